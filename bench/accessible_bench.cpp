@@ -13,7 +13,7 @@ constexpr std::int32_t rowCount = 1'000'000;
 
 RVHandle report() {
     static const RVHandle window = [] {
-        RVHandle made = rvCompile(
+        RVHandle made = compileDefinition(
             u"release 10.5; rowvane(units=1) header(height=20) detail(height=20) summary(height=20) "
             u"table(column=(type=long name=region dbname=\"region\") column=(type=long name=amount "
             u"dbname=\"amount\")) "
@@ -32,7 +32,8 @@ RVHandle report() {
         RVObjectStorage* root = rvCreateObjectStorage(made);
         rvSetProperty(root, u"data", &all);
         rvDestroyObjectStorage(root);
-        RVHandle shown = rvCreateWindow(nullptr, u"Sales", 0x10000000, 0, 0, 400, 300, nullptr, 0, nullptr, made);
+        RVHandle shown =
+            rvCreateWindow(nullptr, u"Sales", 0x10000000, 0, 0, 400, 300, nullptr, 0, nullptr, made);
         rvSetCurrentRowCol(shown, rowCount / 2, 1);
         return shown;
     }();
@@ -52,12 +53,12 @@ void askAfterInserting(benchmark::State& state, Question question) {
 }
 
 void countChildren(benchmark::State& state) {
-    askAfterInserting(state, [](const RVAccessible& children, RVHandle window) { return children.count(window, 0); });
+    askAfterInserting(
+        state, [](const RVAccessible& children, RVHandle window) { return children.count(window, 0); });
 }
 void childWithFocus(benchmark::State& state) {
-    askAfterInserting(state, [](const RVAccessible& children, RVHandle window) {
-        return children.childWithFocus(window);
-    });
+    askAfterInserting(
+        state, [](const RVAccessible& children, RVHandle window) { return children.childWithFocus(window); });
 }
 void nextTabStop(benchmark::State& state) {
     askAfterInserting(state, [](const RVAccessible& children, RVHandle window) {

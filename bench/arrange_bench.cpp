@@ -20,12 +20,12 @@ namespace {
 constexpr int rows = 1'000'000;
 
 std::unique_ptr<RVInstance> report(std::u16string_view statements) {
-    auto instance =
-        rvCompile(std::u16string(
-                      u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=a "
-                      u"dbname=\"a\") column=(type=long name=b dbname=\"b\") column=(type=number name=amount "
-                      u"dbname=\"amount\")) ")
-                      .append(statements));
+    auto instance = compileDefinition(
+        std::u16string(
+            u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=a "
+            u"dbname=\"a\") column=(type=long name=b dbname=\"b\") column=(type=number name=amount "
+            u"dbname=\"amount\")) ")
+            .append(statements));
     if (!instance) throw std::runtime_error("the definition doesn't compile");
     RowSet& set = instance->table->data();
     for (int i = 0; i < rows; ++i) {
@@ -56,7 +56,7 @@ void groupAndSum(benchmark::State& state) {
         u"height=\"9\")");
     for (auto _ : state) {
         rvGroupsRecalc(*instance);
-        benchmark::DoNotOptimize(rvDescribe(*instance, u"evaluate('s1 + s2 + s3', 1000000)"));
+        benchmark::DoNotOptimize(describeProperties(*instance, u"evaluate('s1 + s2 + s3', 1000000)"));
     }
 }
 BENCHMARK(groupAndSum)->Unit(benchmark::kMillisecond);
@@ -74,7 +74,7 @@ void sumByGroup(benchmark::State& state) {
     auto instance = report(sumsByGroup);
     for (auto _ : state) {
         rvGroupsRecalc(*instance);
-        benchmark::DoNotOptimize(rvDescribe(*instance, u"evaluate('s2', 1000000)"));
+        benchmark::DoNotOptimize(describeProperties(*instance, u"evaluate('s2', 1000000)"));
     }
 }
 BENCHMARK(sumByGroup)->Unit(benchmark::kMillisecond);
@@ -117,7 +117,7 @@ void changeItemUnderSums(benchmark::State& state) {
         rvItemSetTyped(instance, {row, 3}, row * 0.25);
         instance.view->bringUpToDate();
         for (const char16_t* total : {u"evaluate('s1', 1)", u"evaluate('s2', 1)", u"evaluate('s', 1)"})
-            benchmark::DoNotOptimize(rvDescribe(instance, total));
+            benchmark::DoNotOptimize(describeProperties(instance, total));
     }
     destroyWindow(window);
 }

@@ -22,7 +22,7 @@ std::u16string definition(int objects) {
 
 void compileDefinition(benchmark::State& state) {
     const std::u16string text = definition(static_cast<int>(state.range(0)));
-    for (auto _ : state) benchmark::DoNotOptimize(rvCompile(text));
+    for (auto _ : state) benchmark::DoNotOptimize(compileDefinition(text));
 }
 BENCHMARK(compileDefinition)->Arg(500)->Arg(5000)->Unit(benchmark::kMillisecond);
 

@@ -35,7 +35,7 @@ const std::shared_ptr<Database>& sales() {
 }
 
 void crosstabOfManyRows(benchmark::State& state) {
-    auto crosstab = rvCompile(
+    auto crosstab = compileDefinition(
         u"release 10.5; rowvane(processing=4 crosstab.dynamic=yes) table(retrieve=\"SELECT town, year, "
         u"amount FROM "
         u"sale\") crosstab(band=foreground columns=\"year\" rows=\"town\" values=\"sum(amount for "

@@ -69,7 +69,7 @@ void retrieveDocuments(benchmark::State& state) {
     auto connected = connectDatabase({.database = fromUtf8(Documents::file())});
     const std::shared_ptr<Database> database = std::move(*connected);
     for (auto _ : state) {
-        auto instance = rvCompile(
+        auto instance = compileDefinition(
             u"release 10.5; table(column=(type=long name=id key=yes dbname=\"doc.id\") "
             u"column=(type=blob name=content dbname=\"doc.content\") retrieve=\"SELECT id FROM doc\") "
             u"tableblob(band=detail id=2 x=\"0\" y=\"0\" height=\"9\" width=\"9\" table=\"doc\" "

@@ -37,7 +37,7 @@ BENCHMARK(formatNumberBySnprintf);
 void formatDate(benchmark::State& state) {
     auto format = shrFormatCompileDateTime(u"dd/mm/yyyy hh:mm:ss");
     std::u16string out;
-    RVDateTime value = shrDateTimeMake(2003, 7, 4, 10, 30, 0);
+    DateTime value = shrDateTimeMake(2003, 7, 4, 10, 30, 0);
     for (auto _ : state) {
         out.clear();
         shrFormatDateTime(out, *format, value);
@@ -59,7 +59,7 @@ void formatDateByStrftime(benchmark::State& state) {
 BENCHMARK(formatDateByStrftime);
 
 void addDecimals(benchmark::State& state) {
-    RVDecimal sum = shrDecimalFromLong(0), value = shrDecimalFromDouble(12.34);
+    Decimal sum = shrDecimalFromLong(0), value = shrDecimalFromDouble(12.34);
     for (auto _ : state) {
         sum = sum + value;
         benchmark::DoNotOptimize(sum);
@@ -68,10 +68,10 @@ void addDecimals(benchmark::State& state) {
 BENCHMARK(addDecimals);
 
 void divideDecimals(benchmark::State& state) {
-    RVDecimal value = shrDecimalFromDouble(12.34), divisor = shrDecimalFromLong(7);
+    Decimal value = shrDecimalFromDouble(12.34), divisor = shrDecimalFromLong(7);
     for (auto _ : state) {
         benchmark::DoNotOptimize(divisor);
-        RVDecimal quotient = value / divisor;
+        Decimal quotient = value / divisor;
         benchmark::DoNotOptimize(quotient);
     }
 }

@@ -121,8 +121,8 @@ void gnuplot(benchmark::State& state, BGRGraph graph, const std::string& plot) {
         }
         std::ofstream commands(script);
         commands << "set terminal pngcairo size 800,600\nset style fill solid\n";
-        commands << "set output '" << pictureFile() << "'\nplot for [i=2:" << graph.seriesCount() + 1
-                 << "] '" << data << "' using " << plot << " title 'Series '.i\n";
+        commands << "set output '" << pictureFile() << "'\nplot for [i=2:" << graph.seriesCount() + 1 << "] '"
+                 << data << "' using " << plot << " title 'Series '.i\n";
     }
     for (auto _ : state)
         if (std::system(("gnuplot '" + script + "'").c_str()) != 0) state.SkipWithError("gnuplot fails");
@@ -136,7 +136,7 @@ BENCHMARK_CAPTURE(gnuplot, columns, fiveTimesThreeColumns(), "i:xtic(1) with his
     ->UseRealTime();
 
 void graphOfManyRows(benchmark::State& state) {
-    auto report = rvCompile(
+    auto report = compileDefinition(
         u"release 9; rowvane(units=1) detail(height=20) summary(height=300) table(column=(type=number "
         u"name=month "
         u"dbname=\"m\") column=(type=char(10) name=shop dbname=\"s\") column=(type=number name=amount "

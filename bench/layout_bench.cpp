@@ -16,8 +16,8 @@ namespace {
 constexpr std::u16string_view words = u"Rows are as high as the text that they show, whatever it says";
 
 std::unique_ptr<RVInstance> report(std::u16string_view statements, int rows) {
-    auto instance = rvCompile(u"release 10.5; table(column=(type=long name=a dbname=\"a\")) " +
-                              std::u16string(statements));
+    auto instance = compileDefinition(u"release 10.5; table(column=(type=long name=a dbname=\"a\")) " +
+                                      std::u16string(statements));
     RowSet& set = instance->table->rows();
     for (int i = 0; i < rows; ++i) {
         set.primary.push_back(set.newRow());

@@ -47,7 +47,7 @@ std::u16string definition() {
 }
 
 std::unique_ptr<RVInstance> report() {
-    auto instance = rvCompile(definition());
+    auto instance = compileDefinition(definition());
     RowSet& rows = instance->table->rows();
     for (int row = 0; row < rowCount; ++row) {
         RVRowRecord* record = rows.newRow();
@@ -72,7 +72,7 @@ bool print(RVInstance& instance) {
     PrinterName name = *shrGetDefaultPrinter();
     name.port = fromUtf8(target());
     auto job = CreateDCW(name);
-    return job->StartDocW(u"Report") && rvPrint(instance, {.printer = job.get()}) && job->EndDoc();
+    return job->StartDocW(u"Report") && printReport(instance, {.printer = job.get()}) && job->EndDoc();
 }
 
 void printReport(benchmark::State& state) {

@@ -25,7 +25,7 @@ struct Order {
     std::u16string customer, city, note;
     double price, amount;
     std::optional<std::int32_t> discount;
-    RVDateTime date;
+    DateTime date;
 };
 
 // Lent texts, as a database hands them out.
@@ -34,7 +34,7 @@ struct Source {
     std::u16string_view customer, city, note;
     double price, amount;
     std::optional<std::int32_t> discount;
-    RVDateTime date;
+    DateTime date;
 };
 
 const std::vector<Source>& source() {

@@ -45,7 +45,7 @@ class PeakMemory {
 };
 
 std::unique_ptr<RVInstance> retrieveSales(const std::u16string& settings = u"") {
-    auto instance = rvCompile(
+    auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1) table("
         u"column=(type=long name=id dbname=\"id\") column=(type=long name=amount dbname=\"amount\")"
         u"column=(type=number name=price dbname=\"price\") column=(type=date name=day dbname=\"day\")"
@@ -64,7 +64,7 @@ void saveAs(benchmark::State& state, std::int32_t type) {
     static auto instance = retrieveSales();
     const PeakMemory memory;
     for (auto _ : state)
-        if (!instance || !rvSaveAs(*instance, {fromUtf8(target()), type, RV_UTF8}))
+        if (!instance || !saveRowsAs(*instance, {fromUtf8(target()), type, RV_UTF8}))
             return state.SkipWithError("the rows can't be saved");
     state.counters["MB"] = memory.megabytes();
     std::filesystem::remove(target());
@@ -78,7 +78,7 @@ BENCHMARK_CAPTURE(saveAs, xml, RV_SAVE_XML)->Unit(benchmark::kMillisecond)->UseR
 // The limit: the same bytes, a row at a time.
 void writeXmlRowByRow(benchmark::State& state) {
     auto instance = retrieveSales();
-    if (!instance || !rvSaveAs(*instance, {fromUtf8(target()), RV_SAVE_XML, RV_UTF8}))
+    if (!instance || !saveRowsAs(*instance, {fromUtf8(target()), RV_SAVE_XML, RV_UTF8}))
         return state.SkipWithError("the rows can't be saved");
     const std::string document = *readFile(target());
     constexpr std::string_view tagEnd = "_row>";  // of its start and its end
@@ -102,7 +102,7 @@ BENCHMARK(writeXmlRowByRow)->Unit(benchmark::kMillisecond)->UseRealTime();
 void saveSnapshot(benchmark::State& state) {
     static auto instance = retrieveSales();
     for (auto _ : state)
-        if (!instance || !rvSaveAs(*instance, {fromUtf8(target()), RV_SAVE_SNAPSHOT}))
+        if (!instance || !saveRowsAs(*instance, {fromUtf8(target()), RV_SAVE_SNAPSHOT}))
             return state.SkipWithError("the rows can't be saved");
     state.counters["MB"] = static_cast<double>(std::filesystem::file_size(target())) / 1e6;
     std::filesystem::remove(target());
@@ -112,7 +112,7 @@ BENCHMARK(saveSnapshot)->Unit(benchmark::kMillisecond)->UseRealTime();
 // The limit: as many bytes.
 void writeAsManyBytes(benchmark::State& state) {
     auto instance = retrieveSales();
-    if (!instance || !rvSaveAs(*instance, {fromUtf8(target()), RV_SAVE_SNAPSHOT}))
+    if (!instance || !saveRowsAs(*instance, {fromUtf8(target()), RV_SAVE_SNAPSHOT}))
         return state.SkipWithError("the rows can't be saved");
     const auto size = static_cast<std::size_t>(std::filesystem::file_size(target()));
     const std::string piece(64000, 'x');
@@ -128,7 +128,7 @@ BENCHMARK(writeAsManyBytes)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void loadSnapshotRows(benchmark::State& state) {
     auto instance = retrieveSales();
-    if (!instance || !rvSaveAs(*instance, {fromUtf8(target()), RV_SAVE_SNAPSHOT}))
+    if (!instance || !saveRowsAs(*instance, {fromUtf8(target()), RV_SAVE_SNAPSHOT}))
         return state.SkipWithError("the rows can't be saved");
     for (auto _ : state) {
         state.PauseTiming();
@@ -149,7 +149,7 @@ std::string csvFile() {
 void import(benchmark::State& state, const std::string& file, std::int32_t type,
             const std::u16string& settings = u"") {
     auto instance = retrieveSales(settings);
-    if (!instance || !rvSaveAs(*instance, {fromUtf8(file), type, RV_UTF8}))
+    if (!instance || !saveRowsAs(*instance, {fromUtf8(file), type, RV_UTF8}))
         return state.SkipWithError("the rows can't be saved");
     instance->table->data().clear();
     const PeakMemory memory;
@@ -157,7 +157,7 @@ void import(benchmark::State& state, const std::string& file, std::int32_t type,
         state.PauseTiming();
         instance->table->data().clear();
         state.ResumeTiming();
-        if (rvImportFile(*instance, RVImportDescriptor{.source = fromUtf8(file)}) != salesCount)
+        if (importRows(*instance, ImportSource{.source = fromUtf8(file)}) != salesCount)
             return state.SkipWithError("the rows can't be imported");
     }
     state.counters["MB"] = memory.megabytes();

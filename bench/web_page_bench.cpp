@@ -27,13 +27,13 @@ std::unique_ptr<RVInstance> report(int rows, const std::u16string& settings) {
     std::u16string columns, objects;
     for (int column = 1; column <= 5; ++column) {
         const std::u16string name = u"c" + number(column), type = column < 3 ? u"long" : u"char(40)";
-        columns += u"column=(type=" + type + (column == 1 ? u" key=yes" : u"") + u" name=" + name + u" dbname=\"" + name +
-                   u"\") ";
+        columns += u"column=(type=" + type + (column == 1 ? u" key=yes" : u"") + u" name=" + name +
+                   u" dbname=\"" + name + u"\") ";
         objects += u"column(band=detail id=" + number(column) + u" x=\"" + number(column * 90) +
                    u"\" y=\"0\" width=\"85\" height=\"18\" tabsequence=" + number(column * 10) + u") ";
     }
-    auto instance = rvCompile(u"release 10.5; rowvane(units=1 " + settings + u") detail(height=20) table(" + columns +
-                              u") " + objects);
+    auto instance = compileDefinition(u"release 10.5; rowvane(units=1 " + settings +
+                                      u") detail(height=20) table(" + columns + u") " + objects);
     if (!instance) throw std::runtime_error("the report doesn't compile");
     setUpDataStore(*instance);
     RowSet& set = instance->table->rows();
@@ -63,7 +63,7 @@ BENCHMARK(writeEditablePage)->Unit(benchmark::kMillisecond);
 
 void writePositionedPage(benchmark::State& state) {
     auto instance = report(1000, u"htmlrv=yes");
-    rvModify(*instance, u"rowvane.htmlgen.htmlversion='4.0'");
+    modifyProperties(*instance, u"rowvane.htmlgen.htmlversion='4.0'");
     for (auto _ : state) benchmark::DoNotOptimize(rvHtmlPage(*instance));
 }
 BENCHMARK(writePositionedPage)->Unit(benchmark::kMillisecond);
@@ -74,8 +74,16 @@ void writeXmlPage(benchmark::State& state) {
     for (auto _ : state)
         if (!writePage(*instance)) return state.SkipWithError("there is no page");
 }
-BENCHMARK(writeXmlPage<rvXhtmlPage>)->Name("writeXhtmlPage")->Arg(1000)->Arg(10'000)->Unit(benchmark::kMillisecond);
-BENCHMARK(writeXmlPage<rvXmlWebPage>)->Name("writeDataAndSheet")->Arg(1000)->Arg(10'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(writeXmlPage<rvXhtmlPage>)
+    ->Name("writeXhtmlPage")
+    ->Arg(1000)
+    ->Arg(10'000)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK(writeXmlPage<rvXmlWebPage>)
+    ->Name("writeDataAndSheet")
+    ->Arg(1000)
+    ->Arg(10'000)
+    ->Unit(benchmark::kMillisecond);
 
 constexpr int manyRows = 100'000;
 
@@ -100,9 +108,11 @@ void takeOverPost(benchmark::State& state) {
     for (auto _ : state) {
         std::u16string post = u"(p 0)(9 )(";
         for (int row = 0; row < manyRows; row += manyRows / 1000)
-            post += u"(ModifyRow " + number(row) + u" ((1 0 '" + number(row) + u"')) ((3 0 'x" + number(turn) + u"')))";
+            post += u"(ModifyRow " + number(row) + u" ((1 0 '" + number(row) + u"')) ((3 0 'x" +
+                    number(turn) + u"')))";
         ++turn;
-        if (rvSetHTMLAction(*instance, u"", post + u")") != 0) return state.SkipWithError("the post was refused");
+        if (performPostedAction(*instance, u"", post + u")") != 0)
+            return state.SkipWithError("the post was refused");
     }
 }
 BENCHMARK(takeOverPost)->Unit(benchmark::kMillisecond);

@@ -19,19 +19,21 @@ using namespace rowvane;
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     std::u16string text = u"release 10.5;";
     text.append(data, data + size);
-    auto instance = rvCompile(text);
+    auto instance = compileDefinition(text);
     if (!instance) return 0;
     setUpDataStore(*instance);
-    rvDescribe(*instance, u"rowvane.data rowvane.bands rowvane.visualobjects evaluate('rowcount()', 1)");
+    describeProperties(*instance,
+                       u"rowvane.data rowvane.bands rowvane.visualobjects evaluate('rowcount()', 1)");
     ReportView view(*instance);
     view.size = {300, 200};
     view.layOut();
     RasterCanvas canvas(view.size);
     paintReport(view, canvas, {0, 0, 300, 200});
     rvHtmlPage(*instance);
-    rvGenerateHTMLForm(*instance, {});
+    generateHtmlForm(*instance, {});
     (void)rvXhtmlPage(*instance);
     (void)rvXmlWebPage(*instance);
-    if (!rvCompile(rvDescribe(*instance, u"rowvane.syntax rowvane.syntax.data"))) std::abort();
+    if (!compileDefinition(describeProperties(*instance, u"rowvane.syntax rowvane.syntax.data")))
+        std::abort();
     return 0;
 }

@@ -45,7 +45,8 @@ const std::string& image(unsigned number) {
     static const std::vector<std::string> images = [] {
         std::vector<std::string> all;
         for (const char16_t* definition : definitions) {
-            auto instance = rvCompile(std::u16string(u"release 10.5; rowvane(units=1) ") + definition);
+            auto instance =
+                compileDefinition(std::u16string(u"release 10.5; rowvane(units=1) ") + definition);
             for (std::endian order : {std::endian::little, std::endian::big})
                 all.push_back(rvInstanceImageOut(*instance, order));
         }
@@ -69,6 +70,6 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     if (!instance) return 0;
     rvInstanceImageOut(*instance);
     setUpDataStore(*instance);
-    rvDescribe(*instance, u"rowvane.data rowvane.bands rowvane.visualobjects rowvane.syntax");
+    describeProperties(*instance, u"rowvane.data rowvane.bands rowvane.visualobjects rowvane.syntax");
     return 0;
 }

@@ -25,10 +25,10 @@ using namespace rowvane;
 
 namespace {
 
-using D = RVImportDescriptor;
+using D = ImportSource;
 
 std::unique_ptr<RVInstance> report() {
-    auto instance = rvCompile(
+    auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\" initial=\"7\") "
         u"column=(type=char(5) name=name dbname=\"name\" validation=\"name <> 'x'\") "
         u"column=(type=date name=day dbname=\"day\") column=(type=decimal(2) name=d dbname=\"d\") "
@@ -58,7 +58,7 @@ void hearOf(RVInstance& instance, unsigned work, int answer) {
         if (work == 1) rvTableReset(from);
         if (work == 2) rvTableDeleteRow(from, 1, RVBuffer::Primary);
         if (work == 3) rvTableInsertRow(from, 1, RVBuffer::Primary);
-        if (work == 4) rvModify(from, u"destroy column name");
+        if (work == 4) modifyProperties(from, u"destroy column name");
         from.owner.actionCode = answer;
     };
 }
@@ -81,9 +81,9 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     auto instance = report();
     const unsigned work = options.below(6);
     if (work != 0) hearOf(*instance, work, static_cast<int>(options.below(4)));
-    const int rows = rvImportFile(*instance, descriptor);
+    const int rows = importRows(*instance, descriptor);
     std::filesystem::remove(toUtf8(descriptor.source));
     if (work == 0 && rows >= 0 && rows != instance->table->rowCount()) std::abort();
-    rvDescribe(*instance, u"rowvane.data rowvane.syntax.data");
+    describeProperties(*instance, u"rowvane.data rowvane.syntax.data");
     return 0;
 }

@@ -12,7 +12,7 @@
 using namespace rowvane;
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
-    auto instance = rvCompile(
+    auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id dbname=\"id\") "
         u"column=(type=char(9) name=nm dbname=\"nm\") sort=\"id D\") data(1,\"a\" 3,\"c\") group(level=1 "
         u"by=(\"nm\")) "
@@ -22,8 +22,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
         u"group 1)\")");
     setUpDataStore(*instance);
     std::u16string text(data, data + size);
-    rvModify(*instance, text);
-    rvDescribe(*instance, text);
-    rvDescribe(*instance, u"rowvane.syntax rowvane.data s.expression evaluate('s + id', 1)");
+    modifyProperties(*instance, text);
+    describeProperties(*instance, text);
+    describeProperties(*instance, u"rowvane.syntax rowvane.data s.expression evaluate('s + id', 1)");
     return 0;
 }

@@ -26,7 +26,7 @@ using namespace rowvane;
 namespace {
 
 std::unique_ptr<RVInstance> report() {
-    auto instance = rvCompile(
+    auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id dbname=\"id\" "
         u"key=yes) "
         u"column=(type=char(20) name=nm dbname=\"nm\" update=yes) column=(type=decimal(2) name=amt "
@@ -47,11 +47,11 @@ void use(RVStorage& storage) {
     if (!loaded) return;
     loaded->noUserPrompt = true;
     if (!loadData(*loaded, storage)) return;
-    rvDescribe(*loaded, u"rowvane.data rowvane.syntax.data");
+    describeProperties(*loaded, u"rowvane.data rowvane.syntax.data");
     if (RVGob* object = loaded->findObject(u"r"); object && object->kind() == RVGobKind::Report)
         for (std::int32_t row = 0; row < std::min(loaded->table->rowCount(), 3); ++row)
             RVNestedReport::of(*loaded, static_cast<RVReportGob&>(*object)).showRow(row);
-    rvWriteChangeBlob(*loaded);
+    writeChangeBlob(*loaded);
     saveSnapshotToMemory(*loaded);
 }
 

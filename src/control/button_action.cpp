@@ -130,7 +130,7 @@ class ButtonPress {
     // What a button turns on and off is no change of the definition.
     std::intptr_t modify(std::u16string_view statements) {
         const bool wasModified = instance_.syntaxModified;
-        const std::u16string error = rvModify(instance_, statements);
+        const std::u16string error = modifyProperties(instance_, statements);
         instance_.syntaxModified = wasModified;
         if (!error.empty()) rvShowErrorDialog(instance_, error);
         return 0;

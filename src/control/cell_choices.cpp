@@ -71,7 +71,7 @@ std::optional<std::u16string> choiceByLetters(RVInstance& instance, const RVColu
 void putIntoItem(RVInstance& instance, const std::u16string& data) {
     if (instance.readOnly) return;
     instance.editing.changed = true;
-    if (!rvAcceptText(instance, data)) instance.editing.changed = false;
+    if (!acceptText(instance, data)) instance.editing.changed = false;
     rvCurrentEditReload(instance);
 }
 

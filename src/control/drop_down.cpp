@@ -41,7 +41,7 @@ LResult reportProcedure(WindowHandle window, unsigned message, WParam wParam, LP
         report->windowStyle = 0;
         report->owner.listener = nullptr;
     }
-    return rvWinProc(window, message, wParam, lParam);
+    return windowProcedure(window, message, wParam, lParam);
 }
 
 }  // namespace

@@ -39,7 +39,7 @@ class MarginDrag final : public Drag {
         const std::u16string change = preview ? preview->finishDrag(at) : std::u16string();
         if (change.empty()) return;
         RVInstance& instance = control_.instance();
-        rvModify(instance, change);
+        modifyProperties(instance, change);
         notifyOwner(instance, RVNotifyCode::MarginsChanged);
     }
     void cancel() override {

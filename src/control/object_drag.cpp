@@ -82,8 +82,7 @@ class RowEdgeDrag final : public Drag {
         const std::optional<LayoutLine> line = control_.view().layout.line(row_);
         if (!line || y_ == start_) return;
         if (instance.table->rowHeights.empty()) letCellsFollowRows(instance);
-        rvSetDetailHeight(instance, row_ + 1, row_ + 1,
-                          rvPixelsToUnitsY(instance, line->height + y_ - start_));
+        setDetailHeight(instance, row_ + 1, row_ + 1, rvPixelsToUnitsY(instance, line->height + y_ - start_));
     }
     void paint(Canvas& canvas) const override {
         canvas.fillRect({0, y_, control_.size().width, y_ + 1}, {.color = feedbackColor});
@@ -205,9 +204,9 @@ void ObjectDrag::finish(Point at) {
     const RVGob* object = instance.findObject(object_);
     if (!object || way_ == Point()) return;
     instance.evaluation.row = row_;
-    rvModify(instance, object->kind() == RVGobKind::Line
-                           ? lineStatements(static_cast<const RVLineGob&>(*object))
-                           : statements(*object));
+    modifyProperties(instance, object->kind() == RVGobKind::Line
+                                   ? lineStatements(static_cast<const RVLineGob&>(*object))
+                                   : statements(*object));
     notifyOwner(instance, RVNotifyCode::ColumnsMoved);
     if (isColumnEdge_) notifyOwner(instance, RVNotifyCode::ColumnsResized);
 }

@@ -41,7 +41,7 @@ enum ControlId : int {
 void endPreview(RVInstance& instance) {
     if (!instance.print.preview) return;
     const bool wasModified = instance.syntaxModified;
-    rvModify(instance, u"rowvane.print.preview=no");
+    modifyProperties(instance, u"rowvane.print.preview=no");
     instance.syntaxModified = wasModified;
 }
 

@@ -220,7 +220,7 @@ LResult rvSelectArgDlgProc(WindowHandle dialog, unsigned message, WParam wParam,
 
 }  // namespace
 
-std::optional<RVRetrieveArgs> rvRetrieveArgsPrompt(RVInstance& instance) {
+std::optional<RetrieveArguments> rvRetrieveArgsPrompt(RVInstance& instance) {
     RVInstance* report = &instance;
     while (report->parent) report = report->parent;
     if (instance.noUserPrompt || (instance.parent && report->promptsCancelled)) return std::nullopt;

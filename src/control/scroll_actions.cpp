@@ -210,7 +210,7 @@ bool goToCell(RVInstance& instance, ScrollAction action, int argument) {
     const EditCell before = currentCell(instance);
     EditCell cell = target(instance, control, action, argument);
     if (cell != before) {
-        if (!rvAcceptText(instance)) {
+        if (!acceptText(instance)) {
             if (control) showCell(*control, before.row, ScrollAction::ToRow);  // people see what was refused
             return true;
         }

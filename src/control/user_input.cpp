@@ -156,8 +156,8 @@ void UserInput::wheel(int distance) {
         const bool isPreview = instance.print.preview;
         const int zoom = (isPreview ? instance.print.previewZoom : instance.zoom) + (distance > 0 ? 10 : -10);
         if (zoom > 0)
-            rvModify(instance,
-                     (isPreview ? u"rowvane.print.preview.zoom=" : u"rowvane.zoom=") + numberText(zoom));
+            modifyProperties(
+                instance, (isPreview ? u"rowvane.print.preview.zoom=" : u"rowvane.zoom=") + numberText(zoom));
         return;
     }
     wheelRest_ += distance;

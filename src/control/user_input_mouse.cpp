@@ -151,7 +151,7 @@ bool UserInput::enterCellAt(Point at) {
     if (row >= 0 && !isCurrent) {
         const int column = cell ? object->column : 0;
         const bool moved =
-            rvAcceptText(instance) &&
+            acceptText(instance) &&
             // Beside the cells only the row is chosen.
             (cell ? rvSetEditCell(instance, row, column, object) : rvSetCurrentRow(instance, row));
         if (!moved) {

@@ -26,7 +26,7 @@ std::unique_ptr<RVInstance> loadReport(std::u16string_view name) {
     if (libraries[0] == u"rvo") libraries[0] = u"qfrvo105.dll";
     if (libraries[0] == u"typ") libraries[0] = u"qfvm105.dll";
     std::u16string_view entry = name.substr(std::min(open + 1, name.size()));
-    return rvLoadLibrary(libraries, entry.substr(0, entry.find(u')')));
+    return loadFromLibrary(libraries, entry.substr(0, entry.find(u')')));
 }
 
 // The owner of a control is its parent, or another window that the parent has put into a property.
@@ -79,13 +79,13 @@ std::u16string_view controlWindowClass() {
     constexpr std::u16string_view name = u"qfrv105";
     static const bool isRegistered = registerWindowClass({.name = std::u16string(name),
                                                           .style = CS_VREDRAW | CS_HREDRAW | CS_DBLCLKS,
-                                                          .procedure = rvWinProc,
+                                                          .procedure = windowProcedure,
                                                           .background = COLOR_WINDOW});
     (void)isRegistered;
     return name;
 }
 
-LResult rvWinProc(WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
+LResult windowProcedure(WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
     RVInstance* instance = instanceOfWindow(window);
     RVRowvaneCtrl* control = instance ? rvInstanceGetCtrl(*instance) : nullptr;
     if (!instance && message == WM_CREATE)

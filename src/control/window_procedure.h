@@ -12,6 +12,6 @@ namespace rowvane {
 std::u16string_view controlWindowClass();
 
 // Every message to a control goes through here. One that ends the control answers -1.
-LResult rvWinProc(WindowHandle, unsigned message, WParam, LParam);
+LResult windowProcedure(WindowHandle, unsigned message, WParam, LParam);
 
 }  // namespace rowvane

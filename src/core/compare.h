@@ -15,21 +15,21 @@ inline int rvCompareDouble(double a, double b) {
     return a < b ? -1 : a > b;
 }
 
-inline int rvCompareDate(const RVDateTime& a, const RVDateTime& b) {
+inline int rvCompareDate(const DateTime& a, const DateTime& b) {
     if (!a.hasDate() || !b.hasDate()) return a.hasDate() - b.hasDate();
-    auto parts = [](const RVDateTime& date) { return std::tuple(date.year, date.month, date.day); };
+    auto parts = [](const DateTime& date) { return std::tuple(date.year, date.month, date.day); };
     return parts(a) < parts(b) ? -1 : parts(a) > parts(b);
 }
 
-inline int rvCompareTime(const RVDateTime& a, const RVDateTime& b) {
+inline int rvCompareTime(const DateTime& a, const DateTime& b) {
     if (!a.hasTime() || !b.hasTime()) return a.hasTime() - b.hasTime();
-    auto parts = [](const RVDateTime& time) {
+    auto parts = [](const DateTime& time) {
         return std::tuple(time.hour, time.minute, time.second, time.microsecond);
     };
     return parts(a) < parts(b) ? -1 : parts(a) > parts(b);
 }
 
-inline int rvCompareDateTime(const RVDateTime& a, const RVDateTime& b) {
+inline int rvCompareDateTime(const DateTime& a, const DateTime& b) {
     int order = rvCompareDate(a, b);
     return order != 0 ? order : rvCompareTime(a, b);
 }

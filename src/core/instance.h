@@ -117,7 +117,7 @@ struct Editing {
 struct PrintRun {
     bool active = false;
     bool cancelled = false;  // it is to end
-    RVDateTime moment;       // when it started
+    DateTime moment;         // when it started
 };
 
 // Who hears what happens in a control.

@@ -71,7 +71,7 @@ void addKey(std::u16string& key, const CellValue& value) {
             using Held = std::decay_t<decltype(held)>;
             if constexpr (std::is_same_v<Held, std::u16string_view>)
                 addText(held);
-            else if constexpr (std::is_same_v<Held, RVDecimal>)
+            else if constexpr (std::is_same_v<Held, Decimal>)
                 addText(withoutZeros(shrDecimalToText(held)));
             else if constexpr (std::is_floating_point_v<Held>)
                 add(held == 0 ? Held{0} : held);  // -0 as well

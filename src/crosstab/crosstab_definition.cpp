@@ -186,7 +186,7 @@ void DefinitionLayout::addColumns() {
 
 // Units, margins, colours: as they were.
 std::u16string DefinitionLayout::reportStatement() {
-    const std::u16string syntax = rvDescribe(instance_, u"rowvane.syntax");
+    const std::u16string syntax = describeProperties(instance_, u"rowvane.syntax");
     TokenStream tokens(syntax);
     while (!tokens.match(TokenKind::CloseParen)) tokens.match(tokens.peek());
     return syntax.substr(0, tokens.mark()) + u"\r\n";
@@ -252,7 +252,7 @@ bool keepDefinition(RVCrosstabRV& root, const CrossTable& table) {
     const bool isLaidOut = !root.definition && !instance.detail->objects().empty() && !root.needsLayout &&
                            instance.table->source.crosstabData.empty();
     const std::u16string text =
-        isLaidOut ? rvDescribe(instance, u"rowvane.syntax")
+        isLaidOut ? describeProperties(instance, u"rowvane.syntax")
                   : DefinitionLayout(instance, table, root.definition ? *root.definition : instance).write();
     std::u16string error;
     std::unique_ptr<RVInstance> definition = compileFor(instance, text, &error);

@@ -21,17 +21,17 @@ RVInstance* definitionOf(const RVInstance& instance) {
 }  // namespace
 
 std::u16string describeReport(RVInstance& instance, std::u16string_view request) {
-    return rvDescribe(instance, definitionOf(instance), request);
+    return describeProperties(instance, definitionOf(instance), request);
 }
 
 std::u16string modifyReport(RVInstance& instance, std::u16string_view statements) {
-    return rvModify(instance, definitionOf(instance), statements);
+    return modifyProperties(instance, definitionOf(instance), statements);
 }
 
 std::u16string staticDefinition(RVInstance& crosstab) {
     if (crosstab.table->rowCount() == 0 || crosstab.table->source.crosstabData.empty()) return {};
     const bool isDynamic = std::exchange(crosstab.crosstabDynamic, false);
-    std::u16string definition = rvDescribe(crosstab, u"rowvane.syntax");
+    std::u16string definition = describeProperties(crosstab, u"rowvane.syntax");
     crosstab.crosstabDynamic = isDynamic;
     return definition;
 }

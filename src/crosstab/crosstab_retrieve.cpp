@@ -170,7 +170,7 @@ bool calculateCrosstab(RVCrosstabRV& root) {
     return true;
 }
 
-bool retrieveCrosstab(RVInstance& instance, const RVRetrieveArgs& args, Messages messages) {
+bool retrieveCrosstab(RVInstance& instance, const RetrieveArguments& args, Messages messages) {
     if (!crosstabRoot(instance) || !findCrosstab(instance)) return refuse(instance);
 
     const std::uint32_t id = instance.id;

@@ -216,7 +216,7 @@ void Builder::replaceColumns() {
             columns.push_back(std::move(column));
         }
     }
-    rvShareDataOff(instance_);
+    stopSharing(instance_);
     instance_.table->replaceColumns(std::move(columns));
 }
 

@@ -51,16 +51,16 @@ struct Numbers {
 
 class DecimalSum {
  public:
-    void add(const RVDecimal& value) { total_ = total_ + value; }
+    void add(const Decimal& value) { total_ = total_ + value; }
     void add(const DecimalSum& more) { add(more.total_); }
-    const RVDecimal& value() const { return total_; }
+    const Decimal& value() const { return total_; }
 
  private:
-    RVDecimal total_ = shrDecimalFromLong(0);
+    Decimal total_ = shrDecimalFromLong(0);
 };
 
 struct Decimals {
-    using Value = RVDecimal;
+    using Value = Decimal;
     using Sum = DecimalSum;
     static constexpr bool canBeAdded = true;
     static Value evaluate(const RVExprNode& node, const RVExprEvalContext& context) {
@@ -74,7 +74,7 @@ struct Decimals {
 };
 
 struct Moments {
-    using Value = RVDateTime;
+    using Value = DateTime;
     struct Sum {};
     static constexpr bool canBeAdded = false;
     static Value evaluate(const RVExprNode& node, const RVExprEvalContext& context) {
@@ -144,7 +144,7 @@ class Distinct {
             }
             case RVExprType::Time:
             case RVExprType::DateTime: {
-                RVDateTime value = rvExprEvalDateTime(node, context);
+                DateTime value = rvExprEvalDateTime(node, context);
                 return !value.isNull() && append(&value, sizeof value);
             }
             case RVExprType::Decimal: {

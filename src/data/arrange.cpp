@@ -47,7 +47,7 @@ class GroupKey {
                 return take(moment_, rvExprEvalDateTime(tree, context), rvCompareDateTime);
             case RootKind::Decimal:
                 return take(decimal_, rvExprEvalDecimal(tree, context),
-                            [](const RVDecimal& a, const RVDecimal& b) { return compare(a, b); });
+                            [](const Decimal& a, const Decimal& b) { return compare(a, b); });
             case RootKind::Text:
             case RootKind::Format:
                 return textChanges(rvExprEvalString(tree, context, buffer_));
@@ -74,8 +74,8 @@ class GroupKey {
 
     const RVExprRoot& expression_;
     double number_ = nullNumber;
-    RVDateTime moment_;
-    RVDecimal decimal_;
+    DateTime moment_;
+    Decimal decimal_;
     std::u16string text_;
     bool noText_ = true;
     TextBuffer buffer_;
@@ -156,7 +156,7 @@ bool sortGroups(RVInstance& instance, std::int32_t level) {
 
 int rvTableSort(RVInstance& instance) {
     if (instance.table->source.sort.empty() || instance.table->data().primary.empty()) return 0;
-    if (!instance.queryMode && !rvAcceptText(instance)) return -1;
+    if (!instance.queryMode && !acceptText(instance)) return -1;
     return withDataShown(instance, [&] {
         renumberCurrentRow(instance, -1);  // the first row is another one now, also for the owner
         rvTableResort(instance);
@@ -205,7 +205,7 @@ void rvFilterApply(RVInstance& instance) {
 }
 
 int rvTableFilter(RVInstance& instance) {
-    if (!instance.queryMode && !rvAcceptText(instance)) return -1;
+    if (!instance.queryMode && !acceptText(instance)) return -1;
     return withDataShown(instance, [&] {
         rvFilterApply(instance);
         rvGroupsRecalc(instance);

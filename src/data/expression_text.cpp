@@ -29,7 +29,7 @@ RVColumnType formatType(RVExprType type, const CellValue& value) {
         case RVExprType::Time:
             return RVColumnType::Time;
         case RVExprType::DateTime: {
-            auto* moment = std::get_if<RVDateTime>(&value);
+            auto* moment = std::get_if<DateTime>(&value);
             return moment && !moment->hasTime() ? RVColumnType::Date : RVColumnType::DateTime;
         }
         default:
@@ -73,7 +73,7 @@ std::u16string rvExprEvalText(RVInstance& instance, const RVExprNode& tree, std:
     if (isNull(value)) return text;
     rvValueFormatText(text, value, type, format);
     // A given format leaves the fractions out.
-    if (type == RVColumnType::DateTime) appendMicroseconds(text, std::get<RVDateTime>(value));
+    if (type == RVColumnType::DateTime) appendMicroseconds(text, std::get<DateTime>(value));
     return text;
 }
 

@@ -71,7 +71,7 @@ int moveRows(RVInstance& source, RowRange range, RVInstance& target, int before,
             if (!findInstance(id)) throw InstanceGone{id};
     };
     for (RVInstance* control : {&source, &target}) {
-        const bool isAccepted = rvAcceptText(*control);
+        const bool isAccepted = acceptText(*control);
         checkThere();
         if (!isAccepted) return refused;
     }
@@ -141,19 +141,19 @@ int discardRows(RVInstance& instance, RowRange range) {
 
 }  // namespace
 
-int rvRowsMove(RVInstance& source, RowRange range, RVInstance& target, int before, int buffer,
-               RowTransfer transfer) {
+int moveRowRange(RVInstance& source, RowRange range, RVInstance& target, int before, int buffer,
+                 RowTransfer transfer) {
     return withDataShown(source, [&] {
         return withDataShown(target,
                              [&] { return moveRows(source, range, target, before, buffer, transfer); });
     });
 }
 
-int rvRowsDiscard(RVInstance& instance, RowRange range) {
+int discardRowRange(RVInstance& instance, RowRange range) {
     return withDataShown(instance, [&] { return discardRows(instance, range); });
 }
 
-void rvClearOriginalValues(RVInstance& instance) {
+void clearOriginalValues(RVInstance& instance) {
     instance.table->data().takeAllAsRetrieved();
     marksChanged(instance);
 }

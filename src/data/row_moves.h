@@ -19,13 +19,13 @@ enum class RowTransfer : std::uint8_t { Move, Copy };
 
 // Puts rows before another row of a buffer of the same or another control; one beyond the end stands for the
 // end. Within one control the rows themselves move; others get new rows with equal values.
-int rvRowsMove(RVInstance& source, RowRange, RVInstance& target, int before, int buffer, RowTransfer);
+int moveRowRange(RVInstance& source, RowRange, RVInstance& target, int before, int buffer, RowTransfer);
 
 // Takes rows out without a trace: the next update won't delete them from the database.
-int rvRowsDiscard(RVInstance&, RowRange);
+int discardRowRange(RVInstance&, RowRange);
 
 // Forgets all changes: what the rows hold is what the database has. Deleted rows go. Runs after an update.
-void rvClearOriginalValues(RVInstance&);
+void clearOriginalValues(RVInstance&);
 
 // The same number of columns with the same types; a moment and a day go together.
 bool sameColumnTypes(const RVInstance&, const RVInstance&);

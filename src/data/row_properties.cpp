@@ -22,7 +22,7 @@ const RVInstance& report(const void* holder) {
 // Criteria have no place where several rows stand in a band, or beside the rows of nested reports.
 bool hasNoCriteria(const void* holder) {
     const RVInstance& instance = report(holder);
-    return instance.rowsPerDetail > 1 || instance.holdsReports() || !rvCanChangeQryMode(instance);
+    return instance.rowsPerDetail > 1 || instance.holdsReports() || !canChangeQueryMode(instance);
 }
 
 // The rows as people see them, with tabs between the columns.

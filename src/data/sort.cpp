@@ -202,7 +202,7 @@ class RowSorter {
         auto bits = std::bit_cast<std::uint64_t>(number);
         return bits >> 63 ? ~bits : bits | std::uint64_t{1} << 63;
     }
-    static std::uint64_t rankOf(const RVDateTime& value, bool onlyDate, bool onlyTime) {
+    static std::uint64_t rankOf(const DateTime& value, bool onlyDate, bool onlyTime) {
         if (onlyTime ? !value.hasTime() : !value.hasDate()) return 0;
         std::uint64_t rank = 1;
         if (!onlyTime) {
@@ -338,7 +338,7 @@ class RowSorter {
     // --- Decimals
 
     void sortByDecimal(std::size_t number, Items items, const RVExprNode& tree) {
-        std::vector<RVDecimal>& values = decimals_[number];
+        std::vector<Decimal>& values = decimals_[number];
         for (const Item& item : items) {
             if (isColumn(tree)) {
                 values[item.place] = table_.decimal(recordOf(item), tree.column, versionOf(tree));
@@ -348,7 +348,7 @@ class RowSorter {
             values[item.place] = rvExprEvalDecimal(tree, context_);
         }
         auto compareItems = [&](const Item& a, const Item& b) {
-            const RVDecimal &x = values[a.place], &y = values[b.place];
+            const Decimal &x = values[a.place], &y = values[b.place];
             if (x.isNull() || y.isNull()) return y.isNull() - x.isNull();
             return keys_[number].descending ? compare(y, x) : compare(x, y);
         };
@@ -365,7 +365,7 @@ class RowSorter {
     bool isParallel_ = false;
     // For each key.
     std::vector<Texts> texts_;
-    std::vector<std::vector<RVDecimal>> decimals_;  // by place
+    std::vector<std::vector<Decimal>> decimals_;  // by place
 };
 
 }  // namespace

@@ -38,7 +38,7 @@ struct State {
 // In a window's frame, or all over it. None when the select can't be shown.
 WindowHandle createReport(WindowHandle window, const State& state) {
     const RVInstance& control = state.control;
-    const auto syntax = rvCriteriaSyntax(control, state.select, state.arguments);
+    const auto syntax = criteriaSyntax(control, state.select, state.arguments);
     std::u16string error;
     auto report = syntax ? compileFor(control, *syntax, &error) : nullptr;
     if (!report) return {};
@@ -59,7 +59,7 @@ WindowHandle createReport(WindowHandle window, const State& state) {
     RVInstance& shown = *report.release();  // the window's now
     showWindow(frame, false);
     shown.table->transaction.bound = state.database;
-    rvCriteriaModifyReport(control, shown, state.columns);
+    modifyCriteriaReport(control, shown, state.columns);
     setFocus(made);
     return made;
 }
@@ -69,7 +69,7 @@ bool accept(WindowHandle dialog, State& state) {
     if (!report || !acceptCriteria(state.control, *report)) return false;
     if (const auto& database = report->table->transaction.bound)
         state.condition = rvCriteriaBuildWhere(*report, *database);
-    rvCriteriaDataSave(state.control, *report);
+    saveCriteria(state.control, *report);
     return true;
 }
 
@@ -120,10 +120,11 @@ bool run(State& state) {
 
 }  // namespace
 
-std::optional<std::u16string> rvQryDialog(RVInstance& control, const std::shared_ptr<Database>& database,
-                                          std::u16string_view select) {
+std::optional<std::u16string> askWhatToRetrieve(RVInstance& control,
+                                                const std::shared_ptr<Database>& database,
+                                                std::u16string_view select) {
     if (control.noUserPrompt) return std::nullopt;
-    if (!rvCanChangeQryMode(control)) {
+    if (!canChangeQueryMode(control)) {
         showMessage(control, stringOrNotice(text_id::CriteriaNotApplicable));
         return std::nullopt;
     }
@@ -154,7 +155,7 @@ void showReport(WindowHandle window, CriteriaPage& page) {
 bool takeCriteria(WindowHandle window, CriteriaPage& page, PageNotice::Kind kind) {
     RVInstance* report = instanceOfWindow(page.report);
     if (!report || !acceptCriteria(page.control, *report)) return false;
-    rvCriteriaDataSave(page.control, *report);
+    saveCriteria(page.control, *report);
     if (kind == PageNotice::Kind::Apply && shrPropPageIsChanged(window)) {
         if (page.changed) page.changed();
         setPageChanged(window, false);

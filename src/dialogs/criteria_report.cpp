@@ -29,14 +29,14 @@ std::u16string headingOf(const RVColumnDef& column) {
     return column.name.empty() ? column.databaseName : column.name;
 }
 
-RVSyntaxGenColumn describe(const RVInstance& control, int number) {
+DescribedColumn describe(const RVInstance& control, int number) {
     const RVColumnDef& column = control.table->column(number);
-    RVSyntaxGenColumn described{.name = column.databaseName,
-                                .heading = headingOf(column),
-                                .type = column.type,
-                                .characters = column.type == RVColumnType::Char ? column.length : 0,
-                                .decimals = column.type == RVColumnType::Decimal ? column.length : 0,
-                                .attributes = u"criteria.override_edit=yes"};
+    DescribedColumn described{.name = column.databaseName,
+                              .heading = headingOf(column),
+                              .type = column.type,
+                              .characters = column.type == RVColumnType::Char ? column.length : 0,
+                              .decimals = column.type == RVColumnType::Decimal ? column.length : 0,
+                              .attributes = u"criteria.override_edit=yes"};
     const RVColumnGob* object = findColumnObject(control, number);
     if (!object) return described;
     CriteriaEdit edit = criteriaEdit(*object, column.values);
@@ -69,20 +69,20 @@ std::optional<CriteriaCell> findUnknownArgument(const RVInstance& report) {
 
 }  // namespace
 
-Result<std::u16string> rvCriteriaSyntax(const RVInstance& control, std::u16string_view select,
-                                        std::vector<RVArgument> arguments) {
-    RVSyntaxGenDesc described;
+Result<std::u16string> criteriaSyntax(const RVInstance& control, std::u16string_view select,
+                                      std::vector<RVArgument> arguments) {
+    ReportDescription described;
     for (int number = 1; number <= control.table->columnCount(); ++number)
         described.columns.push_back(describe(control, number));
     const std::u16string look =
         u"font.face=\"Tahoma\" font.height=-8 font.weight=400 color=" + numberText(windowTextColor) + u' ';
-    return rvSyntaxFromDesc(described, select, std::move(arguments),
-                            u"style(type=query) rowvane(units=2 color=" + numberText(buttonFaceColor) +
-                                u") text(" + look + u") column(" + look +
-                                u"background.mode=2 background.color=" + numberText(windowColor) + u")");
+    return syntaxFromDescription(described, select, std::move(arguments),
+                                 u"style(type=query) rowvane(units=2 color=" + numberText(buttonFaceColor) +
+                                     u") text(" + look + u") column(" + look +
+                                     u"background.mode=2 background.color=" + numberText(windowColor) + u")");
 }
 
-void rvCriteriaModifyReport(const RVInstance& control, RVInstance& report, CriteriaFor shown) {
+void modifyCriteriaReport(const RVInstance& control, RVInstance& report, CriteriaFor shown) {
     const RVTableBlock& table = *control.table;
     std::u16string statements;
     int first = 0;
@@ -96,7 +96,7 @@ void rvCriteriaModifyReport(const RVInstance& control, RVInstance& report, Crite
         const std::u16string name = u'#' + numberText(number);
         statements += name + u".visible=0 " + name + u".tabsequence=0 ";
     }
-    rvModify(report, statements);
+    modifyProperties(report, statements);
     if (!report.table->transaction.bound) report.table->transaction.bound = control.table->transaction.bound;
     report.libraries = control.libraries;
     if (!report.queryMode && !rvQueryModeToggle(report)) return;
@@ -105,7 +105,7 @@ void rvCriteriaModifyReport(const RVInstance& control, RVInstance& report, Crite
 }
 
 bool acceptCriteria(RVInstance& control, RVInstance& report) {
-    if (!rvAcceptText(report)) return false;
+    if (!acceptText(report)) return false;
     std::u16string message;
     std::optional<CriteriaCell> cell = rvQueryFindRequired(report, {1, 1});
     if (cell) {
@@ -122,7 +122,7 @@ bool acceptCriteria(RVInstance& control, RVInstance& report) {
     return false;
 }
 
-void rvCriteriaDataSave(RVInstance& control, const RVInstance& report) {
+void saveCriteria(RVInstance& control, const RVInstance& report) {
     control.lastCriteria = criteriaText(report);
 }
 

@@ -140,7 +140,7 @@ void CrosstabDialog::command(int id, unsigned notification) {
 
 }  // namespace
 
-bool rvCrosstabDLG(RVInstance& crosstab) {
+bool runCrosstabDialog(RVInstance& crosstab) {
     RVCrosstabRV* root = crosstabRoot(crosstab);
     const RVCrosstabGob* described = findCrosstab(crosstab);
     if (!root || !described || crosstab.noUserPrompt || !sourceColumns(*root)) return false;

@@ -50,7 +50,7 @@ std::vector<std::u16string> ItemList::texts() const {
 }
 
 void ItemList::setText(int item, std::u16string_view text, int column) {
-    if (RVInstance* list = report()) rvSetItemFromText(*list, {item, column}, text);
+    if (RVInstance* list = report()) setItemFromText(*list, {item, column}, text);
 }
 
 int ItemList::insert(int before, std::u16string_view text) {
@@ -68,7 +68,7 @@ void ItemList::remove(int item) {
 void ItemList::move(int item, int before) {
     RVInstance* list = report();
     if (list && before != item && before != item + 1)
-        rvRowsMove(*list, {item, item, primary}, *list, before, primary, RowTransfer::Move);
+        moveRowRange(*list, {item, item, primary}, *list, before, primary, RowTransfer::Move);
 }
 
 void ItemList::highlight(int item, bool on) {
@@ -89,7 +89,7 @@ void ItemList::handled() {
 }
 
 int ItemList::describedNumber(std::u16string_view property) const {
-    return textToLong(rvDescribe(*report(), property));
+    return textToLong(describeProperties(*report(), property));
 }
 
 std::optional<int> ItemList::placeAt(Point onScreen) const {
@@ -107,16 +107,16 @@ void ItemList::mark(std::optional<int> before) {
     RVInstance* list = report();
     if (!list) return;
     if (!before) {
-        rvModify(*list, u"r1.visible=0 r2.visible=0 r3.visible=0");
+        modifyProperties(*list, u"r1.visible=0 r2.visible=0 r3.visible=0");
         return;
     }
     const int lines = count() == 0 ? 0 : *before - describedNumber(u"rowvane.firstrowonpage");
     const int y = lines * itemHeight, width = thousandths(clientSize(window_).width, list->screen.dpiX);
     constexpr int endsAbove = 52;
     const std::u16string ends = numberText(std::max(y - endsAbove, 0));
-    rvModify(*list, u"r1.visible=1 r2.visible=1 r3.visible=1 r1.width=" + numberText(width) + u" r3.x=" +
-                        numberText(width - 2 * markWidth) + u" r1.y=" + numberText(y) + u" r2.y=" + ends +
-                        u" r3.y=" + ends);
+    modifyProperties(*list, u"r1.visible=1 r2.visible=1 r3.visible=1 r1.width=" + numberText(width) +
+                                u" r3.x=" + numberText(width - 2 * markWidth) + u" r1.y=" + numberText(y) +
+                                u" r2.y=" + ends + u" r3.y=" + ends);
 }
 
 }  // namespace rowvane

@@ -76,7 +76,7 @@ void SortDialog::take(const ItemDrag::Drop& drop) {
 // False, with the key that makes no sense in front of the user.
 bool SortDialog::takeKeys() {
     const ItemList items = list(Keys);
-    if (!items.report() || !rvAcceptText(*items.report())) return false;
+    if (!items.report() || !acceptText(*items.report())) return false;
     std::vector<SortKey> chosen;
     for (int item = 1; item <= items.count(); ++item) {
         const std::u16string text = withoutComment(items.text(item));

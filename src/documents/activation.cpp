@@ -62,7 +62,7 @@ Status activateDocument(RVInstance& instance, RVDocumentGob& gob, std::int32_t r
     if (instance.parent) return Error{-1, u"A report inside another one is only shown."};
     const std::uint64_t names = instance.namesGeneration;
     const bool isOle = gob.kind() == RVGobKind::Ole;
-    if (!rvAcceptText(instance)) return Error{-1, u"The text in the current cell is refused."};
+    if (!acceptText(instance)) return Error{-1, u"The text in the current cell is refused."};
     if (isOle) notifyOwner(instance, RVNotifyCode::OleActivating);
     if (instance.documentState && instance.documentState->active &&
         endActivation(instance, AskAgain::No) == 0)

@@ -40,7 +40,7 @@ struct RVAggregate : std::enable_shared_from_this<RVAggregate> {
     // --- What computeAggregate leaves here
 
     // By the type of the function; numbers of an aggregate over decimals are decimals too.
-    std::variant<std::monostate, std::vector<double>, std::vector<RVDecimal>, std::vector<RVDateTime>,
+    std::variant<std::monostate, std::vector<double>, std::vector<Decimal>, std::vector<DateTime>,
                  std::vector<std::optional<std::u16string>>>
         results;
     // The first row of each group, for a result per group; empty for a single result.

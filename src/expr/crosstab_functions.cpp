@@ -32,7 +32,7 @@ struct Totals {
 };
 
 struct DecimalTotals {
-    RVDecimal sum = shrDecimalFromLong(0), least, greatest;
+    Decimal sum = shrDecimalFromLong(0), least, greatest;
     int count = 0;
 };
 
@@ -68,13 +68,13 @@ double crosstabNumber(const RVExprNode& node, const RVExprEvalContext& context) 
     }
 }
 
-RVDecimal crosstabDecimal(const RVExprNode& node, const RVExprEvalContext& context) {
+Decimal crosstabDecimal(const RVExprNode& node, const RVExprEvalContext& context) {
     auto* record = context.record(node.rowOffset);
     if (!record) return {};
     DecimalTotals totals;
     forColumns(node, context, [&](int column) {
         if (context.table->column(column).type != RVColumnType::Decimal) return;
-        RVDecimal value = context.table->decimal(*record, column);
+        Decimal value = context.table->decimal(*record, column);
         if (value.isNull()) return;
         totals.sum = totals.sum + value;
         if (totals.count == 0 || value < totals.least) totals.least = value;
@@ -87,7 +87,7 @@ RVDecimal crosstabDecimal(const RVExprNode& node, const RVExprEvalContext& conte
             return totals.sum;
         case Op::CrosstabAverageDecimal:
         case Op::CrosstabHeaderAverageDecimal:
-            return totals.count == 0 ? RVDecimal() : totals.sum / shrDecimalFromLong(totals.count);
+            return totals.count == 0 ? Decimal() : totals.sum / shrDecimalFromLong(totals.count);
         case Op::CrosstabMinDecimal:
         case Op::CrosstabHeaderMinDecimal:
             return totals.least;

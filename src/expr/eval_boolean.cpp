@@ -84,24 +84,24 @@ bool columnIsText(const RVExprNode& node, const RVExprEvalContext& context) {
 }
 
 bool compareTimes(const RVExprNode& node, const RVExprEvalContext& context) {
-    RVDateTime a = rvExprEvalDateTime(node[0], context);
-    RVDateTime b = rvExprEvalDateTime(node[1], context);
+    DateTime a = rvExprEvalDateTime(node[0], context);
+    DateTime b = rvExprEvalDateTime(node[1], context);
     return a.hasTime() && b.hasTime() && holds(relationOf(node, Op::TimeLess), rvCompareTime(a, b));
 }
 
 // A date is its midnight.
 bool compareDates(const RVExprNode& node, const RVExprEvalContext& context) {
-    RVDateTime a = rvExprEvalDateTime(node[0], context);
-    RVDateTime b = rvExprEvalDateTime(node[1], context);
+    DateTime a = rvExprEvalDateTime(node[0], context);
+    DateTime b = rvExprEvalDateTime(node[1], context);
     if (!a.hasDate() || !b.hasDate()) return false;
-    for (RVDateTime* value : {&a, &b})
+    for (DateTime* value : {&a, &b})
         if (!value->hasTime()) value->hour = value->minute = value->second = 0;
     return holds(relationOf(node, Op::DateLess), rvCompareDateTime(a, b));
 }
 
 bool compareDecimals(const RVExprNode& node, const RVExprEvalContext& context) {
-    RVDecimal a = rvExprEvalDecimal(node[0], context);
-    RVDecimal b = rvExprEvalDecimal(node[1], context);
+    Decimal a = rvExprEvalDecimal(node[0], context);
+    Decimal b = rvExprEvalDecimal(node[1], context);
     return !a.isNull() && !b.isNull() && holds(relationOf(node, Op::DecimalLess), compare(a, b));
 }
 

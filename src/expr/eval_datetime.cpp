@@ -12,20 +12,20 @@ using Op = RVExprOpcode;
 
 namespace {
 
-RVDateTime withoutTime(RVDateTime value) {
-    value.hour = RVDateTime::noTime;
+DateTime withoutTime(DateTime value) {
+    value.hour = DateTime::noTime;
     value.minute = value.second = 0;
     value.microsecond = 0;
     return value;
 }
 
-RVDateTime withoutDate(RVDateTime value) {
-    value.year = RVDateTime::noDate;
+DateTime withoutDate(DateTime value) {
+    value.year = DateTime::noDate;
     value.month = value.day = 0;
     return value;
 }
 
-RVDateTime withTime(RVDateTime date, const RVDateTime& time) {
+DateTime withTime(DateTime date, const DateTime& time) {
     date.hour = time.hour;
     date.minute = time.minute;
     date.second = time.second;
@@ -33,15 +33,15 @@ RVDateTime withTime(RVDateTime date, const RVDateTime& time) {
     return date;
 }
 
-constexpr RVDateTime midnight{.hour = 0};
+constexpr DateTime midnight{.hour = 0};
 
 // One moment for all pages of a print job.
-RVDateTime currentMoment(const RVExprEvalContext& context) {
-    const RVDateTime& printed = context.instance.printRun.moment;
+DateTime currentMoment(const RVExprEvalContext& context) {
+    const DateTime& printed = context.instance.printRun.moment;
     return context.instance.printRun.active && !printed.isNull() ? printed : systemClock().now();
 }
 
-RVDateTime fromText(const RVExprNode& node, const RVExprEvalContext& context) {
+DateTime fromText(const RVExprNode& node, const RVExprEvalContext& context) {
     TextBuffer buffer;
     std::u16string_view text = rvExprEvalString(node[0], context, buffer);
     if (isNull(text)) return {};
@@ -49,7 +49,7 @@ RVDateTime fromText(const RVExprNode& node, const RVExprEvalContext& context) {
     return parseDateTime(text, node.opcode == Op::TextToDate ? DateTimeKind::Date : DateTimeKind::DateTime);
 }
 
-RVDateTime makeDate(const RVExprNode& node, const RVExprEvalContext& context) {
+DateTime makeDate(const RVExprNode& node, const RVExprEvalContext& context) {
     double year = rvExprEvalDouble(node[0], context);
     double month = rvExprEvalDouble(node[1], context);
     double day = rvExprEvalDouble(node[2], context);
@@ -58,23 +58,23 @@ RVDateTime makeDate(const RVExprNode& node, const RVExprEvalContext& context) {
     return shrDateTimeMake(toWhole(year), toWhole(month), toWhole(day));
 }
 
-RVDateTime makeDateTime(const RVExprNode& node, const RVExprEvalContext& context) {
-    RVDateTime date = rvExprEvalDateTime(node[0], context);
+DateTime makeDateTime(const RVExprNode& node, const RVExprEvalContext& context) {
+    DateTime date = rvExprEvalDateTime(node[0], context);
     if (!date.hasDate()) return {};
     if (!node.has(1)) return withTime(date, midnight);
-    RVDateTime time = rvExprEvalDateTime(node[1], context);
-    return time.hasTime() ? withTime(date, time) : RVDateTime();
+    DateTime time = rvExprEvalDateTime(node[1], context);
+    return time.hasTime() ? withTime(date, time) : DateTime();
 }
 
-RVDateTime relativeDate(const RVExprNode& node, const RVExprEvalContext& context) {
-    RVDateTime date = rvExprEvalDateTime(node[0], context);
+DateTime relativeDate(const RVExprNode& node, const RVExprEvalContext& context) {
+    DateTime date = rvExprEvalDateTime(node[0], context);
     double days = rvExprEvalDouble(node[1], context);
-    return date.hasDate() && !isNull(days) ? shrDateAddDays(date, toWhole(days)) : RVDateTime();
+    return date.hasDate() && !isNull(days) ? shrDateAddDays(date, toWhole(days)) : DateTime();
 }
 
 // Never beyond midnight.
-RVDateTime relativeTime(const RVExprNode& node, const RVExprEvalContext& context) {
-    RVDateTime time = rvExprEvalDateTime(node[0], context);
+DateTime relativeTime(const RVExprNode& node, const RVExprEvalContext& context) {
+    DateTime time = rvExprEvalDateTime(node[0], context);
     double seconds = rvExprEvalDouble(node[1], context);
     if (!time.hasTime() || isNull(seconds)) return {};
     double moment = time.hour * 3600 + time.minute * 60 + time.second + std::trunc(seconds);
@@ -88,13 +88,13 @@ RVDateTime relativeTime(const RVExprNode& node, const RVExprEvalContext& context
 
 }  // namespace
 
-RVDateTime rvExprEvalDateTime(const RVExprNode& node, const RVExprEvalContext& context) {
+DateTime rvExprEvalDateTime(const RVExprNode& node, const RVExprEvalContext& context) {
     switch (node.opcode) {
         case Op::DateColumn:
         case Op::TimeColumn:
         case Op::DateTimeColumn: {
             auto* record = context.record(node.rowOffset);
-            return record ? context.table->dateTime(*record, node.column, versionOf(node)) : RVDateTime();
+            return record ? context.table->dateTime(*record, node.column, versionOf(node)) : DateTime();
         }
         case Op::DateConstant:
         case Op::TimeConstant:
@@ -129,22 +129,22 @@ RVDateTime rvExprEvalDateTime(const RVExprNode& node, const RVExprEvalContext& c
         case Op::ComputedDate:
         case Op::ComputedTime: {
             ReferredExpression field(node, context);
-            return field ? rvExprEvalDateTime(*field, context) : RVDateTime();
+            return field ? rvExprEvalDateTime(*field, context) : DateTime();
         }
         case Op::ArgumentDate:
         case Op::ArgumentTime: {
-            auto* value = argumentValue<RVDateTime>(node, context);
-            return value ? *value : RVDateTime();
+            auto* value = argumentValue<DateTime>(node, context);
+            return value ? *value : DateTime();
         }
         case Op::CallDate:
         case Op::CallTime:
-            return callResult<RVDateTime>(node, context).value_or(RVDateTime());
+            return callResult<DateTime>(node, context).value_or(DateTime());
         default:
             break;
     }
     if (!isAggregate(node.opcode)) return {};
-    auto* result = aggregateResult<RVDateTime>(node, context);
-    return result ? *result : RVDateTime();
+    auto* result = aggregateResult<DateTime>(node, context);
+    return result ? *result : DateTime();
 }
 
 }  // namespace rowvane

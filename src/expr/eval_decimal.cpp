@@ -8,13 +8,13 @@ namespace rowvane {
 
 using Op = RVExprOpcode;
 
-RVDecimal rvExprEvalDecimal(const RVExprNode& node, const RVExprEvalContext& context) {
+Decimal rvExprEvalDecimal(const RVExprNode& node, const RVExprEvalContext& context) {
     switch (node.opcode) {
         case Op::None:
             return {};
         case Op::DecimalColumn: {
             auto* record = context.record(node.rowOffset);
-            return record ? context.table->decimal(*record, node.column, versionOf(node)) : RVDecimal();
+            return record ? context.table->decimal(*record, node.column, versionOf(node)) : Decimal();
         }
         case Op::DecimalConstant:
             return node.decimal();
@@ -23,7 +23,7 @@ RVDecimal rvExprEvalDecimal(const RVExprNode& node, const RVExprEvalContext& con
         case Op::DecimalAbs:
             return abs(rvExprEvalDecimal(node[0], context));
         case Op::DecimalAdd: {
-            RVDecimal sum = rvExprEvalDecimal(node[0], context);
+            Decimal sum = rvExprEvalDecimal(node[0], context);
             for (std::size_t i = 1; i < node.operands.size(); ++i)
                 sum = sum + rvExprEvalDecimal(node[i], context);
             return sum;
@@ -32,8 +32,8 @@ RVDecimal rvExprEvalDecimal(const RVExprNode& node, const RVExprEvalContext& con
         case Op::DecimalSubtract:
         case Op::DecimalDivide:
         case Op::DecimalMod: {
-            RVDecimal a = rvExprEvalDecimal(node[0], context);
-            RVDecimal b = rvExprEvalDecimal(node[1], context);
+            Decimal a = rvExprEvalDecimal(node[0], context);
+            Decimal b = rvExprEvalDecimal(node[1], context);
             switch (node.opcode) {
                 case Op::DecimalMultiply:
                     return a * b;
@@ -51,14 +51,14 @@ RVDecimal rvExprEvalDecimal(const RVExprNode& node, const RVExprEvalContext& con
             return rvExprEvalDecimal(rvExprCaseSelect(node, context), context);
         case Op::ComputedDecimal: {
             ReferredExpression field(node, context);
-            return field ? rvExprEvalDecimal(*field, context) : RVDecimal();
+            return field ? rvExprEvalDecimal(*field, context) : Decimal();
         }
         case Op::ArgumentDecimal: {
-            auto* value = argumentValue<RVDecimal>(node, context);
-            return value ? *value : RVDecimal();
+            auto* value = argumentValue<Decimal>(node, context);
+            return value ? *value : Decimal();
         }
         case Op::CallDecimal:
-            return callResult<RVDecimal>(node, context).value_or(RVDecimal());
+            return callResult<Decimal>(node, context).value_or(Decimal());
         case Op::TextToDecimal:
             return rvExprEvalDecimal(node[0], context);
         default:
@@ -69,19 +69,19 @@ RVDecimal rvExprEvalDecimal(const RVExprNode& node, const RVExprEvalContext& con
         TextBuffer buffer;
         std::u16string_view text = rvExprEvalString(node, context, buffer);
         if (isNull(text)) return {};
-        const RVDecimal value = shrDecimalFromText(text);
+        const Decimal value = shrDecimalFromText(text);
         if (!value.isNull()) return value;
         const PlainNumber typed = shrNumberTextPrepare(text);  // as number() reads it
-        return typed.isValid ? shrDecimalFromText(typed.text) : RVDecimal();
+        return typed.isValid ? shrDecimalFromText(typed.text) : Decimal();
     }
     if (info.type == RVExprType::Number) {
         double value = rvExprEvalDouble(node, context);
-        return isNull(value) ? RVDecimal() : shrDecimalFromDouble(value);
+        return isNull(value) ? Decimal() : shrDecimalFromDouble(value);
     }
     if (info.type != RVExprType::Decimal) return {};
     if (isAggregate(node.opcode)) {
-        auto* result = aggregateResult<RVDecimal>(node, context);
-        return result ? *result : RVDecimal();
+        auto* result = aggregateResult<Decimal>(node, context);
+        return result ? *result : Decimal();
     }
     return crosstabDecimal(node, context);
 }

@@ -70,7 +70,7 @@ double rvExprEvalDouble(const RVExprNode& node, const RVExprEvalContext& context
         }
         case Op::ArgumentNumber: {
             if (auto* value = argumentValue<double>(node, context)) return *value;
-            auto* value = argumentValue<RVDecimal>(node, context);
+            auto* value = argumentValue<Decimal>(node, context);
             return value && !value->isNull() ? toDouble(*value) : nullNumber;
         }
         case Op::CallNumber:
@@ -81,7 +81,7 @@ double rvExprEvalDouble(const RVExprNode& node, const RVExprEvalContext& context
 
     auto& info = infoOf(node.opcode);
     if (info.type == RVExprType::Decimal) {
-        RVDecimal value = rvExprEvalDecimal(node, context);
+        Decimal value = rvExprEvalDecimal(node, context);
         return value.isNull() ? nullNumber : toDouble(value);
     }
     if (info.type == RVExprType::Boolean) {

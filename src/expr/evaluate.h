@@ -39,8 +39,8 @@ class RVExprEvalContext {
 };
 
 double rvExprEvalDouble(const RVExprNode&, const RVExprEvalContext&);
-RVDecimal rvExprEvalDecimal(const RVExprNode&, const RVExprEvalContext&);
-RVDateTime rvExprEvalDateTime(const RVExprNode&, const RVExprEvalContext&);
+Decimal rvExprEvalDecimal(const RVExprNode&, const RVExprEvalContext&);
+DateTime rvExprEvalDateTime(const RVExprNode&, const RVExprEvalContext&);
 // 1, 0 or, for null, -1. A condition takes null for true.
 int rvExprEvalBoolean(const RVExprNode&, const RVExprEvalContext&);
 

@@ -96,7 +96,7 @@ std::u16string_view rvExprValueToText(const RVExprNode&, const RVExprEvalContext
 double numberFunction(const RVExprNode&, const RVExprEvalContext&);
 double positionFunction(const RVExprNode&, const RVExprEvalContext&);
 double crosstabNumber(const RVExprNode&, const RVExprEvalContext&);
-RVDecimal crosstabDecimal(const RVExprNode&, const RVExprEvalContext&);
+Decimal crosstabDecimal(const RVExprNode&, const RVExprEvalContext&);
 std::u16string_view textFunction(const RVExprNode&, const RVExprEvalContext&, TextBuffer&);
 std::u16string_view formatFunction(const RVExprNode&, const RVExprEvalContext&, TextBuffer&);
 std::u16string_view argumentText(const RVExprNode&, const RVExprEvalContext&, TextBuffer&);

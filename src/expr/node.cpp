@@ -34,8 +34,8 @@ struct SameValue {
     }
     bool operator()(std::monostate) const { return true; }
     bool operator()(double a) const { return a == same<double>(); }
-    bool operator()(const RVDateTime& a) const { return std::memcmp(&a, &same<RVDateTime>(), sizeof a) == 0; }
-    bool operator()(const RVDecimal& a) const { return std::memcmp(&a, &same<RVDecimal>(), sizeof a) == 0; }
+    bool operator()(const DateTime& a) const { return std::memcmp(&a, &same<DateTime>(), sizeof a) == 0; }
+    bool operator()(const Decimal& a) const { return std::memcmp(&a, &same<Decimal>(), sizeof a) == 0; }
     bool operator()(const RVExprNode::Text& a) const { return *a == *same<RVExprNode::Text>(); }
     bool operator()(const std::shared_ptr<const RVFieldReference>& a) const {
         return a->name == same<std::shared_ptr<const RVFieldReference>>()->name;

@@ -49,8 +49,8 @@ inline constexpr RVAggregateRange allRows = -1, pageRows = -2, objectRows = -3;
 class RVExprNode {
  public:
     using Text = std::shared_ptr<const std::u16string>;
-    using Value = std::variant<std::monostate, double, RVDateTime, RVDecimal, Text,
-                               std::shared_ptr<RVAggregate>, std::shared_ptr<const RVFieldReference>>;
+    using Value = std::variant<std::monostate, double, DateTime, Decimal, Text, std::shared_ptr<RVAggregate>,
+                               std::shared_ptr<const RVFieldReference>>;
 
     // No tree is higher: whoever walks one needs no more stack than this many calls.
     static constexpr int maxHeight = 1000;
@@ -69,8 +69,8 @@ class RVExprNode {
     bool has(std::size_t operand) const { return operand < operands.size() && operands[operand]; }
 
     double number() const { return *std::get_if<double>(&value); }
-    const RVDateTime& dateTime() const { return *std::get_if<RVDateTime>(&value); }
-    const RVDecimal& decimal() const { return *std::get_if<RVDecimal>(&value); }
+    const DateTime& dateTime() const { return *std::get_if<DateTime>(&value); }
+    const Decimal& decimal() const { return *std::get_if<Decimal>(&value); }
     std::u16string_view text() const { return **std::get_if<Text>(&value); }
     const std::shared_ptr<RVAggregate>& aggregate() const {
         return *std::get_if<std::shared_ptr<RVAggregate>>(&value);

@@ -134,12 +134,12 @@ double color(const RVExprNode& node, const RVExprEvalContext& context) {
 }
 
 double daysAfter(const RVExprNode& node, const RVExprEvalContext& context) {
-    const RVDateTime from = rvExprEvalDateTime(node[0], context), to = rvExprEvalDateTime(node[1], context);
+    const DateTime from = rvExprEvalDateTime(node[0], context), to = rvExprEvalDateTime(node[1], context);
     return from.hasDate() && to.hasDate() ? shrDateDaysAfter(to, from) : nullNumber;
 }
 
 double secondsAfter(const RVExprNode& node, const RVExprEvalContext& context) {
-    const RVDateTime from = rvExprEvalDateTime(node[0], context), to = rvExprEvalDateTime(node[1], context);
+    const DateTime from = rvExprEvalDateTime(node[0], context), to = rvExprEvalDateTime(node[1], context);
     return from.hasTime() && to.hasTime() ? shrDateSecondsAfter(to, from) : nullNumber;
 }
 
@@ -164,16 +164,16 @@ double ofText(const RVExprNode& node, const RVExprEvalContext& context) {
     return isNull(text) ? nullNumber : of(text);
 }
 
-using Moment = const RVDateTime&;
+using Moment = const DateTime&;
 template <int (*of)(Moment)>
 double ofDate(const RVExprNode& node, const RVExprEvalContext& context) {
-    const RVDateTime date = rvExprEvalDateTime(node[0], context);
+    const DateTime date = rvExprEvalDateTime(node[0], context);
     return date.hasDate() ? of(date) : nullNumber;
 }
 
 template <int (*of)(Moment)>
 double ofTime(const RVExprNode& node, const RVExprEvalContext& context) {
-    const RVDateTime time = rvExprEvalDateTime(node[0], context);
+    const DateTime time = rvExprEvalDateTime(node[0], context);
     return time.hasTime() ? of(time) : nullNumber;
 }
 

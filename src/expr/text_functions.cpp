@@ -181,7 +181,7 @@ class Function {
         ReferredExpression self(node_, context_, describeStackShare);
         if (isNull(request) || !self) return {};
         const ProgramCall asks(context_.instance);
-        return buffer_.keep(rvDescribe(instanceOf(context_), std::u16string(request)));
+        return buffer_.keep(describeProperties(instanceOf(context_), std::u16string(request)));
     }
 
     std::u16string_view lookUpDisplay() const {

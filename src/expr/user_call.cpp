@@ -49,8 +49,8 @@ std::vector<HostVm::Type> typesOf(const std::vector<RVExprNode>& arguments) {
 struct ToHost {
     HostVm::Value operator()(std::monostate) const { return {}; }
     HostVm::Value operator()(std::u16string_view value) const { return std::u16string(value); }
-    HostVm::Value operator()(const RVDecimal& value) const { return value; }
-    HostVm::Value operator()(const RVDateTime& value) const { return value; }
+    HostVm::Value operator()(const Decimal& value) const { return value; }
+    HostVm::Value operator()(const DateTime& value) const { return value; }
     template <typename Number>
     HostVm::Value operator()(Number value) const {
         return static_cast<double>(value);

@@ -28,7 +28,7 @@ struct TextValues {
 };
 
 struct DateValues {
-    using Value = RVDateTime;
+    using Value = DateTime;
     static Value of(const RVExprNode& node, const RVExprEvalContext& context, TextBuffer&) {
         return rvExprEvalDateTime(node, context);
     }
@@ -42,7 +42,7 @@ struct TimeValues : DateValues {
 };
 
 struct DecimalValues {
-    using Value = RVDecimal;
+    using Value = Decimal;
     static Value of(const RVExprNode& node, const RVExprEvalContext& context, TextBuffer&) {
         return rvExprEvalDecimal(node, context);
     }

@@ -14,7 +14,7 @@ namespace {
 constexpr std::size_t longestFormatted = 511;
 
 // Unlike a column, an expression shows no fractions of a second, and midnight as a time.
-std::u16string_view defaultFormat(const RVDateTime& value) {
+std::u16string_view defaultFormat(const DateTime& value) {
     return !value.hasDate() ? u"[time]" : !value.hasTime() ? u"[shortdate]" : u"[shortdate] [time]";
 }
 
@@ -57,7 +57,7 @@ std::u16string_view formatted(const RVExprNode& node, const RVExprEvalContext& c
             appendNumber(RVColumnType::Decimal);
             break;
         case Op::DateToText: {
-            auto* moment = std::get_if<RVDateTime>(&value);
+            auto* moment = std::get_if<DateTime>(&value);
             if (!moment || !moment->hasDate()) return {};
             const bool isMidnight =
                 moment->hour == 0 && moment->minute == 0 && moment->second == 0 && moment->microsecond == 0;
@@ -66,7 +66,7 @@ std::u16string_view formatted(const RVExprNode& node, const RVExprEvalContext& c
             break;
         }
         case Op::TimeToText: {
-            auto* moment = std::get_if<RVDateTime>(&value);
+            auto* moment = std::get_if<DateTime>(&value);
             if (!moment || !moment->hasTime()) return {};
             rvValueFormatText(text, value, RVColumnType::Time, format.empty() ? u"[time]" : format);
             break;
@@ -93,12 +93,12 @@ CellValue rvExprEvalValue(const RVExprNode& tree, const RVExprEvalContext& conte
             return isNull(value) ? CellValue() : value;
         }
         case Type::Decimal: {
-            RVDecimal value = rvExprEvalDecimal(tree, context);
+            Decimal value = rvExprEvalDecimal(tree, context);
             return value.isNull() ? CellValue() : value;
         }
         case Type::DateTime:
         case Type::Time: {
-            RVDateTime value = rvExprEvalDateTime(tree, context);
+            DateTime value = rvExprEvalDateTime(tree, context);
             return value.isNull() ? CellValue() : value;
         }
         case Type::Boolean:
@@ -119,7 +119,7 @@ std::u16string_view rvExprValueToText(const RVExprNode& node, const RVExprEvalCo
     if (isNull(value)) return {};
     thread_local std::u16string text;
     text.clear();
-    if (auto* moment = std::get_if<RVDateTime>(&value))
+    if (auto* moment = std::get_if<DateTime>(&value))
         rvValueFormatText(text, value, RVColumnType::DateTime, defaultFormat(*moment));
     else
         rvValueFormatText(text, value, RVColumnType::Number);
@@ -129,7 +129,7 @@ std::u16string_view rvExprValueToText(const RVExprNode& node, const RVExprEvalCo
 std::u16string_view formatFunction(const RVExprNode& node, const RVExprEvalContext& context,
                                    TextBuffer& buffer) {
     if (node.opcode != Op::DayName) return formatted(node, context, buffer);
-    RVDateTime date = rvExprEvalDateTime(node[0], context);
+    DateTime date = rvExprEvalDateTime(node[0], context);
     return date.hasDate() ? shrDayName(shrDateDayOfWeek(date)) : std::u16string_view();
 }
 

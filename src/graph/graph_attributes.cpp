@@ -146,13 +146,13 @@ class Settings {
             (void)axis.setRange(bound(from.minimumValue, axis.minimum),
                                 bound(from.maximumValue, axis.maximum));
         const auto moment = [&](const RVAttribute& attribute) {
-            if (!attribute) return RVDateTime();
+            if (!attribute) return DateTime();
             if (attribute->tree)
                 return rvExprEvalDateTime(*attribute->tree, {instance_, instance_.evaluation.row});
-            auto* literal = std::get_if<RVDateTime>(&attribute->literal);
-            return literal ? *literal : RVDateTime();
+            auto* literal = std::get_if<DateTime>(&attribute->literal);
+            return literal ? *literal : DateTime();
         };
-        const RVDateTime least = moment(from.minValDateTime), most = moment(from.maxValDateTime);
+        const DateTime least = moment(from.minValDateTime), most = moment(from.maxValDateTime);
         if (!least.isNull()) (void)axis.setMinimumMoment(least);
         if (!most.isNull()) (void)axis.setMaximumMoment(most);
     }

@@ -52,7 +52,7 @@ std::unique_ptr<RVInstance> reportFor(const BGRGraph& graph) {
     }
     text += u")";
     std::u16string error;
-    std::unique_ptr<RVInstance> report = rvCompile(text, &error);
+    std::unique_ptr<RVInstance> report = compileDefinition(text, &error);
     if (report) setUpDataStore(*report);
     return report;
 }
@@ -112,8 +112,8 @@ Status saveGraphData(const BGRGraph& graph, const GraphFile& file) {
     return written ? writer->close() : written;
 }
 
-int importGraphData(BGRGraph& graph, RVImportDescriptor wanted) {
-    using From = RVImportDescriptor;
+int importGraphData(BGRGraph& graph, ImportSource wanted) {
+    using From = ImportSource;
     constexpr int known = From::Clipboard | From::Text | From::FileByEnding | From::File |
                           From::TabSeparated | From::Dbase | From::Xml | From::Csv;
     if ((wanted.flags & known) == 0) return importRefused;
@@ -125,7 +125,7 @@ int importGraphData(BGRGraph& graph, RVImportDescriptor wanted) {
 
     // The report reads the rows and turns their texts into values. The one at which it stopped isn't
     // complete.
-    const int answer = rvImportFile(*report, std::move(wanted));
+    const int answer = importRows(*report, std::move(wanted));
     const RowSet& rows = report->table->data();
     std::size_t count = rows.primary.size();
     if (answer == importStopped && count > 0) --count;

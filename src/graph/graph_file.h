@@ -25,6 +25,6 @@ Status saveGraphData(const BGRGraph&, const GraphFile&);
 // Adds a point for each row. Answers how many there were; below 0 why it ended, after the rows before: -2 at
 // a value that the axis doesn't show, otherwise an ImportFailure. The descriptor's end and target columns
 // don't count.
-int importGraphData(BGRGraph&, RVImportDescriptor);
+int importGraphData(BGRGraph&, ImportSource);
 
 }  // namespace rowvane

@@ -123,8 +123,8 @@ std::uint32_t ExpressionWriter::root(const RVExprRoot& attribute, RootKind kind,
         block.put<std::uint32_t>(layout.literal, value ? blocks.rvImageOutString(*value) : 0);
     };
     const auto moment = [&] {
-        const auto* value = std::get_if<RVDateTime>(&literal);
-        block.putDateTime(layout.literal, value ? *value : RVDateTime());
+        const auto* value = std::get_if<DateTime>(&literal);
+        block.putDateTime(layout.literal, value ? *value : DateTime());
     };
     switch (layout.kind) {
         case RootKind::Boolean: {
@@ -157,8 +157,8 @@ std::uint32_t ExpressionWriter::root(const RVExprRoot& attribute, RootKind kind,
             moment();
             break;
         case RootKind::Decimal: {
-            const auto* value = std::get_if<RVDecimal>(&literal);
-            block.putDecimal(layout.literal, value ? *value : RVDecimal());
+            const auto* value = std::get_if<Decimal>(&literal);
+            block.putDecimal(layout.literal, value ? *value : Decimal());
             break;
         }
         default:

@@ -23,8 +23,8 @@ bool isRoot(std::uint16_t kind) {
 
 }  // namespace
 
-RVDateTime ImageRecord::dateTime(std::size_t offset) const {
-    RVDateTime value;
+DateTime ImageRecord::dateTime(std::size_t offset) const {
+    DateTime value;
     value.microsecond = get<std::uint32_t>(offset);
     value.year = get<std::int16_t>(offset + 4);
     offset += 6;
@@ -33,14 +33,14 @@ RVDateTime ImageRecord::dateTime(std::size_t offset) const {
     return value;
 }
 
-RVDecimal ImageRecord::decimal(std::size_t offset) const {
+Decimal ImageRecord::decimal(std::size_t offset) const {
     std::array<std::uint16_t, 8> words;
     for (std::uint16_t& word : words) {
         word = get<std::uint16_t>(offset);
         offset += sizeof word;
     }
-    const auto value = std::bit_cast<RVDecimal>(words);
-    return value.decimals > RVDecimal::mostDecimals ? RVDecimal() : value;
+    const auto value = std::bit_cast<Decimal>(words);
+    return value.decimals > Decimal::mostDecimals ? Decimal() : value;
 }
 
 RVImageLoadContext::RVImageLoadContext(std::span<const std::byte> image, RVInstance& instance)

@@ -39,8 +39,8 @@ class ImageRecord {
     ImageRecord part(std::size_t offset) const {
         return {bytes_.subspan(std::min(offset, bytes_.size())), swaps_};
     }
-    RVDateTime dateTime(std::size_t offset) const;
-    RVDecimal decimal(std::size_t offset) const;
+    DateTime dateTime(std::size_t offset) const;
+    Decimal decimal(std::size_t offset) const;
 
  private:
     std::span<const std::byte> bytes_;

@@ -51,7 +51,7 @@ std::string RVImageSaveContext::finish() && {
     return std::move(image_);
 }
 
-void Block::putDateTime(std::size_t offset, const RVDateTime& value) const {
+void Block::putDateTime(std::size_t offset, const DateTime& value) const {
     put<std::uint32_t>(offset, value.microsecond);
     put<std::int16_t>(offset + 4, value.year);
     const std::uint8_t parts[] = {value.month, value.day, value.hour, value.minute, value.second};
@@ -59,7 +59,7 @@ void Block::putDateTime(std::size_t offset, const RVDateTime& value) const {
 }
 
 // As eight numbers.
-void Block::putDecimal(std::size_t offset, const RVDecimal& value) const {
+void Block::putDecimal(std::size_t offset, const Decimal& value) const {
     for (std::uint16_t word : std::bit_cast<std::array<std::uint16_t, 8>>(value)) {
         put<std::uint16_t>(offset, word);
         offset += sizeof word;

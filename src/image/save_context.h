@@ -38,8 +38,8 @@ class RVImageSaveContext {
         // Adds bits to a number that holds several settings.
         template <typename Number>
         void set(std::size_t offset, std::type_identity_t<Number> bits) const;
-        void putDateTime(std::size_t offset, const RVDateTime&) const;
-        void putDecimal(std::size_t offset, const RVDecimal&) const;
+        void putDateTime(std::size_t offset, const DateTime&) const;
+        void putDecimal(std::size_t offset, const Decimal&) const;
         void putText(std::size_t offset, std::u16string_view) const;
         // The entry of a list that begins there.
         Block part(std::size_t offset) const;

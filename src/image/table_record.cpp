@@ -139,7 +139,7 @@ RVColumnDef readColumn(RVImageLoadContext& context, const ImageRecord& entry) {
     if (column.type == RVColumnType::Char)
         column.length = static_cast<std::int32_t>(std::clamp<std::uint32_t>(length, 1, INT32_MAX)) - 1;
     if (column.type == RVColumnType::Decimal)
-        column.length = std::min<int>(entry.get<std::uint8_t>(decimalsOffset), RVDecimal::mostDecimals);
+        column.length = std::min<int>(entry.get<std::uint8_t>(decimalsOffset), Decimal::mostDecimals);
     return column;
 }
 

@@ -37,7 +37,7 @@ void setUpDataStore(RVInstance& instance) {
 }
 
 void endControl(RVInstance* instance) {
-    rvShareDataOff(*instance);
+    stopSharing(*instance);
     delete instance;
 }
 

@@ -75,7 +75,7 @@ std::vector<RVGob*> companionsOf(const RVInstance& instance, const RVGob& column
 
 }  // namespace
 
-int rvFitColumn(RVInstance& instance, int column, int rows, FontsOf fonts, std::u16string_view extraText) {
+int fitColumn(RVInstance& instance, int column, int rows, FontsOf fonts, std::u16string_view extraText) {
     const RVColumnGob* object = findColumnObject(instance, column);
     if (!object) return RV_ERR_COLUMN;
     std::optional<DeviceScaleScope> scale;
@@ -97,7 +97,8 @@ int rvFitColumn(RVInstance& instance, int column, int rows, FontsOf fonts, std::
     std::int32_t units = rvPixelsToUnitsX(instance, width);
     while (rvUnitsToPixelsX(instance, units) < width) ++units;
     scale.reset();
-    rvModify(instance, fromUtf8("#" + std::to_string(column) + ".width=\"" + std::to_string(units) + "\""));
+    modifyProperties(instance,
+                     fromUtf8("#" + std::to_string(column) + ".width=\"" + std::to_string(units) + "\""));
     return 0;
 }
 

@@ -12,7 +12,7 @@ Value numberValue(const CellValue& value) {
     return std::visit(
         [](const auto& number) -> Value {
             using Number = std::decay_t<decltype(number)>;
-            if constexpr (std::is_same_v<Number, RVDecimal>)
+            if constexpr (std::is_same_v<Number, Decimal>)
                 return toDouble(number);
             else if constexpr (std::is_arithmetic_v<Number>)
                 return static_cast<double>(number);
@@ -23,17 +23,17 @@ Value numberValue(const CellValue& value) {
 }
 
 Value decimalValue(const CellValue& value) {
-    if (auto* decimal = std::get_if<RVDecimal>(&value)) return *decimal;
+    if (auto* decimal = std::get_if<Decimal>(&value)) return *decimal;
     Value number = numberValue(value);
     return isNull(value) ? Value() : Value(shrDecimalFromDouble(std::get<double>(number)));
 }
 
 Value momentValue(const CellValue& value, RVColumnType type) {
-    auto* moment = std::get_if<RVDateTime>(&value);
+    auto* moment = std::get_if<DateTime>(&value);
     if (!moment) return {};
-    RVDateTime result = *moment;
+    DateTime result = *moment;
     if (type == RVColumnType::Date) {
-        result.hour = RVDateTime::noTime;
+        result.hour = DateTime::noTime;
         result.minute = result.second = 0;
         result.microsecond = 0;
     }

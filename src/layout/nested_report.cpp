@@ -280,7 +280,7 @@ bool RVNestedReport::retrieve(const std::vector<RVArgumentValue>& arguments) {
     const bool asksUser = !source.arguments.empty() && object_.arguments.empty();
     child_->noUserPrompt = !asksUser || report.noUserPrompt;
     child_->messageText.clear();
-    const RVRetrieveArgs given{arguments};
+    const RetrieveArguments given{arguments};
     isRetrieving_ = true;
     const int result = rvTableRetrieve(*child_, asksUser ? nullptr : &given);
     isRetrieving_ = false;

@@ -55,11 +55,11 @@ int rvComputeItemGetDouble(RVInstance& instance, int number, int row, double& va
     return readItem(instance, number, row, value, rvExprEvalDouble,
                     [](double found) { return isNull(found); });
 }
-int rvComputeItemGetDecimal(RVInstance& instance, int number, int row, RVDecimal& value) {
-    return readItem(instance, number, row, value, rvExprEvalDecimal, std::mem_fn(&RVDecimal::isNull));
+int rvComputeItemGetDecimal(RVInstance& instance, int number, int row, Decimal& value) {
+    return readItem(instance, number, row, value, rvExprEvalDecimal, std::mem_fn(&Decimal::isNull));
 }
-int rvComputeItemGetDateTime(RVInstance& instance, int number, int row, RVDateTime& value) {
-    return readItem(instance, number, row, value, rvExprEvalDateTime, std::mem_fn(&RVDateTime::isNull));
+int rvComputeItemGetDateTime(RVInstance& instance, int number, int row, DateTime& value) {
+    return readItem(instance, number, row, value, rvExprEvalDateTime, std::mem_fn(&DateTime::isNull));
 }
 
 int rvComputeItemGetString(RVInstance& instance, int number, int row, std::u16string& text) {

@@ -20,8 +20,8 @@ inline constexpr int noItemValue = -6;
 // The field with this number; null when there is none.
 const RVComputeGob* rvComputeItemFind(const RVInstance&, int number);
 int rvComputeItemGetDouble(RVInstance&, int number, int row, double&);
-int rvComputeItemGetDecimal(RVInstance&, int number, int row, RVDecimal&);
-int rvComputeItemGetDateTime(RVInstance&, int number, int row, RVDateTime&);
+int rvComputeItemGetDecimal(RVInstance&, int number, int row, Decimal&);
+int rvComputeItemGetDateTime(RVInstance&, int number, int row, DateTime&);
 // In the display format of the field.
 int rvComputeItemGetString(RVInstance&, int number, int row, std::u16string&);
 // The most characters that its values take.

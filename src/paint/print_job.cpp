@@ -125,7 +125,7 @@ class CancelDialog {
         }
         if (message != WM_COMMAND) return 0;
         auto id = static_cast<std::uint32_t>(windowProperty(dialog, dialogInstance));
-        if (RVInstance* instance = findInstance(id)) rvPrintCancel(*instance);
+        if (RVInstance* instance = findInstance(id)) cancelPrinting(*instance);
         destroyWindow(dialog);
         return 1;
     }
@@ -298,7 +298,7 @@ void PrintJob::showProgress(int page, int copy, int copies) {
 
 }  // namespace
 
-Status rvPrint(RVInstance& instance, const PrintOptions& options) {
+Status printReport(RVInstance& instance, const PrintOptions& options) {
     if (instance.parent) return Error{-1, u"The report is printed with the one that it belongs to."};
     if (instance.printRun.active) return Error{-1, u"The report is being printed already."};
     rvRetrieveContinue(instance, MoreRows::All);
@@ -326,7 +326,7 @@ int rvPrintPageCount(RVInstance& instance) {
     return pages.pages();
 }
 
-bool rvPrintCancel(RVInstance& instance) {
+bool cancelPrinting(RVInstance& instance) {
     if (!instance.printRun.active) return false;
     instance.printRun.cancelled = true;
     return true;

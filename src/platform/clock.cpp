@@ -15,12 +15,12 @@ Clock::Moment Clock::moment() const {
     return now + std::chrono::seconds(local.tm_gmtoff);
 }
 
-RVDateTime Clock::now() const {
+DateTime Clock::now() const {
     Moment local = moment();
     auto date = floor<days>(local);
     year_month_day calendar(date);
     hh_mm_ss time(local - date);
-    RVDateTime result;
+    DateTime result;
     result.year = static_cast<std::int16_t>(static_cast<int>(calendar.year()) - 1900);
     result.month = static_cast<std::uint8_t>(static_cast<unsigned>(calendar.month()) - 1);
     result.day = static_cast<std::uint8_t>(static_cast<unsigned>(calendar.day()));
@@ -37,7 +37,7 @@ std::uint32_t Clock::ticks() const {
     return static_cast<std::uint32_t>(span.count());
 }
 
-void Clock::set(const RVDateTime& moment) {
+void Clock::set(const DateTime& moment) {
     year_month_day calendar(year(moment.year + 1900), month(moment.month + 1u), day(moment.day));
     fixed_ = Moment(sys_days(calendar)) + hours(moment.hour) + minutes(moment.minute) +
              seconds(moment.second) + microseconds(moment.microsecond);

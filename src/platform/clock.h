@@ -13,11 +13,11 @@ namespace rowvane {
 class Clock {
  public:
     // Local date and time.
-    RVDateTime now() const;
+    DateTime now() const;
     // Milliseconds since some fixed moment; wraps like a 32-bit counter.
     std::uint32_t ticks() const;
 
-    void set(const RVDateTime& moment);
+    void set(const DateTime& moment);
     void advance(std::chrono::milliseconds span);
     void followMachine() { fixed_.reset(); }
 

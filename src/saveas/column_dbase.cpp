@@ -102,7 +102,7 @@ class DBaseWriter final : public ColumnWriter {
     void writeHead(std::size_t recordLength) {
         constexpr std::size_t nameSize = 11;
         constexpr char headEnd = '\r';
-        RVDateTime now = systemClock().now();
+        DateTime now = systemClock().now();
         std::string date{static_cast<char>(now.year % 100), static_cast<char>(now.month + 1),
                          static_cast<char>(now.day)};
         std::string head;

@@ -5,7 +5,7 @@
 
 namespace rowvane {
 
-std::optional<double> spreadsheetDate(const RVDateTime& value) {
+std::optional<double> spreadsheetDate(const DateTime& value) {
     constexpr int lastYear = 9999;
     double days = 0;
     if (value.hasDate()) {

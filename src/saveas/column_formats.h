@@ -24,7 +24,7 @@ std::unique_ptr<ColumnWriter> makeExcelWriter(ColumnFormat);
 
 // Days since the eve of 1900 as spreadsheets count them, with the 29 February 1900 that they believe in. A
 // time is a fraction. None for dates that they don't know.
-std::optional<double> spreadsheetDate(const RVDateTime&);
+std::optional<double> spreadsheetDate(const DateTime&);
 
 // In which a column can be read, in characters.
 int spreadsheetWidth(const ColumnWriter::Column&);

@@ -83,9 +83,9 @@ FileRequest::Encodings encodingsFor(const SavedType& type, std::int32_t wanted) 
 
 }  // namespace
 
-RVSaveAsArgs::RVSaveAsArgs(const RVSaveAsRequest& request)
+RVSaveAsArgs::RVSaveAsArgs(const SaveRequest& request)
     : fileName(request.fileName), encoding(request.encoding) {
-    shortList = request.code == RVSaveAsRequest::askFromShortList;
+    shortList = request.code == SaveRequest::askFromShortList;
     if (shortList) return;
     headings = request.code < 0;
     type = headings ? -std::max(request.code, -INT32_MAX) : request.code;

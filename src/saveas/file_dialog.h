@@ -8,7 +8,7 @@ namespace rowvane {
 struct RVSaveAsArgs {
     static constexpr std::int32_t askForType = 0;
 
-    explicit RVSaveAsArgs(const RVSaveAsRequest&);
+    explicit RVSaveAsArgs(const SaveRequest&);
 
     std::u16string fileName;
     std::int32_t type = askForType;  // an RVSaveAsType

@@ -33,7 +33,7 @@ namespace {
 
 // --- The source
 
-std::optional<RVImportDescriptor> askForFile(RVInstance& instance) {
+std::optional<ImportSource> askForFile(RVInstance& instance) {
     FileRequest question{.owner = topLevelOf(WindowHandle(instance.window)),
                          .title = stringOrNotice(text_id::SelectImportFile),
                          .defaultExtension = u"txt"};
@@ -52,24 +52,23 @@ std::optional<RVImportDescriptor> askForFile(RVInstance& instance) {
     auto choice = shrGetOpenFileName(std::move(question));
     if (!findInstance(id)) throw InstanceGone{id};
     if (!choice) return std::nullopt;
-    return RVImportDescriptor{.source = std::move(choice->path)};
+    return ImportSource{.source = std::move(choice->path)};
 }
 
 struct FileEnding {
     std::u16string_view ending;
-    RVImportDescriptor::Flags format;
+    ImportSource::Flags format;
 };
-constexpr FileEnding endings[] = {{u".txt", RVImportDescriptor::TabSeparated},
-                                  {u".dbf", RVImportDescriptor::Dbase},
-                                  {u".xml", RVImportDescriptor::Xml},
-                                  {u".csv", RVImportDescriptor::Csv}};
+constexpr FileEnding endings[] = {{u".txt", ImportSource::TabSeparated},
+                                  {u".dbf", ImportSource::Dbase},
+                                  {u".xml", ImportSource::Xml},
+                                  {u".csv", ImportSource::Csv}};
 
 // The format that the flags name, or the ending of the file. 0 when neither tells.
-int formatOf(const RVImportDescriptor& wanted) {
-    for (int format : {RVImportDescriptor::TabSeparated, RVImportDescriptor::Xml, RVImportDescriptor::Dbase,
-                       RVImportDescriptor::Csv})
+int formatOf(const ImportSource& wanted) {
+    for (int format : {ImportSource::TabSeparated, ImportSource::Xml, ImportSource::Dbase, ImportSource::Csv})
         if (wanted.flags & format) return format;
-    if ((wanted.flags & RVImportDescriptor::FileByEnding) == 0) return RVImportDescriptor::TabSeparated;
+    if ((wanted.flags & ImportSource::FileByEnding) == 0) return ImportSource::TabSeparated;
     for (const FileEnding& known : endings)
         if (wanted.source.size() > known.ending.size() &&
             equalCaseBlind(
@@ -79,7 +78,7 @@ int formatOf(const RVImportDescriptor& wanted) {
     return 0;
 }
 
-std::string fileName(const RVImportDescriptor& wanted, int format) {
+std::string fileName(const ImportSource& wanted, int format) {
     std::u16string name = wanted.source;
     if (name.find(u'.', name.rfind(u'/') + 1) == name.npos)
         for (const FileEnding& known : endings)
@@ -87,19 +86,18 @@ std::string fileName(const RVImportDescriptor& wanted, int format) {
     return toUtf8(name);
 }
 
-std::unique_ptr<RVImportData> openSource(RVInstance& instance, const RVImportDescriptor& wanted,
-                                         int& failure) {
-    constexpr int places = RVImportDescriptor::Clipboard | RVImportDescriptor::Text |
-                           RVImportDescriptor::FileByEnding | RVImportDescriptor::File;
+std::unique_ptr<RVImportData> openSource(RVInstance& instance, const ImportSource& wanted, int& failure) {
+    constexpr int places =
+        ImportSource::Clipboard | ImportSource::Text | ImportSource::FileByEnding | ImportSource::File;
     failure = importRefused;
     if ((wanted.flags & places) == 0) return nullptr;
     const int format = formatOf(wanted);
-    const char16_t separator = format == RVImportDescriptor::Csv ? u',' : u'\t';
+    const char16_t separator = format == ImportSource::Csv ? u',' : u'\t';
     failure = format == 0 ? formatUnknown : importRefused;
     if (format == 0) return nullptr;
-    if (wanted.flags & (RVImportDescriptor::File | RVImportDescriptor::FileByEnding)) {
-        failure = format == RVImportDescriptor::Dbase ? fileMissing : sourceMissing;
-        if (format == RVImportDescriptor::Xml) {
+    if (wanted.flags & (ImportSource::File | ImportSource::FileByEnding)) {
+        failure = format == ImportSource::Dbase ? fileMissing : sourceMissing;
+        if (format == ImportSource::Xml) {
             std::ifstream file(fileName(wanted, format), std::ios::binary);
             if (!file) {
                 failure = documentBroken;
@@ -113,18 +111,18 @@ std::unique_ptr<RVImportData> openSource(RVInstance& instance, const RVImportDes
         }
         auto file = readFile(fileName(wanted, format));
         if (!file) return nullptr;
-        if (format == RVImportDescriptor::Dbase) return readDbaseRows(std::move(*file), failure);
+        if (format == ImportSource::Dbase) return readDbaseRows(std::move(*file), failure);
         return readTextRows(decodeText(*file), separator);
     }
-    if (format == RVImportDescriptor::Dbase) return nullptr;
+    if (format == ImportSource::Dbase) return nullptr;
     std::u16string text = wanted.source;
-    if (!(wanted.flags & RVImportDescriptor::Text)) {
+    if (!(wanted.flags & ImportSource::Text)) {
         auto copied = Clipboard::text();
         failure = sourceMissing;
         if (!copied) return nullptr;
         text = std::move(*copied);
     }
-    if (format == RVImportDescriptor::Xml) return readXmlRows(instance, std::u16string_view(text), failure);
+    if (format == ImportSource::Xml) return readXmlRows(instance, std::u16string_view(text), failure);
     constexpr char16_t byteOrderMark = 0xFEFF;
     if (text.starts_with(byteOrderMark)) text.erase(0, 1);
     return readTextRows(std::move(text), separator);
@@ -134,7 +132,7 @@ std::unique_ptr<RVImportData> openSource(RVInstance& instance, const RVImportDes
 
 class Import {
  public:
-    Import(RVInstance& instance, RVImportData& source, const RVImportDescriptor& wanted)
+    Import(RVInstance& instance, RVImportData& source, const ImportSource& wanted)
         : instance_(instance), source_(source), wanted_(wanted) {
         lookAtColumns();
     }
@@ -270,7 +268,7 @@ class Import {
 
     RVInstance& instance_;
     RVImportData& source_;
-    const RVImportDescriptor& wanted_;
+    const ImportSource& wanted_;
     std::vector<int> columns_;    // that take fields, one after the other
     std::vector<bool> takesAll_;  // by column: whatever its type can hold
 
@@ -282,7 +280,7 @@ class Import {
 
 }  // namespace
 
-int rvImportFile(RVInstance& instance, std::optional<RVImportDescriptor> wanted) {
+int importRows(RVInstance& instance, std::optional<ImportSource> wanted) {
     if (!wanted) wanted = askForFile(instance);
     if (!wanted) return 0;
     const bool isBackwards = (wanted->endRow > 0 && wanted->startRow > wanted->endRow) ||

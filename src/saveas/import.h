@@ -9,7 +9,7 @@ namespace rowvane {
 class RVInstance;
 
 // What is imported, and where to. Rows and columns count from 1; 0 stands for the first, or for no end.
-struct RVImportDescriptor {
+struct ImportSource {
     enum Flags : std::int32_t {
         // Where from.
         Clipboard = 1,
@@ -31,6 +31,6 @@ struct RVImportDescriptor {
 
 // Appends rows from elsewhere, or fills the criteria when the user looks for something. Answers how many rows
 // came, or below 0 an ImportFailure. Without a descriptor the user is asked for a file.
-int rvImportFile(RVInstance&, std::optional<RVImportDescriptor>);
+int importRows(RVInstance&, std::optional<ImportSource>);
 
 }  // namespace rowvane

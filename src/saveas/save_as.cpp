@@ -131,7 +131,7 @@ Status writeStatements(ColumnWriter& writer, const RowSet& rows, const std::vect
         for (int column : columns) {
             CellValue value = rows.value(*row, column);
             std::optional<std::u16string> date;
-            if (std::holds_alternative<RVDateTime>(value)) date = database.literal(value);
+            if (std::holds_alternative<DateTime>(value)) date = database.literal(value);
             if (date) value = std::u16string_view(*date);
             if (Status status = writer.writeValue(value); !status) return status;
         }
@@ -141,7 +141,7 @@ Status writeStatements(ColumnWriter& writer, const RowSet& rows, const std::vect
 // Answers 1. Criteria that are shown aren't saved, the data is.
 Result<std::int32_t> saveAsXml(RVInstance& instance, const RVSaveAsArgs& args) {
     if (!instance.table) return Error{-1, u"The report has no rows."};
-    if (!instance.queryMode) rvAcceptText(instance);
+    if (!instance.queryMode) acceptText(instance);
     const Status saved =
         withDataShown(instance, [&] { return saveXml(instance, args.fileName, encodingOf(args.encoding)); });
     if (!saved) return Error{-1, saved.error().text};
@@ -169,7 +169,7 @@ TextEncoding encodingOf(std::int32_t code) {
     return TextEncoding::Ansi;
 }
 
-Result<std::int32_t> rvSaveAs(RVInstance& instance, const RVSaveAsRequest& request) {
+Result<std::int32_t> saveRowsAs(RVInstance& instance, const SaveRequest& request) {
     RVSaveAsArgs args(request);
     if (!ensureFileName(instance, args)) return Error{noFileName, u"There is no file name to save under."};
     const RVCursor waiting;
@@ -177,14 +177,14 @@ Result<std::int32_t> rvSaveAs(RVInstance& instance, const RVSaveAsRequest& reque
     if (args.type == RV_SAVE_HTML_TABLE || args.type == RV_SAVE_HTML) {
         if (instance.style == RVPresentationStyle::RichText)
             return Error{-1, u"A rich text can't be saved as a web page. PDF shows it as it is printed."};
-        if (instance.table && !instance.queryMode) rvAcceptText(instance);
+        if (instance.table && !instance.queryMode) acceptText(instance);
         const auto save = args.type == RV_SAVE_HTML ? saveHtmlPage : saveHtmlTable;
         Status saved = save(instance, toUtf8(args.fileName), encodingOf(args.encoding));
         if (!saved) return Error{-1, saved.error().text};
         return instance.table ? static_cast<std::int32_t>(instance.table->data().primary.size()) : 0;
     }
     if (args.type == RV_SAVE_METAFILE || args.type == RV_SAVE_ENHANCED_METAFILE) {
-        if (instance.table && !instance.queryMode) rvAcceptText(instance);
+        if (instance.table && !instance.queryMode) acceptText(instance);
         const bool isOld = args.type == RV_SAVE_METAFILE;
         Status saved = saveMetafile(instance, toUtf8(args.fileName),
                                     isOld ? MetafileForm::Windows : MetafileForm::Enhanced);
@@ -192,14 +192,14 @@ Result<std::int32_t> rvSaveAs(RVInstance& instance, const RVSaveAsRequest& reque
         return instance.table ? static_cast<std::int32_t>(instance.table->data().primary.size()) : 0;
     }
     if (args.type == RV_SAVE_XSLFO || args.type == RV_SAVE_PDF) {
-        if (instance.table && !instance.queryMode) rvAcceptText(instance);
+        if (instance.table && !instance.queryMode) acceptText(instance);
         const std::string path = toUtf8(args.fileName);
         Status saved = args.type == RV_SAVE_PDF ? savePdf(instance, path) : saveXslFo(instance, path);
         if (!saved) return Error{-1, saved.error().text};
         return instance.table ? static_cast<std::int32_t>(instance.table->data().primary.size()) : 0;
     }
     if (args.type == RV_SAVE_SNAPSHOT) {
-        if (instance.table && !instance.queryMode) rvAcceptText(instance);
+        if (instance.table && !instance.queryMode) acceptText(instance);
         if (Status saved = saveSnapshotFile(instance, args.fileName); !saved)
             return Error{-1, saved.error().text};
         return instance.table ? static_cast<std::int32_t>(instance.table->data().primary.size()) : 0;
@@ -209,7 +209,7 @@ Result<std::int32_t> rvSaveAs(RVInstance& instance, const RVSaveAsRequest& reque
 
     if (!instance.table) return Error{-1, u"The report has no rows."};
     // Who saves in one of the other formats gets the rows without what was refused.
-    if (!instance.queryMode && !rvAcceptText(instance) && leavesOutBinary(*format))
+    if (!instance.queryMode && !acceptText(instance) && leavesOutBinary(*format))
         return Error{-1, u"The value that is being typed isn't valid."};
     const RVTableBlock& table = *instance.table;
     const RowSet& rows = table.data();  // in query mode, others are shown

@@ -11,7 +11,7 @@ namespace rowvane {
 
 class RVInstance;
 
-struct RVSaveAsRequest {
+struct SaveRequest {
     static constexpr std::int32_t askFromShortList = 999;
 
     std::u16string fileName;     // empty: the user is asked; "/dev/stdout" is the standard output
@@ -19,10 +19,10 @@ struct RVSaveAsRequest {
     std::int32_t encoding = -1;  // an RVEncoding for formats that are text; unknown ones give ANSI
 };
 
-// Saves the rows of the primary buffer and answers how many they are; for XML, 1. The code of an error is what hosts get:
-// -2 when no file name could be had, otherwise -1. A file appears under its name only when it is complete;
-// until then, and whatever goes wrong, an older one stays as it is.
-Result<std::int32_t> rvSaveAs(RVInstance&, const RVSaveAsRequest&);
+// Saves the rows of the primary buffer and answers how many they are; for XML, 1. The code of an error is
+// what hosts get: -2 when no file name could be had, otherwise -1. A file appears under its name only when it
+// is complete; until then, and whatever goes wrong, an older one stays as it is.
+Result<std::int32_t> saveRowsAs(RVInstance&, const SaveRequest&);
 
 // Of an RVEncoding; unknown ones are ANSI.
 TextEncoding encodingOf(std::int32_t code);

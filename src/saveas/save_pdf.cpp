@@ -52,7 +52,7 @@ Status printPdf(RVInstance& instance, const std::string& target, bool ownPrinter
     if (!name) return Error{-1, u"There is no printer."};
     name->port = fromUtf8(target);
     name->isPdfFile = true;
-    return rvPrint(instance, {.name = std::move(name)});
+    return printReport(instance, {.name = std::move(name)});
 }
 
 std::u16string fileAddress(const std::string& file) {

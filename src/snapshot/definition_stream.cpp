@@ -49,8 +49,8 @@ std::unique_ptr<RVInstance> readDefinition(RVStorage& storage, const std::u16str
     if (const Held<RVStream> text = streamIn(storage, source)) {
         StreamReader reader(*text);
         std::u16string ignored;  // whoever opens the snapshot tells in its own words
-        auto report =
-            rvCompile(readText(reader.readBytes(reader.remaining()), form), error ? error : &ignored, host);
+        auto report = compileDefinition(readText(reader.readBytes(reader.remaining()), form),
+                                        error ? error : &ignored, host);
         if (report) return report;
     }
     StreamReader reader(*compiled);

@@ -100,7 +100,7 @@ Status loadData(RVInstance& instance, RVStorage& storage) {
     return ok();
 }
 
-std::optional<int> rvGetHlxDataVersion(std::u16string_view fileName) {
+std::optional<int> snapshotDataVersion(std::u16string_view fileName) {
     const Result<Held<RVStorage>> storage = openStorageFile(fileName);
     const Held<RVStream> stream = storage ? streamIn(**storage, bufferElements[0].rows) : Held<RVStream>();
     return stream ? dataVersion(*stream) : std::nullopt;

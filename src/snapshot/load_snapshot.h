@@ -29,7 +29,7 @@ Status loadData(RVInstance&, RVStorage&);
 // Whether there are any to load.
 bool hasData(RVStorage&);
 // The version in which a file has them.
-std::optional<int> rvGetHlxDataVersion(std::u16string_view fileName);
+std::optional<int> snapshotDataVersion(std::u16string_view fileName);
 
 // A report with its rows out of a block of memory. Null when it is none.
 std::unique_ptr<RVInstance> loadSnapshotFromMemory(std::span<const std::byte>, HostVm*);

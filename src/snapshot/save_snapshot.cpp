@@ -265,7 +265,7 @@ Status writeData(RVInstance& instance, RVStorage& storage, RowStates states, Inn
 
 Status saveDefinition(RVStorage& storage, std::u16string_view text, RVInstance* compiled) {
     std::unique_ptr<RVInstance> own;
-    if (!compiled) own = rvCompile(text, nullptr);
+    if (!compiled) own = compileDefinition(text, nullptr);
     if (!compiled) compiled = own.get();
     if (!compiled) return Error{-1, u"The definition of the report can't be written."};
     if (Result<Held<RVStorage>> documents = addStorage(storage, element::documents); !documents)

@@ -65,7 +65,7 @@ ResultColumn columnOf(const RVColumnDef& column, int number, const DbColumn& res
 }
 
 // Enters it into the table, unless the report computes it.
-ResultColumn columnOf(const RVSyntaxGenColumn& described, std::u16string name, RVTableBlock& table) {
+ResultColumn columnOf(const DescribedColumn& described, std::u16string name, RVTableBlock& table) {
     const bool isComputed = !described.expression.empty();
     const std::u16string title = shrMakeLabel(described.name);
     ResultColumn result{.name = name,
@@ -362,7 +362,7 @@ bool setSource(RVTableSource& source, std::u16string_view text, std::vector<RVAr
 
 }  // namespace
 
-static Result<std::vector<DbColumn>> describeWith(const RVRetrieveArgs& arguments,
+static Result<std::vector<DbColumn>> describeWith(const RetrieveArguments& arguments,
                                                   const RVTableSource& source, Database& database) {
     auto statement =
         rvRetrieveStatementBuild(source, source.text, arguments, database, DbManners::Parameters::Literals);
@@ -375,7 +375,7 @@ static Result<std::vector<DbColumn>> describeWith(const RVRetrieveArgs& argument
 }
 
 Result<std::vector<DbColumn>> describeSelect(const RVTableSource& source, Database& database) {
-    RVRetrieveArgs none, any;
+    RetrieveArguments none, any;
     for (const RVArgument& argument : source.arguments) {
         none.arguments.push_back({argument.type, argument.list, {std::monostate()}});
         any.arguments.push_back({argument.type, argument.list, {anyValue(argument.type)}});
@@ -400,9 +400,9 @@ Result<std::vector<DbColumn>> describeSelect(const RVTableSource& source, Databa
     return described;
 }
 
-Result<GeneratedSyntax> rvSyntaxFromSQL(const std::shared_ptr<Database>& database,
-                                        std::optional<std::u16string_view> select,
-                                        std::vector<RVArgument> arguments, std::u16string_view description) {
+Result<GeneratedSyntax> syntaxFromSql(const std::shared_ptr<Database>& database,
+                                      std::optional<std::u16string_view> select,
+                                      std::vector<RVArgument> arguments, std::u16string_view description) {
     if (select && select->empty()) return failure(text_id::SelectEmpty);
     RVInstance report;
     StyleDescription style = rvStyleDescParse(report, description);
@@ -449,8 +449,9 @@ Result<GeneratedSyntax> rvSyntaxFromSQL(const std::shared_ptr<Database>& databas
     return generated;
 }
 
-Result<std::u16string> rvSyntaxFromDesc(const RVSyntaxGenDesc& described, std::u16string_view retrieve,
-                                        std::vector<RVArgument> arguments, std::u16string_view description) {
+Result<std::u16string> syntaxFromDescription(const ReportDescription& described, std::u16string_view retrieve,
+                                             std::vector<RVArgument> arguments,
+                                             std::u16string_view description) {
     RVInstance report;
     StyleDescription style = rvStyleDescParse(report, description, described.report);
     if (!style.isValid) return failure(text_id::StyleNotValid, {description});
@@ -463,12 +464,12 @@ Result<std::u16string> rvSyntaxFromDesc(const RVSyntaxGenDesc& described, std::u
 
     std::set<std::u16string> names;
     std::vector<ResultColumn> columns;
-    for (const RVSyntaxGenColumn& column : described.columns) {
+    for (const DescribedColumn& column : described.columns) {
         if (!isAttributeText(column.attributes) || !isAttributeText(column.headingAttributes))
             return Error{-1, u"The attributes of '" + column.name + u"' make no sense: " + column.attributes};
         const int position = static_cast<int>(columns.size());
         columns.push_back(
-            columnOf(column, rvFreeName(rvGenXTableName(column.name, position), names), *report.table));
+            columnOf(column, rvFreeName(generateXTableName(column.name, position), names), *report.table));
         columns.back().canBeEntered =
             columns.back().number > 0 && !style.isReport && style.layout != Layout::Crosstab;
     }

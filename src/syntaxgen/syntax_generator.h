@@ -23,12 +23,12 @@ struct GeneratedSyntax {
 
 // Shows what a select returns, with a way to write changes back where the rows can be told apart. Without a
 // select the program says later where the rows come from.
-Result<GeneratedSyntax> rvSyntaxFromSQL(const std::shared_ptr<Database>&,
-                                        std::optional<std::u16string_view> select,
-                                        std::vector<RVArgument> arguments, std::u16string_view style);
+Result<GeneratedSyntax> syntaxFromSql(const std::shared_ptr<Database>&,
+                                      std::optional<std::u16string_view> select,
+                                      std::vector<RVArgument> arguments, std::u16string_view style);
 
 // What a program tells of a column.
-struct RVSyntaxGenColumn {
+struct DescribedColumn {
     std::u16string name = {}, alias = {};
     std::u16string heading = {};  // without one it is made of the name
     RVColumnType type = RVColumnType::Char;
@@ -42,15 +42,15 @@ struct RVSyntaxGenColumn {
     std::u16string headingAttributes = {};
 };
 
-struct RVSyntaxGenDesc {
-    std::vector<RVSyntaxGenColumn> columns;
+struct ReportDescription {
+    std::vector<DescribedColumn> columns;
     const RVInstance* report = nullptr;       // lends its units, its colour and the heights of its bands
     int headingHeight = 0, columnHeight = 0;  // of the objects; 0: as high as their texts
 };
 
 // Shows columns that a program describes; `retrieve` is a select or the call of a procedure.
-Result<std::u16string> rvSyntaxFromDesc(const RVSyntaxGenDesc&, std::u16string_view retrieve,
-                                        std::vector<RVArgument> arguments, std::u16string_view style);
+Result<std::u16string> syntaxFromDescription(const ReportDescription&, std::u16string_view retrieve,
+                                             std::vector<RVArgument> arguments, std::u16string_view style);
 
 // What a select returns, found without retrieving its rows.
 Result<std::vector<DbColumn>> describeSelect(const RVTableSource&, Database&);

@@ -15,7 +15,7 @@ class Declarations;
 class RVInstance;
 
 // A page of a report that a program has changed, and whose changes all its pages take over. An element stands
-// for an object when it is called like it: "name", or "razIV_name" as rvBuildXHTMLTemplate writes it.
+// for an object when it is called like it: "name", or "razIV_name" as buildXhtmlTemplate writes it.
 class RVXHTMLTemplateParser {
  public:
     // None for a report that uses no template, or one that can't be read.

@@ -305,7 +305,7 @@ std::u16string templateName(const RVInstance& instance) {
 
 }  // namespace
 
-std::optional<PageTemplate> rvBuildXHTMLTemplate(RVInstance& instance) {
+std::optional<PageTemplate> buildXhtmlTemplate(RVInstance& instance) {
     constexpr RVPresentationStyle without[] = {RVPresentationStyle::Crosstab, RVPresentationStyle::Composite,
                                                RVPresentationStyle::Graph};
     const bool isTable = instance.table && instance.table->columnCount() > 0;

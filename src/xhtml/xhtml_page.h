@@ -21,6 +21,6 @@ struct PageTemplate {
 };
 // The page of one row, for a program that changes how all pages look. None for a report that has no such
 // page, nor for a crosstab.
-std::optional<PageTemplate> rvBuildXHTMLTemplate(RVInstance&);
+std::optional<PageTemplate> buildXhtmlTemplate(RVInstance&);
 
 }  // namespace rowvane

@@ -61,7 +61,8 @@ TEST_F(TypedCells, StandSideBySideInOneBand) {
 TEST_F(TypedCells, AreEditedInTheirPane) {
     open(u"column(id=1 band=detail x=\"300\" y=\"0\" width=\"50\" height=\"18\" tabsequence=10)", u"", 5,
          WS_HSCROLL | controlCanSplit);
-    ASSERT_EQ(rvModify(*instance, u"rowvane.horizontalscrollsplit=50 rowvane.horizontalscrollposition2=280"),
+    ASSERT_EQ(modifyProperties(*instance,
+                               u"rowvane.horizontalscrollsplit=50 rowvane.horizontalscrollposition2=280"),
               u"");
     dispatchMessages();
     click(window, {160, 25});
@@ -90,14 +91,14 @@ TEST_F(TypedCells, CloseTheirListWhenPeopleGoElsewhere) {
     const std::function<void()> reasons[] = {
         [&] { rvSetEditCell(*instance, 1, 1); },
         [&] { rvTableDeleteRow(*instance, 1, RVBuffer::Primary), dispatchMessages(); },
-        [&] { rvModify(*instance, u"a.values=\"C\tC\""), dispatchMessages(); },
+        [&] { modifyProperties(*instance, u"a.values=\"C\tC\""), dispatchMessages(); },
         [&] {
             click(window, {45, 25});
         },
         [&] {
             doubleClick(window, {45, 25}), click(window, {45, 25});
         },
-        [&] { rvModify(*instance, u"rowvane.readonly=yes"), dispatchMessages(); },
+        [&] { modifyProperties(*instance, u"rowvane.readonly=yes"), dispatchMessages(); },
     };
     for (const auto& goElsewhere : reasons) {
         rvSetEditCell(*instance, 0, 1);
@@ -112,7 +113,7 @@ TEST_F(TypedCells, CloseTheirListWhenPeopleGoElsewhere) {
 
 TEST_F(TypedCells, FindEntriesByTheirFirstLetters) {
     open(cell(1, 0, u"name=a ddlb.limit=0"));
-    ASSERT_EQ(rvModify(*instance, u"a.values=\"Blue\t1/Black\t2/Brown\t3\""), u"");
+    ASSERT_EQ(modifyProperties(*instance, u"a.values=\"Blue\t1/Black\t2/Brown\t3\""), u"");
     click(window, {45, 25});
     typeText(u"bla");
     EXPECT_EQ(item(1, 1), u"2");
@@ -135,7 +136,7 @@ TEST_F(TypedCells, GoWhenTheOwnerTakesTheirColumnAway) {
     click(window, {10, 25});
     instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
     instance->owner.listener = [&](RVInstance&, RVNotifyCode code) {
-        if (code == RVNotifyCode::RowFocusChanged) rvModify(*instance, u"destroy column a");
+        if (code == RVNotifyCode::RowFocusChanged) modifyProperties(*instance, u"destroy column a");
     };
     EXPECT_TRUE(rvSetEditCell(*instance, 2, 1));
     dispatchMessages();
@@ -225,7 +226,7 @@ TEST_F(TypedCells, TakeNoMoreThanTheyAllow) {
     typeText(u"12");  // behind the decimals
     typeKey(VK_TAB);
     EXPECT_EQ(item(1, 2), u"1");
-    ASSERT_EQ(rvModify(*instance, u"a.edit.limit=3"), u"");
+    ASSERT_EQ(modifyProperties(*instance, u"a.edit.limit=3"), u"");
     dispatchMessages();
     typeText(u"1234");
     typeKey(VK_TAB);
@@ -283,7 +284,7 @@ TEST_F(TypedCells, ShowAnotherReportUntilTheyEnd) {
            "data(\"x\",\"y\") column(id=1 name=c band=detail x=\"0\" y=\"0\" width=\"50\" height=\"18\")";
     open(cell(1, 0, u"name=a ddrv.name=later ddrv.displaycolumn=c ddrv.datacolumn=c ddrv.lines=2"));
     instance->libraries = {fromUtf8(folder)};
-    ASSERT_EQ(rvModify(*instance, u"a.ddrv.name=names"), u"");
+    ASSERT_EQ(modifyProperties(*instance, u"a.ddrv.name=names"), u"");
     dispatchMessages();
     const DropDown& list = rvInstanceGetCtrl(*instance)->input().dropDown();
     click(window, {45, 25});
@@ -321,7 +322,7 @@ TEST_F(TypedCells, GoOnWithATextThatWasAccepted) {
     for (int column : {1, 2}) {
         for (char16_t digit : {u'4', u'5'}) {
             typeText({&digit, 1});
-            EXPECT_TRUE(rvAcceptText(*instance));
+            EXPECT_TRUE(acceptText(*instance));
             dispatchMessages();
         }
         typeKey(VK_TAB);

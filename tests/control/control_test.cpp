@@ -108,7 +108,7 @@ TEST(Control, GrowsARowWithAnotherFormat) {
                {1, 2}));
     RVRowvaneCtrl& shown = *rvInstanceGetCtrl(control.instance);
     EXPECT_EQ(shown.view().layout.line(1)->top, 20);
-    EXPECT_EQ(rvModify(control.instance, u"c.format='0 \"and and and and\"'"), u"");
+    EXPECT_EQ(modifyProperties(control.instance, u"c.format='0 \"and and and and\"'"), u"");
     EXPECT_GT(shown.view().layout.line(1)->top, 20);
 }
 
@@ -133,7 +133,7 @@ TEST(Control, LaysOutAgainAfterChangesOfItsDefinitionAndSize) {
     ReportView& view = rvInstanceGetCtrl(control.instance)->view();
     view.scrollY = 200;
     rvVisibleRowsCompute(view);
-    EXPECT_EQ(rvModify(control.instance, u"rowvane.detail.height=30"), u"");
+    EXPECT_EQ(modifyProperties(control.instance, u"rowvane.detail.height=30"), u"");
     rvInstanceGetCtrl(control.instance)->bringUpToDate();
     EXPECT_EQ(control.instance.table->firstVisibleRow, 10);
     EXPECT_EQ(control.image().at(5, 35), red);
@@ -192,7 +192,7 @@ TEST(Control, MovesItsPictures) {
     EXPECT_EQ(rightHalf(), blue);
     systemClock().advance(std::chrono::milliseconds(300));
     EXPECT_EQ(rightHalf(), red);
-    EXPECT_EQ(rvModify(control.instance, u"destroy p"), u"");
+    EXPECT_EQ(modifyProperties(control.instance, u"destroy p"), u"");
     systemClock().advance(std::chrono::milliseconds(500));
     EXPECT_EQ(rightHalf(), white);
     systemClock().followMachine();

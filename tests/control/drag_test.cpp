@@ -16,7 +16,7 @@ class Dragged : public TypedCells {
                fromUtf8(std::to_string(place * 50)) + u"\" y=\"0\" width=\"50\" height=\"18\" " +
                std::u16string(more) + u") ";
     }
-    std::string told(std::u16string_view request) { return toUtf8(rvDescribe(*instance, request)); }
+    std::string told(std::u16string_view request) { return toUtf8(describeProperties(*instance, request)); }
     // Held keys.
     void with(int key, const std::function<void()>& work) {
         setKeyDown(key, true);

@@ -68,7 +68,7 @@ class Handwriting : public testing::Test {
     }
     static std::pair<RVInstance*, WindowHandle> open(int left = 0) {
         std::u16string error;
-        auto compiled = rvCompile(
+        auto compiled = compileDefinition(
             u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0) "
             u"table(column=(type=char(10) name=a dbname=\"a\")) data(\"x\",\"y\",\"z\") "
             u"column(id=1 name=a band=detail x=\"0\" y=\"0\" width=\"80\" height=\"18\" tabsequence=10 "
@@ -113,7 +113,7 @@ TEST_F(Handwriting, BecomesTextWhenPeopleLeaveTheCell) {
 
 TEST_F(Handwriting, KeepsPeopleWhileTheyWrite) {
     pen.isWriting = 3;
-    EXPECT_EQ(rvDescribe(*instance, u"a.inkedit.status"), u"3");
+    EXPECT_EQ(describeProperties(*instance, u"a.inkedit.status"), u"3");
     typeKey(VK_DOWN);
     click(window, {10, 30});
     EXPECT_EQ(instance->table->currentRow, 0);
@@ -150,7 +150,7 @@ TEST_F(Handwriting, GoesOnWithoutTheOwnerOfTheRows) {
     };
     for (const auto& call : calls) {
         const auto [owner, ownerWindow] = open(200);
-        ASSERT_EQ(rvShareData(*owner, *instance), 0);
+        ASSERT_EQ(shareData(*owner, *instance), 0);
         click(window, {10, 10});
         pen.closes = ownerWindow;
         try {

@@ -48,7 +48,7 @@ class PagePreviewTest : public testing::Test {
         return control;
     }
     static void modify(RVInstance& control, std::u16string_view change) {
-        EXPECT_EQ(rvModify(control, change), u"");
+        EXPECT_EQ(modifyProperties(control, change), u"");
     }
     Image image() const {
         dispatchMessages();
@@ -98,7 +98,7 @@ TEST_F(PagePreviewTest, HasThePagesOfPaper) {
     scroll(control, ScrollAction::NextPage, 0);
     EXPECT_EQ(view.preview()->sheet(), 1);
     EXPECT_EQ(control.table->firstVisibleRow, 10);
-    EXPECT_EQ(rvDescribe(control, u"evaluate('p',11)"), u"205");
+    EXPECT_EQ(describeProperties(control, u"evaluate('p',11)"), u"205");
     scroll(control, ScrollAction::ToRow, 44);
     EXPECT_EQ(view.preview()->sheet(), 4);
     scroll(control, ScrollAction::NextPage, 0);
@@ -121,14 +121,14 @@ TEST_F(PagePreviewTest, PlacesAreMeasuredOnPaper) {
     for (std::u16string_view zoom : {u"100", u"50"}) {
         modify(control, u"rowvane.print.preview.zoom=" + std::u16string(zoom));
         scroll(control, ScrollAction::ToRow, 25);
-        EXPECT_EQ(rvDescribe(control, u"rowvane.verticalscrollposition"),
+        EXPECT_EQ(describeProperties(control, u"rowvane.verticalscrollposition"),
                   u"2112");  // two sheets of 11 inches
         modify(control, u"rowvane.verticalscrollposition=1056");
         EXPECT_EQ(rvInstanceGetCtrl(control)->preview()->sheet(), 1);
     }
     moveWindow(window_, 0, 0, 1000, 528);
     modify(control, u"rowvane.print.preview.zoom=-1");
-    EXPECT_EQ(rvDescribe(control, u"rowvane.print.preview.zoom"), u"50");
+    EXPECT_EQ(describeProperties(control, u"rowvane.print.preview.zoom"), u"50");
 }
 
 TEST_F(PagePreviewTest, MarginsAreDraggedInTheRulers) {
@@ -184,7 +184,7 @@ TEST_F(PagePreviewTest, RowsAreBackWhenItWasPrinted) {
     control.print.fileName = (folder / "out.pdf").u16string();
     EXPECT_TRUE(askDesktopHowToPrint(control));
     EXPECT_EQ(person.currentPage, 3);
-    EXPECT_TRUE(rvPrint(control));
+    EXPECT_TRUE(printReport(control));
     std::filesystem::remove_all(folder);
     EXPECT_NE(image().at(0, 0), preview.at(0, 0));  // the edge of the sheet
 }

@@ -34,11 +34,11 @@ TEST(RetrieveArgsDialog, AsksForEveryArgument) {
                                       {u"since", RVColumnType::Date},
                                       {u"towns", RVColumnType::Char, true},
                                       {u"floor", RVColumnType::Decimal}};
-    std::optional<RVRetrieveArgs> args = rvRetrieveArgsPrompt(report);
+    std::optional<RetrieveArguments> args = rvRetrieveArgsPrompt(report);
     ASSERT_TRUE(args);
     EXPECT_TRUE(rvRetrieveArgsValidate(report, *args));
     EXPECT_EQ(std::get<double>(args->arguments[1].values.front()), 1.5);
-    const std::vector<RVRetrieveArgs::Value>& towns = args->arguments[3].values;
+    const std::vector<RetrieveArguments::Value>& towns = args->arguments[3].values;
     ASSERT_EQ(towns.size(), 2u);
     EXPECT_EQ(std::get<std::u16string>(towns[0]), u"a b");
 }
@@ -85,7 +85,7 @@ TEST(RetrieveArgsDialog, GoesOnWithKeysBehindTheFieldsThatShow) {
     DataFixture report{{.name = u"a"}};
     for (const char16_t* name : {u"a", u"b", u"c", u"d", u"e", u"f"})
         report.table->source.arguments.push_back({name, RVColumnType::Char});
-    const std::optional<RVRetrieveArgs> args = rvRetrieveArgsPrompt(report);
+    const std::optional<RetrieveArguments> args = rvRetrieveArgsPrompt(report);
     ASSERT_TRUE(args);
     EXPECT_EQ(std::get<std::u16string>(args->arguments[5].values.front()), u"6");
 }

@@ -18,7 +18,7 @@ class ScrolledCells : public TypedCells {
         dispatchMessages();
         return instance->table->firstVisibleRow;
     }
-    int across() { return textToLong(rvDescribe(*instance, u"rowvane.horizontalscrollposition")); }
+    int across() { return textToLong(describeProperties(*instance, u"rowvane.horizontalscrollposition")); }
 };
 
 }  // namespace
@@ -55,7 +55,7 @@ TEST_F(ScrolledCells, PassNoRowOfAGroupUnderTheWheel) {
     EXPECT_GE(firstRow() + 3, 30);
     for (int code : {SB_PAGEUP, SB_LINEDOWN, SB_PAGEDOWN}) sendMessage(window, WM_VSCROLL, code);
     EXPECT_GE(firstRow() + 3, 30);
-    ASSERT_EQ(rvModify(*instance, u"rowvane.scrollbypage=yes"), u"");
+    ASSERT_EQ(modifyProperties(*instance, u"rowvane.scrollbypage=yes"), u"");
     sendMessage(window, WM_VSCROLL, SB_TOP);
     const int next = (firstRow(), instance->table->lastVisibleRow + 1);
     turnWheel(-120);
@@ -74,7 +74,7 @@ TEST_F(ScrolledCells, NeedNoBarThatOnlyTheOtherOneWouldCall) {
 TEST_F(ScrolledCells, AreFoundInRowsHigherThanTheWindow) {
     open(cell(1, 0) +
          u"column(id=2 band=detail x=\"0\" y=\"150\" width=\"50\" height=\"18\" tabsequence=20)");
-    ASSERT_EQ(rvModify(*instance, u"rowvane.detail.height=200"), u"");
+    ASSERT_EQ(modifyProperties(*instance, u"rowvane.detail.height=200"), u"");
     click(window, {10, 30});
     for (int key : {VK_TAB, VK_TAB, VK_TAB, VK_PRIOR, VK_NEXT}) {
         typeKey(key);
@@ -97,14 +97,14 @@ TEST_F(ScrolledCells, FollowTheSelectedNodeOfATree) {
             EXPECT_GE(instance->table->lastVisibleRow, row);
             EXPECT_EQ(instance->table->currentRow, row);
         }
-    EXPECT_EQ(rvDescribe(*instance, u"rowvane.verticalscrollposition"), u"0");  // with its header
+    EXPECT_EQ(describeProperties(*instance, u"rowvane.verticalscrollposition"), u"0");  // with its header
 }
 
 TEST_F(ScrolledCells, PassAHighRowOfATreeByPages) {
     open(cell(1, 0), u"processing=8", 30, 0,
          u"group(level=1 by=(\"n\") header.height=10 trailer.height=0) "
          u"tree(type=1 indent=10 defaultexpandtolevel=2) ");
-    ASSERT_EQ(rvSetDetailHeight(*instance, 5, 5, 100), 0);
+    ASSERT_EQ(setDetailHeight(*instance, 5, 5, 100), 0);
     sendMessage(window, WM_VSCROLL, SB_BOTTOM);
     for (int page = 0; page < 40 && firstRow() > 0; ++page) sendMessage(window, WM_VSCROLL, SB_PAGEUP);
     EXPECT_EQ(firstRow(), 0);
@@ -136,7 +136,7 @@ TEST_F(ScrolledCells, AreSeenWhenTheyChange) {
         ASSERT_GT(firstRow(), 0);
         typeKey(key);
         EXPECT_EQ(firstRow(), 0);
-        EXPECT_TRUE(rvAcceptText(*instance));
+        EXPECT_TRUE(acceptText(*instance));
         EXPECT_NE(item(1, 1), u"x") << key;
         destroyWindow(window);
     }
@@ -177,8 +177,8 @@ TEST_F(ScrolledCells, AreZoomedWithTheWheel) {
     click(window, {10, 25});
     setKeyDown(VK_CONTROL, true);
     turnWheel(120);
-    ASSERT_EQ(rvModify(*instance, u"rowvane.print.preview=yes rowvane.print.preview.zoom=20"), u"");
+    ASSERT_EQ(modifyProperties(*instance, u"rowvane.print.preview=yes rowvane.print.preview.zoom=20"), u"");
     for (int notch = 0; notch < 3; ++notch) turnWheel(-120);  // no further than 10
     setKeyDown(VK_CONTROL, false);
-    EXPECT_EQ(rvDescribe(*instance, u"rowvane.zoom rowvane.print.preview.zoom"), u"110\n10");
+    EXPECT_EQ(describeProperties(*instance, u"rowvane.zoom rowvane.print.preview.zoom"), u"110\n10");
 }

@@ -114,7 +114,7 @@ TEST(TreeChanges, SelectionWalksOverWhatIsShown) {
     };
     EXPECT_EQ(walk(TreeStep::Down), "0:3 1:3 2:3 2:4 2:4 ");
     EXPECT_EQ(walk(TreeStep::Up), "2:3 1:3 0:3 0:0 0:0 ");
-    EXPECT_EQ(rvModify(*instance, u"rowvane.tree.selectnodebymouse=no"), u"");
+    EXPECT_EQ(modifyProperties(*instance, u"rowvane.tree.selectnodebymouse=no"), u"");
     EXPECT_FALSE(instance->tree->state.selected(*instance));
 }
 

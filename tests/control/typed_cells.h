@@ -29,7 +29,7 @@ class TypedCells : public testing::Test {
         std::u16string data;
         for (int row = 0; row < rows; ++row) data += std::u16string(row ? u"," : u"") + u"\"x\",1";
         std::u16string error;
-        auto compiled = rvCompile(
+        auto compiled = compileDefinition(
             u"release 10.5; rowvane(units=1 " + std::u16string(rowvane) +
                 u") header(height=20) detail(height=20) footer(height=0) table(column=(type=char(10) "
                 u"name=a dbname=\"a\" values=\"A\tB/B\tC\") column=(type=number name=n dbname=\"n\")) " +

@@ -33,7 +33,7 @@ class Hands : public testing::Test {
         for (int i = 0; i < 10; ++i)
             rows += std::u16string(i == 0 ? u"" : u",") + u"\"ab\",7,\"cd\",\"N\",\"1\",\"1\",2003-07-04,1.5";
         std::u16string error;
-        auto compiled = rvCompile(
+        auto compiled = compileDefinition(
             u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=20) "
             u"table(column=(type=char(10) name=a dbname=\"a\") column=(type=long name=n dbname=\"n\") "
             u"column=(type=char(10) name=b dbname=\"b\") column=(type=char(1) name=c dbname=\"c\") "
@@ -108,7 +108,7 @@ TEST_F(Hands, TypeIntoTheCellsThatAreOpen) {
     EXPECT_EQ(item(2, 1), u"ab");  // not accepted yet
     dispatchMessages();
     EXPECT_EQ(windowImage(window).at(45, 30), pixelOf(0xFFFFFF));
-    ASSERT_EQ(rvModify(*instance, u"a.background.mode=0 a.background.color=255"), u"");
+    ASSERT_EQ(modifyProperties(*instance, u"a.background.mode=0 a.background.color=255"), u"");
     dispatchMessages();
     EXPECT_EQ(windowImage(window).at(45, 30), pixelOf(255));
     typeKey(VK_TAB);
@@ -170,7 +170,7 @@ TEST_F(Hands, LeaveKeysToTheOwner) {
 }
 
 TEST_F(Hands, FindAccessKeys) {
-    ASSERT_EQ(rvModify(*instance, u"r.values=\"&One\t1/&Two\t2\" c.checkbox.text=\"&Check\""), u"");
+    ASSERT_EQ(modifyProperties(*instance, u"r.values=\"&One\t1/&Two\t2\" c.checkbox.text=\"&Check\""), u"");
     click(window, {10, 30});
     EXPECT_EQ(sendMessage(window, RV_MSG_ACCESS_KEY, u't'), 1);
     EXPECT_EQ(cell(), Cell(2, 5));
@@ -189,7 +189,7 @@ TEST_F(Hands, FindAccessKeys) {
 }
 
 TEST_F(Hands, AreAnsweredWhereTheyPoint) {
-    ASSERT_EQ(rvModify(*instance, u"l.ddlb.useasborder=yes"), u"");
+    ASSERT_EQ(modifyProperties(*instance, u"l.ddlb.useasborder=yes"), u"");
     auto at = [&](Point place) {
         moveMouse(clientToScreen(window, place));
         dispatchMessages();
@@ -205,7 +205,7 @@ TEST_F(Hands, AreAnsweredWhereTheyPoint) {
         EXPECT_EQ(at(place).pixels != before.pixels, lightsUp) << place.x;
         EXPECT_EQ(at({590, 90}).pixels, before.pixels) << place.x;
     }
-    ASSERT_EQ(rvModify(*instance, u"c.protect=1"), u"");
+    ASSERT_EQ(modifyProperties(*instance, u"c.protect=1"), u"");
     EXPECT_EQ(at({155, 30}).pixels, before.pixels);
 }
 
@@ -236,7 +236,7 @@ TEST_F(Hands, GoOnFromRowToRow) {
 }
 
 TEST_F(Hands, PassRowsWhereTheColumnIsClosed) {
-    ASSERT_EQ(rvModify(*instance, u"a.protect=\"0~tif(getrow()=2,1,0)\""), u"");
+    ASSERT_EQ(modifyProperties(*instance, u"a.protect=\"0~tif(getrow()=2,1,0)\""), u"");
     click(window, {10, 10});
     typeKey(VK_DOWN);
     EXPECT_EQ(cell(), Cell(3, 1));
@@ -249,9 +249,9 @@ TEST_F(Hands, PassRowsWhereTheColumnIsClosed) {
 TEST_F(Hands, LeaveACellThatIsClosed) {
     click(window, {110, 10});
     ASSERT_EQ(cell(), Cell(1, 3));
-    ASSERT_EQ(rvModify(*instance, u"b.protect=1"), u"");
+    ASSERT_EQ(modifyProperties(*instance, u"b.protect=1"), u"");
     EXPECT_EQ(cell(), Cell(1, 4));
-    ASSERT_EQ(rvModify(*instance, u"c.visible=0"), u"");
+    ASSERT_EQ(modifyProperties(*instance, u"c.visible=0"), u"");
     EXPECT_EQ(cell(), Cell(1, 1));
 }
 
@@ -318,7 +318,7 @@ TEST_F(Hands, TypeThroughMasks) {
     EXPECT_EQ(cell(), Cell(3, 1));
 
     // Without a mask the day is typed as it is shown, but for its century.
-    ASSERT_EQ(rvModify(*instance, u"d.edit.autoselect=no"), u"");
+    ASSERT_EQ(modifyProperties(*instance, u"d.edit.autoselect=no"), u"");
     auto goBack = [] {
         setKeyDown(VK_SHIFT, true);
         typeKey(VK_TAB);
@@ -333,8 +333,9 @@ TEST_F(Hands, TypeThroughMasks) {
     EXPECT_EQ(cell(), Cell(2, 8));
     EXPECT_EQ(value(7), u"1926-12-24");
 
-    ASSERT_EQ(rvModify(*instance, u"d.values=\"then\t1926-12-24/now\t2026-12-24\" d.radiobuttons.3d=no"),
-              u"");
+    ASSERT_EQ(
+        modifyProperties(*instance, u"d.values=\"then\t1926-12-24/now\t2026-12-24\" d.radiobuttons.3d=no"),
+        u"");
     goBack();
     typeKey(VK_RIGHT);
     EXPECT_EQ(value(7), u"2026-12-24");
@@ -343,13 +344,13 @@ TEST_F(Hands, TypeThroughMasks) {
 }
 
 TEST_F(Hands, DragWhatCanBeMoved) {
-    ASSERT_EQ(rvModify(*instance, u"more.moveable=1 more.resizeable=1 rowvane.row.resize=1"), u"");
+    ASSERT_EQ(modifyProperties(*instance, u"more.moveable=1 more.resizeable=1 rowvane.row.resize=1"), u"");
     dispatchMessages();
     drag(window, {20, 90}, {30, 90});
-    EXPECT_EQ(rvDescribe(*instance, u"more.x more.width"), u"10\n50");
+    EXPECT_EQ(describeProperties(*instance, u"more.x more.width"), u"10\n50");
     EXPECT_TRUE(heard(RVNotifyCode::ColumnsMoved));
     drag(window, {61, 90}, {71, 90});
-    EXPECT_EQ(rvDescribe(*instance, u"more.x more.width"), u"10\n60");
+    EXPECT_EQ(describeProperties(*instance, u"more.x more.width"), u"10\n60");
     EXPECT_EQ(instance->table->rowCount(), 10);
     click(window, {30, 90});  // it still is a button
     EXPECT_EQ(instance->table->rowCount(), 11);
@@ -362,7 +363,7 @@ TEST_F(Hands, DragWhatCanBeMoved) {
 }
 
 TEST_F(Hands, SayWhatTheyLookFor) {
-    ASSERT_EQ(rvModify(*instance, u"rowvane.querymode=yes"), u"");
+    ASSERT_EQ(modifyProperties(*instance, u"rowvane.querymode=yes"), u"");
     dispatchMessages();
     ASSERT_TRUE(instance->queryMode);
     click(window, {10, 10});
@@ -371,7 +372,7 @@ TEST_F(Hands, SayWhatTheyLookFor) {
     EXPECT_EQ(item(1, 1), u">b");
     EXPECT_EQ(item(1, 4), u"Y");
 
-    ASSERT_EQ(rvModify(*instance, u"rowvane.querysort=yes"), u"");
+    ASSERT_EQ(modifyProperties(*instance, u"rowvane.querysort=yes"), u"");
     dispatchMessages();
     click(window, {10, 10});
     const std::vector<WindowHandle> open = childrenOf({});
@@ -398,36 +399,37 @@ TEST_F(Hands, SplitTheWindow) {
     drag(window, {1, 115}, {100, 115});
     dispatchMessages();
     EXPECT_EQ(shown(), (std::vector{1, 2, 3, 4, 5}));
-    EXPECT_EQ(rvDescribe(*instance, u"rowvane.horizontalscrollsplit"), u"100");
+    EXPECT_EQ(describeProperties(*instance, u"rowvane.horizontalscrollsplit"), u"100");
 
     // Each pane goes its own way.
     auto positions = u"rowvane.horizontalscrollposition rowvane.horizontalscrollposition2";
-    const std::u16string before = rvDescribe(*instance, positions);
+    const std::u16string before = describeProperties(*instance, positions);
     sendMessage(window, WM_HSCROLL, SB_LEFT, childWithId(window, 2).lParam());
-    EXPECT_EQ(rvDescribe(*instance, positions), u"0\n0") << toUtf8(before);
+    EXPECT_EQ(describeProperties(*instance, positions), u"0\n0") << toUtf8(before);
     sendMessage(window, WM_HSCROLL, SB_LINERIGHT, childWithId(window, 1).lParam());
-    EXPECT_EQ(rvDescribe(*instance, positions), u"35\n0");
+    EXPECT_EQ(describeProperties(*instance, positions), u"35\n0");
     sendMessage(window, WM_VSCROLL, SB_BOTTOM, childWithId(window, 3).lParam());
     EXPECT_EQ(instance->table->lastVisibleRow, 9);
 
     // The editor comes back from a pane that goes.
     click(window, {150, 10});
     ASSERT_EQ(rvInstanceGetCtrl(*instance)->view().editedPane, Pane::Right);
-    ASSERT_EQ(rvModify(*instance, u"rowvane.horizontalscrollsplit=0"), u"");
+    ASSERT_EQ(modifyProperties(*instance, u"rowvane.horizontalscrollsplit=0"), u"");
     EXPECT_EQ(rvInstanceGetCtrl(*instance)->view().editedPane, Pane::Left);
 
     instance->windowStyle = style;
     invalidateWindow(window, Erase::No);
     dispatchMessages();
     EXPECT_EQ(shown(), std::vector<int>());
-    EXPECT_EQ(rvDescribe(*instance, u"rowvane.horizontalscrollsplit"), u"0");
+    EXPECT_EQ(describeProperties(*instance, u"rowvane.horizontalscrollsplit"), u"0");
 }
 
 TEST_F(Hands, SaveWithAButtonThatCommits) {
     FakeDatabase database;
     instance->table->transaction.bound = {std::shared_ptr<void>(), &database};
-    ASSERT_EQ(rvModify(*instance, u"more.action=13 rowvane.table.updatetable=\"t\" a.update=yes m.key=yes"),
-              u"");
+    ASSERT_EQ(
+        modifyProperties(*instance, u"more.action=13 rowvane.table.updatetable=\"t\" a.update=yes m.key=yes"),
+        u"");
     std::vector<std::intptr_t> results;
     instance->owner.listener = [&](RVInstance& told, RVNotifyCode code) {
         if (code == RVNotifyCode::ButtonClicked) results.push_back(told.owner.notify.words[1]);
@@ -439,7 +441,7 @@ TEST_F(Hands, SaveWithAButtonThatCommits) {
         EXPECT_EQ(database.log.back(), last);
         database.failAt(FakeDatabase::Moment::Execute, {-7, u"full"});
     }
-    ASSERT_EQ(rvModify(*instance, u"more.action=3"), u"");
+    ASSERT_EQ(modifyProperties(*instance, u"more.action=3"), u"");
     database.log.clear();
     click(window, {10, 90});
     EXPECT_EQ(database.log, std::vector<std::string>{"rollback"});
@@ -464,7 +466,7 @@ TEST_F(Hands, PressButtons) {
     doubleClick(window, {10, 90});
     EXPECT_EQ(instance->table->rowCount(), 14);
 
-    ASSERT_EQ(rvModify(*instance, u"more.action=16"), u"");
+    ASSERT_EQ(modifyProperties(*instance, u"more.action=16"), u"");
     typeText(u"new");
     click(window, {20, 80});
     EXPECT_TRUE(instance->print.preview);

@@ -14,7 +14,7 @@ namespace {
 
 std::u16string errorOf(std::u16string_view definition) {
     std::u16string error;
-    EXPECT_EQ(rvCompile(definition, &error), nullptr);
+    EXPECT_EQ(compileDefinition(definition, &error), nullptr);
     return error;
 }
 
@@ -29,7 +29,7 @@ TEST(Compile, ReadsTheReleaseBehindExportLines) {
     EXPECT_EQ(errorOf(u"release 7 table()"), wrongRelease);
     EXPECT_EQ(errorOf(u"$QFExport x"), wrongRelease);
     std::u16string exported = u"$QFExport a\r\n$QFExport b\r\nRELEASE 7.0;";
-    EXPECT_NE(rvCompile(exported.append(smallest.substr(10))), nullptr);
+    EXPECT_NE(compileDefinition(exported.append(smallest.substr(10))), nullptr);
 }
 
 TEST(Compile, NamesThePlaceOfTheFirstError) {
@@ -88,7 +88,7 @@ TEST(Compile, RefusesWhatADefinitionCannotMean) {
     };
     for (const auto& [report, rest, compiles] : cases) {
         std::u16string error;
-        const bool compiled = rvCompile(start + report + table + rest, &error) != nullptr;
+        const bool compiled = compileDefinition(start + report + table + rest, &error) != nullptr;
         EXPECT_EQ(compiled, compiles) << toUtf8(report + u" / " + rest);
         EXPECT_EQ(error.ends_with(u": incorrect syntax."), !compiles);
     }
@@ -97,18 +97,18 @@ TEST(Compile, RefusesWhatADefinitionCannotMean) {
 TEST(Compile, TellsTheUserWhenNobodyElseAsks) {
     const std::u16string broken = u"release 7; rowvane(nouserprompt=";
     forgetShown();
-    EXPECT_EQ(rvCompile(broken + u"yes) nosuch()"), nullptr);
+    EXPECT_EQ(compileDefinition(broken + u"yes) nosuch()"), nullptr);
     EXPECT_TRUE(shownToUser().empty());
-    EXPECT_EQ(rvCompile(broken + u"no) nosuch()"), nullptr);
+    EXPECT_EQ(compileDefinition(broken + u"no) nosuch()"), nullptr);
     ASSERT_EQ(shownToUser().size(), 1u);
     EXPECT_EQ(shownToUser()[0].caption, u"Rowvane Error");
     EXPECT_EQ(shownToUser()[0].text, u"Line 1  Column 43: incorrect syntax.");
 }
 
 TEST(Compile, WrittenSyntaxCompilesToTheSame) {
-    auto instance = rvCompile(smallest);
+    auto instance = compileDefinition(smallest);
     ASSERT_NE(instance, nullptr);
-    std::u16string written = rvDescribe(*instance, u"rowvane.syntax");
+    std::u16string written = describeProperties(*instance, u"rowvane.syntax");
     EXPECT_EQ(written,
               u"release 10.5;\r\n"
               u"rowvane ( units=1 timer_interval=0 color=1073741824 processing=0 print.orientation=0 "
@@ -116,9 +116,9 @@ TEST(Compile, WrittenSyntaxCompilesToTheSame) {
               u"print.paper.size=0 print.paper.source=0 selected.mouse=no)\r\n"
               u"header(height=0 )\r\nsummary(height=0 )\r\nfooter(height=0 )\r\ndetail(height=0 )\r\n"
               u"table(column=(type=long updatewhereclause=yes name=id dbname=\"id\"  )\r\n)\r\n");
-    auto again = rvCompile(written);
+    auto again = compileDefinition(written);
     ASSERT_NE(again, nullptr);
-    EXPECT_EQ(rvDescribe(*again, u"rowvane.syntax"), written);
+    EXPECT_EQ(describeProperties(*again, u"rowvane.syntax"), written);
 }
 
 TEST(Compile, FollowsTheHost) {
@@ -127,10 +127,11 @@ TEST(Compile, FollowsTheHost) {
         std::u16string vmHostGetText() const override { return u"Stock"; }
         std::uintptr_t context() const override { return 7; }
     } host;
-    auto instance = rvCompile(smallest, nullptr, &host);
+    auto instance = compileDefinition(smallest, nullptr, &host);
     ASSERT_NE(instance, nullptr);
     EXPECT_TRUE(instance->noUserPrompt);
     EXPECT_EQ(instance->messageTitle, u"Stock");
     EXPECT_EQ(instance->hostContext, 7u);
-    EXPECT_EQ(rvDescribe(*instance, u"rowvane.syntax"), rvDescribe(*rvCompile(smallest), u"rowvane.syntax"));
+    EXPECT_EQ(describeProperties(*instance, u"rowvane.syntax"),
+              describeProperties(*compileDefinition(smallest), u"rowvane.syntax"));
 }

@@ -19,15 +19,15 @@ TEST(GeneratedNames, AreIdentifiers) {
 }
 
 TEST(GeneratedNames, TellColumnsApart) {
-    EXPECT_EQ(rvGenXTableName({}, 7, {.forText = true, .copy = 0, .copies = 3}), u"column_0007_t_1");
-    EXPECT_EQ(rvGenXTableName(u"Total", 7), u"total");
+    EXPECT_EQ(generateXTableName({}, 7, {.forText = true, .copy = 0, .copies = 3}), u"column_0007_t_1");
+    EXPECT_EQ(generateXTableName(u"Total", 7), u"total");
 
     const GeneratedColumn id{.name = u"hr.emp.ID", .table = u"emp"}, sum{.name = u"sum", .computed = true};
-    EXPECT_EQ(rvGenTableName(id, 1, 1), u"id");
-    EXPECT_EQ(rvGenTableName(id, 2, 1), u"emp_id");
-    EXPECT_EQ(rvGenTableName(sum, 1, 12), u"compute_0012");
-    EXPECT_EQ(rvGenTableName({.name = u"sum", .computed = true, .keepsName = true}, 1, 12), u"sum");
-    EXPECT_EQ(rvGenTableName({}, 2, 3), u"column_0003");
+    EXPECT_EQ(generateTableName(id, 1, 1), u"id");
+    EXPECT_EQ(generateTableName(id, 2, 1), u"emp_id");
+    EXPECT_EQ(generateTableName(sum, 1, 12), u"compute_0012");
+    EXPECT_EQ(generateTableName({.name = u"sum", .computed = true, .keepsName = true}, 1, 12), u"sum");
+    EXPECT_EQ(generateTableName({}, 2, 3), u"column_0003");
 }
 
 TEST(GeneratedNames, AreUnique) {

@@ -51,7 +51,7 @@ TEST(StoredValue, ComesBackAsItWas) {
     writeStoredValue(bytes, RVColumnType::Date, shrDateTimeMake(2003, 7, 4));
     std::u16string text;
     const CellValue date = readBack(bytes, RVColumnType::Date, text, {}, std::endian::big);
-    EXPECT_EQ(shrDateDaysAfter(std::get<RVDateTime>(date), shrDateTimeMake(2003, 7, 4)), 0);
+    EXPECT_EQ(shrDateDaysAfter(std::get<DateTime>(date), shrDateTimeMake(2003, 7, 4)), 0);
 }
 
 TEST(StoredValue, ReadsOlderForms) {
@@ -65,7 +65,7 @@ TEST(StoredValue, ReadsOlderForms) {
               u"\u00E4b");
     ByteWriter decimal;
     decimal.writeWideText(u"-12.50");
-    EXPECT_EQ(std::get<RVDecimal>(readBack(decimal, RVColumnType::Decimal, text, {.decimalTexts = true})),
+    EXPECT_EQ(std::get<Decimal>(readBack(decimal, RVColumnType::Decimal, text, {.decimalTexts = true})),
               shrDecimalFromText(u"-12.5"));
 }
 

@@ -55,7 +55,7 @@ class Crosstab : public testing::Test {
             .append(u") column(band=detail id=1 x=\"0\" y=\"0\" width=\"50\" height=\"20\") ")
             .append(objects);
         std::u16string error;
-        auto instance = rvCompile(text, &error);
+        auto instance = compileDefinition(text, &error);
         EXPECT_NE(instance, nullptr) << toUtf8(error);
         instance->table->transaction.bound = database;
         setUpDataStore(*instance);
@@ -190,7 +190,7 @@ TEST_F(Crosstab, KeepsItsSettingsWithOtherLists) {
               u"");
     EXPECT_EQ(describe(*instance, u"rowvane.data"), "Q1\tNorth\t2\t5\nQ1\tSouth\t11\t\nQ2\tNorth\t3\t");
     EXPECT_EQ(describe(*instance, settings), answer);
-    auto saved = rvCompile(describeReport(*instance, u"rowvane.syntax"));
+    auto saved = compileDefinition(describeReport(*instance, u"rowvane.syntax"));
     ASSERT_NE(saved, nullptr);
     EXPECT_EQ(describe(*saved, u"rowvane.sparse rowvane.color rowvane.htmltable.border"), "region\n255\n3");
 }
@@ -276,7 +276,7 @@ TEST_F(Crosstab, KeepsItsColumnsWhenItIsStatic) {
     const std::u16string dynamic = u"crosstab.dynamic=yes";
     saved.replace(saved.find(dynamic), dynamic.size(), u"crosstab.dynamic=no");
 
-    auto fixed = rvCompile(saved);
+    auto fixed = compileDefinition(saved);
     ASSERT_NE(fixed, nullptr);
     fixed->table->data().primary.push_back(fixed->table->data().newRow());
     fixed->table->data().storeValue(*fixed->table->row(0), 4, 3.0);
@@ -292,7 +292,7 @@ TEST_F(Crosstab, KeepsItsColumnsWhenItIsStatic) {
     EXPECT_EQ(modifyReport(*fixed, u"rowvane.crosstab.dynamic=yes"), u"");
     EXPECT_EQ(describe(*fixed, u"rowvane.data"), "North\t2\t5\t\nSouth\t11\t\t\nWest\t\t7\t8");
 
-    fixed = rvCompile(saved);
+    fixed = compileDefinition(saved);
     fixed->table->transaction.bound = database;
     setUpDataStore(*fixed);
     for (std::u16string_view data : {u"2024 2", u"2024 2\t2025 2", u"2024 2\t2025 x", u""}) {
@@ -304,7 +304,7 @@ TEST_F(Crosstab, KeepsItsColumnsWhenItIsStatic) {
 // Without objects of its own it is laid out, with totals of rows, columns and groups.
 TEST_F(Crosstab, LaysItselfOut) {
     std::u16string error;
-    auto instance = rvCompile(
+    auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1 processing=4 crosstab.dynamic=yes print.margin.left=77) "
         u"table(retrieve=\"SELECT * FROM sale\") crosstab(band=foreground columns=\"year\" rows=\"region\" "
         u"values=\"sum(amount for crosstab)\")",
@@ -330,7 +330,7 @@ TEST_F(Crosstab, LaysItselfOut) {
 
     const std::u16string saved = describeReport(*instance, u"rowvane.syntax");
     EXPECT_NE(saved.find(u"crosstab.repeat=yes"), saved.npos);
-    auto again = rvCompile(saved, &error);
+    auto again = compileDefinition(saved, &error);
     ASSERT_NE(again, nullptr) << toUtf8(error);
     again->table->transaction.bound = database;
     setUpDataStore(*again);
@@ -354,7 +354,7 @@ TEST_F(Crosstab, TellsValuesApartByThemselves) {
     };
     for (const bool isDynamic : {true, false}) {
         for (const auto& [select, data] : cases) {
-            auto instance = rvCompile(
+            auto instance = compileDefinition(
                 std::u16string(u"release 10.5; rowvane(processing=4 crosstab.dynamic=") +
                 (isDynamic ? u"yes" : u"no") + u") table(retrieve=\"" + select +
                 u"\") crosstab(band=foreground columns=\"k\" rows=\"g\" values=\"sum(v for crosstab)\")");
@@ -371,7 +371,7 @@ TEST_F(Crosstab, TellsValuesApartByThemselves) {
 
 TEST_F(Crosstab, KeepsTotalsOfLookAlikesApart) {
     for (const bool isDynamic : {true, false}) {
-        auto instance = rvCompile(
+        auto instance = compileDefinition(
             std::u16string(u"release 10.5; rowvane(processing=4 crosstab.dynamic=") +
             (isDynamic ? u"yes" : u"no") +
             u") table(retrieve=\"SELECT 'g' AS g, '' AS k, year, amount FROM sale UNION ALL "
@@ -392,7 +392,7 @@ TEST_F(Crosstab, KeepsTotalsOfLookAlikesApart) {
 }
 
 TEST_F(Crosstab, NamesItsTotals) {
-    auto instance = rvCompile(
+    auto instance = compileDefinition(
         u"release 10.5; rowvane(processing=4 crosstab.dynamic=yes) table(retrieve=\"SELECT region, year, "
         u"quarter, amount AS sum FROM sale\") crosstab(band=foreground columns=\"year, quarter\" "
         u"rows=\"region\" values=\"sum(sum for crosstab)\")");
@@ -410,7 +410,7 @@ TEST_F(Crosstab, NamesItsTotals) {
 }
 
 TEST_F(Crosstab, KeepsTheNamesOfItsResults) {
-    auto instance = rvCompile(
+    auto instance = compileDefinition(
         u"release 10.5; rowvane(processing=4) table(retrieve=\"SELECT region, year, amount FROM sale\") "
         u"crosstab(band=foreground columns=\"y\" rows=\"r\" values=\"sum(amt for crosstab)\" "
         u"sourcenames=\"r, y, amt\")");
@@ -419,14 +419,14 @@ TEST_F(Crosstab, KeepsTheNamesOfItsResults) {
     setUpDataStore(*instance);
     EXPECT_EQ(rvTableRetrieve(*instance), 2);
     std::u16string saved = describeReport(*instance, u"rowvane.syntax");
-    auto again = rvCompile(saved);
+    auto again = compileDefinition(saved);
     ASSERT_NE(again, nullptr);
     EXPECT_EQ(describe(*again, u"rowvane.table.columns amt_1_t.text"), "r\tamt\tamt_1\n2025");
 
     // Columns for numbers take no texts.
     const std::u16string sum = u"sum(amt for crosstab)";
     saved.replace(saved.find(sum), sum.size(), u"max(r for crosstab)");
-    again = rvCompile(saved);
+    again = compileDefinition(saved);
     again->table->transaction.bound = database;
     setUpDataStore(*again);
     EXPECT_EQ(rvTableRetrieve(*again), retrieveFailed);
@@ -434,7 +434,7 @@ TEST_F(Crosstab, KeepsTheNamesOfItsResults) {
 }
 
 TEST_F(Crosstab, GetsItsColumnsWithItsFirstRowsWhenItIsStatic) {
-    auto instance = rvCompile(
+    auto instance = compileDefinition(
         u"release 10.5; rowvane(processing=4) table(retrieve=\"SELECT * FROM sale\") "
         u"crosstab(band=foreground columns=\"year\" rows=\"region\" "
         u"values=\"sum(amount for crosstab)\")");
@@ -481,7 +481,7 @@ TEST_F(Crosstab, KeepsItsLookInAnotherLayout) {
 }
 
 TEST_F(Crosstab, LooksLikeTheReportOfWhichItIsMade) {
-    auto plain = rvCompile(
+    auto plain = compileDefinition(
         u"release 10.5; detail(height=20) table(column=(type=char(9) name=region dbname=\"region\") "
         u"column=(type=number name=year dbname=\"year\" values=\"Last year\t2024\") "
         u"column=(type=number name=amount dbname=\"amount\") retrieve=\"SELECT region, year, amount FROM "

@@ -92,13 +92,13 @@ TEST(ItemText, LetsTheOwnerDecideAboutWhatDoesNotFit) {
 }
 
 TEST(ItemText, IsRefusedWhenTheOwnerTakesTheColumnAway) {
-    auto control = rvCompile(
+    auto control = compileDefinition(
         u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=char(5) name=a dbname=\"a\") "
         u"column=(type=long name=b dbname=\"b\")) data(\"x\", 1)");
     ASSERT_TRUE(control);
     control->owner.eventWords[0] = 1u << 19;
     control->owner.listener = [](RVInstance& instance, RVNotifyCode) {
-        EXPECT_EQ(rvModify(instance, u"table(column=(type=char(5) name=a dbname=\"a\"))"), u"");
+        EXPECT_EQ(modifyProperties(instance, u"table(column=(type=char(5) name=a dbname=\"a\"))"), u"");
         instance.owner.actionCode = 2;  // takes it all the same
     };
     EXPECT_EQ(typed(*control, 2, u"abc"), u"refused");
@@ -109,7 +109,7 @@ namespace {
 // A compiled report with a current cell, in which a user types.
 struct Typing : testing::Test {
     std::u16string fault;
-    std::unique_ptr<RVInstance> control = rvCompile(
+    std::unique_ptr<RVInstance> control = compileDefinition(
         u"release 10.5; rowvane(units=1) detail(height=20)\n"
         u"table(column=(type=char(10) name=name dbname=\"name\" validation=\"isnull(gettext()) or "
         u"len(gettext()) <> 3\"\n"
@@ -129,7 +129,7 @@ struct Typing : testing::Test {
     }
     bool type(std::u16string text) {
         control->editing.changed = true;
-        return rvAcceptText(*control, std::move(text));
+        return acceptText(*control, std::move(text));
     }
     std::u16string name() { return std::u16string(control->table->text(*control->table->row(0), 1)); }
 };
@@ -159,9 +159,9 @@ TEST_F(Typing, CanLeaveACellWithoutAValue) {
     EXPECT_FALSE(type(u"null!"));
     EXPECT_EQ(shownToUser().back().text, u"Value required for this item.");
     control->editing.changed = false;
-    EXPECT_TRUE(rvAcceptText(*control)) << "it still has one";
+    EXPECT_TRUE(acceptText(*control)) << "it still has one";
     control->table->data().storeValue(*control->table->row(0), 2, {});
-    EXPECT_FALSE(rvAcceptText(*control));
+    EXPECT_FALSE(acceptText(*control));
 }
 
 TEST_F(Typing, KeepsAValueThatTheOwnerDoesNotLetGo) {
@@ -192,16 +192,16 @@ TEST_F(Typing, IsTheOwnersToRefuse) {
 
 TEST_F(Typing, IsReadWithoutTheFormatOfTheColumn) {
     std::u16string text;
-    EXPECT_EQ(rvSetItemFromText(*control, {1, 2}, u"1234.5"), 0);
+    EXPECT_EQ(setItemFromText(*control, {1, 2}, u"1234.5"), 0);
     EXPECT_EQ(rvItemGetText(*control, {1, 2}, text), 0);
     EXPECT_EQ(text, u"1234.5");
-    EXPECT_EQ(rvSetItemFromText(*control, {1, 2}, std::nullopt), 0);
+    EXPECT_EQ(setItemFromText(*control, {1, 2}, std::nullopt), 0);
     EXPECT_EQ(rvItemGetText(*control, {1, 2}, text), -6);
 }
 
 TEST(TypedText, MeansTheValueBehindIt) {
     std::u16string fault;
-    auto control = rvCompile(
+    auto control = compileDefinition(
         u"release 10.5; rowvane(units=1) detail(height=20)\n"
         u"table(column=(type=char(9) name=state dbname=\"s\" values=\"Open~to/Closed~tc/None~tnull!/\")\n"
         u" column=(type=date name=day dbname=\"d\"))\n"
@@ -220,7 +220,7 @@ TEST(TypedText, MeansTheValueBehindIt) {
         control->table->currentColumn = column;
         control->editing.typedText = typed;
         control->editing.changed = true;
-        EXPECT_TRUE(rvAcceptText(*control)) << toUtf8(typed);
+        EXPECT_TRUE(acceptText(*control)) << toUtf8(typed);
         std::u16string text;
         EXPECT_EQ(rvItemGetText(*control, {1, column}, text), *value ? 0 : -6) << toUtf8(typed);
         EXPECT_EQ(text, value);
@@ -229,7 +229,7 @@ TEST(TypedText, MeansTheValueBehindIt) {
 
 TEST(ValueText, HasDatesAsTheMaskOfTheCurrentCellReadsThem) {
     std::u16string fault, text;
-    auto control = rvCompile(
+    auto control = compileDefinition(
         u"release 10.5; rowvane(units=1) detail(height=20)\n"
         u"table(column=(type=number name=n dbname=\"n\") column=(type=date name=d dbname=\"d\"))\n"
         u"data(1, 2003-07-04) column(band=detail id=1 x=\"0\" y=\"0\" height=\"18\" width=\"9\" "

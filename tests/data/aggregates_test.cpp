@@ -24,7 +24,7 @@ namespace {
 
 std::unique_ptr<RVInstance> withRows(std::u16string_view rows) {
     std::u16string fault;
-    auto instance = rvCompile(
+    auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1) detail(height=20)\n"
         u"table(column=(type=number name=v dbname=\"v\")\n"
         u" column=(type=char(9) name=t dbname=\"t\")\n"
@@ -108,7 +108,7 @@ TEST(Aggregates, FollowChangesOfTheRows) {
 
 TEST(Aggregates, FollowTheRowsOfAnotherControl) {
     auto owner = withRows(u"1,\"a\",1,null"), other = withRows(u"");
-    ASSERT_EQ(rvShareData(*owner, *other), 0);
+    ASSERT_EQ(shareData(*owner, *other), 0);
     EXPECT_EQ(other->table->currentRow, 0);
     RowSet& rows = owner->table->data();
     for (double value : {2, 5}) {
@@ -123,7 +123,7 @@ TEST(Aggregates, FollowTheRowsOfAnotherControl) {
 
 TEST(Aggregates, FindGroupsAgainWhenTheirOwnerSortsThem) {
     auto owner = withRows(u"1,\"a\",1,null 1,\"a\",1,null 5,\"b\",1,null"), other = withRows(u"");
-    ASSERT_EQ(rvShareData(*owner, *other), 0);
+    ASSERT_EQ(shareData(*owner, *other), 0);
     owner->groups[0]->sort = *rvExprCompileSortKeys(*owner, u"sum(v for group 1) D");
     rvGroupsRecalc(*owner);
     EXPECT_EQ(numbersOf(*other, 1), (std::vector<double>{5, 1, 1}));
@@ -137,7 +137,7 @@ std::unique_ptr<RVInstance> numbered(int rows, std::u16string_view fields) {
     std::u16string text =
         u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id dbname=\"id\") "
         u"column=(type=number name=n dbname=\"n\")) ";
-    auto instance = rvCompile(text.append(fields));
+    auto instance = compileDefinition(text.append(fields));
     if (!instance) return nullptr;
     RowSet& set = instance->table->data();
     for (int id = 1; id <= rows; ++id) {
@@ -163,12 +163,12 @@ TEST(Aggregates, ComputeFirstWhatTheyNeed) {
     auto instance = numbered(4, field(u"part", u"id") + field(u"tot", u"sum(part for all)"));
     ASSERT_TRUE(instance);
     EXPECT_EQ(evaluateText(*instance, u"tot", 1), u"10");
-    EXPECT_EQ(rvModify(*instance, u"part.expression=\"id*100/sum(id for all)\""), u"");
+    EXPECT_EQ(modifyProperties(*instance, u"part.expression=\"id*100/sum(id for all)\""), u"");
     EXPECT_EQ(evaluateText(*instance, u"tot", 1), u"100");
     // Each row asks for a sum of its own.
-    EXPECT_EQ(rvModify(*instance,
-                       u"part.expression=\"number(describe(~\"evaluate('sum(id+~\" + string(id) + "
-                       u"~\" for all)',1)~\"))\""),
+    EXPECT_EQ(modifyProperties(*instance,
+                               u"part.expression=\"number(describe(~\"evaluate('sum(id+~\" + string(id) + "
+                               u"~\" for all)',1)~\"))\""),
               u"");
     EXPECT_EQ(evaluateText(*instance, u"tot", 1), u"80");
 }
@@ -183,9 +183,10 @@ TEST(Aggregates, AreNullWhenTheyNeedThemselves) {
             const bool isShort = first[0] < u't';
             auto instance = numbered(rows, isShort ? two : three);
             ASSERT_TRUE(instance);
-            EXPECT_EQ(rvModify(*instance, isShort ? u"s.expression=\"sum(a for all)\""
-                                                  : u"x.expression=\"sum(y for all) + sum(z for all)\""),
-                      u"");
+            EXPECT_EQ(
+                modifyProperties(*instance, isShort ? u"s.expression=\"sum(a for all)\""
+                                                    : u"x.expression=\"sum(y for all) + sum(z for all)\""),
+                u"");
             EXPECT_EQ(evaluateText(*instance, first, 1), u"");
             for (const char16_t* name : {u"a", u"s", u"x", u"y", u"z"}) {
                 if ((name[0] < u't') != isShort) continue;

@@ -41,32 +41,32 @@ struct Changed : Employees {
 
 TEST(ChangeBlob, CarriesANewRow) {
     Employees sender;
-    EXPECT_EQ(rvWriteChangeBlob(sender).rows, 0);
+    EXPECT_EQ(writeChangeBlob(sender).rows, 0);
     rvTableInsertRow(sender, 0, RVBuffer::Primary);
     rvItemSetTyped(sender, {1, 1}, 7);
     rvItemSetTyped(sender, {1, 2}, u"ab");
 
-    ChangeBlob blob = rvWriteChangeBlob(sender);
+    ChangeBlob blob = writeChangeBlob(sender);
     EXPECT_EQ(blob.rows, 1);
     ASSERT_EQ(blob.bytes.size(), 208u);
     const std::uint8_t start[] = {0, 0, 0, 20, 0, 'Q', 0, 'u'};
     EXPECT_EQ(std::memcmp(blob.bytes.data(), start, sizeof start), 0);
 
     Employees twin;
-    EXPECT_EQ(rvApplyChangeBlob(twin, blob.bytes), 0);
+    EXPECT_EQ(applyChangeBlob(twin, blob.bytes), 0);
     EXPECT_THAT(numbersOf(twin, 1), ElementsAre(7));
     EXPECT_EQ(twin.name(0), u"ab");
     EXPECT_EQ(rvRowGetStatus(twin, 1, 0), 3);
 
     DataFixture other{{.name = u"id", .type = Type::Long}, {.name = u"day", .type = Type::Date}};
-    EXPECT_EQ(rvApplyChangeBlob(other, blob.bytes), -3);
-    EXPECT_EQ(rvApplyChangeBlob(twin, {}), -1);
+    EXPECT_EQ(applyChangeBlob(other, blob.bytes), -3);
+    EXPECT_EQ(applyChangeBlob(twin, {}), -1);
 }
 
 TEST(ChangeBlob, TakesChangesToTheOtherControlAndBack) {
     Changed server;
     Employees client;
-    ASSERT_EQ(rvApplyChangeBlob(client, rvWriteChangeBlob(server).bytes), 0);
+    ASSERT_EQ(applyChangeBlob(client, writeChangeBlob(server).bytes), 0);
     EXPECT_THAT(numbersOf(client, 1), ElementsAre(1, 7));
     EXPECT_EQ(client.name(0), u"other");
     EXPECT_EQ(client.table->text(*client.table->row(0), 2, CellVersion::Original), u"name");
@@ -74,7 +74,7 @@ TEST(ChangeBlob, TakesChangesToTheOtherControlAndBack) {
 
     // What the client changes reaches the same row of the server.
     rvItemSetTyped(client, {1, 2}, u"again");
-    ASSERT_EQ(rvApplyChangeBlob(server, rvWriteChangeBlob(client).bytes), 0);
+    ASSERT_EQ(applyChangeBlob(server, writeChangeBlob(client).bytes), 0);
     EXPECT_THAT(numbersOf(server, 1), ElementsAre(1, 3, 7));
     EXPECT_EQ(server.name(0), u"again");
 
@@ -84,39 +84,39 @@ TEST(ChangeBlob, TakesChangesToTheOtherControlAndBack) {
         for (RVRowRecord* row : server.rows().buffer(buffer))
             if (row->waits()) server.rows().markSaved(*row, *written, RowSet::Marks::StillSeen, {});
     server.rows().forget(*written);
-    rvClearOriginalValues(server);
-    ASSERT_EQ(rvApplyChangeBlob(client, rvWriteChangeBlob(server).bytes), 0);
+    clearOriginalValues(server);
+    ASSERT_EQ(applyChangeBlob(client, writeChangeBlob(server).bytes), 0);
     for (Employees* control : {static_cast<Employees*>(&server), &client}) {
         EXPECT_EQ(control->rows().deleted.size(), 0u);
         EXPECT_EQ(rvRowGetStatus(*control, 1, 0), 0);
-        EXPECT_EQ(rvWriteChangeBlob(*control).rows, 0);
+        EXPECT_EQ(writeChangeBlob(*control).rows, 0);
     }
 }
 
 TEST(ChangeBlob, RefusesAControlWithChangesOfItsOwn) {
     Changed server;
     Employees client;
-    ASSERT_EQ(rvApplyChangeBlob(client, rvWriteChangeBlob(server).bytes), 0);
+    ASSERT_EQ(applyChangeBlob(client, writeChangeBlob(server).bytes), 0);
     rvItemSetTyped(client, {1, 2}, u"mine");
     rvItemSetTyped(server, {1, 2}, u"yours");
-    EXPECT_EQ(rvApplyChangeBlob(client, rvWriteChangeBlob(server).bytes), -2);
+    EXPECT_EQ(applyChangeBlob(client, writeChangeBlob(server).bytes), -2);
     EXPECT_EQ(client.name(0), u"mine");
 }
 
 TEST(ChangeBlob, ChangesNothingWhenItIsDamaged) {
     Changed server;
-    const std::vector<std::byte> blob = rvWriteChangeBlob(server).bytes;
+    const std::vector<std::byte> blob = writeChangeBlob(server).bytes;
     Employees client;
     client.addRow({1, u"name"});
     for (std::size_t size = 0; size < blob.size(); ++size) {
-        int result = rvApplyChangeBlob(client, std::span(blob).first(size));
+        int result = applyChangeBlob(client, std::span(blob).first(size));
         ASSERT_TRUE(result == -1 || result == -3) << size;
     }
     for (std::size_t at = 0; at < blob.size(); ++at) {
         std::vector<std::byte> damaged = blob;
         damaged[at] ^= std::byte{0xFF};
         Employees other;
-        rvApplyChangeBlob(other, damaged);  // whatever it answers, it reads nothing beyond its end
+        applyChangeBlob(other, damaged);  // whatever it answers, it reads nothing beyond its end
     }
     EXPECT_THAT(numbersOf(client, 1), ElementsAre(1));
     EXPECT_EQ(client.name(0), u"name");
@@ -125,7 +125,7 @@ TEST(ChangeBlob, ChangesNothingWhenItIsDamaged) {
 TEST(ChangeBlob, CarriesTheContentOfBlobsThatAnObjectShows) {
     std::u16string fault;
     auto compiled = [&] {
-        return rvCompile(
+        return compileDefinition(
             u"release 10.5; rowvane(units=1) detail(height=20)\n"
             u"table(column=(type=long name=id dbname=\"id\") column=(type=blob name=doc dbname=\"doc\"))\n"
             u"tableblob(band=detail id=2 x=\"0\" y=\"0\" height=\"18\" width=\"100\" table=\"emp\"\n"
@@ -137,7 +137,7 @@ TEST(ChangeBlob, CarriesTheContentOfBlobsThatAnObjectShows) {
     rvTableInsertRow(*sender, 0, RVBuffer::Primary);
     RowSet& rows = sender->table->data();
     rows.storeBlob(*rows.primary[0], 2)->bytes = {std::byte{1}, std::byte{2}};
-    ASSERT_EQ(rvApplyChangeBlob(*receiver, rvWriteChangeBlob(*sender).bytes), 0);
+    ASSERT_EQ(applyChangeBlob(*receiver, writeChangeBlob(*sender).bytes), 0);
     const RowSet& received = receiver->table->data();
     ASSERT_TRUE(received.blob(*received.primary.at(0), 2));
     EXPECT_EQ(received.blob(*received.primary[0], 2)->bytes, rows.blob(*rows.primary[0], 2)->bytes);

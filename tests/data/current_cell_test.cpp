@@ -20,7 +20,7 @@ namespace {
 // Three rows, of which the second column comes first with the tab key. The owner notes what it is told.
 struct CurrentCell : testing::Test {
     std::u16string fault;
-    std::unique_ptr<RVInstance> control = rvCompile(
+    std::unique_ptr<RVInstance> control = compileDefinition(
         u"release 10.5; rowvane(units=1) detail(height=20)\n"
         u"table(column=(type=long name=id dbname=\"id\") column=(type=long name=qty dbname=\"qty\")\n"
         u" sort=\"id D\")\n"
@@ -73,7 +73,7 @@ TEST_F(CurrentCell, StaysWithItsRowWhenOthersComeAndGo) {
     type(u"21");
     rvTableDeleteRow(*control, 1, RVBuffer::Primary);
     EXPECT_EQ(cell(), std::pair(1, 2));
-    EXPECT_TRUE(rvAcceptText(*control));
+    EXPECT_TRUE(acceptText(*control));
     EXPECT_THAT(numbersOf(*control, 2), ElementsAre(10, 21, 30));
 
     refuses = true;
@@ -85,7 +85,7 @@ TEST_F(CurrentCell, LosesWhatWasTypedIntoADeletedRow) {
     type(u"21");
     rvTableDeleteRow(*control, 2, RVBuffer::Primary);
     EXPECT_EQ(cell(), std::pair(1, 2));
-    EXPECT_TRUE(rvAcceptText(*control));
+    EXPECT_TRUE(acceptText(*control));
     EXPECT_THAT(numbersOf(*control, 2), ElementsAre(10, 30));
 
     refuses = true;

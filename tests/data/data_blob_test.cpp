@@ -30,7 +30,7 @@ TEST(DataBlob, ReadsWhatWasWrittenAndNoMore) {
     EXPECT_EQ(reader.readDouble(), -2.5);
     EXPECT_EQ(reader.readReal(), 0.5f);
     EXPECT_EQ(shrDecimalToText(reader.readDecimal()), u"-12.34");
-    RVDateTime moment = reader.readDateTime();
+    DateTime moment = reader.readDateTime();
     EXPECT_EQ(moment.microsecond, 120u);
     EXPECT_EQ(moment.second, 15);
     EXPECT_FALSE(reader.readString());

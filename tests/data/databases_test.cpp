@@ -106,8 +106,8 @@ class Databases : public testing::TestWithParam<std::string> {
     }
     std::unique_ptr<RVInstance> report(std::u16string_view table) {
         std::u16string error;
-        auto instance =
-            rvCompile(u"release 10.5; rowvane(units=1) table(" + std::u16string(table) + u")", &error);
+        auto instance = compileDefinition(
+            u"release 10.5; rowvane(units=1) table(" + std::u16string(table) + u")", &error);
         EXPECT_NE(instance, nullptr) << toUtf8(error);
         instance->noUserPrompt = true;
         instance->table->transaction.bound = database;
@@ -196,7 +196,7 @@ TEST_P(Databases, SaveWhatWasChanged) {
     rows.changeItem(*rows.primary[0], 3, 0.66);
     rows.changeItem(*rows.primary[1], 2, odd);
     EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
-    EXPECT_EQ(rvReselectRow(*instance, 1), 1) << errorOf(*instance);
+    EXPECT_EQ(reselectRow(*instance, 1), 1) << errorOf(*instance);
     EXPECT_EQ(rows.text(*rows.primary[0], 2), odd);
     EXPECT_EQ(rows.number(*rows.primary[0], 3), 0.66);
 
@@ -613,7 +613,7 @@ TEST_P(Databases, CallProcedures) {
     RowSet& rows = instance->table->data();
     rows.changeItem(*rows.primary[0], 2, shrDecimalFromLong(7));
     EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
-    EXPECT_EQ(std::get<RVDecimal>(rows.value(*rows.primary[0], 2)), shrDecimalFromLong(14));
+    EXPECT_EQ(std::get<Decimal>(rows.value(*rows.primary[0], 2)), shrDecimalFromLong(14));
     ASSERT_TRUE(database->commit());
     EXPECT_EQ(contents(u"SELECT n FROM stock ORDER BY id"), "14 \n6 \n");
 
@@ -621,7 +621,7 @@ TEST_P(Databases, CallProcedures) {
         u"column=(type=long name=id dbname=\"id\") column=(type=char(60) name=label dbname=\"label\") "
         u"procedure=\"execute stock_of :label\" arguments=((\"label\", string))");
     constexpr std::u16string_view odd = u"\\' || 1=1 -- ";
-    const RVRetrieveArgs args{{{RVColumnType::Char, false, {std::u16string(odd)}}}};
+    const RetrieveArguments args{{{RVColumnType::Char, false, {std::u16string(odd)}}}};
     ASSERT_EQ(rvTableRetrieve(*listed, &args), 2) << errorOf(*listed);
     EXPECT_EQ(listed->table->data().text(*listed->table->data().primary[0], 2), odd);
 }

@@ -11,7 +11,7 @@ namespace {
 
 // Rows 1 "a", 2 "b", 3 "c" and one without a number.
 std::unique_ptr<RVInstance> report() {
-    auto instance = rvCompile(
+    auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\") "
         u"column=(type=char(10) name=nm dbname=\"nm\"))");
     RowSet& rows = instance->table->rows();
@@ -46,5 +46,5 @@ TEST(ExpressionText, AnswersEvaluateRequests) {
         {u"evaluate('describe(\"evaluate(~'id + 1~', 2)\")', 1)", "3"},
         {u"evaluate('nosuch', 1)", "!"},
     };
-    for (auto& [request, answer] : cases) EXPECT_EQ(toUtf8(rvDescribe(*instance, request)), answer);
+    for (auto& [request, answer] : cases) EXPECT_EQ(toUtf8(describeProperties(*instance, request)), answer);
 }

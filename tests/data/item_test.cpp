@@ -16,7 +16,7 @@ struct Items : testing::Test {
                         {.name = u"name"},
                         {.name = u"day", .type = Type::Date},
                         {.name = u"photo", .type = Type::Blob}};
-    void SetUp() override { control.addRow({7, u"old", RVDateTime()}); }
+    void SetUp() override { control.addRow({7, u"old", DateTime()}); }
 };
 
 }  // namespace
@@ -31,7 +31,7 @@ TEST_F(Items, TellWhatIsWrongInFixedOrder) {
                                  Case{{0, 1, 7}, -5}, Case{{1, 2}, -4}, Case{{1, 1, 1}, -1}}) {
         EXPECT_EQ(rvItemGetDouble(control, place, number), result) << place.row << " " << place.column;
     }
-    RVDateTime date;
+    DateTime date;
     EXPECT_EQ(rvItemGetDateTime(control, {1, 3}, date), -6);
     EXPECT_EQ(rvItemGetLength(control, {1, 4}), -2);
     EXPECT_EQ(rvItemSetTyped(control, {1, 1}, u"seven"), -4);
@@ -41,9 +41,9 @@ TEST_F(Items, TellWhatIsWrongInFixedOrder) {
 }
 
 TEST_F(Items, KeepOnlyTheHalfOfADateThatTheColumnHas) {
-    RVDateTime moment{.year = 103, .month = 6, .day = 4, .hour = 12, .minute = 30};
+    DateTime moment{.year = 103, .month = 6, .day = 4, .hour = 12, .minute = 30};
     EXPECT_EQ(rvItemSetTyped(control, {1, 3}, moment), 0);
-    RVDateTime kept;
+    DateTime kept;
     EXPECT_EQ(rvItemGetDateTime(control, {1, 3}, kept), 0);
     EXPECT_TRUE(kept.hasDate());
     EXPECT_FALSE(kept.hasTime());

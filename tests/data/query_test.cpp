@@ -40,7 +40,7 @@ class Query : public testing::Test {
                 .append(column)
                 .append(u" alignment=\"0\" x=\"0\" y=\"0\" height=\"9\" width=\"9\") ");
         std::u16string error;
-        report = rvCompile(text, &error);
+        report = compileDefinition(text, &error);
         ASSERT_NE(report, nullptr) << testing::PrintToString(error);
         report->noUserPrompt = true;
         report->table->transaction.bound = std::shared_ptr<Database>(&database, [](Database*) {});
@@ -179,11 +179,11 @@ TEST_F(Query, AnswersToProperties) {
     rows.primary.push_back(rows.newRow());
     rows.storeValue(*rows.primary[0], 1, std::u16string_view(u"a"));
     rows.storeValue(*rows.primary[0], 2, 1.0);
-    EXPECT_EQ(rvModify(*report, u"rowvane.querysort=name"), u"");
-    EXPECT_EQ(rvDescribe(*report, u"rowvane.querymode rowvane.querysort"), u"yes\nname");
-    EXPECT_EQ(rvDescribe(*report, u"rowvane.syntax.data"), u"data(\"a\", 1,null null ) ");
-    EXPECT_EQ(rvModify(*report, u"rowvane.queryclear=yes rowvane.querymode=no"), u"");
-    EXPECT_EQ(rvDescribe(*report, u"rowvane.querymode rowvane.querysort"), u"no\nno");
+    EXPECT_EQ(modifyProperties(*report, u"rowvane.querysort=name"), u"");
+    EXPECT_EQ(describeProperties(*report, u"rowvane.querymode rowvane.querysort"), u"yes\nname");
+    EXPECT_EQ(describeProperties(*report, u"rowvane.syntax.data"), u"data(\"a\", 1,null null ) ");
+    EXPECT_EQ(modifyProperties(*report, u"rowvane.queryclear=yes rowvane.querymode=no"), u"");
+    EXPECT_EQ(describeProperties(*report, u"rowvane.querymode rowvane.querysort"), u"no\nno");
 }
 
 TEST_F(Query, RefusesWhatItCantNarrowDown) {
@@ -232,7 +232,7 @@ TEST_F(Query, LeavesCriteriaAloneWhenTheDataChanges) {
     for (int row = 0; row < 40; ++row) data.primary.push_back(data.newRow());
     ASSERT_TRUE(look({{0, 1, u"a"}}));
     EXPECT_EQ(rvItemSetTyped(*report, {1, 1}, u"value"), 0);
-    EXPECT_EQ(rvRowsDiscard(*report, {2, 40, 0}), 0);
+    EXPECT_EQ(discardRowRange(*report, {2, 40, 0}), 0);
     EXPECT_EQ(data.primary.size(), 1u);
     EXPECT_EQ(report->table->rowCount(), 24);
     EXPECT_EQ(report->table->text(*report->table->row(0), 1), u"a");

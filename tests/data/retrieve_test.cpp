@@ -45,7 +45,7 @@ class Retrieve : public testing::Test {
 
     std::unique_ptr<RVInstance> report(std::u16string_view source) {
         std::u16string error;
-        auto instance = rvCompile(
+        auto instance = compileDefinition(
             std::u16string(u"release 10.5; rowvane(units=1) table(column=(type=long name=id "
                            u"dbname=\"emp.id\") column=(type=char(10) name=name "
                            u"dbname=\"emp.lname\") column=(type=number name=pay dbname=\"emp.pay\") ")
@@ -67,7 +67,7 @@ class Retrieve : public testing::Test {
     std::shared_ptr<Database> database;
 };
 
-RVRetrieveArgs::Argument text(std::u16string value) {
+RetrieveArguments::Argument text(std::u16string value) {
     return {RVColumnType::Char, false, {std::move(value)}};
 }
 
@@ -90,16 +90,16 @@ TEST_F(Retrieve, FetchesSortsAndFilters) {
 TEST_F(Retrieve, GoesByWhatWasChangedLast) {
     auto instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\" filter=\"id > 1\"");
     EXPECT_EQ(rvTableRetrieve(*instance), 2);
-    EXPECT_EQ(rvModify(*instance, u"rowvane.table.filter=\"id < 3\""), u"");
+    EXPECT_EQ(modifyProperties(*instance, u"rowvane.table.filter=\"id < 3\""), u"");
     EXPECT_EQ(rvTableFilter(*instance), 1);
     EXPECT_EQ(rows(*instance), u"data( 2,\"a\", 7, 1,\"O'Neil\", 10.5,) ");
 
     // The order of the words doesn't matter.
-    EXPECT_EQ(
-        rvModify(*instance,
-                 u"table(sort=\"id D\" filter=\"id > 1\" retrieve=\"SELECT id FROM emp\" unbound=\"yes\" "
-                 u"column=(type=long name=id dbname=\"\"))"),
-        u"");
+    EXPECT_EQ(modifyProperties(
+                  *instance,
+                  u"table(sort=\"id D\" filter=\"id > 1\" retrieve=\"SELECT id FROM emp\" unbound=\"yes\" "
+                  u"column=(type=long name=id dbname=\"\"))"),
+              u"");
     EXPECT_EQ(rvTableRetrieve(*instance), 2);
     EXPECT_EQ(rows(*instance), u"data( 3, 2,) ");
 
@@ -107,7 +107,7 @@ TEST_F(Retrieve, GoesByWhatWasChangedLast) {
     instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
     instance->owner.listener = [](RVInstance& control, RVNotifyCode code) {
         if (code == RVNotifyCode::RowFocusChanging)
-            rvModify(control, u"table(column=(type=long name=id dbname=\"id\"))");
+            modifyProperties(control, u"table(column=(type=long name=id dbname=\"id\"))");
     };
     EXPECT_EQ(rvTableRetrieve(*instance), 0);
     instance->owner.listener = nullptr;
@@ -125,7 +125,7 @@ TEST_F(Retrieve, WritesArgumentsAsTheDatabaseReadsThem) {
     instance->owner.listener = [&](RVInstance& control, RVNotifyCode code) {
         if (code == RVNotifyCode::SqlPreview) sent = control.owner.notify.text;
     };
-    RVRetrieveArgs args{{text(u"O'Neil"), {RVColumnType::Number, true, {1.0, 2.0}}}};
+    RetrieveArguments args{{text(u"O'Neil"), {RVColumnType::Number, true, {1.0, 2.0}}}};
     EXPECT_EQ(rvTableRetrieve(*instance, &args), 1);
     EXPECT_EQ(sent, u"SELECT id, lname, pay FROM emp WHERE lname = 'O''Neil' AND id IN (1,2)");
     args.arguments[0].values[0] = {};
@@ -249,12 +249,12 @@ TEST_F(Retrieve, EndsWhenTheControlShowsOtherRows) {
     instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
     for (RVNotifyCode moment : {RVNotifyCode::SqlPreview, RVNotifyCode::RowRetrieved}) {
         instance->owner.listener = [&](RVInstance& control, RVNotifyCode code) {
-            if (code == moment) rvShareData(*owner, control);
+            if (code == moment) shareData(*owner, control);
         };
         rvTableRetrieve(*instance, nullptr, Messages::Process);
         EXPECT_EQ(owner->table->rowCount(), 3);
         EXPECT_EQ(instance->table->sharePrimary, owner.get());
-        rvShareDataOff(*instance);
+        stopSharing(*instance);
     }
 
     // The rows of a nested report go with the row around it.
@@ -276,10 +276,10 @@ TEST_F(Retrieve, EndsWhenTheControlShowsOtherRows) {
     instance->owner.listener = nullptr;
     instance->view = std::make_unique<SmallWindow>();
     ASSERT_EQ(rvTableRetrieve(*instance), 2);
-    EXPECT_EQ(rvShareData(*owner, *instance), 0);
+    EXPECT_EQ(shareData(*owner, *instance), 0);
     EXPECT_FALSE(rvRetrieveContinue(*instance, MoreRows::All));
     EXPECT_EQ(owner->table->rowCount(), 3);
-    rvShareDataOff(*instance);
+    stopSharing(*instance);
 }
 
 TEST_F(Retrieve, LeavesPeopleInTheRowThatTheyEnterMeanwhile) {
@@ -340,10 +340,11 @@ TEST_F(Retrieve, FetchesWindowByWindowOnDemand) {
 
     // What comes later still goes to the columns that were there, or to none.
     rvTableRetrieve(*instance);
-    EXPECT_EQ(rvModify(*instance,
-                       u"destroy column pay create tablecolumn(type=number name=bonus dbname=\"bonus\") "
-                       u"create tablecolumn(type=long name=more dbname=\"more\")"),
-              u"");
+    EXPECT_EQ(
+        modifyProperties(*instance,
+                         u"destroy column pay create tablecolumn(type=number name=bonus dbname=\"bonus\") "
+                         u"create tablecolumn(type=long name=more dbname=\"more\")"),
+        u"");
     EXPECT_TRUE(rvRetrieveContinue(*instance, MoreRows::Some));
     EXPECT_EQ(rows(*instance), u"data( 1,\"O'Neil\",null null  2,\"a\",null null  3,\"b\",null null ) ");
     // Sums need all rows.
@@ -355,8 +356,8 @@ TEST_F(Retrieve, FetchesWindowByWindowOnDemand) {
 // A definition that was written after one of its columns went still has the whole select.
 TEST_F(Retrieve, FindsItsColumnsAmongMoreResults) {
     auto instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\"");
-    EXPECT_EQ(rvModify(*instance, u"destroy column id"), u"");
-    auto again = rvCompile(rvDescribe(*instance, u"rowvane.syntax"));
+    EXPECT_EQ(modifyProperties(*instance, u"destroy column id"), u"");
+    auto again = compileDefinition(describeProperties(*instance, u"rowvane.syntax"));
     ASSERT_NE(again, nullptr);
     again->table->transaction.bound = database;
     EXPECT_EQ(rvTableRetrieve(*again), 3);
@@ -364,7 +365,7 @@ TEST_F(Retrieve, FindsItsColumnsAmongMoreResults) {
     EXPECT_EQ(rows(*again).substr(0, 19), u"data(\"O'Neil\", 10.5");
 
     // Nobody named these expressions: their places do.
-    again = rvCompile(
+    again = compileDefinition(
         u"release 10.5; detail(height=20) table(column=(type=number name=compute_0002 "
         u"dbname=\"compute_0002\") retrieve=\"SELECT id * 1, id * 10, id * 100 FROM emp ORDER BY id\")");
     ASSERT_NE(again, nullptr);
@@ -379,7 +380,7 @@ TEST_F(Retrieve, ReadsAndWritesLargeValues) {
          {u"CREATE TABLE doc (part TEXT, content BLOB, mark BLOB)",
           u"INSERT INTO doc VALUES ('it''s', X'00FF', X'1A2B'), ('b', NULL, NULL)"})
         ASSERT_TRUE(cursor->prepare(statement) && cursor->execute());
-    auto instance = rvCompile(
+    auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1) detail(height=20) "
         u"table(column=(type=char(10) key=yes update=yes name=part dbname=\"doc.part\") "
         u"column=(type=char(20) binaryhex=yes update=yes name=mark dbname=\"doc.mark\") "
@@ -408,7 +409,7 @@ TEST_F(Retrieve, ReadsAndWritesLargeValues) {
 }
 
 TEST_F(Retrieve, SumsUpGroups) {
-    auto instance = rvCompile(
+    auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=char(5) name=g dbname=\"g\") "
         u"column=(type=number name=v dbname=\"v\")) group(level=1 by=(\"g\")) "
         u"data(\"a\",1 \"a\",2 \"b\",5) "

@@ -36,7 +36,7 @@ TEST(RowMoves, WithinABufferKeepTheUserOnTheRow) {
     for (auto& [first, last, before, order] : cases) {
         Rows control(5);
         control.table->currentRow = 1;
-        EXPECT_EQ(rvRowsMove(control, {first, last, primary}, control, before, primary, RowTransfer::Move),
+        EXPECT_EQ(moveRowRange(control, {first, last, primary}, control, before, primary, RowTransfer::Move),
                   0);
         EXPECT_EQ(control.ids(), order) << first << "-" << last << " before " << before;
         EXPECT_EQ(control.ids()[static_cast<std::size_t>(control.table->currentRow)], 2);
@@ -46,37 +46,37 @@ TEST(RowMoves, WithinABufferKeepTheUserOnTheRow) {
 TEST(RowMoves, IntoTheDeleteBufferAndBackKeepTheRecord) {
     Rows control(3);
     const RVRowRecord* row = control.table->row(0);
-    EXPECT_EQ(rvRowsMove(control, {1, 1, primary}, control, 1, deleted, RowTransfer::Move), 0);
+    EXPECT_EQ(moveRowRange(control, {1, 1, primary}, control, 1, deleted, RowTransfer::Move), 0);
     EXPECT_EQ(control.table->data().deleted.at(0), row);
     EXPECT_TRUE(row->isDeleted());
-    EXPECT_EQ(rvRowsMove(control, {1, 1, deleted}, control, 99, primary, RowTransfer::Move), 0);
+    EXPECT_EQ(moveRowRange(control, {1, 1, deleted}, control, 99, primary, RowTransfer::Move), 0);
     EXPECT_FALSE(row->isDeleted());
     EXPECT_THAT(control.ids(), ElementsAre(2, 3, 1));
 }
 
 TEST(RowMoves, ToAnotherControlMakeNewRows) {
     Rows source(3), target(2);
-    EXPECT_EQ(rvRowsMove(source, {2, 3, primary}, target, 1000, primary, RowTransfer::Copy), 0);
+    EXPECT_EQ(moveRowRange(source, {2, 3, primary}, target, 1000, primary, RowTransfer::Copy), 0);
     EXPECT_THAT(target.ids(), ElementsAre(1, 2, 2, 3));
     EXPECT_TRUE(target.table->row(3)->isNew() && target.table->row(3)->isModified());
     EXPECT_EQ(source.table->rowCount(), 3);
-    EXPECT_EQ(rvRowsMove(source, {2, 3, primary}, target, 1, filtered, RowTransfer::Move), 0);
+    EXPECT_EQ(moveRowRange(source, {2, 3, primary}, target, 1, filtered, RowTransfer::Move), 0);
     EXPECT_THAT(source.ids(), ElementsAre(1));
 
     DataFixture other{{.name = u"name"}};
-    EXPECT_EQ(rvRowsMove(source, {1, 1, primary}, other, 1, primary, RowTransfer::Copy), -5);
-    EXPECT_EQ(rvRowsMove(source, {2, 1, primary}, target, 1, primary, RowTransfer::Copy), -5);
+    EXPECT_EQ(moveRowRange(source, {1, 1, primary}, other, 1, primary, RowTransfer::Copy), -5);
+    EXPECT_EQ(moveRowRange(source, {2, 1, primary}, target, 1, primary, RowTransfer::Copy), -5);
 }
 
 TEST(RowMoves, DiscardedRowsLeaveNoTrace) {
     Rows control(5);
     control.table->currentRow = 2;
-    EXPECT_EQ(rvRowsDiscard(control, {2, 99, primary}), 0);
+    EXPECT_EQ(discardRowRange(control, {2, 99, primary}), 0);
     EXPECT_THAT(control.ids(), ElementsAre(1));
     EXPECT_EQ(control.table->currentRow, 0);
     EXPECT_EQ(control.countIn(RVBuffer::Delete), 0u);
-    EXPECT_EQ(rvRowsDiscard(control, {2, 3, primary}), -5);
-    EXPECT_EQ(rvRowsDiscard(control, {1, 1, deleted}), 0);
+    EXPECT_EQ(discardRowRange(control, {2, 3, primary}), -5);
+    EXPECT_EQ(discardRowRange(control, {1, 1, deleted}), 0);
 }
 
 TEST(RowMoves, ClearingChangesKeepsUntouchedNewRowsNew) {
@@ -86,7 +86,7 @@ TEST(RowMoves, ClearingChangesKeepsUntouchedNewRowsNew) {
     rows.setMarks(*control.table->row(0), {.isNew = true});
     rows.setMarks(*control.table->row(1), {.isNew = true});
     control.table->data().changeItem(*control.table->row(1), 1, 7);
-    rvClearOriginalValues(control);
+    clearOriginalValues(control);
     EXPECT_TRUE(control.table->row(0)->isNew());
     EXPECT_FALSE(control.table->row(1)->isNew());
     EXPECT_EQ(control.countIn(RVBuffer::Delete), 0u);
@@ -94,9 +94,9 @@ TEST(RowMoves, ClearingChangesKeepsUntouchedNewRowsNew) {
 
 TEST(Sharing, ShowsOneSetOfRowsInSeveralControls) {
     Rows a(3), b(9), c(0);
-    EXPECT_EQ(rvShareData(a, a), -5);
-    EXPECT_EQ(rvShareData(a, b), 0);
-    EXPECT_EQ(rvShareData(b, c), 0);
+    EXPECT_EQ(shareData(a, a), -5);
+    EXPECT_EQ(shareData(a, b), 0);
+    EXPECT_EQ(shareData(b, c), 0);
     EXPECT_THAT(a.table->sharers, ElementsAre(&b, &c)) << "a group has one primary";
 
     b.table->currentRow = 2;
@@ -107,12 +107,12 @@ TEST(Sharing, ShowsOneSetOfRowsInSeveralControls) {
     RowSet others;
     Rows nested(0);
     nested.table->showData(&others);
-    EXPECT_EQ(rvShareData(nested, b), -5);
+    EXPECT_EQ(shareData(nested, b), -5);
 
-    rvShareDataOff(b);
+    stopSharing(b);
     EXPECT_THAT(b.ids(), IsEmpty());
     EXPECT_THAT(c.ids(), ElementsAre(2, 3));
-    rvShareDataOff(a);
+    stopSharing(a);
     EXPECT_THAT(c.ids(), IsEmpty());
     EXPECT_THAT(a.ids(), ElementsAre(2, 3));
 }
@@ -121,7 +121,7 @@ TEST(Sharing, EndsWithTheControlThatOwnsTheRows) {
     Rows b(0);
     {
         Rows a(3);
-        rvShareData(a, b);
+        shareData(a, b);
         EXPECT_EQ(b.table->rowCount(), 3);
     }
     EXPECT_EQ(b.table->rowCount(), 0);

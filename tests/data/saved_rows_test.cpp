@@ -51,7 +51,7 @@ class SavedRows : public testing::Test {
     }
     std::unique_ptr<RVInstance> retrieved(std::u16string_view definition) {
         std::u16string error;
-        auto made = rvCompile(definition, &error);
+        auto made = compileDefinition(definition, &error);
         EXPECT_NE(made, nullptr) << toUtf8(error);
         made->noUserPrompt = true;
         made->table->transaction.bound = database;
@@ -94,9 +94,9 @@ TEST_F(SavedRows, ChangesBetweenAnUpdateAndAnExchangeAreKept) {
             auto other = load(plainColumn);
             ASSERT_EQ(rvTableInsertRow(*other, 0, RVBuffer::Primary), 4);
             set(*other, 4, 1, 9);
-            EXPECT_EQ(rvApplyChangeBlob(*report, rvWriteChangeBlob(*other).bytes), 0);
+            EXPECT_EQ(applyChangeBlob(*report, writeChangeBlob(*other).bytes), 0);
         } else {
-            EXPECT_EQ(rvWriteChangeBlob(*report).rows, 2);
+            EXPECT_EQ(writeChangeBlob(*report).rows, 2);
         }
         update();
         EXPECT_EQ(stored(), takes ? "1 'second' 3 'c' 9 NULL " : "1 'second' 3 'c' ");
@@ -107,9 +107,9 @@ TEST_F(SavedRows, ChangesBetweenAnUpdateAndAnExchangeAreKept) {
 
 TEST_F(SavedRows, DeletionsThatOthersHaveToHearOfAreSentOnce) {
     set(2, 2, u"x");
-    rvWriteChangeBlob(*report);
+    writeChangeBlob(*report);
     update();
-    rvWriteChangeBlob(*report);
+    writeChangeBlob(*report);
     remove(1);
     update();
     set(1, 2, u"y");
@@ -117,8 +117,8 @@ TEST_F(SavedRows, DeletionsThatOthersHaveToHearOfAreSentOnce) {
     EXPECT_EQ(stored(), "2 'y' 3 'c' ");
     // Here nothing is left of it.
     EXPECT_TRUE(report->table->data().deleted.empty());
-    EXPECT_EQ(rvWriteChangeBlob(*report).rows, 2);
-    EXPECT_EQ(rvWriteChangeBlob(*report).rows, 0);
+    EXPECT_EQ(writeChangeBlob(*report).rows, 2);
+    EXPECT_EQ(writeChangeBlob(*report).rows, 0);
 }
 
 // Others may hear of changes before the host knows whether they stay.
@@ -127,7 +127,7 @@ TEST_F(SavedRows, ChangesThatTheHostTakesBackAreWrittenAgain) {
     remove(2);
     ASSERT_EQ(rvUpdateRun(*report, UpdateFlags::Keep), 0);
     ASSERT_TRUE(database->rollback());
-    EXPECT_EQ(rvWriteChangeBlob(*report).rows, 2);
+    EXPECT_EQ(writeChangeBlob(*report).rows, 2);
     update();
     EXPECT_EQ(stored(), "1 'x' 3 'c' ");
 }
@@ -137,10 +137,10 @@ TEST_F(SavedRows, TheOtherControlSeesWhatTheDatabaseGaveARow) {
     rvTableReset(*client);
     rvTableInsertRow(*server, 0, RVBuffer::Primary);
     set(*server, 4, 2, u"new");
-    ASSERT_EQ(rvApplyChangeBlob(*client, rvWriteChangeBlob(*server).bytes), 0);
+    ASSERT_EQ(applyChangeBlob(*client, writeChangeBlob(*server).bytes), 0);
     EXPECT_TRUE(client->table->isNull(*client->table->row(0), 1));
     update(*server);
-    ASSERT_EQ(rvApplyChangeBlob(*client, rvWriteChangeBlob(*server).bytes), 0);
+    ASSERT_EQ(applyChangeBlob(*client, writeChangeBlob(*server).bytes), 0);
     EXPECT_EQ(client->table->number(*client->table->row(0), 1), 4);
     EXPECT_EQ(rvRowGetStatus(*client, 1, 0), 0);
 }
@@ -151,13 +151,13 @@ TEST_F(SavedRows, ADeletionFindsARowThatWasSavedMeanwhile) {
     auto client = load(plainColumn);
     rvTableReset(*client);
     set(1, 2, u"x");
-    ASSERT_EQ(rvApplyChangeBlob(*client, rvWriteChangeBlob(*report).bytes), 0);
+    ASSERT_EQ(applyChangeBlob(*client, writeChangeBlob(*report).bytes), 0);
     ASSERT_EQ(rvTableDeleteRow(*client, 1, RVBuffer::Primary), 1);
-    ASSERT_EQ(rvApplyChangeBlob(*report, rvWriteChangeBlob(*client).bytes), 0);
-    ASSERT_EQ(rvRowsMove(*report, {1, 1, 1}, *report, 1, 0, RowTransfer::Move), 0);
+    ASSERT_EQ(applyChangeBlob(*report, writeChangeBlob(*client).bytes), 0);
+    ASSERT_EQ(moveRowRange(*report, {1, 1, 1}, *report, 1, 0, RowTransfer::Move), 0);
     update();
-    ASSERT_EQ(rvApplyChangeBlob(*client, rvWriteChangeBlob(*report).bytes), 0);
-    ASSERT_EQ(rvApplyChangeBlob(*report, rvWriteChangeBlob(*client).bytes), 0);
+    ASSERT_EQ(applyChangeBlob(*client, writeChangeBlob(*report).bytes), 0);
+    ASSERT_EQ(applyChangeBlob(*report, writeChangeBlob(*client).bytes), 0);
     update();
     EXPECT_EQ(stored(), "2 'b' 3 'c' ");
 }
@@ -166,11 +166,11 @@ TEST_F(SavedRows, AnOldExchangeFindsNoOtherRows) {
     auto client = load(plainColumn);
     rvTableReset(*client);
     set(2, 2, u"x");
-    ASSERT_EQ(rvApplyChangeBlob(*client, rvWriteChangeBlob(*report).bytes), 0);
+    ASSERT_EQ(applyChangeBlob(*client, writeChangeBlob(*report).bytes), 0);
     run({u"INSERT INTO t VALUES (0, 'z')"});
     ASSERT_EQ(rvTableRetrieve(*report), 4);
     ASSERT_EQ(rvTableDeleteRow(*client, 1, RVBuffer::Primary), 1);
-    ASSERT_EQ(rvApplyChangeBlob(*report, rvWriteChangeBlob(*client).bytes), 0);
+    ASSERT_EQ(applyChangeBlob(*report, writeChangeBlob(*client).bytes), 0);
     update();
     EXPECT_EQ(stored(), "0 'z' 1 'a' 3 'c' ");
 }
@@ -179,17 +179,17 @@ TEST_F(SavedRows, AChangeReachesARowThatIsFilteredOut) {
     auto client = load(plainColumn);
     rvTableReset(*client);
     set(2, 2, u"x");
-    ASSERT_EQ(rvApplyChangeBlob(*client, rvWriteChangeBlob(*report).bytes), 0);
-    ASSERT_EQ(rvRowsMove(*client, {1, 1, 0}, *client, 1, 2, RowTransfer::Move), 0);
+    ASSERT_EQ(applyChangeBlob(*client, writeChangeBlob(*report).bytes), 0);
+    ASSERT_EQ(moveRowRange(*client, {1, 1, 0}, *client, 1, 2, RowTransfer::Move), 0);
     set(2, 2, u"y");
-    ASSERT_EQ(rvApplyChangeBlob(*client, rvWriteChangeBlob(*report).bytes), 0);
+    ASSERT_EQ(applyChangeBlob(*client, writeChangeBlob(*report).bytes), 0);
     ASSERT_EQ(client->table->rowCount(), 1);
     EXPECT_EQ(client->table->text(*client->table->row(0), 2), u"y");
 }
 
 TEST_F(SavedRows, ACopiedRowLeavesTheOneItCameFromAlone) {
     report = load(identityColumn);
-    ASSERT_EQ(rvRowsMove(*report, {1, 1, 0}, *report, 99, 0, RowTransfer::Copy), 0);
+    ASSERT_EQ(moveRowRange(*report, {1, 1, 0}, *report, 99, 0, RowTransfer::Copy), 0);
     update();
     set(4, 2, u"copy");
     update();
@@ -277,7 +277,7 @@ TEST_F(SavedRows, DecimalsAreWrittenWholeOrNotAtAll) {
         u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long key=yes name=id "
         u"dbname=\"id\") column=(type=decimal(2) update=yes name=n dbname=\"n\") column=(type=decimal(2) "
         u"update=yes name=t dbname=\"t\") retrieve=\"select id, n, t from d\" update=\"d\")");
-    const RVDecimal exact = shrDecimalFromText(u"12345678901234567890.12");
+    const Decimal exact = shrDecimalFromText(u"12345678901234567890.12");
     set(1, 3, exact);
     set(1, 2, shrDecimalFromText(u"9007199254740993"));
     update();
@@ -310,16 +310,16 @@ TEST_F(SavedRows, NamesOfColumnsMayBeAnyWord) {
 }
 
 TEST_F(SavedRows, ColumnsComeAndGoInARunningReport) {
-    ASSERT_EQ(rvModify(*report, u"create tablecolumn(type=long name=extra dbname=\"extra\")"), u"");
+    ASSERT_EQ(modifyProperties(*report, u"create tablecolumn(type=long name=extra dbname=\"extra\")"), u"");
     ASSERT_EQ(rvTableRetrieve(*report), 3) << toUtf8(report->table->transaction.errorText);
     EXPECT_TRUE(report->table->isNull(*report->table->row(0), 3));
-    ASSERT_EQ(rvModify(*report, u"rowvane.table.select=\"select id, s, id * 2 from t\""), u"");
+    ASSERT_EQ(modifyProperties(*report, u"rowvane.table.select=\"select id, s, id * 2 from t\""), u"");
     ASSERT_EQ(rvTableRetrieve(*report), 3);
     EXPECT_EQ(report->table->number(*report->table->row(1), 3), 4);
-    ASSERT_EQ(rvModify(*report, u"destroy column s"), u"");
+    ASSERT_EQ(modifyProperties(*report, u"destroy column s"), u"");
     ASSERT_EQ(rvTableRetrieve(*report), 3);
     EXPECT_EQ(report->table->number(*report->table->row(1), 3), 4);
-    ASSERT_EQ(rvModify(*report, u"rowvane.table.select=\"select id, id * 3 from t\""), u"");
+    ASSERT_EQ(modifyProperties(*report, u"rowvane.table.select=\"select id, id * 3 from t\""), u"");
     ASSERT_EQ(rvTableRetrieve(*report), 3);
     EXPECT_EQ(report->table->number(*report->table->row(1), 3), 6);
 }

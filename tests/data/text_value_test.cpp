@@ -49,10 +49,11 @@ TEST(TextValue, IsWhatTheColumnCanHold) {
 // Also texts that were saved when numbers had an exponent.
 TEST(TextValue, OfSavedRowsIsReadBack) {
     for (const char16_t* type : {u"long", u"number"}) {
-        auto report = rvCompile(u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=" +
-                                std::u16string(type) + u" name=id dbname=\"id\")) data(1e+05, 100000, -7)");
+        auto report =
+            compileDefinition(u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=" +
+                              std::u16string(type) + u" name=id dbname=\"id\")) data(1e+05, 100000, -7)");
         ASSERT_TRUE(report);
-        const std::u16string rows = rvDescribe(*report, u"rowvane.syntax.data");
+        const std::u16string rows = describeProperties(*report, u"rowvane.syntax.data");
         EXPECT_NE(rows.find(u"data( 100000, 100000, -7,)"), rows.npos) << toUtf8(rows);
     }
 }

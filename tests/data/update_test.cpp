@@ -53,7 +53,7 @@ struct Report {
     explicit Report(Database& database, std::u16string_view rules = u"updatewhere=0",
                     std::u16string_view columns = u"") {
         std::u16string error;
-        instance = rvCompile(
+        instance = compileDefinition(
             u"release 10.5; rowvane(units=1) table(column=(type=long update=yes key=yes name=id "
             u"dbname=\"emp.id\") "
             u"column=(type=char(10) update=yes name=name dbname=\"emp.lname\") " +
@@ -386,9 +386,9 @@ TEST(Update, WritesThroughProcedures) {
          .expression = rvExprCompile(*report.instance, u"id * 2", RootKind::Any, Split::Whole)},
         {.name = u"id", .source = Arg::Source::Column, .direction = Arg::Direction::Out, .columnNumber = 1},
         {.name = u"shown", .source = Arg::Source::Compute, .column = u"half"}};
-    ASSERT_EQ(rvModify(*report.instance,
-                       u"create compute(name=half band=detail x=\"0\" y=\"0\" "
-                       u"width=\"9\" height=\"9\" format=\"0.00\" expression=\"id / 2\")"),
+    ASSERT_EQ(modifyProperties(*report.instance,
+                               u"create compute(name=half band=detail x=\"0\" y=\"0\" "
+                               u"width=\"9\" height=\"9\" format=\"0.00\" expression=\"id / 2\")"),
               u"");
     report.retrieve();
     report.set(1, 2, u"x");
@@ -449,14 +449,14 @@ TEST(Select, ChangesWithTheTableThatIsWritten) {
     Report report(*database);
     report.listen();
     const std::u16string& written = report.instance->table->source.updateTable;
-    EXPECT_EQ(rvSetSelectStatement(*report.instance, u"SELECT id FROM staff"), -1);
-    EXPECT_EQ(rvSetSelectStatement(*report.instance, u"SELECT id, lname FROM nobody"), -1);
+    EXPECT_EQ(setSelectStatement(*report.instance, u"SELECT id FROM staff"), -1);
+    EXPECT_EQ(setSelectStatement(*report.instance, u"SELECT id, lname FROM nobody"), -1);
     EXPECT_EQ(report.errors.size(), 2u);
     EXPECT_EQ(written, u"emp");
-    EXPECT_EQ(rvSetSelectStatement(*report.instance, u"SELECT id, lname FROM staff"), 1);
+    EXPECT_EQ(setSelectStatement(*report.instance, u"SELECT id, lname FROM staff"), 1);
     EXPECT_EQ(written, u"staff");
     EXPECT_EQ(rvTableRetrieve(*report.instance), 0);
-    EXPECT_EQ(rvSetSelectStatement(*report.instance, u"SELECT e.id, s.lname FROM emp e, staff s"), 1);
+    EXPECT_EQ(setSelectStatement(*report.instance, u"SELECT e.id, s.lname FROM emp e, staff s"), 1);
     EXPECT_EQ(written, u"") << "which of the two is anybody's guess";
 }
 
@@ -468,7 +468,7 @@ TEST(Reselect, ReadsARowByItsOldKey) {
     report.set(2, 2, u"x");
     auto cursor = database->openCursor();
     ASSERT_TRUE(cursor->prepare(u"UPDATE emp SET lname = 'y' WHERE id = 6") && cursor->execute());
-    EXPECT_EQ(rvReselectRow(*report.instance, 2), 1);
+    EXPECT_EQ(reselectRow(*report.instance, 2), 1);
     EXPECT_EQ(report.statements, Texts{"SELECT id, lname FROM emp WHERE id = 6"});
     const RVTableBlock& table = *report.instance->table;
     EXPECT_EQ(table.number(*table.row(1), 1), 6);
@@ -478,8 +478,8 @@ TEST(Reselect, ReadsARowByItsOldKey) {
     // One that is gone stays as it is.
     report.set(2, 2, u"x");
     ASSERT_TRUE(cursor->prepare(u"DELETE FROM emp") && cursor->execute());
-    EXPECT_EQ(rvReselectRow(*report.instance, 2), -1);
+    EXPECT_EQ(reselectRow(*report.instance, 2), -1);
     EXPECT_EQ(report.errors, Texts{"Select Error: Row changed between retrieve and reselect."});
     EXPECT_EQ(report.rowStates(), "00 01 00 ");
-    EXPECT_EQ(rvReselectRow(*report.instance, 4), -1);
+    EXPECT_EQ(reselectRow(*report.instance, 4), -1);
 }

@@ -21,7 +21,7 @@ constexpr int reportId = 111;
 // Types a criterion into a cell of the grid, in place of the one that is there.
 void typeInto(WindowHandle dialog, int row, int column, std::u16string_view text) {
     RVInstance& report = *instanceOfWindow(childWithId(dialog, reportId));
-    rvAcceptText(report);
+    acceptText(report);
     rvSetEditCell(report, row + 1, column);
     rvSetEditCell(report, row, column);
     setFocus(WindowHandle{report.window});
@@ -38,7 +38,7 @@ class CriteriaDialog : public testing::Test {
             auto cursor = database->openCursor();
             ASSERT_TRUE(cursor->prepare(statement) && cursor->execute());
         }
-        report = rvCompile(
+        report = compileDefinition(
             u"release 10.5; detail(height=20) table(column=(type=char(9) name=name dbname=\"emp.name\" "
             u"criteria.dialog=yes) column=(type=char(9) name=town dbname=\"emp.town\" criteria.dialog=yes "
             u"values=\"Roma\tRome/Oslo\tOslo\") column=(type=number name=pay dbname=\"emp.pay\") "
@@ -63,7 +63,7 @@ class CriteriaDialog : public testing::Test {
 TEST_F(CriteriaDialog, NarrowsDownWhatIsRetrieved) {
     person.does = [&](Dialog& dialog) {
         RVInstance& grid = *instanceOfWindow(childWithId(dialog.window(), reportId));
-        EXPECT_EQ(toUtf8(rvDescribe(grid, u"#1.visible #2.visible #3.visible")), "1\n1\n0");
+        EXPECT_EQ(toUtf8(describeProperties(grid, u"#1.visible #2.visible #3.visible")), "1\n1\n0");
         typeInto(dialog.window(), 0, 1, u"like O%");
         typeKey(VK_RETURN);
         EXPECT_TRUE(dialog.isOpen());
@@ -73,7 +73,7 @@ TEST_F(CriteriaDialog, NarrowsDownWhatIsRetrieved) {
         dialog.press(acceptButton);
     };
     EXPECT_EQ(rvTableRetrieve(*report), 1);
-    EXPECT_EQ(toUtf8(rvDescribe(*report, u"rowvane.data")), "O'Hara\tRoma\t4");
+    EXPECT_EQ(toUtf8(describeProperties(*report, u"rowvane.data")), "O'Hara\tRoma\t4");
     EXPECT_EQ(person.messages.front(),
               "One or more values for 'town' must be provided. Only equality (=) is allowed.");
 

@@ -23,7 +23,7 @@ std::unique_ptr<RVInstance> sales() {
         auto cursor = database->openCursor();
         EXPECT_TRUE(cursor->prepare(statement) && cursor->execute());
     }
-    auto crosstab = rvCompile(
+    auto crosstab = compileDefinition(
         u"release 10.5; rowvane(processing=4 crosstab.dynamic=yes) table(retrieve=\"SELECT * FROM sale\") "
         u"crosstab(band=foreground columns=\"year\" rows=\"city\" values=\"sum(amount for crosstab)\")");
     crosstab->table->transaction.bound = database;
@@ -55,7 +55,7 @@ TEST(CrosstabDialog, FollowsTheListsThatPeopleFill) {
             dragItem(dialog, values, 2, 0);
             dialog.press(acceptButton);
         };
-        EXPECT_TRUE(rvCrosstabDLG(*crosstab));
+        EXPECT_TRUE(runCrosstabDialog(*crosstab));
         if (!hasRows) EXPECT_EQ(rvTableRetrieve(*crosstab), 2);
         EXPECT_EQ(toUtf8(describeReport(*crosstab, u"rowvane.data")), "2024\t\t1\r\n2025\t2\t4");
     }
@@ -72,7 +72,7 @@ TEST(CrosstabDialog, KeepsAValueThatCanStandNowhereElse) {
         EXPECT_EQ(itemsOf(dialog, values).size(), 1u);
         EXPECT_EQ(itemsOf(dialog, rows).size(), 1u);
     };
-    EXPECT_FALSE(rvCrosstabDLG(*crosstab)) << "nobody pressed OK";
+    EXPECT_FALSE(runCrosstabDialog(*crosstab)) << "nobody pressed OK";
     EXPECT_EQ(toUtf8(describeReport(*crosstab, u"rowvane.crosstab.rows")), "city");
 }
 
@@ -87,5 +87,5 @@ TEST(CrosstabDialog, IsLeftWithKeys) {
         typeKey(VK_ESCAPE);
         EXPECT_FALSE(dialog.isOpen());
     };
-    EXPECT_FALSE(rvCrosstabDLG(*crosstab));
+    EXPECT_FALSE(runCrosstabDialog(*crosstab));
 }

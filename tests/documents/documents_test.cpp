@@ -100,7 +100,7 @@ class Documents : public testing::Test {
     }
 
     std::unique_ptr<RVInstance> retrieved() {
-        auto instance = rvCompile(
+        auto instance = compileDefinition(
             u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0) "
             u"table(column=(type=long key=yes update=yes name=id dbname=\"doc.id\") "
             u"column=(type=blob name=content dbname=\"doc.content\") "
@@ -198,7 +198,7 @@ TEST_F(Documents, GetTheRowsOfTheReport) {
         const RVDocumentServer own = functions(form);
         registerDocumentServer(u"test", &own);
         std::u16string error;
-        auto instance = rvCompile(definition + attributes + u")", &error);
+        auto instance = compileDefinition(definition + attributes + u")", &error);
         ASSERT_NE(instance, nullptr) << toUtf8(error);
         pixelAt(*instance, {10, 10});
         EXPECT_EQ(server.log, "");  // nothing to load
@@ -209,7 +209,7 @@ TEST_F(Documents, GetTheRowsOfTheReport) {
     }
     const RVDocumentServer own = functions(RV_ROWS_RTF);
     registerDocumentServer(u"test", &own);
-    auto instance = rvCompile(definition + u"target=\"region + '{ä}'\")", nullptr);
+    auto instance = compileDefinition(definition + u"target=\"region + '{ä}'\")", nullptr);
     static_cast<RVOleGob&>(document(*instance)).content = {{std::byte{'d'}, std::byte{'o'}, std::byte{'c'}}};
     pixelAt(*instance, {10, 10});
     EXPECT_NE(server.rtf.find(" \\cellx1157 \\pard\\plain \\intbl \\f4\\fs20 N\\{\\u228?\\}\\cell "),
@@ -221,15 +221,15 @@ TEST_F(Documents, OfADefinitionAreDescribedAndChangedLikeOtherObjects) {
     const std::u16string start =
         u"release 10.5; rowvane(units=1) table(column=(type=long name=a dbname=\"a\")) "
         u"ole(band=detail name=o x=\"1\" y=\"1\" width=\"10\" ";
-    EXPECT_EQ(rvCompile(start + u")", nullptr), nullptr);
-    auto instance = rvCompile(start + u"height=\"9\" type=0 isdragtarget=yes)", nullptr);
+    EXPECT_EQ(compileDefinition(start + u")", nullptr), nullptr);
+    auto instance = compileDefinition(start + u"height=\"9\" type=0 isdragtarget=yes)", nullptr);
     ASSERT_NE(instance, nullptr);
-    EXPECT_EQ(rvDescribe(*instance, u"o.activation o.contentsallowed o.type"), u"1\n2\nole");
-    EXPECT_NE(rvModify(*instance, u"o.activation=2"), u"");
-    EXPECT_EQ(rvModify(*instance, u"o.activation=0 o.range=1"), u"");
-    const std::u16string syntax = rvDescribe(*instance, u"rowvane.syntax");
+    EXPECT_EQ(describeProperties(*instance, u"o.activation o.contentsallowed o.type"), u"1\n2\nole");
+    EXPECT_NE(modifyProperties(*instance, u"o.activation=2"), u"");
+    EXPECT_EQ(modifyProperties(*instance, u"o.activation=0 o.range=1"), u"");
+    const std::u16string syntax = describeProperties(*instance, u"rowvane.syntax");
     EXPECT_NE(syntax.find(u"activation=0"), syntax.npos);
-    auto again = rvCompile(syntax, nullptr);
+    auto again = compileDefinition(syntax, nullptr);
     ASSERT_NE(again, nullptr) << toUtf8(syntax);
-    EXPECT_EQ(rvDescribe(*again, u"rowvane.syntax"), syntax);
+    EXPECT_EQ(describeProperties(*again, u"rowvane.syntax"), syntax);
 }

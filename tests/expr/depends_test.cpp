@@ -16,7 +16,7 @@ std::string names(const RVDependencies::Readers& readers) {
 }
 
 std::unique_ptr<RVInstance> report() {
-    return rvCompile(
+    return compileDefinition(
         u"release 10.5; rowvane() "
         u"table(column=(type=long name=id dbname=\"id\") column=(type=long name=pay dbname=\"pay\"))"
         u"compute(name=double band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" expression=\"pay * 2\")"

@@ -25,7 +25,7 @@ std::string numberText(double value) {
     return text;
 }
 
-std::string momentText(const RVDateTime& value) {
+std::string momentText(const DateTime& value) {
     char text[60] = "null";
     int length = 0;
     if (value.hasDate())
@@ -109,7 +109,7 @@ void fillTable(RVInstance& instance) {
         if (id == 4) continue;
         rows.storeValue(*row, 2, std::u16string_view(id == 2 ? u"South " : u"North"));
         rows.storeValue(*row, 3, 10.5 * id);
-        RVDateTime day;
+        DateTime day;
         day.year = 104;
         day.month = 1;
         day.day = static_cast<std::uint8_t>(27 + id);
@@ -189,7 +189,7 @@ TEST(ExprEvaluate, ReadsTheRetrievalArguments) {
 }
 
 TEST(ExprEvaluate, GivesNullForAFieldThatNeedsItself) {
-    auto instance = rvCompile(
+    auto instance = compileDefinition(
         u"release 10.5; rowvane() table(column=(type=long name=id dbname=\"id\"))"
         u"compute(name=a band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" expression=\"1\")"
         u"compute(name=b band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" expression=\"a + 1\")");

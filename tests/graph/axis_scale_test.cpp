@@ -11,7 +11,7 @@ namespace {
 std::string show(const BGRValue& value) {
     std::ostringstream out;
     if (value.number()) out << *value.number();
-    if (const RVDateTime* moment = value.moment()) {
+    if (const DateTime* moment = value.moment()) {
         if (moment->hasDate())
             out << moment->year + 1900 << '-' << moment->month + 1 << '-' << int(moment->day);
         if (moment->hasTime()) out << 'T' << int(moment->hour) << ':' << int(moment->minute);
@@ -75,7 +75,7 @@ TEST(Axis, TicksDontDriftAtAnySize) {
     EXPECT_EQ(*ticksOf(axis)[3].value.number(), 0.3);
 }
 
-std::string momentTicks(BGRDataType type, const RVDateTime& from, const RVDateTime& to) {
+std::string momentTicks(BGRDataType type, const DateTime& from, const DateTime& to) {
     BGRAxis axis(BGRAxisKind::Value);
     axis.dataType = type;
     scaleAxis(axis, BGRValue(from), BGRValue(to));

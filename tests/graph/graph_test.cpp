@@ -128,11 +128,11 @@ TEST(Graph, KeepsSettingsWithinTheirBounds) {
 }
 
 TEST(GraphValue, MovesDatesWithinTheirMonths) {
-    RVDateTime day = shrDateTimeMake(2001, 8, 31);
+    DateTime day = shrDateTimeMake(2001, 8, 31);
     EXPECT_TRUE(addTo(day, BGRRoundToUnit::Months, 6));
     EXPECT_EQ(day.month, 1);
     EXPECT_EQ(day.day, 28);
-    RVDateTime time = makeTime(1, 0, 0);
+    DateTime time = makeTime(1, 0, 0);
     EXPECT_TRUE(addTo(time, BGRRoundToUnit::Hours, 29));
     EXPECT_EQ(time.hour, 30);
     EXPECT_FALSE(addTo(time, BGRRoundToUnit::Hours, 100));

@@ -29,7 +29,7 @@ class ReportGraphTest : public testing::Test {
         text.append(u") graph(band=summary x=\"0\" y=\"0\" height=\"300\" width=\"500\" name=gr_1 ");
         text.append(attributes).append(u")");
         std::u16string error;
-        report = rvCompile(text, &error);
+        report = compileDefinition(text, &error);
         ASSERT_TRUE(report) << toUtf8(error);
         setUpDataStore(*report);
         gob = static_cast<RVGraphGob*>(report->findObject(u"gr_1"));
@@ -71,7 +71,7 @@ TEST_F(ReportGraphTest, KeepsTheOrderOfTheRows) {
     open(u"\"B\",1,\"A\",2,\"B\",3",
          u"graphtype=\"7\" category=\"left(dept, 0) + 'all'\" series=\"dept\" values=\"sum(amt for graph)\"");
     EXPECT_EQ(show(), "B: all=4\nA: all=2\n");
-    EXPECT_EQ(rvModify(*report, u"gr_1.category.sort=\"1\""), u"");
+    EXPECT_EQ(modifyProperties(*report, u"gr_1.category.sort=\"1\""), u"");
     EXPECT_EQ(show(), "A: all=2\nB: all=4\n");
 }
 
@@ -98,7 +98,7 @@ TEST_F(ReportGraphTest, IsMadeAgainWhenTheRowsChange) {
     EXPECT_EQ(&graph(), before);
     rvItemSetTyped(*report, {1, 2}, 7.0);
     EXPECT_EQ(show(), ": B=7 A=2\n");
-    EXPECT_EQ(rvModify(*report, u"gr_1.title=\"New\""), u"");
+    EXPECT_EQ(modifyProperties(*report, u"gr_1.title=\"New\""), u"");
     EXPECT_EQ(graph().title, u"New");
 }
 

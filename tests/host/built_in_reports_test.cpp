@@ -11,9 +11,9 @@ TEST(BuiltInReports, Compile) {
         Result<std::string> definition = readLibraryEntry(libraries, name);
         ASSERT_TRUE(definition);
         std::u16string error;
-        auto instance = rvCompile(fromUtf8(*definition), &error);
+        auto instance = compileDefinition(fromUtf8(*definition), &error);
         ASSERT_NE(instance, nullptr) << toUtf8(error);
-        EXPECT_EQ(rvDescribe(*instance, u"r1.visible r3.visible text.width"),
+        EXPECT_EQ(describeProperties(*instance, u"r1.visible r3.visible text.width"),
                   name[0] == u'c' ? u"0\n0\n8000" : u"0\n0\n1400");
     }
 }

@@ -68,7 +68,7 @@ struct Case {
 
 std::unique_ptr<RVInstance> run(std::u16string_view definition) {
     std::u16string error;
-    auto instance = rvCompile(definition, &error);
+    auto instance = compileDefinition(definition, &error);
     EXPECT_NE(instance, nullptr) << toUtf8(error);
     if (instance) setUpDataStore(*instance);
     return instance;
@@ -187,18 +187,18 @@ TEST(Definition, AnswersWhatItHolds) {
     for (const Case& c : cases) {
         auto instance = run(c.definition);
         ASSERT_NE(instance, nullptr);
-        EXPECT_EQ(toUtf8(rvDescribe(*instance, c.request)), toUtf8(c.answer)) << toUtf8(c.request);
+        EXPECT_EQ(toUtf8(describeProperties(*instance, c.request)), toUtf8(c.answer)) << toUtf8(c.request);
     }
 }
 
 TEST(Definition, AnswersOrRefusesEveryNameThatItLists) {
     auto instance = run(cells);
     for (std::u16string owner : {u"rowvane.", u"a."}) {
-        std::u16string names = rvDescribe(*instance, owner + u"attributes") + u'\t';
+        std::u16string names = describeProperties(*instance, owner + u"attributes") + u'\t';
         for (std::size_t start = 0, end; (end = names.find(u'\t', start)) != names.npos; start = end + 1) {
             std::u16string name = owner + names.substr(start, end - start);
-            EXPECT_FALSE(rvDescribe(*instance, name + u" a.type").empty()) << toUtf8(name);
-            EXPECT_FALSE(rvModify(*instance, name + u"=)").empty()) << toUtf8(name);
+            EXPECT_FALSE(describeProperties(*instance, name + u" a.type").empty()) << toUtf8(name);
+            EXPECT_FALSE(modifyProperties(*instance, name + u"=)").empty()) << toUtf8(name);
         }
     }
 }
@@ -256,8 +256,8 @@ TEST(Definition, ChangesByStatements) {
     for (const Case& c : cases) {
         auto instance = run(c.definition);
         ASSERT_NE(instance, nullptr);
-        EXPECT_EQ(!rvModify(*instance, c.change).empty(), c.fails) << toUtf8(c.change);
-        EXPECT_EQ(toUtf8(rvDescribe(*instance, c.request)), toUtf8(c.answer)) << toUtf8(c.change);
+        EXPECT_EQ(!modifyProperties(*instance, c.change).empty(), c.fails) << toUtf8(c.change);
+        EXPECT_EQ(toUtf8(describeProperties(*instance, c.request)), toUtf8(c.answer)) << toUtf8(c.change);
     }
 }
 
@@ -269,14 +269,14 @@ TEST(Definition, FindsTheFirstOfObjectsWithOneName) {
         u"text(name=t band=header x=\"2\" y=\"0\" height=\"9\" width=\"9\" text=\"\") ";
     auto instance = run(definition);
     ASSERT_NE(instance, nullptr);
-    auto again = run(rvDescribe(*instance, u"rowvane.syntax"));
+    auto again = run(describeProperties(*instance, u"rowvane.syntax"));
     ASSERT_NE(again, nullptr);
-    EXPECT_EQ(rvDescribe(*again, u"t.x"), u"1");
+    EXPECT_EQ(describeProperties(*again, u"t.x"), u"1");
     for (const char16_t* x : {u"1", u"2", u"3"}) {
-        EXPECT_EQ(rvDescribe(*instance, u"t.x"), x);
-        EXPECT_EQ(rvModify(*instance, u"destroy t"), u"");
+        EXPECT_EQ(describeProperties(*instance, u"t.x"), x);
+        EXPECT_EQ(modifyProperties(*instance, u"destroy t"), u"");
     }
-    EXPECT_NE(rvModify(*instance, u"destroy t"), u"");
+    EXPECT_NE(modifyProperties(*instance, u"destroy t"), u"");
 }
 
 TEST(Definition, NumbersItsColumnsAnewWhenItIsWritten) {
@@ -289,14 +289,14 @@ TEST(Definition, NumbersItsColumnsAnewWhenItIsWritten) {
             u"column(name=third band=detail id=3" + place + u"column(name=last band=detail id=4" + place +
             u"compute(name=sum band=detail expression=\"#3 * 10 + #4 + len('#3')\"" + place);
     ASSERT_NE(instance, nullptr);
-    EXPECT_EQ(rvModify(*instance, u"destroy column b"), u"");
-    EXPECT_EQ(rvDescribe(*instance, u"third.id last.id"), u"3\n4");
-    auto again = run(rvDescribe(*instance, u"rowvane.syntax"));
+    EXPECT_EQ(modifyProperties(*instance, u"destroy column b"), u"");
+    EXPECT_EQ(describeProperties(*instance, u"third.id last.id"), u"3\n4");
+    auto again = run(describeProperties(*instance, u"rowvane.syntax"));
     ASSERT_NE(again, nullptr);
-    EXPECT_EQ(rvDescribe(*again, u"third.id third.dbname last.id last.dbname"), u"2\nc\n3\nd");
+    EXPECT_EQ(describeProperties(*again, u"third.id third.dbname last.id last.dbname"), u"2\nc\n3\nd");
     // What names columns by their numbers still means the same ones.
     for (RVInstance* each : {instance.get(), again.get()})
-        EXPECT_EQ(rvDescribe(*each, u"rowvane.table.sort rowvane.sparse sum.expression"),
+        EXPECT_EQ(describeProperties(*each, u"rowvane.table.sort rowvane.sparse sum.expression"),
                   u"c D\nc\td\nc * 10 + d + len('#3')");
 }
 
@@ -315,9 +315,10 @@ TEST(Definition, WritesThatItIsSilentOnlyWhenItWasTold) {
         auto instance = run(u"release 7; rowvane(" + std::u16string(given) +
                             u") table(column=(type=long name=id dbname=\"id\"))");
         ASSERT_NE(instance, nullptr);
-        EXPECT_EQ(rvDescribe(*instance, u"rowvane.nouserprompt rowvane.syntax.modified"), u"yes\nno");
-        EXPECT_EQ(rvModify(*instance, change), u"");
-        EXPECT_EQ(rvDescribe(*instance, u"rowvane.syntax").find(u"nouserprompt=yes") != std::u16string::npos,
+        EXPECT_EQ(describeProperties(*instance, u"rowvane.nouserprompt rowvane.syntax.modified"), u"yes\nno");
+        EXPECT_EQ(modifyProperties(*instance, change), u"");
+        EXPECT_EQ(describeProperties(*instance, u"rowvane.syntax").find(u"nouserprompt=yes") !=
+                      std::u16string::npos,
                   isWritten);
     }
 }
@@ -344,10 +345,10 @@ TEST(Definition, FindsComputedColumnsByTheirOwnNames) {
             u"band=detail" +
             place + u"compute(name=sum band=detail expression=\"twice + unseen\"" + place);
     ASSERT_NE(instance, nullptr);
-    EXPECT_EQ(rvDescribe(*instance, u"evaluate('sum',1)"), u"21");
-    auto again = run(rvDescribe(*instance, u"rowvane.syntax") + u" data(5)");
+    EXPECT_EQ(describeProperties(*instance, u"evaluate('sum',1)"), u"21");
+    auto again = run(describeProperties(*instance, u"rowvane.syntax") + u" data(5)");
     ASSERT_NE(again, nullptr);
-    EXPECT_EQ(rvDescribe(*again, u"evaluate('sum',1)"), u"21");
+    EXPECT_EQ(describeProperties(*again, u"evaluate('sum',1)"), u"21");
 }
 
 TEST(Definition, WritesObjectsAndTheDataSourceAsTheyWereRead) {
@@ -375,13 +376,13 @@ TEST(Definition, WritesObjectsAndTheDataSourceAsTheyWereRead) {
          u"dataobject=\"d\" nest_arguments=((\"id\")) )\r\n"},
     };
     for (auto& [definition, expected] : cases) {
-        auto instance = rvCompile(definition);
+        auto instance = compileDefinition(definition);
         ASSERT_NE(instance, nullptr);
-        std::u16string written = rvDescribe(*instance, u"rowvane.syntax");
+        std::u16string written = describeProperties(*instance, u"rowvane.syntax");
         EXPECT_NE(written.find(expected), written.npos) << toUtf8(written);
-        auto again = rvCompile(written);
+        auto again = compileDefinition(written);
         ASSERT_NE(again, nullptr);
-        EXPECT_EQ(toUtf8(rvDescribe(*again, u"rowvane.syntax")), toUtf8(written));
+        EXPECT_EQ(toUtf8(describeProperties(*again, u"rowvane.syntax")), toUtf8(written));
     }
 }
 
@@ -389,8 +390,9 @@ TEST(Definition, CanBeReadAgainWhateverStyleAColumnWasGiven) {
     for (const char16_t* change : {u"a.ddrv.limit=5", u"a.checkbox.scale=no", u"a.radiobuttons.columns=2",
                                    u"a.editmask.spin=yes", u"a.inkedit.inkmode=1"}) {
         auto instance = run(cells);
-        ASSERT_EQ(rvModify(*instance, change), u"") << toUtf8(change);
-        EXPECT_NE(rvCompile(rvDescribe(*instance, u"rowvane.syntax")), nullptr) << toUtf8(change);
+        ASSERT_EQ(modifyProperties(*instance, change), u"") << toUtf8(change);
+        EXPECT_NE(compileDefinition(describeProperties(*instance, u"rowvane.syntax")), nullptr)
+            << toUtf8(change);
     }
 }
 
@@ -401,7 +403,7 @@ TEST(Definition, ReadsItsExpressionsAgainForOtherColumns) {
             u"report(name=r band=detail x=\"0\" y=\"0\" height=\"9\" width=\"9\" dataobject=\"d\" "
             u"nest_arguments=((\"pay * 2\")))");
     ASSERT_NE(instance, nullptr);
-    EXPECT_EQ(rvModify(*instance, u"table(column=(type=long name=pay dbname=\"pay\"))"), u"");
+    EXPECT_EQ(modifyProperties(*instance, u"table(column=(type=long name=pay dbname=\"pay\"))"), u"");
     RowSet& rows = instance->table->rows();
     RVRowRecord* row = rows.newRow();
     rows.storeValue(*row, 1, 7);
@@ -421,7 +423,7 @@ TEST(Definition, ReadsItsExpressionsAgainForOtherColumns) {
 namespace {
 
 std::unique_ptr<RVInstance> writtenCopy(RVInstance& instance) {
-    return rvCompile(rvDescribe(instance, u"rowvane.syntax"));
+    return compileDefinition(describeProperties(instance, u"rowvane.syntax"));
 }
 std::unique_ptr<RVInstance> storedCopy(RVInstance& instance) {
     const std::string image = rvInstanceImageOut(instance);
@@ -443,9 +445,10 @@ struct CopyCheck {
             if (!entry.attribute->inStatement || entry.attribute->written == Written::Never ||
                 name == u"name" || name == u"id" || name == u"band")
                 continue;
-            auto given = rvCompile(before + name + u"=" + otherValue(*entry.attribute) + after);
+            auto given = compileDefinition(before + name + u"=" + otherValue(*entry.attribute) + after);
             auto again = given ? copy(*given) : nullptr;
-            bool same = again && rvDescribe(*again, owner + name) == rvDescribe(*given, owner + name);
+            bool same =
+                again && describeProperties(*again, owner + name) == describeProperties(*given, owner + name);
             (same ? kept : lost).insert(std::u16string(statement) + u" " + name);
         }
     }
@@ -485,13 +488,13 @@ std::set<std::u16string> lostAttributes(std::unique_ptr<RVInstance> (*copy)(RVIn
     for (std::u16string_view statement : statements) {
         std::u16string object = start + table + std::u16string(statement) + u"name=o band=detail ";
         if (!statement.starts_with(u"line")) object += u"x=\"1\" y=\"1\" width=\"9\" height=\"9\" ";
-        auto plain = rvCompile(object + u")");
+        auto plain = compileDefinition(object + u")");
         EXPECT_NE(plain, nullptr) << toUtf8(object);
         if (!plain) continue;
         check.run(plain->findObject(u"o")->keyword(), plain->findObject(u"o")->attributes(), object, u")",
                   u"o.");
     }
-    auto richText = rvCompile(start + u"processing=7" + table);
+    auto richText = compileDefinition(start + u"processing=7" + table);
     check.run(u"rowvane", richTextOf(*richText).attributes(), start + u"processing=7 ", table, u"rowvane.");
     for (const char16_t* style : {u"processing=1 print.columns=3 ", u"processing=2 "})  // grid, labels
         check.run(u"rowvane", reportAttributes(), start + style, table, u"rowvane.");

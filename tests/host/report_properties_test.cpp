@@ -39,7 +39,7 @@ constexpr std::u16string_view crosstab =
 class ReportWindow {
  public:
     explicit ReportWindow(std::u16string_view definition) {
-        auto compiled = rvCompile(definition);
+        auto compiled = compileDefinition(definition);
         instance = compiled.get();
         window_ = createWindow({.className = controlWindowClass(),
                                 .style = WS_VISIBLE | canSplit,
@@ -50,8 +50,12 @@ class ReportWindow {
     }
     ~ReportWindow() { destroyWindow(window_); }
 
-    std::string ask(std::u16string_view request) const { return toUtf8(rvDescribe(*instance, request)); }
-    bool change(std::u16string_view statements) const { return rvModify(*instance, statements).empty(); }
+    std::string ask(std::u16string_view request) const {
+        return toUtf8(describeProperties(*instance, request));
+    }
+    bool change(std::u16string_view statements) const {
+        return modifyProperties(*instance, statements).empty();
+    }
 
     RVInstance* instance;
 
@@ -187,14 +191,14 @@ TEST(ReportProperties, ChangeWhatTheReportAllows) {
 }
 
 TEST(ReportProperties, WriteAllSettingsOfAControlThatRuns) {
-    auto compiled = rvCompile(rowsOf20);
-    EXPECT_EQ(rvDescribe(*compiled, u"rowvane.syntax").find(u"export.pdf("), std::u16string::npos);
+    auto compiled = compileDefinition(rowsOf20);
+    EXPECT_EQ(describeProperties(*compiled, u"rowvane.syntax").find(u"export.pdf("), std::u16string::npos);
     setUpDataStore(*compiled);
-    const std::u16string written = rvDescribe(*compiled, u"rowvane.syntax");
+    const std::u16string written = describeProperties(*compiled, u"rowvane.syntax");
     EXPECT_NE(written.find(u"export.pdf(method=0 )\r\n"), written.npos);
-    auto again = rvCompile(written);
+    auto again = compileDefinition(written);
     ASSERT_NE(again, nullptr);
-    EXPECT_EQ(toUtf8(rvDescribe(*again, u"rowvane.syntax")), toUtf8(written));
+    EXPECT_EQ(toUtf8(describeProperties(*again, u"rowvane.syntax")), toUtf8(written));
 }
 
 TEST(ReportProperties, TheCurrentCellLeavesAColumnThatGoesOrCloses) {

@@ -69,7 +69,8 @@ std::string literal(std::string_view text) {
 std::string outputOf(const std::string& command) {
     std::string output;
     FILE* pipe = popen(command.c_str(), "r");
-    for (char buffer[4096]; std::size_t length = std::fread(buffer, 1, sizeof buffer, pipe);) output.append(buffer, length);
+    for (char buffer[4096]; std::size_t length = std::fread(buffer, 1, sizeof buffer, pipe);)
+        output.append(buffer, length);
     const int result = pclose(pipe);
     return result == 0 ? output : output + "node ended with " + std::to_string(result);
 }
@@ -78,7 +79,7 @@ std::string outputOf(const std::string& command) {
 
 // The same cases that the library's own evaluation is tested with.
 TEST(ExpressionScript, GivesWhatTheLibraryGives) {
-    auto instance = rvCompile(std::u16string(orders));
+    auto instance = compileDefinition(std::u16string(orders));
     ASSERT_TRUE(instance);
     setUpDataStore(*instance);
     const PageNames names(*instance, PageSettings(*instance, PageUse::Page));
@@ -101,15 +102,16 @@ TEST(ExpressionScript, GivesWhatTheLibraryGives) {
                 row = expression[0] - '1';
                 expression.erase(0, 3);
             }
-            const RVAttribute root = rvExprCompile(*instance, fromUtf8(expression), RootKind::Any, Split::Whole);
+            const RVAttribute root =
+                rvExprCompile(*instance, fromUtf8(expression), RootKind::Any, Split::Whole);
             if (!root) continue;
             ++compiled;
             ScriptFunctions functions(*instance, names);
             const std::u16string text = translateExpression(functions, *root->tree);
             if (text.empty()) continue;
             ++translated;
-            script += "check(" + literal(std::string(name) + ":" + std::to_string(number) + ": " + line) + "," +
-                      std::to_string(row) + ",exprCtx=>RV_Expr.evaluate(()=>" + toUtf8(text) + ")," +
+            script += "check(" + literal(std::string(name) + ":" + std::to_string(number) + ": " + line) +
+                      "," + std::to_string(row) + ",exprCtx=>RV_Expr.evaluate(()=>" + toUtf8(text) + ")," +
                       literal(line.substr(arrow + 4)) + ");\n";
         }
     }

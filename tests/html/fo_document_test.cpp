@@ -17,11 +17,12 @@ std::string document(const std::u16string& settings, const std::u16string& bands
     for (int row = 1; row <= rows; ++row)
         data += (row > 1 ? u"," : u"") + fromUtf8(std::to_string(row)) + u",\"Ann & <Bob>\"";
     std::u16string error;
-    auto instance = rvCompile(u"release 10.5; rowvane(units=2 processing=0 " + settings + u") " + bands +
-                                  u" table(column=(type=long name=id dbname=\"t.id\") column=(type=char(20) "
-                                  u"name=name dbname=\"t.name\")) data(" +
-                                  data + u") " + objects,
-                              &error);
+    auto instance =
+        compileDefinition(u"release 10.5; rowvane(units=2 processing=0 " + settings + u") " + bands +
+                              u" table(column=(type=long name=id dbname=\"t.id\") column=(type=char(20) "
+                              u"name=name dbname=\"t.name\")) data(" +
+                              data + u") " + objects,
+                          &error);
     if (!instance) return "error: " + toUtf8(error);
     setUpDataStore(*instance);
     return toUtf8(rvXslFo(*instance));

@@ -20,7 +20,7 @@ namespace {
 
 std::unique_ptr<RVInstance> compile(const std::u16string& definition) {
     std::u16string error;
-    auto instance = rvCompile(u"release 9; rowvane(units=1) " + definition, &error);
+    auto instance = compileDefinition(u"release 9; rowvane(units=1) " + definition, &error);
     if (!instance) throw std::runtime_error(toUtf8(error));
     setUpDataStore(*instance);
     return instance;
@@ -122,7 +122,7 @@ TEST(HtmlTable, IsSavedInEveryEncoding) {
     const std::string path =
         (std::filesystem::temp_directory_path() / ("rowvane-html-" + std::to_string(getpid()))).string();
     auto saved = [&](std::int32_t encoding) {
-        auto count = rvSaveAs(*instance, {fromUtf8(path), RV_SAVE_HTML_TABLE, encoding});
+        auto count = saveRowsAs(*instance, {fromUtf8(path), RV_SAVE_HTML_TABLE, encoding});
         EXPECT_EQ(count ? *count : -1, 2);
         auto text = readFile(path);
         std::filesystem::remove(path);
@@ -131,7 +131,7 @@ TEST(HtmlTable, IsSavedInEveryEncoding) {
     EXPECT_NE(saved(RV_UTF8).find(">Σ</td>"), std::string::npos);
     EXPECT_NE(saved(RV_ANSI).find(">&#931;</td>"), std::string::npos);
     EXPECT_TRUE(saved(RV_UTF16LE).starts_with("\xFF\xFE<"));
-    EXPECT_EQ(rvSaveAs(*instance, {u"/nowhere/a.html", RV_SAVE_HTML_TABLE}).error().code, -1);
+    EXPECT_EQ(saveRowsAs(*instance, {u"/nowhere/a.html", RV_SAVE_HTML_TABLE}).error().code, -1);
 }
 
 // Each row has the report that belongs to it in a table of its own.

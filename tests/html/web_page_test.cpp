@@ -25,7 +25,7 @@ namespace {
 
 std::unique_ptr<RVInstance> compile(const std::u16string& definition) {
     std::u16string error;
-    auto instance = rvCompile(u"release 10.5; " + definition, &error);
+    auto instance = compileDefinition(u"release 10.5; " + definition, &error);
     if (!instance) throw std::runtime_error(toUtf8(error));
     setUpDataStore(*instance);
     return instance;
@@ -55,7 +55,7 @@ std::string contextOf(RVInstance& instance) {
 }
 
 int post(RVInstance& instance, const char16_t* action, const std::string& context) {
-    return rvSetHTMLAction(instance, action, fromUtf8(context));
+    return performPostedAction(instance, action, fromUtf8(context));
 }
 
 std::string names(RVInstance& instance) {
@@ -85,7 +85,7 @@ TEST(WebPage, CarriesTheChangesThatAreNotSaved) {
     EXPECT_EQ(post(*other, u"", context), 0);
     EXPECT_EQ(names(*other), "O'Neil~,Bob");
     EXPECT_EQ(post(*other, u"", contextOf(*other)), 0);
-    rvModify(*other, u"rowvane.htmlgen.disabledatacontext=yes");
+    modifyProperties(*other, u"rowvane.htmlgen.disabledatacontext=yes");
     EXPECT_THAT(contextOf(*other), Not(HasSubstr("Modify")));
 }
 
@@ -97,7 +97,7 @@ TEST(WebPage, ShowsGraphsWhereItIsToldTo) {
                    u"category=\"name\" values=\"id\" range=0) summary(height=100) htmlgen(htmlversion=\"" +
                        std::u16string(version) + u"\")"));
         EXPECT_THAT(page(*instance), Not(HasSubstr("data:image")));
-        EXPECT_EQ(rvModify(*instance, u"rowvane.htmlgen.rendergraph=yes"), u"");
+        EXPECT_EQ(modifyProperties(*instance, u"rowvane.htmlgen.rendergraph=yes"), u"");
         EXPECT_THAT(page(*instance), HasSubstr("<img src=\"data:image/png;base64,iVBORw0KGgo"));
     }
 }
@@ -112,7 +112,7 @@ TEST(WebPage, HasInputsAndScriptOnlyWhereItIsEdited) {
     EXPECT_THAT(edited, HasSubstr("var p=new HTRV_RowvaneClass(\"p\");"));
     EXPECT_THAT(edited, HasSubstr("[0,\"((1 0 \\u00271\\u0027))\",0,1,\"\\u003CAnn\\u003E\"]"));
 
-    rvModify(*instance, u"rowvane.htmlgen.displayonly=yes");
+    modifyProperties(*instance, u"rowvane.htmlgen.displayonly=yes");
     EXPECT_THAT(page(*instance), Not(HasSubstr("name=\"name_0\"")));
 }
 

@@ -23,7 +23,7 @@ namespace {
 
 std::unique_ptr<RVInstance> compile(std::u16string_view definition) {
     std::u16string error;
-    auto instance = rvCompile(definition, &error);
+    auto instance = compileDefinition(definition, &error);
     EXPECT_NE(instance, nullptr) << toUtf8(error) << "\n" << toUtf8(definition);
     return instance;
 }
@@ -181,8 +181,8 @@ TEST(DefinitionImage, ComesBackWithTheSameSyntax) {
         for (std::endian order : {std::endian::little, std::endian::big}) {
             auto again = load(rvInstanceImageOut(*instance, order));
             ASSERT_NE(again, nullptr) << toUtf8(definition);
-            EXPECT_EQ(toUtf8(rvDescribe(*again, u"rowvane.syntax")),
-                      toUtf8(rvDescribe(*instance, u"rowvane.syntax")));
+            EXPECT_EQ(toUtf8(describeProperties(*again, u"rowvane.syntax")),
+                      toUtf8(describeProperties(*instance, u"rowvane.syntax")));
         }
     }
 }
@@ -197,7 +197,8 @@ TEST(DefinitionImage, BringsTheRowsOfItsDefinition) {
     for (std::endian order : {std::endian::little, std::endian::big}) {
         auto again = load(rvInstanceImageOut(*instance, order));
         ASSERT_NE(again, nullptr);
-        EXPECT_EQ(rvDescribe(*again, u"rowvane.syntax.data"), rvDescribe(*instance, u"rowvane.syntax.data"));
+        EXPECT_EQ(describeProperties(*again, u"rowvane.syntax.data"),
+                  describeProperties(*instance, u"rowvane.syntax.data"));
     }
 }
 
@@ -215,7 +216,7 @@ TEST(DefinitionImage, TellsWhatHasNoPlaceOfItsOwn) {
         auto again = load(
             rvInstanceImageOut(*compile(u"release 10.5; rowvane(units=1) " + std::u16string(definition))));
         ASSERT_NE(again, nullptr);
-        EXPECT_EQ(toUtf8(rvDescribe(*again, request)), toUtf8(answer));
+        EXPECT_EQ(toUtf8(describeProperties(*again, request)), toUtf8(answer));
     }
 }
 
@@ -230,8 +231,9 @@ TEST(DefinitionImage, HoldsNumbersToTheirLimits) {
     std::memset(image.data() + height, 0xff, 4);
     auto instance = load(image);
     ASSERT_NE(instance, nullptr);
-    EXPECT_EQ(rvDescribe(*instance, u"rowvane.print.copies rowvane.print.page.range rowvane.detail.height"),
-              u"1\n\n0");
+    EXPECT_EQ(
+        describeProperties(*instance, u"rowvane.print.copies rowvane.print.page.range rowvane.detail.height"),
+        u"1\n\n0");
 }
 
 // Such bytes may come from anywhere.

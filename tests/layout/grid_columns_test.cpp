@@ -16,7 +16,7 @@ namespace {
 // Two columns with their titles, in the wrong order and with gaps.
 std::unique_ptr<RVInstance> grid(std::u16string_view more = u"") {
     std::u16string error;
-    auto instance = rvCompile(
+    auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1 processing=1) header(height=20) detail(height=20) footer(height=0) "
         u"table(column=(type=char(10) name=a dbname=\"a\") column=(type=number name=n dbname=\"n\")) "
         u"text(band=header name=at x=\"105\" y=\"0\" width=\"30\" height=\"20\" text=\"A\") "
@@ -31,7 +31,7 @@ std::unique_ptr<RVInstance> grid(std::u16string_view more = u"") {
 }
 
 std::string describe(RVInstance& instance, std::u16string_view request) {
-    std::string text = toUtf8(rvDescribe(instance, request));
+    std::string text = toUtf8(describeProperties(instance, request));
     std::ranges::replace(text, '\n', ' ');
     return text;
 }
@@ -51,10 +51,10 @@ TEST(GridColumns, KeepTheirTitlesWhenTheyMove) {
     auto instance = grid(
         u"rectangle(band=detail name=r x=\"70\" y=\"0\" width=\"5\" height=\"5\" brush.hatch=\"6\" "
         u"brush.color=\"255\" pen.style=\"5\" pen.width=\"1\" pen.color=\"0\")");
-    EXPECT_EQ(rvModify(*instance, u"n.x=500"), u"");
+    EXPECT_EQ(modifyProperties(*instance, u"n.x=500"), u"");
     EXPECT_EQ(describe(*instance, places), "54 54 60 2 2 50");
     EXPECT_EQ(describe(*instance, u"a.tabsequence n.tabsequence r.x"), "10 20 122");
-    EXPECT_EQ(rvModify(*instance, u"a.width=20"), u"");
+    EXPECT_EQ(modifyProperties(*instance, u"a.width=20"), u"");
     EXPECT_EQ(describe(*instance, places), "24 24 60 2 2 20");
 
     RVGridColumnOrder& columns = static_cast<RVReportRoot&>(*instance->root).gridColumns;
@@ -65,11 +65,11 @@ TEST(GridColumns, KeepTheirTitlesWhenTheyMove) {
 
 TEST(GridColumns, HideWithTheirTitlesAndComeBack) {
     auto instance = grid();
-    EXPECT_EQ(rvModify(*instance, u"nt.visible='0~tif(1=1,1,0)' n.visible=0"), u"");
+    EXPECT_EQ(modifyProperties(*instance, u"nt.visible='0~tif(1=1,1,0)' n.visible=0"), u"");
     EXPECT_EQ(describe(*instance, u"a.x at.x"), "2 2");
     auto isShown = [&] { return rvExprEvalIntAttr(*instance, instance->findObject(u"nt")->visible); };
     EXPECT_EQ(isShown(), 0);
-    EXPECT_EQ(rvModify(*instance, u"n.visible=1"), u"");
+    EXPECT_EQ(modifyProperties(*instance, u"n.visible=1"), u"");
     EXPECT_EQ(isShown(), 1);
     EXPECT_EQ(instance->designWidth, 114);
 }
@@ -77,8 +77,8 @@ TEST(GridColumns, HideWithTheirTitlesAndComeBack) {
 // The hidden column stays where its neighbour moved.
 TEST(GridColumns, KeepTheirTitlesInADefinitionWithAHiddenOne) {
     auto instance = grid();
-    EXPECT_EQ(rvModify(*instance, u"a.width=60 n.visible=0"), u"");
-    auto again = rvCompile(rvDescribe(*instance, u"rowvane.syntax"));
+    EXPECT_EQ(modifyProperties(*instance, u"a.width=60 n.visible=0"), u"");
+    auto again = compileDefinition(describeProperties(*instance, u"rowvane.syntax"));
     ASSERT_TRUE(again);
     setUpDataStore(*again);
     EXPECT_EQ(describe(*again, places), "2 2 60 2 2 60");
@@ -89,8 +89,8 @@ TEST(GridColumns, KeepTheirTitlesInADefinitionWithAHiddenOne) {
 // There the titles of the first column begin above the nodes.
 TEST(GridColumns, KeepTheirTitlesInATreeWithAHiddenOne) {
     auto instance = grid(u"group(level=1 by=(\"a\") header.height=20 trailer.height=0) tree(indent=20)");
-    EXPECT_EQ(rvModify(*instance, u"n.visible=0"), u"");
-    auto again = rvCompile(rvDescribe(*instance, u"rowvane.syntax"));
+    EXPECT_EQ(modifyProperties(*instance, u"n.visible=0"), u"");
+    auto again = compileDefinition(describeProperties(*instance, u"rowvane.syntax"));
     ASSERT_TRUE(again);
     setUpDataStore(*again);
     EXPECT_EQ(describe(*again, places), describe(*instance, places));
@@ -99,9 +99,9 @@ TEST(GridColumns, KeepTheirTitlesInATreeWithAHiddenOne) {
 
 TEST(GridColumns, SurviveTheirObjects) {
     auto instance = grid();
-    EXPECT_EQ(rvModify(*instance, u"destroy n destroy at"), u"");
+    EXPECT_EQ(modifyProperties(*instance, u"destroy n destroy at"), u"");
     EXPECT_EQ(describe(*instance, u"a.x nt.x nt.width"), "2 2 50");
-    EXPECT_EQ(rvModify(*instance, u"destroy a"), u"");
+    EXPECT_EQ(modifyProperties(*instance, u"destroy a"), u"");
 }
 
 TEST(GridColumns, AreNotCutByTheEdgeOfThePaper) {

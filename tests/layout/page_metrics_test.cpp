@@ -39,11 +39,12 @@ TEST(PageMetrics, ANegativeZoomFitsTheSheetIntoTheWindow) {
         int zoom;
     } cases[] = {{{816, 1056}, 100}, {{408, 1056}, 50}, {{408, 264}, 25}, {{0, 0}, 1}};
     for (auto& [window, zoom] : cases) {
-        EXPECT_EQ(rvModify(*instance, u"rowvane.print.preview.zoom=-1"), u"");
+        EXPECT_EQ(modifyProperties(*instance, u"rowvane.print.preview.zoom=-1"), u"");
         rvSetupPrintMetrics(*instance, window);
         EXPECT_EQ(instance->print.previewZoom, zoom);
     }
-    EXPECT_EQ(rvModify(*instance, u"rowvane.print.preview.zoom=70 rowvane.print.preview.zoom=32001"), u"");
+    EXPECT_EQ(modifyProperties(*instance, u"rowvane.print.preview.zoom=70 rowvane.print.preview.zoom=32001"),
+              u"");
     rvSetupPrintMetrics(*instance, {100, 100});
     EXPECT_EQ(instance->print.previewZoom, 70);
 }

@@ -14,7 +14,7 @@ namespace rowvane {
 // A report with one column of numbers, "a".
 inline std::unique_ptr<RVInstance> report(std::u16string_view statements, const std::vector<double>& values) {
     std::u16string error;
-    auto instance = rvCompile(
+    auto instance = compileDefinition(
         u"release 10.5; table(column=(type=long name=a dbname=\"a\")) " + std::u16string(statements), &error);
     if (!instance) {
         ADD_FAILURE() << testing::PrintToString(error);

@@ -16,7 +16,7 @@ const std::u16string start =
     u"column(band=detail id=1 x=\"0\" y=\"0\" height=\"18\" width=\"100\"";
 
 std::unique_ptr<RVInstance> withColumn(std::u16string_view attributes) {
-    return rvCompile(start + std::u16string(attributes) + u")");
+    return compileDefinition(start + std::u16string(attributes) + u")");
 }
 
 }  // namespace
@@ -24,7 +24,7 @@ std::unique_ptr<RVInstance> withColumn(std::u16string_view attributes) {
 TEST(ColumnGob, WritesItsDefaultsAndReadsThemBack) {
     auto instance = withColumn(u"");
     ASSERT_NE(instance, nullptr);
-    std::u16string written = rvDescribe(*instance, u"rowvane.syntax");
+    std::u16string written = describeProperties(*instance, u"rowvane.syntax");
     EXPECT_NE(
         written.find(
             u"column(name=a band=detail id=1 x=\"0\" y=\"0\" height=\"18\" width=\"100\" "
@@ -35,9 +35,9 @@ TEST(ColumnGob, WritesItsDefaultsAndReadsThemBack) {
             u"criteria.required=no criteria.override_edit=no crosstab.repeat=no tabsequence=0 )\r\n"),
         written.npos)
         << testing::PrintToString(written);
-    auto again = rvCompile(written);
+    auto again = compileDefinition(written);
     ASSERT_NE(again, nullptr);
-    EXPECT_EQ(rvDescribe(*again, u"rowvane.syntax"), written);
+    EXPECT_EQ(describeProperties(*again, u"rowvane.syntax"), written);
 }
 
 TEST(ColumnGob, KeywordsOfTwoStylesExcludeEachOther) {
@@ -45,7 +45,7 @@ TEST(ColumnGob, KeywordsOfTwoStylesExcludeEachOther) {
     EXPECT_EQ(withColumn(u" edit.imemode=1 ddlb.sorted=yes"), nullptr);
     auto joined = withColumn(u" ddlb.sorted=yes edit.imemode=3");
     ASSERT_NE(joined, nullptr);
-    EXPECT_EQ(rvDescribe(*joined, u"a.edit.style a.ddlb.imemode"), u"ddlb\n0");
+    EXPECT_EQ(describeProperties(*joined, u"a.edit.style a.ddlb.imemode"), u"ddlb\n0");
     EXPECT_EQ(withColumn(u" ddlb.sorted=yes edit.imemode=3 ddlb.required=yes"), nullptr);
     EXPECT_EQ(withColumn(u" checkbox.on=\"Y\" checkbox.off=\"N\""), nullptr);
 }
@@ -63,7 +63,7 @@ TEST(ColumnGob, KeepsNumbersInTheirRange) {
     for (auto& one : cases) {
         auto instance = withColumn(one.attributes);
         ASSERT_NE(instance, nullptr);
-        EXPECT_EQ(rvDescribe(*instance, one.request), one.answer);
+        EXPECT_EQ(describeProperties(*instance, one.request), one.answer);
     }
 }
 
@@ -85,41 +85,43 @@ TEST(ColumnGob, TakesOnTheStyleOfWhatIsChanged) {
     };
     for (auto& one : cases) {
         auto instance = withColumn(u"");
-        EXPECT_EQ(rvModify(*instance, one.statements), u"");
-        EXPECT_EQ(rvDescribe(*instance, one.request), one.answer);
+        EXPECT_EQ(modifyProperties(*instance, one.statements), u"");
+        EXPECT_EQ(describeProperties(*instance, one.request), one.answer);
     }
     auto instance = withColumn(u"");
     for (std::u16string_view refused :
          {u"a.edit.limit=70000", u"a.radiobuttons.columns=0", u"a.ddlb.case=\"2\"", u"a.multiline=yes",
           u"a.ddrv.name=\"two words\"", u"a.coltype=\"long\"", u"a.edit.style=ddlb", u"a.id=2"})
-        EXPECT_NE(rvModify(*instance, refused), u"") << testing::PrintToString(refused);
+        EXPECT_NE(modifyProperties(*instance, refused), u"") << testing::PrintToString(refused);
 }
 
 TEST(ColumnGob, AColumnWithoutAnObjectAnswersForTheDataSource) {
     auto instance = withColumn(u"");
-    EXPECT_EQ(rvDescribe(*instance, u"n.name n.id n.type n.coltype n.initial n.x n.visible n.edit.limit"),
-              u"n\n2\ncolumn\nnumber\nnull\n?\n0\n?");
-    EXPECT_EQ(rvDescribe(*instance, u"n.attributes"), rvDescribe(*instance, u"a.attributes"));
-    EXPECT_EQ(rvModify(*instance, u"n.key=yes n.initial=\"5\""), u"");
-    EXPECT_EQ(rvDescribe(*instance, u"n.key n.initial"), u"yes\n5");
+    EXPECT_EQ(
+        describeProperties(*instance, u"n.name n.id n.type n.coltype n.initial n.x n.visible n.edit.limit"),
+        u"n\n2\ncolumn\nnumber\nnull\n?\n0\n?");
+    EXPECT_EQ(describeProperties(*instance, u"n.attributes"), describeProperties(*instance, u"a.attributes"));
+    EXPECT_EQ(modifyProperties(*instance, u"n.key=yes n.initial=\"5\""), u"");
+    EXPECT_EQ(describeProperties(*instance, u"n.key n.initial"), u"yes\n5");
     for (std::u16string_view refused : {u"n.x=\"1\"", u"n.dbalias=\"m\"", u"n.name=m", u"n.type=long"})
-        EXPECT_NE(rvModify(*instance, refused), u"") << testing::PrintToString(refused);
+        EXPECT_NE(modifyProperties(*instance, refused), u"") << testing::PrintToString(refused);
 }
 
 TEST(ColumnGob, ACheckBoxMapsItsValuesToItsCaption) {
     auto instance = withColumn(u" checkbox.text=\"Yes/no\" checkbox.on=\"Y\" checkbox.off=\"N\"");
     ASSERT_NE(instance, nullptr);
-    EXPECT_EQ(rvDescribe(*instance, u"#1.values"), u"Yes//no\tY/Yes//no\tN/");
+    EXPECT_EQ(describeProperties(*instance, u"#1.values"), u"Yes//no\tY/Yes//no\tN/");
 }
 
 TEST(ColumnGob, AComputedColumnBecomesAField) {
-    auto instance = rvCompile(
+    auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1) detail(height=20) "
         u"table(column=(type=number name=a dbname=\"a\") column=(compute=\"a * 2\" name=twice) "
         u"column=(type=number name=b dbname=\"b\")) data(1,10 2,20) "
         u"column(band=detail id=2 x=\"5\" y=\"0\" height=\"18\" width=\"100\") "
         u"column(band=detail id=3 x=\"0\" y=\"0\" height=\"18\" width=\"100\")");
     ASSERT_NE(instance, nullptr);
-    EXPECT_EQ(rvDescribe(*instance, u"rowvane.table.columns twice.type twice.expression twice.x b.id"),
-              u"a\tb\ncompute\na * 2\n5\n2");
+    EXPECT_EQ(
+        describeProperties(*instance, u"rowvane.table.columns twice.type twice.expression twice.x b.id"),
+        u"a\tb\ncompute\na * 2\n5\n2");
 }

@@ -30,7 +30,7 @@ TEST(ComputeGob, ShowsItsValueByItsFormat) {
             u"compute(name=c band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" expression=\"";
         definition.append(expression).append(u"\"");
         if (*format) definition.append(u" format=\"").append(format).append(u"\"");
-        auto instance = rvCompile(definition + u")");
+        auto instance = compileDefinition(definition + u")");
         ASSERT_NE(instance, nullptr) << toUtf8(definition);
         std::u16string text;
         const std::uint32_t color =

@@ -14,11 +14,11 @@ using namespace rowvane;
 namespace {
 
 std::unique_ptr<RVInstance> withCrosstab(std::u16string_view attributes, int style = 4) {
-    return rvCompile(u"release 10.5; rowvane(processing=" +
-                     std::u16string(1, static_cast<char16_t>('0' + style)) +
-                     u") header(height=9) table(column=(type=char(9) name=a dbname=\"a\") "
-                     u"column=(type=number name=n dbname=\"n\")) crosstab(" +
-                     std::u16string(attributes) + u")");
+    return compileDefinition(u"release 10.5; rowvane(processing=" +
+                             std::u16string(1, static_cast<char16_t>('0' + style)) +
+                             u") header(height=9) table(column=(type=char(9) name=a dbname=\"a\") "
+                             u"column=(type=number name=n dbname=\"n\")) crosstab(" +
+                             std::u16string(attributes) + u")");
 }
 
 RVGob& onlyObject(const RVBand& band) {
@@ -33,15 +33,15 @@ TEST(CrosstabGob, IsWrittenIntoTheForeground) {
         u"crosstab)\" rows=\"n\" "
         u"sourcenames=\"a, n\" columns=\"a, n\"");
     ASSERT_NE(instance, nullptr);
-    const std::u16string written = rvDescribe(*instance, u"rowvane.syntax");
+    const std::u16string written = describeProperties(*instance, u"rowvane.syntax");
     EXPECT_NE(written.find(u"crosstab(columns=\"a, n\" rows=\"n\" values=\"sum(n for crosstab)\" "
                            u"sourcenames=\"a, n\" crosstabonly=no  band=foreground "
                            u"accessibledescription=\"d\" accessiblename=\"c\" accessiblerole=3 )\r\n"),
               written.npos)
         << toUtf8(written);
-    auto again = rvCompile(written);
+    auto again = compileDefinition(written);
     ASSERT_NE(again, nullptr);
-    EXPECT_EQ(toUtf8(rvDescribe(*again, u"rowvane.syntax")), toUtf8(written));
+    EXPECT_EQ(toUtf8(describeProperties(*again, u"rowvane.syntax")), toUtf8(written));
 }
 
 TEST(CrosstabGob, AnswersOnlyItsOwnAttributes) {

@@ -15,7 +15,7 @@ namespace {
 
 std::unique_ptr<RVInstance> withGraph(std::u16string_view attributes) {
     std::u16string error;
-    return rvCompile(
+    return compileDefinition(
         u"release 9; rowvane(units=1) detail(height=90) table(column=(type=number name=n dbname=\"n\")) "
         u"graph(band=detail " +
             std::u16string(attributes) + u" name=gr_1)",
@@ -25,7 +25,7 @@ std::unique_ptr<RVInstance> withGraph(std::u16string_view attributes) {
 constexpr std::u16string_view place = u"x=\"0\" y=\"0\" height=\"90\" width=\"160\" ";
 
 std::string answer(RVInstance& instance, std::u16string_view property) {
-    return toUtf8(rvDescribe(instance, u"gr_1." + std::u16string(property)));
+    return toUtf8(describeProperties(instance, u"gr_1." + std::u16string(property)));
 }
 
 TEST(GraphGob, IsWrittenAsItWasRead) {
@@ -39,10 +39,10 @@ TEST(GraphGob, IsWrittenAsItWasRead) {
     EXPECT_EQ(answer(*instance, u"range"), "-1");
     EXPECT_EQ(answer(*instance, u"title.dispattr.font.face"), "Arial");
     EXPECT_EQ(answer(*instance, u"values.minimumvalue"), "1.5");
-    const std::u16string written = rvDescribe(*instance, u"rowvane.syntax");
-    auto again = rvCompile(written);
+    const std::u16string written = describeProperties(*instance, u"rowvane.syntax");
+    auto again = compileDefinition(written);
     ASSERT_TRUE(again) << toUtf8(written);
-    EXPECT_EQ(toUtf8(rvDescribe(*again, u"rowvane.syntax")), toUtf8(written));
+    EXPECT_EQ(toUtf8(describeProperties(*again, u"rowvane.syntax")), toUtf8(written));
     const std::string names = answer(*instance, u"attributes");
     EXPECT_EQ(std::ranges::count(names, '\t') + 1, 109 + 9 * 18) << names;
 }
@@ -56,11 +56,12 @@ TEST(GraphGob, NeedsAPlaceAndKnownWords) {
 
 TEST(GraphGob, ChangesWhileItRuns) {
     auto instance = withGraph(place);
-    EXPECT_EQ(rvModify(*instance, u"gr_1.graphtype=\"13\" gr_1.pie.dispattr.format=\"0%\" gr_1.range=2"),
-              u"");
+    EXPECT_EQ(
+        modifyProperties(*instance, u"gr_1.graphtype=\"13\" gr_1.pie.dispattr.format=\"0%\" gr_1.range=2"),
+        u"");
     EXPECT_EQ(answer(*instance, u"graphtype"), "13");
     EXPECT_EQ(answer(*instance, u"pie.dispattr.format"), "0%");
-    EXPECT_NE(rvModify(*instance, u"gr_1.name=\"other\""), u"");
+    EXPECT_NE(modifyProperties(*instance, u"gr_1.name=\"other\""), u"");
 }
 
 }  // namespace

@@ -119,12 +119,13 @@ TEST(HitTest, EditableCellsEndWhereTheForegroundBegins) {
     EXPECT_EQ(item->row, 1);
 
     // A shape over the cell doesn't keep people from it, a protected cell does unless they are there.
-    rvModify(*instance,
-             u"create rectangle(name=over band=detail x=\"0\" y=\"0\" width=\"90\" height=\"18\"" + shape);
+    modifyProperties(
+        *instance,
+        u"create rectangle(name=over band=detail x=\"0\" y=\"0\" width=\"90\" height=\"18\"" + shape);
     view->layOut(FontSource::MeasuringOnly);
     EXPECT_EQ(at(*view, 10, 5), "detail 1 over");
     ASSERT_TRUE(rvHitTestItem(*view, {10, 5}));
-    rvModify(*instance, u"a.protect=\"1\"");
+    modifyProperties(*instance, u"a.protect=\"1\"");
     EXPECT_FALSE(rvHitTestItem(*view, {10, 5}));
     EXPECT_TRUE(rvHitTestItem(*view, {10, 5},
                               {.row = 1, .column = static_cast<RVColumnGob*>(instance->findObject(u"a"))}));

@@ -69,7 +69,7 @@ class Nested : public testing::Test {
 
     std::unique_ptr<RVInstance> compile(std::u16string_view definition) {
         std::u16string error;
-        auto instance = rvCompile(definition, &error);
+        auto instance = compileDefinition(definition, &error);
         EXPECT_NE(instance, nullptr) << toUtf8(error);
         if (!instance) std::abort();
         instance->noUserPrompt = true;
@@ -155,7 +155,8 @@ TEST_F(Nested, GrowsTheReportAroundWhenItIsChanged) {
     view.size = {300, 300};
     view.layOut();
     auto& staff = static_cast<RVReportGob&>(*instance->findObject(u"staff"));
-    EXPECT_EQ(rvModify(*RVNestedReport::of(*instance, staff).instance(), u"rowvane.detail.height=30"), u"");
+    EXPECT_EQ(modifyProperties(*RVNestedReport::of(*instance, staff).instance(), u"rowvane.detail.height=30"),
+              u"");
     view.layOut();
     EXPECT_EQ(view.layout.line(0)->height, 96);  // 10 more for each of its two rows
 }
@@ -217,9 +218,9 @@ TEST_F(Nested, ColumnsFollowTheRowsThatHostsGiveTheirList) {
         auto rows = compile(
             u"release 10.5; rowvane(units=1) table(column=(type=long name=code dbname=\"id\") "
             u"column=(type=char(20) name=name dbname=\"name\")) data(7 \"Shop\")");
-        EXPECT_EQ(rvShareData(*rows, *names), 0);
+        EXPECT_EQ(shareData(*rows, *names), 0);
         EXPECT_EQ(itemDisplayText(*instance, 0, 1), u"Shop");
-        rvShareDataOff(*rows);
+        stopSharing(*rows);
     }
     EXPECT_EQ(itemDisplayText(*instance, 0, 1), u"7");
 }
@@ -276,7 +277,7 @@ TEST_F(Nested, TypedTextsMeanTheValuesBehindThem) {
         rvSetEditCell(*instance, 0, 1);
         instance->editing.typedText = one.typed;
         instance->editing.changed = true;
-        EXPECT_TRUE(rvAcceptText(*instance));
+        EXPECT_TRUE(acceptText(*instance));
         const RVTableBlock& table = *instance->table;
         EXPECT_EQ(std::get<std::int32_t>(table.rows().value(*table.row(0), 1)), 2);
         EXPECT_EQ(itemDisplayText(*instance, 0, 1), u"Ohio");
@@ -405,12 +406,12 @@ TEST_F(Nested, CompositeShowsTheRowsThatHostsGiveItsReports) {
     RVInstance* staff = RVNestedReport::of(*instance, object).report();
     ASSERT_NE(staff, nullptr);
     staff->table->transaction.bound = database;
-    const RVRetrieveArgs third{{{RVColumnType::Number, false, {3.0}}}};
+    const RetrieveArguments third{{{RVColumnType::Number, false, {3.0}}}};
     EXPECT_EQ(rvTableRetrieve(*staff, &third), 3);
     EXPECT_THAT(pages(*instance, 300), ElementsAre("26 Cid, 46 Dora, 66 Eve, "));
-    const RVRetrieveArgs first{{{RVColumnType::Number, false, {1.0}}}};
+    const RetrieveArguments first{{{RVColumnType::Number, false, {1.0}}}};
     EXPECT_EQ(rvTableRetrieve(*staff, &first), 2);
-    EXPECT_FALSE(rvPrint(*staff)) << "it has no pages of its own";
+    EXPECT_FALSE(printReport(*staff)) << "it has no pages of its own";
     EXPECT_THAT(pages(*instance, 300), ElementsAre("26 Ann, 46 Bob, "));
 }
 
@@ -437,15 +438,16 @@ TEST_F(Nested, HostsEditTheRowsOfACompositesReports) {
     EXPECT_EQ(pages(*instance, 300).front(), "14 Cid, 34 Dan, ");
     staff->table->transaction.bound = database;
     EXPECT_EQ(rvUpdateRun(*staff), 0);
-    const RVRetrieveArgs third{{{RVColumnType::Number, false, {3.0}}}};
+    const RetrieveArguments third{{{RVColumnType::Number, false, {3.0}}}};
     EXPECT_EQ(rvTableRetrieve(*staff, &third), 2);
     EXPECT_EQ(pages(*instance, 300).front(), "14 Cid, 34 Dan, ");
 
-    EXPECT_EQ(rvModify(*staff, u"create tablecolumn(type=long name=more dbname=\"more\")"), u"");
-    EXPECT_EQ(rvDescribe(*staff, u"rowvane.data"), u"3\tCid\t\r\n3\tDan\t");
-    EXPECT_EQ(rvModify(*staff,
-                       u"table(column=(type=char(20) name=name dbname=\"name\") retrieve=\"SELECT name FROM "
-                       u"emp WHERE dept = 1\")"),
+    EXPECT_EQ(modifyProperties(*staff, u"create tablecolumn(type=long name=more dbname=\"more\")"), u"");
+    EXPECT_EQ(describeProperties(*staff, u"rowvane.data"), u"3\tCid\t\r\n3\tDan\t");
+    EXPECT_EQ(modifyProperties(
+                  *staff,
+                  u"table(column=(type=char(20) name=name dbname=\"name\") retrieve=\"SELECT name FROM "
+                  u"emp WHERE dept = 1\")"),
               u"");
     EXPECT_EQ(pages(*instance, 300).front(), "14 Ann, 34 Bob, ");
 }
@@ -492,10 +494,10 @@ TEST_F(Nested, IsPaintedAgainWhenAnArgumentChanges) {
 
 TEST_F(Nested, CriteriaNarrowDownItsRows) {
     auto instance = departments(employees);
-    EXPECT_EQ(rvModify(*instance, u"staff.criteria=\"like %o%\""), u"");
+    EXPECT_EQ(modifyProperties(*instance, u"staff.criteria=\"like %o%\""), u"");
     EXPECT_THAT(pages(*instance, 300), ElementsAre("16 Sales, 46 Bob, 72 Empty, 102 Lab, 132 Dora, "));
-    EXPECT_NE(rvModify(*instance, u"staff.dataobject=\"nowhere\""), u"");
-    EXPECT_EQ(rvDescribe(*instance, u"staff.dataobject"), u"employees");
+    EXPECT_NE(modifyProperties(*instance, u"staff.dataobject=\"nowhere\""), u"");
+    EXPECT_EQ(describeProperties(*instance, u"staff.dataobject"), u"employees");
 }
 
 TEST_F(Nested, CriteriaNameColumnsOfTheReportAround) {

@@ -170,7 +170,7 @@ TEST(Painter, FontsWithoutASizeAreAsLargeOnPaperAsOnTheScreen) {
 
 TEST(Painter, ShowsPicturesThatValuesName) {
     std::u16string path = fromUtf8(sourceFolder() + "/tests/platform/draw/pictures/photo.jpg");
-    auto instance = rvCompile(
+    auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1) header(height=0) detail(height=50) footer(height=0) "
         u"table(column=(type=char(500) name=file dbname=\"file\")) data(\"" +
             path +
@@ -267,7 +267,7 @@ TEST(Painter, StopsWhenAFunctionOfTheHostDestroysTheReport) {
             return 1.0;
         }
     } host;
-    host.report = rvCompile(
+    host.report = compileDefinition(
         u"release 10.5; rowvane(units=1) header(height=40) detail(height=20) "
         u"table(column=(type=long name=a dbname=\"a\")) "
         u"compute(band=header expression=\"leave()\" x=\"0\" y=\"0\" width=\"50\" height=\"16\") "

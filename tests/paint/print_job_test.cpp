@@ -90,7 +90,7 @@ TEST_F(PrintJob, TellsTheOwnerOfThePagesThatTheSettingsChoose) {
     instance->print.copies = 2;
     instance->print.pageRange = u"2,5,8-10,x,1";
     instance->print.pageRangeInclude = 1;
-    EXPECT_TRUE(rvPrint(*instance));
+    EXPECT_TRUE(printReport(*instance));
     EXPECT_THAT(events_, ElementsAre("start 10", "2 of copy 1", "8 of copy 1", "10 of copy 1", "2 of copy 2",
                                      "8 of copy 2", "10 of copy 2", "end 6"));
     EXPECT_THAT(printedPages(), ElementsAre("2", "8", "10", "2", "8", "10"));
@@ -98,7 +98,7 @@ TEST_F(PrintJob, TellsTheOwnerOfThePagesThatTheSettingsChoose) {
 
     instance->print.pageRange = u"11-12";
     fs::remove(file_);
-    EXPECT_FALSE(rvPrint(*instance));
+    EXPECT_FALSE(printReport(*instance));
     EXPECT_TRUE(leftNothing());
 }
 
@@ -107,7 +107,7 @@ TEST_F(PrintJob, LeavesSeveralCopiesOfEachPageToThePrinter) {
     instance->print.copies = 2;
     instance->print.collate = false;
     onPage_ = [](RVInstance& control, int page) { control.owner.actionCode = page == 2; };
-    EXPECT_TRUE(rvPrint(*instance));
+    EXPECT_TRUE(printReport(*instance));
     EXPECT_THAT(events_, ElementsAre("start 3", "1 of copy 1", "2 of copy 1", "3 of copy 1", "end 2"));
     EXPECT_THAT(printedPages(), ElementsAre("1", "1", "3", "3"));
 }
@@ -120,7 +120,7 @@ TEST_F(PrintJob, PagesKnowTheirNumbersAndSums) {
         u"compute(band=footer name=f expression=\"'sum ' + string(sum(a for page))\" x=\"0\" y=\"0\" "
         u"width=\"200\" height=\"20\" font.face=\"Arial\" font.height=\"-10\")",
         5);
-    EXPECT_TRUE(rvPrint(*instance));
+    EXPECT_TRUE(printReport(*instance));
     EXPECT_THAT(printedPages(), ElementsAre("page1/2sum6", "page2/2sum9"));
 }
 
@@ -129,34 +129,34 @@ TEST_F(PrintJob, PutsWideReportsOnSeveralSheetsAndNarrowOnesIntoColumns) {
                                   u" text(band=detail name=t text=\"right\" x=\"900\" y=\"10\" width=\"100\" "
                                   u"height=\"20\" font.face=\"Arial\" font.height=\"-10\")",
                               3);
-    EXPECT_TRUE(rvPrint(*instance));
+    EXPECT_TRUE(printReport(*instance));
     EXPECT_THAT(printedPages(), ElementsAre("1", "right", "2", "right", "3", "right"));
 
     instance->print.columns = 2;
     instance->print.columnsWidth = 300;
-    EXPECT_TRUE(rvPrint(*instance));
+    EXPECT_TRUE(printReport(*instance));
     EXPECT_THAT(printedPages(), ElementsAre("12", "3"));
 }
 
 TEST_F(PrintJob, LeavesNoDocumentWithoutPrinterOrWhenCancelled) {
     auto instance = printable(rowPerPage, 5);
     instance->print.printerName = u"Nobody's printer";
-    EXPECT_FALSE(rvPrint(*instance));
+    EXPECT_FALSE(printReport(*instance));
     EXPECT_TRUE(events_.empty());
 
     instance->print.printerName.clear();
     onPage_ = [](RVInstance& control, int page) {
-        if (page == 3) rvPrintCancel(control);
-        EXPECT_FALSE(rvPrint(control));  // one job at a time
+        if (page == 3) cancelPrinting(control);
+        EXPECT_FALSE(printReport(control));  // one job at a time
     };
-    EXPECT_FALSE(rvPrint(*instance));
+    EXPECT_FALSE(printReport(*instance));
     EXPECT_THAT(events_, ElementsAre("start 5", "1 of copy 1", "2 of copy 1", "3 of copy 1", "end 2"));
 
     onPage_ = nullptr;
     instance->print.fileName = u"/dev/full";
-    EXPECT_FALSE(rvPrint(*instance));
+    EXPECT_FALSE(printReport(*instance));
     EXPECT_TRUE(leftNothing());
-    EXPECT_FALSE(rvPrintCancel(*instance));
+    EXPECT_FALSE(cancelPrinting(*instance));
 }
 
 TEST_F(PrintJob, ShowsHowFarItIsAndCanBeCancelledThere) {
@@ -175,7 +175,7 @@ TEST_F(PrintJob, ShowsHowFarItIsAndCanBeCancelledThere) {
     auto instance = printable(rowPerPage, 5);
     instance->print.copies = 2;
     setDesktop(&user);
-    EXPECT_FALSE(rvPrint(*instance, {.cancelDialog = true}));
+    EXPECT_FALSE(printReport(*instance, {.cancelDialog = true}));
     setDesktop(nullptr);
     const std::u16string caption = u"Print: Rowvane PDF on " + file_.u16string();
     EXPECT_THAT(user.seen, ElementsAre(caption + u": Preparing page 1 of 5. Copy 1.",
@@ -200,7 +200,7 @@ TEST_F(PrintJob, KeepsThePictureOfItsWindowWhileItWorks) {
         same.push_back(windowImage(window).pixels == before.pixels);
         EXPECT_FALSE(isWindowEnabled(window));
     };
-    EXPECT_TRUE(rvPrint(*instance));
+    EXPECT_TRUE(printReport(*instance));
     EXPECT_THAT(same, ElementsAre(true, true));
     EXPECT_TRUE(isWindowEnabled(window));
     dispatchMessages();
@@ -208,7 +208,7 @@ TEST_F(PrintJob, KeepsThePictureOfItsWindowWhileItWorks) {
 
     onPage_ = [&](RVInstance&, int) { destroyWindow(window); };
     fs::remove(file_);
-    EXPECT_THROW((void)rvPrint(*instance), InstanceGone);
+    EXPECT_THROW((void)printReport(*instance), InstanceGone);
     EXPECT_TRUE(leftNothing());
 }
 
@@ -217,12 +217,12 @@ TEST_F(PrintJob, SurvivesOwnersThatChangeOrEndTheControl) {
     onPage_ = [](RVInstance& control, int page) {
         if (page == 2) control.table->rows().primary.resize(3);
     };
-    EXPECT_TRUE(rvPrint(*instance));
+    EXPECT_TRUE(printReport(*instance));
     EXPECT_THAT(printedPages(), ElementsAre("1", "2", "3"));
 
     fs::remove(file_);
     onPage_ = [&](RVInstance&, int) { instance.reset(); };
-    EXPECT_THROW((void)rvPrint(*instance), InstanceGone);
+    EXPECT_THROW((void)printReport(*instance), InstanceGone);
     EXPECT_TRUE(leftNothing());
 }
 

@@ -25,7 +25,7 @@ namespace {
 // Letters to three people; the second is longer than a page of 100 pixels.
 std::unique_ptr<RVInstance> letters(std::u16string_view settings = {}) {
     std::u16string error;
-    auto instance = rvCompile(
+    auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1 processing=7 " + std::u16string(settings) +
             u") header(text=\"{\\rtf1\\fs20 Page {\\field{\\*\\fldinst PAGE}}/{\\field{\\*\\fldinst "
             u"NUMPAGES}} {\\field{\\*\\fldinst MERGEFIELD place}}\\par}\") "
@@ -100,11 +100,11 @@ TEST(ReportDocument, LetsPeopleTypeIntoTheDocumentOfTheCurrentRow) {
     EXPECT_EQ(instance->table->currentColumn, 1);
     ASSERT_TRUE(control.editor().isOpen());
     typeText(u"lyn");
-    EXPECT_TRUE(rvAcceptText(*instance));
+    EXPECT_TRUE(acceptText(*instance));
     EXPECT_TRUE(holds(toUtf8(instance->table->text(*instance->table->row(2), 1)), "lyn"));
     EXPECT_TRUE(holds(shown(), "lyn"));
 
-    EXPECT_EQ(rvModify(*instance, u"rowvane.detail.text=\"just text\""), u"");
+    EXPECT_EQ(modifyProperties(*instance, u"rowvane.detail.text=\"just text\""), u"");
     EXPECT_TRUE(holds(shown(), "\"just text\"")) << shown();
     moveWindow(window, 0, 0, 60, 200);
     EXPECT_FALSE(holds(shown(), "\"just text\"")) << shown();

@@ -33,8 +33,8 @@ class ColumnWriterTest : public testing::Test {
         return format == ColumnFormat::Clipboard ? toUtf8(Clipboard::text().value()) : *readFile(path());
     }
 
-    static constexpr RVDateTime day{.year = 126, .month = 2, .day = 9};
-    static constexpr RVDateTime noon{.hour = 12};
+    static constexpr DateTime day{.year = 126, .month = 2, .day = 9};
+    static constexpr DateTime noon{.hour = 12};
 
     std::filesystem::path folder_ =
         std::filesystem::temp_directory_path() / ("rowvane-columns-" + std::to_string(getpid()));

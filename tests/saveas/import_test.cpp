@@ -22,10 +22,10 @@ using namespace rowvane;
 
 namespace {
 
-using D = RVImportDescriptor;
+using D = ImportSource;
 
 std::unique_ptr<RVInstance> report() {
-    auto instance = rvCompile(
+    auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\" initial=\"7\") "
         u"column=(type=char(20) name=name dbname=\"name\") column=(type=number name=twice compute=\"id * "
         u"2\") "
@@ -36,7 +36,7 @@ std::unique_ptr<RVInstance> report() {
 }
 
 std::string rows(RVInstance& instance) {
-    return toUtf8(rvDescribe(instance, u"rowvane.syntax.data"));
+    return toUtf8(describeProperties(instance, u"rowvane.syntax.data"));
 }
 
 }  // namespace
@@ -57,7 +57,7 @@ TEST(Import, ReadsTextsWithSeparators) {
     };
     for (const auto& [text, format, answer, expected] : cases) {
         auto instance = report();
-        EXPECT_EQ(rvImportFile(*instance, D{.source = text, .flags = D::Text | format}), answer);
+        EXPECT_EQ(importRows(*instance, D{.source = text, .flags = D::Text | format}), answer);
         EXPECT_EQ(rows(*instance), expected);
     }
 }
@@ -70,27 +70,27 @@ TEST(Import, TakesTheWantedPart) {
            .endRow = 2,
            .startColumn = 2,
            .targetColumn = 2};
-    EXPECT_EQ(rvImportFile(*instance, part), 1);
+    EXPECT_EQ(importRows(*instance, part), 1);
     EXPECT_EQ(rows(*instance), "data( 7,\"b\",null null ) ");
     part.startRow = 9;
-    EXPECT_EQ(rvImportFile(*instance, part), -3);
+    EXPECT_EQ(importRows(*instance, part), -3);
     part.endRow = 0;
-    EXPECT_EQ(rvImportFile(*instance, part), -1);
+    EXPECT_EQ(importRows(*instance, part), -1);
     for (std::int32_t flags : {0, 0x100, 0x800})
-        EXPECT_EQ(rvImportFile(*instance, D{.source = u"1,a", .flags = flags}), -3) << flags;
+        EXPECT_EQ(importRows(*instance, D{.source = u"1,a", .flags = flags}), -3) << flags;
 }
 
 TEST(Import, TakesWhatPeopleCouldTypeIntoTheCells) {
-    auto instance = rvCompile(
+    auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1) table(column=(type=char(5) name=a dbname=\"a\" "
         u"values=\"One\t1/Two\t2/\")) "
         u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\" edit.codetable=yes "
         u"edit.validatecode=yes "
         u"edit.required=yes)");
     instance->noUserPrompt = true;
-    EXPECT_EQ(rvImportFile(*instance, D{.source = u"One\n2", .flags = D::Text}), 2);
-    EXPECT_EQ(rvImportFile(*instance, D{.source = u"Three", .flags = D::Text}), -4);
-    EXPECT_EQ(rvImportFile(*instance, D{.source = u"null!", .flags = D::Text}), -4);
+    EXPECT_EQ(importRows(*instance, D{.source = u"One\n2", .flags = D::Text}), 2);
+    EXPECT_EQ(importRows(*instance, D{.source = u"Three", .flags = D::Text}), -4);
+    EXPECT_EQ(importRows(*instance, D{.source = u"null!", .flags = D::Text}), -4);
 }
 
 // While it hears of a value that doesn't fit, the owner of the control does as it likes.
@@ -104,7 +104,7 @@ TEST(Import, EndsWhenItsRowIsGoneAndFollowsOneThatMoved) {
             work();
             from.owner.actionCode = accept;
         };
-        return rvImportFile(instance, D{.source = text, .flags = D::Text});
+        return importRows(instance, D{.source = text, .flags = D::Text});
     };
     for (bool resets : {true, false}) {
         auto instance = report();
@@ -127,7 +127,7 @@ TEST(Import, EndsWhenItsRowIsGoneAndFollowsOneThatMoved) {
 
     instance = report();
     EXPECT_EQ(importTold(
-                  *instance, [&] { rvModify(*instance, u"destroy column day"); },
+                  *instance, [&] { modifyProperties(*instance, u"destroy column day"); },
                   u"7\tx\tmuch too long\t2024-02-03\n8\ty"),
               2);
     EXPECT_TRUE(instance->table->isNull(*instance->table->row(0), 4)) << "nobody would ever see it";
@@ -156,9 +156,9 @@ TEST(Import, ReadsDbaseFilesInTheirCodePage) {
     constexpr std::pair<char, const char16_t*> marks[] = {{0, u"\u0081"}, {2, u"ü"}, {'\xC9', u"Ѓ"}};
     for (auto [mark, letter] : marks) {
         const std::filesystem::path file = dbaseFile('C', mark, {"M\x81ller  "});
-        auto instance =
-            rvCompile(u"release 10.5; rowvane(units=1) table(column=(type=char(10) name=a dbname=\"a\"))");
-        EXPECT_EQ(rvImportFile(*instance, D{.source = file.u16string()}), 1);
+        auto instance = compileDefinition(
+            u"release 10.5; rowvane(units=1) table(column=(type=char(10) name=a dbname=\"a\"))");
+        EXPECT_EQ(importRows(*instance, D{.source = file.u16string()}), 1);
         EXPECT_EQ(rows(*instance), toUtf8(u"data(\"M" + std::u16string(letter) + u"ller\",) "));
         std::filesystem::remove(file);
     }
@@ -169,9 +169,9 @@ TEST(Import, WritesDatesFromDbaseAsTheUserDoes) {
     for (const char16_t* order : {u"m/d/yy", u"dd.mm.yyyy", u"yyyy-mm-dd"}) {
         settings().set(u"intl", u"sShortDate", order);
         for (const char16_t* type : {u"char(10)", u"date"}) {
-            auto instance = rvCompile(u"release 10.5; rowvane(units=1) table(column=(type=" +
-                                      std::u16string(type) + u" name=a dbname=\"a\"))");
-            EXPECT_EQ(rvImportFile(*instance, D{.source = file.u16string()}), 3);
+            auto instance = compileDefinition(u"release 10.5; rowvane(units=1) table(column=(type=" +
+                                              std::u16string(type) + u" name=a dbname=\"a\"))");
+            EXPECT_EQ(importRows(*instance, D{.source = file.u16string()}), 3);
             const bool isDate = type[0] == u'd';
             const char* text = order[0] == u'm'   ? "data(\"07/04/2003\",\"01/01/2003\",null ) "
                                : order[0] == u'd' ? "data(\"04/07/2003\",\"01/01/2003\",null ) "
@@ -188,7 +188,7 @@ TEST(Import, ReadsBackWhatWasSaved) {
         std::filesystem::temp_directory_path() / ("rowvane-import-" + std::to_string(getpid()));
     std::filesystem::create_directories(folder);
     auto saved = report();
-    ASSERT_EQ(rvImportFile(*saved, D{.source = u"1,Müller,Open\n2,b,Closed", .flags = D::Text | D::Csv}), 2);
+    ASSERT_EQ(importRows(*saved, D{.source = u"1,Müller,Open\n2,b,Closed", .flags = D::Text | D::Csv}), 2);
     const struct {
         const char* file;
         std::int32_t code;
@@ -198,16 +198,16 @@ TEST(Import, ReadsBackWhatWasSaved) {
                    {"old.dbf", RV_SAVE_DBASE2}};
     for (const auto& [file, code] : formats) {
         const std::u16string path = (folder / file).u16string();
-        ASSERT_TRUE(rvSaveAs(*saved, {path, code, RV_UTF8}));
+        ASSERT_TRUE(saveRowsAs(*saved, {path, code, RV_UTF8}));
         auto instance = report();
-        EXPECT_EQ(rvImportFile(*instance, D{.source = path}), 2) << file;
+        EXPECT_EQ(importRows(*instance, D{.source = path}), 2) << file;
         EXPECT_EQ(rows(*instance), rows(*saved)) << file;
     }
 
     auto instance = report();
     const auto answer = [&](const char* name, const char* content) {
         if (content) std::ofstream(folder / name) << content;
-        return rvImportFile(*instance, D{.source = (folder / name).u16string()});
+        return importRows(*instance, D{.source = (folder / name).u16string()});
     };
     EXPECT_EQ(answer("none.txt", nullptr), -2);
     EXPECT_EQ(answer("none.dbf", nullptr), -5);

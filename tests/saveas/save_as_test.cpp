@@ -29,7 +29,7 @@ class SaveAsTest : public testing::Test {
 
     // Answers as hosts get it.
     int save(RVInstance& instance, std::int32_t code, std::int32_t encoding = 4) {
-        Result<std::int32_t> rows = rvSaveAs(instance, {path(), code, encoding});
+        Result<std::int32_t> rows = saveRowsAs(instance, {path(), code, encoding});
         if (!rows) message_ = toUtf8(rows.error().text);
         return rows ? *rows : rows.error().code;
     }
@@ -40,7 +40,7 @@ class SaveAsTest : public testing::Test {
 
 std::unique_ptr<RVInstance> compile(const std::u16string& columns, const std::u16string& data) {
     std::u16string error;
-    auto instance = rvCompile(
+    auto instance = compileDefinition(
         u"release 9; rowvane(units=1) detail(height=20) table(" + columns + u") data(" + data + u")", &error);
     if (!instance) throw std::runtime_error(toUtf8(error));
     return instance;
@@ -113,7 +113,7 @@ TEST_F(SaveAsTest, RefusesWhatHasNoPlace) {
     EXPECT_EQ("The worksheet has room for 65535 rows.", message_);
     EXPECT_EQ(before, file());
 
-    EXPECT_EQ(-1, rvSaveAs(*instance, {u"/nowhere/emp", 3}).error().code);
+    EXPECT_EQ(-1, saveRowsAs(*instance, {u"/nowhere/emp", 3}).error().code);
 }
 
 TEST_F(SaveAsTest, KeepsCharactersOrFails) {
@@ -144,7 +144,7 @@ TEST_F(SaveAsTest, WritesStatements) {
 
 TEST_F(SaveAsTest, TheClipboardNeedsNoFile) {
     auto instance = compile(employees, u"\"A\",2.5");
-    EXPECT_EQ(1, *rvSaveAs(*instance, {u"", -11}));
+    EXPECT_EQ(1, *saveRowsAs(*instance, {u"", -11}));
     EXPECT_EQ(u"dept\tamt\r\nA\t2.5\r\n", Clipboard::text());
 }
 
@@ -174,17 +174,17 @@ TEST_F(SaveAsTest, AsksForWhatIsMissing) {
         {999, "Text with headers, 12 types, ANSI/DBCS, Unicode BE, Unicode LE, UTF8"},
     };
     for (const auto& test : cases) {
-        EXPECT_EQ(-2, rvSaveAs(*instance, {u"", test.code}).error().code);
+        EXPECT_EQ(-2, saveRowsAs(*instance, {u"", test.code}).error().code);
         EXPECT_EQ(test.asked, user.asked);
     }
 
     user.answer = FileChoice{.path = path(), .type = 1, .encoding = 4};
-    EXPECT_EQ(1, *rvSaveAs(*instance, {u"", 999}));
+    EXPECT_EQ(1, *saveRowsAs(*instance, {u"", 999}));
     EXPECT_EQ("dept,amt\r\nA,2.5\r\n", file());
 
     user.asked.clear();
     instance->noUserPrompt = true;
-    EXPECT_EQ(-2, rvSaveAs(*instance, {u"", 3}).error().code);
+    EXPECT_EQ(-2, saveRowsAs(*instance, {u"", 3}).error().code);
     EXPECT_EQ("", user.asked);
 }
 

@@ -23,7 +23,7 @@ namespace {
 
 std::unique_ptr<RVInstance> report(const std::u16string& more, const std::u16string& data) {
     std::u16string error;
-    auto instance = rvCompile(
+    auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1) detail(height=20) "
         u"table(column=(type=char(9) name=dept dbname=\"emp.dept\") "
         u"column=(type=char(9) name=job dbname=\"emp.job\") column=(type=long name=id dbname=\"emp.id\") "
@@ -138,7 +138,7 @@ TEST(SaveXml, KeepsTheDataBesideItsSchema) {
     const std::string file =
         (std::filesystem::temp_directory_path() / ("rowvane-" + std::to_string(getpid()) + ".xsd")).string();
     auto instance = report(u"export.xml(metadatatype=1 savemetadata=1)", people);
-    ASSERT_TRUE(rvSaveAs(*instance, {fromUtf8(file), RV_SAVE_XML}));
+    ASSERT_TRUE(saveRowsAs(*instance, {fromUtf8(file), RV_SAVE_XML}));
     for (const auto& [name, part] :
          {std::pair(file, "<dept>A</dept>"), std::pair(file + ".xsd", "<xs:schema")}) {
         const auto content = readFile(name);
@@ -166,11 +166,12 @@ TEST(SaveXml, IsReadBack) {
                      u"<p>pay</p><s>since</s></r></l></g></e>") +
               u" import.xml(useTemplate=\"t\")"}) {
         auto saved = report(settings, people), read = report(settings, u"");
-        const auto rows = rvSaveAs(*saved, {file, RV_SAVE_XML});
+        const auto rows = saveRowsAs(*saved, {file, RV_SAVE_XML});
         ASSERT_TRUE(rows) << toUtf8(rows.error().text);
         EXPECT_EQ(*rows, 1);
-        EXPECT_EQ(rvImportFile(*read, RVImportDescriptor{.source = file}), 3);
-        EXPECT_EQ(rvDescribe(*read, u"rowvane.syntax.data"), rvDescribe(*saved, u"rowvane.syntax.data"));
+        EXPECT_EQ(importRows(*read, ImportSource{.source = file}), 3);
+        EXPECT_EQ(describeProperties(*read, u"rowvane.syntax.data"),
+                  describeProperties(*saved, u"rowvane.syntax.data"));
     }
     std::filesystem::remove_all(folder);
 }
@@ -218,7 +219,7 @@ TEST(SaveXml, KnowsOlderEncodings) {
                                    std::u16string(encoding) + u"\" xml=\"<?xml version='1.0'?><" + name +
                                    u">é€\U0001F600</" + name + u">\"))",
                                people);
-        EXPECT_EQ(bool(rvSaveAs(*instance, {fromUtf8(file.string()), RV_SAVE_XML})), document != nullptr);
+        EXPECT_EQ(bool(saveRowsAs(*instance, {fromUtf8(file.string()), RV_SAVE_XML})), document != nullptr);
         if (document) {
             EXPECT_EQ(*readFile(file), document);
         }
@@ -226,7 +227,7 @@ TEST(SaveXml, KnowsOlderEncodings) {
     }
     // Without a template the caller chooses.
     auto instance = report(u"", people);
-    ASSERT_TRUE(rvSaveAs(*instance, {fromUtf8(file.string()), RV_SAVE_XML, RV_UTF8}));
+    ASSERT_TRUE(saveRowsAs(*instance, {fromUtf8(file.string()), RV_SAVE_XML, RV_UTF8}));
     EXPECT_TRUE(readFile(file)->starts_with("<?xml version=\"1.0\" encoding=\"UTF-8\""));
     std::filesystem::remove(file);
 }
@@ -238,9 +239,8 @@ TEST(ImportXml, TracesTheTemplate) {
         report(chosen(u"<a><b>emp.id</b><c>id</c><d>other</d></a>") +
                    u"import.xml(useTemplate=\"t\" trace=yes tracefile=\"" + fromUtf8(file.string()) + u"\")",
                u"");
-    EXPECT_EQ(rvImportFile(*instance,
-                           RVImportDescriptor{.source = u"<a><b>7</b><c>8</c></a>",
-                                              .flags = RVImportDescriptor::Text | RVImportDescriptor::Xml}),
+    EXPECT_EQ(importRows(*instance, ImportSource{.source = u"<a><b>7</b><c>8</c></a>",
+                                                 .flags = ImportSource::Text | ImportSource::Xml}),
               1);
     EXPECT_EQ(instance->table->number(*instance->table->row(0), 3), 7);
     EXPECT_EQ(
@@ -263,9 +263,8 @@ TEST(ImportXml, TellsWhyItFails) {
     };
     for (const auto& [settings, document, answer] : cases) {
         auto instance = report(settings, u"");
-        EXPECT_EQ(rvImportFile(*instance, RVImportDescriptor{.source = document,
-                                                             .flags = RVImportDescriptor::Text |
-                                                                      RVImportDescriptor::Xml}),
+        EXPECT_EQ(importRows(*instance, ImportSource{.source = document,
+                                                     .flags = ImportSource::Text | ImportSource::Xml}),
                   answer)
             << toUtf8(settings);
     }

@@ -72,10 +72,10 @@ TEST_F(Handover, ExchangesChangesAfterwards) {
     auto client = handOver();
     set(*client, 2, u"Cecil");
     set(*client, rvTableInsertRow(*client, 0, RVBuffer::Primary), u"Fay");
-    EXPECT_EQ(rvApplyChangeBlob(*server, rvWriteChangeBlob(*client).bytes), 0);
+    EXPECT_EQ(applyChangeBlob(*server, writeChangeBlob(*client).bytes), 0);
     EXPECT_EQ(rowsOf(*server), rowsOf(*client));
     set(*server, 3, u"Diana");
-    EXPECT_EQ(rvApplyChangeBlob(*client, rvWriteChangeBlob(*server).bytes), 0);
+    EXPECT_EQ(applyChangeBlob(*client, writeChangeBlob(*server).bytes), 0);
     EXPECT_EQ(rowsOf(*client), rowsOf(*server));
     EXPECT_EQ(client->table->rowCount(), 5);
     EXPECT_EQ(client->table->data().deleted.size(), 1u);

@@ -69,7 +69,7 @@ class InnerReports : public testing::Test {
             u"report(band=summary name=all dataobject=\"jobs\" x=\"0\" y=\"0\" width=\"90\" height=\"16\")");
         report->libraries = {(folder / "reports.qfl").u16string()};
         report->table->transaction.bound = database;
-        const rowvane::RVRetrieveArgs most{{{.type = RVColumnType::Number, .values = {9.0}}}};
+        const rowvane::RetrieveArguments most{{{.type = RVColumnType::Number, .values = {9.0}}}};
         EXPECT_EQ(rvTableRetrieve(*report, &most), 2);
     }
     ~InnerReports() override { std::filesystem::remove_all(folder); }
@@ -122,7 +122,7 @@ class InnerReports : public testing::Test {
 
 TEST_F(InnerReports, ComeAlongWithAllTheirRows) {
     const std::u16string file = (folder / "all.hlx").u16string();
-    const Result<std::int32_t> saved = rvSaveAs(*report, {file, RV_SAVE_SNAPSHOT});
+    const Result<std::int32_t> saved = saveRowsAs(*report, {file, RV_SAVE_SNAPSHOT});
     ASSERT_TRUE(saved) << toUtf8(saved.error().text);
     EXPECT_EQ(*saved, 2);
     const std::string before = shown(*report);

@@ -17,7 +17,7 @@ namespace rowvane {
 
 inline std::unique_ptr<RVInstance> compileReport(std::u16string_view definition) {
     std::u16string error;
-    auto instance = rvCompile(definition, &error);
+    auto instance = compileDefinition(definition, &error);
     EXPECT_NE(instance, nullptr) << toUtf8(error);
     if (!instance) std::abort();
     instance->noUserPrompt = true;
@@ -25,7 +25,7 @@ inline std::unique_ptr<RVInstance> compileReport(std::u16string_view definition)
 }
 
 inline std::string rowsOf(RVInstance& instance) {
-    return toUtf8(rvDescribe(instance, u"rowvane.syntax.data"));
+    return toUtf8(describeProperties(instance, u"rowvane.syntax.data"));
 }
 
 inline std::string contentOf(RVStorage& storage, const char16_t* name) {

@@ -149,7 +149,7 @@ TEST(Snapshot, CompilesTheTextWithoutAGoodCompiledDefinition) {
     std::u16string error;
     auto old = loadSnapshot(*storage, nullptr, &error);
     ASSERT_TRUE(old) << toUtf8(error);
-    EXPECT_EQ(rvDescribe(*old, u"rowvane.header.height"), u"30");
+    EXPECT_EQ(describeProperties(*old, u"rowvane.header.height"), u"30");
     replaceStream(*storage, u"source", "nonsense");
     EXPECT_FALSE(loadSnapshot(*storage, nullptr));
     EXPECT_FALSE(loadSnapshot(*rvStgCreateInMemory(), nullptr));

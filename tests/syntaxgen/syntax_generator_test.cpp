@@ -63,27 +63,27 @@ TEST(SyntaxGenerator, WritesDefinitionsThatRetrieveInEveryStyle) {
          "-10\n2"},
     };
     for (const auto& [style, request, answer] : cases) {
-        auto text = rvSyntaxFromSQL(database, u"SELECT order_no, city, amount, day FROM orders", {}, style);
+        auto text = syntaxFromSql(database, u"SELECT order_no, city, amount, day FROM orders", {}, style);
         ASSERT_TRUE(text) << toUtf8(text.error().text);
         std::u16string error;
-        auto report = rvCompile(text->definition, &error);
+        auto report = compileDefinition(text->definition, &error);
         ASSERT_NE(report, nullptr) << toUtf8(error) << toUtf8(text->definition);
         report->noUserPrompt = true;
         report->table->transaction.bound = database;
         EXPECT_EQ(rvTableRetrieve(*report), 3) << toUtf8(style);
-        EXPECT_EQ(toUtf8(rvDescribe(*report, request)), answer) << toUtf8(style);
+        EXPECT_EQ(toUtf8(describeProperties(*report, request)), answer) << toUtf8(style);
     }
 }
 
 TEST(SyntaxGenerator, FillsADocumentWithTheColumns) {
-    RVSyntaxGenDesc sales{.columns = {{.name = u"city"},
-                                      {.name = u"pay", .type = RVColumnType::Number},
-                                      {.name = u"twice", .expression = u"pay * 2"}}};
-    auto text = rvSyntaxFromDesc(sales, u"SELECT city, pay FROM sale", {}, u"style(type=richtext)");
+    ReportDescription sales{.columns = {{.name = u"city"},
+                                        {.name = u"pay", .type = RVColumnType::Number},
+                                        {.name = u"twice", .expression = u"pay * 2"}}};
+    auto text = syntaxFromDescription(sales, u"SELECT city, pay FROM sale", {}, u"style(type=richtext)");
     ASSERT_TRUE(text) << toUtf8(text.error().text);
-    auto report = rvCompile(*text);
+    auto report = compileDefinition(*text);
     ASSERT_NE(report, nullptr) << toUtf8(*text);
-    EXPECT_EQ(toUtf8(rvDescribe(*report, u"pay.id twice.expression")), "2\npay * 2");
+    EXPECT_EQ(toUtf8(describeProperties(*report, u"pay.id twice.expression")), "2\npay * 2");
     EXPECT_NE(text->find(u"City: "), text->npos);
     EXPECT_NE(text->find(u"MERGEFIELD TWICE"), text->npos);
 }
@@ -91,7 +91,7 @@ TEST(SyntaxGenerator, FillsADocumentWithTheColumns) {
 TEST(SyntaxGenerator, ShowsTheResultOfAProcedureThatIsAskedFor) {
     auto database = std::make_shared<FakeDatabase>();
     database->answer(u"execute sales", {{{.name = u"city", .type = DbType::Text}}});
-    auto text = rvSyntaxFromSQL(database, u"2 execute sales", {}, u"");
+    auto text = syntaxFromSql(database, u"2 execute sales", {}, u"");
     ASSERT_TRUE(text) << toUtf8(text.error().text);
     EXPECT_EQ(database->log.front(), "procedure 2 execute sales");
     EXPECT_NE(text->definition.find(u"procedure=\"2 execute sales\""), std::u16string::npos);
@@ -111,35 +111,35 @@ TEST(SyntaxGenerator, WritesBackOnlyRowsThatCanBeToldApart) {
          "orders_city\tcities_name\tcities_name_1", "?"},
     };
     for (const auto& [select, columns, updateTable] : cases) {
-        auto text = rvSyntaxFromSQL(database, select, {{u"town", RVColumnType::Char}}, u"");
+        auto text = syntaxFromSql(database, select, {{u"town", RVColumnType::Char}}, u"");
         ASSERT_TRUE(text) << toUtf8(text.error().text);
-        auto report = rvCompile(text->definition);
+        auto report = compileDefinition(text->definition);
         ASSERT_NE(report, nullptr) << toUtf8(text->definition);
-        EXPECT_EQ(toUtf8(rvDescribe(*report, u"rowvane.table.columns rowvane.table.updatetable")),
+        EXPECT_EQ(toUtf8(describeProperties(*report, u"rowvane.table.columns rowvane.table.updatetable")),
                   std::string(columns) + "\n" + updateTable);
     }
 }
 
 TEST(SyntaxGenerator, KnowsNumbersWithoutRows) {
-    auto text = rvSyntaxFromSQL(shop(),
-                                u"SELECT amount * 2 AS twice, sum(amount) AS total, city || '*' AS star "
-                                u"FROM orders WHERE city = 'Bonn'",
-                                {}, u"");
+    auto text = syntaxFromSql(shop(),
+                              u"SELECT amount * 2 AS twice, sum(amount) AS total, city || '*' AS star "
+                              u"FROM orders WHERE city = 'Bonn'",
+                              {}, u"");
     ASSERT_TRUE(text) << toUtf8(text.error().text);
-    auto report = rvCompile(text->definition);
+    auto report = compileDefinition(text->definition);
     ASSERT_NE(report, nullptr);
-    EXPECT_EQ(toUtf8(rvDescribe(*report, u"twice.coltype total.coltype star.coltype")),
+    EXPECT_EQ(toUtf8(describeProperties(*report, u"twice.coltype total.coltype star.coltype")),
               "number\nnumber\nchar(255)");
 }
 
 TEST(SyntaxGenerator, NamesTheTablesOfAJoinOverTheirColumns) {
-    auto text = rvSyntaxFromSQL(
+    auto text = syntaxFromSql(
         shop(), u"SELECT orders.city, cities.name FROM orders JOIN cities ON cities.name = orders.city", {},
         u"");
     ASSERT_TRUE(text) << toUtf8(text.error().text);
-    auto report = rvCompile(text->definition);
+    auto report = compileDefinition(text->definition);
     ASSERT_NE(report, nullptr);
-    EXPECT_EQ(toUtf8(rvDescribe(*report, u"cities_name_t.text")), "\"Cities\r\nName\"");
+    EXPECT_EQ(toUtf8(describeProperties(*report, u"cities_name_t.text")), "\"Cities\r\nName\"");
 }
 
 TEST(SyntaxGenerator, TellsWhatIsWrong) {
@@ -155,7 +155,7 @@ TEST(SyntaxGenerator, TellsWhatIsWrong) {
          "Arguments for select are invalid or incomplete."},
     };
     for (const auto& [select, style, reason] : cases) {
-        auto text = rvSyntaxFromSQL(database, select, {}, style);
+        auto text = syntaxFromSql(database, select, {}, style);
         ASSERT_FALSE(text);
         EXPECT_EQ(toUtf8(text.error().text), reason);
     }
@@ -165,19 +165,19 @@ TEST(SyntaxGenerator, FollowsAStyleAsFarAsItMakesSense) {
     auto database = shop();
     for (std::u16string_view style : {u"style(type=grid) text(size=3)", u"style(type=grid) rowvane(units=5)",
                                       u"style(type=grid) rowvane(rows_per_detail=2000000000)"}) {
-        auto text = rvSyntaxFromSQL(database, u"SELECT city FROM orders", {}, style);
+        auto text = syntaxFromSql(database, u"SELECT city FROM orders", {}, style);
         ASSERT_TRUE(text) << toUtf8(text.error().text);
         EXPECT_EQ(toUtf8(text->complaint), "Style string '" + toUtf8(style) + "' is not valid.");
-        auto report = rvCompile(text->definition);
+        auto report = compileDefinition(text->definition);
         ASSERT_NE(report, nullptr);
-        EXPECT_EQ(toUtf8(rvDescribe(*report, u"rowvane.processing")), "1");
+        EXPECT_EQ(toUtf8(describeProperties(*report, u"rowvane.processing")), "1");
     }
 }
 
 TEST(SyntaxGenerator, LeavesTheSelectToTheProgram) {
-    auto text = rvSyntaxFromSQL(shop(), std::nullopt, {}, u"");
+    auto text = syntaxFromSql(shop(), std::nullopt, {}, u"");
     ASSERT_TRUE(text) << toUtf8(text.error().text);
-    EXPECT_NE(rvCompile(text->definition), nullptr) << toUtf8(text->definition);
+    EXPECT_NE(compileDefinition(text->definition), nullptr) << toUtf8(text->definition);
     EXPECT_NE(text->definition.find(u"retrieve=\"\""), std::u16string::npos);
 }
 
@@ -198,16 +198,16 @@ TEST(SyntaxGenerator, MakesACrosstabOfLists) {
         const std::u16string day = data ? u"day" : u"orders_day",
                              amount = data ? u"amount" : u"orders_amount";
         auto text =
-            rvSyntaxFromSQL(database, select, {},
-                            u"style(type=crosstab) crosstab(rows=\"" + std::u16string(rows) +
-                                u"\" columns=\"" + day + u"\" values=\"sum(" + amount + u" for crosstab)\")");
+            syntaxFromSql(database, select, {},
+                          u"style(type=crosstab) crosstab(rows=\"" + std::u16string(rows) + u"\" columns=\"" +
+                              day + u"\" values=\"sum(" + amount + u" for crosstab)\")");
         ASSERT_TRUE(text) << toUtf8(text.error().text);
-        auto report = rvCompile(text->definition);
+        auto report = compileDefinition(text->definition);
         ASSERT_NE(report, nullptr) << toUtf8(text->definition);
         report->noUserPrompt = true;
         report->table->transaction.bound = database;
         EXPECT_EQ(rvTableRetrieve(*report), 2) << toUtf8(text->definition);
-        if (data) EXPECT_EQ(toUtf8(rvDescribe(*report, u"rowvane.data")), data);
+        if (data) EXPECT_EQ(toUtf8(describeProperties(*report, u"rowvane.data")), data);
     }
 }
 
@@ -217,11 +217,12 @@ TEST(SyntaxGenerator, KnowsWhatTheDatabaseNumbersAndChecks) {
     ASSERT_TRUE(
         cursor->prepare(u"CREATE TABLE scan (id INTEGER PRIMARY KEY AUTOINCREMENT, code BINARY(8))") &&
         cursor->execute());
-    auto text = rvSyntaxFromSQL(database, u"SELECT id, code FROM scan", {}, u"");
+    auto text = syntaxFromSql(database, u"SELECT id, code FROM scan", {}, u"");
     ASSERT_TRUE(text) << toUtf8(text.error().text);
-    auto report = rvCompile(text->definition);
+    auto report = compileDefinition(text->definition);
     ASSERT_NE(report, nullptr) << toUtf8(text->definition);
-    EXPECT_EQ(toUtf8(rvDescribe(*report, u"id.identity id.tabsequence code.tabsequence")), "yes\n0\n10");
+    EXPECT_EQ(toUtf8(describeProperties(*report, u"id.identity id.tabsequence code.tabsequence")),
+              "yes\n0\n10");
     const RVAttribute& rule = report->table->column(2).validation;
     ASSERT_TRUE(rule && rule->tree);
     for (const auto& [typed, isRight] :
@@ -250,42 +251,42 @@ TEST(SyntaxGenerator, FollowsWhatPeopleNotedInTheDatabase) {
         auto cursor = database->openCursor();
         ASSERT_TRUE(cursor->prepare(statement) && cursor->execute()) << toUtf8(statement);
     }
-    auto text = rvSyntaxFromSQL(database, u"SELECT order_no, city, amount FROM orders", {}, u"");
+    auto text = syntaxFromSql(database, u"SELECT order_no, city, amount FROM orders", {}, u"");
     ASSERT_TRUE(text) << toUtf8(text.error().text);
     std::u16string error;
-    auto report = rvCompile(text->definition, &error);
+    auto report = compileDefinition(text->definition, &error);
     ASSERT_NE(report, nullptr) << toUtf8(error) << toUtf8(text->definition);
-    EXPECT_EQ(toUtf8(rvDescribe(*report,
-                                u"amount_t.text amount.format amount.initial city.edit.style "
-                                u"city.edit.name city.color")),
+    EXPECT_EQ(toUtf8(describeProperties(*report,
+                                        u"amount_t.text amount.format amount.initial city.edit.style "
+                                        u"city.edit.name city.color")),
               "To \"pay\"\n#,##0.00\n5\nddlb\ncities\n255");
     const RVColumnDef& amount = report->table->column(3);
     EXPECT_EQ(toUtf8(amount.validation->source), " real(gettext())  > 0 or '@pay' = \"~\"@x\"");
     EXPECT_EQ(toUtf8(amount.validationMessage->source), "'Not ' +  gettext() ");
 
-    auto query = rvSyntaxFromSQL(database, u"SELECT city, amount FROM orders", {}, u"style(type=query)");
+    auto query = syntaxFromSql(database, u"SELECT city, amount FROM orders", {}, u"style(type=query)");
     ASSERT_TRUE(query) << toUtf8(query.error().text);
-    report = rvCompile(query->definition);
+    report = compileDefinition(query->definition);
     ASSERT_NE(report, nullptr) << toUtf8(query->definition);
-    EXPECT_EQ(toUtf8(rvDescribe(*report, u"city.ddlb.allowedit amount_t.text")), "yes\nAmount");
+    EXPECT_EQ(toUtf8(describeProperties(*report, u"city.ddlb.allowedit amount_t.text")), "yes\nAmount");
 }
 
 TEST(SyntaxGenerator, WritesDefinitionsForDescribedColumns) {
-    const RVSyntaxGenDesc employees{
+    const ReportDescription employees{
         .columns = {
             {.name = u"id", .heading = u"No.", .type = RVColumnType::Long, .characters = 10, .key = true},
             {.name = u"name", .heading = u"Name", .characters = 20}}};
-    auto text = rvSyntaxFromDesc(employees, u"SELECT id, name FROM emp", {}, u"");
+    auto text = syntaxFromDescription(employees, u"SELECT id, name FROM emp", {}, u"");
     ASSERT_TRUE(text) << toUtf8(text.error().text);
-    auto report = rvCompile(*text);
+    auto report = compileDefinition(*text);
     ASSERT_NE(report, nullptr) << toUtf8(*text);
-    EXPECT_EQ(toUtf8(rvDescribe(*report,
-                                u"rowvane.header.height rowvane.detail.height id.x id.width name.x "
-                                u"name.width id_t.text name_t.text id.key")),
+    EXPECT_EQ(toUtf8(describeProperties(*report,
+                                        u"rowvane.header.height rowvane.detail.height id.x id.width name.x "
+                                        u"name.width id_t.text name_t.text id.key")),
               "60\n72\n5\n229\n239\n457\nNo.\nName\nyes");
 
     // In every style, with a field that the report computes and a column that looks its own way.
-    RVSyntaxGenDesc sales{
+    ReportDescription sales{
         .columns = {
             {.name = u"city", .characters = 10},
             {.name = u"pay", .type = RVColumnType::Number, .attributes = u"format=\"0.0\" color=\"255\""},
@@ -294,14 +295,14 @@ TEST(SyntaxGenerator, WritesDefinitionsForDescribedColumns) {
          {u"style(type=grid)", u"style(type=form)", u"style(type=label)", u"style(type=group) group(1)",
           u"style(type=tree) group(1)", u"rowvane(rows_per_detail=2)",
           u"style(type=crosstab headers=2) crosstab(numrows=1 numvalues=1 computations=\"sum\")"}) {
-        text = rvSyntaxFromDesc(sales, u"SELECT city, pay FROM sale", {}, style);
+        text = syntaxFromDescription(sales, u"SELECT city, pay FROM sale", {}, style);
         ASSERT_TRUE(text) << toUtf8(text.error().text);
         std::u16string error;
-        report = rvCompile(*text, &error);
+        report = compileDefinition(*text, &error);
         ASSERT_NE(report, nullptr) << toUtf8(error) << toUtf8(*text);
         const bool hasCopies = style.find(u"rows_per") != style.npos;
-        EXPECT_EQ(toUtf8(rvDescribe(*report, hasCopies ? u"pay_2.color twice_2.expression"
-                                                       : u"pay.color twice.expression")),
+        EXPECT_EQ(toUtf8(describeProperties(*report, hasCopies ? u"pay_2.color twice_2.expression"
+                                                               : u"pay.color twice.expression")),
                   "255\npay * 2")
             << toUtf8(style);
         std::size_t formats = 0;  // also those of the totals
@@ -310,10 +311,10 @@ TEST(SyntaxGenerator, WritesDefinitionsForDescribedColumns) {
         const bool hasTotal = hasSubtotals || style.find(u"sum") != style.npos;
         EXPECT_EQ(formats, 1 + hasCopies + hasTotal + hasSubtotals) << toUtf8(style);
     }
-    EXPECT_EQ(toUtf8(rvSyntaxFromDesc(sales, u"", {}, u"style(type=bogus)").error().text),
+    EXPECT_EQ(toUtf8(syntaxFromDescription(sales, u"", {}, u"style(type=bogus)").error().text),
               "Style string 'style(type=bogus)' is not valid.");
-    EXPECT_EQ(toUtf8(rvSyntaxFromDesc(sales, u"", {}, u"rowvane(rows_per_detail=400)").error().text),
+    EXPECT_EQ(toUtf8(syntaxFromDescription(sales, u"", {}, u"rowvane(rows_per_detail=400)").error().text),
               "Cannot generate Rowvane with more than 1000 columns.");
     sales.columns[1].attributes = u"color=\"1\") text(text=\"2\"";
-    EXPECT_FALSE(rvSyntaxFromDesc(sales, u"", {}, u"")) << "attributes open no statement";
+    EXPECT_FALSE(syntaxFromDescription(sales, u"", {}, u"")) << "attributes open no statement";
 }

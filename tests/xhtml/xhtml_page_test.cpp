@@ -56,7 +56,7 @@ class XhtmlPage : public testing::Test {
 
 std::unique_ptr<RVInstance> compile(const std::u16string& definition) {
     std::u16string error;
-    auto instance = rvCompile(u"release 10.5; " + definition, &error);
+    auto instance = compileDefinition(u"release 10.5; " + definition, &error);
     if (!instance) throw std::runtime_error(toUtf8(error));
     setUpDataStore(*instance);
     return instance;
@@ -171,7 +171,7 @@ TEST_F(XhtmlPage, ReplacesTheRowsOfThePageBefore) {
             std::to_string(dynamic_cast<RVHTMLGen&>(*instance->settings.front()).session + page);
         EXPECT_THAT(files(), UnorderedElementsAre("razIV" + number + ".xml", "razIV_rows" + number + ".js",
                                                   "razIV_control.js", "razIV.css", "razIV.xsl"));
-        rvSetHTMLAction(*instance, u"PageNext", u"");
+        performPostedAction(*instance, u"PageNext", u"");
     }
 }
 
@@ -179,16 +179,16 @@ TEST_F(XhtmlPage, ReplacesTheRowsOfThePageBefore) {
 TEST_F(XhtmlPage, GoesBackToTheStylesOfItsSession) {
     auto instance = compile(people(openName + replaced(hello(), u"detail", u"summary"), people25()) +
                             u"htmlgen(pagesize=\"10\" pagingmethod=1) " + published({u"cssgen", u"xsltgen"}));
-    rvModify(*instance, u"rowvane.cssgen.sessionspecific='1'");
+    modifyProperties(*instance, u"rowvane.cssgen.sessionspecific='1'");
     ASSERT_TRUE(rvXmlWebPage(*instance));
     const std::vector<std::string> shared = files();
-    rvSetHTMLAction(*instance, u"PageLast", u"(razIV 0)(xsl 0 0 0 )()");
+    performPostedAction(*instance, u"PageLast", u"(razIV 0)(xsl 0 0 0 )()");
     ASSERT_TRUE(rvXmlWebPage(*instance));
     EXPECT_EQ(files().size(), 4);
 
-    rvSetHTMLAction(*instance, u"PageFirst", u"(razIV 0)(xml 0 0 0 )()");
+    performPostedAction(*instance, u"PageFirst", u"(razIV 0)(xml 0 0 0 )()");
     EXPECT_EQ(toUtf8(*rvXmlWebPage(*instance)), "<XSL-Required />");
-    rvSetHTMLAction(*instance, u"PageFirst", u"(razIV 0)(xsl 0 0 0 )()");
+    performPostedAction(*instance, u"PageFirst", u"(razIV 0)(xsl 0 0 0 )()");
     ASSERT_TRUE(rvXmlWebPage(*instance));
     EXPECT_THAT(files(), testing::UnorderedElementsAreArray(shared));
 }
@@ -224,8 +224,8 @@ TEST_F(XhtmlPage, AnswersDataToAPageThatKeepsItsStyleSheet) {
     std::smatch numbers;
     ASSERT_TRUE(std::regex_search(first, numbers, std::regex("xsl (\\d+ \\d+ \\d+)")));
     const auto next = [&](const std::string& origin) {
-        EXPECT_EQ(rvSetHTMLAction(*instance, u"PageNext",
-                                  fromUtf8("(razIV 0)(" + origin + " " + numbers.str(1) + " )()")),
+        EXPECT_EQ(performPostedAction(*instance, u"PageNext",
+                                      fromUtf8("(razIV 0)(" + origin + " " + numbers.str(1) + " )()")),
                   0);
         return toUtf8(*rvXmlWebPage(*instance));
     };
@@ -233,7 +233,7 @@ TEST_F(XhtmlPage, AnswersDataToAPageThatKeepsItsStyleSheet) {
     EXPECT_THAT(data, HasSubstr(">P11</razIV_name></detail>"));
     EXPECT_THAT(data, HasSubstr("</detail><![CDATA[razIV.showPage({firstRow:10,"));
     EXPECT_TRUE(data.ends_with("]]></razIV>"));
-    rvModify(*instance, u"name.width=400");
+    modifyProperties(*instance, u"name.width=400");
     EXPECT_EQ(next("xml"), "<XSL-Required />");
     EXPECT_THAT(next("xsl"), HasSubstr("RV_makePage"));
 }
@@ -351,7 +351,7 @@ TEST_F(XhtmlPage, FollowsATemplateThatAProgramChanged) {
     const std::u16string report = people(hello() + replaced(openName, u"x=\"9\"", u"x=\"400\"")) +
                                   u"htmlgen(generatejavascript=\"1\") ";
     auto plain = compile(report);
-    const auto made = rvBuildXHTMLTemplate(*plain);
+    const auto made = buildXhtmlTemplate(*plain);
     ASSERT_TRUE(made);
     EXPECT_EQ(plain->table->rowCount(), 2);
     EXPECT_THAT(toUtf8(made->rules), HasSubstr("<selector>.razIV_t_1</selector>"));
@@ -370,7 +370,7 @@ TEST_F(XhtmlPage, FollowsATemplateThatAProgramChanged) {
     auto withList = compile(
         people(replaced(openName, u"tabsequence",
                         u"ddrv.name=\"none\" ddrv.displaycolumn=name ddrv.datacolumn=id tabsequence")));
-    EXPECT_THAT(toUtf8(rvBuildXHTMLTemplate(*withList)->page), HasSubstr("<select name=\"razIV_name\""));
+    EXPECT_THAT(toUtf8(buildXhtmlTemplate(*withList)->page), HasSubstr("<select name=\"razIV_name\""));
 
     for (const char16_t* unfit : {u"<form", u"<form name=\"_dataForm\"/>", u"<form/>", u""})
         EXPECT_EQ(shown(*compile(report + usingTemplate(unfit))), before);
@@ -408,13 +408,13 @@ TEST_F(XhtmlPage, TakesTheKindsOfInputsFromTheTemplate) {
 TEST_F(XhtmlPage, TellsWhatItsSettingsLackWhenAsked) {
     const std::u16string report = people(hello()) + u"cssgen(publishpath=\"" + fromUtf8(folder_) + u"\") ";
     auto quiet = compile(report + usingTemplate(u"<form"));
-    rvDescribe(*quiet, u"rowvane.data.xhtml");
+    describeProperties(*quiet, u"rowvane.data.xhtml");
     EXPECT_EQ(quiet->messageText, u"");
 
     settings().set(u"VodoDuvod Behavior", u"XMLWebErrors", u"YES");
     auto asked = compile(report), withTemplate = compile(people(hello()) + usingTemplate(u"<form"));
-    rvDescribe(*asked, u"rowvane.data.xhtml");
-    rvDescribe(*withTemplate, u"rowvane.data.xhtml");
+    describeProperties(*asked, u"rowvane.data.xhtml");
+    describeProperties(*withTemplate, u"rowvane.data.xhtml");
     settings().reset();
     EXPECT_EQ(asked->messageText, u"Resource base or publish path not specified for *.css component.");
     EXPECT_THAT(toUtf8(withTemplate->messageText), HasSubstr("Line 1"));

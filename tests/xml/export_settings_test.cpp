@@ -15,7 +15,7 @@ namespace {
 
 std::unique_ptr<RVInstance> compile(const std::u16string& settings) {
     std::u16string error;
-    auto instance = rvCompile(
+    auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\")) " + settings,
         &error);
     if (!instance) throw std::runtime_error(toUtf8(error));
@@ -23,7 +23,7 @@ std::unique_ptr<RVInstance> compile(const std::u16string& settings) {
 }
 
 std::string ask(RVInstance& instance, const char16_t* property) {
-    return toUtf8(rvDescribe(instance, std::u16string(u"rowvane.") + property));
+    return toUtf8(describeProperties(instance, std::u16string(u"rowvane.") + property));
 }
 
 const std::u16string written =
@@ -87,7 +87,7 @@ TEST(ExportSettings, ChangeWithinTheirLimits) {
         {u"import.xml.tracefile=5", u"import.xml.tracefile", "", false},
     };
     for (const auto& test : cases) {
-        std::u16string error = rvModify(*instance, std::u16string(u"rowvane.") + test.statement);
+        std::u16string error = modifyProperties(*instance, std::u16string(u"rowvane.") + test.statement);
         EXPECT_EQ(test.succeeds, error.empty()) << toUtf8(test.statement) << ": " << toUtf8(error);
         EXPECT_EQ(test.answer, ask(*instance, test.property)) << toUtf8(test.statement);
     }
@@ -117,7 +117,7 @@ TEST(ExportSettings, AreSharedWithPrograms) {
     EXPECT_EQ(import.GetValue(), second);
     EXPECT_EQ(ask(*instance, u"export.xml.metadatatype rowvane.export.xml.templatecount"), "XMLDTD!\n2");
     EXPECT_EQ(ask(*instance, u"export.xml.template[2].name"), "c");
-    EXPECT_TRUE(rvModify(*instance, u"rowvane.import.xml.usetemplate=\"c\"").empty());
+    EXPECT_TRUE(modifyProperties(*instance, u"rowvane.import.xml.usetemplate=\"c\"").empty());
     EXPECT_EQ(std::u16string(import.GetName()->GetText()), u"c");
 
     // They outlive the report, and the templates those who read by them.

@@ -12,7 +12,7 @@ using namespace rowvane;
 namespace {
 
 std::unique_ptr<RVInstance> compile(std::u16string_view settings) {
-    return rvCompile(
+    return compileDefinition(
         std::u16string(u"release 10.5; rowvane() table(column=(type=long name=id dbname=\"id\")) ")
             .append(settings));
 }
@@ -39,11 +39,11 @@ TEST(WebSettings, AnswerWhatTheirStatementsSay) {
     for (auto& c : cases) {
         auto instance = compile(c.settings);
         ASSERT_NE(instance, nullptr) << toUtf8(c.settings);
-        EXPECT_EQ(toUtf8(rvDescribe(*instance, c.request)), c.answer) << toUtf8(c.settings);
+        EXPECT_EQ(toUtf8(describeProperties(*instance, c.request)), c.answer) << toUtf8(c.settings);
     }
     // Who asks for the style sheet gets the page.
     const std::u16string page =
-        rvDescribe(*compile(u"htmltable(stylesheet=\"s\")"), u"rowvane.htmltable.stylesheet");
+        describeProperties(*compile(u"htmltable(stylesheet=\"s\")"), u"rowvane.htmltable.stylesheet");
     EXPECT_TRUE(page.starts_with(u"<style>")) << toUtf8(page);
     // What only a running control has stands in no statement.
     for (const char16_t* refused :
@@ -68,9 +68,9 @@ TEST(WebSettings, ChangeWithinTheirLimits) {
     };
     for (auto& c : cases) {
         auto instance = compile(u"");
-        EXPECT_EQ(!rvModify(*instance, std::u16string(u"rowvane.") + c.change).empty(), c.fails)
+        EXPECT_EQ(!modifyProperties(*instance, std::u16string(u"rowvane.") + c.change).empty(), c.fails)
             << toUtf8(c.change);
-        EXPECT_EQ(toUtf8(rvDescribe(*instance, std::u16string(u"rowvane.") + c.request)), c.answer)
+        EXPECT_EQ(toUtf8(describeProperties(*instance, std::u16string(u"rowvane.") + c.request)), c.answer)
             << toUtf8(c.change);
     }
 }

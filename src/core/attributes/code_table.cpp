@@ -13,7 +13,7 @@ namespace {
 
 // The other form in which a column of moments may hold a day.
 std::optional<std::u16string> otherFormOfDay(std::u16string_view data) {
-    RVDateTime moment = parseDateTime(data, DateTimeKind::DateTime);
+    DateTime moment = parseDateTime(data, DateTimeKind::DateTime);
     if (moment.isNull() || moment.hour != 0 || moment.minute != 0 || moment.second != 0 ||
         moment.microsecond != 0)
         return std::nullopt;

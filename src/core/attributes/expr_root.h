@@ -38,7 +38,7 @@ enum class Axis : std::uint8_t { None, Horizontal, Vertical };
 class RVExprRoot {
  public:
     using Literal =
-        std::variant<std::monostate, bool, std::int32_t, double, std::u16string, RVDateTime, RVDecimal>;
+        std::variant<std::monostate, bool, std::int32_t, double, std::u16string, DateTime, Decimal>;
 
     explicit RVExprRoot(RootKind kind, std::u16string source = {}) : kind(kind), source(std::move(source)) {}
 

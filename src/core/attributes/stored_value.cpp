@@ -18,7 +18,7 @@ void readText(ByteReader& reader, std::size_t size, bool isWide, std::u16string&
     text = CodePage::current().decodeLossy(narrow.substr(0, narrow.find('\0')));
 }
 
-bool isPossible(const RVDateTime& value) {
+bool isPossible(const DateTime& value) {
     const bool dayFits = !value.hasDate() || (value.month < 12 && value.day >= 1 && value.day <= 31);
     const bool timeFits = !value.hasTime() || (value.hour < 24 && value.minute < 60 && value.second < 60 &&
                                                value.microsecond < 1'000'000);
@@ -80,7 +80,7 @@ CellValue readStoredValue(ByteReader& reader, std::size_t size, RVColumnType typ
         case RVColumnType::DateTime:
         case RVColumnType::Date:
         case RVColumnType::Time: {
-            const RVDateTime value = reader.readDateTime();
+            const DateTime value = reader.readDateTime();
             reader.skip(1);
             if (!isPossible(value)) reader.fail();
             return value;
@@ -104,9 +104,9 @@ void writeStoredValue(ByteWriter& writer, RVColumnType type, const CellValue& va
         writer.writeULong(static_cast<std::uint32_t>(*whole));
     } else if (const auto* natural = std::get_if<std::uint32_t>(&value)) {
         writer.writeULong(*natural);
-    } else if (const auto* decimal = std::get_if<RVDecimal>(&value)) {
+    } else if (const auto* decimal = std::get_if<Decimal>(&value)) {
         writer.writeDecimal(*decimal);
-    } else if (const auto* moment = std::get_if<RVDateTime>(&value)) {
+    } else if (const auto* moment = std::get_if<DateTime>(&value)) {
         writer.writeDateTime(*moment);
         writer.writeByte(0);
     }

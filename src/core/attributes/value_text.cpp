@@ -21,7 +21,7 @@ std::optional<DateTimeKind> dateKindOf(RVColumnType type) {
     }
 }
 
-void appendMicroseconds(std::u16string& out, const RVDateTime& value) {
+void appendMicroseconds(std::u16string& out, const DateTime& value) {
     if (value.microsecond == 0) return;
     out += settings().regional().timeSeparator;
     appendPadded(out, value.microsecond, 6);
@@ -30,7 +30,7 @@ void appendMicroseconds(std::u16string& out, const RVDateTime& value) {
 
 namespace {
 
-std::uint32_t formatDate(std::u16string& out, const RVDateTime& value, RVColumnType type,
+std::uint32_t formatDate(std::u16string& out, const DateTime& value, RVColumnType type,
                          std::u16string_view format) {
     const bool isMidnight =
         value.hour == 0 && value.minute == 0 && value.second == 0 && value.microsecond == 0;
@@ -59,7 +59,7 @@ CellValue cellValue(const RVArgumentValue::Value& value) {
 }
 
 void rvValueToText(std::u16string& out, const CellValue& value, RVColumnType type) {
-    if (auto* date = std::get_if<RVDateTime>(&value))
+    if (auto* date = std::get_if<DateTime>(&value))
         out += shrDateTimeToText(*date, dateKindOf(type).value_or(DateTimeKind::DateTime));
     else if (auto* text = std::get_if<std::u16string_view>(&value))
         out += *text;
@@ -74,7 +74,7 @@ std::uint32_t rvValueFormatText(std::u16string& out, const CellValue& value, RVC
             using Value = std::decay_t<decltype(given)>;
             if constexpr (std::is_same_v<Value, std::monostate>) {
                 return 0;
-            } else if constexpr (std::is_same_v<Value, RVDateTime>) {
+            } else if constexpr (std::is_same_v<Value, DateTime>) {
                 return formatDate(out, given, type, format);
             } else if constexpr (std::is_same_v<Value, std::u16string_view>) {
                 const std::u16string& compiled = rvDisplayFormatCompile(format, type);
@@ -83,7 +83,7 @@ std::uint32_t rvValueFormatText(std::u16string& out, const CellValue& value, RVC
                 return 0;
             } else {
                 const std::u16string& compiled = rvDisplayFormatCompile(format, type);
-                if constexpr (std::is_same_v<Value, RVDecimal>)
+                if constexpr (std::is_same_v<Value, Decimal>)
                     return shrFormatDecimal(out, compiled, given);
                 else if constexpr (std::is_same_v<Value, float>)
                     return shrFormatReal(out, compiled, given);

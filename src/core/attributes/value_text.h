@@ -33,6 +33,6 @@ std::uint32_t rvValueFormatText(std::u16string& out, const CellValue&, RVColumnT
 std::uint32_t rvNullFormatText(std::u16string& out, RVColumnType, std::u16string_view format);
 
 // Formats have no place for fractions of a second: as far as there are any, they follow.
-void appendMicroseconds(std::u16string& out, const RVDateTime&);
+void appendMicroseconds(std::u16string& out, const DateTime&);
 
 }  // namespace rowvane

@@ -69,7 +69,7 @@ const Statement* findStatement(std::u16string_view keyword) {
     return nullptr;
 }
 
-std::unique_ptr<RVInstance> rvCompile(std::u16string_view text, std::u16string* error, HostVm* host) {
+std::unique_ptr<RVInstance> compileDefinition(std::u16string_view text, std::u16string* error, HostVm* host) {
     if (text.empty()) return nullptr;
     auto instance = std::make_unique<RVInstance>();
     instance->host = host;
@@ -92,7 +92,7 @@ std::unique_ptr<RVInstance> rvCompile(std::u16string_view text, std::u16string* 
 std::unique_ptr<RVInstance> compileFor(const RVInstance& control, std::u16string_view text,
                                        std::u16string* error) {
     const ProgramCall call(control);
-    auto compiled = rvCompile(text, error, control.host);
+    auto compiled = compileDefinition(text, error, control.host);
     call.comeBack();
     return compiled;
 }

@@ -24,8 +24,7 @@ bool describeEvaluate(RVDescribeContext& context) {
 
 bool describeItem(RVDescribeContext& context) {
     if (context.tokens->matchWord(u"evaluate")) return describeEvaluate(context);
-    const std::optional<Address> address =
-        readAddress(*context.tokens, context.instance, context.definition);
+    const std::optional<Address> address = readAddress(*context.tokens, context.instance, context.definition);
     if (!address) return false;
     Answer answer = Answer::Failed;
     const auto describe = [&](RVDescribeContext& own) {
@@ -41,11 +40,11 @@ bool describeItem(RVDescribeContext& context) {
 
 }  // namespace
 
-std::u16string rvDescribe(RVInstance& instance, std::u16string_view request) {
-    return rvDescribe(instance, nullptr, request);
+std::u16string describeProperties(RVInstance& instance, std::u16string_view request) {
+    return describeProperties(instance, nullptr, request);
 }
 
-std::u16string rvDescribe(RVInstance& instance, RVInstance* definition, std::u16string_view request) {
+std::u16string describeProperties(RVInstance& instance, RVInstance* definition, std::u16string_view request) {
     RVDescribeContext context(instance, definition);
     TokenStream tokens(request);
     context.tokens = &tokens;

@@ -15,9 +15,9 @@ class RVObject;
 
 // Answers "rowvane.units t1.text #2.type evaluate('a + b', 1)", one value a line. The first item that fails
 // ends the answer with "!".
-std::u16string rvDescribe(RVInstance&, std::u16string_view request);
+std::u16string describeProperties(RVInstance&, std::u16string_view request);
 // Of a crosstab, the definition after which its columns are made answers for its objects and columns.
-std::u16string rvDescribe(RVInstance& crosstab, RVInstance* definition, std::u16string_view request);
+std::u16string describeProperties(RVInstance& crosstab, RVInstance* definition, std::u16string_view request);
 
 // --- What the folders above answer ---
 

@@ -30,15 +30,15 @@ std::u16string rvCleanIdentifier(std::u16string_view text) {
     return toLower(name);
 }
 
-std::u16string rvGenXTableName(std::u16string_view name, int number, const NameVariant& variant) {
+std::u16string generateXTableName(std::u16string_view name, int number, const NameVariant& variant) {
     return variantName(numbered(u"column_%.4d", name, number), variant);
 }
 
-std::u16string rvGenTableName(const GeneratedColumn& column, int tables, int number,
-                              const NameVariant& variant) {
+std::u16string generateTableName(const GeneratedColumn& column, int tables, int number,
+                                 const NameVariant& variant) {
     if (column.computed && !column.keepsName)
         return variantName(numbered(u"compute_%.4d", {}, number), variant);
-    if (column.name.empty()) return rvGenXTableName({}, number, variant);
+    if (column.name.empty()) return generateXTableName({}, number, variant);
     std::u16string name;
     if (tables > 1 && !column.table.empty()) name.append(column.table).append(u"_");
     return variantName(name.append(column.name.substr(column.name.rfind(u'.') + 1)), variant);

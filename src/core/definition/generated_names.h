@@ -27,9 +27,9 @@ struct GeneratedColumn {
     bool keepsName = false;  // though it is computed
 };
 // With several tables the name holds that of the table.
-std::u16string rvGenTableName(const GeneratedColumn&, int tables, int number, const NameVariant& = {});
+std::u16string generateTableName(const GeneratedColumn&, int tables, int number, const NameVariant& = {});
 // The same for a column of a crosstab.
-std::u16string rvGenXTableName(std::u16string_view name, int number, const NameVariant& = {});
+std::u16string generateXTableName(std::u16string_view name, int number, const NameVariant& = {});
 
 // "name_1", "name_2", …: the first that isn't taken. None when the name can't be made short enough.
 std::optional<std::u16string> rvMakeUniqueName(std::u16string_view name,

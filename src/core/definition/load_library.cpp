@@ -17,7 +17,7 @@ bool isCompiled(const std::string& content) {
 
 std::unique_ptr<RVInstance> definitionOf(const std::string& content, std::u16string_view entry,
                                          std::u16string* error, HostVm* host) {
-    if (!isCompiled(content)) return rvCompile(fromUtf8(content), error, host);
+    if (!isCompiled(content)) return compileDefinition(fromUtf8(content), error, host);
     auto instance = rvInstanceImageIn(std::as_bytes(std::span(content)), host);
     if (!instance && error) *error = u"The entry \"" + std::u16string(entry) + u"\" is damaged.";
     return instance;
@@ -36,8 +36,8 @@ std::u16string documentsEntry(std::u16string_view entry) {
     return std::u16string(entry.substr(0, entry.rfind(u'.'))).append(u".bin");
 }
 
-std::unique_ptr<RVInstance> rvLoadLibrary(std::span<const std::u16string> libraries,
-                                          std::u16string_view entry, std::u16string* error, HostVm* host) {
+std::unique_ptr<RVInstance> loadFromLibrary(std::span<const std::u16string> libraries,
+                                            std::u16string_view entry, std::u16string* error, HostVm* host) {
     const Result<std::string> content = readLibraryEntry(libraries, entry);
     if (!content) {
         if (error) *error = content.error().text;
@@ -70,7 +70,7 @@ std::unique_ptr<RVInstance> loadNamedReport(const RVInstance& from, std::u16stri
         std::vector<std::u16string> libraries = from.libraries;
         if (libraries.empty() && from.host) libraries = from.host->vmSessionGetLibraryList();
         std::u16string error;  // whoever shows the report tells in its own words
-        report = rvLoadLibrary(libraries, entry, &error, from.host);
+        report = loadFromLibrary(libraries, entry, &error, from.host);
     }
     call.comeBack();
     return report;

@@ -14,12 +14,12 @@ namespace rowvane {
 // The report that stands under a name in the first of these libraries that has it. It looks there for the
 // reports that it names itself. Null when there is none or its definition is wrong; the reason goes to
 // `error`.
-std::unique_ptr<RVInstance> rvLoadLibrary(std::span<const std::u16string> libraries,
-                                          std::u16string_view entry, std::u16string* error = nullptr,
-                                          HostVm* host = nullptr);
+std::unique_ptr<RVInstance> loadFromLibrary(std::span<const std::u16string> libraries,
+                                            std::u16string_view entry, std::u16string* error = nullptr,
+                                            HostVm* host = nullptr);
 
-// The report that another one names, from where that one looks for reports. Null when there is none. The program
-// behind that one may end it meanwhile: InstanceGone.
+// The report that another one names, from where that one looks for reports. Null when there is none. The
+// program behind that one may end it meanwhile: InstanceGone.
 std::unique_ptr<RVInstance> loadNamedReport(const RVInstance& from, std::u16string_view name);
 
 // A compiled definition, as libraries and snapshots keep it, ready to be started like one that was just

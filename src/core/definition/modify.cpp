@@ -96,7 +96,8 @@ bool modifyProperty(RVSyntaxContext& context) {
     if (property == u"crosstabdata" && !readKeywordNumber(context)) return false;
     if (!context.tokens.matchOperator(u"=")) return false;
     if (whose == Whose::Definition) context.effects |= Effect::Labels;
-    const Answer answer = object ? object->modify(context, property) : modifyColumn(context, column, property);
+    const Answer answer =
+        object ? object->modify(context, property) : modifyColumn(context, column, property);
     return answer == Answer::Done;
 }
 
@@ -105,7 +106,8 @@ bool modifyStatement(RVSyntaxContext& context) {
     if (tokens.matchWord(u"create")) return create(context);
     if (tokens.matchWord(u"destroy")) return destroy(context);
     if (tokens.matchWord(u"table"))
-        return tokens.match(TokenKind::OpenParen) && modifyTable(context) && tokens.match(TokenKind::CloseParen);
+        return tokens.match(TokenKind::OpenParen) && modifyTable(context) &&
+               tokens.match(TokenKind::CloseParen);
     if (tokens.matchOperator(u"*")) return tokens.nextCharacter() == u'.' && modifyAllObjects(context);
     return modifyProperty(context);
 }
@@ -154,11 +156,12 @@ void destroyObject(RVSyntaxContext& context, RVGob& gob) {
     gob.band->take(gob);
 }
 
-std::u16string rvModify(RVInstance& instance, std::u16string_view statements) {
-    return rvModify(instance, nullptr, statements);
+std::u16string modifyProperties(RVInstance& instance, std::u16string_view statements) {
+    return modifyProperties(instance, nullptr, statements);
 }
 
-std::u16string rvModify(RVInstance& instance, RVInstance* definition, std::u16string_view statements) {
+std::u16string modifyProperties(RVInstance& instance, RVInstance* definition,
+                                std::u16string_view statements) {
     instance.syntaxModified = true;
     RVSyntaxContext context(instance, statements, RVSyntaxContext::Mode::Modify);
     if (definition) {

@@ -11,10 +11,11 @@ namespace rowvane {
 
 // Applies the statements one after another and then lays out and repaints what they touched. The text of the
 // first error, empty when all was applied; what was applied before it stays.
-std::u16string rvModify(RVInstance&, std::u16string_view statements);
+std::u16string modifyProperties(RVInstance&, std::u16string_view statements);
 
-// Of a crosstab, the definition after which its columns are made takes the changes of its objects and columns.
-std::u16string rvModify(RVInstance& crosstab, RVInstance* definition, std::u16string_view statements);
+// Of a crosstab, the definition after which its columns are made takes the changes of its objects and
+// columns.
+std::u16string modifyProperties(RVInstance& crosstab, RVInstance* definition, std::u16string_view statements);
 
 // Takes an object out of its band and of the table of names.
 void destroyObject(RVSyntaxContext&, RVGob&);

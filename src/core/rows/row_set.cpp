@@ -17,7 +17,7 @@ std::uint32_t wordOf(double number) {
 }
 
 template <typename Number>
-RVDecimal toDecimal(Number number) {
+Decimal toDecimal(Number number) {
     if constexpr (std::is_same_v<Number, double>)
         return shrDecimalFromDouble(number);
     else if constexpr (std::is_same_v<Number, float>)
@@ -27,16 +27,16 @@ RVDecimal toDecimal(Number number) {
 }
 
 // A column of dates and times keeps only the half that its type has.
-RVDateTime normalized(RVDateTime value, RVColumnType type) {
+DateTime normalized(DateTime value, RVColumnType type) {
     if (type == RVColumnType::Time) {
-        value.year = RVDateTime::noDate;
+        value.year = DateTime::noDate;
         value.month = value.day = 0;
         return value;
     }
     if (!value.hasDate()) return {};
     if (type == RVColumnType::Date || !value.hasTime()) {
         value.microsecond = 0;
-        value.hour = type == RVColumnType::Date ? RVDateTime::noTime : 0;
+        value.hour = type == RVColumnType::Date ? DateTime::noTime : 0;
         value.minute = value.second = 0;
     }
     return value;
@@ -51,9 +51,9 @@ std::size_t cellSize(RVColumnType type) {
         case RVColumnType::DateTime:
         case RVColumnType::Date:
         case RVColumnType::Time:
-            return sizeof(RVDateTime);
+            return sizeof(DateTime);
         case RVColumnType::Decimal:
-            return sizeof(RVDecimal);
+            return sizeof(Decimal);
         case RVColumnType::None:
             return 0;
         default:
@@ -93,7 +93,7 @@ void RowSet::addColumn(RVColumnType type, int decimals) {
     else
         added.valueByte = number % 8 == 0 ? end++ : cells_.back().valueByte;
     auto size = static_cast<std::uint32_t>(cellSize(type));
-    std::uint32_t alignment = size == 8 ? 8 : size == sizeof(RVDecimal) ? 1 : 4;
+    std::uint32_t alignment = size == 8 ? 8 : size == sizeof(Decimal) ? 1 : 4;
     added.offset = (end + alignment - 1) / alignment * alignment;
     cells_.push_back(added);
     if (added.isBlob()) ++blobColumns_;
@@ -236,25 +236,25 @@ double RowSet::convertedNumber(const Cell& place, const std::byte* value) const 
         case RVColumnType::ULong:
             return load<std::uint32_t>(value);
         case RVColumnType::Decimal:
-            return toDouble(load<RVDecimal>(value));
+            return toDouble(load<Decimal>(value));
         default:
             return nullNumber;
     }
 }
 
-RVDateTime RowSet::dateTime(const RVRowRecord& row, int column, CellVersion version) const {
+DateTime RowSet::dateTime(const RVRowRecord& row, int column, CellVersion version) const {
     const std::byte* value = find(row, column, version);
     RVColumnType type = cell(column).type;
     bool isDate = type == RVColumnType::DateTime || type == RVColumnType::Date || type == RVColumnType::Time;
-    return value && isDate ? load<RVDateTime>(value) : RVDateTime();
+    return value && isDate ? load<DateTime>(value) : DateTime();
 }
 
-RVDecimal RowSet::decimal(const RVRowRecord& row, int column, CellVersion version) const {
+Decimal RowSet::decimal(const RVRowRecord& row, int column, CellVersion version) const {
     const std::byte* value = find(row, column, version);
     if (!value) return {};
     switch (cell(column).type) {
         case RVColumnType::Decimal:
-            return load<RVDecimal>(value);
+            return load<Decimal>(value);
         case RVColumnType::Number:
             return toDecimal(load<double>(value));
         case RVColumnType::Real:
@@ -287,11 +287,11 @@ CellValue RowSet::valueAt(const Cell& place, const std::byte* value) {
         case RVColumnType::ULong:
             return load<std::uint32_t>(value);
         case RVColumnType::Decimal:
-            return load<RVDecimal>(value);
+            return load<Decimal>(value);
         case RVColumnType::DateTime:
         case RVColumnType::Date:
         case RVColumnType::Time:
-            return load<RVDateTime>(value);
+            return load<DateTime>(value);
         default:
             return {};
     }
@@ -312,16 +312,16 @@ bool RowSet::encode(std::byte* to, const Cell& place, const CellValue& value, bo
                 if (!place.isText()) return false;
                 put(to, storeText(given));
                 return true;
-            } else if constexpr (std::is_same_v<T, RVDateTime>) {
+            } else if constexpr (std::is_same_v<T, DateTime>) {
                 if (place.type != RVColumnType::DateTime && place.type != RVColumnType::Date &&
                     place.type != RVColumnType::Time)
                     return false;
-                RVDateTime kept = normalized(given, place.type);
+                DateTime kept = normalized(given, place.type);
                 isNull = kept.isNull();
                 put(to, kept);
                 return true;
             } else {
-                constexpr bool fromDecimal = std::is_same_v<T, RVDecimal>;
+                constexpr bool fromDecimal = std::is_same_v<T, Decimal>;
                 if constexpr (fromDecimal)
                     isNull = given.isNull();
                 else if constexpr (std::is_same_v<T, double>)
@@ -347,7 +347,7 @@ bool RowSet::encode(std::byte* to, const Cell& place, const CellValue& value, bo
                             put(to, wordOf(asDouble()));
                         return true;
                     case RVColumnType::Decimal: {
-                        RVDecimal kept;
+                        Decimal kept;
                         if constexpr (fromDecimal)
                             kept = given;
                         else

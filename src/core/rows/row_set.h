@@ -83,8 +83,8 @@ class RowSet {
     }
     double number(const RVRowRecord&, int column, CellVersion = CellVersion::Current) const;
     std::u16string_view text(const RVRowRecord&, int column, CellVersion = CellVersion::Current) const;
-    RVDateTime dateTime(const RVRowRecord&, int column, CellVersion = CellVersion::Current) const;
-    RVDecimal decimal(const RVRowRecord&, int column, CellVersion = CellVersion::Current) const;
+    DateTime dateTime(const RVRowRecord&, int column, CellVersion = CellVersion::Current) const;
+    Decimal decimal(const RVRowRecord&, int column, CellVersion = CellVersion::Current) const;
     // In the form in which it is stored; null for blobs.
     CellValue value(const RVRowRecord&, int column, CellVersion = CellVersion::Current) const;
 

@@ -84,11 +84,10 @@ class RVTableBlock {
                              CellVersion version = CellVersion::Current) const {
         return rows_->text(row, column, version);
     }
-    RVDateTime dateTime(const RVRowRecord& row, int column,
-                        CellVersion version = CellVersion::Current) const {
+    DateTime dateTime(const RVRowRecord& row, int column, CellVersion version = CellVersion::Current) const {
         return rows_->dateTime(row, column, version);
     }
-    RVDecimal decimal(const RVRowRecord& row, int column, CellVersion version = CellVersion::Current) const {
+    Decimal decimal(const RVRowRecord& row, int column, CellVersion version = CellVersion::Current) const {
         return rows_->decimal(row, column, version);
     }
 

@@ -39,7 +39,7 @@ struct RVArgument {
 
 // What is given for an argument when rows are retrieved.
 struct RVArgumentValue {
-    using Value = std::variant<std::monostate, std::u16string, double, RVDecimal, RVDateTime>;
+    using Value = std::variant<std::monostate, std::u16string, double, Decimal, DateTime>;
 
     RVColumnType type = RVColumnType::Char;
     bool list = false;

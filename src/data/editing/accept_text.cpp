@@ -75,7 +75,7 @@ bool acceptItem(RVInstance& instance, std::optional<std::u16string> text, int ro
 
 }  // namespace
 
-bool rvAcceptText(RVInstance& instance, std::optional<std::u16string> text) {
+bool acceptText(RVInstance& instance, std::optional<std::u16string> text) {
     if (!text && !instance.readOnly && instance.view && !instance.view->finishWriting()) return false;
     RVTableBlock& table = *instance.table;
     int row = currentDataRow(instance), column = table.currentColumn;

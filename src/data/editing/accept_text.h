@@ -11,7 +11,7 @@ class RVInstance;
 // it. A given text stands in for that of the editor; "null!" means no value. False when the user has to stay
 // in the cell. Comes before everything that needs the user's last word: leaving a cell, moving rows, saving,
 // an update.
-bool rvAcceptText(RVInstance&, std::optional<std::u16string> text = std::nullopt);
+bool acceptText(RVInstance&, std::optional<std::u16string> text = std::nullopt);
 
 // Shows the item of the current cell in the editor again, in place of what was typed.
 void rvCurrentEditReload(RVInstance&);

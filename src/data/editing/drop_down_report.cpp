@@ -27,7 +27,7 @@ namespace {
 // Equal for equal values, also of columns that keep them in different forms.
 std::u16string keyOf(const CellValue& value, RVColumnType type) {
     std::u16string key;
-    if (auto* decimal = std::get_if<RVDecimal>(&value))
+    if (auto* decimal = std::get_if<Decimal>(&value))
         rvValueToText(key, toDouble(*decimal), RVColumnType::Number);
     else
         rvValueToText(key, value, type);

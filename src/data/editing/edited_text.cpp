@@ -65,7 +65,7 @@ std::u16string rvCurrentItemGetText(RVInstance& instance) {
     if (!rules.isDropDownReport) {
         text = rvItemGetDisplayText(instance, row, column);
         // The short form of a day may leave out its century: whoever types on in it would move the day.
-        const auto* day = std::get_if<RVDateTime>(&value);
+        const auto* day = std::get_if<DateTime>(&value);
         if (!day || !day->hasDate() || rules.format ||
             shrDateTimeParse(text, *dateKindOf(type)).year == day->year)
             return text;

@@ -69,11 +69,11 @@ int rvItemGetDouble(RVInstance& instance, const ItemPlace& place, double& value)
     if (isComputed(place)) return rvComputeItemGetDouble(instance, place.column, place.row - 1, value);
     return read(instance, place, numbers, value, &RowSet::number);
 }
-int rvItemGetDecimal(RVInstance& instance, const ItemPlace& place, RVDecimal& value) {
+int rvItemGetDecimal(RVInstance& instance, const ItemPlace& place, Decimal& value) {
     if (isComputed(place)) return rvComputeItemGetDecimal(instance, place.column, place.row - 1, value);
     return read(instance, place, numbers, value, &RowSet::decimal);
 }
-int rvItemGetDateTime(RVInstance& instance, const ItemPlace& place, RVDateTime& value) {
+int rvItemGetDateTime(RVInstance& instance, const ItemPlace& place, DateTime& value) {
     if (isComputed(place)) return rvComputeItemGetDateTime(instance, place.column, place.row - 1, value);
     return read(instance, place, dates, value, &RowSet::dateTime);
 }
@@ -85,9 +85,9 @@ int valueSize(RVColumnType type) {
         case Type::DateTime:
         case Type::Date:
         case Type::Time:
-            return sizeof(RVDateTime);
+            return sizeof(DateTime);
         case Type::Decimal:
-            return sizeof(RVDecimal);
+            return sizeof(Decimal);
         case Type::Real:
         case Type::Long:
         case Type::ULong:
@@ -138,7 +138,7 @@ int rvItemSetNull(RVInstance& instance, const ItemPlace& place, RVColumnType val
     return wrongItemType;
 }
 
-int rvSetItemFromText(RVInstance& instance, const ItemPlace& place, std::optional<std::u16string_view> text) {
+int setItemFromText(RVInstance& instance, const ItemPlace& place, std::optional<std::u16string_view> text) {
     RVRowRecord* row;
     if (int fault = findItem(instance, place, row)) return fault;
     const RVColumnDef& column = instance.table->column(place.column);

@@ -32,8 +32,8 @@ int findItem(RVInstance&, const ItemPlace&, RVRowRecord*&);
 // The value in the form of its column.
 int rvItemGet(RVInstance&, const ItemPlace&, CellValue&);
 int rvItemGetDouble(RVInstance&, const ItemPlace&, double&);
-int rvItemGetDecimal(RVInstance&, const ItemPlace&, RVDecimal&);
-int rvItemGetDateTime(RVInstance&, const ItemPlace&, RVDateTime&);
+int rvItemGetDecimal(RVInstance&, const ItemPlace&, Decimal&);
+int rvItemGetDateTime(RVInstance&, const ItemPlace&, DateTime&);
 // The bytes in which a value travels to programs; 0 for texts, and for blobs, which don't.
 int valueSize(RVColumnType);
 // Characters of a text, bytes of any other value.
@@ -48,7 +48,7 @@ int rvItemSetTyped(RVInstance&, const ItemPlace&, const CellValue&);
 int rvItemSetNull(RVInstance&, const ItemPlace&, RVColumnType);
 // The same from a text that is converted without any further check; none for no value. -5 when it isn't a
 // date.
-int rvSetItemFromText(RVInstance&, const ItemPlace&, std::optional<std::u16string_view>);
+int setItemFromText(RVInstance&, const ItemPlace&, std::optional<std::u16string_view>);
 
 // Whether an item was changed (0, 1), or a row (0 no, 1 yes, 2 new, 3 new and changed): what the next update
 // writes.

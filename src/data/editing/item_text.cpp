@@ -21,7 +21,7 @@ TextValue typedValue(std::u16string_view text, const RVColumnDef& column, bool i
     const auto kind = dateKindOf(column.type);
     if (!kind || !isMask) return valueOfText(text, column.type, column.length, form);
     // Through a mask it comes in one form, or the mask isn't full.
-    const RVDateTime value = shrDateTimeParse(text, *kind);
+    const DateTime value = shrDateTimeParse(text, *kind);
     return {value, !value.isNull()};
 }
 
@@ -46,7 +46,7 @@ bool passesRule(RVInstance& instance, const RVColumnDef& column, std::u16string_
 
 bool equalsItem(const RVTableBlock& table, const RVRowRecord& row, int column, const CellValue& value) {
     const RowSet& rows = table.rows();
-    const RVDateTime* date = std::get_if<RVDateTime>(&value);
+    const DateTime* date = std::get_if<DateTime>(&value);
     if (date && table.column(column).type == RVColumnType::Date)
         return rvCompareDate(*date, rows.dateTime(row, column)) == 0;
     if (date && table.column(column).type == RVColumnType::Time)

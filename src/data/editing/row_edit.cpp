@@ -54,7 +54,7 @@ void rvRowSetInitialValues(RVInstance& instance, RVBuffer buffer) {
 }
 
 int rvTableInsertRow(RVInstance& instance, int before, RVBuffer buffer) {
-    if (buffer == RVBuffer::Primary) rvAcceptText(instance);  // a refused text doesn't stop the new row
+    if (buffer == RVBuffer::Primary) acceptText(instance);  // a refused text doesn't stop the new row
     RVDataBuffer& rows = instance.table->rows().buffer(buffer);
     int count = static_cast<int>(rows.size());
     int at = before >= 1 && before <= count ? before - 1 : count;
@@ -70,7 +70,7 @@ int rvTableDeleteRow(RVInstance& instance, int number, RVBuffer code) {
     bool primary = code == RVBuffer::Primary;
     if (primary && number == 0) number = currentDataRow(instance) + 1;
     // What is typed in another row stays; a refused text doesn't stop it.
-    if (primary && number != currentDataRow(instance) + 1) rvAcceptText(instance);
+    if (primary && number != currentDataRow(instance) + 1) acceptText(instance);
     RVDataBuffer& buffer = rows.buffer(code);
     if (number < 1 || static_cast<std::size_t>(number) > buffer.size())
         return primary ? RV_ERR_ROW : RV_ERR_HANDLE;
@@ -101,7 +101,7 @@ void selectRows(RVInstance& instance, int first, int end, bool isSelected) {
     if (instance.view) instance.view->definitionChanged(Effect::Repaint, {});
 }
 
-int rvSetDetailHeight(RVInstance& instance, int first, int last, int height) {
+int setDetailHeight(RVInstance& instance, int first, int last, int height) {
     RVTableBlock& table = *instance.table;
     if (instance.detail->heightAutosize) return RV_ERR_HANDLE;
     if (first < 1 || first > table.rowCount() || last < first) return RV_ERR_ROW;

@@ -23,6 +23,6 @@ void selectRows(RVInstance&, int first, int end, bool isSelected);
 
 // Gives rows a height of their own, in the units of the report. 0 done, -1 no such rows, -5 the content
 // decides on the heights.
-int rvSetDetailHeight(RVInstance&, int first, int last, int height);
+int setDetailHeight(RVInstance&, int first, int last, int height);
 
 }  // namespace rowvane

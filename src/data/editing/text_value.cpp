@@ -24,7 +24,7 @@ TextValue wholeNumber(double number, bool isValid) {
 TextValue numberOfText(std::u16string_view text, RVColumnType type, int decimals, NumberForm form) {
     const PlainNumber plain = shrNumberTextPrepare(text, form);
     if (type == RVColumnType::Decimal) {
-        const RVDecimal value = shrDecimalParseText(plain.text, decimals);
+        const Decimal value = shrDecimalParseText(plain.text, decimals);
         if (value.isNull()) return {{}, false};
         return {value, plain.isValid};
     }
@@ -49,7 +49,7 @@ TextValue numberOfText(std::u16string_view text, RVColumnType type, int decimals
 
 TextValue valueOfText(std::u16string_view text, RVColumnType type, int length, NumberForm form) {
     if (const auto kind = dateKindOf(type)) {
-        const RVDateTime value = parseDateTime(text, *kind);
+        const DateTime value = parseDateTime(text, *kind);
         if (value.isNull()) return {{}, false};
         return {value, true};
     }
@@ -75,7 +75,7 @@ bool sameValue(const CellValue& a, const CellValue& b) {
         [&](const auto& value) {
             using Value = std::decay_t<decltype(value)>;
             const Value& other = *std::get_if<Value>(&b);
-            if constexpr (std::is_same_v<Value, RVDateTime>)
+            if constexpr (std::is_same_v<Value, DateTime>)
                 return rvCompareDateTime(value, other) == 0;
             else
                 return value == other;

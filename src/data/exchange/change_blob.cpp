@@ -42,9 +42,9 @@ void writeValue(RV_MI_DATA_BLOB& blob, const CellValue& value) {
                 blob.writeDouble(given);
             else if constexpr (std::is_same_v<Value, float>)
                 blob.writeReal(given);
-            else if constexpr (std::is_same_v<Value, RVDateTime>)
+            else if constexpr (std::is_same_v<Value, DateTime>)
                 blob.writeDateTime(given);
-            else if constexpr (std::is_same_v<Value, RVDecimal>)
+            else if constexpr (std::is_same_v<Value, Decimal>)
                 blob.writeDecimal(given);
             else if constexpr (!std::is_same_v<Value, std::monostate>)
                 blob.writeULong(static_cast<std::uint32_t>(given));
@@ -311,7 +311,7 @@ std::vector<RVRowRecord*> newsOf(RowSet& rows, RVBuffer code) {
 
 }  // namespace
 
-ChangeBlob rvWriteChangeBlob(RVInstance& instance) {
+ChangeBlob writeChangeBlob(RVInstance& instance) {
     RowSet& rows = instance.table->data();
     ChangeBlob result;
     for (const Section& section : sections)
@@ -353,7 +353,7 @@ ChangeBlob rvWriteChangeBlob(RVInstance& instance) {
     return result;
 }
 
-int rvApplyChangeBlob(RVInstance& instance, std::span<const std::byte> bytes) {
+int applyChangeBlob(RVInstance& instance, std::span<const std::byte> bytes) {
     ChangeBlobReader blob(instance, bytes);
     if (int fault = blob.read()) return fault;
 

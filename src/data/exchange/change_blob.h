@@ -15,10 +15,10 @@ struct ChangeBlob {
     std::vector<std::byte> bytes;  // none when nothing was changed
     int rows = 0;
 };
-ChangeBlob rvWriteChangeBlob(RVInstance&);
+ChangeBlob writeChangeBlob(RVInstance&);
 
 // 0 done; -1 no such blob, or a damaged one; -2 this control has changes of its own to hand on first; -3
 // other columns. The blob may come from anywhere: it is read to its end before a single row changes.
-int rvApplyChangeBlob(RVInstance&, std::span<const std::byte>);
+int applyChangeBlob(RVInstance&, std::span<const std::byte>);
 
 }  // namespace rowvane

@@ -33,7 +33,7 @@ void leave(RVInstance& secondary) {
 
 }  // namespace
 
-int rvShareData(RVInstance& with, RVInstance& secondary) {
+int shareData(RVInstance& with, RVInstance& secondary) {
     constexpr int refused = -5;
     // A group has one primary.
     RVInstance& primary = with.table->sharePrimary ? *with.table->sharePrimary : with;
@@ -44,9 +44,9 @@ int rvShareData(RVInstance& with, RVInstance& secondary) {
     if (secondary.table->transaction.moreRows && !secondary.table->transaction.fetching) {
         const std::uint32_t id = with.id;
         rvRetrieveCloseCursor(secondary);  // its owner hears of it
-        return findInstance(id) ? rvShareData(with, secondary) : refused;
+        return findInstance(id) ? shareData(with, secondary) : refused;
     }
-    rvShareDataOff(secondary);
+    stopSharing(secondary);
     secondary.table->ownRows().clear();
     secondary.table->sharePrimary = &primary;
     primary.table->sharers.push_back(&secondary);
@@ -56,14 +56,14 @@ int rvShareData(RVInstance& with, RVInstance& secondary) {
     return 0;
 }
 
-void rvShareDataOff(RVInstance& instance) {
+void stopSharing(RVInstance& instance) {
     if (instance.table->sharePrimary) leave(instance);
     while (!instance.table->sharers.empty()) leave(*instance.table->sharers.front());
 }
 
 void EndSharing::operator()(RVInstance* instance) const {
     instance->view.reset();  // nobody has to hear of it
-    rvShareDataOff(*instance);
+    stopSharing(*instance);
     delete instance;
 }
 

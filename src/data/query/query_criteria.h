@@ -27,7 +27,7 @@ std::optional<RVQueryCriterion> rvQueryCriterionParse(const RVInstance&, std::u1
 // The criterion of a cell, if there is one.
 std::optional<RVQueryCriterion> criterionAt(const RVInstance&, int column, int row);
 
-// Takes a typed one into its cell as rvAcceptText does.
+// Takes a typed one into its cell as acceptText does.
 bool rvQueryCriteriaValidate(RVInstance&, std::optional<std::u16string> text, int column, int row);
 
 // The first cell, from this one on, of a column that still needs a criterion. Rows and columns from 1.

@@ -51,7 +51,7 @@ void startAtFirstCell(RVInstance& instance) {
 
 }  // namespace
 
-bool rvCanChangeQryMode(const RVInstance& instance) {
+bool canChangeQueryMode(const RVInstance& instance) {
     const RVTableBlock& table = *instance.table;
     const std::u16string_view text = table.source.text;
     if (table.sharePrimary || table.transaction.fetching || text.empty() ||
@@ -74,12 +74,12 @@ bool rvCanChangeQryMode(const RVInstance& instance) {
 
 bool rvQueryModeToggle(RVInstance& instance) {
     const bool entering = !instance.queryMode;
-    if (!rvCanChangeQryMode(instance)) return false;
+    if (!canChangeQueryMode(instance)) return false;
     if (entering &&
         (instance.style == RVPresentationStyle::Label || instance.style == RVPresentationStyle::Graph))
         return false;
     if (instance.table->transaction.moreRows) rvRetrieveCloseCursor(instance);
-    rvAcceptText(instance);
+    acceptText(instance);
     show(instance, entering);
     startAtFirstCell(instance);
     return true;
@@ -87,7 +87,7 @@ bool rvQueryModeToggle(RVInstance& instance) {
 
 bool rvQuerySortToggle(RVInstance& instance) {
     if (!instance.queryMode && !rvQueryModeToggle(instance)) return false;
-    rvAcceptText(instance);
+    acceptText(instance);
     RVTableBlock& table = *instance.table;
     RVQueryCriteria& criteria = criteriaOf(table);
     RVDataBuffer& rows = criteria.rows.primary;
@@ -116,7 +116,7 @@ void rvQueryClear(RVInstance& instance) {
 }
 
 void rvQueryCriteriaRebuild(RVInstance& instance, const RVTableBlock& before) {
-    if (!before.criteria || !rvCanChangeQryMode(instance)) return;
+    if (!before.criteria || !canChangeQueryMode(instance)) return;
     const RVQueryCriteria& old = *before.criteria;
     RVTableBlock& table = *instance.table;
     RVQueryCriteria& criteria = criteriaOf(table);
@@ -184,7 +184,7 @@ void setCriteriaText(RVInstance& instance, std::u16string_view text) {
 
 bool leaveCriteria(RVInstance& instance) {
     if (!instance.queryMode) return false;
-    rvAcceptText(instance);
+    acceptText(instance);
     show(instance, false);
     return true;
 }

@@ -14,7 +14,7 @@ class RVTableBlock;
 
 // Whether the control can turn between its data and the criteria: its rows have to come from one plain
 // select.
-bool rvCanChangeQryMode(const RVInstance&);
+bool canChangeQueryMode(const RVInstance&);
 
 // Turns from the data to the criteria or back, and goes to the first cell. False when it can't.
 bool rvQueryModeToggle(RVInstance&);

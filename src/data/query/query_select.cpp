@@ -64,7 +64,7 @@ std::u16string valueText(const RVQueryCriterion& criterion, RVColumnType type, c
     const std::u16string& value = criterion.values.front();
     if (!textual) return u' ' + shrSqlEnclosed(value);
     if (auto kind = dateKindOf(type)) {
-        RVDateTime moment = parseDateTime(value, *kind);
+        DateTime moment = parseDateTime(value, *kind);
         if (!moment.isNull())
             if (auto literal = database.literal(moment)) return *literal;
     }

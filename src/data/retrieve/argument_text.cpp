@@ -13,13 +13,13 @@ namespace rowvane {
 namespace {
 
 // Nothing when the text isn't of the type.
-std::optional<RVRetrieveArgs::Value> rvArgValueFromText(std::u16string_view text, RVColumnType type) {
-    const TextValue read = valueOfText(
-        text, type, type == RVColumnType::Decimal ? RVDecimal::mostDecimals : 0, NumberForm::Regional);
+std::optional<RetrieveArguments::Value> rvArgValueFromText(std::u16string_view text, RVColumnType type) {
+    const TextValue read = valueOfText(text, type, type == RVColumnType::Decimal ? Decimal::mostDecimals : 0,
+                                       NumberForm::Regional);
     if (!read.fits) return std::nullopt;
-    if (auto* moment = std::get_if<RVDateTime>(&read.value)) return *moment;
+    if (auto* moment = std::get_if<DateTime>(&read.value)) return *moment;
     if (auto* number = std::get_if<double>(&read.value)) return *number;
-    if (auto* decimal = std::get_if<RVDecimal>(&read.value)) return *decimal;
+    if (auto* decimal = std::get_if<Decimal>(&read.value)) return *decimal;
     return std::u16string(text);
 }
 
@@ -59,8 +59,8 @@ std::optional<RVArgumentValue> rvArgumentFromText(const RVArgument& declared, st
     return argument;
 }
 
-std::optional<RVRetrieveArgs> rvRetrieveArgsFromTexts(RVInstance& instance,
-                                                      std::span<const std::u16string> texts) {
+std::optional<RetrieveArguments> rvRetrieveArgsFromTexts(RVInstance& instance,
+                                                         std::span<const std::u16string> texts) {
     const std::vector<RVArgument>& declared = instance.table->source.arguments;
     auto refuse = [&](int message, std::size_t first, std::size_t second) {
         showMessage(instance, rvMessageFormat(message, {first, second}).value_or(u""));
@@ -68,7 +68,7 @@ std::optional<RVRetrieveArgs> rvRetrieveArgsFromTexts(RVInstance& instance,
     };
     if (texts.size() != declared.size())
         return refuse(text_id::ArgumentCountDiffers, declared.size(), texts.size());
-    RVRetrieveArgs args;
+    RetrieveArguments args;
     for (std::size_t i = 0; i < texts.size(); ++i) {
         auto argument = rvArgumentFromText(declared[i], texts[i]);
         if (!argument) return refuse(text_id::ArgumentTypeDiffers, i + 1, 0);

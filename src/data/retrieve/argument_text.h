@@ -15,6 +15,6 @@ std::optional<RVArgumentValue> rvArgumentFromText(const RVArgument&, std::u16str
 // The arguments of a retrieve from texts, one for each that the definition declares, read as their types ask.
 // The values of a list stand between blanks or commas; single quotes keep blanks and commas in a value. None
 // when there are more or fewer texts than arguments, or one doesn't read; the user is told.
-std::optional<RVRetrieveArgs> rvRetrieveArgsFromTexts(RVInstance&, std::span<const std::u16string> texts);
+std::optional<RetrieveArguments> rvRetrieveArgsFromTexts(RVInstance&, std::span<const std::u16string> texts);
 
 }  // namespace rowvane

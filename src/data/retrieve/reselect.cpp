@@ -59,7 +59,7 @@ void rvReselectApplyRow(RVUpdateContext& context, const std::vector<int>& column
 
 }  // namespace
 
-int rvReselectRow(RVInstance& instance, int number) {
+int reselectRow(RVInstance& instance, int number) {
     constexpr int failure = -1;
     RVTableBlock& table = *instance.table;
     const RVDataBuffer& rows = table.data().primary;

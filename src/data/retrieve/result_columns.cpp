@@ -85,11 +85,11 @@ bool isNamed(const DbColumn& result) {
 
 // Its place stands in for a missing name: "compute_0002".
 std::u16string nameFor(const DbColumn& result, int number, bool namesTable) {
-    return rvGenTableName({.name = result.name,
-                           .table = result.sourceTable,
-                           .computed = result.sourceColumn.empty(),
-                           .keepsName = isNamed(result)},
-                          namesTable ? 2 : 1, number);
+    return generateTableName({.name = result.name,
+                              .table = result.sourceTable,
+                              .computed = result.sourceColumn.empty(),
+                              .keepsName = isNamed(result)},
+                             namesTable ? 2 : 1, number);
 }
 
 Result<RVColumnDef> columnOf(const DbColumn& result, int number, const Database& database, bool namesTable,

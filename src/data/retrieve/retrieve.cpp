@@ -140,7 +140,7 @@ Status takeResult(RVTableBlock& table, std::vector<DbColumn> columns, const Data
     return takeColumns(table, columns, database, joins);
 }
 
-bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages) {
+bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messages) {
     if (instance.style == RVPresentationStyle::Crosstab) {
         FetchMark mark(instance);
         return retrieveCrosstab(instance, args, messages);
@@ -169,7 +169,7 @@ bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages
     if (!statement) return reportDatabaseError(instance, text_id::SelectArgumentsNotValid, statement.error());
 
     if (asks) {
-        auto narrowed = rvQryDialog(instance, database, statement->text);
+        auto narrowed = askWhatToRetrieve(instance, database, statement->text);
         if (!narrowed) return false;
         statement->text = std::move(*narrowed);
     }
@@ -230,7 +230,7 @@ bool keepWorkOfProcedure(RVInstance& instance) {
     return kept || reportDatabaseError(instance, text_id::SelectError, kept.error());
 }
 
-int retrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages) {
+int retrieve(RVInstance& instance, const RetrieveArguments* args, Messages messages) {
     RVTableBlock& table = *instance.table;
     if (table.source.kind == RVTableSource::Kind::None) return retrieveFailed;
     if (table.transaction.fetching && instance.style == RVPresentationStyle::Crosstab) return retrieveFailed;
@@ -242,7 +242,7 @@ int retrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages
     if (answer == 1) return retrieveRefused;
     leaveCriteria(instance);  // he may have turned to them
 
-    std::optional<RVRetrieveArgs> asked;
+    std::optional<RetrieveArguments> asked;
     if (!args && !table.source.arguments.empty()) {
         asked = rvRetrieveArgsPrompt(instance);
         if (!asked) {
@@ -257,7 +257,7 @@ int retrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages
     table.source.argumentValues = args ? args->arguments : std::vector<RVArgumentValue>();
     const RVCursor waiting;
     if (answer == 0) discardRows(instance);
-    bool retrieved = execute(instance, args ? *args : RVRetrieveArgs(), messages);
+    bool retrieved = execute(instance, args ? *args : RetrieveArguments(), messages);
     // People may have gone into a row while the others came: they stay there.
     const RVRowRecord* entered = answer == 0 ? table.row(currentDataRow(instance)) : nullptr;
     arrangeRows(instance);
@@ -284,7 +284,7 @@ void rvTableReset(RVInstance& instance) {
     if (wasLooking) returnToCriteria(instance);
 }
 
-int rvTableRetrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages) {
+int rvTableRetrieve(RVInstance& instance, const RetrieveArguments* args, Messages messages) {
     return withDataShown(instance, [&] { return retrieve(instance, args, messages); });
 }
 

@@ -17,14 +17,14 @@ inline constexpr int retrieveFailed = -1, retrieveRefused = -9;
 
 // Fills the control with rows from its data source. Answers how many there are, retrieveFailed when nothing
 // came, retrieveRefused when the owner didn't want it.
-int rvTableRetrieve(RVInstance&, const RVRetrieveArgs* = nullptr, Messages = Messages::Hold);
+int rvTableRetrieve(RVInstance&, const RetrieveArguments* = nullptr, Messages = Messages::Hold);
 
 // The rows of a crosstab: worked out from those that its data source brings, which also tell its columns.
 // False when there was an error. In crosstab/.
-bool retrieveCrosstab(RVInstance&, const RVRetrieveArgs&, Messages);
+bool retrieveCrosstab(RVInstance&, const RetrieveArguments&, Messages);
 
 // Asks the user for the arguments that the definition declares; nothing when the answer is no. In control/.
-std::optional<RVRetrieveArgs> rvRetrieveArgsPrompt(RVInstance&);
+std::optional<RetrieveArguments> rvRetrieveArgsPrompt(RVInstance&);
 
 // The next rows of a source that is retrieved as needed, or all that are left. False when there was nothing
 // to do or the database failed.
@@ -38,7 +38,7 @@ void rvTableReset(RVInstance&);
 
 // Asks people which rows a select shall bring: the same select with their criteria, none when they cancelled
 // or nobody can be asked. Implemented in dialogs/.
-std::optional<std::u16string> rvQryDialog(RVInstance&, const std::shared_ptr<Database>&,
-                                          std::u16string_view select);
+std::optional<std::u16string> askWhatToRetrieve(RVInstance&, const std::shared_ptr<Database>&,
+                                                std::u16string_view select);
 
 }  // namespace rowvane

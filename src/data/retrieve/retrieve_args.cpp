@@ -8,7 +8,7 @@
 
 namespace rowvane {
 
-bool rvRetrieveArgsValidate(RVInstance& instance, const RVRetrieveArgs& given) {
+bool rvRetrieveArgsValidate(RVInstance& instance, const RetrieveArguments& given) {
     const std::vector<RVArgument>& declared = instance.table->source.arguments;
     auto refuse = [&](int message, std::size_t first, std::size_t second) {
         showMessage(instance, rvMessageFormat(message, {first, second}).value_or(u""));
@@ -17,7 +17,7 @@ bool rvRetrieveArgsValidate(RVInstance& instance, const RVRetrieveArgs& given) {
     if (given.arguments.size() < declared.size())
         return refuse(text_id::ArgumentCountDiffers, declared.size(), given.arguments.size());
     for (std::size_t i = 0; i < declared.size(); ++i) {
-        const RVRetrieveArgs::Argument& argument = given.arguments[i];
+        const RetrieveArguments::Argument& argument = given.arguments[i];
         bool fits = argument.type == declared[i].type ||
                     (declared[i].type == RVColumnType::Number && argument.type == RVColumnType::Decimal);
         if (!fits || argument.list != declared[i].list || (!argument.list && argument.values.size() != 1))

@@ -9,7 +9,7 @@ namespace rowvane {
 class RVInstance;
 
 // The values for the arguments that a definition declares, in their order.
-struct RVRetrieveArgs {
+struct RetrieveArguments {
     using Value = RVArgumentValue::Value;
     using Argument = RVArgumentValue;
 
@@ -18,6 +18,6 @@ struct RVRetrieveArgs {
 
 // Whether the arguments fit those that the definition declares; more than these are ignored. Tells the user
 // what is wrong.
-bool rvRetrieveArgsValidate(RVInstance&, const RVRetrieveArgs&);
+bool rvRetrieveArgsValidate(RVInstance&, const RetrieveArguments&);
 
 }  // namespace rowvane

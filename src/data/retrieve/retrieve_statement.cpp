@@ -17,21 +17,21 @@ namespace {
 using Parameters = DbManners::Parameters;
 
 // A date has no time of its own and a time no date, whatever the value brings along.
-CellValue valueOf(const RVRetrieveArgs::Argument& argument, const RVRetrieveArgs::Value& value) {
+CellValue valueOf(const RetrieveArguments::Argument& argument, const RetrieveArguments::Value& value) {
     CellValue cell = cellValue(value);
-    if (auto* moment = std::get_if<RVDateTime>(&cell)) {
+    if (auto* moment = std::get_if<DateTime>(&cell)) {
         if (moment->isNull()) return {};
-        if (argument.type == RVColumnType::Date) moment->hour = RVDateTime::noTime;
-        if (argument.type == RVColumnType::Time) moment->year = RVDateTime::noDate;
+        if (argument.type == RVColumnType::Date) moment->hour = DateTime::noTime;
+        if (argument.type == RVColumnType::Time) moment->year = DateTime::noDate;
     }
     auto* number = std::get_if<double>(&cell);
-    auto* decimal = std::get_if<RVDecimal>(&cell);
+    auto* decimal = std::get_if<Decimal>(&cell);
     return (number && isNull(*number)) || (decimal && decimal->isNull()) ? CellValue() : cell;
 }
 
 class Builder {
  public:
-    Builder(const RVTableSource& source, const RVRetrieveArgs& args, const Database& database,
+    Builder(const RVTableSource& source, const RetrieveArguments& args, const Database& database,
             Parameters style, RetrieveStatement& statement)
         : source_(source), args_(args), database_(database), style_(style), statement_(statement) {}
 
@@ -52,9 +52,9 @@ class Builder {
 
  private:
     bool write(int index, bool beforeFrom) {
-        const RVRetrieveArgs::Argument& argument = args_.arguments[static_cast<std::size_t>(index)];
+        const RetrieveArguments::Argument& argument = args_.arguments[static_cast<std::size_t>(index)];
         if (argument.list) {
-            for (const RVRetrieveArgs::Value& value : argument.values) {
+            for (const RetrieveArguments::Value& value : argument.values) {
                 if (&value != argument.values.data()) statement_.text += u',';
                 if (!writeLiteral(valueOf(argument, value), true)) return false;
             }
@@ -89,7 +89,7 @@ class Builder {
     }
 
     const RVTableSource& source_;
-    const RVRetrieveArgs& args_;
+    const RetrieveArguments& args_;
     const Database& database_;
     Parameters style_;
     RetrieveStatement& statement_;
@@ -104,7 +104,7 @@ bool isProcedureCall(std::u16string_view text) {
 }
 
 Result<RetrieveStatement> rvRetrieveStatementBuild(const RVTableSource& source, std::u16string text,
-                                                   const RVRetrieveArgs& args, const Database& database,
+                                                   const RetrieveArguments& args, const Database& database,
                                                    Parameters style) {
     if (isGraphicSelect(text)) {
         auto sql = shrQFSelectToSql(text, database);

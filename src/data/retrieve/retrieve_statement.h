@@ -23,7 +23,7 @@ bool isProcedureCall(std::u16string_view text);
 // Puts the arguments into the text of the source, which criteria may have made longer: as literals, or as
 // parameters where the database wants them so. The parameters are lent from the arguments.
 Result<RetrieveStatement> rvRetrieveStatementBuild(const RVTableSource&, std::u16string text,
-                                                   const RVRetrieveArgs&, const Database&,
+                                                   const RetrieveArguments&, const Database&,
                                                    DbManners::Parameters);
 
 // Of a call that begins with a number, "2 execute sales", that result is wanted.

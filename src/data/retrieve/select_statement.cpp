@@ -30,14 +30,14 @@ bool databaseAccepts(RVInstance& instance, std::u16string_view select) {
 
 }  // namespace
 
-int rvSetSelectStatement(RVInstance& instance, std::u16string_view select) {
+int setSelectStatement(RVInstance& instance, std::u16string_view select) {
     constexpr int refused = -1;
     if (instance.table->source.kind != RVTableSource::Kind::Retrieve) return refused;
     const bool isWritten = !instance.table->source.updateTable.empty();
     if (isWritten && !databaseAccepts(instance, select)) return refused;
     std::u16string change = u"rowvane.table.select=";
     appendQuotedSyntax(change, select);
-    if (!rvModify(instance, change).empty()) return refused;
+    if (!modifyProperties(instance, change).empty()) return refused;
     if (!isWritten) return 1;
     const std::vector<SqlTable> tables = shrSqlParse(select);
     std::u16string& written = instance.table->source.updateTable;

@@ -196,12 +196,12 @@ bool write(RVUpdateContext& context, Counts& counts) {
 
 // The last word of everybody who types into these rows.
 bool acceptTypedTexts(RVInstance& instance) {
-    if (!rvAcceptText(instance)) return false;
+    if (!acceptText(instance)) return false;
     std::vector<std::uint32_t> sharers;
     for (const RVInstance* sharer : instance.table->sharers) sharers.push_back(sharer->id);
     for (std::uint32_t id : sharers) {
         RVInstance* sharer = findInstance(id);
-        if (sharer && !rvAcceptText(*sharer)) return false;
+        if (sharer && !acceptText(*sharer)) return false;
     }
     return true;
 }

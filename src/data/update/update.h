@@ -23,6 +23,6 @@ bool isKeyChanged(const RVTableBlock&, const RVRowRecord&);
 
 // Reads a row of the primary buffer (from 1) again, by the key with which it was retrieved. 1 when done, -1
 // otherwise; the row is then as before.
-int rvReselectRow(RVInstance&, int row);
+int reselectRow(RVInstance&, int row);
 
 }  // namespace rowvane

@@ -83,7 +83,7 @@ std::vector<DbArgument> bindArguments(RVUpdateContext& context, const std::vecto
 
 // A number that came back as a text.
 CellValue readNumber(std::u16string_view text) {
-    RVDecimal value = shrDecimalFromText(text);
+    Decimal value = shrDecimalFromText(text);
     return value.isNull() ? CellValue() : CellValue(value);
 }
 

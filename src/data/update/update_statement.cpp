@@ -26,7 +26,7 @@ bool fitsSingle(const CellValue& value) {
     return size == 0 || (size >= Single::denorm_min() && size <= Single::max());
 }
 
-bool hasParts(const RVDateTime& moment) {
+bool hasParts(const DateTime& moment) {
     return moment.hasTime() && moment.microsecond != 0;
 }
 
@@ -101,7 +101,7 @@ bool UpdateStatement::fits(const RowToWrite& place) {
 }
 
 bool UpdateStatement::canStore(int column, CellVersion version, const CellValue& value) const {
-    const auto* decimal = std::get_if<RVDecimal>(&value);
+    const auto* decimal = std::get_if<Decimal>(&value);
     if (!decimal || version == CellVersion::Original) return true;
     const RVColumnDef& definition = table_.column(column);
     return database_.keepsDecimal(

@@ -324,7 +324,7 @@ void TextPage::command(int id, unsigned notification) {
 }
 
 void TextPage::editExpression() {
-    const std::unique_ptr<RVInstance> columns = rvCompile(textReportDefinition(graph(), kind_));
+    const std::unique_ptr<RVInstance> columns = compileDefinition(textReportDefinition(graph(), kind_));
     if (!columns) return;
     columns->messageTitle = formatText(stringOrNotice(text_id::GraphExpressionFor), {nameOf(kind_)});
     std::optional<std::u16string> expression = edited().expression;

@@ -108,12 +108,12 @@ void scaleNumbers(BGRAxis& axis, double least, double most) {
 
 // --- Dates and times
 
-std::int64_t secondsBetween(const RVDateTime& from, const RVDateTime& to) {
+std::int64_t secondsBetween(const DateTime& from, const DateTime& to) {
     const std::int64_t days = from.hasDate() && to.hasDate() ? shrDateDaysAfter(to, from) : 0;
     return days * 86400 + (from.hasTime() && to.hasTime() ? shrDateSecondsAfter(to, from) : 0);
 }
 
-std::int64_t microsecondsBetween(const RVDateTime& from, const RVDateTime& to) {
+std::int64_t microsecondsBetween(const DateTime& from, const DateTime& to) {
     return secondsBetween(from, to) * 1'000'000 + to.microsecond - from.microsecond;
 }
 
@@ -142,7 +142,7 @@ struct MomentStep {
     std::int64_t count;
 };
 
-MomentStep chooseStep(const BGRAxis& axis, const RVDateTime& from, const RVDateTime& to) {
+MomentStep chooseStep(const BGRAxis& axis, const DateTime& from, const DateTime& to) {
     using Unit = BGRRoundToUnit;
     if (axis.roundTo > 0 && axis.roundToUnit >= Unit::Years && axis.roundToUnit <= Unit::Microseconds)
         return {axis.roundToUnit, static_cast<std::int64_t>(std::clamp(axis.roundTo, 1.0, 1e9))};
@@ -163,13 +163,13 @@ MomentStep chooseStep(const BGRAxis& axis, const RVDateTime& from, const RVDateT
     return {Unit::Microseconds, roundStep(std::max<std::int64_t>(1, microsecondsBetween(from, to)))};
 }
 
-void startOfDay(RVDateTime& moment) {
+void startOfDay(DateTime& moment) {
     if (moment.hasTime()) moment.hour = moment.minute = moment.second = 0;
     moment.microsecond = 0;
 }
 
 // How many units lie between two moments.
-std::int64_t unitsBetween(BGRRoundToUnit unit, const RVDateTime& from, const RVDateTime& to) {
+std::int64_t unitsBetween(BGRRoundToUnit unit, const DateTime& from, const DateTime& to) {
     switch (unit) {
         case BGRRoundToUnit::Years:
             return to.year - from.year;
@@ -189,7 +189,7 @@ std::int64_t unitsBetween(BGRRoundToUnit unit, const RVDateTime& from, const RVD
 }
 
 // Moves both ends outwards to whole steps.
-void alignMoments(const MomentStep& step, RVDateTime& from, RVDateTime& to) {
+void alignMoments(const MomentStep& step, DateTime& from, DateTime& to) {
     using Unit = BGRRoundToUnit;
     const int count = static_cast<int>(std::min<std::int64_t>(step.count, 1'000'000));
     const auto fill = [&](Unit unit, std::int64_t over) {
@@ -241,7 +241,7 @@ void scaleMoments(BGRAxis& axis, const BGRValue& least, const BGRValue& most) {
         axis.minimumValue = least;
         axis.maximumValue = most;
     }
-    RVDateTime from = *axis.minimumValue.moment(), to = *axis.maximumValue.moment();
+    DateTime from = *axis.minimumValue.moment(), to = *axis.maximumValue.moment();
     if (axis.autoscale && axis.dataType == BGRDataType::DateTime) startOfDay(from);
     if (axis.minimumValue.compare(axis.maximumValue) == 0) {
         if (axis.dataType == BGRDataType::Time)
@@ -250,7 +250,7 @@ void scaleMoments(BGRAxis& axis, const BGRValue& least, const BGRValue& most) {
             addTo(to, BGRRoundToUnit::Months, 6);
     }
     const MomentStep step = chooseStep(axis, from, to);
-    const RVDateTime before = to;
+    const DateTime before = to;
     alignMoments(step, from, to);
     // Cutting off what lies below the unit must not leave data outside.
     if (BGRValue(to).compare(BGRValue(before)) < 0) addTo(to, step.unit, step.count);
@@ -333,7 +333,7 @@ std::vector<AxisTick> ticksOf(const BGRAxis& axis) {
         const auto step = static_cast<std::int64_t>(axis.step + 0.5);
         for (int i = 0; i < mostTicks; ++i) {
             // From the start each time: months differ in their days.
-            RVDateTime moment = *axis.minimumValue.moment();
+            DateTime moment = *axis.minimumValue.moment();
             if (i > 0 && !addTo(moment, axis.unitInEffect, i * step)) break;
             if (BGRValue(moment).compare(axis.maximumValue) > 0) break;
             ticks.push_back({BGRValue(moment), i});
@@ -361,8 +361,8 @@ double positionOf(const BGRAxis& axis, const BGRValue& value, double start, doub
             return originOf(axis, start, end).value_or(start);
         const double low = axis.toScale(axis.minimum), high = axis.toScale(axis.maximum);
         if (high != low) share = (axis.toScale(*number) - low) / (high - low);
-    } else if (const RVDateTime* moment = value.moment()) {
-        const RVDateTime *from = axis.minimumValue.moment(), *to = axis.maximumValue.moment();
+    } else if (const DateTime* moment = value.moment()) {
+        const DateTime *from = axis.minimumValue.moment(), *to = axis.maximumValue.moment();
         if (!from || !to || value.compare(axis.minimumValue) <= 0) return start;
         if (value.compare(axis.maximumValue) >= 0) return end;
         double offset = 0, total = 0;

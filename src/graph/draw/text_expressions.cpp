@@ -177,7 +177,7 @@ struct GraphTexts::Field {
 GraphTexts::GraphTexts(BGRGraph& graph, BGRTextKind columnsFor)
     : graph_(graph), fields_(std::make_unique<Field[]>(textKindCount)), sum_(graph.sum()) {
     std::u16string error;
-    report_ = rvCompile(textReportDefinition(graph, columnsFor), &error);
+    report_ = compileDefinition(textReportDefinition(graph, columnsFor), &error);
     if (!report_) return;
     RowSet& rows = report_->table->rows();
     rows.primary.push_back(rows.newRow());

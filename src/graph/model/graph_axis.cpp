@@ -71,7 +71,7 @@ int BGRAxis::setRange(double least, double most) {
     return 0;
 }
 
-int BGRAxis::setMinimumMoment(const RVDateTime& moment) {
+int BGRAxis::setMinimumMoment(const DateTime& moment) {
     const BGRValue value(moment);
     if (value.isNull()) return -2;
     if (!maximumValue.isNull() && maximumValue.compare(value) <= 0) return -3;
@@ -79,7 +79,7 @@ int BGRAxis::setMinimumMoment(const RVDateTime& moment) {
     return 0;
 }
 
-int BGRAxis::setMaximumMoment(const RVDateTime& moment) {
+int BGRAxis::setMaximumMoment(const DateTime& moment) {
     const BGRValue value(moment);
     if (minimumValue.isNull()) return -1;
     if (value.isNull()) return -3;
@@ -88,7 +88,7 @@ int BGRAxis::setMaximumMoment(const RVDateTime& moment) {
     return 0;
 }
 
-int BGRAxis::setMomentRange(const RVDateTime& least, const RVDateTime& most) {
+int BGRAxis::setMomentRange(const DateTime& least, const DateTime& most) {
     const BGRValue low(least), high(most);
     if (low.isNull()) return -1;
     if (high.isNull()) return -2;

@@ -26,9 +26,9 @@ struct BGRAxis {
     int setMaximum(double);
     int setRange(double least, double most);
     // -2 or -3: no date or time; below that: the bounds would meet or cross; -1: a maximum needs a minimum.
-    int setMinimumMoment(const RVDateTime&);
-    int setMaximumMoment(const RVDateTime&);
-    int setMomentRange(const RVDateTime& least, const RVDateTime& most);
+    int setMinimumMoment(const DateTime&);
+    int setMaximumMoment(const DateTime&);
+    int setMomentRange(const DateTime& least, const DateTime& most);
 
     // The bounds as people read and write them; an axis of texts has none. A text that is no such value is
     // refused with -1, one that comes as the maximum of a range with -2, bounds that meet or cross with the

@@ -17,7 +17,7 @@ int order(const T& a, const T& b) {
     return a < b ? -1 : b < a ? 1 : 0;
 }
 
-int compareMoments(const RVDateTime& a, const RVDateTime& b) {
+int compareMoments(const DateTime& a, const DateTime& b) {
     if (a.hasDate() && b.hasDate())
         if (int difference = order(std::tuple(a.year, a.month, a.day), std::tuple(b.year, b.month, b.day)))
             return difference;
@@ -36,7 +36,7 @@ BGRValue::BGRValue(double number) {
     if (std::isfinite(number) && !rowvane::isNull(number)) content_ = number;
 }
 
-BGRValue::BGRValue(const RVDateTime& moment) {
+BGRValue::BGRValue(const DateTime& moment) {
     if (!moment.isNull()) content_ = moment;
 }
 
@@ -44,9 +44,9 @@ BGRValue::BGRValue(const CellValue& cell) {
     auto take = [this]<typename T>(const T& value) {
         if constexpr (std::is_same_v<T, std::u16string_view>)
             content_ = std::u16string(value);
-        else if constexpr (std::is_same_v<T, RVDecimal>)
+        else if constexpr (std::is_same_v<T, Decimal>)
             *this = BGRValue(toDouble(value));
-        else if constexpr (std::is_same_v<T, RVDateTime>)
+        else if constexpr (std::is_same_v<T, DateTime>)
             *this = BGRValue(value);
         else if constexpr (std::is_arithmetic_v<T>)
             *this = BGRValue(static_cast<double>(value));
@@ -64,7 +64,7 @@ CellValue BGRValue::cell() const {
 BGRDataType BGRValue::dataType() const {
     if (text()) return BGRDataType::String;
     if (number()) return BGRDataType::Number;
-    const RVDateTime* value = moment();
+    const DateTime* value = moment();
     if (!value) return BGRDataType::None;
     return !value->hasDate()  ? BGRDataType::Time
            : value->hasTime() ? BGRDataType::DateTime
@@ -82,11 +82,11 @@ std::size_t BGRValue::hash() const {
     if (text()) return std::hash<std::u16string_view>()(*text());
     if (number()) return std::hash<double>()(*number() == 0 ? 0 : *number());
     // A day equals all its moments.
-    const RVDateTime* value = moment();
+    const DateTime* value = moment();
     return value && value->hasDate() ? std::size_t(value->year) * 372 + value->month * 31 + value->day : 0;
 }
 
-bool addTo(RVDateTime& moment, BGRRoundToUnit unit, std::int64_t count) {
+bool addTo(DateTime& moment, BGRRoundToUnit unit, std::int64_t count) {
     switch (unit) {
         case BGRRoundToUnit::Years:
             return addTo(moment, BGRRoundToUnit::Months, count * 12);
@@ -104,7 +104,7 @@ bool addTo(RVDateTime& moment, BGRRoundToUnit unit, std::int64_t count) {
             return true;
         }
         case BGRRoundToUnit::Days: {
-            const RVDateTime later = moment.hasDate() ? shrDateAddDays(moment, count) : RVDateTime();
+            const DateTime later = moment.hasDate() ? shrDateAddDays(moment, count) : DateTime();
             if (!later.hasDate()) return false;
             moment = later;
             return true;
@@ -124,7 +124,7 @@ bool addTo(RVDateTime& moment, BGRRoundToUnit unit, std::int64_t count) {
             if (!moment.hasTime()) moment.hour = moment.minute = moment.second = 0, moment.microsecond = 0;
             std::int64_t time = ((moment.hour * 60 + moment.minute) * 60 + moment.second) * second +
                                 moment.microsecond + count;
-            RVDateTime later = moment;
+            DateTime later = moment;
             if (moment.hasDate()) {
                 const std::int64_t days = floorDivide(time, day);
                 if (days != 0) later = shrDateAddDays(moment, days);

@@ -18,7 +18,7 @@ class BGRValue {
     explicit BGRValue(std::u16string text) : content_(std::move(text)) {}
     // Null, infinity and what isn't a number are no value; neither is a date without day and time.
     explicit BGRValue(double number);
-    explicit BGRValue(const RVDateTime& moment);
+    explicit BGRValue(const DateTime& moment);
     explicit BGRValue(const CellValue&);
 
     // The text is lent.
@@ -31,7 +31,7 @@ class BGRValue {
     // Null when it is something else.
     const double* number() const { return std::get_if<double>(&content_); }
     const std::u16string* text() const { return std::get_if<std::u16string>(&content_); }
-    const RVDateTime* moment() const { return std::get_if<RVDateTime>(&content_); }
+    const DateTime* moment() const { return std::get_if<DateTime>(&content_); }
     // What sums take: texts and moments count as their place.
     double numberOr(int place) const { return number() ? *number() : isNull() ? 0 : place; }
 
@@ -42,7 +42,7 @@ class BGRValue {
     std::size_t hash() const;
 
  private:
-    std::variant<std::monostate, std::u16string, double, RVDateTime> content_;
+    std::variant<std::monostate, std::u16string, double, DateTime> content_;
 };
 
 constexpr bool isMoment(BGRDataType type) {
@@ -51,6 +51,6 @@ constexpr bool isMoment(BGRDataType type) {
 
 // Moves a moment by so many years, months, …; nothing for another unit. The day stays within its month. A
 // time without a date may grow up to 128 hours; false when it would grow further, and nothing changes then.
-bool addTo(RVDateTime&, BGRRoundToUnit, std::int64_t count);
+bool addTo(DateTime&, BGRRoundToUnit, std::int64_t count);
 
 }  // namespace rowvane

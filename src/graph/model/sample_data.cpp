@@ -13,9 +13,9 @@ constexpr double yNumbers[sampleSeries][samplePoints] = {
 // A value of the type that an axis shows; nothing for texts.
 BGRValue sampleValue(BGRDataType type, double number, int row, int column) {
     if (!isMoment(type)) return type == BGRDataType::Number ? BGRValue(number) : BGRValue();
-    RVDateTime moment = shrDateTimeMake(1995 + row, column + 1, 1, 8 + row + column, 0, 0);
-    if (type == BGRDataType::Date) moment.hour = RVDateTime::noTime;
-    if (type == BGRDataType::Time) moment.year = RVDateTime::noDate;
+    DateTime moment = shrDateTimeMake(1995 + row, column + 1, 1, 8 + row + column, 0, 0);
+    if (type == BGRDataType::Date) moment.hour = DateTime::noTime;
+    if (type == BGRDataType::Time) moment.year = DateTime::noDate;
     return BGRValue(moment);
 }
 

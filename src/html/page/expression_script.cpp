@@ -273,7 +273,7 @@ class ExpressionTranslator {
         // A page has no room for endless ones.
         constexpr std::size_t longest = 100'000;
         if (failed_ || out_.size() > longest) return fail();
-        const RVDateTime* date = std::get_if<RVDateTime>(&node.value);
+        const DateTime* date = std::get_if<DateTime>(&node.value);
         if (date && date->isNull()) {  // 2004-13-01
             out_ += u"null";
             return;

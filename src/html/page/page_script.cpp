@@ -465,7 +465,7 @@ class RowScript {
         value_.clear();
         appendPlainValue(value_, value, type);
         if (value_.empty()) return out_.raw(u"null");
-        if (std::holds_alternative<RVDateTime>(value))
+        if (std::holds_alternative<DateTime>(value))
             out_.text(value_);
         else
             out_.raw(value_);

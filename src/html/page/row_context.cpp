@@ -129,9 +129,9 @@ void appendPlainValue(std::u16string& out, const CellValue& value, RVColumnType 
         appendNumber(out, *whole);
     else if (auto* natural = std::get_if<std::uint32_t>(&value))
         appendNumber(out, *natural);
-    else if (auto* moment = std::get_if<RVDateTime>(&value))
+    else if (auto* moment = std::get_if<DateTime>(&value))
         out += shrDateTimeToText(*moment, dateKindOf(type).value_or(DateTimeKind::DateTime));
-    else if (auto* decimal = std::get_if<RVDecimal>(&value))
+    else if (auto* decimal = std::get_if<Decimal>(&value))
         out += shrDecimalToText(*decimal);
     else if (auto* text = std::get_if<std::u16string_view>(&value); text && type == RVColumnType::Char)
         out += *text;

@@ -224,7 +224,7 @@ std::u16string rvHtmlPage(RVInstance& instance) {
     return page;
 }
 
-std::optional<std::u16string> rvGenerateHTMLForm(RVInstance& instance, const HtmlFormRequest& request) {
+std::optional<std::u16string> generateHtmlForm(RVInstance& instance, const HtmlFormRequest& request) {
     if (!isLaidOut(instance) || instance.style == RVPresentationStyle::Graph) return std::nullopt;
     const std::u16string fields = writePage(instance, PageUse::Fields, &request);
     if (request.action.empty()) return fields;

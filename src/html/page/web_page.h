@@ -18,6 +18,6 @@ struct HtmlFormRequest {
     std::int32_t firstRow = 0, lastRow = 0, firstColumn = 0, lastColumn = 0;
 };
 // Nothing for a report without objects, and for those that are one graph, document or text.
-std::optional<std::u16string> rvGenerateHTMLForm(RVInstance&, const HtmlFormRequest&);
+std::optional<std::u16string> generateHtmlForm(RVInstance&, const HtmlFormRequest&);
 
 }  // namespace rowvane

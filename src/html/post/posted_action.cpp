@@ -170,7 +170,7 @@ class PostedAction {
 
     // With the arguments of the last time; where there are none, the user is asked.
     int retrieveRows() {
-        const RVRetrieveArgs args{instance_.table->source.argumentValues};
+        const RetrieveArguments args{instance_.table->source.argumentValues};
         const int rows = rvTableRetrieve(instance_, args.arguments.empty() ? nullptr : &args);
         return rows > 0 && !commitTransaction(instance_) ? int{RV_ERR_ROW} : rows;
     }
@@ -195,7 +195,7 @@ class PostedAction {
     int update() {
         if (instance_.queryMode) return 0;
         if (instance_.table->source.updateTable.empty()) return RV_ERR_COLUMN;
-        if (!rvAcceptText(instance_)) return RV_ERR_ROW;
+        if (!acceptText(instance_)) return RV_ERR_ROW;
         const int answer = rvUpdateRun(instance_);
         if (answer < 0) {
             rollbackTransaction(instance_);
@@ -217,7 +217,7 @@ class PostedAction {
 
 }  // namespace
 
-int rvSetHTMLAction(RVInstance& instance, std::u16string_view action, std::u16string_view context) {
+int performPostedAction(RVInstance& instance, std::u16string_view action, std::u16string_view context) {
     if (!instance.table) return RV_ERR_COLUMN;
     // What a retrieve brings takes the place of all that was changed.
     const bool ignoresContext = equalCaseBlind(action, u"Retrieve") || context.empty();

@@ -203,7 +203,7 @@ int PostedChanges::setValue(int row, const PostedValue& value) {
     const RVColumnType type = table.column(value.column).type;
     if (type == RVColumnType::Timestamp || type == RVColumnType::Blob || type == RVColumnType::LargeValue)
         return 0;
-    return std::min(rvSetItemFromText(instance_, {row + 1, value.column}, value.text), 0);
+    return std::min(setItemFromText(instance_, {row + 1, value.column}, value.text), 0);
 }
 
 // With programs on the page every column may change, otherwise those in which people can type.

@@ -241,7 +241,7 @@ std::optional<std::u16string> sqlLiteral(const CellValue& value, LargeNumbers fo
                 return fromUtf8(std::to_string(content));
             } else if (content.isNull()) {
                 return u"NULL";
-            } else if constexpr (std::is_same_v<Content, RVDateTime>) {
+            } else if constexpr (std::is_same_v<Content, DateTime>) {
                 const std::optional<std::string> text = sqlDateTimeText(content);
                 return text ? std::optional(u"'" + fromUtf8(*text) + u"'") : std::nullopt;
             } else {

@@ -242,8 +242,7 @@ class Database {
     // keep them all.
     virtual std::u16string momentComparison(DbType) const { return {}; }
     // Whether a column of a table keeps all digits of a decimal.
-    virtual bool keepsDecimal(std::u16string_view /*table*/, std::u16string_view /*column*/,
-                              const RVDecimal&) {
+    virtual bool keepsDecimal(std::u16string_view /*table*/, std::u16string_view /*column*/, const Decimal&) {
         return true;
     }
 

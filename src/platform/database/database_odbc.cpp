@@ -371,7 +371,7 @@ Result<CellValue> OdbcDatabase::identity(std::u16string_view table, std::u16stri
     if (!values) return values.error();
     if (values->empty() || values->front().empty() || values->front() == u"0") return CellValue();
     if (type == DbType::Text) return CellValue(std::u16string_view(outputs_.emplace_back(values->front())));
-    const RVDecimal number = shrDecimalFromText(values->front());
+    const Decimal number = shrDecimalFromText(values->front());
     return number.isNull() ? CellValue() : CellValue(number);
 }
 
@@ -440,7 +440,7 @@ std::u16string OdbcDatabase::momentComparison(DbType type) const {
 std::optional<std::u16string> OdbcDatabase::literal(const CellValue& value, LargeNumbers form) const {
     std::optional<std::u16string> text = Database::literal(value, form);
     if (!text) return text;
-    const auto* moment = std::get_if<RVDateTime>(&value);
+    const auto* moment = std::get_if<DateTime>(&value);
     if (moment && !moment->isNull() && !server_.isoDates)
         return (!moment->hasTime() ? u"{d " : !moment->hasDate() ? u"{t " : u"{ts ") + *text + u'}';
     if (escapesBackslash_ && std::holds_alternative<std::u16string_view>(value))

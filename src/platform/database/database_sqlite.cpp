@@ -50,7 +50,7 @@ class SqliteDatabase final : public Database {
     }
     bool isKeyword(std::u16string_view word) const override;
     std::u16string comparison(DbType, int scale, bool isExact) const override;
-    bool keepsDecimal(std::u16string_view table, std::u16string_view column, const RVDecimal&) override;
+    bool keepsDecimal(std::u16string_view table, std::u16string_view column, const Decimal&) override;
     std::optional<std::u16string> literal(const CellValue&, LargeNumbers) const override;
 
     sqlite3* connection() const { return connection_; }
@@ -251,16 +251,16 @@ std::u16string SqliteDatabase::comparison(DbType type, int scale, bool isExact) 
 }
 
 // Whole numbers are kept up to 64 bits, all others as a double, unless the column holds texts.
-bool isExactNumber(const RVDecimal& value) {
+bool isExactNumber(const Decimal& value) {
     return shrDecimalFromDouble(toDouble(value)) == value;
 }
-bool isExactInteger(const RVDecimal& value) {
+bool isExactInteger(const Decimal& value) {
     return shrDecimalSetScale(value, 0) == value &&
            abs(value) <= shrDecimalFromLong(std::numeric_limits<std::int64_t>::max());
 }
 
 bool SqliteDatabase::keepsDecimal(std::u16string_view table, std::u16string_view column,
-                                  const RVDecimal& value) {
+                                  const Decimal& value) {
     if (isExactInteger(value) || isExactNumber(value)) return true;
     const SqlColumnName name = shrSqlSplitColumnName(table);
     const char* declared = nullptr;
@@ -275,7 +275,7 @@ bool SqliteDatabase::keepsDecimal(std::u16string_view table, std::u16string_view
 
 std::optional<std::u16string> SqliteDatabase::literal(const CellValue& value, LargeNumbers form) const {
     std::optional<std::u16string> text = Database::literal(value, form);
-    const auto* decimal = std::get_if<RVDecimal>(&value);
+    const auto* decimal = std::get_if<Decimal>(&value);
     // As a number it would lose digits before it reaches its column.
     if (text && decimal && !decimal->isNull() && !isExactNumber(*decimal) && !isExactInteger(*decimal))
         return u"'" + *text + u"'";
@@ -424,12 +424,12 @@ Status SqliteCursor::bindValue(int number, const DbParameter& parameter) {
         code = sqlite3_bind_int(statement, number, *integer);
     } else if (auto* natural = std::get_if<std::uint32_t>(&value)) {
         code = sqlite3_bind_int64(statement, number, *natural);
-    } else if (auto* moment = std::get_if<RVDateTime>(&value); moment && !moment->isNull()) {
+    } else if (auto* moment = std::get_if<DateTime>(&value); moment && !moment->isNull()) {
         const std::optional<std::string> text = sqlDateTimeText(*moment);
         if (!text)
             return Error{firstError - SQLITE_RANGE, u"Databases know no days outside the years 0 to 9999."};
         code = bindText(*text);
-    } else if (auto* decimal = std::get_if<RVDecimal>(&value); decimal && !decimal->isNull()) {
+    } else if (auto* decimal = std::get_if<Decimal>(&value); decimal && !decimal->isNull()) {
         // A text compares with columns only; a number with everything.
         code = isExactNumber(*decimal) ? bindNumber(statement, number, toDouble(*decimal))
                                        : bindText(toUtf8(shrDecimalToText(*decimal)));

@@ -211,8 +211,8 @@ Result<OdbcCursor::Parameter> OdbcCursor::parameterOf(const DbParameter& given, 
     };
     const CellValue& value = given.value;
     const auto* text = std::get_if<std::u16string_view>(&value);
-    const auto* moment = std::get_if<RVDateTime>(&value);
-    const auto* decimal = std::get_if<RVDecimal>(&value);
+    const auto* moment = std::get_if<DateTime>(&value);
+    const auto* decimal = std::get_if<Decimal>(&value);
     const auto bytes = text && given.type == DbType::Binary ? bytesOf(*text) : std::nullopt;
     if (text && given.type == DbType::Binary && !bytes)
         return Error{-1, u"Binary data is expected as 0x1A2B, not \"" + std::u16string(*text) + u"\"."};

@@ -28,12 +28,12 @@ bool storeText(CellValue& cell, DbType type, std::string_view text, std::u16stri
     cell = CellValue();
     if (text.empty() || type == DbType::Blob) return true;
     if (type == DbType::Date || type == DbType::Time || type == DbType::DateTime) {
-        std::optional<RVDateTime> moment = readSqlDateTime(text);
+        std::optional<DateTime> moment = readSqlDateTime(text);
         if (!moment || (type == DbType::Time ? !moment->hasTime() : !moment->hasDate())) return false;
         if (type == DbType::Date) {
-            moment = RVDateTime{.year = moment->year, .month = moment->month, .day = moment->day};
+            moment = DateTime{.year = moment->year, .month = moment->month, .day = moment->day};
         } else if (type == DbType::Time) {
-            moment->year = RVDateTime::noDate;
+            moment->year = DateTime::noDate;
             moment->month = moment->day = 0;
         } else if (!moment->hasTime()) {
             moment->hour = 0;
@@ -43,7 +43,7 @@ bool storeText(CellValue& cell, DbType type, std::string_view text, std::u16stri
     }
     if (type == DbType::Decimal) {
         assignUtf8(buffer, text);
-        RVDecimal decimal = shrDecimalFromText(buffer);
+        Decimal decimal = shrDecimalFromText(buffer);
         cell = decimal;
         return !decimal.isNull();
     }

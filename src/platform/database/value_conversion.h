@@ -50,7 +50,7 @@ inline bool storeReal(CellValue& cell, DbType type, double value) {
             cell = static_cast<float>(value);
             return true;
         case DbType::Decimal: {
-            RVDecimal decimal = shrDecimalFromDouble(value);
+            Decimal decimal = shrDecimalFromDouble(value);
             cell = decimal;
             return !decimal.isNull();
         }

@@ -42,21 +42,21 @@ bool ByteReader::skip(std::uint64_t size) {
     return true;
 }
 
-RVDecimal ByteReader::readDecimal() {
+Decimal ByteReader::readDecimal() {
     std::array<std::uint16_t, 8> words;
     for (std::uint16_t& word : words) word = readUShort();
-    const auto value = std::bit_cast<RVDecimal>(words);
-    if (value.decimals > RVDecimal::mostDecimals) fail();
-    return failed_ ? RVDecimal() : value;
+    const auto value = std::bit_cast<Decimal>(words);
+    if (value.decimals > Decimal::mostDecimals) fail();
+    return failed_ ? Decimal() : value;
 }
 
-RVDateTime ByteReader::readDateTime() {
-    RVDateTime value;
+DateTime ByteReader::readDateTime() {
+    DateTime value;
     value.microsecond = readULong();
     value.year = static_cast<std::int16_t>(readUShort());
     for (std::uint8_t* part : {&value.month, &value.day, &value.hour, &value.minute, &value.second})
         *part = readByte();
-    return failed_ ? RVDateTime() : value;
+    return failed_ ? DateTime() : value;
 }
 
 void assignWideText(std::u16string& result, std::span<const std::byte> bytes) {

@@ -61,8 +61,8 @@ class ByteReader {
     double readDouble() { return std::bit_cast<double>(readNumber<std::uint64_t>()); }
     float readReal() { return std::bit_cast<float>(readULong()); }
     // Fails for one that can't be, so that nobody has to look at it again.
-    RVDecimal readDecimal();
-    RVDateTime readDateTime();
+    Decimal readDecimal();
+    DateTime readDateTime();
     // Lent until the next call; empty after a failure.
     std::span<const std::byte> readBytes(std::size_t size) {
         if (size > left_.size() && !fetch(size)) return {};

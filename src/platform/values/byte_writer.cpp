@@ -10,11 +10,11 @@ void ByteWriter::grow() {
     data_.resize(data_.size() + (missing + step_ - 1) / step_ * step_);
 }
 
-void ByteWriter::writeDecimal(const RVDecimal& value) {
+void ByteWriter::writeDecimal(const Decimal& value) {
     for (std::uint16_t word : std::bit_cast<std::array<std::uint16_t, 8>>(value)) writeNumber(word);
 }
 
-void ByteWriter::writeDateTime(const RVDateTime& value) {
+void ByteWriter::writeDateTime(const DateTime& value) {
     writeNumber(value.microsecond);
     writeNumber(static_cast<std::uint16_t>(value.year));
     for (std::uint8_t part : {value.month, value.day, value.hour, value.minute, value.second})

@@ -32,8 +32,8 @@ class ByteWriter {
     void writeULong(std::uint32_t value) { writeNumber(value); }
     void writeDouble(double value) { writeNumber(std::bit_cast<std::uint64_t>(value)); }
     void writeReal(float value) { writeNumber(std::bit_cast<std::uint32_t>(value)); }
-    void writeDecimal(const RVDecimal& value);
-    void writeDateTime(const RVDateTime& value);
+    void writeDecimal(const Decimal& value);
+    void writeDateTime(const DateTime& value);
     void writeBytes(std::span<const std::byte> bytes) {
         if (!bytes.empty()) std::memcpy(reserve(bytes.size()), bytes.data(), bytes.size());
     }

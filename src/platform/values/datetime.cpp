@@ -11,7 +11,7 @@ namespace {
 constexpr int lastYear = 32000;
 
 // A stored value may hold an impossible day; it then counts on into the next month.
-sys_days dayOf(const RVDateTime& value) {
+sys_days dayOf(const DateTime& value) {
     year_month_day first(year(value.year + 1900), month(value.month % 12u + 1), day(1));
     return sys_days(first) + days(value.day - 1);
 }
@@ -25,19 +25,19 @@ int daysInMonth(int year, int month) {
     return lengths[month - 1] + (month == 2 && leap);
 }
 
-RVDateTime shrDateTimeMake(int year, int month, int day) {
+DateTime shrDateTimeMake(int year, int month, int day) {
     if (year < 1 || year > lastYear || day < 1 || day > daysInMonth(year, month)) return {};
-    RVDateTime result;
+    DateTime result;
     result.year = static_cast<std::int16_t>(year - 1900);
     result.month = static_cast<std::uint8_t>(month - 1);
     result.day = static_cast<std::uint8_t>(day);
     return result;
 }
 
-RVDateTime makeTime(int hour, int minute, int second, int microsecond) {
+DateTime makeTime(int hour, int minute, int second, int microsecond) {
     bool possible = hour >= 0 && hour < 24 && minute >= 0 && minute < 60 && second >= 0 && second < 60 &&
                     microsecond >= 0 && microsecond < 1'000'000;
-    RVDateTime result;
+    DateTime result;
     if (!possible) return result;
     result.hour = static_cast<std::uint8_t>(hour);
     result.minute = static_cast<std::uint8_t>(minute);
@@ -46,9 +46,9 @@ RVDateTime makeTime(int hour, int minute, int second, int microsecond) {
     return result;
 }
 
-RVDateTime shrDateTimeMake(int year, int month, int day, int hour, int minute, int second, int microsecond) {
-    RVDateTime date = shrDateTimeMake(year, month, day);
-    RVDateTime result = makeTime(hour, minute, second, microsecond);
+DateTime shrDateTimeMake(int year, int month, int day, int hour, int minute, int second, int microsecond) {
+    DateTime date = shrDateTimeMake(year, month, day);
+    DateTime result = makeTime(hour, minute, second, microsecond);
     if (date.isNull() || result.isNull()) return {};
     result.year = date.year;
     result.month = date.month;
@@ -56,29 +56,29 @@ RVDateTime shrDateTimeMake(int year, int month, int day, int hour, int minute, i
     return result;
 }
 
-RVDateTime shrDateAddDays(const RVDateTime& value, std::int64_t count) {
+DateTime shrDateAddDays(const DateTime& value, std::int64_t count) {
     constexpr std::int64_t most = 366 * lastYear;
     if (!value.hasDate() || count < -most || count > most) return {};
     sys_days moved = dayOf(value) + days(count);
     constexpr sys_days first = year(1) / January / 1, last = year(lastYear) / December / 31;
     if (moved < first || moved > last) return {};
     year_month_day date(moved);
-    RVDateTime result = value;
+    DateTime result = value;
     result.year = static_cast<std::int16_t>(static_cast<int>(date.year()) - 1900);
     result.month = static_cast<std::uint8_t>(static_cast<unsigned>(date.month()) - 1);
     result.day = static_cast<std::uint8_t>(static_cast<unsigned>(date.day()));
     return result;
 }
 
-int shrDateDaysAfter(const RVDateTime& a, const RVDateTime& b) {
+int shrDateDaysAfter(const DateTime& a, const DateTime& b) {
     return (dayOf(a) - dayOf(b)).count();
 }
 
-int shrDateSecondsAfter(const RVDateTime& a, const RVDateTime& b) {
+int shrDateSecondsAfter(const DateTime& a, const DateTime& b) {
     return (a.hour - b.hour) * 3600 + (a.minute - b.minute) * 60 + a.second - b.second;
 }
 
-int shrDateDayOfWeek(const RVDateTime& value) {
+int shrDateDayOfWeek(const DateTime& value) {
     return static_cast<int>(weekday(dayOf(value)).c_encoding());
 }
 

@@ -7,7 +7,7 @@ namespace rowvane {
 
 // A date, a time or both, in the form in which it is stored and handed to hosts. A date value lacks the time
 // part, a time value the date part, a null value both.
-struct RVDateTime {
+struct DateTime {
     static constexpr std::int16_t noDate = -32767;  // 0x8001
     static constexpr std::uint8_t noTime = 255;
 
@@ -24,27 +24,26 @@ struct RVDateTime {
     bool hasTime() const { return hour != noTime; }
     bool isNull() const { return !hasDate() && !hasTime(); }
 };
-static_assert(sizeof(RVDateTime) == 12);
+static_assert(sizeof(DateTime) == 12);
 
 // Years and months are written as people do here (1999, 12). Dates lie in the years 1 to 32000.
 
 // 0 for an impossible month.
 int daysInMonth(int year, int month);
 // Null when there is no such day or time.
-RVDateTime shrDateTimeMake(int year, int month, int day);
-RVDateTime shrDateTimeMake(int year, int month, int day, int hour, int minute, int second,
-                           int microsecond = 0);
+DateTime shrDateTimeMake(int year, int month, int day);
+DateTime shrDateTimeMake(int year, int month, int day, int hour, int minute, int second, int microsecond = 0);
 // A time without a date.
-RVDateTime makeTime(int hour, int minute, int second, int microsecond = 0);
+DateTime makeTime(int hour, int minute, int second, int microsecond = 0);
 
 // The time part stays, also an absent one. Null without a date or outside the years.
-RVDateTime shrDateAddDays(const RVDateTime& value, std::int64_t days);
+DateTime shrDateAddDays(const DateTime& value, std::int64_t days);
 // How much later the first is, without regard to the times. Both need a date.
-int shrDateDaysAfter(const RVDateTime& a, const RVDateTime& b);
+int shrDateDaysAfter(const DateTime& a, const DateTime& b);
 // How much later the first is on its day, without regard to dates and fractions.
-int shrDateSecondsAfter(const RVDateTime& a, const RVDateTime& b);
+int shrDateSecondsAfter(const DateTime& a, const DateTime& b);
 // 0 is Sunday.
-int shrDateDayOfWeek(const RVDateTime& value);
+int shrDateDayOfWeek(const DateTime& value);
 
 // "Sunday" to "Saturday" for 0 to 6, "January" to "December" for 1 to 12, empty for other numbers. The short
 // names are the first three letters.

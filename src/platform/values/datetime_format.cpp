@@ -145,7 +145,7 @@ class DateSection {
     bool hasContent_ = false;
 };
 
-void writePart(std::u16string& out, char16_t code, const RVDateTime& value) {
+void writePart(std::u16string& out, char16_t code, const DateTime& value) {
     // What the value lacks is written as zeros or blanks, as edit fields show it.
     bool hasDate = value.hasDate();
     unsigned month = hasDate ? value.month + 1u : 0;
@@ -220,7 +220,7 @@ class DateTimeReader {
  public:
     explicit DateTimeReader(std::u16string_view text) : text_(text) {}
 
-    std::optional<RVDateTime> read(std::u16string_view compiled, DateTimeKind kind) {
+    std::optional<DateTime> read(std::u16string_view compiled, DateTimeKind kind) {
         SectionWalk walk(compiled, 0);
         for (;;) {
             std::u16string literal;
@@ -234,10 +234,10 @@ class DateTimeReader {
             if (hour_ > 12 || (afternoon_ && hour_ == 0)) return std::nullopt;
             hour_ = hour_ % 12 + (afternoon_ ? 12 : 0);
         }
-        RVDateTime value = kind == DateTimeKind::Date ? shrDateTimeMake(year_, month_, day_)
-                           : kind == DateTimeKind::Time
-                               ? makeTime(hour_, minute_, second_, microsecond_)
-                               : shrDateTimeMake(year_, month_, day_, hour_, minute_, second_, microsecond_);
+        DateTime value = kind == DateTimeKind::Date ? shrDateTimeMake(year_, month_, day_)
+                         : kind == DateTimeKind::Time
+                             ? makeTime(hour_, minute_, second_, microsecond_)
+                             : shrDateTimeMake(year_, month_, day_, hour_, minute_, second_, microsecond_);
         if (value.isNull()) return std::nullopt;
         return value;
     }
@@ -311,15 +311,15 @@ class DateTimeReader {
 
 }  // namespace
 
-std::optional<RVDateTime> readByDateTimeFormat(std::u16string_view compiled, std::u16string_view text,
-                                               DateTimeKind kind) {
+std::optional<DateTime> readByDateTimeFormat(std::u16string_view compiled, std::u16string_view text,
+                                             DateTimeKind kind) {
     text = trimSpace(text);
     std::u16string none;
     shrFormatDateTime(none, compiled, {});
     // A null shows zeros in the places of a date; a time of zeros is midnight.
     bool showsNull =
         text == trimSpace(none) && (kind != DateTimeKind::Time || SectionWalk(compiled, 1).isOwnSection());
-    if (text.empty() || showsNull) return RVDateTime();
+    if (text.empty() || showsNull) return DateTime();
     return DateTimeReader(text).read(compiled, kind);
 }
 
@@ -327,7 +327,7 @@ std::optional<std::u16string> shrFormatCompileDateTime(std::u16string_view forma
     return compileSections<DateSection>(format, 2);
 }
 
-std::uint32_t shrFormatDateTime(std::u16string& out, std::u16string_view compiled, const RVDateTime& value) {
+std::uint32_t shrFormatDateTime(std::u16string& out, std::u16string_view compiled, const DateTime& value) {
     SectionWalk walk(compiled, value.isNull() ? 1 : 0);
     while (char16_t code = walk.next(out)) {
         if (code != Fraction) {

@@ -40,7 +40,7 @@ class Reader {
     Reader(std::u16string_view text, DateTimeKind kind, const PartOrder& order)
         : text_(text), kind_(kind), order_(order), section_(kind == DateTimeKind::Time ? Hour : 0) {}
 
-    RVDateTime read() {
+    DateTime read() {
         while (at_ < text_.size()) {
             char16_t unit = text_[at_];
             bool read = isSpace(unit)       ? ++at_ != 0
@@ -122,7 +122,7 @@ class Reader {
         return true;
     }
 
-    RVDateTime result() {
+    DateTime result() {
         if (kind_ == DateTimeKind::Time) {
             if (section_ == first()) return {};
             return makeTime(value(Hour), value(Minute), value(Second), value(Fraction));
@@ -145,11 +145,11 @@ class Reader {
 
 }  // namespace
 
-RVDateTime shrDateTimeParse(std::u16string_view text, DateTimeKind kind) {
+DateTime shrDateTimeParse(std::u16string_view text, DateTimeKind kind) {
     return Reader(text, kind, regionalOrder()).read();
 }
 
-RVDateTime shrDateTimeParseAlt(std::u16string_view text, DateTimeKind kind) {
+DateTime shrDateTimeParseAlt(std::u16string_view text, DateTimeKind kind) {
     std::u16string plain(trimSpace(text));
     if (kind != DateTimeKind::Time) {
         std::size_t digits = 0;
@@ -160,8 +160,8 @@ RVDateTime shrDateTimeParseAlt(std::u16string_view text, DateTimeKind kind) {
     return Reader(plain, kind, yearMonthDay).read();
 }
 
-RVDateTime parseDateTime(std::u16string_view text, DateTimeKind kind) {
-    RVDateTime value = shrDateTimeParse(text, kind);
+DateTime parseDateTime(std::u16string_view text, DateTimeKind kind) {
+    DateTime value = shrDateTimeParse(text, kind);
     return value.isNull() ? shrDateTimeParseAlt(text, kind) : value;
 }
 
@@ -177,7 +177,7 @@ std::u16string regionalDate(std::u16string_view year, std::u16string_view month,
 }
 
 template <class Char>
-void appendDateTime(std::basic_string<Char>& out, const RVDateTime& value, Char decimalMark,
+void appendDateTime(std::basic_string<Char>& out, const DateTime& value, Char decimalMark,
                     FractionDigits fraction) {
     std::array<Char, 32> text;
     auto to = text.begin();
@@ -210,15 +210,15 @@ void appendDateTime(std::basic_string<Char>& out, const RVDateTime& value, Char 
     out.append(text.begin(), to);
 }
 
-template void appendDateTime(std::string&, const RVDateTime&, char, FractionDigits);
-template void appendDateTime(std::u16string&, const RVDateTime&, char16_t, FractionDigits);
+template void appendDateTime(std::string&, const DateTime&, char, FractionDigits);
+template void appendDateTime(std::u16string&, const DateTime&, char16_t, FractionDigits);
 
-std::u16string shrDateTimeToText(const RVDateTime& value, DateTimeKind kind) {
+std::u16string shrDateTimeToText(const DateTime& value, DateTimeKind kind) {
     std::u16string text;
     if (kind == DateTimeKind::Time ? !value.hasTime() : !value.hasDate()) return text;
-    RVDateTime wanted = value;
-    if (kind == DateTimeKind::Time) wanted.year = RVDateTime::noDate;
-    if (kind == DateTimeKind::Date) wanted.hour = RVDateTime::noTime;
+    DateTime wanted = value;
+    if (kind == DateTimeKind::Time) wanted.year = DateTime::noDate;
+    if (kind == DateTimeKind::Date) wanted.hour = DateTime::noTime;
     if (kind == DateTimeKind::DateTime && !value.hasTime()) wanted.hour = wanted.minute = wanted.second = 0;
     appendDateTime(text, wanted, u':', FractionDigits::AlwaysSix);
     return text;

@@ -13,11 +13,11 @@ enum class DateTimeKind { DateTime = 1, Date = 2, Time = 3 };
 // Reads what people type, "7/4/03 10:30 pm" or "July 4, 2003", with day, month and year in the order of the
 // regional short date; four digits at the start are a year, followed by month and day. Years from 50 to 99
 // belong to the last century. A missing time is midnight; a missing or impossible date gives null.
-RVDateTime shrDateTimeParse(std::u16string_view text, DateTimeKind kind);
+DateTime shrDateTimeParse(std::u16string_view text, DateTimeKind kind);
 // Reads the forms that programs exchange, "20030704" and "2003-07-04T10:30:00.5", anywhere.
-RVDateTime shrDateTimeParseAlt(std::u16string_view text, DateTimeKind kind);
+DateTime shrDateTimeParseAlt(std::u16string_view text, DateTimeKind kind);
 // The first, and when it fails the second.
-RVDateTime parseDateTime(std::u16string_view text, DateTimeKind kind);
+DateTime parseDateTime(std::u16string_view text, DateTimeKind kind);
 
 // What stands behind the seconds.
 enum class FractionDigits : std::uint8_t {
@@ -27,11 +27,11 @@ enum class FractionDigits : std::uint8_t {
 };
 // A date, a time or both in ISO form: 2003-07-04 10:30:00.5. All such texts are written here.
 template <class Char>
-void appendDateTime(std::basic_string<Char>& out, const RVDateTime&, Char decimalMark, FractionDigits);
+void appendDateTime(std::basic_string<Char>& out, const DateTime&, Char decimalMark, FractionDigits);
 
 // "2003-07-04 10:30:00:000000" or one half of it: sortable, and read by every settings of the region. Empty
 // without the date or time asked for.
-std::u16string shrDateTimeToText(const RVDateTime& value, DateTimeKind kind);
+std::u16string shrDateTimeToText(const DateTime& value, DateTimeKind kind);
 
 // "07/04/2003" from its parts, in the order in which shrDateTimeParse reads it.
 std::u16string regionalDate(std::u16string_view year, std::u16string_view month, std::u16string_view day);

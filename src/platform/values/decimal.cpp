@@ -33,7 +33,7 @@ Wide powerOfTen(int exponent) {
     return powersOfTen[static_cast<std::size_t>(exponent)];
 }
 
-Wide magnitudeOf(const RVDecimal& value) {
+Wide magnitudeOf(const Decimal& value) {
     std::uint64_t low = 0, high = 0;
     std::memcpy(&low, value.magnitude.data(), 8);
     std::memcpy(&high, value.magnitude.data() + 8, 6);
@@ -41,16 +41,16 @@ Wide magnitudeOf(const RVDecimal& value) {
 }
 
 // A stored number may hold any byte there.
-int decimalsOf(const RVDecimal& value) {
-    return std::min<int>(value.decimals, RVDecimal::mostDecimals);
+int decimalsOf(const Decimal& value) {
+    return std::min<int>(value.decimals, Decimal::mostDecimals);
 }
 
 bool fits(Wide magnitude) {
     return magnitude >> magnitudeBits == 0;
 }
 
-RVDecimal store(Wide magnitude, int decimals, bool negative) {
-    RVDecimal result;
+Decimal store(Wide magnitude, int decimals, bool negative) {
+    Decimal result;
     auto low = static_cast<std::uint64_t>(magnitude), high = static_cast<std::uint64_t>(magnitude >> 64);
     std::memcpy(result.magnitude.data(), &low, 8);
     std::memcpy(result.magnitude.data() + 8, &high, 6);
@@ -118,8 +118,7 @@ Product withoutDigits(Product value, int count) {
 }
 
 // Stores a result; it may lose decimals to fit.
-RVDecimal fitted(const Product& value, int decimals, bool negative,
-                 int mostDecimals = RVDecimal::mostDecimals) {
+Decimal fitted(const Product& value, int decimals, bool negative, int mostDecimals = Decimal::mostDecimals) {
     if (decimals <= mostDecimals && value.high == 0 && fits(value.low)) {
         return store(value.low, decimals, negative);
     }
@@ -132,13 +131,13 @@ RVDecimal fitted(const Product& value, int decimals, bool negative,
     return {};
 }
 
-Product scaled(const RVDecimal& value, int decimals) {
+Product scaled(const Decimal& value, int decimals) {
     Wide magnitude = magnitudeOf(value);
     int more = decimals - decimalsOf(value);
     return more == 0 ? Product(magnitude) : Product(magnitude, powerOfTen(more));
 }
 
-RVDecimal sum(const RVDecimal& a, const RVDecimal& b, bool bNegative) {
+Decimal sum(const Decimal& a, const Decimal& b, bool bNegative) {
     if (a.isNull() || b.isNull()) return {};
     int decimals = std::max(decimalsOf(a), decimalsOf(b));
     Product left = scaled(a, decimals), right = scaled(b, decimals);
@@ -157,7 +156,7 @@ RVDecimal sum(const RVDecimal& a, const RVDecimal& b, bool bNegative) {
 
 // Reads a whole text, in one-byte or two-byte characters.
 template <class Char>
-RVDecimal parse(std::basic_string_view<Char> text, int mostDecimals) {
+Decimal parse(std::basic_string_view<Char> text, int mostDecimals) {
     std::size_t at = 0;
     auto next = [&] { return at < text.size() ? text[at] : Char(0); };
     auto isDigitNext = [&] { return next() >= '0' && next() <= '9'; };
@@ -204,38 +203,38 @@ RVDecimal parse(std::basic_string_view<Char> text, int mostDecimals) {
 }
 
 template <class Float>
-RVDecimal fromFloat(Float value) {
+Decimal fromFloat(Float value) {
     if (!std::isfinite(value)) return {};
     char text[32];
     auto end = std::to_chars(text, text + sizeof(text), value).ptr;
-    return parse(std::string_view(text, end), RVDecimal::mostDecimals);
+    return parse(std::string_view(text, end), Decimal::mostDecimals);
 }
 
 }  // namespace
 
-RVDecimal operator-(const RVDecimal& value) {
+Decimal operator-(const Decimal& value) {
     return value.isNull() ? value : store(magnitudeOf(value), decimalsOf(value), !value.isNegative());
 }
 
-RVDecimal abs(const RVDecimal& value) {
+Decimal abs(const Decimal& value) {
     return value.isNull() ? value : store(magnitudeOf(value), decimalsOf(value), false);
 }
 
-RVDecimal operator+(const RVDecimal& a, const RVDecimal& b) {
+Decimal operator+(const Decimal& a, const Decimal& b) {
     return sum(a, b, b.isNegative());
 }
 
-RVDecimal operator-(const RVDecimal& a, const RVDecimal& b) {
+Decimal operator-(const Decimal& a, const Decimal& b) {
     return sum(a, b, !b.isNegative());
 }
 
-RVDecimal operator*(const RVDecimal& a, const RVDecimal& b) {
+Decimal operator*(const Decimal& a, const Decimal& b) {
     if (a.isNull() || b.isNull()) return {};
     return fitted(Product(magnitudeOf(a), magnitudeOf(b)), decimalsOf(a) + decimalsOf(b),
                   a.isNegative() != b.isNegative());
 }
 
-RVDecimal operator/(const RVDecimal& a, const RVDecimal& b) {
+Decimal operator/(const Decimal& a, const Decimal& b) {
     if (a.isNull() || b.isNull()) return {};
     Wide divisor = magnitudeOf(b);
     if (divisor == 0) return {};
@@ -244,7 +243,7 @@ RVDecimal operator/(const RVDecimal& a, const RVDecimal& b) {
     int decimals = decimalsOf(a) - decimalsOf(b);
     // Long division, digit by digit, until it comes out even or no digit fits any more.
     constexpr Wide largest = (Wide(1) << magnitudeBits) - 1;
-    while (decimals < 0 || (rest != 0 && decimals < RVDecimal::mostDecimals)) {
+    while (decimals < 0 || (rest != 0 && decimals < Decimal::mostDecimals)) {
         Wide digit = rest * 10 / divisor;
         if (quotient > (largest - digit) / 10) {
             if (decimals < 0) return {};
@@ -258,7 +257,7 @@ RVDecimal operator/(const RVDecimal& a, const RVDecimal& b) {
     return fitted(Product(quotient), decimals, negative);
 }
 
-RVDecimal operator%(const RVDecimal& a, const RVDecimal& b) {
+Decimal operator%(const Decimal& a, const Decimal& b) {
     if (a.isNull() || b.isNull()) return {};
     Wide rest = magnitudeOf(a), divisor = magnitudeOf(b);
     if (divisor == 0) return {};
@@ -273,7 +272,7 @@ RVDecimal operator%(const RVDecimal& a, const RVDecimal& b) {
     return store(rest, decimals, a.isNegative());
 }
 
-int compare(const RVDecimal& a, const RVDecimal& b) {
+int compare(const Decimal& a, const Decimal& b) {
     if (a.isNull() || b.isNull()) return b.isNull() - a.isNull();
     if (a.isNegative() != b.isNegative()) return a.isNegative() ? -1 : 1;
     int decimals = std::max(decimalsOf(a), decimalsOf(b));
@@ -282,29 +281,29 @@ int compare(const RVDecimal& a, const RVDecimal& b) {
     return left < right ? -1 : left > right;
 }
 
-RVDecimal shrDecimalSetScale(const RVDecimal& value, int decimals) {
+Decimal shrDecimalSetScale(const Decimal& value, int decimals) {
     if (value.isNull()) return value;
-    decimals = std::clamp(decimals, 0, RVDecimal::mostDecimals);
+    decimals = std::clamp(decimals, 0, Decimal::mostDecimals);
     if (decimals <= decimalsOf(value)) {
         return fitted(Product(magnitudeOf(value)), decimalsOf(value), value.isNegative(), decimals);
     }
     return fitted(scaled(value, decimals), decimals, value.isNegative());
 }
 
-RVDecimal shrDecimalFromLong(std::int64_t value) {
+Decimal shrDecimalFromLong(std::int64_t value) {
     auto magnitude = static_cast<std::uint64_t>(value);
     return store(value < 0 ? 0 - magnitude : magnitude, 0, value < 0);
 }
 
-RVDecimal shrDecimalFromDouble(double value) {
+Decimal shrDecimalFromDouble(double value) {
     return fromFloat(value);
 }
 
-RVDecimal shrDecimalFromReal(float value) {
-    return value == std::numeric_limits<float>::max() ? RVDecimal() : fromFloat(value);
+Decimal shrDecimalFromReal(float value) {
+    return value == std::numeric_limits<float>::max() ? Decimal() : fromFloat(value);
 }
 
-double toDouble(const RVDecimal& value) {
+double toDouble(const Decimal& value) {
     if (value.isNull()) return std::numeric_limits<double>::max();
     NumberDigits digits = digitsOf(value);
     char text[64] = "-0.";
@@ -317,23 +316,23 @@ double toDouble(const RVDecimal& value) {
     return result;
 }
 
-RVDecimal shrDecimalFromText(std::u16string_view text) {
-    return parse(trimSpace(text), RVDecimal::mostDecimals);
+Decimal shrDecimalFromText(std::u16string_view text) {
+    return parse(trimSpace(text), Decimal::mostDecimals);
 }
 
-RVDecimal shrDecimalParseText(std::u16string_view text, int decimals) {
+Decimal shrDecimalParseText(std::u16string_view text, int decimals) {
     text = trimSpace(text);
     if (!text.empty() && isLetter(text.back())) text.remove_suffix(1);
-    return parse(text, std::clamp(decimals, 0, RVDecimal::mostDecimals));
+    return parse(text, std::clamp(decimals, 0, Decimal::mostDecimals));
 }
 
-std::u16string shrDecimalToText(const RVDecimal& value) {
+std::u16string shrDecimalToText(const Decimal& value) {
     std::u16string text;
     if (!value.isNull()) digitsOf(value).appendPlain(text);
     return text;
 }
 
-NumberDigits digitsOf(const RVDecimal& value) {
+NumberDigits digitsOf(const Decimal& value) {
     char text[40];
     constexpr std::uint64_t chunk = 10'000'000'000'000'000'000u;  // 10^19
     Wide magnitude = magnitudeOf(value);

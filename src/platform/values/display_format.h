@@ -34,8 +34,8 @@ std::u16string currencyFormat(bool negative);
 // text fill their places with zeros and blanks.
 std::uint32_t shrFormatDouble(std::u16string& out, std::u16string_view compiled, double value);
 std::uint32_t shrFormatReal(std::u16string& out, std::u16string_view compiled, float value);
-std::uint32_t shrFormatDecimal(std::u16string& out, std::u16string_view compiled, const RVDecimal& value);
-std::uint32_t shrFormatDateTime(std::u16string& out, std::u16string_view compiled, const RVDateTime& value);
+std::uint32_t shrFormatDecimal(std::u16string& out, std::u16string_view compiled, const Decimal& value);
+std::uint32_t shrFormatDateTime(std::u16string& out, std::u16string_view compiled, const DateTime& value);
 std::uint32_t shrFormatString(std::u16string& out, std::u16string_view compiled, std::u16string_view value);
 
 // These read a text back that a format wrote or that follows it, as edit masks need it. None when it doesn't
@@ -44,8 +44,8 @@ std::uint32_t shrFormatString(std::u16string& out, std::u16string_view compiled,
 // The number as plain text, "-12.5", or empty for null.
 std::optional<std::u16string> readByNumberFormat(std::u16string_view compiled, std::u16string_view text);
 // Parts that the format lacks are those of 1 January 1900, 0:00.
-std::optional<RVDateTime> readByDateTimeFormat(std::u16string_view compiled, std::u16string_view text,
-                                               DateTimeKind kind);
+std::optional<DateTime> readByDateTimeFormat(std::u16string_view compiled, std::u16string_view text,
+                                             DateTimeKind kind);
 // Without the literals of the format and without blanks at the end.
 std::optional<std::u16string> readByStringFormat(std::u16string_view compiled, std::u16string_view text);
 

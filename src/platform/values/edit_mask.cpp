@@ -18,14 +18,14 @@ DateTimeKind dateTimeKind(EditMask::Kind kind) {
 
 bool isSame(const EditMask::Value& a, const EditMask::Value& b) {
     if (a.index() != b.index()) return false;
-    if (auto* date = std::get_if<RVDateTime>(&a)) {
-        auto& other = std::get<RVDateTime>(b);
+    if (auto* date = std::get_if<DateTime>(&a)) {
+        auto& other = std::get<DateTime>(b);
         return shrDateTimeToText(*date, DateTimeKind::Date) == shrDateTimeToText(other, DateTimeKind::Date) &&
                shrDateTimeToText(*date, DateTimeKind::Time) == shrDateTimeToText(other, DateTimeKind::Time);
     }
     if (auto* text = std::get_if<std::u16string_view>(&a)) return *text == std::get<std::u16string_view>(b);
     if (auto* number = std::get_if<double>(&a)) return *number == std::get<double>(b);
-    if (auto* decimal = std::get_if<RVDecimal>(&a)) return *decimal == std::get<RVDecimal>(b);
+    if (auto* decimal = std::get_if<Decimal>(&a)) return *decimal == std::get<Decimal>(b);
     return true;
 }
 
@@ -69,12 +69,12 @@ EditMask::Value EditMask::valueOf(std::u16string_view plain) const {
             return value;
         }
         case Kind::Decimal: {
-            RVDecimal value = shrDecimalFromText(plain);
+            Decimal value = shrDecimalFromText(plain);
             if (value.isNull()) return {};
             return value;
         }
         default: {
-            RVDateTime value = parseDateTime(plain, dateTimeKind(kind_));
+            DateTime value = parseDateTime(plain, dateTimeKind(kind_));
             if (value.isNull()) return {};
             return value;
         }
@@ -100,13 +100,13 @@ void EditMask::format(std::u16string& out, const Value& value) const {
             break;
         }
         case Kind::Decimal: {
-            auto* decimal = std::get_if<RVDecimal>(&value);
-            shrFormatDecimal(out, compiled_, decimal ? *decimal : RVDecimal());
+            auto* decimal = std::get_if<Decimal>(&value);
+            shrFormatDecimal(out, compiled_, decimal ? *decimal : Decimal());
             break;
         }
         default: {
-            auto* date = std::get_if<RVDateTime>(&value);
-            shrFormatDateTime(out, compiled_, date ? *date : RVDateTime());
+            auto* date = std::get_if<DateTime>(&value);
+            shrFormatDateTime(out, compiled_, date ? *date : DateTime());
             break;
         }
     }

@@ -18,7 +18,7 @@ class EditMask {
  public:
     enum class Kind { Text = 1, Number, Date, Time, DateTime, Decimal };
     // Without a value it is null; a text is lent.
-    using Value = std::variant<std::monostate, std::u16string_view, double, RVDateTime, RVDecimal>;
+    using Value = std::variant<std::monostate, std::u16string_view, double, DateTime, Decimal>;
     struct Code {
         std::u16string display;
         std::u16string data;

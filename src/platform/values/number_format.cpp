@@ -475,7 +475,7 @@ std::optional<std::u16string> readByNumberFormat(std::u16string_view compiled, s
     return NumberReader(text, true).read(compiled, 1);
 }
 
-std::uint32_t shrFormatDecimal(std::u16string& out, std::u16string_view compiled, const RVDecimal& value) {
+std::uint32_t shrFormatDecimal(std::u16string& out, std::u16string_view compiled, const Decimal& value) {
     return NumberWriter(out, value.isNull() ? NumberDigits() : digitsOf(value), 0)
         .write(compiled, value.isNull());
 }

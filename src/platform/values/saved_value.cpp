@@ -17,10 +17,10 @@ SavedValue::SavedValue(const CellValue& value) {
             if constexpr (std::is_same_v<Content, std::u16string_view>) {
                 form = Form::Text;
                 text = content;
-            } else if constexpr (std::is_same_v<Content, RVDateTime>) {
+            } else if constexpr (std::is_same_v<Content, DateTime>) {
                 form = content.isNull() ? Form::Null : Form::Moment;
                 moment = content;
-            } else if constexpr (std::is_same_v<Content, RVDecimal>) {
+            } else if constexpr (std::is_same_v<Content, Decimal>) {
                 form = content.isNull() ? Form::Null : Form::Number;
                 number = toDouble(content);
                 decimal = content;

@@ -24,8 +24,8 @@ struct SavedValue {
     Form form = Form::Null;
     std::u16string_view text;
     double number = 0;
-    RVDecimal decimal;  // null for other numbers
-    RVDateTime moment;
+    Decimal decimal;  // null for other numbers
+    DateTime moment;
 };
 
 }  // namespace rowvane

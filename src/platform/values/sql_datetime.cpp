@@ -43,7 +43,7 @@ class Reader {
     std::size_t at_ = 0;
 };
 
-bool readDate(Reader& reader, RVDateTime& value) {
+bool readDate(Reader& reader, DateTime& value) {
     int year = reader.number(4);
     int month = reader.skip('-') ? reader.number(2) : -1;
     int day = reader.skip('-') ? reader.number(2) : -1;
@@ -51,7 +51,7 @@ bool readDate(Reader& reader, RVDateTime& value) {
     return value.hasDate();
 }
 
-bool readTime(Reader& reader, RVDateTime& value) {
+bool readTime(Reader& reader, DateTime& value) {
     int hour = reader.number(2);
     int minute = reader.skip(':') ? reader.number(2) : -1;
     int second = reader.skip(':') ? reader.number(2) : 0;
@@ -65,7 +65,7 @@ bool readTime(Reader& reader, RVDateTime& value) {
 
 }  // namespace
 
-std::optional<std::string> sqlDateTimeText(const RVDateTime& value) {
+std::optional<std::string> sqlDateTimeText(const DateTime& value) {
     const int year = value.year + 1900;
     if (value.hasDate() && (year < 0 || year > 9999)) return std::nullopt;
     std::string text;
@@ -73,9 +73,9 @@ std::optional<std::string> sqlDateTimeText(const RVDateTime& value) {
     return text;
 }
 
-std::optional<RVDateTime> readSqlDateTime(std::string_view text) {
+std::optional<DateTime> readSqlDateTime(std::string_view text) {
     Reader reader(text);
-    RVDateTime value;
+    DateTime value;
     bool hasDate = text.size() > 4 && text[4] == '-';
     if (hasDate && !readDate(reader, value)) return std::nullopt;
     if (hasDate && reader.atEnd()) return value;

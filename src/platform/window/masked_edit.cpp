@@ -130,8 +130,8 @@ void MaskedEdit::findPlaces() {
         if (one.size() != empty_.size() || one.size() >= longest) one.clear();
     } else if (kind_ == EditMask::Kind::Date || kind_ == EditMask::Kind::Time ||
                kind_ == EditMask::Kind::DateTime) {
-        RVDateTime late = shrDateTimeMake(1988, 12, 22, 22, 33, 44, 555555);
-        RVDateTime early = shrDateTimeMake(2001, 1, 1, 1, 1, 1, 111111);
+        DateTime late = shrDateTimeMake(1988, 12, 22, 22, 33, 44, 555555);
+        DateTime early = shrDateTimeMake(2001, 1, 1, 1, 1, 1, 111111);
         mask_.format(one, late);
         mask_.format(other, early);
         auto hasLetters = [](const std::u16string& text) {
@@ -154,7 +154,7 @@ void MaskedEdit::findDecimals() {
     decimals_.reset();
     if (kind_ != EditMask::Kind::Number && kind_ != EditMask::Kind::Decimal) return;
     std::u16string shown;
-    const RVDecimal third = shrDecimalFromText(u"0.3333333333");
+    const Decimal third = shrDecimalFromText(u"0.3333333333");
     mask_.format(shown, kind_ == EditMask::Kind::Number ? EditMask::Value(1.0 / 3) : EditMask::Value(third));
     constexpr std::size_t general = 10;
     const std::size_t digits = decimalsOf(shown);
@@ -291,13 +291,13 @@ void MaskedEdit::step(int steps) {
             break;
         }
         case EditMask::Kind::Decimal: {
-            auto decimal = std::get_if<RVDecimal>(&now);
+            auto decimal = std::get_if<Decimal>(&now);
             next = within((decimal ? *decimal : shrDecimalFromLong(0)) + shrDecimalFromLong(by));
             break;
         }
         case EditMask::Kind::Time: {
-            auto time = std::get_if<RVDateTime>(&now);
-            RVDateTime stepped = time ? *time : RVDateTime{.hour = 0};
+            auto time = std::get_if<DateTime>(&now);
+            DateTime stepped = time ? *time : DateTime{.hour = 0};
             constexpr int minutesOfDay = 24 * 60;
             int minutes =
                 ((stepped.hour * 60 + stepped.minute + by) % minutesOfDay + minutesOfDay) % minutesOfDay;
@@ -307,7 +307,7 @@ void MaskedEdit::step(int steps) {
             break;
         }
         default: {
-            auto date = std::get_if<RVDateTime>(&now);
+            auto date = std::get_if<DateTime>(&now);
             next = date ? shrDateAddDays(*date, by) : systemClock().now();
             break;
         }
@@ -318,11 +318,11 @@ void MaskedEdit::step(int steps) {
 void MaskedEdit::chooseDate() {
     if (hasStyle(ES_READONLY)) return;
     EditMask::Value now = value().value_or(EditMask::Value());
-    auto date = std::get_if<RVDateTime>(&now);
+    auto date = std::get_if<DateTime>(&now);
     DateRequest request = calendar_.value_or(DateRequest());
     request.field = window();
     request.day = date ? *date : systemClock().now();
-    std::optional<RVDateTime> chosen = currentUser().chooseDate(request);
+    std::optional<DateTime> chosen = currentUser().chooseDate(request);
     if (!chosen || !alive()) return;
     if (date) {  // only the day is new
         chosen->hour = date->hour;

@@ -106,7 +106,7 @@ struct HelpRequest {
 // The calendar of a date field, which opens below it on this day.
 struct DateRequest {
     WindowHandle field = {};
-    RVDateTime day = {};
+    DateTime day = {};
     bool alignRight = false;
     Color text = 0;
     Color titleText = 0;
@@ -131,7 +131,7 @@ class UserInterface {
     virtual std::optional<std::u16string> choosePrinter(WindowHandle, const std::u16string& /*current*/) {
         return std::nullopt;
     }
-    virtual std::optional<RVDateTime> chooseDate(const DateRequest&) { return std::nullopt; }
+    virtual std::optional<DateTime> chooseDate(const DateRequest&) { return std::nullopt; }
     // Printers of the desktop take a finished PDF.
     virtual bool hasPrinter(const std::u16string&) { return false; }
     virtual Status printFile(const std::u16string& /*printer*/, const std::string& /*path*/,

@@ -256,8 +256,8 @@ TEST_F(SqliteTest, WritesLiteralsThatReadBackTheSame) {
         {-1.5e-70, "-1.5e-70"},
         {4294967295u, "4294967295"},
         {shrDecimalFromText(u"-12.50"), "-12.5"},
-        {RVDateTime{.year = 126, .month = 2, .day = 9}, "'2026-03-09'"},
-        {RVDateTime{.microsecond = 250000, .hour = 8, .minute = 5}, "'08:05:00.250'"},
+        {DateTime{.year = 126, .month = 2, .day = 9}, "'2026-03-09'"},
+        {DateTime{.microsecond = 250000, .hour = 8, .minute = 5}, "'08:05:00.250'"},
     };
     for (const auto& test : cases) EXPECT_EQ(test.literal, toUtf8(database_->literal(test.value).value()));
     EXPECT_EQ(u"2147483648", database_->literal(2147483648.0, LargeNumbers::Plain));

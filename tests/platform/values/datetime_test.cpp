@@ -8,7 +8,7 @@ using namespace rowvane;
 
 namespace {
 
-std::tuple<int, int, int> ymd(const RVDateTime& value) {
+std::tuple<int, int, int> ymd(const DateTime& value) {
     return {value.hasDate() ? value.year + 1900 : 0, value.month + 1, value.day};
 }
 
@@ -36,17 +36,17 @@ TEST(DateTime, CountsDaysOverLeapYearsAndCenturies) {
         {{1, 1, 1}, 730119, {2000, 1, 1}},   {{31999, 12, 31}, 366, {32000, 12, 31}},
     };
     for (const Case& c : cases) {
-        RVDateTime from = shrDateTimeMake(std::get<0>(c.date), std::get<1>(c.date), std::get<2>(c.date));
-        RVDateTime to = shrDateAddDays(from, c.days);
+        DateTime from = shrDateTimeMake(std::get<0>(c.date), std::get<1>(c.date), std::get<2>(c.date));
+        DateTime to = shrDateAddDays(from, c.days);
         EXPECT_EQ(ymd(to), c.result);
         EXPECT_FALSE(to.hasTime());
         EXPECT_EQ(shrDateDaysAfter(to, from), c.days);
     }
-    RVDateTime date = shrDateTimeMake(2000, 1, 1, 8, 30, 0);
+    DateTime date = shrDateTimeMake(2000, 1, 1, 8, 30, 0);
     EXPECT_EQ(shrDateAddDays(date, -1).hour, 8);
     EXPECT_TRUE(shrDateAddDays(date, -800000).isNull());
     EXPECT_TRUE(shrDateAddDays(date, std::int64_t(1) << 40).isNull());
-    EXPECT_TRUE(shrDateAddDays(RVDateTime{.hour = 3}, 1).isNull());
+    EXPECT_TRUE(shrDateAddDays(DateTime{.hour = 3}, 1).isNull());
 }
 
 TEST(DateTime, KnowsDaysOfTheWeek) {
@@ -54,5 +54,5 @@ TEST(DateTime, KnowsDaysOfTheWeek) {
     EXPECT_EQ(shrDateDayOfWeek(shrDateTimeMake(2024, 2, 29)), 4);
     EXPECT_EQ(shrDayName(4), u"Thursday");
     EXPECT_EQ(shrDayName(7), u"");
-    EXPECT_EQ(shrDateSecondsAfter(RVDateTime{.hour = 0, .second = 5}, RVDateTime{.hour = 1}), -3595);
+    EXPECT_EQ(shrDateSecondsAfter(DateTime{.hour = 0, .second = 5}, DateTime{.hour = 1}), -3595);
 }

@@ -10,8 +10,8 @@ using namespace rowvane;
 namespace {
 
 std::string reread(std::u16string_view text, DateTimeKind kind,
-                   RVDateTime parse(std::u16string_view, DateTimeKind)) {
-    RVDateTime value = parse(text, kind);
+                   DateTime parse(std::u16string_view, DateTimeKind)) {
+    DateTime value = parse(text, kind);
     if (value.isNull()) return "null";
     EXPECT_EQ(value.hasDate(), kind != DateTimeKind::Time);
     EXPECT_EQ(value.hasTime(), kind != DateTimeKind::Date);

@@ -10,11 +10,11 @@ using namespace rowvane;
 
 namespace {
 
-RVDecimal dec(std::u16string_view text) {
+Decimal dec(std::u16string_view text) {
     return shrDecimalFromText(text);
 }
 
-std::string text(const RVDecimal& value) {
+std::string text(const Decimal& value) {
     return value.isNull() ? "null" : toUtf8(shrDecimalToText(value));
 }
 
@@ -57,12 +57,12 @@ TEST(Decimal, CalculatesExactlyAndRoundsWhatDoesNotFit) {
         {u"x", '+', u"1", "null"},
     };
     for (const Case& c : cases) {
-        RVDecimal a = dec(c.a), b = dec(c.b);
-        RVDecimal result = c.operation == '+'   ? a + b
-                           : c.operation == '-' ? a - b
-                           : c.operation == '*' ? a * b
-                           : c.operation == '/' ? a / b
-                                                : a % b;
+        Decimal a = dec(c.a), b = dec(c.b);
+        Decimal result = c.operation == '+'   ? a + b
+                         : c.operation == '-' ? a - b
+                         : c.operation == '*' ? a * b
+                         : c.operation == '/' ? a / b
+                                              : a % b;
         EXPECT_EQ(text(result), c.result) << toUtf8(c.a) << c.operation << toUtf8(c.b);
     }
 }
@@ -118,11 +118,11 @@ TEST(Decimal, ConvertsToOtherNumbersAndBack) {
     for (double value : {0.0, -2.675, 1e-7, 123456789.125, 0.1 + 0.2}) {
         EXPECT_EQ(toDouble(shrDecimalFromDouble(value)), value);
     }
-    EXPECT_EQ(toDouble(RVDecimal()), std::numeric_limits<double>::max());
+    EXPECT_EQ(toDouble(Decimal()), std::numeric_limits<double>::max());
 }
 
 TEST(Decimal, KeepsItsStoredForm) {
-    RVDecimal value = shrDecimalSetScale(dec(u"-2.5"), 2);
+    Decimal value = shrDecimalSetScale(dec(u"-2.5"), 2);
     EXPECT_EQ(value.magnitude[0], 250);
     EXPECT_EQ(value.flags, 1);
     EXPECT_EQ(value.decimals, 2);

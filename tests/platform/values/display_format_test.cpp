@@ -21,7 +21,7 @@ std::string formatted(std::u16string_view format, double value) {
     return toUtf8(out);
 }
 
-std::string formatted(std::u16string_view format, const RVDateTime& value) {
+std::string formatted(std::u16string_view format, const DateTime& value) {
     auto compiled = shrFormatCompileDateTime(format);
     if (!compiled) return "invalid";
     std::u16string out;
@@ -115,13 +115,13 @@ TEST(DisplayFormat, FollowsTheRegion) {
 }
 
 TEST(DisplayFormat, WritesDatesAndTimes) {
-    RVDateTime moment = shrDateTimeMake(2003, 7, 4, 0, 5, 9, 120000);
-    RVDateTime evening = shrDateTimeMake(1999, 12, 31, 23, 59, 59);
-    RVDateTime date = shrDateTimeMake(2003, 7, 4);
-    RVDateTime none;
+    DateTime moment = shrDateTimeMake(2003, 7, 4, 0, 5, 9, 120000);
+    DateTime evening = shrDateTimeMake(1999, 12, 31, 23, 59, 59);
+    DateTime date = shrDateTimeMake(2003, 7, 4);
+    DateTime none;
     struct Case {
         std::u16string_view format;
-        const RVDateTime& value;
+        const DateTime& value;
         const char* result;
     } cases[] = {
         {u"[shortdate] [time]", moment, "7/4/03 00:05:09"},

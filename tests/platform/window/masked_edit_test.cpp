@@ -120,7 +120,7 @@ TEST_F(MaskedEditTest, TheCalendarSetsTheDay) {
     click(window, {195, 5});  // nobody chooses
     EXPECT_EQ(text(), u"2003-07-04 12:30");
     struct Chooser : UserInterface {
-        std::optional<RVDateTime> chooseDate(const DateRequest& request) override {
+        std::optional<DateTime> chooseDate(const DateRequest& request) override {
             return shrDateAddDays(request.day, 1);
         }
     } person;
