@@ -79,7 +79,7 @@ int failed(RVInstance& instance, const Error& error) {
 
 int import(RVInstance& instance, const ::RVImportDescriptor* given) {
     if (instance.style == RVPresentationStyle::Crosstab) return RV_ERR_NO_REPORT;
-    std::optional<RVImportDescriptor> wanted;
+    std::optional<ImportSource> wanted;
     if (given)
         wanted = {std::u16string(textOf(given->source)),
                   given->flags,
@@ -88,7 +88,7 @@ int import(RVInstance& instance, const ::RVImportDescriptor* given) {
                   given->startColumn,
                   given->endColumn,
                   given->targetColumn};
-    return rvImportFile(instance, std::move(wanted));
+    return importRows(instance, std::move(wanted));
 }
 
 // Without a request the user is asked for the file.
@@ -96,7 +96,7 @@ int saveAs(RVInstance& instance, const ::RVSaveAsRequest* request, int code) {
     const ::RVSaveAsRequest ask = {nullptr, code, RV_UTF16LE};
     if (!request) request = &ask;
     auto saved =
-        rvSaveAs(instance, {std::u16string(textOf(request->fileName)), request->code, request->encoding});
+        saveRowsAs(instance, {std::u16string(textOf(request->fileName)), request->code, request->encoding});
     return saved ? *saved : failed(instance, saved.error());
 }
 
@@ -106,7 +106,7 @@ int print(RVInstance& instance, bool cancelDialog, Asks asks) {
     if (asks != Asks::Nobody && instance.parent) return RV_ERR_ROW;
     if (asks == Asks::Desktop && !askDesktopHowToPrint(instance)) return RV_ERR_ROW;
     if (asks == Asks::Dialog && !rvPrintDialog(instance)) return 0;
-    const Status printed = rvPrint(instance, {.cancelDialog = cancelDialog});
+    const Status printed = printReport(instance, {.cancelDialog = cancelDialog});
     if (printed) return 0;
     // Who was asked how to print wants to know why there is nothing.
     if (asks != Asks::Nobody && !instance.printRun.cancelled)
@@ -220,9 +220,9 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
                                    wParam != 0 ? TypedText::Leave : TypedText::Accept);
             });
         case RV_MSG_SET_SELECT:
-            return lParam ? rvSetSelectStatement(owner, text()) : RV_ERR_ROW;
+            return lParam ? setSelectStatement(owner, text()) : RV_ERR_ROW;
         case RV_MSG_RESELECT_ROW:
-            return withDataShown(owner, [&] { return rvReselectRow(owner, row); });
+            return withDataShown(owner, [&] { return reselectRow(owner, row); });
         case RV_MSG_IMPORT:
             return import(owner, reinterpret_cast<const ::RVImportDescriptor*>(lParam));
         case RV_MSG_SAVE_AS:
@@ -271,7 +271,7 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
         case RV_MSG_CLICKED_ROW:
             return clicked(instance).row;
         case RV_MSG_ACCEPT_TEXT:
-            return rvAcceptText(instance) ? RV_DONE : RV_ERR_ROW;
+            return acceptText(instance) ? RV_DONE : RV_ERR_ROW;
         case RV_MSG_SET_TAB_ORDER:
             return setColumnTabOrder(instance, static_cast<int>(wParam), row);
         case RV_MSG_COLUMN_BORDER:
@@ -297,7 +297,7 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
                 postMessage(WindowHandle::of(lParam), WM_CLOSE);
             return 0;
         case RV_MSG_CANCEL_PRINT:
-            return rvPrintCancel(instance) ? RV_DONE : RV_ERR_ROW;
+            return cancelPrinting(instance) ? RV_DONE : RV_ERR_ROW;
         default:
             return answerViewRequest(instance, message, wParam, lParam);
     }

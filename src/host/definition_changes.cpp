@@ -102,7 +102,7 @@ bool replaceTable(RVSyntaxContext& context) {
     retryPlaceholders(context);
     retrySort(instance, instance.table->source.sort);
     std::swap(instance.table, before);
-    rvShareDataOff(instance);
+    stopSharing(instance);
     // The table and its rows stay where they are: work that has just called a handler goes on with them.
     std::swap(*instance.table, *before);
     instance.table->takePlaceOfRows(*before);
@@ -164,7 +164,7 @@ bool createTableColumn(RVSyntaxContext& context) {
         retryPlaceholders(context);
         return true;
     }
-    rvShareDataOff(context.instance);  // the others don't have the column
+    stopSharing(context.instance);  // the others don't have the column
     table.addColumn(std::move(*column));
     if (isSelected) table.source.selected.push_back(table.columnCount());
     retryPlaceholders(context);  // its rule may name the column itself

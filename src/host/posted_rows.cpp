@@ -21,7 +21,8 @@ constexpr std::int32_t smallNumber = 6, wholeNumber = 7, otherWholeNumber = 8;  
 bool fits(std::int32_t kind, RVColumnType type) {
     switch (kind) {
         case RV_TEXT:
-            return type != RVColumnType::Timestamp && type != RVColumnType::Blob && type != RVColumnType::LargeValue;
+            return type != RVColumnType::Timestamp && type != RVColumnType::Blob &&
+                   type != RVColumnType::LargeValue;
         case RV_NUMBER:
         case smallNumber:
         case wholeNumber:
@@ -40,7 +41,7 @@ bool fits(std::int32_t kind, RVColumnType type) {
 
 // Months count from 1 here. A time has no date.
 std::optional<CellValue> readMoment(const void* value, std::int32_t kind) {
-    auto moment = std::bit_cast<RVDateTime>(*static_cast<const ::RVDateTime*>(value));
+    auto moment = std::bit_cast<DateTime>(*static_cast<const ::RVDateTime*>(value));
     if (kind != RV_TIME) {
         if (moment.month < 1) return std::nullopt;
         --moment.month;

@@ -12,7 +12,7 @@ namespace rowvane {
 
 namespace {
 
-RVRetrieveArgs::Value readValue(std::int32_t type, const void* value) {
+RetrieveArguments::Value readValue(std::int32_t type, const void* value) {
     if (!value) return {};
     switch (type) {
         case RV_TEXT:
@@ -20,16 +20,16 @@ RVRetrieveArgs::Value readValue(std::int32_t type, const void* value) {
         case RV_NUMBER:
             return *static_cast<const double*>(value);
         case RV_DECIMAL:
-            return std::bit_cast<RVDecimal>(*static_cast<const ::RVDecimal*>(value));
+            return std::bit_cast<Decimal>(*static_cast<const ::RVDecimal*>(value));
         default:
-            return std::bit_cast<RVDateTime>(*static_cast<const ::RVDateTime*>(value));
+            return std::bit_cast<DateTime>(*static_cast<const ::RVDateTime*>(value));
     }
 }
 
 // Nothing when the record makes no sense.
-std::optional<RVRetrieveArgs> readArguments(const ::RVRetrieveArgs& given) {
+std::optional<RetrieveArguments> readArguments(const ::RVRetrieveArgs& given) {
     if (given.count < 0 || (given.count > 0 && !given.arguments)) return std::nullopt;
-    RVRetrieveArgs args;
+    RetrieveArguments args;
     for (std::int32_t i = 0; i < given.count; ++i) {
         const ::RVRetrieveArgument& argument = given.arguments[i];
         bool list = argument.count >= 0;

@@ -37,7 +37,7 @@ std::int32_t saveRows(RVInstance& instance, const Requests& requests) {
     if (fileName.empty()) return RV_ERR_FAILED;
     const std::int32_t type = requests.number(u"Save", u"Type") + 1;
     const bool hasHeadings = requests.number(u"Save", u"Headings") != 0;
-    const auto saved = rvSaveAs(instance, {fileName, hasHeadings ? -type : type, RV_UTF16LE});
+    const auto saved = saveRowsAs(instance, {fileName, hasHeadings ? -type : type, RV_UTF16LE});
     return saved ? 0 : saved.error().code;
 }
 

@@ -15,7 +15,7 @@ int64_t rvWriteChangeBlob(RVHandle control, void** bytes, int32_t* rows) {
     if (rows) *rows = 0;
     return withRows(control, [=](RVInstance& instance) -> int64_t {
         try {
-            const ChangeBlob blob = rowvane::rvWriteChangeBlob(instance);
+            const ChangeBlob blob = rowvane::writeChangeBlob(instance);
             if (blob.rows == 0) return RV_ERR_ROW;
             *bytes = handOutBytes(blob.bytes);
             if (rows) *rows = blob.rows;
@@ -30,7 +30,7 @@ int32_t rvApplyChangeBlob(RVHandle control, const void* bytes, int64_t length) {
     return withRows(control, [=](RVInstance& instance) -> int32_t {
         if (!bytes) return RV_ERR_HANDLE;
         if (length <= 0) return RV_ERR_ROW;
-        return rowvane::rvApplyChangeBlob(
+        return rowvane::applyChangeBlob(
             instance, {static_cast<const std::byte*>(bytes), static_cast<std::size_t>(length)});
     });
 }

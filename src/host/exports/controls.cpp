@@ -103,7 +103,8 @@ bool rowvane::dataStoresGetWindows() {
 RVHandle rvCompile(const char16_t* definition, char16_t* error, void* host, void*) {
     return guarded([=]() -> RVHandle {
         std::u16string message;
-        auto instance = rowvane::rvCompile(textOf(definition), error ? &message : nullptr, servicesOf(host));
+        auto instance =
+            rowvane::compileDefinition(textOf(definition), error ? &message : nullptr, servicesOf(host));
         copyError(message, error);
         if (!instance) return nullptr;
         instance->hostContext = reinterpret_cast<std::uintptr_t>(host);
@@ -284,7 +285,7 @@ intptr_t rvWinProc(RVHandle window, uint32_t message, uintptr_t wParam, intptr_t
         if (!instance.window) return RV_ERR_HANDLE;
         const WindowHandle own(instance.window);
         followMouse(own, message, lParam);
-        return rowvane::rvWinProc(own, message, wParam, lParam);
+        return rowvane::windowProcedure(own, message, wParam, lParam);
     };
     return isQuestion(message) ? askControl(window, send) : withControl(window, send);
 }
@@ -314,7 +315,7 @@ int32_t rvSaveAsAsciiEx(RVHandle control, const char16_t* fileName, const char16
 
 int32_t rvCanChangeQryMode(RVHandle window, RVHandle control) {
     return askControl(either(control, window),
-                      [](RVInstance& instance) -> int32_t { return rowvane::rvCanChangeQryMode(instance); });
+                      [](RVInstance& instance) -> int32_t { return rowvane::canChangeQueryMode(instance); });
 }
 
 int32_t rvControlInfo() {

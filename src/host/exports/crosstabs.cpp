@@ -123,7 +123,7 @@ RVHandle rvCrosstabModifyDynamic(RVHandle crosstab, const RVCrosstabModel* model
 
 int32_t rvCrosstabDLG(RVHandle crosstab) {
     return withControl(crosstab,
-                       [](RVInstance& instance) -> int32_t { return rowvane::rvCrosstabDLG(instance); });
+                       [](RVInstance& instance) -> int32_t { return rowvane::runCrosstabDialog(instance); });
 }
 
 int32_t rvCrosstabNameLists(RVHandle crosstab, RVCrosstabNames** source, RVCrosstabNames** columns,

@@ -26,7 +26,7 @@ int moveTo(RVInstance& instance, int row, int column) {
     if (!onlyRow && (column < 0 || column > table.columnCount())) return RV_ERR_COLUMN;
     const int rowInDetail = (row - 1) % std::max(instance.rowsPerDetail, 1);
     if (!onlyRow && enterableColumn(instance, column, rowInDetail) == 0) return RV_ERR_NO_COLUMN_OBJECT;
-    if (!rvAcceptText(instance)) return RV_ERR_ROW;
+    if (!acceptText(instance)) return RV_ERR_ROW;
     if (onlyRow)
         rvSetCurrentRow(instance, row - 1);
     else

@@ -163,7 +163,7 @@ class ProgramDesktop final : public Desktop, public UserInterface {
                           question.headings == 1};
     }
 
-    std::optional<rowvane::RVDateTime> chooseDate(const DateRequest& request) override {
+    std::optional<rowvane::DateTime> chooseDate(const DateRequest& request) override {
         if (!program_.chooseDate) return std::nullopt;
         const WindowHandle owner = topLevelOf(request.field);
         const Rect above = windowRect(owner);
@@ -178,7 +178,7 @@ class ProgramDesktop final : public Desktop, public UserInterface {
             .titleColor = request.titleBackground,
             .day = std::bit_cast<::RVDateTime>(request.day)};
         if (program_.chooseDate(program_.context, &question) != 1) return std::nullopt;
-        return std::bit_cast<rowvane::RVDateTime>(question.day);
+        return std::bit_cast<rowvane::DateTime>(question.day);
     }
 
     bool setUpPrint(PrintRequest& request) override {

@@ -28,7 +28,7 @@ IRV_DataTemplateList* CreateImportDataList() {
 
 int32_t rvBuildXHTMLTemplate(RVHandle control, IRV_String** page, IRV_String** rules) {
     return withControl(control, [=](RVInstance& instance) -> int32_t {
-        const auto built = rvBuildXHTMLTemplate(instance);
+        const auto built = buildXhtmlTemplate(instance);
         if (!built || !page) return RV_ERR_HANDLE;
         *page = newText(built->page);
         if (rules) *rules = newText(built->rules);

@@ -44,7 +44,7 @@ RVColumnType columnType(int32_t type) {
     return std::ranges::count(known, type) > 0 ? static_cast<RVColumnType>(type) : RVColumnType::Char;
 }
 
-rowvane::RVSyntaxGenColumn columnOf(const ::RVSyntaxGenColumn& column) {
+rowvane::DescribedColumn columnOf(const ::RVSyntaxGenColumn& column) {
     auto text = [](const char16_t* given) { return std::u16string(textOf(given)); };
     return {.name = text(column.name),
             .alias = text(column.alias),
@@ -70,7 +70,7 @@ char16_t* rvSyntaxFromSQL(RVTransactionHandle transaction, const char16_t* selec
         if (!connection || !declared) return nullptr;
         if (connection->isBusy()) return copyError(Database::busyError().text, error), nullptr;
         const auto statement = select ? std::optional<std::u16string_view>(select) : std::nullopt;
-        auto written = rowvane::rvSyntaxFromSQL(connection, statement, std::move(*declared), textOf(style));
+        auto written = rowvane::syntaxFromSql(connection, statement, std::move(*declared), textOf(style));
         copyError(written ? written->complaint : written.error().text, error);
         return written ? handOut(written->definition) : nullptr;
     });
@@ -83,14 +83,14 @@ char16_t* rvSyntaxFromDesc(const ::RVSyntaxGenDesc* description, const char16_t*
         copyError(u"", error);
         auto declared = declaredArguments(arguments, count);
         if (!description || !declared) return nullptr;
-        rowvane::RVSyntaxGenDesc described{.columns = {},
-                                           .report = findControl(description->report),
-                                           .headingHeight = lengthOf(description->headingHeight),
-                                           .columnHeight = lengthOf(description->columnHeight)};
+        rowvane::ReportDescription described{.columns = {},
+                                             .report = findControl(description->report),
+                                             .headingHeight = lengthOf(description->headingHeight),
+                                             .columnHeight = lengthOf(description->columnHeight)};
         for (const ::RVSyntaxGenColumn& column : listOf(description->columns, description->columnCount))
             described.columns.push_back(columnOf(column));
         auto definition =
-            rowvane::rvSyntaxFromDesc(described, textOf(retrieve), std::move(*declared), textOf(style));
+            rowvane::syntaxFromDescription(described, textOf(retrieve), std::move(*declared), textOf(style));
         copyError(definition ? u"" : definition.error().text, error);
         return definition ? handOut(*definition) : nullptr;
     });
@@ -115,7 +115,7 @@ char16_t* rvInvokeCriteriaUpdate(RVHandle control) {
 char16_t* rvCriteriaSyntax(RVHandle control, const char16_t* select) {
     return askControl(control, [=](RVInstance& instance) -> char16_t* {
         if (!select) return nullptr;
-        const auto syntax = rowvane::rvCriteriaSyntax(instance, select);
+        const auto syntax = rowvane::criteriaSyntax(instance, select);
         return syntax ? handOut(*syntax) : nullptr;
     });
 }
@@ -124,7 +124,7 @@ int32_t rvCriteriaModifyReport(RVHandle control, RVHandle report) {
     return withControl(report, [=](RVInstance& shown) -> int32_t {
         const RVInstance* asked = findControl(control);
         if (!asked) return RV_ERR_HANDLE;
-        rowvane::rvCriteriaModifyReport(*asked, shown, CriteriaFor::MarkedColumns);
+        rowvane::modifyCriteriaReport(*asked, shown, CriteriaFor::MarkedColumns);
         return 0;
     });
 }
@@ -134,7 +134,7 @@ int32_t rvCriteriaDataSave(RVHandle control, RVHandle report) {
         RVInstance* asked = findControl(control);
         if (!asked) return RV_ERR_HANDLE;
         if (!acceptCriteria(*asked, shown)) return RV_ERR_ROW;
-        rowvane::rvCriteriaDataSave(*asked, shown);
+        rowvane::saveCriteria(*asked, shown);
         return 0;
     });
 }

@@ -20,7 +20,7 @@ intptr_t rvGraphSaveAsPdf(RVHandle control, const char16_t* name, const char16_t
         if (!graph || graph->kind() != RVGobKind::Graph || !file || !*file) return -1;
         const std::uint32_t id = instance.id;
         std::u16string before = std::exchange(instance.print.fileName, file);
-        const Status printed = rvPrint(instance, {.only = graph});
+        const Status printed = printReport(instance, {.only = graph});
         if (!findInstance(id)) return -1;
         instance.print.fileName = std::move(before);
         if (!printed) instance.messageText = printed.error().text;

@@ -21,10 +21,10 @@ struct ToProgram {
     RVFunctionValue operator()(std::monostate) const { return {}; }
     RVFunctionValue operator()(bool value) const { return {.type = RV_BOOLEAN, .number = value ? 1.0 : 0.0}; }
     RVFunctionValue operator()(double value) const { return {.type = RV_NUMBER, .number = value}; }
-    RVFunctionValue operator()(const rowvane::RVDecimal& value) const {
+    RVFunctionValue operator()(const rowvane::Decimal& value) const {
         return {.type = RV_DECIMAL, .decimal = std::bit_cast<::RVDecimal>(value)};
     }
-    RVFunctionValue operator()(const rowvane::RVDateTime& value) const {
+    RVFunctionValue operator()(const rowvane::DateTime& value) const {
         return {.type = value.hasDate() ? RV_DATETIME : RV_TIME,
                 .moment = std::bit_cast<::RVDateTime>(value)};
     }
@@ -40,13 +40,13 @@ HostVm::Value fromProgram(const RVFunctionValue& value) {
         case RV_TEXT:
             return value.text ? HostVm::Value(std::u16string(value.text)) : HostVm::Value();
         case RV_DECIMAL:
-            return std::bit_cast<rowvane::RVDecimal>(value.decimal);
+            return std::bit_cast<rowvane::Decimal>(value.decimal);
         case RV_BOOLEAN:
             return value.number != 0;
         case RV_TIME:
         case RV_DATE:
         case RV_DATETIME:
-            return std::bit_cast<rowvane::RVDateTime>(value.moment);
+            return std::bit_cast<rowvane::DateTime>(value.moment);
         default:
             return value.number;
     }

@@ -47,9 +47,9 @@ std::optional<CellValue> givenValue(int32_t type, const void* value) {
         case RV_DATETIME:
         case RV_DATE:
         case RV_TIME:
-            return std::bit_cast<rowvane::RVDateTime>(*static_cast<const ::RVDateTime*>(value));
+            return std::bit_cast<rowvane::DateTime>(*static_cast<const ::RVDateTime*>(value));
         case RV_DECIMAL:
-            return std::bit_cast<rowvane::RVDecimal>(*static_cast<const ::RVDecimal*>(value));
+            return std::bit_cast<rowvane::Decimal>(*static_cast<const ::RVDecimal*>(value));
         case RV_REAL:
             return *static_cast<const float*>(value);
         case RV_LONG:
@@ -224,8 +224,8 @@ int32_t rvSetItemULong(RVHandle control, int32_t row, int32_t column, const uint
 int32_t rvSetItemFromText(RVHandle control, int32_t row, int32_t column, int32_t buffer,
                           const char16_t* text) {
     return withRows(control, [=](RVInstance& instance) {
-        return rvSetItemFromText(instance, {row, column, buffer},
-                                 text ? std::optional<std::u16string_view>(text) : std::nullopt);
+        return setItemFromText(instance, {row, column, buffer},
+                               text ? std::optional<std::u16string_view>(text) : std::nullopt);
     });
 }
 int32_t rvSetItemNull(RVHandle control, int32_t row, int32_t column) {

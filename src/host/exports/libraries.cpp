@@ -53,7 +53,7 @@ RVHandle rvLoadLibrary(const char16_t* const* libraries, int32_t count, const ch
         std::vector<std::u16string> names;
         for (std::int32_t i = 0; i < count; ++i) names.emplace_back(textOf(libraries[i]));
         std::u16string error;  // null says that there is none
-        return handOver(rowvane::rvLoadLibrary(names, textOf(entry), &error, servicesOf(host)), host);
+        return handOver(rowvane::loadFromLibrary(names, textOf(entry), &error, servicesOf(host)), host);
     });
 }
 

@@ -12,14 +12,14 @@ char16_t* rvGenTableName(int32_t forText, int32_t copy, int32_t copies, const RV
     return guarded([=] {
         const GeneratedColumn described{textOf(column->name), textOf(column->table), column->computed != 0,
                                         column->keepsName != 0};
-        return handOut(rowvane::rvGenTableName(described, tables, number, {forText != 0, copy, copies}));
+        return handOut(rowvane::generateTableName(described, tables, number, {forText != 0, copy, copies}));
     });
 }
 
 char16_t* rvGenXTableName(int32_t forText, int32_t copy, int32_t copies, const char16_t* name,
                           int32_t number) {
     return guarded([=] {
-        return handOut(rowvane::rvGenXTableName(textOf(name), number, {forText != 0, copy, copies}));
+        return handOut(rowvane::generateXTableName(textOf(name), number, {forText != 0, copy, copies}));
     });
 }
 

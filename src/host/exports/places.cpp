@@ -136,6 +136,6 @@ int32_t rvFitColumn(RVHandle control, int32_t column, int32_t rows, int32_t forP
                     const char16_t* extraText) {
     return withControl(control, [=](RVInstance& instance) {
         const FontsOf fonts = forPrinter ? FontsOf::Printer : FontsOf::Screen;
-        return rvFitColumn(instance, column, rows, fonts, textOf(extraText));
+        return fitColumn(instance, column, rows, fonts, textOf(extraText));
     });
 }

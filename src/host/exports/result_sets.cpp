@@ -169,7 +169,7 @@ int describeColumns(RVResultSet& set, std::unique_ptr<RVInstance>& report, HostV
     context.output = u"release 10.5;\r\nrowvane()\r\nheader()\r\nsummary()\r\nfooter()\r\ndetail()\r\n";
     RVTable().writeSyntax(context);
     std::u16string error;
-    report = rvCompile(context.output, &error, host);
+    report = compileDefinition(context.output, &error, host);
     return report ? 0 : int{RV_ERR_HANDLE};
 }
 
@@ -179,7 +179,7 @@ std::optional<CellValue> valueOf(RVResultSet& set, int row, int column, RVColumn
     const auto moment = [&](auto get) -> std::optional<CellValue> {
         ::RVDateTime value{};
         if (get(&set, row, column, &value, &isNull) < 0) return std::nullopt;
-        return isNull ? CellValue() : CellValue(std::bit_cast<rowvane::RVDateTime>(value));
+        return isNull ? CellValue() : CellValue(std::bit_cast<rowvane::DateTime>(value));
     };
     switch (type) {
         case RVColumnType::Char: {
@@ -190,7 +190,7 @@ std::optional<CellValue> valueOf(RVResultSet& set, int row, int column, RVColumn
         case RVColumnType::Decimal: {
             ::RVDecimal value{};
             if (set.GetDecimal(&set, row, column, &value, &isNull) < 0) return std::nullopt;
-            return isNull ? CellValue() : CellValue(std::bit_cast<rowvane::RVDecimal>(value));
+            return isNull ? CellValue() : CellValue(std::bit_cast<rowvane::Decimal>(value));
         }
         case RVColumnType::DateTime:
             return moment(set.GetDateTime);

@@ -316,8 +316,9 @@ int32_t rvrte_print_info_set_margins(RVHandle window, int32_t left, int32_t righ
 }
 int32_t rvrte_print_preview_set(RVHandle window, int32_t isPreview) {
     return withControl(window, [=](RVInstance& instance) {
-        return int{rvModify(instance, isPreview ? u"rowvane.print.preview=yes" : u"rowvane.print.preview=no")
-                       .empty()};
+        return int{
+            modifyProperties(instance, isPreview ? u"rowvane.print.preview=yes" : u"rowvane.print.preview=no")
+                .empty()};
     });
 }
 int32_t rvrte_set_units(RVHandle window, int32_t measuringBase) {

@@ -61,24 +61,24 @@ int32_t rvRowsMove(RVHandle control, int32_t first, int32_t last, int32_t buffer
         RVInstance* to = findControl(target);
         if (!to || waitsForProgram(*to)) return RV_ERR_HANDLE;
         setUpIfNeeded(*to);
-        return rvRowsMove(source, {first, last, buffer}, *to, before, targetBuffer,
-                          flags & copy ? RowTransfer::Copy : RowTransfer::Move);
+        return moveRowRange(source, {first, last, buffer}, *to, before, targetBuffer,
+                            flags & copy ? RowTransfer::Copy : RowTransfer::Move);
     });
 }
 
 int32_t rvRowsDiscard(RVHandle control, int32_t first, int32_t last, int32_t buffer) {
     return withRows(control, [=](RVInstance& instance) {
-        return rvRowsDiscard(instance, {first, last, buffer});
+        return discardRowRange(instance, {first, last, buffer});
     });
 }
 
 int32_t rvClearOriginalValues(RVHandle control) {
-    return withRows(control, [](RVInstance& instance) { return rvClearOriginalValues(instance), 0; });
+    return withRows(control, [](RVInstance& instance) { return clearOriginalValues(instance), 0; });
 }
 
 int32_t rvSetDetailHeight(RVHandle control, int32_t first, int32_t last, int32_t height) {
-    return withControl(
-        control, [=](RVInstance& instance) { return rvSetDetailHeight(instance, first, last, height); });
+    return withControl(control,
+                       [=](RVInstance& instance) { return setDetailHeight(instance, first, last, height); });
 }
 
 int32_t rvShareData(RVHandle primary, RVHandle secondary) {
@@ -86,12 +86,12 @@ int32_t rvShareData(RVHandle primary, RVHandle secondary) {
         RVInstance* other = findControl(secondary);
         if (!other || waitsForProgram(*other)) return RV_ERR_HANDLE;
         setUpIfNeeded(*other);
-        return rvShareData(instance, *other);
+        return shareData(instance, *other);
     });
 }
 
 int32_t rvShareDataOff(RVHandle control) {
-    return withControl(control, [](RVInstance& instance) { return rvShareDataOff(instance), 0; });
+    return withControl(control, [](RVInstance& instance) { return stopSharing(instance), 0; });
 }
 
 int32_t rvFind(RVHandle control, const char16_t* expression, int32_t start, int32_t end) {

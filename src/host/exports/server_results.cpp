@@ -71,7 +71,7 @@ constexpr int decimalSize = 35;
 struct ServerMoment {
     std::int32_t days, time;  // since 1900, in 300ths of a second
 };
-ServerMoment serverMoment(const rowvane::RVDateTime& value) {
+ServerMoment serverMoment(const rowvane::DateTime& value) {
     using namespace std::chrono;
     const sys_days day = year(value.year + 1900) / month(value.month + 1u) / std::chrono::day(value.day);
     const std::int64_t seconds = (value.hour * 60 + value.minute) * 60 + value.second;

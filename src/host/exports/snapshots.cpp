@@ -186,7 +186,7 @@ int32_t rvSaveDataCopyStorage(RVStorage* target, RVStorage* source) {
 }
 
 int32_t rvGetHlxDataVersion(const char16_t* fileName) {
-    return guarded([=]() -> int32_t { return rowvane::rvGetHlxDataVersion(textOf(fileName)).value_or(-1); });
+    return guarded([=]() -> int32_t { return rowvane::snapshotDataVersion(textOf(fileName)).value_or(-1); });
 }
 
 int64_t rvSnapshotSaveToBlob(RVHandle control, void** bytes, int32_t* rows) {

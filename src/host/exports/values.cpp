@@ -22,7 +22,7 @@ std::u16string_view decimalsOf(std::u16string_view number) {
 int32_t rvDecimalFromText(const char16_t* text, ::RVDecimal* decimal) {
     return guarded([=]() -> int32_t {
         if (!text || !decimal) return RV_ERR_HANDLE;
-        const rowvane::RVDecimal value = shrDecimalFromText(text);
+        const rowvane::Decimal value = shrDecimalFromText(text);
         *decimal = std::bit_cast<::RVDecimal>(value);
         if (value.isNull()) return RV_ERR_FAILED;
         return decimalsOf(text) == decimalsOf(shrDecimalToText(value));
@@ -32,7 +32,7 @@ int32_t rvDecimalFromText(const char16_t* text, ::RVDecimal* decimal) {
 int32_t rvDecimalToText(const ::RVDecimal* decimal, char16_t* text, int32_t length) {
     return guarded([=]() -> int32_t {
         if (!decimal) return RV_ERR_HANDLE;
-        const auto value = std::bit_cast<rowvane::RVDecimal>(*decimal);
+        const auto value = std::bit_cast<rowvane::Decimal>(*decimal);
         const int32_t copied = copyText(shrDecimalToText(value), text, length);
         return copied < 0 ? copied : value.isNull() ? int32_t{RV_ERR_NULL} : int32_t{RV_DONE};
     });

@@ -87,7 +87,7 @@ class DataReader {
                 return finish(answer, {.type = RV_NUMBER, .number = found});
             }
             case RVColumnType::Decimal: {
-                RVDecimal found;
+                Decimal found;
                 const int answer = rvComputeItemGetDecimal(report, number, at, found);
                 return finish(answer, {.type = RV_DECIMAL,
                                        .number = found.isNull() ? 0 : toDouble(found),
@@ -99,7 +99,7 @@ class DataReader {
                 return finish(answer, textValue(found, memory_));
             }
             default: {
-                RVDateTime found;
+                DateTime found;
                 const int answer = rvComputeItemGetDateTime(report, number, at, found);
                 return finish(answer, {.type = static_cast<std::int32_t>(field->valueType()),
                                        .moment = std::bit_cast<::RVDateTime>(found)});

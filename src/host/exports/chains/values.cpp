@@ -81,7 +81,7 @@ std::optional<CellValue> wholeNumber(double number) {
 }
 
 std::optional<CellValue> numberFor(const RVFunctionValue& value, RVColumnType type) {
-    const auto decimal = std::bit_cast<RVDecimal>(value.decimal);
+    const auto decimal = std::bit_cast<Decimal>(value.decimal);
     const double number = value.type == RV_DECIMAL ? toDouble(decimal) : value.number;
     switch (type) {
         case RVColumnType::Decimal:
@@ -100,7 +100,7 @@ std::optional<CellValue> numberFor(const RVFunctionValue& value, RVColumnType ty
 }  // namespace
 
 std::optional<CellValue> itemValue(const RVFunctionValue& value, RVColumnType type) {
-    const auto moment = std::bit_cast<RVDateTime>(value.moment);
+    const auto moment = std::bit_cast<DateTime>(value.moment);
     switch (type) {
         case RVColumnType::Char:
             if (value.type != 0 && value.type != RV_TEXT) return std::nullopt;

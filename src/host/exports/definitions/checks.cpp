@@ -153,7 +153,7 @@ char16_t* rvInfoResourceNames(const char16_t* library, const char16_t* entry) {
         FunctionNames functions;
         const std::u16string libraries[] = {std::u16string(textOf(library))};
         std::u16string error, list;
-        const auto report = rvLoadLibrary(libraries, textOf(entry), &error, &functions);
+        const auto report = loadFromLibrary(libraries, textOf(entry), &error, &functions);
         if (!report) return handOut(list);
         for (const RVBand* band : report->bands())
             for (const auto& gob : band->objects())

@@ -28,13 +28,13 @@ int32_t changeAxis(RVGraphHandle graph, int32_t kind, Change change) {
     });
 }
 
-rowvane::RVDateTime momentOf(const ::RVDateTime& moment) {
-    return std::bit_cast<rowvane::RVDateTime>(moment);
+rowvane::DateTime momentOf(const ::RVDateTime& moment) {
+    return std::bit_cast<rowvane::DateTime>(moment);
 }
 
 int32_t readMoment(RVGraphHandle graph, int32_t kind, ::RVDateTime* moment, BGRValue BGRAxis::*bound) {
     return onAxis(graph, kind, -1, [=](const BGRAxis& axis) {
-        const rowvane::RVDateTime* found = (axis.*bound).moment();
+        const rowvane::DateTime* found = (axis.*bound).moment();
         return moment && found ? (*moment = std::bit_cast<::RVDateTime>(*found), 0) : -1;
     });
 }

@@ -42,7 +42,7 @@ Font fontOf(const BGRFont& record) {
 }
 
 ::RVDateTime momentOf(const BGRValue& value) {
-    return std::bit_cast<::RVDateTime>(value.moment() ? *value.moment() : RVDateTime());
+    return std::bit_cast<::RVDateTime>(value.moment() ? *value.moment() : DateTime());
 }
 
 // Settings that the record and the axis have in common, for both directions.
@@ -127,8 +127,8 @@ void setAxisValues(BGRGraph& graph, BGRAxis& axis, const BGRAxisValues& record) 
     if (!axis.autoscale) {
         axis.setRange(record.minimum, record.maximum);
         if (isMoment(axis.dataType))
-            axis.setMomentRange(std::bit_cast<RVDateTime>(record.minimumDateTime),
-                                std::bit_cast<RVDateTime>(record.maximumDateTime));
+            axis.setMomentRange(std::bit_cast<DateTime>(record.minimumDateTime),
+                                std::bit_cast<DateTime>(record.maximumDateTime));
     }
     axis.label = textOf(record.label);
     setDisplayAttributes(graph, axis.tickText, record.text);
@@ -136,7 +136,7 @@ void setAxisValues(BGRGraph& graph, BGRAxis& axis, const BGRAxisValues& record) 
 }
 
 std::optional<BGRValue> graphValue(const RVFunctionValue& value) {
-    RVDateTime moment = std::bit_cast<RVDateTime>(value.moment);
+    DateTime moment = std::bit_cast<DateTime>(value.moment);
     switch (value.type) {
         case 0:
             return BGRValue();
@@ -146,14 +146,14 @@ std::optional<BGRValue> graphValue(const RVFunctionValue& value) {
         case RV_ULONG:
             return BGRValue(value.number);
         case RV_DECIMAL:
-            return BGRValue(CellValue(std::bit_cast<RVDecimal>(value.decimal)));
+            return BGRValue(CellValue(std::bit_cast<Decimal>(value.decimal)));
         case RV_TEXT:
             return value.text ? BGRValue(std::u16string(value.text)) : BGRValue();
         case RV_DATE:
-            moment.hour = RVDateTime().hour;
+            moment.hour = DateTime().hour;
             return BGRValue(moment);
         case RV_TIME:
-            moment.year = RVDateTime().year;
+            moment.year = DateTime().year;
             return BGRValue(moment);
         case RV_DATETIME:
             return BGRValue(moment);

@@ -498,7 +498,7 @@ int32_t fngrSaveAs(RVGraphCall* call) {
 
 namespace {
 
-using From = rowvane::RVImportDescriptor;
+using From = rowvane::ImportSource;
 
 int32_t import(RVGraphCall* call, From::Flags from) {
     return change(call, On::OwnGraph, [=](Script& script) {

@@ -163,7 +163,7 @@ int32_t verifyFilter(RVHandle control, const char16_t* filter, int32_t* isValid,
 // --- Retrieval arguments
 
 struct HeldArguments : ::RVRetrieveArgs {
-    rowvane::RVRetrieveArgs values;
+    rowvane::RetrieveArguments values;
     std::vector<std::vector<const void*>> pointers;
     std::vector<RVRetrieveArgument> records;
 };
@@ -416,7 +416,8 @@ int32_t setGraphImageCallback(RVHandle handle, RVGraphImageCallback callback) {
             char16_t text[1024] = {};
             const bool isKept = callback(handle, picture.data(), picture.size(), graph.c_str(), row, text,
                                          static_cast<int32_t>(std::size(text))) != 0;
-            return isKept ? std::u16string(text, std::find(text, std::end(text) - 1, u'\0')) : std::u16string();
+            return isKept ? std::u16string(text, std::find(text, std::end(text) - 1, u'\0'))
+                          : std::u16string();
         };
     });
 }
@@ -448,12 +449,11 @@ constexpr RVExternalFunctions functions = {
         },
     .LoadDataFromStorage = loadData,
     .SetNotifyFunc = silentSlot<DS_SetNotifyFunc>,
-    .LoadLibrary =
-        [](const char16_t* const* libraries, int32_t count, const char16_t* entry, void* host,
-           RVHandle* control) -> int32_t {
-            give(control, rvLoadLibrary(libraries, count, entry, host));
-            return 1;
-        },
+    .LoadLibrary = [](const char16_t* const* libraries, int32_t count, const char16_t* entry, void* host,
+                      RVHandle* control) -> int32_t {
+        give(control, rvLoadLibrary(libraries, count, entry, host));
+        return 1;
+    },
     .LoadFile = [](const char16_t* fileName, void* host, RVHandle* control) -> int32_t {
         give(control, rvLoadFile(fileName, host));
         return 1;
