@@ -10,6 +10,7 @@
 #include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
 #include "data/query/query_mode.h"
+#include "data/retrieve/retrieve.h"
 #include "data/row_events.h"
 #include "data/sort.h"
 #include "expr/compile.h"
@@ -154,9 +155,16 @@ bool sortGroups(RVInstance& instance, std::int32_t level) {
 
 }  // namespace
 
+// Those that come at the moment are arranged when all are there.
+static bool hasAllRows(RVInstance& instance) {
+    return instance.table->transaction.fetching || retrieveRest(instance);
+}
+
 int rvTableSort(RVInstance& instance) {
-    if (instance.table->source.sort.empty() || instance.table->data().primary.empty()) return 0;
+    if (instance.table->source.sort.empty()) return 0;
     if (!instance.queryMode && !acceptText(instance)) return -1;
+    if (!hasAllRows(instance)) return -1;
+    if (instance.table->data().primary.empty()) return 0;
     return withDataShown(instance, [&] {
         renumberCurrentRow(instance, -1);  // the first row is another one now, also for the owner
         rvTableResort(instance);
@@ -206,6 +214,7 @@ void rvFilterApply(RVInstance& instance) {
 
 int rvTableFilter(RVInstance& instance) {
     if (!instance.queryMode && !acceptText(instance)) return -1;
+    if (instance.table->source.filter && !hasAllRows(instance)) return -1;
     return withDataShown(instance, [&] {
         rvFilterApply(instance);
         rvGroupsRecalc(instance);

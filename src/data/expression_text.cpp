@@ -5,8 +5,11 @@
 #include "core/definition/describe.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/program_call.h"
 #include "core/rows/table_block.h"
+#include "data/retrieve/retrieve.h"
 #include "expr/compile.h"
+#include "expr/depends.h"
 #include "expr/evaluate.h"
 #include "platform/settings.h"
 
@@ -80,6 +83,8 @@ std::u16string rvExprEvalText(RVInstance& instance, const RVExprNode& tree, std:
 std::optional<std::u16string> evaluateText(RVInstance& instance, std::u16string_view expression, int row) {
     const RVAttribute root = rvExprForRequest(instance, expression, RootKind::Any);
     if (!root) return std::nullopt;
+    const bool sumsUp = rvDependencies(instance).sums || (root->tree && rvExprHasAggregate(*root->tree));
+    if (sumsUp && instance.table && !waitsForProgram(instance)) (void)retrieveRest(instance);
     std::int32_t before = std::exchange(instance.evaluation.row, insideRows(instance, row - 1));
     std::u16string text = rvExprEvalText(instance, *root, instance.evaluation.row);
     instance.evaluation.row = before;

@@ -301,7 +301,7 @@ void PrintJob::showProgress(int page, int copy, int copies) {
 Status printReport(RVInstance& instance, const PrintOptions& options) {
     if (instance.parent) return Error{-1, u"The report is printed with the one that it belongs to."};
     if (instance.printRun.active) return Error{-1, u"The report is being printed already."};
-    rvRetrieveContinue(instance, MoreRows::All);
+    if (Status came = retrieveRest(instance); !came) return came;
     const std::uint32_t id = instance.id;
     Status printed = PrintJob(instance, options).run();
     if (!findInstance(id)) throw InstanceGone{id};  // its window got the focus back, and the owner was told
@@ -312,7 +312,7 @@ int rvPrintPageCount(RVInstance& instance) {
     RVPrinter chosen(instance);
     const std::unique_ptr<Printer> printer = chosen.GetPrinterDC();
     if (!printer || instance.printRun.active || instance.parent) return 0;
-    rvRetrieveContinue(instance, MoreRows::All);
+    if (!retrieveRest(instance)) return 0;
     const std::uint32_t id = instance.id;
     const PrintingState state(instance);
     const DeviceFacts& device = printer->canvas().device();

@@ -8,6 +8,7 @@
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
 #include "data/query/query_mode.h"
+#include "data/retrieve/retrieve.h"
 #include "paint/metafile.h"
 #include "platform/database/sql_text.h"
 #include "platform/files.h"
@@ -173,6 +174,8 @@ Result<std::int32_t> saveRowsAs(RVInstance& instance, const SaveRequest& request
     RVSaveAsArgs args(request);
     if (!ensureFileName(instance, args)) return Error{noFileName, u"There is no file name to save under."};
     const RVCursor waiting;
+    if (instance.table)
+        if (Status came = retrieveRest(instance); !came) return Error{-1, came.error().text};
     if (args.type == RV_SAVE_XML) return saveAsXml(instance, args);
     if (args.type == RV_SAVE_HTML_TABLE || args.type == RV_SAVE_HTML) {
         if (instance.style == RVPresentationStyle::RichText)

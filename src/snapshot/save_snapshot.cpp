@@ -15,6 +15,7 @@
 #include "crosstab/crosstab_root.h"
 #include "data/editing/drop_down_report.h"
 #include "data/exchange/row_state.h"
+#include "data/retrieve/retrieve.h"
 #include "data/transaction.h"
 #include "image/definition_image.h"
 #include "layout/nested_report.h"
@@ -276,6 +277,7 @@ Status saveDefinition(RVStorage& storage, std::u16string_view text, RVInstance* 
 
 Status SaveHLXToStorage(RVInstance& instance, RVStorage& storage, RowStates states) {
     if (!instance.table) return Error{-1, u"The report has no rows."};
+    if (Status came = retrieveRest(instance); !came) return came;
     const std::u16string text = describeReport(instance, u"rowvane.syntax");
     auto compiled = compileFor(instance, text);
     if (!compiled) return Error{-1, u"The definition of the report can't be written."};
@@ -293,6 +295,7 @@ Status SaveHLXToStorage(RVInstance& instance, RVStorage& storage, RowStates stat
 
 Status SaveDataToStorage(RVInstance& instance, RVStorage& storage, RowStates states) {
     if (!instance.table) return Error{RV_ERR_STORAGE, u"The report has no rows."};
+    if (Status came = retrieveRest(instance); !came) return came;
     InnerReports inner(instance, nullptr);
     return writeData(instance, storage, states, inner);
 }

@@ -225,6 +225,24 @@ void RowSet::exchangeRows(RowSet& other) {
     other.generation_ = nextGeneration();
 }
 
+std::unique_ptr<RowSet> RowSet::takeRows() {
+    auto taken = std::make_unique<RowSet>();
+    taken->cells_ = cells_;
+    taken->rowSize_ = rowSize_;
+    taken->blobColumns_ = blobColumns_;
+    exchangeRows(*taken);
+    return taken;
+}
+
+bool RowSet::giveBack(RowSet& taken) {
+    const auto isAlike = [](const Cell& a, const Cell& b) {
+        return a.type == b.type && a.offset == b.offset;
+    };
+    if (!std::ranges::equal(cells_, taken.cells_, isAlike)) return false;
+    exchangeRows(taken);
+    return true;
+}
+
 // --- Reading
 
 double RowSet::convertedNumber(const Cell& place, const std::byte* value) const {

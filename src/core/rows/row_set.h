@@ -75,6 +75,9 @@ class RowSet {
     void clear();
     // Takes the rows of a set with the same columns, which gets those that were here.
     void exchangeRows(RowSet& other);
+    // A set of its own for all rows. False when a set with other columns can't have them back.
+    std::unique_ptr<RowSet> takeRows();
+    bool giveBack(RowSet& taken);
     // Changes whenever ids start again, and differs between sets: who keeps something by row id compares it.
     std::uint64_t generation() const { return generation_; }
 

@@ -77,7 +77,7 @@ std::uint16_t statusOf(const RVTableBlock& table, const RVRowRecord& row) {
                                           (marks.isDeleted ? Deleted : 0) |
                                           (isKeyChanged(table, row) ? KeyChanged : 0));
     if (row.marks().isSaved) return table.data().hasUntoldValues(row) ? 0 : Updated;
-    return Modified;  // to what it was: nothing has to be written any more
+    return NotWanted;
 }
 
 void writeRow(RV_MI_DATA_BLOB& blob, const RVTableBlock& table, const RVRowRecord& row,
@@ -243,7 +243,9 @@ class RowMerger {
 
     void want(Place& place, const ChangeBlobReader::Record& record) {
         RVRowRecord& row = *place.row;
+        const bool wasSaved = row.marks().isSaved;
         if (row.isDeleted()) rows_.markBack(row);
+        rows_.hideSavedMarks(row);
         if (place.buffer != section_) {
             std::erase(*place.buffer, &row);
             place.buffer = section_;
@@ -265,7 +267,9 @@ class RowMerger {
                     isModified |= wantValue(row, column, value, isChanged);
             }
         }
-        rows_.setMarks(row, {.isNew = isNew, .isModified = isModified});
+        rows_.setMarks(row, {.isNew = isNew,
+                             .isModified = isModified,
+                             .isSaved = wasSaved && !isNew && !isModified});
     }
 
     // Answers whether it is another one than the database has.

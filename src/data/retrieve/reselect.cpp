@@ -91,7 +91,7 @@ int reselectRow(RVInstance& instance, int number) {
     if (auto executed = cursor->execute(); !executed) return fail(executed.error());
     auto fetched = cursor->fetch();
     if (!fetched) return fail(fetched.error());
-    if (*fetched == DbCursor::Fetched::End || !context.isRowThere())
+    if (*fetched == DbCursor::Fetched::End || !context.findRow())
         return fail({-3, stringOrNotice(text_id::RowChangedBeforeReselect)});
     rvReselectApplyRow(context, columns, cursor->row());
     return 1;

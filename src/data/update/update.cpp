@@ -96,16 +96,16 @@ bool writeRows(RVUpdateContext& context, RVBuffer buffer, StatementFor statement
     context.statement.insertsTogether = !ownerWants(context.instance, RVNotifyCode::SqlPreview) &&
                                         context.columns.identity == 0 && context.columns.timestamp == 0 &&
                                         !writesBlobs;
-    // An owner who looks at the statements may change the buffer.
-    for (std::size_t i = 0; i < rows.size(); ++i) {
-        const StatementKind kind = statementFor(*rows[i]);
+    for (int i = 0; i < std::ssize(rows); ++i) {
+        const StatementKind kind = statementFor(*rows[static_cast<std::size_t>(i)]);
         if (kind == StatementKind::Select) continue;
-        context.moveTo(buffer, static_cast<int>(i), kind);
+        context.moveTo(buffer, i, kind);
         transaction.updatedRow = context.at.index + 1;
         const bool written = kind == StatementKind::Delete   ? rvUpdateDeleteRow(context)
                              : kind == StatementKind::Insert ? rvUpdateInsertRow(context)
                                                              : rvUpdateChangedRow(context);
         if (!written || (writesBlobs && !writeDocuments(context))) return false;
+        i = context.at.index;  // an owner who looks at the statements may change the buffer
     }
     return context.statement.sendWaiting();
 }
@@ -184,7 +184,7 @@ bool write(RVUpdateContext& context, Counts& counts) {
     const Status undone = part.undo();
     if (!undone && statement.error.text.empty()) statement.error = undone.error();
     // People read the values, not the placeholders.
-    if (statement.hasPlaceholders() && context.isRowThere()) {
+    if (statement.hasPlaceholders() && context.findRow()) {
         const Error reason = std::exchange(statement.error, {});
         const std::u16string sent = statement.text;
         statement.useLiterals();

@@ -1,5 +1,6 @@
 #include "data/update/update_context.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "core/instance.h"
@@ -29,11 +30,15 @@ void RVUpdateContext::moveTo(RVBuffer buffer, int index, StatementKind kind) {
     at = {row, row->id, buffer, index, kind};
 }
 
-bool RVUpdateContext::isRowThere() const {
+bool RVUpdateContext::findRow() {
     const RVDataBuffer& all = rows.buffer(at.buffer);
-    const auto place = static_cast<std::size_t>(at.index);
-    return rows.generation() == generation_ && place < all.size() && all[place] == at.row &&
-           at.row->id == at.id;
+    const auto isMeant = [&](std::size_t place) {
+        return place < all.size() && all[place] == at.row && at.row->id == at.id;
+    };
+    if (rows.generation() != generation_) return false;
+    if (isMeant(static_cast<std::size_t>(at.index))) return true;
+    at.index = static_cast<int>(std::ranges::find(all, at.row) - all.begin());
+    return isMeant(static_cast<std::size_t>(at.index));
 }
 
 Sent rvUpdateShowOwner(RVUpdateContext& context) {
@@ -54,7 +59,7 @@ Sent rvUpdateShowOwner(RVUpdateContext& context) {
         statement.error = {-1, {}};
         return Sent::Failed;
     }
-    if (!context.isRowThere()) {
+    if (!context.findRow()) {
         statement.error = {-3, u"The row was moved or removed while it was written."};
         return Sent::Failed;
     }

@@ -35,8 +35,8 @@ class RVUpdateContext {
     RowToWrite at;
     RVRowRecord& row() const { return *at.row; }
     void moveTo(RVBuffer, int index, StatementKind);
-    // False when it is no longer at its place, after a call to the outside.
-    bool isRowThere() const;
+    // After a call to the outside: where it stands now. False when it left its buffer.
+    bool findRow();
 
     // What the update has written, until it is known whether that stays. None for a reselect.
     std::shared_ptr<WrittenRows> written;
