@@ -6,6 +6,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/program_call.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/retrieve/retrieve.h"
 #include "expr/compile.h"
@@ -85,10 +86,8 @@ std::optional<std::u16string> evaluateText(RVInstance& instance, std::u16string_
     if (!root) return std::nullopt;
     const bool sumsUp = rvDependencies(instance).sums || (root->tree && rvExprHasAggregate(*root->tree));
     if (sumsUp && instance.table && !waitsForProgram(instance)) (void)retrieveRest(instance);
-    std::int32_t before = std::exchange(instance.evaluation.row, insideRows(instance, row - 1));
-    std::u16string text = rvExprEvalText(instance, *root, instance.evaluation.row);
-    instance.evaluation.row = before;
-    return text;
+    const AtRow at(instance, insideRows(instance, row - 1));
+    return rvExprEvalText(instance, *root, instance.evaluation.row);
 }
 
 }  // namespace rowvane

@@ -16,6 +16,7 @@ void RowSet::countChange(RVRowRecord& row) {
 }
 
 void RowSet::markChanged(RVRowRecord& row) {
+    areOfDefinition = false;
     countChange(row);
     // Nobody writes what the database has lost.
     if (!row.marks_.isSaved)
@@ -55,6 +56,7 @@ void RowSet::deleteRow(RVRowRecord* row) {
 }
 
 void RowSet::markDeleted(RVRowRecord& row) {
+    areOfDefinition = false;
     hideSavedMarks(row);
     row.marks_ = {.isNew = row.isNew(), .isModified = row.isModified(), .isDeleted = true};
 }

@@ -166,12 +166,14 @@ void RowSet::copyRowsInto(RowMemory& target, std::size_t newRowSize) {
 
 RVRowRecord* RowSet::newRow(std::uint32_t id) {
     lastId_ = std::max(lastId_, id);
+    areOfDefinition = false;
     void* block = memory_.allocate(rowSize_);
     std::memset(static_cast<std::byte*>(block) + sizeof(RVRowRecord), 0, rowSize_ - sizeof(RVRowRecord));
     return new (block) RVRowRecord(id);
 }
 
 void RowSet::destroyRow(RVRowRecord* row) {
+    areOfDefinition = false;
     for (const Cell& place : cells_) {
         if (place.isText()) releaseValue(place, bytes(*row) + place.offset);
     }
@@ -201,6 +203,7 @@ void RowSet::clear() {
     memory_.releaseAll();
     knownTexts_.clear();
     origins.clear();
+    areOfDefinition = false;
     lastId_ = 0;
     generation_ = nextGeneration();
 }
@@ -213,6 +216,7 @@ void RowSet::exchangeRows(RowSet& other) {
     std::swap(filtered, other.filtered);
     std::swap(gone, other.gone);
     std::swap(origins, other.origins);
+    std::swap(areOfDefinition, other.areOfDefinition);
     std::swap(memory_, other.memory_);
     std::swap(memory_.leastChunk, other.memory_.leastChunk);  // a setting of the set
     std::swap(lastId_, other.lastId_);

@@ -63,6 +63,8 @@ class RowSet {
     // or other controls have to hear of it.
     RVDataBuffer gone;
 
+    // Whether the rows are those that the definition brought along, and none was changed since.
+    bool areOfDefinition = false;
     // From where the rows come that travelled between controls; empty until some did.
     RVRsmList origins;
 
