@@ -2,11 +2,11 @@
 
 #include <utility>
 
-#include "core/error_dialog.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/rows/table_block.h"
+#include "data/exchange/sharing.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
@@ -22,20 +22,12 @@ bool isGiven(const DbLogin& login) {
     return isServer || !login.database.empty() || !login.server.empty();
 }
 
+bool hasConnection(const RVInstance& instance) {
+    const RVTransaction& transaction = instance.table->transaction;
+    return transaction.bound || transaction.current || isGiven(transaction.login);
+}
+
 }  // namespace
-
-bool commitTransaction(RVInstance& instance) {
-    const std::shared_ptr<Database> database = instance.table->transaction.bound;
-    const Status committed = database ? database->commit() : ok();
-    if (committed) return true;
-    (void)database->rollback();
-    return reportDatabaseError(instance, text_id::NoChangesMade, committed.error(), {}, rvShowErrorDialog);
-}
-
-void rollbackTransaction(RVInstance& instance) {
-    if (const std::shared_ptr<Database> database = instance.table->transaction.bound)
-        (void)database->rollback();
-}
 
 TransactionMark::TransactionMark(RVInstance& instance, bool RVTransaction::*mark)
     : id_(instance.id), mark_(mark), before_(std::exchange(instance.table->transaction.*mark, true)) {}
@@ -87,13 +79,9 @@ bool tellDatabaseError(RVInstance& instance, int code, std::u16string text, std:
     transaction.errorCode = code;
     transaction.errorText = text;
     const ShownStatement shown(instance, statement);
-    NotifyWords& notify = instance.owner.notify;
-    notify.text = text;
-    notify.words[0] = code;
-    notify.words[2] = reinterpret_cast<std::intptr_t>(shown.text().c_str());
-    notify.words[3] = static_cast<std::intptr_t>(transaction.updatedBuffer);
-    notify.words[4] = transaction.updatedRow;
-    std::int32_t answer = notifyOwner(instance, RVNotifyCode::DatabaseError);
+    const std::int32_t answer =
+        notifyOwner(instance, RVNotifyCode::DatabaseError,
+                    {code, text, statement, transaction.updatedBuffer, transaction.updatedRow});
     if (answer == 0) show(instance, text);
     return false;
 }
@@ -109,6 +97,10 @@ bool isConnectionFree(RVInstance& instance) {
     if (!isBusy(transaction.bound) && !(usesCurrent && isBusy(transaction.current))) return true;
     const Error busy = Database::busyError();
     return tellDatabaseError(instance, busy.code, busy.text);
+}
+
+RVInstance& connectedControl(RVInstance& instance) {
+    return hasConnection(instance) ? instance : rowsOwner(instance);
 }
 
 std::shared_ptr<Database> openTransaction(RVInstance& instance) {
@@ -131,12 +123,11 @@ std::shared_ptr<Database> openTransaction(RVInstance& instance) {
 }
 
 bool hasTransaction(const RVInstance& instance) {
-    const RVTransaction& transaction = instance.table->transaction;
-    return transaction.bound || transaction.current || isGiven(transaction.login);
+    return hasConnection(instance) || hasConnection(rowsOwner(instance));
 }
 
 bool isRetrieving(const RVInstance& instance) {
-    const RVTransaction& transaction = instance.table->transaction;
+    const RVTransaction& transaction = rowsOwner(instance).table->transaction;
     return transaction.fetching || transaction.moreRows;
 }
 
@@ -144,6 +135,18 @@ void closeTransaction(RVInstance& instance) {
     RVTransaction& transaction = instance.table->transaction;
     transaction.closeCursor();
     transaction.current.reset();
+}
+
+Status commitTransaction(RVInstance& instance) {
+    const std::shared_ptr<Database> database = rowsOwner(instance).table->transaction.bound;
+    Status committed = database ? database->commit() : ok();
+    if (!committed) (void)database->rollback();
+    return committed;
+}
+
+Status rollbackTransaction(RVInstance& instance) {
+    const std::shared_ptr<Database> database = rowsOwner(instance).table->transaction.bound;
+    return database ? database->rollback() : ok();
 }
 
 DbType databaseType(RVColumnType type) {

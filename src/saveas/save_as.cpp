@@ -38,7 +38,7 @@ Result<std::int32_t> saveRowsAs(RVInstance& instance, const SaveRequest& request
     if (instance.table)
         if (Status came = retrieveRest(instance); !came) return Error{-1, came.error().text};
     const SaveFormat& format = saveFormat(args.type);
-    const bool isAccepted = instance.queryMode || acceptText(instance);
+    const bool isAccepted = acceptAllTexts(instance);
     if (!isAccepted && format.needsValidText) return Error{-1, u"The value that is being typed isn't valid."};
     const Status saved =
         format.save(instance, {format, args.fileName, args.headings, encodingOf(args.encoding)});

@@ -46,13 +46,9 @@ Sent rvUpdateShowOwner(RVUpdateContext& context) {
     UpdateStatement& statement = context.statement;
     if (!ownerWants(instance, RVNotifyCode::SqlPreview)) return Sent::Done;
     const ShownStatement shown(instance, statement.text);
-    NotifyWords& notify = instance.owner.notify;
-    notify.text = statement.text;
-    notify.words[0] = 3;
-    notify.words[1] = static_cast<std::intptr_t>(context.at.kind);
-    notify.words[3] = static_cast<std::intptr_t>(context.at.buffer);
-    notify.words[4] = context.at.index + 1;
-    const std::int32_t answer = notifyOwner(instance, RVNotifyCode::SqlPreview);
+    const RowToWrite& at = context.at;
+    const std::int32_t answer = notifyOwner(instance, RVNotifyCode::SqlPreview,
+                                            {3, at.kind, statement.text, at.buffer, at.index + 1});
     if (shown.text() != statement.text) statement.hasCondition = true;  // the owner's own business
     statement.text = shown.text();
     if (answer == 1) {
