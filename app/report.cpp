@@ -418,11 +418,7 @@ void Report::open() {
 }
 
 bool Report::save() {
-    constexpr std::uintptr_t takesTypedText = 1;
-    const bool isWritten = rvSendMessage(control_.get(), RV_MSG_UPDATE, takesTypedText, 0) == 0 &&
-                           rvTransactionCommit(transaction_.get(), nullptr) == 0;
-    if (!isWritten) rvTransactionRollback(transaction_.get(), nullptr);
-    return isWritten;
+    return rvRunAction(control_.get(), RV_ACTION_UPDATE) == RV_DONE;  // tells people why it can't
 }
 
 bool Report::hasHeadings(const std::string& file) {

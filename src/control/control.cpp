@@ -68,8 +68,9 @@ ReportView& RVRowvaneCtrl::view() {
     // While it prints, lengths are those of paper. Expressions may ask for the layout that is being made.
     if (!needsLayout_ || isLayingOut_ || instance_.printRun.active) return view_;
     if (waitsForProgram(instance_)) return view_;  // somebody may be at work with it
-    // The last page of a preview is that of the printed report.
-    if (instance_.print.preview) rvRetrieveContinue(instance_, MoreRows::All);
+    // The last page of a preview is that of the printed report, and sums are those of all rows.
+    if (isRetrieving(instance_) && (instance_.print.preview || needsAllRows(instance_)))
+        rvRetrieveContinue(instance_, MoreRows::All);
     // An expression may end the control, or without it the owner of the rows.
     struct Work {
         RVRowvaneCtrl& control;
@@ -110,7 +111,6 @@ ReportView& RVRowvaneCtrl::view() {
         rvVisibleRowsCompute(view_);
     }
     keepScrollPositions(*this);
-    instance_.evaluation.pages = &view_.layout;
     isLayingOut_ = keepsFirstRow_ = false;
     work.isDone = true;
     return view_;
@@ -341,10 +341,8 @@ void RVRowvaneCtrl::showEditorText(std::u16string_view text) {
 
 void RVRowvaneCtrl::takeFocus() {
     if (instance_.windowStyle & controlIsDropDown) return;  // people type in the cell above it
-    const std::uint32_t id = instance_.id;
     const WindowHandle focus = focusWindow();
     if (focus != window() && !isChild(window(), focus)) setFocus(window());
-    if (!findInstance(id)) throw InstanceGone{id};
     placeEditor();
 }
 

@@ -61,7 +61,6 @@ Size sizeOfFillingGraph(RVInstance& instance) {
 Result<RVMetafile> reportMetafile(RVInstance& instance, MetafileForm form, Size wanted) {
     constexpr std::int64_t tooLong = 32768;
     constexpr int margin = 8;
-    const std::uint32_t id = instance.id;
     const ShownRows rows(instance);
     const DeviceScaleScope scale(instance, screenResolution, screenResolution,
                                  DeviceScaleScope::Zoom::OfReport);
@@ -70,7 +69,6 @@ Result<RVMetafile> reportMetafile(RVInstance& instance, MetafileForm form, Size 
     const int textWidth =
         instance.style == RVPresentationStyle::RichText ? inchesOfText * screenResolution : 0;
     view.layout = layout(instance, {.width = textWidth});
-    if (!findInstance(id)) throw InstanceGone{id};
 
     PageFrame frame = view.layout.frame();
     const Size graph = sizeOfFillingGraph(instance);
