@@ -154,6 +154,7 @@ constexpr Meaning meanings[] = {
     {u"tabsequence", u": its place in the order of the Tab key; 0 when people don't get there"},
     {u"transparentcolor", u"the colour that isn't painted"},
     {u"tree.level", u"the icons of a level, from the outermost"},
+    {u"unbound", u"\"yes\" in a report that only holds others, which retrieve for themselves"},
     {u"units",
      u"0 units of the screen font, 1 pixels, 2 thousandths of an inch, 3 thousandths of a centimetre"},
     {u"updatewhere",
