@@ -94,6 +94,10 @@ bool reachesFurther(const Reach& one, const Reach& other) {
     return one.end > other.end + (other.isEmpty ? 1 : 0);
 }
 
+int middleOf(const Rect& rect) {
+    return rect.top + rect.height() / 2;
+}
+
 // Which row of its band an object shows, from 0.
 int rowInBand(const RVGob& gob) {
     return gob.kind() == RVGobKind::Column ? static_cast<const RVColumnGob&>(gob).rowInDetail - 1 : 0;
@@ -284,11 +288,11 @@ void RVSlidingObject::moveToNextPage(Placed& placed, std::size_t object, const P
         if (!isPlaced || beside.rect.top >= end) continue;
         const bool isReport = beside.gob->kind() == RVGobKind::Report && beside.gob->heightAutosize;
         const bool isCutText = placed.lineHeights[i] > 0 && page.cuts(beside.rect.top, beside.rect.bottom);
-        const bool isOnLine =
-            (other.top + other.bottom) / 2 >= designed.top && other.height() <= 2 * designed.height();
+        const bool isOnLine = middleOf(other) >= designed.top && other.height() <= 2 * designed.height();
         if (isOnLine && !isReport && !isCutText)
             moved.push_back(i);
-        else if (looksWellInParts(*beside.gob) && other.bottom > designed.top && hasFixedPlace(*beside.gob))
+        else if (looksWellInParts(*beside.gob) && other.bottom > middleOf(designed) &&
+                 hasFixedPlace(*beside.gob))
             frames.push_back(i);
     }
     Move move{.from = designed.top, .pageEnd = end, .by = 0};
