@@ -41,13 +41,12 @@ void forAllMembers(RVInstance& instance, Changed changed, int row, Work work) {
         if (changed == whatIsShown(instance)) work(instance);
         return;
     }
-    std::uint32_t caller = instance.id;
     forAllThatShow(instance, [&](RVInstance& member) {
         enterIntoLog(member, row);
         // Each control has criteria of its own.
-        if (changed == whatIsShown(member) && (changed == Changed::Data || member.id == caller)) work(member);
+        if (changed == whatIsShown(member) && (changed == Changed::Data || member.id == instance.id)) work(member);
     });
-    if (!findInstance(caller)) throw InstanceGone{caller};
+    stopIfEnded(instance);
 }
 
 void showItem(RVInstance& member, int row, int column) {
