@@ -623,6 +623,7 @@ TEST_F(Crosstab, KeepsWhatPeoplePutBesideIt) {
                   "Sales\nheader[1]\nsummary\nfooter")
             << when;
         EXPECT_EQ(shown(report, u"page_1.band"), "!") << "there is one, however many columns stand above it";
+        EXPECT_EQ(literalNumber(report.findObject(u"gr")->place.x), 60) << "columns go, the graph stays";
         const RVGob &title = *report.findObject(u"title"), &year = *report.headers[0]->objects().back();
         EXPECT_NE(&title, &year);
         for (auto& object : report.headers[0]->objects())
