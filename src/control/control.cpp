@@ -110,7 +110,6 @@ ReportView& RVRowvaneCtrl::view() {
         rvVisibleRowsCompute(view_);
     }
     keepScrollPositions(*this);
-    instance_.evaluation.pages = &view_.layout;
     isLayingOut_ = keepsFirstRow_ = false;
     work.isDone = true;
     return view_;
@@ -341,10 +340,8 @@ void RVRowvaneCtrl::showEditorText(std::u16string_view text) {
 
 void RVRowvaneCtrl::takeFocus() {
     if (instance_.windowStyle & controlIsDropDown) return;  // people type in the cell above it
-    const std::uint32_t id = instance_.id;
     const WindowHandle focus = focusWindow();
     if (focus != window() && !isChild(window(), focus)) setFocus(window());
-    if (!findInstance(id)) throw InstanceGone{id};
     placeEditor();
 }
 

@@ -6,6 +6,7 @@
 #include "core/instance_registry.h"
 #include "core/rows/table_block.h"
 #include "expr/depends.h"
+#include "expr/page_layout.h"
 #include "layout/label_sheet.h"
 #include "layout/rich_text_layout.h"
 #include "objects/tree_settings.h"
@@ -40,17 +41,7 @@ RVLayoutEngine::RVLayoutEngine(RVInstance& instance, const LayoutRequest& reques
 
 bool RVLayoutEngine::run() {
     // Measured texts may ask for their row and its page.
-    struct Restore {
-        std::uint32_t id;
-        const RVPageLayout* pages;
-        ~Restore() {
-            // A nested report that is retrieved may ask the user, and much can happen then.
-            RVInstance* instance = findInstance(id);
-            if (!instance) return;
-            instance->evaluation.pages = pages;
-        }
-    } restore{instance_.id, instance_.evaluation.pages};
-    instance_.evaluation.pages = &result_;
+    const PagesScope pages(instance_, result_);
 
     objects_.beginAt({});
     placeFrame();

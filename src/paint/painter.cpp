@@ -8,6 +8,7 @@
 #include "core/instance_registry.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
+#include "expr/page_layout.h"
 #include "layout/label_sheet.h"
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"
@@ -44,25 +45,6 @@ const RVBand& bandOf(const RVInstance& instance, const LayoutStrip& strip) {
     }
 }
 
-// While painting, expressions ask this layout for pages. They may call functions of the host, which may
-// destroy the control.
-class EvaluationScope {
- public:
-    EvaluationScope(RVInstance& instance, const RVLayout& layout)
-        : id_(instance.id), pages_(std::exchange(instance.evaluation.pages, &layout)) {}
-    ~EvaluationScope() {
-        RVInstance* instance = findInstance(id_);
-        if (!instance) return;
-        instance->evaluation.pages = pages_;
-    }
-    EvaluationScope(const EvaluationScope&) = delete;
-    EvaluationScope& operator=(const EvaluationScope&) = delete;
-
- private:
-    std::uint32_t id_;
-    const RVPageLayout* pages_;
-};
-
 bool isWithin(const Rect& inner, const Rect& outer) {
     return inner.left >= outer.left && inner.top >= outer.top && inner.right <= outer.right &&
            inner.bottom <= outer.bottom;
@@ -86,7 +68,7 @@ void RVPainter::paintPage(std::int32_t page) {
 }
 
 void RVPainter::paint(const Rect& update) {
-    const EvaluationScope evaluation(instance_, view_.layout);
+    const PagesScope pages(instance_, view_.layout);
     isFirstColumn_ = view_.layout.pageAt(view_.scrollY) % view_.layout.columns() == 0;
     for (Pane pane : {Pane::Left, Pane::Right}) {
         if (pane == Pane::Right && view_.splitX == 0) continue;

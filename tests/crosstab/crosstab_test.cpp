@@ -1,10 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include "control/window_procedure.h"
 #include "core/definition/compile.h"
 #include "core/expression.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "crosstab/cross_table.h"
 #include "crosstab/crosstab_change.h"
@@ -779,7 +782,8 @@ TEST_F(Crosstab, ComparesAValueWithItsTotals) {
 TEST_F(Crosstab, MayBeEndedByItsOwner) {
     auto instance = report(byYear, amountObjects);
     instance->owner.listener = [&](RVInstance&, RVNotifyCode code) {
-        if (code == RVNotifyCode::SqlPreview) instance.reset();
+        if (code == RVNotifyCode::SqlPreview) LibraryCall::end(std::move(instance));
     };
+    const LibraryCall call;
     EXPECT_THROW(rvTableRetrieve(*instance), InstanceGone);
 }

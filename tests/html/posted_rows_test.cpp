@@ -207,4 +207,11 @@ TEST(PostedChanges, TakeFromListsWhatTheyOffer) {
                   posted.answer)
             << toUtf8(posted.style);
     }
+    // A day is typed with fewer signs than it is sent.
+    PostedTo dates(
+        u"release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=date name=day "
+        u"dbname=\"d\")) "
+        u"data(2026-01-01) column(band=detail id=1 x=\"0\" y=\"0\" width=\"40\" height=\"18\" tabsequence=10 "
+        u"edit.limit=8)");
+    EXPECT_EQ(dates.post("(x 0)(5 )((ModifyRow 0 () ((1 0 '2026-12-31'))))"), 0);
 }

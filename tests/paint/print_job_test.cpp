@@ -9,6 +9,7 @@
 #include "control/window_procedure.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/program_call.h"
 #include "data/arrange.h"
 #include "platform/text/text.h"
 #include "platform/window/dialogs.h"
@@ -221,6 +222,7 @@ TEST_F(PrintJob, KeepsThePictureOfItsWindowWhileItWorks) {
 
     onPage_ = [&](RVInstance&, int) { destroyWindow(window); };
     fs::remove(file_);
+    const LibraryCall call;
     EXPECT_THROW((void)printReport(*instance), InstanceGone);
     EXPECT_TRUE(leftNothing());
 }
@@ -234,7 +236,8 @@ TEST_F(PrintJob, SurvivesOwnersThatChangeOrEndTheControl) {
     EXPECT_THAT(printedPages(), ElementsAre("1", "2", "3"));
 
     fs::remove(file_);
-    onPage_ = [&](RVInstance&, int) { instance.reset(); };
+    onPage_ = [&](RVInstance&, int) { LibraryCall::end(std::move(instance)); };
+    const LibraryCall call;
     EXPECT_THROW((void)printReport(*instance), InstanceGone);
     EXPECT_TRUE(leftNothing());
 }
