@@ -613,6 +613,16 @@ TEST_F(Crosstab, IsSavedWithALayoutForItsLists) {
     }
 }
 
+TEST_F(Crosstab, HeadingsHaveTheirRoom) {
+    const auto widthUnder = [&](std::u16string_view heading) {
+        auto instance = open(allSales, std::u16string(u"columns=\"").append(heading) +
+                                           u"\" rows=\"region\" values=\"sum(amount for crosstab)\"");
+        EXPECT_EQ(rvTableRetrieve(*instance), 2);
+        return literalNumber(instance->findObject(u"amount")->place.width);
+    };
+    EXPECT_GT(widthUnder(u"'The whole quarter ' + quarter"), widthUnder(u"quarter"));
+}
+
 TEST_F(Crosstab, KeepsWhatPeoplePutBesideIt) {
     auto instance = open(allSales, sumByYear, u"header(height=50) footer(height=30) ", true);
     instance =
