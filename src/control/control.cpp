@@ -68,8 +68,9 @@ ReportView& RVRowvaneCtrl::view() {
     // While it prints, lengths are those of paper. Expressions may ask for the layout that is being made.
     if (!needsLayout_ || isLayingOut_ || instance_.printRun.active) return view_;
     if (waitsForProgram(instance_)) return view_;  // somebody may be at work with it
-    // The last page of a preview is that of the printed report.
-    if (instance_.print.preview) rvRetrieveContinue(instance_, MoreRows::All);
+    // The last page of a preview is that of the printed report, and sums are those of all rows.
+    if (isRetrieving(instance_) && (instance_.print.preview || needsAllRows(instance_)))
+        rvRetrieveContinue(instance_, MoreRows::All);
     layOutNow();
     return view_;
 }

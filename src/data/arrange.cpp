@@ -11,6 +11,7 @@
 #include "data/editing/current_cell.h"
 #include "data/exchange/sharing.h"
 #include "data/query/query_mode.h"
+#include "data/retrieve/retrieve.h"
 #include "data/row_events.h"
 #include "data/sort.h"
 #include "expr/compile.h"
@@ -159,9 +160,15 @@ bool sortGroups(RVInstance& instance, std::int32_t level) {
     return true;
 }
 
+// Those that come at the moment are arranged when all are there.
+bool hasAllRows(RVInstance& instance) {
+    return instance.table->transaction.fetching || retrieveRest(instance);
+}
+
 int sort(RVInstance& instance) {
-    if (instance.table->source.sort.empty() || instance.table->data().primary.empty()) return 0;
-    if (!acceptAllTexts(instance)) return -1;
+    if (instance.table->source.sort.empty()) return 0;
+    if (!acceptAllTexts(instance) || !hasAllRows(instance)) return -1;
+    if (instance.table->data().primary.empty()) return 0;
     return withDataShown(instance, [&] {
         renumberCurrentRow(instance, -1);  // the first row is another one now, also for the owner
         rvTableResort(instance);
@@ -172,7 +179,7 @@ int sort(RVInstance& instance) {
 }
 
 int filter(RVInstance& instance) {
-    if (!acceptAllTexts(instance)) return -1;
+    if (!acceptAllTexts(instance) || (instance.table->source.filter && !hasAllRows(instance))) return -1;
     return withDataShown(instance, [&] {
         rvFilterApply(instance);
         rvGroupsRecalc(instance);

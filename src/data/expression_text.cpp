@@ -6,8 +6,10 @@
 #include "core/definition/describe.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/program_call.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
+#include "data/retrieve/retrieve.h"
 #include "expr/compile.h"
 #include "expr/depends.h"
 #include "expr/evaluate.h"
@@ -88,6 +90,8 @@ std::optional<std::u16string> evaluateText(RVInstance& instance, std::u16string_
         root = rvExprForRequest(instance, expression, RootKind::Any);
     }
     if (!root) return std::nullopt;
+    const bool sumsUp = rvDependencies(instance).sums || (root->tree && rvExprHasAggregate(*root->tree));
+    if (sumsUp && instance.table && !waitsForProgram(instance)) (void)retrieveRest(instance);
     const AtRow at(instance, insideRows(instance, row - 1));
     return rvExprEvalText(instance, *root, instance.evaluation.row);
 }

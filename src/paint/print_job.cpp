@@ -293,7 +293,7 @@ void PrintJob::showProgress(int page, int copy, int copies) {
 Status printReport(RVInstance& instance, const PrintOptions& options) {
     if (instance.parent) return Error{-1, u"The report is printed with the one that it belongs to."};
     if (instance.printRun.active) return Error{-1, u"The report is being printed already."};
-    rvRetrieveContinue(instance, MoreRows::All);
+    if (Status came = retrieveRest(instance); !came) return came;
     Status printed = PrintJob(instance, options).run();
     stopIfEnded(instance);  // its window got the focus back, and the owner was told
     return printed;
@@ -303,7 +303,7 @@ int rvPrintPageCount(RVInstance& instance) {
     RVPrinter chosen(instance);
     const std::unique_ptr<Printer> printer = chosen.GetPrinterDC();
     if (!printer || instance.printRun.active || instance.parent) return 0;
-    rvRetrieveContinue(instance, MoreRows::All);
+    if (!retrieveRest(instance)) return 0;
     ReportView view(instance);
     const PagesScope shown(instance, view.layout);
     const PrintingState state(instance);
