@@ -106,6 +106,18 @@ class Databases : public testing::TestWithParam<std::string> {
             all += "\n";
         }
     }
+    // A report whose select takes long, but only on this connection.
+    std::unique_ptr<RVInstance> slowReport(pid_t server) {
+        return report(
+            u"column=(type=char(9) name=a dbname=\"a\") retrieve=\"SELECT CASE pg_backend_pid() WHEN " +
+            fromUtf8(std::to_string(server)) + u" THEN CAST(pg_sleep(60) AS TEXT) ELSE 'a' END AS a\"");
+    }
+    void awaitSlowSelect(pid_t server) {
+        const auto mine = std::exchange(database, connect());
+        const std::u16string ask = u"SELECT wait_event FROM pg_stat_activity WHERE pid = ";
+        while (contents(ask + fromUtf8(std::to_string(server))) != "'PgSleep' \n") usleep(1000);
+        database = mine;
+    }
     std::unique_ptr<RVInstance> report(std::u16string_view table) {
         std::u16string error;
         auto instance = compileDefinition(
@@ -635,13 +647,17 @@ TEST_P(Databases, LeaveAStatementThatDoesNotEnd) {
     if (kind != "PostgreSQL") GTEST_SKIP() << "No process there serves a connection alone.";
     const pid_t server = std::stoi(contents(u"SELECT pg_backend_pid()"));
     run(u"CREATE TABLE kept (n INTEGER)");
-    auto instance = report(u"column=(type=char(9) name=a dbname=\"a\") retrieve=\"SELECT 'a'\"");
+    auto instance = slowReport(server);
     auto writer = database->openCursor();
     ASSERT_TRUE(writer->prepare(u"INSERT INTO kept VALUES (1)") && writer->execute());
     writer.reset();
     {
-        const SilentServer silent(server);
-        const Meanwhile cancel([&] { rvRetrieveCloseCursor(*instance); });
+        std::optional<SilentServer> silent;
+        const Meanwhile cancel([&] {
+            awaitSlowSelect(server);
+            silent.emplace(server);
+            rvRetrieveCloseCursor(*instance);
+        });
         EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 0) << errorOf(*instance);
         // Everybody goes on with another connection, but what was written is lost.
         EXPECT_EQ(rvTableRetrieve(*instance), 1) << errorOf(*instance);
@@ -659,11 +675,14 @@ TEST_P(Databases, LeaveAStatementThatDoesNotEnd) {
 TEST_P(Databases, EndAControlWhoseServerIsSilent) {
     if (kind != "PostgreSQL") GTEST_SKIP() << "No process there serves a connection alone.";
     const pid_t server = std::stoi(contents(u"SELECT pg_backend_pid()"));
-    auto instance = report(u"column=(type=char(9) name=a dbname=\"a\") retrieve=\"SELECT 'a'\"");
-    auto other = report(u"column=(type=char(9) name=a dbname=\"a\") retrieve=\"SELECT 'a'\"");
+    auto instance = slowReport(server), other = slowReport(server);
     {
-        const SilentServer silent(server);
-        const Meanwhile end([&] { instance.reset(); });
+        std::optional<SilentServer> silent;
+        const Meanwhile end([&] {
+            awaitSlowSelect(server);
+            silent.emplace(server);
+            instance.reset();
+        });
         EXPECT_THROW(rvTableRetrieve(*instance, nullptr, Messages::Process), InstanceGone);
         EXPECT_EQ(rvTableRetrieve(*other), 1) << errorOf(*other);
     }
