@@ -379,7 +379,7 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
     }
     grow(cell, least);
     if (isNew) showWindow(window_, true);
-    if (focusWindow() == control) moveFocus(window_);
+    if (focusWindow() == control) setFocus(window_);
 }
 
 void CellEditor::grow(const Rect& cell, int least) {
@@ -408,12 +408,6 @@ void CellEditor::outgrow(int height) {
         invalidateWindow(static_cast<WindowHandle>(view_.instance.window), Erase::No);
 }
 
-void CellEditor::moveFocus(WindowHandle window) const {
-    const std::uint32_t id = view_.instance.id;
-    setFocus(window);
-    if (!findInstance(id)) throw InstanceGone{id};
-}
-
 void CellEditor::close() {
     if (std::shared_ptr<InkEdit> ink = std::exchange(ink_, nullptr)) {
         object_ = nullptr;  // should the field outlive the call, it has lost its ink
@@ -428,7 +422,7 @@ void CellEditor::close() {
     sendMessage(editor, EM_GETSEL, reinterpret_cast<WParam>(&left_->start),
                 reinterpret_cast<LParam>(&left_->end));
     // The focus stays in the control.
-    if (focusWindow() == editor) moveFocus(static_cast<WindowHandle>(view_.instance.window));
+    if (focusWindow() == editor) setFocus(static_cast<WindowHandle>(view_.instance.window));
     destroyWindow(editor);
 }
 
@@ -529,12 +523,10 @@ bool CellEditor::finishWriting() {
 bool CellEditor::takeWriting() {
     const std::shared_ptr<InkEdit> ink = ink_;
     if (!ink) return false;
-    const std::uint32_t id = view_.instance.id;
     const std::u16string text = ink->text(view_.instance);
     if (text == windowText(window_) || (windowStyle(window_) & ES_READONLY)) return true;
     sendMessage(window_, EM_SETSEL, 0, -1);
     sendMessage(window_, EM_REPLACESEL, 1, reinterpret_cast<LParam>(text.c_str()));  // the owner hears of it
-    if (!findInstance(id)) throw InstanceGone{id};
     return true;
 }
 

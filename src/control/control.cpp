@@ -71,6 +71,22 @@ ReportView& RVRowvaneCtrl::view() {
     // The last page of a preview is that of the printed report, and sums are those of all rows.
     if (isRetrieving(instance_) && (instance_.print.preview || needsAllRows(instance_)))
         rvRetrieveContinue(instance_, MoreRows::All);
+    layOutNow();
+    return view_;
+}
+
+const RVPageLayout* RVRowvaneCtrl::pages() {
+    const bool isOld = needsLayout_ && !isLayingOut_ && !instance_.printRun.active;
+    // Rows neither come nor change their order in the middle of an expression, nor does anything else change.
+    const bool needsRows = findsGroups_ || (instance_.print.preview && isRetrieving(instance_));
+    if (isOld && !needsRows && !waitsForProgram(instance_)) {
+        const ProgramCall call(instance_);
+        layOutNow();
+    }
+    return view_.layout.isMade() ? &view_.layout : nullptr;
+}
+
+void RVRowvaneCtrl::layOutNow() {
     // An expression may end the control, or without it the owner of the rows.
     struct Work {
         RVRowvaneCtrl& control;
@@ -92,7 +108,7 @@ ReportView& RVRowvaneCtrl::view() {
         preview_->layOut(size_);
         isLayingOut_ = keepsFirstRow_ = false;
         work.isDone = true;
-        return view_;
+        return;
     }
     if (preview_) {  // back to the screen, with the rows that were on the sheet
         preview_.reset();
@@ -111,10 +127,8 @@ ReportView& RVRowvaneCtrl::view() {
         rvVisibleRowsCompute(view_);
     }
     keepScrollPositions(*this);
-    instance_.evaluation.pages = &view_.layout;
     isLayingOut_ = keepsFirstRow_ = false;
     work.isDone = true;
-    return view_;
 }
 
 std::optional<Point> RVRowvaneCtrl::onReport(Point at) {
@@ -342,10 +356,8 @@ void RVRowvaneCtrl::showEditorText(std::u16string_view text) {
 
 void RVRowvaneCtrl::takeFocus() {
     if (instance_.windowStyle & controlIsDropDown) return;  // people type in the cell above it
-    const std::uint32_t id = instance_.id;
     const WindowHandle focus = focusWindow();
     if (focus != window() && !isChild(window(), focus)) setFocus(window());
-    if (!findInstance(id)) throw InstanceGone{id};
     placeEditor();
 }
 

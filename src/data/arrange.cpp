@@ -17,6 +17,7 @@
 #include "expr/compile.h"
 #include "expr/depends.h"
 #include "expr/evaluate.h"
+#include "expr/page_layout.h"
 
 namespace rowvane {
 
@@ -103,6 +104,7 @@ std::int32_t levelThatBreaks(GroupKeys& keys, const RVExprEvalContext& context) 
 
 // The groups of the rows before this one are known.
 void findBreaksFrom(RVInstance& instance, std::int32_t first) {
+    const PagesScope pages(instance, onePage());
     std::vector<GroupBreaks::Start>& starts = instance.groupBreaks.starts;
     GroupKeys keys = groupKeys(instance);
     RVExprEvalContext context(instance, std::max(first - 1, 0));
@@ -209,6 +211,7 @@ bool rvFilterSet(RVInstance& instance, std::u16string_view text) {
 }
 
 void rvFilterApply(RVInstance& instance) {
+    const PagesScope pages(instance, onePage());
     RVTableBlock& table = *instance.table;
     RowSet& rows = table.data();
     const bool comeBack = std::exchange(table.source.filterChanged, false) && !rows.filtered.empty();
@@ -235,8 +238,10 @@ void rvFilterApply(RVInstance& instance) {
 }
 
 void rvGroupsRecalc(RVInstance& instance) {
+    const PagesScope pages(instance, onePage());
     findBreaks(instance);
-    if (instance.table->sharePrimary) return;  // the order of rows is their owner's
+    // The order of rows is their owner's. Those that arrive are put into theirs when all have come.
+    if (instance.table->sharePrimary || instance.table->transaction.fetching) return;
     bool isOtherOrder = false;
     for (std::size_t level = 0; level < instance.groups.size(); ++level) {
         if (instance.groups[level]->sort.empty() || instance.table->rowCount() == 0) continue;

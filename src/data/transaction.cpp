@@ -5,6 +5,7 @@
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/exchange/sharing.h"
 #include "platform/text/message_format.h"
@@ -61,9 +62,8 @@ void showMessageWithCaption(RVInstance& instance, std::u16string_view text, std:
     box.text = text;
     box.caption = caption;
     box.style = MessageBox::taskModal | MessageBox::exclamation;
-    std::uint32_t id = instance.id;
     showMessageBox(box);
-    if (!findInstance(id)) throw InstanceGone{id};
+    stopIfEnded(instance);
 }
 
 bool reportDatabaseError(RVInstance& instance, int message, const Error& reason,

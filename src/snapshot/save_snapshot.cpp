@@ -8,7 +8,6 @@
 
 #include "core/definition/compile.h"
 #include "core/instance.h"
-#include "core/instance_registry.h"
 #include "core/rows/snapshot_record.h"
 #include "core/rows/table_block.h"
 #include "crosstab/crosstab_requests.h"
@@ -95,8 +94,7 @@ class InnerReports {
  public:
     // Without a storage for definitions only the rows are written.
     InnerReports(RVInstance& outermost, RVStorage* definitions, RVStorage* documents = nullptr)
-        : outermost_(outermost.id),
-          isConnected_(hasTransaction(outermost) || snapshotOf(outermost)),
+        : isConnected_(hasTransaction(outermost) || snapshotOf(outermost)),
           definitions_(definitions),
           documents_(documents) {}
 
@@ -173,7 +171,6 @@ class InnerReports {
         std::uint64_t written = 0;
         for (std::int32_t row = 0; row < around.table->rowCount(); ++row) {
             RVInstance* report = isConnected_ ? nested.showRow(row) : nested.showRetrieved(row);
-            if (!findInstance(outermost_)) throw InstanceGone{outermost_};
             if (!nested.instance()) return ok();  // it can't be had here either
             if (!report && isConnected_)
                 return Error{RV_ERR_STORAGE, u"The rows of a nested report can't be read."};
@@ -210,7 +207,6 @@ class InnerReports {
         return status ? writeObject(*definitions_, numbered(element::object, number), *compiled) : status;
     }
 
-    const std::uint32_t outermost_;
     const bool isConnected_;
     RVStorage* const definitions_;
     RVStorage* const documents_;

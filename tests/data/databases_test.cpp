@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include <atomic>
 #include <chrono>
 #include <csignal>
@@ -16,6 +18,7 @@
 #include "core/definition/describe.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/row_edit.h"
@@ -637,8 +640,11 @@ TEST_P(Databases, LetPeopleWorkAndCancel) {
     EXPECT_EQ(rvTableRetrieve(*other), 1) << errorOf(*other);
 
     // Whoever ends the control ends the work.
-    const Meanwhile end([&] { instance.reset(); });
-    EXPECT_THROW(rvTableRetrieve(*instance, nullptr, Messages::Process), InstanceGone);
+    {
+        const LibraryCall call;
+        const Meanwhile end([&] { LibraryCall::end(std::move(instance)); });
+        EXPECT_THROW(rvTableRetrieve(*instance, nullptr, Messages::Process), InstanceGone);
+    }
     EXPECT_EQ(rvTableRetrieve(*other), 1) << errorOf(*other);
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
 }
@@ -678,12 +684,15 @@ TEST_P(Databases, EndAControlWhoseServerIsSilent) {
     auto instance = slowReport(server), other = slowReport(server);
     {
         std::optional<SilentServer> silent;
-        const Meanwhile end([&] {
-            awaitSlowSelect(server);
-            silent.emplace(server);
-            instance.reset();
-        });
-        EXPECT_THROW(rvTableRetrieve(*instance, nullptr, Messages::Process), InstanceGone);
+        {
+            const LibraryCall call;
+            const Meanwhile end([&] {
+                awaitSlowSelect(server);
+                silent.emplace(server);
+                LibraryCall::end(std::move(instance));
+            });
+            EXPECT_THROW(rvTableRetrieve(*instance, nullptr, Messages::Process), InstanceGone);
+        }
         EXPECT_EQ(rvTableRetrieve(*other), 1) << errorOf(*other);
     }
     // Nothing is left of the old connection once its server answers.

@@ -126,6 +126,7 @@ int setDetailHeight(RVInstance& instance, int first, int last, int height) {
     if (first < 1 || first > table.rowCount() || last < first) return RV_ERR_ROW;
     for (int row = first; row <= std::min(last, table.rowCount()); ++row)
         table.rowHeights[table.row(row - 1)->id] = std::max(height, 0);
+    table.log.everythingChanged();
     if (instance.view) instance.view->rowsReplaced();
     return 0;
 }

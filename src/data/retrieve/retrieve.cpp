@@ -5,7 +5,6 @@
 
 #include "core/control_view.h"
 #include "core/instance.h"
-#include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/program_call.h"
 #include "core/rows/at_row.h"
@@ -35,12 +34,13 @@ namespace {
 
 constexpr int allRows = std::numeric_limits<int>::max();
 
-// Answers whether more rows are wanted. The control may go meanwhile, and what it holds with it.
-bool processMessages(std::uint32_t id, std::shared_ptr<bool> cancelled) {
+// Answers whether more rows are wanted.
+bool processMessages(RVInstance& instance) {
+    bool& cancelled = *instance.table->transaction.cancelled;
     // A function that an expression calls may retrieve for another control.
-    if (!ProgramCall::isRunning() && !dispatchMessages()) *cancelled = true;
-    if (!findInstance(id)) throw InstanceGone{id};
-    return !*cancelled;
+    if (!ProgramCall::isRunning() && !dispatchMessages()) cancelled = true;
+    stopIfEnded(instance);
+    return !cancelled;
 }
 
 // The rows that came can be seen while people wait for others: each until the window is full, then whenever
@@ -56,12 +56,10 @@ void showRows(RVInstance& instance, std::size_t& seen) {
 std::unique_ptr<DbCursor> openCursor(RVInstance& instance, const std::shared_ptr<Database>& database) {
     if (!instance.table->transaction.processesMessages) return database->openCursor();
     return std::make_unique<BackgroundCursor>(
-        database, [id = instance.id, cancelled = instance.table->transaction.cancelled,
-                   seen = instance.table->data().primary.size()]() mutable {
-            RVInstance* waiting = findInstance(id);
-            if (waiting && !waiting->table->transaction.processesMessages) return true;
-            if (waiting) showRows(*waiting, seen);
-            return processMessages(id, cancelled);
+        database, [&instance, seen = instance.table->data().primary.size()]() mutable {
+            if (!instance.table->transaction.processesMessages) return true;
+            showRows(instance, seen);
+            return processMessages(instance);
         });
 }
 
@@ -76,7 +74,6 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
     RVTableBlock& table = *instance.table;
     RVTransaction& transaction = table.transaction;
     const std::vector<int>& columns = transaction.columns;
-    const std::uint32_t id = instance.id;
     const std::shared_ptr<Database> database = transaction.current;
     std::optional<BlobReader> blobs;
     if (showsBlobs(instance)) blobs.emplace(instance, *database);
@@ -113,7 +110,7 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
 
         if (messages == Messages::Hold) continue;
         rowArrived(instance);
-        if (!processMessages(id, transaction.cancelled) || !isShown()) break;
+        if (!processMessages(instance) || !isShown()) break;
         if (notifyOwner(instance, RVNotifyCode::RowRetrieved, {rows.primary.size()}) != 0) break;
         if (!transaction.cursor) break;
     }
@@ -150,14 +147,14 @@ bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messa
     *transaction.cancelled = false;
     transaction.processesMessages = messages == Messages::Process;
 
-    std::shared_ptr<Database> database = openTransaction(instance);
-    if (!database) return false;
     // The reports in a composite retrieve for themselves; they need a row to stand on.
     if (table.source.kind == RVTableSource::Kind::Unbound &&
         instance.style == RVPresentationStyle::Composite) {
         table.data().primary.push_back(table.data().newRow());
         return true;
     }
+    std::shared_ptr<Database> database = openTransaction(instance);
+    if (!database) return false;
     bool asks = false;
     for (int column = 1; column <= table.columnCount(); ++column)
         asks |= table.source.kind == RVTableSource::Kind::Retrieve && table.column(column).criteriaDialog;
@@ -349,9 +346,8 @@ int rvTableRetrieve(RVInstance& instance, const RetrieveArguments* args, Message
 }
 
 bool rvRetrieveContinue(RVInstance& instance, MoreRows wanted) {
-    const std::uint32_t id = instance.id;
     const bool fetched = fetchMore(rowsOwner(instance), wanted);
-    if (!findInstance(id)) throw InstanceGone{id};  // its own host heard of the rows
+    stopIfEnded(instance);  // its own host heard of the rows
     return fetched;
 }
 
