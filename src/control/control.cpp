@@ -62,7 +62,6 @@ bool RVRowvaneCtrl::isDataStore() const {
 }
 
 // --- Laying out
-// -----------------------------------------------------------------------------------------------
 
 ReportView& RVRowvaneCtrl::view() {
     // While it prints, lengths are those of paper. Expressions may ask for the layout that is being made.
@@ -71,6 +70,22 @@ ReportView& RVRowvaneCtrl::view() {
     // The last page of a preview is that of the printed report, and sums are those of all rows.
     if (isRetrieving(instance_) && (instance_.print.preview || needsAllRows(instance_)))
         rvRetrieveContinue(instance_, MoreRows::All);
+    layOutNow();
+    return view_;
+}
+
+const RVPageLayout* RVRowvaneCtrl::pages() {
+    const bool isOld = needsLayout_ && !isLayingOut_ && !instance_.printRun.active;
+    // Rows neither come nor change their order in the middle of an expression, nor does anything else change.
+    const bool needsRows = findsGroups_ || (instance_.print.preview && isRetrieving(instance_));
+    if (isOld && !needsRows && !waitsForProgram(instance_)) {
+        const ProgramCall call(instance_);
+        layOutNow();
+    }
+    return view_.layout.isMade() ? &view_.layout : nullptr;
+}
+
+void RVRowvaneCtrl::layOutNow() {
     // An expression may end the control, or without it the owner of the rows.
     struct Work {
         RVRowvaneCtrl& control;
@@ -92,7 +107,7 @@ ReportView& RVRowvaneCtrl::view() {
         preview_->layOut(size_);
         isLayingOut_ = keepsFirstRow_ = false;
         work.isDone = true;
-        return view_;
+        return;
     }
     if (preview_) {  // back to the screen, with the rows that were on the sheet
         preview_.reset();
@@ -113,7 +128,6 @@ ReportView& RVRowvaneCtrl::view() {
     keepScrollPositions(*this);
     isLayingOut_ = keepsFirstRow_ = false;
     work.isDone = true;
-    return view_;
 }
 
 std::optional<Point> RVRowvaneCtrl::onReport(Point at) {
@@ -279,7 +293,6 @@ bool RVRowvaneCtrl::SelectCells(std::u16string_view text) {
 }
 
 // --- Messages
-// -------------------------------------------------------------------------------------------------
 
 Region RVRowvaneCtrl::Paint(Canvas& canvas, const std::optional<Rect>& area) {
     if (instance_.printRun.active) return {};  // what is there stays

@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "core/attributes/value_text.h"
+#include "core/control_view.h"
 #include "core/definition/describe.h"
 #include "core/expression.h"
 #include "core/instance.h"
@@ -82,7 +83,12 @@ std::u16string rvExprEvalText(RVInstance& instance, const RVExprNode& tree, std:
 }
 
 std::optional<std::u16string> evaluateText(RVInstance& instance, std::u16string_view expression, int row) {
-    const RVAttribute root = rvExprForRequest(instance, expression, RootKind::Any);
+    RVAttribute root = rvExprForRequest(instance, expression, RootKind::Any);
+    // Its groups and pages may be old. The owner who hears of new ones may change what the expression names.
+    if (root && root->tree && instance.view && !rvExprIsOfRow(*root->tree, instance)) {
+        instance.view->bringUpToDate();
+        root = rvExprForRequest(instance, expression, RootKind::Any);
+    }
     if (!root) return std::nullopt;
     const bool sumsUp = rvDependencies(instance).sums || (root->tree && rvExprHasAggregate(*root->tree));
     if (sumsUp && instance.table && !waitsForProgram(instance)) (void)retrieveRest(instance);

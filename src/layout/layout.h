@@ -74,6 +74,7 @@ struct PageFrame {
 // answered by a search, never by a walk. The instance has to outlive it.
 class RVLayout : public RVPageLayout {
  public:
+    bool isMade() const { return instance_ != nullptr; }
     const PageFrame& frame() const { return frame_; }
     // In the order from top to bottom, which is also that of the rows.
     std::span<const LayoutStrip> strips() const { return strips_; }

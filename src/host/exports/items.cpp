@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "core/attributes/value_text.h"
+#include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/at_row.h"
@@ -19,11 +20,17 @@ using namespace rowvane;
 
 namespace {
 
+// Computed fields may sum up groups that a change has moved.
+void prepareToRead(RVInstance& instance, const ItemPlace& place) {
+    if (place.column >= firstComputedField && instance.view) instance.view->bringUpToDate();
+}
+
 template <typename Value, typename Given>
 int32_t getItem(RVHandle control, const ItemPlace& place, Given* given,
                 int (*get)(RVInstance&, const ItemPlace&, Value&)) {
     return askControl(control, [&](RVInstance& instance) -> int32_t {
         if (!given) return RV_ERR_HANDLE;
+        prepareToRead(instance, place);
         Value value;
         int answer = get(instance, place, value);
         if (answer == 0) *given = std::bit_cast<Given>(value);
@@ -73,8 +80,9 @@ int formattedText(RVInstance& instance, const ItemPlace& place, const char16_t* 
 
 // How long a text is, or why there is none. Null is an empty one.
 template <typename Read>
-int32_t lengthOf(RVHandle control, Read read) {
+int32_t lengthOf(RVHandle control, const ItemPlace& place, Read read) {
     return askControl(control, [&](RVInstance& instance) -> int32_t {
+        prepareToRead(instance, place);
         std::u16string text;
         const int answer = read(instance, text);
         return answer == 0 ? static_cast<int32_t>(text.size()) : answer;
@@ -101,6 +109,7 @@ int32_t rvGetItemStringLong(RVHandle control, int32_t row, int32_t column, char1
     return askControl(control, [=](RVInstance& instance) -> int32_t {
         if (!text || length < 1) return RV_ERR_HANDLE;
         const ItemPlace place{row, column, buffer, original != 0};
+        prepareToRead(instance, place);
         std::u16string found;
         int answer = rvItemGetText(instance, place, found);
         if (answer == 0 || answer == noItemValue) copyText(found, text, length);
@@ -126,6 +135,7 @@ int32_t rvGetItemFormattedString(RVHandle control, int32_t row, int32_t column, 
     return askControl(control, [=](RVInstance& instance) -> int32_t {
         if (!text || length < 1) return RV_ERR_HANDLE;
         const ItemPlace place{row, column, buffer};
+        prepareToRead(instance, place);
         std::u16string found;
         const int answer = formattedText(instance, place, format, found);
         if (answer == 0 || answer == noItemValue) copyText(found, text, length);
@@ -135,14 +145,14 @@ int32_t rvGetItemFormattedString(RVHandle control, int32_t row, int32_t column, 
 int32_t rvGetItemFormattedLength(RVHandle control, int32_t row, int32_t column, int32_t buffer,
                                  const char16_t* format) {
     const ItemPlace place{row, column, buffer};
-    return lengthOf(control, [=](RVInstance& instance, std::u16string& text) {
+    return lengthOf(control, place, [=](RVInstance& instance, std::u16string& text) {
         return formattedText(instance, place, format, text);
     });
 }
 int32_t rvGetItemOrComputeTextLength(RVHandle control, int32_t row, int32_t column, int32_t buffer,
                                      int32_t original) {
     const ItemPlace place{row, column, buffer, original != 0};
-    return lengthOf(control, [=](RVInstance& instance, std::u16string& text) {
+    return lengthOf(control, place, [=](RVInstance& instance, std::u16string& text) {
         return rvItemGetText(instance, place, text);
     });
 }
@@ -154,6 +164,7 @@ int32_t rvGetItemTextLength(RVHandle control, int32_t row, int32_t column, int32
 int32_t rvIsItemNull(RVHandle control, int32_t row, int32_t column, int32_t buffer, int32_t original) {
     return askControl(control, [=](RVInstance& instance) -> int32_t {
         const ItemPlace place{row, column, buffer, original != 0};
+        prepareToRead(instance, place);
         if (column >= firstComputedField) {
             std::u16string text;
             const int answer = rvItemGetText(instance, place, text);

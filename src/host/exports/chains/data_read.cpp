@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/control_view.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/editing/item.h"
@@ -73,6 +74,7 @@ class DataReader {
         RVInstance& report = request_.report;
         const RVComputeGob* field = rvComputeItemFind(report, number);
         if (!field || row > INT32_MAX) return false;
+        if (report.view) report.view->bringUpToDate();
         const auto at = static_cast<int>(row);
         const auto finish = [&](int answer, const RVFunctionValue& found) {
             value = answer == 0 ? found : RVFunctionValue{};
