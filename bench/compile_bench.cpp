@@ -22,7 +22,7 @@ std::u16string definition(int objects) {
 
 void compileObjects(benchmark::State& state) {
     const std::u16string text = definition(static_cast<int>(state.range(0)));
-    for (auto _ : state) benchmark::DoNotOptimize(compileDefinition(text));
+    for (auto _ : state) benchmark::DoNotOptimize(rowvane::compileDefinition(text));
 }
 BENCHMARK(compileObjects)->Arg(500)->Arg(5000)->Unit(benchmark::kMillisecond);
 

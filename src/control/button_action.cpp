@@ -5,10 +5,11 @@
 #include "core/error_dialog.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/program_call.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
+#include "data/exchange/sharing.h"
 #include "data/query/query_mode.h"
 #include "data/retrieve/retrieve.h"
 #include "data/transaction.h"
@@ -24,7 +25,7 @@ namespace {
 
 class ButtonPress {
  public:
-    ButtonPress(RVInstance& instance, int row) : instance_(instance), id_(instance.id), row_(row) {}
+    ButtonPress(RVInstance& instance, int row) : instance_(instance), row_(row) {}
 
     std::intptr_t run(std::uint16_t action) {
         constexpr int behindLastRow = 99'999'999;
@@ -52,8 +53,6 @@ class ButtonPress {
                 return instance_.queryMode ? 0 : update();
             case RV_ACTION_SAVE_ROWS_AS: {
                 if (ask(RV_MSG_ACCEPT_TEXT) != RV_DONE) return 1;
-                // People want all rows, not those that they have seen.
-                rvRetrieveContinue(instance_, MoreRows::All);
                 const std::intptr_t saved = ask(RV_MSG_SAVE_AS);
                 if (saved == RV_ERR_ROW) rvShowErrorDialog(instance_, u"Save Rows As failed.");
                 return saved;
@@ -84,7 +83,7 @@ class ButtonPress {
                 return ask(RV_MSG_SET_FILTER) < 0 ? 0 : ask(RV_MSG_FILTER);
             case RV_ACTION_CANCEL_RETRIEVE:
                 if (isRetrieving(instance_)) rvRetrieveCloseCursor(instance_);
-                if (instance_.table->rowCount() > 0) rollback();
+                if (instance_.table->rowCount() > 0) (void)rollbackTransaction(instance_);
                 return 0;
             default:
                 return 0;
@@ -96,24 +95,14 @@ class ButtonPress {
     std::intptr_t ask(unsigned message, WParam wParam = 0, LParam lParam = 0) {
         const std::intptr_t answer =
             sendMessage(static_cast<WindowHandle>(instance_.window), message, wParam, lParam);
-        if (!findInstance(id_)) throw InstanceGone{id_};
+        stopIfEnded(instance_);
         return answer;
     }
 
-    // On a connection of the host, who leaves it to the button to end the transaction. One of the control's
-    // own is committed by whoever uses it.
     bool commit() {
-        const std::shared_ptr<Database> database = instance_.table->transaction.bound;
-        Status committed = database ? database->commit() : ok();
-        if (committed) return true;
-        (void)database->rollback();
-        return reportDatabaseError(instance_, text_id::NoChangesMade, committed.error(), {},
-                                   rvShowErrorDialog);
-    }
-
-    void rollback() {
-        if (const std::shared_ptr<Database> database = instance_.table->transaction.bound)
-            (void)database->rollback();
+        const Status committed = commitTransaction(instance_);
+        return committed || reportDatabaseError(instance_, text_id::NoChangesMade, committed.error(), {},
+                                                rvShowErrorDialog);
     }
 
     std::intptr_t retrieve(bool letsMessagesThrough) {
@@ -124,13 +113,13 @@ class ButtonPress {
 
     std::intptr_t update() {
         constexpr std::intptr_t done = 1, failed = -1;
-        if (!instance_.table->source.canUpdate()) {
+        if (!rowsOwner(instance_).table->source.canUpdate()) {
             rvShowErrorDialog(instance_, stringOrNotice(text_id::NoUpdateCapability));
             return 0;
         }
         if (ask(RV_MSG_ACCEPT_TEXT) != RV_DONE) return failed;
         if (ask(RV_MSG_UPDATE) == 0) return commit() ? done : failed;
-        rollback();
+        (void)rollbackTransaction(instance_);
         // Without a database nothing was tried.
         return hasTransaction(instance_) ? failed : 0;
     }
@@ -154,7 +143,6 @@ class ButtonPress {
     }
 
     RVInstance& instance_;
-    const std::uint32_t id_;
     const int row_;  // from 1, of a button among the rows; 0 for any other
 };
 
@@ -171,17 +159,10 @@ void rvButtonAction(RVInstance& instance, const RVButtonGob& button, std::int32_
     const bool tells = !button.suppressEvents;
     const bool isOnRow = button.band->kind() == RVBandKind::Detail;
     const std::u16string name = button.name;  // the button may go meanwhile
-    if (tells) {
-        instance.owner.notify.words[0] = row + 1;
-        instance.owner.notify.object = const_cast<RVButtonGob*>(&button);
-        if (notifyOwner(instance, RVNotifyCode::ButtonClicking) != 0) return;
-    }
+    if (tells && notifyOwner(instance, RVNotifyCode::ButtonClicking, {row + 1, &button}) != 0) return;
     const std::intptr_t result = ButtonPress(instance, isOnRow ? row + 1 : 0).run(action);
     if (!tells) return;
-    instance.owner.notify.words[0] = row + 1;
-    instance.owner.notify.words[1] = result;
-    instance.owner.notify.object = instance.findObject(name);
-    notifyOwner(instance, RVNotifyCode::ButtonClicked);
+    notifyOwner(instance, RVNotifyCode::ButtonClicked, {row + 1, result, instance.findObject(name)});
 }
 
 }  // namespace rowvane

@@ -8,6 +8,7 @@
 #include "control/control.h"
 #include "control/flag_raised.h"
 #include "control/ink_edit.h"
+#include "control/window_procedure.h"
 #include "core/attributes/colors.h"
 #include "core/attributes/value_text.h"
 #include "core/control_styles.h"
@@ -215,10 +216,12 @@ bool ownerTakes(Tell tell) {
 }
 
 LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LParam lParam) {
+    const LibraryCall call;
     const WindowHandle control = parentOf(editor);
     const WindowProcedure own = classProcedure(editor);
     RVInstance* instance = instanceOfWindow(control);
     if (!instance || !instance->view) return own(editor, message, wParam, lParam);
+    if (waitsWithPeople(*instance, message)) return 0;
     const int key = static_cast<int>(wParam);
     switch (message) {
         case WM_KEYDOWN:
@@ -376,7 +379,7 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
     }
     grow(cell, least);
     if (isNew) showWindow(window_, true);
-    if (focusWindow() == control) moveFocus(window_);
+    if (focusWindow() == control) setFocus(window_);
 }
 
 void CellEditor::grow(const Rect& cell, int least) {
@@ -405,12 +408,6 @@ void CellEditor::outgrow(int height) {
         invalidateWindow(static_cast<WindowHandle>(view_.instance.window), Erase::No);
 }
 
-void CellEditor::moveFocus(WindowHandle window) const {
-    const std::uint32_t id = view_.instance.id;
-    setFocus(window);
-    if (!findInstance(id)) throw InstanceGone{id};
-}
-
 void CellEditor::close() {
     if (std::shared_ptr<InkEdit> ink = std::exchange(ink_, nullptr)) {
         object_ = nullptr;  // should the field outlive the call, it has lost its ink
@@ -425,7 +422,7 @@ void CellEditor::close() {
     sendMessage(editor, EM_GETSEL, reinterpret_cast<WParam>(&left_->start),
                 reinterpret_cast<LParam>(&left_->end));
     // The focus stays in the control.
-    if (focusWindow() == editor) moveFocus(static_cast<WindowHandle>(view_.instance.window));
+    if (focusWindow() == editor) setFocus(static_cast<WindowHandle>(view_.instance.window));
     destroyWindow(editor);
 }
 
@@ -526,12 +523,10 @@ bool CellEditor::finishWriting() {
 bool CellEditor::takeWriting() {
     const std::shared_ptr<InkEdit> ink = ink_;
     if (!ink) return false;
-    const std::uint32_t id = view_.instance.id;
     const std::u16string text = ink->text(view_.instance);
     if (text == windowText(window_) || (windowStyle(window_) & ES_READONLY)) return true;
     sendMessage(window_, EM_SETSEL, 0, -1);
     sendMessage(window_, EM_REPLACESEL, 1, reinterpret_cast<LParam>(text.c_str()));  // the owner hears of it
-    if (!findInstance(id)) throw InstanceGone{id};
     return true;
 }
 
@@ -549,11 +544,9 @@ LResult CellEditor::textChanged() {
         height > clientSize(window_).height || (view_.fieldHeight > 0 && height != view_.fieldHeight))
         invalidateWindow(static_cast<WindowHandle>(instance.window), Erase::No);  // which places it anew
     if (const std::shared_ptr<InkEdit> ink = ink_) ink->setText(instance, *instance.editing.typedText);
-    instance.owner.notify.words[0] = currentDataRow(instance) + 1;
-    instance.owner.notify.words[3] = instance.table->currentColumn;
-    instance.owner.notify.object = currentColumnObject(instance);
-    instance.owner.notify.text = *instance.editing.typedText;
-    return notifyOwner(instance, RVNotifyCode::EditChanged);
+    return notifyOwner(instance, RVNotifyCode::EditChanged,
+                       {currentDataRow(instance) + 1, currentColumnObject(instance),
+                        *instance.editing.typedText, instance.table->currentColumn});
 }
 
 }  // namespace rowvane

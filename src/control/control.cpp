@@ -21,6 +21,7 @@
 #include "data/arrange.h"
 #include "data/editing/current_cell.h"
 #include "data/retrieve/retrieve.h"
+#include "data/transaction.h"
 #include "documents/activation.h"
 #include "expr/depends.h"
 #include "layout/borders.h"
@@ -66,9 +67,26 @@ bool RVRowvaneCtrl::isDataStore() const {
 ReportView& RVRowvaneCtrl::view() {
     // While it prints, lengths are those of paper. Expressions may ask for the layout that is being made.
     if (!needsLayout_ || isLayingOut_ || instance_.printRun.active) return view_;
-    if (findsGroups_ && waitsForProgram(instance_)) return view_;  // groups may change the order of rows
-    // The last page of a preview is that of the printed report.
-    if (instance_.print.preview) rvRetrieveContinue(instance_, MoreRows::All);
+    if (waitsForProgram(instance_)) return view_;  // somebody may be at work with it
+    // The last page of a preview is that of the printed report, and sums are those of all rows.
+    if (isRetrieving(instance_) && (instance_.print.preview || needsAllRows(instance_)))
+        rvRetrieveContinue(instance_, MoreRows::All);
+    layOutNow();
+    return view_;
+}
+
+const RVPageLayout* RVRowvaneCtrl::pages() {
+    const bool isOld = needsLayout_ && !isLayingOut_ && !instance_.printRun.active;
+    // Rows neither come nor change their order in the middle of an expression, nor does anything else change.
+    const bool needsRows = findsGroups_ || (instance_.print.preview && isRetrieving(instance_));
+    if (isOld && !needsRows && !waitsForProgram(instance_)) {
+        const ProgramCall call(instance_);
+        layOutNow();
+    }
+    return view_.layout.isMade() ? &view_.layout : nullptr;
+}
+
+void RVRowvaneCtrl::layOutNow() {
     // An expression may end the control, or without it the owner of the rows.
     struct Work {
         RVRowvaneCtrl& control;
@@ -90,7 +108,7 @@ ReportView& RVRowvaneCtrl::view() {
         preview_->layOut(size_);
         isLayingOut_ = keepsFirstRow_ = false;
         work.isDone = true;
-        return view_;
+        return;
     }
     if (preview_) {  // back to the screen, with the rows that were on the sheet
         preview_.reset();
@@ -109,10 +127,8 @@ ReportView& RVRowvaneCtrl::view() {
         rvVisibleRowsCompute(view_);
     }
     keepScrollPositions(*this);
-    instance_.evaluation.pages = &view_.layout;
     isLayingOut_ = keepsFirstRow_ = false;
     work.isDone = true;
-    return view_;
 }
 
 std::optional<Point> RVRowvaneCtrl::onReport(Point at) {
@@ -340,10 +356,8 @@ void RVRowvaneCtrl::showEditorText(std::u16string_view text) {
 
 void RVRowvaneCtrl::takeFocus() {
     if (instance_.windowStyle & controlIsDropDown) return;  // people type in the cell above it
-    const std::uint32_t id = instance_.id;
     const WindowHandle focus = focusWindow();
     if (focus != window() && !isChild(window(), focus)) setFocus(window());
-    if (!findInstance(id)) throw InstanceGone{id};
     placeEditor();
 }
 
@@ -374,11 +388,8 @@ LResult RVRowvaneCtrl::resized(WParam kind, Size size) {
     resize(size);
     // There may be room for rows that haven't come yet. Otherwise nobody needs the new layout before it is
     // painted.
-    if (instance_.table->transaction.moreRows) fetchRowsAt(*this, verticalScrollPosition(*this));
-    instance_.owner.notify.words[0] = static_cast<std::intptr_t>(kind);
-    instance_.owner.notify.words[1] = size.width;
-    instance_.owner.notify.words[2] = size.height;
-    notifyOwner(instance_, RVNotifyCode::Resized);
+    if (isRetrieving(instance_)) fetchRowsAt(*this, verticalScrollPosition(*this));
+    notifyOwner(instance_, RVNotifyCode::Resized, {kind, size.width, size.height});
     return 0;
 }
 

@@ -9,7 +9,6 @@
 #include "control/user_input.h"
 #include "core/band.h"
 #include "core/control_styles.h"
-#include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
@@ -42,22 +41,16 @@ LResult UserInput::tellOfMouse(RVNotifyCode code, Point at) {
     const std::optional<Point> onReport = control_.onReport(at);
     const auto row =
         place.band == instance.detail.get() ? rvRowRect(control_.view(), place.row) : std::nullopt;
-    clicked_ = {row && row->contains(*onReport) ? place.row + 1 : 0,
-                place.gob ? place.gob->tableColumn() : 0};
-    instance.owner.notify.words[0] = at.x;
-    instance.owner.notify.words[1] = at.y;
-    instance.owner.notify.words[2] = clicked_.row;
-    instance.owner.notify.object = place.gob;
-    const LResult answer = notifyOwner(instance, code);
-    clicked_ = {};
+    const Clicked outer = std::exchange(clicked_, {row && row->contains(*onReport) ? place.row + 1 : 0,
+                                                   place.gob ? place.gob->tableColumn() : 0});
+    const LResult answer = notifyOwner(instance, code, {at.x, at.y, clicked_.row, place.gob});
+    clicked_ = outer;
     return answer;
 }
 
 void UserInput::hold(std::unique_ptr<Drag> drag) {
     const auto window = static_cast<WindowHandle>(instance().window);
-    const std::uint32_t id = instance().id;
-    setCapture(window);  // may take it from somebody else, who is told
-    if (!findInstance(id)) throw InstanceGone{id};
+    setCapture(window);
     drag_ = std::move(drag);
     constexpr std::uint32_t interval = 100;
     setTimer(window, timer, interval);
@@ -233,9 +226,7 @@ LResult UserInput::release(Point at) {
     const bool isDragged = drag && at != pressedAt_;
     const RVGob* pressed = std::exchange(pressedButton_, nullptr);
     control_.view().pressedButton = nullptr;
-    const std::uint32_t id = instance.id;
     if (captureWindow() == static_cast<WindowHandle>(instance.window)) releaseCapture();
-    if (!findInstance(id)) throw InstanceGone{id};
     if (pressed || drag) repaint();
     if (pressed && !isDragged) {
         const HitPlace place = placeAt(at);

@@ -9,12 +9,15 @@
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
+#include "data/exchange/sharing.h"
 #include "data/query/query_mode.h"
+#include "data/retrieve/retrieve.h"
 #include "data/row_events.h"
 #include "data/sort.h"
 #include "expr/compile.h"
 #include "expr/depends.h"
 #include "expr/evaluate.h"
+#include "expr/page_layout.h"
 
 namespace rowvane {
 
@@ -99,21 +102,26 @@ std::int32_t levelThatBreaks(GroupKeys& keys, const RVExprEvalContext& context) 
     return broken;
 }
 
-void findBreaks(RVInstance& instance) {
+// The groups of the rows before this one are known.
+void findBreaksFrom(RVInstance& instance, std::int32_t first) {
+    const PagesScope pages(instance, onePage());
     std::vector<GroupBreaks::Start>& starts = instance.groupBreaks.starts;
-    starts.clear();
-    instance.table->log.everythingChanged();  // the rows may have another order, too
-    const int rows = instance.table->rowCount();
-    if (rows == 0 || instance.groups.empty()) return;
-
     GroupKeys keys = groupKeys(instance);
-    RVExprEvalContext context(instance, 0);
-    for (int row = 0; row < rows; ++row) {
+    RVExprEvalContext context(instance, std::max(first - 1, 0));
+    if (first > 0) levelThatBreaks(keys, context);
+    for (std::int32_t row = first; row < instance.table->rowCount(); ++row) {
         context.moveTo(row);
         std::int32_t broken = levelThatBreaks(keys, context);
         if (row == 0) broken = 0;
         if (broken >= 0) starts.push_back({row, broken});
     }
+}
+
+void findBreaks(RVInstance& instance) {
+    instance.groupBreaks.starts.clear();
+    instance.table->log.everythingChanged();  // the rows may have another order, too
+    if (instance.table->rowCount() == 0 || instance.groups.empty()) return;
+    findBreaksFrom(instance, 0);
     instance.table->log.everythingChanged();
 }
 
@@ -152,19 +160,43 @@ bool sortGroups(RVInstance& instance, std::int32_t level) {
     return true;
 }
 
-}  // namespace
+// Those that come at the moment are arranged when all are there.
+bool hasAllRows(RVInstance& instance) {
+    return instance.table->transaction.fetching || retrieveRest(instance);
+}
 
-int rvTableSort(RVInstance& instance) {
-    if (instance.table->source.sort.empty() || instance.table->data().primary.empty()) return 0;
-    if (!instance.queryMode && !acceptText(instance)) return -1;
+int sort(RVInstance& instance) {
+    if (instance.table->source.sort.empty()) return 0;
+    if (!acceptAllTexts(instance) || !hasAllRows(instance)) return -1;
+    if (instance.table->data().primary.empty()) return 0;
     return withDataShown(instance, [&] {
         renumberCurrentRow(instance, -1);  // the first row is another one now, also for the owner
         rvTableResort(instance);
         rvGroupsRecalc(instance);
-        rowsReplaced(instance);
-        rvSetEditCell(instance, 0);
+        rowsReplaced(instance, CurrentRow::First);
         return 1;
     });
+}
+
+int filter(RVInstance& instance) {
+    if (!acceptAllTexts(instance) || (instance.table->source.filter && !hasAllRows(instance))) return -1;
+    return withDataShown(instance, [&] {
+        rvFilterApply(instance);
+        rvGroupsRecalc(instance);
+        instance.table->firstVisibleRow = 0;
+        rowsReplaced(instance, CurrentRow::First);
+        return static_cast<int>(instance.table->data().filtered.size());
+    });
+}
+
+}  // namespace
+
+int rvTableSort(RVInstance& instance) {
+    return sort(rowsOwner(instance));
+}
+
+int rvTableFilter(RVInstance& instance) {
+    return filter(rowsOwner(instance));
 }
 
 bool rvFilterSet(RVInstance& instance, std::u16string_view text) {
@@ -179,6 +211,7 @@ bool rvFilterSet(RVInstance& instance, std::u16string_view text) {
 }
 
 void rvFilterApply(RVInstance& instance) {
+    const PagesScope pages(instance, onePage());
     RVTableBlock& table = *instance.table;
     RowSet& rows = table.data();
     const bool comeBack = std::exchange(table.source.filterChanged, false) && !rows.filtered.empty();
@@ -204,21 +237,11 @@ void rvFilterApply(RVInstance& instance) {
     if (comeBack && !table.source.sort.empty()) rvTableResort(instance);
 }
 
-int rvTableFilter(RVInstance& instance) {
-    if (!instance.queryMode && !acceptText(instance)) return -1;
-    return withDataShown(instance, [&] {
-        rvFilterApply(instance);
-        rvGroupsRecalc(instance);
-        instance.table->firstVisibleRow = 0;
-        rowsReplaced(instance);
-        rvSetEditCell(instance, 0);
-        return static_cast<int>(instance.table->data().filtered.size());
-    });
-}
-
 void rvGroupsRecalc(RVInstance& instance) {
+    const PagesScope pages(instance, onePage());
     findBreaks(instance);
-    if (instance.table->sharePrimary) return;  // the order of rows is their owner's
+    // The order of rows is their owner's. Those that arrive are put into theirs when all have come.
+    if (instance.table->sharePrimary || instance.table->transaction.fetching) return;
     bool isOtherOrder = false;
     for (std::size_t level = 0; level < instance.groups.size(); ++level) {
         if (instance.groups[level]->sort.empty() || instance.table->rowCount() == 0) continue;
@@ -226,7 +249,13 @@ void rvGroupsRecalc(RVInstance& instance) {
         findBreaks(instance);
         isOtherOrder = true;
     }
+    if (isOtherOrder) followCurrentRow(instance, currentDataRow(instance));
     if (isOtherOrder && !instance.table->sharers.empty()) rowsReplaced(instance);
+}
+
+void rvGroupLastRow(RVInstance& instance) {
+    const bool isFirst = instance.groupBreaks.starts.empty();
+    if (!instance.groups.empty()) findBreaksFrom(instance, isFirst ? 0 : instance.table->rowCount() - 1);
 }
 
 bool rvGroupsHold(RVInstance& instance, int row) {

@@ -5,7 +5,9 @@
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/program_call.h"
 #include "core/rows/table_block.h"
+#include "data/exchange/sharing.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
@@ -21,13 +23,29 @@ bool isGiven(const DbLogin& login) {
     return isServer || !login.database.empty() || !login.server.empty();
 }
 
+bool hasConnection(const RVInstance& instance) {
+    const RVTransaction& transaction = instance.table->transaction;
+    return transaction.bound || transaction.current || isGiven(transaction.login);
+}
+
 }  // namespace
 
-FetchMark::FetchMark(RVInstance& instance)
-    : id_(instance.id), before_(std::exchange(instance.table->transaction.fetching, true)) {}
+TransactionMark::TransactionMark(RVInstance& instance, bool RVTransaction::*mark)
+    : id_(instance.id), mark_(mark), before_(std::exchange(instance.table->transaction.*mark, true)) {}
 
-FetchMark::~FetchMark() {
-    if (RVInstance* instance = findInstance(id_)) instance->table->transaction.fetching = before_;
+TransactionMark::~TransactionMark() {
+    if (RVInstance* instance = findInstance(id_)) instance->table->transaction.*mark_ = before_;
+}
+
+ShownStatement::ShownStatement(RVInstance& instance, std::u16string_view text)
+    : id_(instance.id), before_(std::exchange(instance.table->transaction.statement, std::u16string(text))) {}
+
+ShownStatement::~ShownStatement() {
+    if (RVInstance* instance = findInstance(id_)) instance->table->transaction.statement = std::move(before_);
+}
+
+const std::u16string& ShownStatement::text() const {
+    return findInstance(id_)->table->transaction.statement;
 }
 
 void showMessage(RVInstance& instance, std::u16string_view text) {
@@ -44,9 +62,8 @@ void showMessageWithCaption(RVInstance& instance, std::u16string_view text, std:
     box.text = text;
     box.caption = caption;
     box.style = MessageBox::taskModal | MessageBox::exclamation;
-    std::uint32_t id = instance.id;
     showMessageBox(box);
-    if (!findInstance(id)) throw InstanceGone{id};
+    stopIfEnded(instance);
 }
 
 bool reportDatabaseError(RVInstance& instance, int message, const Error& reason,
@@ -61,15 +78,10 @@ bool tellDatabaseError(RVInstance& instance, int code, std::u16string text, std:
     RVTransaction& transaction = instance.table->transaction;
     transaction.errorCode = code;
     transaction.errorText = text;
-    transaction.statement = statement;
-    NotifyWords& notify = instance.owner.notify;
-    notify.text = text;
-    notify.words[0] = code;
-    notify.words[2] = reinterpret_cast<std::intptr_t>(transaction.statement.c_str());
-    notify.words[3] = static_cast<std::intptr_t>(transaction.updatedBuffer);
-    notify.words[4] = transaction.updatedRow;
-    std::int32_t answer = notifyOwner(instance, RVNotifyCode::DatabaseError);
-    transaction.statement.clear();
+    const ShownStatement shown(instance, statement);
+    const std::int32_t answer =
+        notifyOwner(instance, RVNotifyCode::DatabaseError,
+                    {code, text, statement, transaction.updatedBuffer, transaction.updatedRow});
     if (answer == 0) show(instance, text);
     return false;
 }
@@ -85,6 +97,10 @@ bool isConnectionFree(RVInstance& instance) {
     if (!isBusy(transaction.bound) && !(usesCurrent && isBusy(transaction.current))) return true;
     const Error busy = Database::busyError();
     return tellDatabaseError(instance, busy.code, busy.text);
+}
+
+RVInstance& connectedControl(RVInstance& instance) {
+    return hasConnection(instance) ? instance : rowsOwner(instance);
 }
 
 std::shared_ptr<Database> openTransaction(RVInstance& instance) {
@@ -107,12 +123,11 @@ std::shared_ptr<Database> openTransaction(RVInstance& instance) {
 }
 
 bool hasTransaction(const RVInstance& instance) {
-    const RVTransaction& transaction = instance.table->transaction;
-    return transaction.bound || transaction.current || isGiven(transaction.login);
+    return hasConnection(instance) || hasConnection(rowsOwner(instance));
 }
 
 bool isRetrieving(const RVInstance& instance) {
-    const RVTransaction& transaction = instance.table->transaction;
+    const RVTransaction& transaction = rowsOwner(instance).table->transaction;
     return transaction.fetching || transaction.moreRows;
 }
 
@@ -120,6 +135,18 @@ void closeTransaction(RVInstance& instance) {
     RVTransaction& transaction = instance.table->transaction;
     transaction.closeCursor();
     transaction.current.reset();
+}
+
+Status commitTransaction(RVInstance& instance) {
+    const std::shared_ptr<Database> database = rowsOwner(instance).table->transaction.bound;
+    Status committed = database ? database->commit() : ok();
+    if (!committed) (void)database->rollback();
+    return committed;
+}
+
+Status rollbackTransaction(RVInstance& instance) {
+    const std::shared_ptr<Database> database = rowsOwner(instance).table->transaction.bound;
+    return database ? database->rollback() : ok();
 }
 
 DbType databaseType(RVColumnType type) {

@@ -11,6 +11,9 @@ namespace rowvane {
 
 class RVInstance;
 
+// A control that has no connection and nothing that it takes to connect works with that of the control whose
+// rows it shows.
+RVInstance& connectedControl(RVInstance&);
 // The connection for the next statements: the host's, or one of the control's own. Tells the owner when there
 // is none, and answers null.
 std::shared_ptr<Database> openTransaction(RVInstance&);
@@ -23,19 +26,43 @@ bool hasTransaction(const RVInstance&);
 bool isRetrieving(const RVInstance&);
 // Ends the retrieve that runs or waits, and its hold on the connection.
 void closeTransaction(RVInstance&);
+// For buttons and pages, to which hosts leave it to end the transaction on their connection. One of the
+// control's own is committed by whoever uses it. What can't be committed is rolled back.
+Status commitTransaction(RVInstance&);
+Status rollbackTransaction(RVInstance&);
 
-// Marks a control as fetching rows, which keeps others from starting that again. Taken back on every way out;
-// an instance that went away is left alone.
-class FetchMark {
+// Marks a control as busy with its rows, which keeps others from starting that again. Taken back on every way
+// out; an instance that went away is left alone.
+class TransactionMark {
  public:
-    explicit FetchMark(RVInstance&);
-    ~FetchMark();
-    FetchMark(const FetchMark&) = delete;
-    FetchMark& operator=(const FetchMark&) = delete;
+    TransactionMark(RVInstance&, bool RVTransaction::*mark);
+    ~TransactionMark();
+    TransactionMark(const TransactionMark&) = delete;
+    TransactionMark& operator=(const TransactionMark&) = delete;
 
  private:
-    std::uint32_t id_;
-    bool before_;
+    const std::uint32_t id_;
+    bool RVTransaction::*const mark_;
+    const bool before_;
+};
+class FetchMark : public TransactionMark {
+ public:
+    explicit FetchMark(RVInstance& instance) : TransactionMark(instance, &RVTransaction::fetching) {}
+};
+
+// A statement that the owner sees, and may replace before it is sent. The one that he saw before comes back
+// behind it.
+class ShownStatement {
+ public:
+    ShownStatement(RVInstance&, std::u16string_view text);
+    ~ShownStatement();
+    ShownStatement(const ShownStatement&) = delete;
+    ShownStatement& operator=(const ShownStatement&) = delete;
+    const std::u16string& text() const;
+
+ private:
+    const std::uint32_t id_;
+    std::u16string before_;
 };
 
 // A box with a text and the caption of the control's messages; nothing when it shows none.

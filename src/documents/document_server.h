@@ -27,7 +27,8 @@ bool registerDocumentServer(std::u16string_view className, const RVDocumentServe
 std::vector<DocumentServerPointer> documentServers(RVDocumentKind);
 
 // A document that a program has open. Whoever calls it holds a pointer of his own: the program may close
-// anything meanwhile. It may end the control as well: InstanceGone. It hears of the end when all else is done.
+// anything meanwhile. It may end the control as well: InstanceGone. It hears of the end when all else is
+// done.
 class ProgramDocument {
  public:
     ProgramDocument(DocumentServerPointer server, void* document)
@@ -44,16 +45,14 @@ class ProgramDocument {
     // Calls a function; one that the program left out answers 0.
     template <typename... Parameters, typename... Arguments>
     int call(const RVInstance& instance, int (*function)(void*, Parameters...), Arguments... arguments) {
-        const std::uint32_t id = instance.id;
         const int answer = function ? function(document_, arguments...) : 0;
-        if (!findInstance(id)) throw InstanceGone{id};
+        stopIfEnded(instance);
         return answer;
     }
     template <typename... Parameters, typename... Arguments>
     void call(const RVInstance& instance, void (*function)(void*, Parameters...), Arguments... arguments) {
-        const std::uint32_t id = instance.id;
         if (function) function(document_, arguments...);
-        if (!findInstance(id)) throw InstanceGone{id};
+        stopIfEnded(instance);
     }
     // The same while the control is at work and must not change.
     template <typename Function, typename... Arguments>

@@ -5,6 +5,7 @@
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "expr/evaluate.h"
+#include "expr/page_layout.h"
 
 namespace rowvane {
 
@@ -32,6 +33,7 @@ bool RVAggregate::isReady(const RVExprEvalContext& context) {
     }
     if (!context.table || (call.range == objectRows && context.instance.evaluation.objectRows.number == 0))
         return false;
+    if (call.range >= 0 || call.range == pageRows) currentPages(context.instance);  // finds those rows
     if (source_ != sourceIn(context.instance)) bringUpToDate(context.instance);
     return run_ == 0;
 }
@@ -40,7 +42,8 @@ void RVAggregate::bringUpToDate(const RVInstance& instance) {
     const Source source = sourceIn(instance);
     if (run_ != 0 || source == source_) return;
     const bool sameRows = source.selection == source_.selection && source.some == source_.some;
-    const auto changed = sameRows ? instance.table->log.changedSince(source_.rows) : std::nullopt;
+    const auto changed =
+        sameRows ? instance.table->log.changedSince(source_.rows, source.rows) : std::nullopt;
     AggregateRun run(*this);
     computeAggregate(instance, *this, changed);
     source_ = source;
@@ -49,7 +52,7 @@ void RVAggregate::bringUpToDate(const RVInstance& instance) {
 
 RVAggregate::Source RVAggregate::sourceIn(const RVInstance& instance) const {
     const RVTableBlock& table = *instance.table;
-    Source source{table.log.now(), instance.selectedRows.changes()};
+    Source source{table.now(), instance.selectedRows.changes()};
     if (call.range == pageRows)
         source.some = static_cast<std::uint64_t>(table.firstVisibleRow) << 32 |
                       static_cast<std::uint32_t>(table.lastVisibleRow);

@@ -4,6 +4,7 @@
 
 #include "core/attributes/colors.h"
 #include "core/definition/resource_name.h"
+#include "core/instance_registry.h"
 #include "core/rich_text.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
@@ -141,18 +142,13 @@ std::shared_ptr<const TextFlow> ReportDocument::flow(RVInstance& instance, const
     const RichText& source = text(instance, band.kind());
     const RVPageLayout* pages = instance.evaluation.pages;
     const Moment now{band.kind(), row, pages ? pages->page(row) : 1, pages ? pages->pageCount(row) : 1,
-                     instance.table->log.now()};
+                     instance.table->now()};
     for (const Set& set : lately_)
         if (set.moment == now) return set.flow;
     FlowSpace space = flowSpace_;
     if (band.kind() != RVBandKind::Detail) space.pageHeight = 0;
-    // Functions that the fields call may end the control, and this with it.
-    const std::uint32_t id = instance.id;
-    auto made = std::make_shared<const TextFlow>(setText(source, space, [&](const FieldPiece& field) {
-        FieldValue value = fieldValue(instance, field, row);
-        if (!findInstance(id)) throw InstanceGone{id};
-        return value;
-    }));
+    auto made = std::make_shared<const TextFlow>(
+        setText(source, space, [&](const FieldPiece& field) { return fieldValue(instance, field, row); }));
     constexpr std::size_t most = 16;
     if (lately_.size() == most) lately_.pop_front();
     lately_.push_back({now, made});

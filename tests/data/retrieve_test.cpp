@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include <algorithm>
 
 #include "core/control_view.h"
@@ -10,6 +12,7 @@
 #include "core/definition/modify.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/current_cell.h"
@@ -123,7 +126,7 @@ TEST_F(Retrieve, WritesArgumentsAsTheDatabaseReadsThem) {
     std::u16string sent;
     instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
     instance->owner.listener = [&](RVInstance& control, RVNotifyCode code) {
-        if (code == RVNotifyCode::SqlPreview) sent = control.owner.notify.text;
+        if (code == RVNotifyCode::SqlPreview) sent = control.owner.text(2);
     };
     RetrieveArguments args{{text(u"O'Neil"), {RVColumnType::Number, true, {1.0, 2.0}}}};
     EXPECT_EQ(rvTableRetrieve(*instance, &args), 1);
@@ -144,9 +147,8 @@ TEST_F(Retrieve, AsksTheOwnerBeforeRowsGoAndWhileTheyCome) {
     instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
     int start = 0, stopAfter = 0;
     instance->owner.listener = [&](RVInstance& control, RVNotifyCode code) {
-        if (code == RVNotifyCode::RetrieveStart) control.owner.actionCode = start;
-        if (code == RVNotifyCode::RowRetrieved)
-            control.owner.actionCode = control.owner.notify.words[0] == stopAfter;
+        if (code == RVNotifyCode::RetrieveStart) control.owner.answer(start);
+        if (code == RVNotifyCode::RowRetrieved) control.owner.answer(control.owner.words()[0] == stopAfter);
     };
     EXPECT_EQ(rvTableRetrieve(*instance), 3);
     start = 1;
@@ -186,15 +188,16 @@ TEST_F(Retrieve, LetsHandlersCancelItOrEndTheControl) {
     int ends = 0;
     instance->owner.listener = [&](RVInstance& control, RVNotifyCode code) {
         ends += code == RVNotifyCode::RetrieveEnd;
-        if (code == RVNotifyCode::RowRetrieved && control.owner.notify.words[0] == 2)
+        if (code == RVNotifyCode::RowRetrieved && control.owner.words()[0] == 2)
             rvRetrieveCloseCursor(control);
     };
     EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 2);
     EXPECT_EQ(ends, 1);
     instance->owner.listener = [&](RVInstance&, RVNotifyCode code) {
-        if (code == RVNotifyCode::RowRetrieved) instance.reset();
+        if (code == RVNotifyCode::RowRetrieved) LibraryCall::end(std::move(instance));
     };
     RVInstance& gone = *instance;
+    const LibraryCall call;
     EXPECT_THROW(rvTableRetrieve(gone, nullptr, Messages::Process), InstanceGone);
 }
 
@@ -301,7 +304,7 @@ TEST_F(Retrieve, MayBeLeftByClosingTheProgram) {
     registerWindowClass(
         {u"Closes", 0, [](WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
              if (message != WM_USER) return defaultWindowProcedure(window, message, wParam, lParam);
-             instance.reset();
+             LibraryCall::end(std::move(instance));
              postQuit(0);
              return LResult{0};
          }});
@@ -311,6 +314,7 @@ TEST_F(Retrieve, MayBeLeftByClosingTheProgram) {
         if (code == RVNotifyCode::RowRetrieved) postMessage(window, WM_USER);
     };
     RVInstance& gone = *instance;
+    const LibraryCall call;
     EXPECT_THROW(rvTableRetrieve(gone, nullptr, Messages::Process), InstanceGone);
     destroyWindow(window);
     Message quit;

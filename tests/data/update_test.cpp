@@ -4,11 +4,14 @@
 
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include "core/definition/compile.h"
 #include "core/definition/modify.h"
 #include "core/expression.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/editing/item.h"
 #include "data/editing/row_edit.h"
@@ -68,13 +71,13 @@ struct Report {
     void listen() {
         instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
         instance->owner.listener = [this](RVInstance& control, RVNotifyCode code) {
-            const NotifyWords& notify = control.owner.notify;
+            const Owner& owner = control.owner;
             if (code == RVNotifyCode::SqlPreview) {
-                statements.push_back(toUtf8(notify.text));
+                statements.push_back(toUtf8(owner.text(2)));
                 if (preview) preview(control);
             }
-            if (code == RVNotifyCode::UpdateEnd) counts.assign(notify.words, notify.words + 3);
-            if (code == RVNotifyCode::DatabaseError) errors.push_back(toUtf8(notify.text));
+            if (code == RVNotifyCode::UpdateEnd) counts.assign(owner.words(), owner.words() + 3);
+            if (code == RVNotifyCode::DatabaseError) errors.push_back(toUtf8(owner.text(1)));
         };
     }
     void retrieve() {
@@ -214,7 +217,7 @@ TEST(Update, LeavesAllAsItWasWhenOneStatementFails) {
         EXPECT_TRUE(report.errors[0].ends_with(
             "\r\n\r\nNo changes made to database.\r\n\r\nUPDATE emp SET lname = 'bad' WHERE id = 8 "))
             << report.errors[0];
-        EXPECT_EQ(report.instance->table->data().primary[0]->marks().isWritten, false);
+        EXPECT_EQ(report.instance->table->data().primary[0]->marks().isSaved, false);
 
         report.set(3, 2, u"good");
         EXPECT_EQ(rvUpdateRun(*report.instance), 0);
@@ -261,9 +264,9 @@ TEST(Update, LetsTheOwnerReplaceSkipAndStopStatements) {
     report.retrieve();
     report.change();
     report.preview = [](RVInstance& control) {
-        switch (control.owner.notify.words[1]) {
+        switch (control.owner.words()[1]) {
             case 2:
-                control.owner.actionCode = 2;
+                control.owner.answer(2);
                 break;
             case 3:
                 control.table->transaction.statement = u"DELETE FROM emp WHERE id = 8";
@@ -275,13 +278,14 @@ TEST(Update, LetsTheOwnerReplaceSkipAndStopStatements) {
     EXPECT_EQ(rvUpdateRun(*report.instance), 0);
     EXPECT_EQ(contents(*database), "5 'gone' \n6 'x' \n");
     report.set(2, 2, u"y");
-    report.preview = [](RVInstance& control) { control.owner.actionCode = 1; };
+    report.preview = [](RVInstance& control) { control.owner.answer(1); };
     EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
     // Rows that go while they are written end the run.
     report.preview = [](RVInstance& control) { rvTableDeleteRow(control, 2, RVBuffer::Primary); };
     EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
-    report.preview = [&](RVInstance&) { report.instance.reset(); };
+    report.preview = [&](RVInstance&) { LibraryCall::end(std::move(report.instance)); };
     RVInstance& gone = *report.instance;
+    const LibraryCall call;
     EXPECT_THROW(rvUpdateRun(gone), InstanceGone);
 }
 

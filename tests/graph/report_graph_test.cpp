@@ -2,11 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include "core/definition/compile.h"
 #include "core/definition/modify.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/program_call.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/item.h"
@@ -139,7 +142,7 @@ TEST_F(ReportGraphTest, TellsTheOwnerWhoMayChangeOrEndIt) {
     std::u16string heard;
     report->owner.listener = [&](RVInstance& from, RVNotifyCode code) {
         if (code != RVNotifyCode::GraphMade) return;
-        heard += from.owner.notify.text;
+        heard += from.owner.text(0);
         gob->made->shown.graph.title = u"Mine";
     };
     paintGraph(*report, *gob, canvas, {0, 0, 500, 300});
@@ -148,7 +151,8 @@ TEST_F(ReportGraphTest, TellsTheOwnerWhoMayChangeOrEndIt) {
     EXPECT_EQ(graph().title, u"Mine");
 
     rvItemSetTyped(*report, {1, 2}, 7.0);
-    report->owner.listener = [&](RVInstance&, RVNotifyCode) { report.reset(); };
+    report->owner.listener = [&](RVInstance&, RVNotifyCode) { LibraryCall::end(std::move(report)); };
+    const LibraryCall call;
     EXPECT_THROW(paintGraph(*report, *gob, canvas, {0, 0, 500, 300}), InstanceGone);
 }
 

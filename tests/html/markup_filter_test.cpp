@@ -47,7 +47,8 @@ TEST(PageMarkup, LeavesDataInItsPlace) {
         {"{<img src=\"data:image/png;base64,AA==\" onerror=a() width=5><hr>}",
          "<img src=\"data:image/png;base64,AA==\" width=\"5\"><hr>"},
         {"<{b} class=\"x\">a</{b}>", "<b class=\"x\">a</b>"},
-        {"<{script}>a</{script}>", "<script>a</script>"},
+        {"<{script}>a</{script}>", "&lt;script>a&lt;/script>"},
+        {"<img{x}><{!--}a", "&lt;imgx>&lt;!--a"},
         {"<b {title=\"x\" onclick=\"a()\" style=\"color:red;position:fixed\"}>a",
          "<b title=\"x\" style=\"color:red;\">a"},
         {"<b on{click}=\"a()\">a", "<b>a"},
@@ -79,6 +80,11 @@ TEST(PageMarkup, IsClosedForXml) {
     };
     for (const auto& [text, expected] : cases)
         EXPECT_EQ(toUtf8(markupAsXml(fromUtf8(text))), expected) << text;
+}
+
+TEST(PageMarkup, OfLabelsHasNoAccessKeys) {
+    EXPECT_EQ(toUtf8(labelMarkup(pieces("&File <a href=\"?a=1&b=2\">R&&D</a> & &lt;{&x}"))),
+              "File <a href=\"?a=1&b=2\">R&amp;D</a> & &lt;&amp;x");
 }
 
 TEST(PageAddress, LeadsWhereTheAuthorWants) {

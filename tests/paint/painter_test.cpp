@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/instance_registry.h"
+#include "core/program_call.h"
 #include "data/query/query_criteria.h"
 #include "data/query/query_mode.h"
 #include "layout/control_setup.h"
@@ -97,6 +98,23 @@ TEST(Painter, NumbersThePagesOfARowThatGoesOn) {
         RecordingCanvas canvas;
         RVPainter(view, canvas).paintPage(page);
         EXPECT_NE(canvas.describe().find('"' + std::to_string(page + 1) + "/6\""), std::string::npos) << page;
+    }
+}
+
+TEST(Painter, TitlesGoAcrossNewspaperColumnsWhenTheyStandThereOnce) {
+    for (const bool isOnce : {false, true}) {
+        auto instance = report(
+            u"rowvane(units=1 print.columns=2) header(height=20) detail(height=20) text(band=header "
+            u"text=\"\" "
+            u"x=\"0\" y=\"0\" width=\"190\" height=\"16\" background.color=\"255\" hidesnaked=" +
+                std::u16string(isOnce ? u"1)" : u"0)"),
+            1);
+        ReportView view(*instance);
+        view.size = {100, 120};
+        view.show(layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 120}));
+        RasterCanvas canvas({200, 120}, 0xFFFFFF);
+        RVPainter(view, canvas).paintPage(0);
+        EXPECT_EQ(canvas.image().at(150, 10) == pixelOf(255), isOnce);
     }
 }
 
@@ -268,7 +286,7 @@ TEST(Painter, StopsWhenAFunctionOfTheHostDestroysTheReport) {
             return {.found = Found::Yes, .returnType = Number};
         }
         Value vmFunctionInvoke(const Function&, std::span<const Value>) override {
-            report.reset();
+            endControl(report.release());
             return 1.0;
         }
     } host;
@@ -279,6 +297,7 @@ TEST(Painter, StopsWhenAFunctionOfTheHostDestroysTheReport) {
         u"text(band=header text=\"Never seen\" x=\"0\" y=\"20\" width=\"50\" height=\"16\")",
         nullptr, &host);
     ASSERT_TRUE(host.report);
+    const LibraryCall call;
     ReportView view(*host.report);
     view.size = {100, 100};
     view.layOut();

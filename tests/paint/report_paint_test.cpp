@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/attributes/colors.h"
+#include "data/editing/current_cell.h"
 #include "platform/draw/raster_canvas.h"
 #include "platform/window/update_region.h"
 #include "platform/window/window.h"
@@ -93,7 +94,7 @@ TEST(ReportPaint, MarksOfTheCurrentRowAndCellMoveWithIt) {
     instance->window = window.value();
     view.layOut();
     view.rowFocusIndicator.kind = RowFocusIndicator::Kind::Rectangle;
-    instance->table->currentRow = 0;
+    renumberCurrentRow(*instance, 0);
     instance->table->currentColumn = 1;
     setFocus(window);
     invalidateWindow(window, Erase::Yes);
@@ -101,7 +102,7 @@ TEST(ReportPaint, MarksOfTheCurrentRowAndCellMoveWithIt) {
     Image before = windowImage(window);
 
     invalidateCurrentRow(view);
-    instance->table->currentRow = 1;
+    renumberCurrentRow(*instance, 1);
     invalidateCurrentRow(view);
     updateWindow(window);
     Image after = windowImage(window);
