@@ -2,7 +2,6 @@
 
 #include "core/control_view.h"
 #include "core/instance.h"
-#include "core/instance_registry.h"
 #include "core/rows/table_block.h"
 #include "data/editing/current_cell.h"
 #include "data/editing/edit_rules.h"
@@ -107,13 +106,11 @@ bool acceptText(RVInstance& instance, std::optional<std::u16string> text) {
 }
 
 bool acceptAllTexts(RVInstance& instance, int except) {
-    const std::uint32_t caller = instance.id;
     bool isAccepted = true;
     forAllThatShow(instance, [&](RVInstance& member) {
         const bool isAsked = !member.queryMode && (except < 0 || currentDataRow(member) != except);
         if (isAccepted && isAsked) isAccepted = acceptText(member);
     });
-    if (!findInstance(caller)) throw InstanceGone{caller};
     return isAccepted;
 }
 
