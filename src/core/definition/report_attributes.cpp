@@ -83,12 +83,10 @@ bool readDefaultPrinter(RVSyntaxContext& context, void* holder, const Attribute&
     return allowed.has_value();
 }
 
-// Labels and reports with others inside exist only as pages.
 bool readPreview(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto preview = readYesNo(context);
     auto& instance = *static_cast<RVInstance*>(holder);
-    if (!preview || (isChange(context) && !*preview && (isLabel(holder) || instance.holdsReports())))
-        return false;
+    if (!preview || (isChange(context) && !*preview && instance.isAlwaysPages())) return false;
     instance.print.preview = *preview;
     return true;
 }
