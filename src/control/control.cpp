@@ -23,10 +23,12 @@
 #include "documents/activation.h"
 #include "expr/depends.h"
 #include "layout/borders.h"
+#include "layout/control_setup.h"
 #include "layout/report_root.h"
 #include "objects/column_data.h"
 #include "objects/column_gob.h"
 #include "paint/cell_buttons.h"
+#include "paint/cell_focus.h"
 #include "paint/report_paint.h"
 #include "platform/draw/resource_images.h"
 #include "platform/window/input.h"
@@ -53,6 +55,7 @@ RVRowvaneCtrl::RVRowvaneCtrl(RVInstance& instance)
     : instance_(instance), view_(instance), size_(clientSize(window())) {
     view_.size = size_;
     startTimer();
+    showPagesAlone();
 }
 
 bool RVRowvaneCtrl::isDataStore() const {
@@ -227,7 +230,12 @@ void RVRowvaneCtrl::repaintObject(const RVGob& object, int row) {
     instance_.evaluation.row = evaluationRow;
 }
 
+void RVRowvaneCtrl::showPagesAlone() {
+    if (!isDataStore() && instance_.isAlwaysPages()) instance_.print.preview = true;
+}
+
 void RVRowvaneCtrl::definitionChanged(Effect effects, std::span<RVGob* const>) {
+    showPagesAlone();
     // Objects may be gone.
     view_.animations.clear();
     view_.selectedCells.forgetLostObjects(instance_);
@@ -254,9 +262,8 @@ void RVRowvaneCtrl::startTimer() {
         return;
     }
     constexpr std::int32_t longest = 60'000;
-    const std::int32_t interval = instance_.timerInterval;
-    setTimer(window(), refreshTimer,
-             static_cast<std::uint32_t>(interval > 0 ? std::min(interval, longest) : longest));
+    if (instance_.timerInterval <= 0) instance_.timerInterval = longest;
+    setTimer(window(), refreshTimer, static_cast<std::uint32_t>(std::min(instance_.timerInterval, longest)));
 }
 
 void RVRowvaneCtrl::SetRowFocusIndicator(int kind, Point offset) {
@@ -342,8 +349,7 @@ void RVRowvaneCtrl::showEditorText(std::u16string_view text) {
 void RVRowvaneCtrl::takeFocus() {
     if (instance_.windowStyle & controlIsDropDown) return;  // people type in the cell above it
     const std::uint32_t id = instance_.id;
-    const WindowHandle focus = focusWindow();
-    if (focus != window() && !isChild(window(), focus)) setFocus(window());
+    if (!hasFocus(instance_)) setFocus(window());
     if (!findInstance(id)) throw InstanceGone{id};
     placeEditor();
 }
@@ -372,7 +378,7 @@ void RVRowvaneCtrl::resize(Size size) {
 }
 
 LResult RVRowvaneCtrl::resized(WParam kind, Size size) {
-    resize(size);
+    resize(splitBars_.roomIn(size));
     // There may be room for rows that haven't come yet. Otherwise nobody needs the new layout before it is
     // painted.
     if (instance_.table->transaction.moreRows) fetchRowsAt(*this, verticalScrollPosition(*this));
@@ -422,7 +428,7 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
         case WM_SETFOCUS:
         case WM_KILLFOCUS:
             if (!needsLayout_) invalidateCurrentRow(view_);
-            if (isChild(handle, WindowHandle(wParam))) return byDefault();  // it stays inside
+            if (instanceAround(WindowHandle(wParam)) == &instance_) return byDefault();  // it stays inside
             if (message == WM_KILLFOCUS) input_.dropDown().close();
             if (message == WM_SETFOCUS) placeEditor();
             notifyOwner(instance_,

@@ -108,7 +108,6 @@ LResult UserInput::press(Point at) {
         return enterCellAt(at);
     }();
     if (!isEdited) {
-        dropDown_.close();
         if (selectTreeNodeAt(control_.view(), at)) control_.placeEditor();
     } else if (instance.tree && instance.tree->state.selected(instance)) {
         instance.tree->state.select(instance, {});
@@ -181,8 +180,8 @@ void UserInput::clickCell(const RVColumnGob& column, Point at) {
             const bool isSort = isSortCell(instance, currentDataRow(instance));
             if (!cell || (style.showList && !isSort)) return;
             const ArrowButton arrow = arrowButton(RVPaintAccentHelper(instance), column, *cell);
-            if (isSort || !style.allowEdit || arrow.outer.contains(at))
-                dropDown_.isOpen() ? dropDown_.close() : dropDown_.open();
+            const bool isOnArrow = isSort || !style.allowEdit || arrow.outer.contains(at);
+            if (isOnArrow && !(closedList_ && dropDown_.isOfThisCell())) dropDown_.open();
             return;
         }
         case RVEditStyleKind::RadioButtons: {
