@@ -38,7 +38,7 @@ RV_API int32_t rvEnterWindow(RVHandle window);
 /* Whether controls in the data-store style get a window all the same (1, as at first, or 0). Answers the value
  * before. */
 RV_API int32_t rvSetDataStoreHWndBehavior(int32_t value);
-/* The control in a window; null when there is none. */
+/* The control in a window, which all functions take as they take the window; null when there is none. */
 RV_API RVHandle rvGetProgram(RVHandle window);
 /* Gives the window of a control another style, say with scroll bars. 0, -5 without a window */
 RV_API int32_t rvStyleChange(RVHandle control, uint32_t style);
@@ -124,7 +124,8 @@ RV_API int32_t rvSetCurrentRowCol(RVHandle control, int32_t row, int32_t column)
 /* The number of the current column. With `asName` its name, as a const char16_t *: that of the object which shows it,
  * where that has one. 0 for none. */
 RV_API intptr_t rvGetCurrentCol(RVHandle control, int32_t asName);
-/* The current row, 0 for none, and going to another or to another column, as rvSetCurrentRowCol. */
+/* The current row, 0 for none, and going to another or to another column, as rvSetCurrentRowCol: the window stays where
+ * it is. rvScroll brings the row into sight. */
 RV_API int32_t rvGetRow(RVHandle control);
 RV_API int32_t rvSetRow(RVHandle control, int32_t row);
 RV_API int32_t rvSetColumn(RVHandle control, int32_t column);
