@@ -85,7 +85,7 @@ int main(int count, char **arguments) {
     for (size_t i = 0; arguments[1][i]; ++i) file[i] = (unsigned char)arguments[1][i]; /* plain letters only */
     const RVLogin login = {.database = file};
     database = rvTransactionConnect(&login, error);
-    const RVGtkProgram program = {.size = sizeof program, .save = save};
+    const RVGtkProgram program = {.size = sizeof program, .save = save, .hasMenu = 1};
     if (!database || rvGtkOpen(&program) != 0) {
         fprintf(stderr, "There is no such database, or no display.\n");
         return 1;

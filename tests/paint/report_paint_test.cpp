@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/attributes/colors.h"
+#include "layout/control_setup.h"
 #include "platform/draw/raster_canvas.h"
 #include "platform/window/update_region.h"
 #include "platform/window/window.h"
@@ -90,7 +91,7 @@ TEST(ReportPaint, MarksOfTheCurrentRowAndCellMoveWithIt) {
     registerWindowClass({u"Report", 0, reportProcedure});
     WindowHandle window =
         createWindow({.className = u"Report", .style = WS_VISIBLE, .width = 100, .height = 61});
-    instance->window = window.value();
+    linkWindow(*instance, window);
     view.layOut();
     view.rowFocusIndicator.kind = RowFocusIndicator::Kind::Rectangle;
     instance->table->currentRow = 0;
