@@ -16,6 +16,23 @@ bool holdsPassword(std::string settings) {
     return settings.find(";pwd=") != settings.npos || settings.find(";password=") != settings.npos;
 }
 
+// "%20" is a blank; what isn't written so stays.
+std::u16string decoded(const std::string& text) {
+    std::string plain;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const auto isHex = [&](std::size_t place) {
+            return place < text.size() && std::isxdigit(static_cast<unsigned char>(text[place]));
+        };
+        if (text[i] != '%' || !isHex(i + 1) || !isHex(i + 2)) {
+            plain += text[i];
+            continue;
+        }
+        plain += static_cast<char>(std::stoi(text.substr(i + 1, 2), nullptr, 16));
+        i += 2;
+    }
+    return toUtf16(plain);
+}
+
 [[noreturn]] void refusePassword() {
     throw std::runtime_error(
         "A password doesn't belong on the command line, where others can read it. Put it into the "
@@ -48,14 +65,14 @@ DatabaseAddress readDatabaseAddress(const std::string& text) {
         rest.resize(question);
     }
     const std::size_t slash = std::min(rest.find('/'), rest.size());
-    if (slash < rest.size()) address.database = toUtf16(rest.substr(slash + 1));
+    if (slash < rest.size()) address.database = decoded(rest.substr(slash + 1));
     std::string server = rest.substr(0, slash);
     if (const std::size_t at = server.rfind('@'); at != server.npos) {
         const std::string user = server.substr(0, at);
         if (user.find(':') != user.npos) refusePassword();
-        address.user = toUtf16(user);
+        address.user = decoded(user);
         server.erase(0, at + 1);
     }
-    address.server = toUtf16(server);
+    address.server = decoded(server);
     return address;
 }

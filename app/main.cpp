@@ -48,8 +48,10 @@ int main(int count, char** words) {
     endOnSignals();
     try {
         Options options = readOptions(count, words);
-        if (options.help || options.reference) {
-            std::cout << (options.help ? usage() : reference());
+        if (options.help || options.reference || options.version) {
+            std::cout << (options.help      ? usage()
+                          : options.version ? "Rowvane " ROWVANE_VERSION "\n"
+                                            : reference());
             return std::cout.flush() ? 0 : 1;
         }
         return run(options) ? 0 : 1;

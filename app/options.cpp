@@ -44,6 +44,11 @@ const Format* formatNamed(std::string name) {
                    [](unsigned char sign) { return std::tolower(sign); });
     for (const Format& format : formats())
         if (name == format.ending) return &format;
+    // "xlsx" and "htm" are nearly right.
+    for (const Format& format : formats())
+        if (const std::string_view ending = format.ending;
+            name.starts_with(ending) || ending.starts_with(name))
+            refuse("There is no format '" + name + "', but '" + format.ending + "': " + format.name + ".");
     refuse("There is no format '" + name + "'.");
 }
 
@@ -63,7 +68,7 @@ struct Switch {
 };
 
 constexpr Switch switches[] = {
-    {'d', "database", "WHERE", "an SQLite file, or a server: postgresql://user@server/database"},
+    {'d', "database", "WHERE", "where the rows are: an SQLite file, or the address of a server, see below"},
     {'a', "argument", "VALUE", "a retrieval argument, in the order of the definition; a list as 'a, b'"},
     {'c', "select", "SQL", "write a definition for what this returns; ':city' in it is an argument"},
     {'y', "style", "TEXT",
@@ -82,6 +87,7 @@ constexpr Switch switches[] = {
     {'L', "library", "FILE", "take the definition, and those that it names, from this library"},
     {'l', "outline", nullptr, "print the bands of the definition, and what stands where in them"},
     {'r', "reference", nullptr, "show what definitions and expressions are made of"},
+    {'V', "version", nullptr, "show which version this is"},
     {'h', "help", nullptr, "show this"},
 };
 
@@ -155,6 +161,9 @@ void take(char letter, const std::string& value, Given& given) {
         case 'r':
             options.reference = true;
             break;
+        case 'V':
+            options.version = true;
+            break;
         case 'h':
             options.help = true;
             break;
@@ -176,6 +185,14 @@ std::string usage() {
         names.resize(std::max<std::size_t>(names.size() + 2, 28), ' ');
         text += names + known.help + "\n";
     }
+    text +=
+        "\nDatabases:\n"
+        "  sales.db                                an SQLite file\n"
+        "  postgresql://anna@server:5432/shop      a server; the password comes from ROWVANE_PASSWORD, or is "
+        "asked "
+        "for\n"
+        "  mariadb://anna@server/shop?sslverify=1  settings of its ODBC driver follow behind a '?'\n"
+        "  odbc:DSN=sales                          whatever else ODBC knows\n";
     text += "\nFormats by ending:\n";
     for (const Format& format : formats()) {
         std::string ending = std::string("  ") + format.ending;
@@ -183,7 +200,9 @@ std::string usage() {
         text += ending + format.name + "\n";
     }
     return text +
-           "\nFor example:\n  rowvane sales.rv --database sales.db --argument 2025 --output sales.pdf\n";
+           "\nFor example:\n  rowvane sales.rv --database sales.db --argument 2025 --output sales.pdf\n"
+           "  rowvane --database sales.db --select 'SELECT name, city FROM customer' --output labels.pdf \\\n"
+           "      --style 'style(type=label) rowvane(label.rows=7 label.columns=3 label.sheet=yes)'\n";
 }
 
 Options readOptions(int count, char** words) {
@@ -207,7 +226,7 @@ Options readOptions(int count, char** words) {
         }
         take(known.letter, value, given);
     }
-    if (options.help || options.reference) return options;
+    if (options.help || options.reference || options.version) return options;
     if (!options.select.empty()) {
         if (!options.definition.empty()) refuse("A definition has its own select.");
         if (options.database.empty()) refuse("A select needs a --database.");

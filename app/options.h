@@ -37,7 +37,7 @@ struct Options {
     bool headings = true;
     bool showsRows = true;  // not only properties
     bool window = false;    // for people to work in
-    bool outline = false, help = false, reference = false;
+    bool outline = false, help = false, reference = false, version = false;
 };
 
 // Throws a std::runtime_error for people who made a mistake.

@@ -19,13 +19,16 @@
 #include "interruption.h"
 #include "outline.h"
 #include "password.h"
+#include "rowvane/definition_walk.h"
 #include "rowvane/graph.h"
+#include "select_report.h"
 #include "text.h"
 
 namespace {
 
 using std::filesystem::path;
 constexpr int errorLength = 256;
+constexpr int crosstabStyle = 4;  // as definitions have it
 // Web pages show all that paper has.
 const std::string asPrinted =
     " rowvane.htmlgen.rendergraph=yes rowvane.htmlgen.renderbackground=yes "
@@ -42,8 +45,19 @@ std::string readAll(const std::string& name) {
 }
 
 void writeFile(const std::string& name, const std::string& content) {
-    std::ofstream file(name, std::ios::binary);
-    if (!(file << content).flush()) throw std::runtime_error(name + ": " + std::strerror(errno));
+    char16_t error[errorLength] = {};
+    if (rvSaveText(toUtf16(name).c_str(), toUtf16(content).c_str(), RV_UTF8, error) != 0)
+        throw std::runtime_error(toUtf8(error));
+}
+
+// As a statement; empty without any.
+std::string rowsOfDefinition(RVHandle control) {
+    RVInfoWalker* walker = rvInfoBegin(control);
+    RVInfoTable table = {};
+    const bool hasRows = rvInfoTable(walker, &table) == 1 && table.data;
+    const std::string rows = hasRows ? toUtf8(table.data) : "";
+    rvInfoEnd(walker);
+    return rows;
 }
 
 std::u16string readDefinition(const std::string& name) {
@@ -101,50 +115,6 @@ std::vector<std::string> properties(const std::string& request) {
     }
     if (!one.empty()) all.push_back(one);
     return all;
-}
-
-struct Argument {
-    std::u16string name;
-    bool isList;
-};
-
-// Whether a text ends with "in (", so that a list of values follows.
-bool expectsList(std::u16string_view text) {
-    const auto endsWith = [&](std::u16string_view end) {
-        text = text.substr(0, text.find_last_not_of(u" \t\r\n") + 1);
-        if (text.size() < end.size()) return false;
-        for (std::size_t i = 0; i < end.size(); ++i)
-            if ((text[text.size() - end.size() + i] | 32) != (end[i] | 32)) return false;
-        text.remove_suffix(end.size());
-        return true;
-    };
-    return endsWith(u"(") && endsWith(u"in") && !text.empty() &&
-           std::u16string_view(u" \t\r\n)\"").find(text.back()) != text.npos;
-}
-
-// "city" for ":city", each once. Texts, names in quotes and comments hold none, and "::" is a type.
-std::vector<Argument> argumentsOf(const std::u16string& select) {
-    const auto isNameSign = [](char16_t sign) {
-        return sign > 127 || sign == u'_' || std::isalnum(static_cast<unsigned char>(sign));
-    };
-    std::vector<Argument> arguments;
-    for (std::size_t i = 0; i < select.size(); ++i) {
-        const std::u16string two = select.substr(i, 2);
-        if (select[i] == u'\'' || select[i] == u'"') {
-            i = std::min(select.find(select[i], i + 1), select.size());
-        } else if (two == u"--" || two == u"/*") {
-            i = std::min(select.find(two == u"--" ? u"\n" : u"*/", i + 2), select.size());
-        } else if (two == u"::") {
-            ++i;
-        } else if (select[i] == u':') {
-            std::size_t end = i + 1;
-            while (end < select.size() && isNameSign(select[end])) ++end;
-            const std::u16string name = select.substr(i + 1, end - i - 1);
-            if (!name.empty() && std::ranges::find(arguments, name, &Argument::name) == arguments.end())
-                arguments.push_back({name, expectsList(std::u16string_view(select).substr(0, i))});
-        }
-    }
-    return arguments;
 }
 
 // Not every driver has a state of its own for that.
@@ -207,6 +177,7 @@ Report::Report(const Options& options)
         return 1;
     };
     rvSetHostServices(this, &services);
+    isPlainList_ = !options.select.empty() && options.style.empty();
     if (!options.select.empty())
         compile(options.select, definitionFor(options.select, options.style));
     else if (!options.library.empty())
@@ -219,6 +190,7 @@ Report::Report(const Options& options)
     // A computed field whose expression is wrong stays empty; the report is complete all the same.
     passOnMessage();
     isComplete_ = true;
+    if (isPlainList_) modify(marginsFor(rvInfoGetRVWidth(control_.get())));
 }
 
 void Report::compile(const std::string& name, const std::u16string& definition) {
@@ -263,9 +235,9 @@ void Report::passOnMessage() {
 }
 
 std::u16string Report::definitionFor(const std::string& select, const std::string& style) {
-    const std::vector<Argument> named = argumentsOf(toUtf16(select));
+    const std::vector<SelectArgument> named = argumentsOf(toUtf16(select));
     std::vector<RVDeclaredArgument> arguments;
-    for (const Argument& argument : named)
+    for (const SelectArgument& argument : named)
         arguments.push_back({argument.name.c_str(), RV_TEXT, argument.isList});
     char16_t error[errorLength] = {};
     const std::string usual = "style(type=tabular horizontal_spread=50) text(font.weight=700)";
@@ -278,7 +250,9 @@ std::u16string Report::definitionFor(const std::string& select, const std::strin
     std::string reason = toUtf8(error);
     if (reason.find("data type") != reason.npos) reason += " Leave pictures and documents out of the select.";
     if (reason.starts_with("Style string"))
-        reason += " Its types are tabular, grid, form, label, group, crosstab and tree: 'style(type=grid)'.";
+        reason +=
+            " Its types are tabular, grid, form, label, group, crosstab, tree, graph and richtext: "
+            "'style(type=grid)'.";
     throw std::runtime_error(reason);
 }
 
@@ -347,11 +321,39 @@ void Report::retrieve(const std::vector<std::string>& arguments) {
         if (window_ && !isOpen()) return;
         retrieveFailed(arguments);
     }
+    if (isPlainList_) formatAmounts();
     // A procedure that brings rows may also have written some.
     char16_t error[errorLength];
     if (transaction_ && rvTransactionCommit(transaction_.get(), error) != 0)
         throw std::runtime_error(toUtf8(error));
     passOnMessage();
+    tellWhatCrosstabLacks();
+}
+
+// Without one of its lists it shows nothing, and the library says nothing of that.
+void Report::tellWhatCrosstabLacks() {
+    if (rvInfoProcessType(control_.get()) != crosstabStyle) return;
+    for (const std::string list : {"columns", "rows", "values"}) {
+        const std::string expressions = property("rowvane.crosstab." + list);
+        if (!expressions.empty() && expressions != "?") continue;
+        std::cerr << "rowvane: The crosstab has no '" << list << "'.\n";
+        isComplete_ = false;
+    }
+}
+
+// Of a list that the library wrote. Now that the rows are there, it is known what amounts look like.
+void Report::formatAmounts() {
+    std::istringstream columns(property("rowvane.table.columns"));
+    for (std::string column; std::getline(columns, column, '\t');) {
+        const std::string type = property(column + ".coltype");
+        if (type != "number" && type != "real" && !type.starts_with("decimal(")) continue;
+        const auto ofAll = [&](const std::string& expression) {
+            return std::atof(property("evaluate('" + expression + " for all)', 1)").c_str());
+        };
+        const bool isWhole = ofAll("sum(if(" + column + " = truncate(" + column + ", 0), 0, 1)") == 0;
+        const char* format = isWhole ? nullptr : formatForAmounts(ofAll("max(abs(" + column + ")"));
+        if (format) modify(column + ".format=\"" + format + "\"");
+    }
 }
 
 // Which arguments there are tells the definition, a line for each with its type.
@@ -385,9 +387,9 @@ void Report::retrieveFailed(const std::vector<std::string>& arguments) {
 
 void Report::open() {
     constexpr int scrollBar = 16, lastGridLine = 1, narrowest = 400, widest = 1200, height = 700;
-    constexpr int crosstab = 4, widthOfCrosstabs = 1000;  // their columns come with the rows
+    constexpr int widthOfCrosstabs = 1000;  // their columns come with the rows
     const int width =
-        rvInfoProcessType(control_.get()) == crosstab
+        rvInfoProcessType(control_.get()) == crosstabStyle
             ? widthOfCrosstabs
             : std::clamp(rvInfoGetRVWidth(control_.get()) + lastGridLine + scrollBar, narrowest, widest);
     constexpr std::uint32_t style =
@@ -482,7 +484,8 @@ void Report::write(const Output& output, const Options& options) {
     // The settings of a definition tell how its PDF is made.
     const bool isPdf = std::string_view(output.format->ending) == "pdf";
     if (options.graph) return writeGraph(name, saveAs, options);
-    if (saveAs == Format::definition) return writeFile(name, property("rowvane.syntax") + '\n');
+    if (saveAs == Format::definition)
+        return writeFile(name, property("rowvane.syntax") + rowsOfDefinition(control_.get()) + '\n');
     if (saveAs == Format::library) {
         const path entry = path(options.definition.empty() ? output.path : options.definition).stem();
         if (rvSaveLibrary(control_.get(), toUtf16(name).c_str(), entry.u16string().c_str()) != 1)
@@ -544,6 +547,7 @@ void Report::writePictures(const std::string& name) {
     modify("rowvane.print.filename=\"" + escaped + "\"");
     const std::vector<PageFile> before = laterPages(name);
     if (send(RV_MSG_PRINT) < 0) fail(name + ": ", "The pages can't be written.");
+    modify("rowvane.print.filename=\"\"");  // it doesn't belong to the definition
     passOnMessage();
     // They may belong to another report, so nobody takes them away.
     std::vector<PageFile> others = laterPages(name);

@@ -51,12 +51,14 @@ class Report {
     // Whether the file begins with the names of the columns.
     bool hasHeadings(const std::string& file);
     std::u16string definitionFor(const std::string& select, const std::string& style);
+    void formatAmounts();
     void writeGraph(const std::string& name, int saveAs, const Options&);
     void writeWebPage(const std::string& name, int saveAs);
     void writePictures(const std::string& name);
     std::string property(const std::string& name);
     // Prints what the library had to say though it went on.
     void passOnMessage();
+    void tellWhatCrosstabLacks();
     [[noreturn]] void retrieveFailed(const std::vector<std::string>& arguments);
     // The library's last message, or what else there is to say.
     [[noreturn]] void fail(const std::string& about, const std::string& otherwise,
@@ -71,8 +73,9 @@ class Report {
     std::filesystem::path folder_;  // where the definition and the files stand that it names
     bool isComplete_ = true;
     RVHandle window_ = nullptr;
-    bool hasOwnRows_ = false;  // they came with the definition
-    std::u16string message_;   // the last one that was passed on
+    bool hasOwnRows_ = false;   // they came with the definition
+    bool isPlainList_ = false;  // written for a select, and nobody said how it looks
+    std::u16string message_;    // the last one that was passed on
     std::unique_ptr<RVConnection, End> transaction_;
     std::unique_ptr<RVControl, End> control_;
 };

@@ -31,21 +31,6 @@ std::string toUtf8(const char16_t* text) {
     return path(whole).string();
 }
 
-// Why a reader may have stopped at a place of a line.
-static std::string causeAt(std::u16string_view line, std::size_t place) {
-    std::u16string_view before = line.substr(0, place);
-    before = before.substr(0, before.find_last_not_of(u' ') + 1);
-    const std::u16string word(before.substr(before.find_last_of(u" =()\"'\t") + 1));
-    std::string cause;
-    if (place < line.size() && line[place] == u')')
-        cause = "Something that this statement needs is missing or wrong";
-    else if (before.ends_with(u'='))
-        cause = "This value doesn't fit, or not with these quotes";
-    else if (!word.empty())
-        cause = "'" + toUtf8(word.c_str()) + "' has no place here";
-    return cause.empty() ? cause : "\n" + cause + ": see 'rowvane --reference'.";
-}
-
 std::string placeIn(std::u16string_view text, const std::string& message) {
     std::size_t line = 0, column = 0;
     if (std::sscanf(message.c_str(), "Line %zu Column %zu", &line, &column) != 2) return {};
@@ -56,6 +41,6 @@ std::string placeIn(std::u16string_view text, const std::string& message) {
     const std::size_t first = column > before ? column - before : 0, marked = column - 1 - first;
     std::u16string shown(text.substr(first, marked + after));
     std::ranges::replace(shown, u'\t', u' ');
-    return "\n    " + toUtf8(shown.c_str()) + "\n    " + std::string(marked, ' ') + '^' +
-           causeAt(text, column - 1);
+    return "\n    " + toUtf8(shown.c_str()) + "\n    " + std::string(marked, ' ') +
+           "^\nSee 'rowvane --reference'.";
 }

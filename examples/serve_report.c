@@ -15,7 +15,12 @@
 #include <string.h>
 #include <unistd.h>
 
-enum { keyLength = 32 };
+enum { keyLength = 32, scriptParts = 4 };
+
+/* A part of the script that all pages have. */
+typedef struct Script {
+    char name[32], *text;
+} Script;
 
 typedef struct Server {
     RVHandle control;
@@ -23,6 +28,7 @@ typedef struct Server {
     char folder[PATH_MAX];    /* of the definition: scripts and pictures come from there */
     char root[keyLength + 3]; /* "/KEY/": nobody else on this machine knows where the page is */
     char *refused;            /* why the last action wasn't done */
+    Script scripts[scriptParts];
 } Server;
 
 static const char16_t htmlPage[] = u"rowvane.data.html";
@@ -138,6 +144,31 @@ static void openReport(Server *server, const char *definition, const char *datab
     modify(server, statements);
 }
 
+/* Browsers keep the script of the pages, whose names change with what it says. */
+static void publishScripts(Server *server) {
+    static const char *const settings[] = {"commonjsfile", "datejsfile", "numberjsfile", "stringjsfile"};
+    char path[] = "/tmp/serve_report-XXXXXX";
+    int file = mkstemp(path);
+    if (file < 0) fail(path, "There is no room for files.");
+    close(file);
+    char16_t *widePath = toUtf16(path);
+    for (int part = 0; part < scriptParts; ++part) {
+        Script *script = &server->scripts[part];
+        int32_t options[7] = {0};
+        options[part] = 1;
+        if (rvGenJSFile(widePath, options) != 0) fail(path, "The file can't be written.");
+        script->text = readFile(path);
+        uint32_t sum = 2166136261u;
+        for (const char *sign = script->text; *sign; ++sign) sum = (sum ^ (unsigned char)*sign) * 16777619u;
+        snprintf(script->name, sizeof script->name, "script%d-%08x.js", part, (unsigned)sum);
+        char statement[100];
+        snprintf(statement, sizeof statement, "rowvane.htmlgen.%s='%s'", settings[part], script->name);
+        modify(server, statement);
+    }
+    unlink(path);
+    free(widePath);
+}
+
 static void perform(Server *server, const char *action, const char *context) {
     char16_t *name = toUtf16(action), *changes = toUtf16(context ? context : "");
     int result = rvSetHTMLAction(server->control, name, changes);
@@ -206,6 +237,15 @@ static enum MHD_Result sendPage(Server *server, struct MHD_Connection *connectio
 
 /* Scripts and pictures that stand beside the definition, nothing else. */
 static enum MHD_Result sendFile(Server *server, struct MHD_Connection *connection, const char *name) {
+    for (int part = 0; part < scriptParts; ++part) {
+        Script *script = &server->scripts[part];
+        if (strcmp(name, script->name) != 0) continue;
+        struct MHD_Response *response =
+            MHD_create_response_from_buffer(strlen(script->text), script->text, MHD_RESPMEM_PERSISTENT);
+        MHD_add_response_header(response, MHD_HTTP_HEADER_CONTENT_TYPE, "text/javascript; charset=utf-8");
+        MHD_add_response_header(response, MHD_HTTP_HEADER_CACHE_CONTROL, "max-age=31536000, immutable");
+        return answer(connection, MHD_HTTP_OK, response);
+    }
     static const char *const types[][2] = {{".js", "text/javascript"}, {".png", "image/png"}, {".gif", "image/gif"},
                                            {".jpg", "image/jpeg"},     {".svg", "image/svg+xml"}};
     const char *ending = strrchr(name, '.'), *type = NULL;
@@ -245,6 +285,22 @@ static enum MHD_Result takeArgument(void *given, enum MHD_ValueKind kind, const 
     return value ? takeField(given, kind, name, NULL, NULL, NULL, value, 0, strlen(value)) : MHD_YES;
 }
 
+/* Without a script the buttons of a page are links. Other pages, and pictures in their rows, may have such addresses,
+ * too: a link turns pages, retrieves and searches, but takes no changes. */
+static int isLink(Server *server, Post *post) {
+    static const char *const harmless[] = {"PageFirst",   "PageLast",    "PageNext",  "PagePrior",
+                                           "QueryModeOn", "QuerySortOn", "QueryClear", "Retrieve"};
+    if (!post->action || server->page == htmlPage) return 0;
+    char *hasScript = describe(server, u"rowvane.htmlgen.generatejavascript");
+    int isKnown = 0, isPlain = strcmp(hasScript, "0") == 0 || strcmp(hasScript, "no") == 0;
+    free(hasScript);
+    for (size_t i = 0; i < sizeof harmless / sizeof *harmless; ++i)
+        isKnown = isKnown || strcmp(post->action, harmless[i]) == 0;
+    char *headEnd = post->context ? strchr(post->context, ')') : NULL;
+    if (headEnd) headEnd[1] = 0;
+    return isKnown && isPlain;
+}
+
 static enum MHD_Result handle(void *given, struct MHD_Connection *connection, const char *address, const char *method,
                               const char *version, const char *data, size_t *length, void **state) {
     (void)version;
@@ -263,9 +319,8 @@ static enum MHD_Result handle(void *given, struct MHD_Connection *connection, co
         return MHD_YES;
     }
     if (*name) return sendFile(server, connection, name);
-    /* Without a script the buttons of a page are links. */
     if (!post->reader) MHD_get_connection_values(connection, MHD_GET_ARGUMENT_KIND, takeArgument, post);
-    if (!post->action) return sendPage(server, connection);
+    if (post->reader ? !post->action : !isLink(server, post)) return sendPage(server, connection);
     perform(server, post->action, post->context);
     return sendToPage(server, connection);
 }
@@ -301,6 +356,7 @@ int main(int count, char **words) {
     const char *slash = strrchr(words[1], '/');
     snprintf(server.folder, sizeof server.folder, "%.*s", slash ? (int)(slash - words[1]) : 1, slash ? words[1] : ".");
     openReport(&server, words[1], words[2], words + given, count - given);
+    publishScripts(&server);
 
     /* A free port of this machine alone. The control belongs to this thread. */
     struct sockaddr_in here = {.sin_family = AF_INET, .sin_addr.s_addr = htonl(INADDR_LOOPBACK)};

@@ -252,8 +252,8 @@ RV_API int32_t BGR_CreateTestData(RVGraphHandle graph);
  * and 9 dBase, 10 SQL, 11 Excel 5, 12 XML, 13 Excel 8, 15 the clipboard. Below 0 `headings` asks for them. Without a
  * name the user is asked. 1, also when the user cancels; -1 */
 RV_API int32_t BGR_SaveAs(RVGraphHandle graph, const char16_t *file, int32_t format, int32_t headings, int32_t encoding);
-/* Adds such rows. Answers how many there were; below 0 why it ended, after those before: -2 at a value that the axis
- * doesn't show, -3 and -8 for an unknown format, -5 without such a file. */
+/* Adds such rows. Answers how many there were; below 0 why it ended, after those before: -2 at a value that is missing or
+ * that the axis doesn't show, and without such a file (-5 for dBase), -3 and -8 for an unknown format. */
 RV_API int32_t BGR_Import(RVGraphHandle graph, const RVImportDescriptor *source);
 
 /* --- Series --------------------------------------------------------------------------------------------- */

@@ -10,8 +10,8 @@ extern "C" {
 #endif
 
 /* Saves the rows, with the values as they are stored. `code` is an RVSaveAsType, below 0 for headings; `encoding` an
- * RVEncoding, for formats that are text. Null asks the user for the file. How many rows were written, below 0 when it
- * failed: see rvGetMessageText. */
+ * RVEncoding, for formats that are text. Null asks the user for the file. How many rows were written, or 1 for XML; below
+ * 0 when it failed: see rvGetMessageText. */
 RV_API int32_t rvSaveAs(RVHandle control, int32_t code, const char16_t *fileName, int32_t encoding);
 /* The same for RV_MSG_SAVE_AS. */
 typedef struct RVSaveAsRequest {
@@ -29,6 +29,11 @@ RV_API int32_t rvSaveAsAscii(RVHandle control, const char16_t *fileName, const c
 RV_API int32_t rvSaveAsAsciiEx(RVHandle control, const char16_t *fileName, const char16_t *separator,
                                const char16_t *qualifier, const char16_t *lineEnd, int32_t keepLineBreaks,
                                int32_t encoding);
+
+/* Writes a text that the program has, such as a written definition or a web page, the way all files are written: it
+ * appears under its name only when it is complete, and until then an older one stays as it is. 0, or -1: `error`, null
+ * or of at least 256 characters, tells why. */
+RV_API int32_t rvSaveText(const char16_t *fileName, const char16_t *text, int32_t encoding, char16_t *error);
 
 /* Prints into the file that the property "rowvane.print.filename" names, a PDF or, for a name that ends in .png,
  * pictures; without one into a PDF in the current folder, called like the report. 0, or -1. With `showProgress` the

@@ -2,7 +2,10 @@
 #define ROWVANE_SNAPSHOTS_H
 
 /* Reports with their rows in one file, which need no database any more. RV_SAVE_SNAPSHOT writes such files;
- * from one, rvLoadFile makes a control and rvLoadData fills it. */
+ * from one, rvLoadFile makes a control and rvLoadData fills it.
+ *
+ * A file doesn't tell which rows are new or were changed: an update after loading deletes from the database what was
+ * deleted, and writes no other change. With rvSnapshotSaveToBlob, all of that travels. */
 
 #include "rowvane/types.h"
 

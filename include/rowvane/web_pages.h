@@ -11,7 +11,9 @@
  * that the browser makes of data and an XSLT style sheet; their NAME is "razIV" where the definition gives none.
  * Styles, scripts, data and style sheet stand in the page, or in a folder of a web server:
  * 'cssgen(publishpath="/srv/reports" resourcebase="https://example.org/reports")', and likewise "jsgen", "xmlgen" and
- * "xsltgen". */
+ * "xsltgen". Reports may have one folder: pages share those files that are the same, and a name never leads to another
+ * text than before, so that browsers may keep what they got. Each session leaves the files of its last page, which the
+ * server has to clear away. */
 
 #include "rowvane/types.h"
 
@@ -27,7 +29,11 @@ extern "C" {
  * change. But pages also carry the changes that the control had before, so that any process can go on with them, and
  * these aren't checked: a forged text can change any column. Whoever keeps the control between two requests sets
  * "rowvane.htmlgen.disabledatacontext=yes": then pages carry none, and none are taken. "clientscriptable" lets pages
- * change all columns, too. */
+ * change all columns, too.
+ *
+ * The address of a picture is enough to send a GET request, so whoever only looks at a page must change nothing by it:
+ * actions and contexts count when they were posted. Pages without a script have links in the place of buttons. For
+ * these take a GET request that turns pages, retrieves or searches, with the context up to its first ")". */
 RV_API int32_t rvSetHTMLAction(RVHandle control, const char16_t *action, const char16_t *context);
 /* Rows as inputs for a form of the program, from 1; with an `action` also the form, which is sent there. A number below
  * 1 stands for the first or the last; columns are those of the data source, and count where the objects stand in a
@@ -36,9 +42,13 @@ RV_API int32_t rvSetHTMLAction(RVHandle control, const char16_t *action, const c
 RV_API int32_t rvGenerateHTMLForm(RVHandle control, char16_t **html, char16_t **style, const char16_t *action,
                                   int32_t firstRow, int32_t lastRow, int32_t firstColumn, int32_t lastColumn,
                                   int32_t reserved);
-/* Writes the script of such pages into a file, to which "htmlgen(commonjsfile=…)" and the others may lead: 1 for each
- * part that it gets, the common one, dates, numbers, texts. Three more options aren't used. 0, 0x80004005 without a
- * name or when the file can't be written, 0x80000000 when it can't be opened. */
+/* Writes the script of such pages into a file: 1 for each part that it gets, the common one, dates, numbers, texts.
+ * Three more options aren't used. 0, 0x80004005 without a name or when the file can't be written, 0x80000000 when it
+ * can't be opened.
+ *
+ * It is the same for all pages, and most of their text. With files in its place they are made several times as fast:
+ * 'htmlgen(commonjsfile="common-1a2b.js" datejsfile=… numberjsfile=… stringjsfile=…)'. Browsers may keep them when their
+ * names change with the library, as those do that are made of the text. */
 RV_API int32_t rvGenJSFile(const char16_t *fileName, const int32_t *options);
 
 #ifdef __cplusplus

@@ -8,6 +8,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/current_cell.h"
 #include "data/editing/drop_down_report.h"
@@ -25,23 +26,6 @@
 namespace rowvane {
 
 namespace {
-
-// Expressions see the child's row.
-class OnRow {
- public:
-    OnRow(RVInstance& instance, std::int32_t row) : id_(instance.id), before_(instance.evaluation.row) {
-        instance.evaluation.row = row;
-    }
-    ~OnRow() {
-        if (RVInstance* instance = findInstance(id_)) instance->evaluation.row = before_;
-    }
-    OnRow(const OnRow&) = delete;
-    OnRow& operator=(const OnRow&) = delete;
-
- private:
-    std::uint32_t id_;
-    std::int32_t before_;
-};
 
 // The place of the "&" that underlines a letter; none where there are several or it ends the text.
 std::optional<std::size_t> mnemonicOf(std::u16string_view text) {
@@ -87,7 +71,7 @@ const RVColumnGob* AccessibleReport::column(const Child& child) const {
 
 std::u16string AccessibleReport::text(const Child& child, const RVAttribute& attribute) const {
     if (!attribute) return {};
-    const OnRow row(instance_, child.row);
+    const AtRow at(instance_, child.row);
     return rvExprEvalStringAttr(instance_, attribute);
 }
 
@@ -240,7 +224,7 @@ std::u16string AccessibleReport::name(const Child& child, std::int32_t entry) co
 }
 
 std::u16string AccessibleReport::value(const Child& child) const {
-    const OnRow row(instance_, child.row);
+    const AtRow at(instance_, child.row);
     switch (child.object->kind()) {
         case RVGobKind::Text:
             return withoutMnemonic(
@@ -259,7 +243,6 @@ std::u16string AccessibleReport::value(const Child& child) const {
     if (isChosen || !instance_.table->row(child.row)) return {};
     std::u16string shown;
     rvCellText(shown, instance_, column, child.row);
-    if (column.editStyle == RVEditStyleKind::Edit && column.edit.password) shown.assign(shown.size(), u'*');
     return shown;
 }
 
@@ -311,7 +294,7 @@ std::int32_t AccessibleReport::role(const Child& child, std::int32_t entry) cons
 }
 
 std::int32_t AccessibleReport::state(const Child& child, std::int32_t entry) const {
-    const OnRow row(instance_, child.row);
+    const AtRow at(instance_, child.row);
     if (entry > 0) {
         const bool isChosen = choice(child, entry).data == storedText(instance_, *column(child), child.row);
         if (openList(child)) return isChosen ? RV_STATE_SELECTED : 0;
@@ -366,7 +349,7 @@ std::u16string AccessibleReport::action(const Child& child, std::int32_t entry) 
 std::optional<Rect> AccessibleReport::place(const Child& child) const {
     RVRowvaneCtrl* control = rvInstanceGetCtrl(instance_);
     if (!control || control->preview()) return std::nullopt;
-    const OnRow row(instance_, child.row);
+    const AtRow at(instance_, child.row);
     const std::optional<Rect> place = rvObjectRowRect(control->view(), *child.object, child.row);
     if (!place || child.button < 0) return place;
     const int buttons = static_cast<int>(instance_.table->codeTable(column(child)->column).entries().size());

@@ -8,6 +8,7 @@
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/query/query_mode.h"
 #include "data/retrieve/retrieve.h"
@@ -177,7 +178,7 @@ std::intptr_t runAction(RVInstance& instance, std::int32_t action) {
 
 void rvButtonAction(RVInstance& instance, const RVButtonGob& button, std::int32_t row) {
     if (!button.enabled) return;
-    instance.evaluation.row = row;
+    const AtRow at(instance, row);
     const auto action = static_cast<std::uint16_t>(rvExprEvalIntAttr(instance, button.action));
     const bool tells = !button.suppressEvents;
     const bool isOnRow = button.band->kind() == RVBandKind::Detail;

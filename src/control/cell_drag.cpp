@@ -6,6 +6,7 @@
 #include "control/scroll_actions.h"
 #include "core/expression.h"
 #include "core/notify.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/current_cell.h"
 #include "paint/hit_test.h"
@@ -27,7 +28,8 @@ class CellDrag final : public Drag {
         if (extends && !kept_.empty()) {
             const RVCellRange last = kept_.back();
             kept_.pop_back();
-            instance.evaluation.row = row_ = last.first;
+            row_ = last.first;
+            const AtRow onRow(instance, row_);
             start_ = inLayout({0, rvGobRect(control.view(), *last.columns.front(), row_, pane_).top});
             start_.x = last.columns.front()->x(instance);
         }
@@ -63,7 +65,7 @@ class CellDrag final : public Drag {
         const ReportView& view = control_.view();
         const auto [first, last] = std::minmax(range.first, range.last);
         for (const std::int32_t row : {first, std::min(first + 1, last), last}) {
-            view.instance.evaluation.row = row;
+            const AtRow at(view.instance, row);
             if (object.visible && rvExprEvalIntAttr(view.instance, object.visible) == 0) continue;
             Rect place = rvGobRect(view, object, row, pane_);
             // Cells of a grid fill their row.

@@ -15,7 +15,7 @@
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/program_call.h"
-#include "core/rows/evaluation_row.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/cell_text.h"
 #include "data/editing/current_cell.h"
@@ -286,8 +286,7 @@ void CellEditor::place() {
                           instance.style != RVPresentationStyle::Crosstab &&
                           (hasFocus(instance) || instance.editing.changed) && view_.selectedCells.isEmpty() &&
                           isTypedInto(instance, *column, row);
-    const EvaluationRowKept kept(instance);
-    instance.evaluation.row = row;
+    const AtRow at(instance, row);
     auto cell = isWanted ? rvColumnCellRect(view_, *column, row, view_.editedPane) : std::nullopt;
     if (cell) cell = inSight(view_, *column, *cell);
     if (const DropDownStyle style = cell ? dropDownStyle(*column) : DropDownStyle();
@@ -464,8 +463,7 @@ std::u16string CellEditor::shown(const RVColumnGob& column, std::u16string_view 
     } else if (column.editStyle == RVEditStyleKind::DropDownReport &&
                text == rvCurrentItemGetText(instance)) {
         std::u16string chosen;
-        const EvaluationRowKept kept(instance);
-        instance.evaluation.row = row;
+        const AtRow at(instance, row);
         rvCellText(chosen, instance, column, row);
         return chosen;
     }
@@ -514,8 +512,7 @@ void CellEditor::openCalendar() {
 
 ControlColors cellColors(RVInstance& instance, const RVColumnGob& column) {
     constexpr int transparentMode = 1;
-    const EvaluationRowKept kept(instance);
-    instance.evaluation.row = currentDataRow(instance);
+    const AtRow at(instance, currentDataRow(instance));
     auto colorOf = [&](const RVAttribute& color) {
         return static_cast<RVColor>(rvExprEvalIntAttr(instance, color));
     };

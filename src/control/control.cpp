@@ -16,6 +16,7 @@
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/program_call.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/current_cell.h"
@@ -215,7 +216,6 @@ void RVRowvaneCtrl::repaintObject(const RVGob& object, int row) {
     if (needsLayout_ || preview_) return repaintAll();
     const RVTableBlock& table = *instance_.table;
     const int first = row < 0 ? table.firstVisibleRow : row, last = row < 0 ? table.lastVisibleRow + 1 : row;
-    const std::int32_t evaluationRow = instance_.evaluation.row;
     for (int shown = std::max(first, 0); shown <= last && shown < table.rowCount(); ++shown) {
         for (Pane pane : {Pane::Left, Pane::Right}) {
             if (pane == Pane::Right && view_.splitX == 0) continue;
@@ -227,7 +227,6 @@ void RVRowvaneCtrl::repaintObject(const RVGob& object, int row) {
                            Erase::No);
         }
     }
-    instance_.evaluation.row = evaluationRow;
 }
 
 void RVRowvaneCtrl::showPagesAlone() {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "expr/pointer.h"
 #include "layout/report_root.h"
@@ -84,6 +85,7 @@ Cursor pointerOf(const RVInstance& instance, const RVAttribute& pointer) {
 MouseTarget objectTarget(const ReportView& view, Point at) {
     const RVInstance& instance = view.instance;
     const HitPlace place = rvHitTest(view, at);
+    const AtRow onRow(view.instance, place.row);
     if (place.onRowEdge) return {.cursor = {.id = rowEdgeCursor}, .handle = RVSizeHandle::RowEdge};
     MouseTarget target{.object = place.gob};
     if (place.gob && place.gob->resizeable) {
@@ -119,7 +121,7 @@ MouseTarget mouseTargetAt(const ReportView& view, Point at) {
         if (target.handle == RVSizeHandle::None) target = object;
     }
     if (!target.cursor) {
-        instance.evaluation.row = instance.table->currentRow;
+        const AtRow onRow(instance, instance.table->currentRow);
         target.cursor = pointerOf(instance, instance.pointer);
     }
     if (!target.cursor) target.cursor.id = arrowCursor;

@@ -11,6 +11,7 @@
 #include "core/definition/modify.h"
 #include "core/expression.h"
 #include "core/notify.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/row_edit.h"
 #include "layout/report_root.h"
@@ -35,7 +36,7 @@ void drawUpright(Canvas& canvas, int x, int height) {
 std::u16string nameOf(RVInstance& instance, RVGob& object) {
     if (object.name.empty()) {
         const auto isTaken = [&](std::u16string_view name) { return instance.findObject(name) != nullptr; };
-        object.name = rvMakeUniqueName(u"object", isTaken).value_or(u"");
+        object.name = rvMakeUniqueName(u"object", isTaken);
         instance.enterName(object);
     }
     return object.name;
@@ -206,7 +207,7 @@ void ObjectDrag::finish(Point at) {
     RVInstance& instance = control_.instance();
     const RVGob* object = instance.findObject(object_);
     if (!object || way_ == Point()) return;
-    instance.evaluation.row = row_;
+    const AtRow onRow(instance, row_);
     modifyProperties(instance, object->kind() == RVGobKind::Line
                                    ? lineStatements(static_cast<const RVLineGob&>(*object))
                                    : statements(*object));

@@ -12,6 +12,7 @@
 #include "core/control_styles.h"
 #include "core/expression.h"
 #include "core/notify.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/cell_text.h"
@@ -275,7 +276,7 @@ bool UserInput::accessKey(char16_t unit) {
         if (entry >= 0) chooseEntry(instance, choicesOf(instance, *entered), entry);
         return true;
     }
-    instance.evaluation.row = row;
+    const AtRow at(instance, row);
     std::u16string buffer;
     for (const RVBand* band : instance.bands()) {
         for (const auto& object : band->objects()) {

@@ -216,11 +216,33 @@ std::int32_t RVGob::designRight(const RVInstance& instance) const {
     return static_cast<std::int32_t>(std::clamp<std::int64_t>(edge, INT32_MIN, INT32_MAX));
 }
 
+namespace {
+
+bool needs(RVSyntaxContext& context, const RVGob& gob, std::u16string_view attribute) {
+    return syntaxError(
+        context,
+        std::u16string(u"'").append(gob.keyword()).append(u"' needs '").append(attribute).append(u"'."));
+}
+
+bool hasNeeded(RVSyntaxContext& context, RVGob& gob) {
+    // The fields of a rich text stand where their text has them.
+    const bool isInText = context.instance.style == RVPresentationStyle::RichText &&
+                          (gob.kind() == RVGobKind::Column || gob.kind() == RVGobKind::Compute);
+    for (std::u16string_view name : gob.neededAttributes()) {
+        if (isInText && gobPlaceAttributes().find(name)) continue;
+        if (!hasAttribute(gob.attributes(), gob.self(), name)) return needs(context, gob, name);
+    }
+    return true;
+}
+
+}  // namespace
+
 RVGob* readGob(RVSyntaxContext& context, std::unique_ptr<RVGob> gob) {
     const bool read = gob->read(context);
     // The fields of a rich text stand in the text itself.
     if (!gob->band && context.instance.style == RVPresentationStyle::RichText)
         gob->band = context.instance.detail.get();
+    if (read && !gob->band) needs(context, *gob, u"band");
     RVGob* entered = read && gob->band ? enterGob(context, std::move(gob)) : nullptr;
     if (!entered) syntaxError(context);
     return entered;
@@ -228,7 +250,7 @@ RVGob* readGob(RVSyntaxContext& context, std::unique_ptr<RVGob> gob) {
 
 RVGob* enterGob(RVSyntaxContext& context, std::unique_ptr<RVGob> gob) {
     RVInstance& instance = context.instance;
-    if (!gob->complete(context)) return nullptr;
+    if (!hasNeeded(context, *gob) || !gob->complete(context)) return nullptr;
     if (!gob->sizeToDisplay)
         instance.designWidth = std::max(instance.designWidth, gob->designRight(instance));
     if (gob->moveable || gob->resizeable || gob->pointer) instance.hasPointers = true;

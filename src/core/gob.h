@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "core/object.h"
 
@@ -63,8 +64,11 @@ class RVGob : public RVObject, public GobCommon {
     virtual void* self() = 0;
     // Reads the attributes of the statement, up to its closing parenthesis.
     virtual bool read(RVSyntaxContext&);
-    // Called when the statement has been read, before the object enters its band: checks that what the class
-    // requires is there. False refuses the statement.
+    // The attributes that each such statement has to give.
+    virtual std::vector<std::u16string_view> neededAttributes() const {
+        return {u"x", u"y", u"width", u"height"};
+    }
+    // Called when they are there, before the object enters its band. False refuses the statement.
     virtual bool complete(RVSyntaxContext&) { return true; }
 
     Answer describe(RVDescribeContext&, std::u16string_view property) override;

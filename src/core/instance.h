@@ -29,6 +29,7 @@ class RVSnapshotRecord;  // core/rows/snapshot_record.h
 class RVInstance;
 enum class RVNotifyCode : std::uint16_t;
 class HostVm;          // platform/host_vm.h
+struct ServedPages;    // html/page/served_pages.h
 class RVPageLayout;    // expr/page_layout.h
 class RVDependencies;  // expr/depends.h
 struct RVAggregate;    // expr/aggregate.h
@@ -94,9 +95,20 @@ struct RequestedExpression {
     RVAttribute compiled;
 };
 
+// The row for which expressions are evaluated, from 0. core/rows/at_row.h names another one.
+// The row for which expressions are evaluated, from 0. core/rows/at_row.h names another one.
+class EvaluationRow {
+ public:
+    operator std::int32_t() const { return value_; }
+
+ private:
+    friend class AtRow;
+    std::int32_t value_ = 0;
+};
+
 // What expressions are evaluated for.
 struct Evaluation {
-    std::int32_t row = 0;                                // from 0
+    EvaluationRow row;
     const RVPageLayout* pages = nullptr;                 // of whoever lays the rows out at the moment
     std::u16string validationText;                       // the typed text while a column's rule is evaluated
     std::vector<std::weak_ptr<RVAggregate>> aggregates;  // all that expressions ask for
@@ -118,6 +130,7 @@ struct PrintRun {
     bool active = false;
     bool cancelled = false;  // it is to end
     DateTime moment;         // when it started
+    std::u16string missing;  // a line for each picture that can't be read
 };
 
 // Who hears what happens in a control.
@@ -235,6 +248,7 @@ class RVInstance {
     PrintRun printRun;
     Owner owner;
     Owned<RVOleState> documentState;  // of the document that people edit; made with the first that is shown
+    Owned<ServedPages> servedPages;   // web pages that people may still have; made with the first
 
     SelectedRows selectedRows;
     bool queryMode = false;

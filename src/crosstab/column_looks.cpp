@@ -10,18 +10,23 @@
 #include "data/retrieve/result_columns.h"
 #include "expr/node.h"
 #include "objects/column_gob.h"
+#include "objects/compute_gob.h"
 #include "objects/crosstab_gob.h"
 #include "objects/shared_attributes.h"
+#include "syntaxgen/database_notes.h"
+#include "syntaxgen/syntax_generator.h"
 
 namespace rowvane {
 
 namespace {
 
-void keepLook(const RVColumnGob& from, RVColumnGob& to, RVInstance& definition) {
+// What columns and totals have in common.
+template <typename Object>
+void takeLook(const RVColumnGob& from, Object& to, RVInstance& layout) {
     // What an expression names may be gone.
     const auto compiled = [&](const RVAttribute& value) {
         if (!value || !value->tree) return value;
-        RVAttribute own = rvExprCompile(definition, value->source, value->kind, Split::LiteralOrExpression);
+        RVAttribute own = rvExprCompile(layout, value->source, value->kind, Split::LiteralOrExpression);
         if (own) own->axis = value->axis;
         return own;
     };
@@ -34,6 +39,9 @@ void keepLook(const RVColumnGob& from, RVColumnGob& to, RVInstance& definition) 
     to.border = compiled(from.border);
     to.alignment = compiled(from.alignment);
     to.format = compiled(from.format);
+}
+
+void takeEditStyle(const RVColumnGob& from, RVColumnGob& to) {
     to.limit = from.limit;
     to.editName = from.editName;
     to.editStyle = from.editStyle;
@@ -45,53 +53,169 @@ void keepLook(const RVColumnGob& from, RVColumnGob& to, RVInstance& definition) 
     to.editMask = from.editMask;
 }
 
-void keepLook(const RVInstance& report, int from, RVInstance& definition, int to) {
-    definition.table->column(to).values = report.table->column(from).values;
-    const RVColumnGob* object = findColumnObject(report, from);
-    RVColumnGob* copy = findColumnObject(definition, to);
-    if (object && copy) keepLook(*object, *copy, definition);
-}
-
-// The first column with values like those of the expression; 0 for none. `columns` are those that the
-// expression knows. How many values there are says nothing of how they look.
-int columnBehind(const RVInstance& report, const std::vector<int>& columns, const RVExprRoot& value) {
+// The first column with values like those of the expression; 0 for none. How many values there are says
+// nothing of how they look.
+int columnBehind(const RVTableBlock& source, const RVExprRoot& value) {
     int found = 0;
     visitNodes(*value.tree, [&](const RVExprNode& node) {
-        if (infoOf(node.opcode).layout == NodeLayout::Column && found == 0) {
-            const int column = columns[static_cast<std::size_t>(node.column) - 1];
-            if (canHold(report.table->column(column).type, value)) found = column;
-        }
+        if (infoOf(node.opcode).layout == NodeLayout::Column && found == 0 &&
+            canHold(source.column(node.column).type, value))
+            found = node.column;
         return generalForm(node.opcode).opcode != RVExprOpcode::Count;
     });
     return found;
 }
 
-}  // namespace
-
-void keepLooks(const RVInstance& former, RVInstance& definition) {
-    const auto expressionsOf = [](const RVInstance& crosstab) {
-        const CrosstabLists lists = listsOf(*findCrosstab(crosstab));
-        std::vector<std::u16string> all = splitList(lists.rows);
-        std::ranges::move(splitList(lists.values), std::back_inserter(all));
-        return all;
+// So many decimals may the values of an expression have.
+int decimalsOf(const RVTableBlock& source, const RVExprNode& node) {
+    const auto most = [&] {
+        int decimals = 0;
+        for (const RVExprNode& operand : node.operands)
+            if (operand) decimals = std::max(decimals, decimalsOf(source, operand));
+        return decimals;
     };
-    const std::vector<std::u16string> before = expressionsOf(former), now = expressionsOf(definition);
-    for (std::size_t i = 0; i < now.size(); ++i) {
-        const auto found = std::ranges::find(before, now[i]);
-        if (found == before.end()) continue;
-        const int from = static_cast<int>(found - before.begin()) + 1, to = static_cast<int>(i) + 1;
-        if (from > former.table->columnCount()) continue;
-        keepLook(former, from, definition, to);
+    if (infoOf(node.opcode).layout == NodeLayout::Column) {
+        const RVColumnDef& column = source.column(node.column);
+        return column.type == RVColumnType::Decimal ? column.length : 0;
+    }
+    switch (generalForm(node.opcode).opcode) {
+        case RVExprOpcode::Multiply:
+            return std::min(decimalsOf(source, node[0]) + decimalsOf(source, node[1]), Decimal::mostDecimals);
+        case RVExprOpcode::Add:
+        case RVExprOpcode::Subtract:
+        case RVExprOpcode::Negate:
+        case RVExprOpcode::Sum:
+        case RVExprOpcode::Min:
+        case RVExprOpcode::Max:
+        case RVExprOpcode::First:
+        case RVExprOpcode::Last:
+            return most();
+        default:
+            return Decimal::mostDecimals;  // an average has as many as there is room for
     }
 }
 
-void takeLooks(const RVInstance& report, const CrossTable& table, RVInstance& definition) {
-    const std::vector<int> columns = retrievedColumns(*report.table);
-    int to = 0;
+// Whether the values are those of a column that has dates without a time.
+bool holdsDays(const RVTableBlock& source, const RVExprNode& node) {
+    if (infoOf(node.opcode).layout == NodeLayout::Column)
+        return source.column(node.column).type == RVColumnType::Date;
+    constexpr RVExprOpcode choices[] = {RVExprOpcode::Min, RVExprOpcode::Max, RVExprOpcode::First,
+                                        RVExprOpcode::Last};
+    return std::ranges::count(choices, generalForm(node.opcode).opcode) > 0 && node.has(0) &&
+           holdsDays(source, node[0]);
+}
+
+}  // namespace
+
+std::vector<ColumnModel> columnModels(const RVCrosstabRV& root, const CrossTable& table,
+                                      const RVInstance* former, const CrosstabLists& formerLists) {
+    struct Known {
+        std::u16string expression;
+        int column, source;
+    };
+    std::vector<Known> known;
+    if (former) {
+        std::vector<std::u16string> expressions = splitList(formerLists.rows);
+        std::ranges::move(splitList(formerLists.values), std::back_inserter(expressions));
+        for (std::u16string& expression : expressions) {
+            const int column = static_cast<int>(known.size()) + 1;
+            if (column > former->table->columnCount()) break;
+            const RVAttribute value = rvExprCompile(*root.source, expression, RootKind::Any, Split::Whole);
+            known.push_back(
+                {std::move(expression), column, value ? columnBehind(*root.source->table, *value) : 0});
+        }
+    }
+    const std::vector<int> columns =
+        root.madeFrom ? retrievedColumns(*root.madeFrom->table) : std::vector<int>();
+    std::vector<ColumnModel> models;
     for (const auto* expressions : {&table.rowValues, &table.values})
         for (const RVAttribute& value : *expressions) {
-            const int from = columnBehind(report, columns, *value);
-            if (++to; from > 0) keepLook(report, from, definition, to);
+            const int source = columnBehind(*root.source->table, *value);
+            auto model = std::ranges::find(known, value->source, &Known::expression);
+            if (model == known.end() && source > 0) model = std::ranges::find(known, source, &Known::source);
+            if (model != known.end())
+                models.push_back({former, model->column});
+            else if (source > 0 && source <= std::ssize(columns))
+                models.push_back({root.madeFrom, columns[static_cast<std::size_t>(source) - 1]});
+            else
+                models.emplace_back();
+        }
+    return models;
+}
+
+std::vector<LayoutColumn> layoutColumns(const RVCrosstabRV& root, const CrossTable& table,
+                                        const std::vector<ColumnModel>& models) {
+    const RVTableBlock& source = *root.source->table;
+    const std::shared_ptr<Database> database = root.instance.table->transaction.bound;
+    std::vector<DbColumn> results;
+    if (database && std::ranges::any_of(models, [](const ColumnModel& model) { return !model.report; }))
+        if (auto described = describeSelect(root.instance.table->source, *database))
+            results = std::move(*described);
+
+    std::vector<LayoutColumn> columns;
+    for (const auto* expressions : {&table.rowValues, &table.values})
+        for (const RVAttribute& value : *expressions) {
+            constexpr int longText = 255;
+            LayoutColumn column;
+            RVColumnDef& definition = column.definition;
+            definition.type = holdsDays(source, *value->tree) ? RVColumnType::Date : valueTypeOf(*value);
+            if (definition.type == RVColumnType::Char) definition.length = longText;
+            if (definition.type == RVColumnType::Decimal)
+                definition.length = decimalsOf(source, *value->tree);
+            const ColumnModel& model = models[columns.size()];
+            const int behind = columnBehind(source, *value);
+            if (model.report) {
+                const RVColumnGob* object = findColumnObject(*model.report, model.column);
+                if (object && object->format) column.format = object->format->source;
+                definition.values = model.report->table->column(model.column).values;
+            } else if (behind > 0 && behind <= std::ssize(results)) {
+                ResultColumn noted;
+                RVColumnDef own = definition;
+                if (followNotes(*database, results[static_cast<std::size_t>(behind) - 1], false, own,
+                                noted)) {
+                    column.format = std::move(noted.format);
+                    column.attributes = std::move(noted.attributes);
+                    column.heading = std::move(noted.heading);
+                    column.characters = noted.characters;
+                    definition.values = std::move(own.values);
+                }
+            }
+            columns.push_back(std::move(column));
+        }
+    return columns;
+}
+
+void takeLooks(const std::vector<ColumnModel>& models, RVInstance& layout) {
+    const int rows = static_cast<int>(splitList(listsOf(*findCrosstab(layout)).rows).size());
+    const auto modelOf = [&](int column) -> const RVColumnGob* {
+        if (column < 1 || column > std::ssize(models)) return nullptr;
+        const ColumnModel& model = models[static_cast<std::size_t>(column) - 1];
+        return model.report ? findColumnObject(*model.report, model.column) : nullptr;
+    };
+    for (const RVBand* band : layout.bands())
+        for (auto& object : band->objects()) {
+            if (object->kind() == RVGobKind::Column) {
+                auto& column = static_cast<RVColumnGob&>(*object);
+                if (const RVColumnGob* model = modelOf(column.column)) {
+                    takeLook(*model, column, layout);
+                    takeEditStyle(*model, column);
+                }
+            }
+            if (object->kind() != RVGobKind::Compute) continue;
+            auto& total = static_cast<RVComputeGob&>(*object);
+            int column = 0;
+            visitNodes(*total.expression->tree, [&](const RVExprNode& node) {
+                const NodeLayout form = infoOf(node.opcode).layout;
+                if (form == NodeLayout::Column) column = node.column;
+                if (form == NodeLayout::CrosstabValue || form == NodeLayout::CrosstabHeader)
+                    column = rows + node.column;
+                return column == 0;
+            });
+            const RVColumnGob* model = column > rows ? modelOf(column) : nullptr;
+            if (!model) continue;
+            const RVAttribute weight = total.font.weight;
+            takeLook(*model, total, layout);
+            total.font.weight = weight;
         }
 }
 

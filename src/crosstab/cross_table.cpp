@@ -92,10 +92,12 @@ std::vector<std::u16string> keysOf(RVInstance& report, const std::vector<RVAttri
     return keys;
 }
 
-// Rows that share all values stand together afterwards, in the order of the values. Texts go by their codes:
-// the columns have the same order for everybody. Answers where the groups begin.
-std::vector<std::int32_t> bringTogether(RVInstance& report, const std::vector<RVAttribute>& expressions) {
-    RVDataBuffer& rows = report.table->rows().primary;
+// Puts the rows into an order in which those that share all values stand together, as they came, in the order
+// of the values. Texts go by their codes: the columns have the same order for everybody. Answers where the
+// groups begin.
+std::vector<std::int32_t> bringTogether(RVInstance& report, const std::vector<RVAttribute>& expressions,
+                                        std::vector<std::int32_t>& order) {
+    const RVDataBuffer& rows = report.table->rows().primary;
     // One row of each group is enough to sort them.
     std::unordered_map<std::u16string, std::int32_t> groups;
     std::vector<std::int32_t> groupOf(rows.size()), firstRows, starts;
@@ -126,11 +128,10 @@ std::vector<std::int32_t> bringTogether(RVInstance& report, const std::vector<RV
         begins.push_back(next);
         next += std::exchange(start, next);
     }
-    RVDataBuffer together(rows.size());
+    order.resize(rows.size());
     for (std::size_t row = 0; row < rows.size(); ++row)
-        together[static_cast<std::size_t>(starts[static_cast<std::size_t>(groupOf[row])]++)] = rows[row];
-    rows = std::move(together);
-    report.table->log.everythingChanged();
+        order[static_cast<std::size_t>(starts[static_cast<std::size_t>(groupOf[row])]++)] =
+            static_cast<std::int32_t>(row);
     return begins;
 }
 
@@ -202,16 +203,17 @@ std::optional<CrossTable> makeCrossTable(RVInstance& report, const CrosstabLists
 
     std::unordered_map<std::u16string, std::int32_t> rowNumbers;
     std::vector<std::u16string> lastKeys;  // of the last group
-    for (const std::int32_t start : bringTogether(report, together)) {
+    for (const std::int32_t start : bringTogether(report, together, table.order)) {
+        const std::int32_t first = table.order[static_cast<std::size_t>(start)];
         if (!table.cells.empty()) table.cells.back().end = start;
-        std::vector<std::u16string> keys = keysOf(report, columns, start);
+        std::vector<std::u16string> keys = keysOf(report, columns, first);
         if (table.groups.empty() || lastKeys != keys) {
             const std::size_t made = table.rowValues.size() + table.groups.size() * table.values.size();
             if (made + columns.size() * table.values.size() > mostColumns) {
                 table.isCut = true;
                 break;
             }
-            CrossTable::Group group{headersOf(report, columns, start)};
+            CrossTable::Group group{headersOf(report, columns, first)};
             if (!table.groups.empty()) {
                 table.groups.back().closes = closedBetween(lastKeys, keys);
                 markLookAlikes(table.groups.back(), group);
@@ -220,10 +222,10 @@ std::optional<CrossTable> makeCrossTable(RVInstance& report, const CrosstabLists
             lastKeys = std::move(keys);
         }
         std::u16string key;
-        for (const std::u16string& value : keysOf(report, table.rowValues, start)) key += value;
+        for (const std::u16string& value : keysOf(report, table.rowValues, first)) key += value;
         const auto [row, isNew] =
             rowNumbers.emplace(std::move(key), static_cast<std::int32_t>(table.rows.size()));
-        if (isNew) table.rows.push_back(start);
+        if (isNew) table.rows.push_back(first);
         table.cells.push_back({row->second, static_cast<std::int32_t>(table.groups.size()) - 1, start,
                                report.table->rowCount()});
     }

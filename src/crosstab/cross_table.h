@@ -23,7 +23,7 @@ struct CrossTable {
         std::vector<std::u16string> headers;  // the column values, outermost first
         int closes = 0;                       // how many levels around the innermost end with this group
     };
-    // The rows of the report that fall on one row and group, from `first` to `end`.
+    // What falls on one row and group: places in `order`, from `first` to `end`.
     struct Cell {
         std::int32_t row, group, first, end;
     };
@@ -31,11 +31,12 @@ struct CrossTable {
     std::vector<RVAttribute> rowValues, values;  // to be evaluated for a row of the report
     std::vector<std::int32_t> rows;              // a row of the report for each
     std::vector<Group> groups;
+    std::vector<std::int32_t> order;  // the rows of the report, those of a cell together and as they came
     std::vector<Cell> cells;
     bool isCut = false;  // there were more groups than a report has columns
 };
 
-// Puts the rows into another order. Nothing when an expression doesn't compile for them.
+// Nothing when an expression doesn't compile for the rows.
 std::optional<CrossTable> makeCrossTable(RVInstance& report, const CrosstabLists&);
 
 // The expressions of a list.

@@ -40,10 +40,7 @@ Answer modifyCrosstabList(RVSyntaxContext& context, void*, const Attribute&) {
     if (!text || text->empty()) return Answer::Failed;
     RVAttribute compiled = compileList(instance, *crosstab, *text);
     if (!compiled) return Answer::Failed;
-    const RVCrosstabGob before = *crosstab;
     crosstab->*list = std::move(compiled);
-    RVCrosstabRV* root = crosstabRoot(instance);
-    if (root && !sharesLayout(listsOf(before), listsOf(*crosstab))) root->needsLayout = true;
     instance.crosstabDynamic = true;
     return Answer::Done;
 }

@@ -5,6 +5,7 @@
 #include "core/definition/describe.h"
 #include "core/definition/modify.h"
 #include "core/rows/table_block.h"
+#include "crosstab/crosstab_definition.h"
 #include "crosstab/crosstab_root.h"
 #include "data/arrange.h"
 
@@ -39,7 +40,8 @@ std::u16string staticDefinition(RVInstance& crosstab) {
 void definitionChanged(RVInstance& crosstab) {
     if (crosstab.table->transaction.fetching) return;  // the next rows will show it
     RVCrosstabRV* root = crosstabRoot(crosstab);
-    if (!root || !root->source) return;
+    if (!root) return;
+    if (!root->source) return followLists(*root);
     root->columns.clear();
     crosstab.table->data().clear();
     calculateCrosstab(*root);

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <numeric>
 #include <span>
 
 #include "core/definition/compile_finish.h"
@@ -77,15 +76,14 @@ void fillRows(RVInstance& instance, RVInstance& source, const CrossTable& table,
         int column = 1;
         for (const RVAttribute& value : table.rowValues) store(*rows.primary.back(), column++, value);
     }
-    std::vector<std::int32_t> all(static_cast<std::size_t>(source.table->rowCount()));
-    std::iota(all.begin(), all.end(), 0);
     for (const CrossTable::Cell& cell : table.cells) {
         int column = firstColumns[static_cast<std::size_t>(cell.group)];
         if (column == 0) continue;
-        const ObjectRows ofCell(source,
-                                std::span(all).subspan(static_cast<std::size_t>(cell.first),
-                                                       static_cast<std::size_t>(cell.end - cell.first)));
-        context.moveTo(cell.first);
+        const auto rowsOfCell = std::span(table.order)
+                                    .subspan(static_cast<std::size_t>(cell.first),
+                                             static_cast<std::size_t>(cell.end - cell.first));
+        const ObjectRows ofCell(source, rowsOfCell);
+        context.moveTo(rowsOfCell.front());
         for (const RVAttribute& value : table.values)
             store(*rows.primary[first + static_cast<std::size_t>(cell.row)], column++, value);
     }
@@ -147,14 +145,15 @@ bool calculateCrosstab(RVCrosstabRV& root) {
     tell(text_id::CalculatingCrosstabRows);
     const RVCrosstabGob* crosstab = findCrosstab(instance);
     if (!crosstab) return refuse(instance);
+    const CrosstabLists lists = listsOf(*crosstab);
+    if (lists.columns.empty() || lists.rows.empty() || lists.values.empty())
+        return true;  // it stays as it is
     const auto table = [&] {
         const ProgramCall call(instance);  // the expressions are those of the source
-        return makeCrossTable(*root.source, listsOf(*crosstab));
+        return makeCrossTable(*root.source, lists);
     }();
-    if (!table) return refuse(instance, faultOf(listsOf(*crosstab), *root.source));
-    const bool hasNoColumns =
-        instance.detail->objects().empty() && instance.table->source.crosstabData.empty();
-    if (instance.crosstabDynamic || hasNoColumns) {
+    if (!table) return refuse(instance, faultOf(lists, *root.source));
+    if (instance.crosstabDynamic || !hasLayout(instance)) {
         tell(text_id::BuildingCrosstab);
         if (!keepDefinition(root, *table) || !makeGeneratedColumns(root, *table)) return refuse(instance);
         if (!instance.crosstabDynamic) root.definition.reset();  // these are its columns from now on

@@ -21,6 +21,7 @@ std::u16string headerText(const std::vector<std::u16string>& headers, int level)
 }
 
 RVCrosstabRV::RVCrosstabRV(RVInstance& instance) : RVReportRoot(instance) {
+    if (const RVCrosstabGob* crosstab = findCrosstab(instance)) laidOutFor = listsOf(*crosstab);
     readColumns();
 }
 

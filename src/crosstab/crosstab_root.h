@@ -6,6 +6,7 @@
 
 #include "core/instance.h"
 #include "layout/report_root.h"
+#include "syntaxgen/generated_text.h"
 
 namespace rowvane {
 
@@ -31,8 +32,14 @@ class RVCrosstabRV : public RVReportRoot {
     // As it was written, with one column for each value: what the columns are copied from. None before the
     // first rows.
     std::unique_ptr<RVInstance> definition;
-    // The report was laid out for other lists than it has now.
-    bool needsLayout = false;
+    // The lists for which its columns and objects were laid out: those of the definition or, before the first
+    // rows, of the report itself.
+    CrosstabLists laidOutFor;
+    // The layout that it had until the lists changed before there were rows. Its columns lend their looks.
+    struct Layout {
+        std::unique_ptr<RVInstance> report;
+        CrosstabLists lists;
+    } former;
     std::unique_ptr<RVInstance> source;  // the rows that came from the database last
     // Before that what the select would return, as far as somebody had to know it.
     std::unique_ptr<RVInstance> described;

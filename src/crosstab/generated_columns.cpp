@@ -132,7 +132,7 @@ class Builder {
     // A text over several columns: the places of the copies.
     struct Span {
         std::size_t text, firstColumn;
-        int lastGroup;
+        int group, lastGroup;
     };
 
     void noteNames();
@@ -144,6 +144,7 @@ class Builder {
     void takeBands();
     void writeObjects();
     std::size_t writeColumn(const GridColumn&, CopyChanges, int group);
+    bool isOfValue(const RVGob&) const;
     void writeHeader(RVGob&, CopyChanges&, int group, std::size_t firstColumn);
     int lastGroupUnder(int group, int level) const;
     void spanHeaders(const std::vector<RVGob*>& made);
@@ -166,7 +167,7 @@ class Builder {
     ObjectCopies copies_;
     std::int32_t left_ = 0;  // of the next column
     std::vector<Span> spans_;
-    std::vector<std::size_t> lastColumns_;  // the last value column of each group
+    std::vector<std::vector<std::size_t>> valueColumns_;  // of each group
 };
 
 void Builder::noteNames() {
@@ -192,7 +193,7 @@ std::u16string Builder::nameIn(int group, const std::u16string& name) {
     if (!instance_.crosstabDynamic && name.ends_with(u"_t") && definition_.table->findColumn(column) > 0)
         other = std::u16string(column) + number + u"_t";
     const auto isTaken = [&](const std::u16string& candidate) { return taken_.contains(candidate); };
-    if (isTaken(other)) other = rvMakeUniqueName(name, isTaken).value_or(other);
+    if (isTaken(other)) other = rvMakeUniqueName(name, isTaken);
     taken_.insert(other);
     return other;
 }
@@ -282,7 +283,7 @@ void Builder::writeObjects() {
     left_ = 0;
     for (const GridColumn& column : plan_.leading) writeColumn(column, {}, -1);
     for (int group = 0; group < groupCount(); ++group) {
-        lastColumns_.push_back(0);
+        valueColumns_.emplace_back();
         for (GridColumn& column : plan_.repeated) {
             const int closes = cross_.groups[static_cast<std::size_t>(group)].closes;
             if (column.level > 0 && closes < column.level - 1) continue;
@@ -292,7 +293,7 @@ void Builder::writeObjects() {
             for (const RVGob* object : column.column->objects)
                 if (!object->name.empty()) changes.names[object->name] = own.at(object->name);
             const std::size_t written = writeColumn(column, std::move(changes), group);
-            if (column.column->key->tableColumn() > 0) lastColumns_.back() = written;
+            if (column.column->key->tableColumn() > 0) valueColumns_.back().push_back(written);
         }
     }
     for (const GridColumn& column : plan_.trailing) writeColumn(column, {}, -1);
@@ -315,6 +316,7 @@ std::size_t Builder::writeColumn(const GridColumn& part, CopyChanges changes, in
     const std::size_t written = copies_.add(definition_, key, changes);
     for (RVGob* object : part.column->objects) {
         if (object == &key || !canBeCopied(*object)) continue;
+        if (part.copies > 1 && !isOfValue(*object)) continue;
         CopyChanges own = changes;
         const int shown = object->tableColumn();
         own.column = group >= 0 && shown > rowColumns_ ? shown + group * values_ : 0;
@@ -332,6 +334,16 @@ std::size_t Builder::writeColumn(const GridColumn& part, CopyChanges changes, in
     return written;
 }
 
+// Page numbers, graphs and the like only stand below a column. There is one of them, however often that is
+// repeated.
+bool Builder::isOfValue(const RVGob& object) const {
+    if (object.kind() == RVGobKind::Graph || object.kind() == RVGobKind::Report) return false;
+    const RVExprRoot* value = object.computedValue();
+    if (value && value->tree)
+        return namesAny(value->source, repeated_) || headerLevel(*value->tree) > 0 || sumsUp(*value->tree);
+    return object.band->kind() != RVBandKind::Footer;
+}
+
 // A text of an outer level stands once over all groups that it heads.
 void Builder::writeHeader(RVGob& text, CopyChanges& changes, int group, std::size_t firstColumn) {
     const int level = text.band->headerIndex;
@@ -339,7 +351,7 @@ void Builder::writeHeader(RVGob& text, CopyChanges& changes, int group, std::siz
     if (!isLast && group > 0 && lastGroupUnder(group - 1, level) >= group) return;
     changes.header = &headers(group)[static_cast<std::size_t>(level) - 1];
     const std::size_t written = copies_.add(definition_, text, changes);
-    if (!isLast) spans_.push_back({written, firstColumn, lastGroupUnder(group, level)});
+    if (!isLast) spans_.push_back({written, firstColumn, group, lastGroupUnder(group, level)});
 }
 
 // The last of the groups that share the outermost headers, so many levels.
@@ -351,16 +363,19 @@ int Builder::lastGroupUnder(int group, int level) const {
     return last;
 }
 
+// Up to the last column that people see.
 void Builder::spanHeaders(const std::vector<RVGob*>& made) {
+    if (made.size() < copies_.count()) return;
     for (const Span& span : spans_) {
-        const std::size_t last = lastColumns_[static_cast<std::size_t>(span.lastGroup)];
-        if (std::max({span.text, span.firstColumn, last}) >= made.size()) continue;
-        const GobPlace &from = made[span.firstColumn]->place, &to = made[last]->place;
-        const std::int32_t width = literalNumber(to.x) + literalNumber(to.width) - literalNumber(from.x);
-        RVAttribute& attribute = made[span.text]->place.width;
-        attribute = rvExprCompile(instance_, fromUtf8(std::to_string(width)), RootKind::Measure,
-                                  Split::LiteralOrExpression);
-        attribute->axis = Axis::Horizontal;
+        const std::int32_t left = literalNumber(made[span.firstColumn]->place.x);
+        std::int32_t right = left;
+        for (int group = span.group; group <= span.lastGroup; ++group)
+            for (const std::size_t column : valueColumns_[static_cast<std::size_t>(group)]) {
+                const RVGob& shown = *made[column];
+                if (!isHidden(shown))
+                    right = std::max(right, literalNumber(shown.place.x) + literalNumber(shown.place.width));
+            }
+        if (right > left) setLength(instance_, made[span.text]->place.width, right - left);
     }
 }
 

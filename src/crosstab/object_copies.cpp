@@ -95,6 +95,8 @@ std::u16string changedSource(const RVExprRoot& root, const Attribute& attribute,
     const std::u16string_view name = attribute.name;
     if (name == u"x" || name == u"x1" || name == u"x2")
         literal = fromUtf8(std::to_string(textToLong(literal) + changes.distance));
+    if (name == u"y" || name == u"y1" || name == u"y2")
+        literal = fromUtf8(std::to_string(textToLong(literal) + changes.down));
     if (name == u"text" && changes.header) literal = withHeader(literal, asLiteral(*changes.header));
     if (!root.tree) return tab == source.npos ? literal : literal + source.substr(tab);
     const std::u16string expression =

@@ -15,7 +15,8 @@ using NameChanges = std::unordered_map<std::u16string, std::u16string>;  // in l
 struct CopyChanges {
     NameChanges names;          // of objects and columns: its own, and those in its expressions
     std::int32_t distance = 0;  // to the right
-    int column = 0;             // that it shows; 0: the same
+    std::int32_t down = 0;
+    int column = 0;  // that it shows; 0: the same
     // What stands for "@year" in its texts; null leaves them.
     const std::u16string* header = nullptr;
 };

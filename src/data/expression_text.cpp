@@ -5,6 +5,7 @@
 #include "core/definition/describe.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "expr/compile.h"
 #include "expr/evaluate.h"
@@ -80,10 +81,8 @@ std::u16string rvExprEvalText(RVInstance& instance, const RVExprNode& tree, std:
 std::optional<std::u16string> evaluateText(RVInstance& instance, std::u16string_view expression, int row) {
     const RVAttribute root = rvExprForRequest(instance, expression, RootKind::Any);
     if (!root) return std::nullopt;
-    std::int32_t before = std::exchange(instance.evaluation.row, insideRows(instance, row - 1));
-    std::u16string text = rvExprEvalText(instance, *root, instance.evaluation.row);
-    instance.evaluation.row = before;
-    return text;
+    const AtRow at(instance, insideRows(instance, row - 1));
+    return rvExprEvalText(instance, *root, instance.evaluation.row);
 }
 
 }  // namespace rowvane

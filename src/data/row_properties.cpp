@@ -47,7 +47,7 @@ Answer describeData(RVDescribeContext& context, void* holder, const Attribute&) 
 
 Answer describeStoredRows(RVDescribeContext& context, void*, const Attribute&) {
     answerText(context, u"");
-    writeStoredRows(context);
+    writeStoredRows(context, context.instance.table->data());  // also while people type criteria
     return Answer::Done;
 }
 

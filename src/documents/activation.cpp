@@ -3,7 +3,7 @@
 #include "core/expression.h"
 #include "core/notify.h"
 #include "core/program_structs.h"
-#include "core/rows/evaluation_row.h"
+#include "core/rows/at_row.h"
 #include "data/editing/accept_text.h"
 #include "objects/inkpic_gob.h"
 #include "objects/tableblob_gob.h"
@@ -70,8 +70,7 @@ Status activateDocument(RVInstance& instance, RVDocumentGob& gob, std::int32_t r
     // The owner and the other program may have changed the definition.
     if (instance.namesGeneration != names) return nobody;
 
-    const EvaluationRowKept kept(instance);
-    instance.evaluation.row = row;
+    const AtRow at(instance, row);
     const auto cell = documentCell(instance, gob, row);
     if (!cell) return Error{-1, u"There is no such row."};
     ShownDocument& shown = openDocument(*cell);

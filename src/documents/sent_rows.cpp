@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <numeric>
 
-#include "core/rows/evaluation_row.h"
 #include "data/aggregates.h"
 #include "expr/value_kinds.h"
 #include "objects/ole_gob.h"
@@ -128,7 +127,6 @@ int compareSentRows(RVInstance& instance, const RVOleGob& gob, std::int32_t firs
 void sendRows(RVInstance& instance, const RVOleGob& gob, RowSpan span, ProgramDocument& document) {
     const RVDocumentServer& server = document.server();
     if (server.rows == RV_ROWS_NONE || !server.takeRows) return;
-    const EvaluationRowKept kept(instance);
     const std::vector<Line> table = valuesOf(instance, gob, span, server.rows);
     RVDocumentRows rows{.form = server.rows,
                         .rowCount = static_cast<std::int32_t>(table.size()),

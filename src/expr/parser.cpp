@@ -213,8 +213,8 @@ RVExprNode RVExprParser::applyLike(RVExprNode left) {
     RVExprNode pattern = operation(Sum);
     if (!pattern) return fail(text_id::OperandNotValid);
     // The pattern takes in the operators that follow, so that it would no longer be a text.
-    bool continues = nextOperator().has_value();
-    if (continues || rvExprStaticType(left) != Type::String || rvExprStaticType(pattern) != Type::String)
+    if (nextOperator()) return fail(text_id::PatternGoesOn);
+    if (rvExprStaticType(left) != Type::String || rvExprStaticType(pattern) != Type::String)
         return fail(text_id::StringExpected);
     RVExprNode escape;
     if (tokens.matchWord(u"escape")) {

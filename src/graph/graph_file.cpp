@@ -10,6 +10,7 @@
 #include "layout/control_setup.h"
 #include "platform/text/text.h"
 #include "saveas/column_writer.h"
+#include "saveas/formats.h"
 #include "saveas/import_reader.h"
 #include "xml/export_rows.h"
 
@@ -76,10 +77,10 @@ Status saveAsXml(const BGRGraph& graph, const GraphFile& file) {
 }  // namespace
 
 Status saveGraphData(const BGRGraph& graph, const GraphFile& file) {
-    if (file.format == GraphFile::xml) return saveAsXml(graph, file);
-    const std::unique_ptr<ColumnWriter> writer =
-        shrColumnWriterCreate(static_cast<ColumnFormat>(file.format));
-    if (!writer) return Error{-1, u"There is no such format."};
+    const SaveFormat* format = graphFormat(file.format);
+    if (!format) return Error{-1, u"There is no such format."};
+    if (!format->makeWriter) return saveAsXml(graph, file);
+    const std::unique_ptr<ColumnWriter> writer = format->makeWriter();
     if (Status status = writer->open(toUtf8(file.name), {file.hasHeadings, file.encoding}); !status)
         return status;
 
@@ -138,7 +139,7 @@ int importGraphData(BGRGraph& graph, ImportSource wanted) {
         if (name.starts_with(endOfFile)) return static_cast<int>(i);
         if (category.isNull() && graph.categoryAxis().dataType == BGRDataType::String)
             category = BGRValue(std::u16string());
-        if (category.isNull()) return -2;
+        if (category.isNull() || value.isNull()) return -2;
         graph.insertPoint(graph.createSeries(name), 0, category, value);
     }
     return answer == importStopped ? -2 : answer < 0 ? answer : static_cast<int>(count);

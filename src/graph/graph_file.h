@@ -11,10 +11,8 @@ namespace rowvane {
 
 // The points of a graph as rows of series, category and value, in the formats that other programs read.
 struct GraphFile {
-    static constexpr int xml = 12;
-
     std::u16string name;
-    int format = 0;  // a ColumnFormat, or xml
+    int format = 0;  // the writerType of a SaveFormat
     TextEncoding encoding = TextEncoding::Ansi;
     bool hasHeadings = false;
 };

@@ -5,12 +5,12 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
-#include "core/rows/evaluation_row.h"
 #include "core/rows/table_block.h"
 #include "data/aggregates.h"
 #include "expr/evaluate.h"
 #include "graph/report_graph.h"
 #include "objects/graph_gob.h"
+#include "platform/text/string_table.h"
 
 namespace rowvane {
 
@@ -111,8 +111,9 @@ const RVExprNode* entry(const RVAttribute& list, std::size_t number) {
     return &entries[std::min(number, entries.size() - 1)];
 }
 
-void collect(RVInstance& instance, const RVGraphGob& gob, Expressions expressions, RowSpan rows,
-             BGRGraph& graph) {
+// Answers the list whose values have no place on their axis; null when all have one.
+const RVExprRoot* collect(RVInstance& instance, const RVGraphGob& gob, Expressions expressions, RowSpan rows,
+                          BGRGraph& graph) {
     RowReader reader(instance, expressions, rows.first);
     const bool isScatter = graph.baseType() == BGRBaseType::Scatter;
     const bool hasAggregate = rvExprHasAggregate(*gob.values->tree);
@@ -127,6 +128,7 @@ void collect(RVInstance& instance, const RVGraphGob& gob, Expressions expression
         for (std::int32_t row = rows.first; row < rows.end; ++row) groups.push_back({row});
     }
 
+    const RVExprRoot* misplaced = nullptr;
     int series = expressions.series ? -1 : graph.createSeries(u"");
     std::u16string name;
     for (const Group& group : groups) {
@@ -141,30 +143,35 @@ void collect(RVInstance& instance, const RVGraphGob& gob, Expressions expression
         const ObjectRows object(instance, group);
         const BGRValue category(reader.evaluate(*expressions.category, row));
         const BGRValue value(reader.evaluate(*expressions.value, row));
-        if (!category.isNull()) graph.insertPoint(series, 0, category, value);
+        if (!category.isNull() && graph.insertPoint(series, 0, category, value) == BGRGraph::noPlace)
+            misplaced = graph.hasPlaceFor(BGRAxisKind::Value, value) ? gob.category.get() : gob.values.get();
     }
+    return misplaced;
 }
 
 }  // namespace
 
-void fillFromRows(RVInstance& instance, const RVGraphGob& gob, RowSpan rows, BGRGraph& graph) {
-    if (rows.first >= rows.end) return;
-    const EvaluationRowKept kept(instance);
+std::u16string fillFromRows(RVInstance& instance, const RVGraphGob& gob, RowSpan rows, BGRGraph& graph) {
+    if (rows.first >= rows.end) return {};
     // Sorting once costs less than finding the place of each category.
     const BGRSortMode sort = graph.categories().sort;
     graph.setCategorySort(BGRSortMode::Unsorted);
+    const RVExprRoot* misplaced = nullptr;
     const std::size_t passes = gob.series && gob.series->tree ? gob.series->tree->operands.size() : 0;
     for (std::size_t i = 0; i < std::max<std::size_t>(passes, 1); ++i) {
         const Expressions expressions{passes ? entry(gob.series, i) : nullptr, entry(gob.category, i),
                                       entry(gob.values, i)};
-        if (expressions.category && expressions.value) collect(instance, gob, expressions, rows, graph);
+        if (!expressions.category || !expressions.value) continue;
+        if (const RVExprRoot* wrong = collect(instance, gob, expressions, rows, graph)) misplaced = wrong;
     }
     graph.setCategorySort(sort);
+    return misplaced && graph.slotCount() == 0
+               ? misplaced->source + u": " + stringOrNotice(text_id::NumberExpected)
+               : std::u16string();
 }
 
 int compareRows(RVInstance& instance, const RVGraphGob& gob, std::int32_t first, std::int32_t second) {
     constexpr int scatter = 14;  // as definitions have it
-    const EvaluationRowKept kept(instance);
     RowReader reader(instance, {}, 0);
     for (const RVExprNode* expression : {entry(gob.series, 0), entry(gob.category, 0)}) {
         if (!expression) continue;

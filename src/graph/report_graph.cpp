@@ -52,8 +52,8 @@ ShownGraph& graphOf(RVInstance& instance, RVGraphGob& gob, Size size) {
     applyAttributes(instance, gob, graph);
     if (instance.showsDefinition)
         graph.setSampleData(gob.series != nullptr);
-    else
-        fillFromRows(instance, gob, rows, graph);
+    else if (std::u16string fault = fillFromRows(instance, gob, rows, graph); !fault.empty())
+        instance.messageText = std::move(fault);
     gob.made = makeOwned<ReportGraph>(ShownGraph(std::move(graph)), source, instance.scalesForDevice);
     announce(instance, gob);
     return gob.made->shown;

@@ -40,8 +40,9 @@ void applyAttributes(RVInstance&, const RVGraphGob&, BGRGraph&);
 // The heights of the fonts alone, for another device.
 void applyFontHeights(RVInstance&, const RVGraphGob&, BGRGraph&);
 
-// Adds the series, categories and points of these rows.
-void fillFromRows(RVInstance&, const RVGraphGob&, RowSpan, BGRGraph&);
+// Adds the series, categories and points of these rows. When there is nothing to show, since no axis has a
+// place for their values, it answers what people read of that.
+std::u16string fillFromRows(RVInstance&, const RVGraphGob&, RowSpan, BGRGraph&);
 // In which order two rows come to the first series: -1, 0 for the same series and category, or 1.
 int compareRows(RVInstance&, const RVGraphGob&, std::int32_t first, std::int32_t second);
 

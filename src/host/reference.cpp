@@ -15,12 +15,15 @@ namespace rowvane {
 
 namespace {
 
-// What a value means, where neither its name nor its kind tells. "table.sort" is that of one statement alone.
-// A text that begins with a colon stands behind the kind, others in its place.
+// What a value means, where neither its name nor its kind tells. "table.sort" is that of one statement alone,
+// "graph.*.sort" one behind a prefix there; "format" is also that of "values.dispattr.format". A text that
+// begins with a colon stands behind the kind, others in its place.
 struct Meaning {
     std::u16string_view attribute;
     std::u16string_view text;
 };
+#define LINES u"0 none, 1 solid, 2 dashes, 3 dots, 4 and 5 dashes with one dot or two"
+#define TICKS u"1 none, 2 inside, 3 outside, 4 across the line"
 constexpr Meaning meanings[] = {
     {u"accelerator", u": the key that leads to it, together with Alt"},
     {u"action",
@@ -57,8 +60,50 @@ constexpr Meaning meanings[] = {
     {u"font.height", u"below 0 in points, otherwise in units of the report"},
     {u"font.weight", u"400 normal, 700 bold"},
     {u"format", u"a display format, \"#,##0.00\" or \"dd.mm.yyyy\""},
+    {u"graph.*.alignment", u"0 left, 1 right, 2 centred"},
+    {u"graph.*.autoscale", u"1 for an axis that fits the data, 0 for one from minimumvalue to maximumvalue"},
+    {u"graph.*.autosize", u"1 for a text as large as the graph allows, 0 for font.height"},
     {u"graph.category", u": its values stand along the axis, \"quarter\""},
+    {u"graph.depth", u": in 3D, in percent of the width: 10 to 500"},
+    {u"graph.*.displayeverynlabels", u": every so many ticks have a text, 0 as many as there is room for"},
+    {u"graph.*.displayexpression",
+     u": what is shown, \"category + '~n' + string(sumforcategory, '#,##0')\". It knows title, series, "
+     u"category, "
+     u"value; sumforgraph, sumforseries, sumforcategory; percentofgraph, percentofseries, percentofcategory, "
+     u"seriespercentofgraph, categorypercentofgraph, from 0 to 1; seriescount, categorycount, seriesnumber, "
+     u"categorynumber, graphtype; seriesaxislabel, categoryaxislabel, valuesaxislabel"},
+    {u"graph.*.droplines", u"lines from the points to the axis: " LINES},
+    {u"graph.elevation", u": in 3D, how far above one stands: -90 to 90 degrees"},
+    {u"graph.*.frame", u"of its wall in 3D: " LINES},
+    {u"graph.*.label", u": the title of the axis"},
+    {u"graph.*.majordivisions", u": so many parts between the ticks, 0 as it fits"},
+    {u"graph.*.majorgridline", u"lines across the graph: " LINES},
+    {u"graph.*.majortic", TICKS},
+    {u"graph.*.maximumvalue", u": where the axis ends, with autoscale=\"0\""},
+    {u"graph.*.maxvaldatetime", u": the same for dates and times"},
+    {u"graph.*.minimumvalue", u": where the axis begins, with autoscale=\"0\""},
+    {u"graph.*.minordivisions", u": so many parts between two ticks"},
+    {u"graph.*.minorgridline", u"lines between those, with minordivisions: " LINES},
+    {u"graph.*.minortic", TICKS},
+    {u"graph.*.minvaldatetime", u": the same for dates and times"},
+    {u"graph.*.originline", u"where 0 is: " LINES},
+    {u"graph.overlappercent", u": how far the bars of a category cover each other, 0 to 100"},
+    {u"graph.perspective", u": in 3D, 1 to 100"},
+    {u"graph.plotnulldata", u"1 for lines that go on over missing values"},
+    {u"graph.*.primaryline", u"the axis, which is gone with its texts without it: " LINES},
+    {u"graph.range", u"0 all rows, -1 those of the page, 1 those of the group of level 1"},
+    {u"graph.rotation", u": in 3D, how far the graph is turned: -90 to 90 degrees"},
+    {u"graph.*.roundto", u": the axis ends at a multiple of it, 0 as it fits"},
+    {u"graph.*.roundtounit",
+     u"what roundto counts for dates and times: 1 years, 2 months, 3 days, 4 hours, 5 minutes, 6 seconds, "
+     u"7 microseconds"},
+    {u"graph.*.scaletype", u"1 linear, 2 logarithmic, 3 natural logarithm"},
+    {u"graph.*.scalevalue", u": kept for programs, changes nothing"},
+    {u"graph.*.secondaryline", u"at the other side of the graph: " LINES},
     {u"graph.series", u": each of its values gets a colour, \"region\""},
+    {u"graph.*.shadebackedge", u"1 for a wall in the shade colour in 3D"},
+    {u"graph.*.sort", u"0 as the rows come, 1 up, 2 down"},
+    {u"graph.spacing", u": between two categories, in percent of a bar: 0 to 999"},
     {u"graph.values", u": what is measured, \"sum(amount for graph)\""},
     {u"graphtype",
      u": 1 area, 2 bars, 3 3D, 4 solid, 5 stacked, 6 solid stacked bars, 7 to 11 the same with columns, "
@@ -66,7 +111,9 @@ constexpr Meaning meanings[] = {
     {u"grid.lines", u"0 always, 1 never, 2 on the screen, 3 on paper"},
     {u"group.by", u"expressions, (\"region\", \"year(day)\"): a new value starts a new group"},
     {u"group.level", u"its place among the groups, 1 for the outermost"},
-    {u"height.autosize", u": whether it is as high as what it shows; its band needs it, too"},
+    {u"height.autosize",
+     u": whether it is as high as what it shows. Its band needs it, too, and only grows: what shows nothing "
+     u"leaves its gap"},
     {u"htextalign", u"0 centred, 1 left, 2 right"},
     {u"initial", u": the value in new rows; also today, empty, spaces or null"},
     {u"key", u": whether it finds the row again when changes are saved"},
@@ -117,10 +164,23 @@ constexpr Meaning meanings[] = {
     {u"visible", u": 1 shown, 0 hidden"},
     {u"vtextalign", u"0 in the middle, 1 top, 2 bottom, 3 several lines"},
 };
+#undef LINES
+#undef TICKS
 
 const Meaning* findMeaning(std::u16string_view name) {
     const auto found = std::ranges::find(meanings, name, &Meaning::attribute);
     return found == std::end(meanings) ? nullptr : found;
+}
+
+// Of an attribute of a statement, without its prefixes as well: those tell to what it belongs.
+const Meaning* findMeaning(const std::u16string& statement, std::u16string_view name) {
+    for (std::size_t dot = 0; dot != name.npos; dot = name.find(u'.')) {
+        if (dot > 0) name.remove_prefix(dot + 1);
+        if (const Meaning* own = findMeaning(statement + (dot > 0 ? u".*." : u".") + std::u16string(name)))
+            return own;
+        if (const Meaning* meaning = findMeaning(name)) return meaning;
+    }
+    return nullptr;
 }
 
 std::u16string_view kindOf(RootKind kind) {
@@ -141,9 +201,10 @@ std::u16string_view kindOf(RootKind kind) {
     }
 }
 
-void appendKind(std::u16string& out, const Attribute& attribute) {
+void appendKind(std::u16string& out, const Attribute& attribute, bool takesNumbers) {
     for (const Choice& choice : attribute.choices) {
         if (&choice != &attribute.choices.front()) out += u", ";
+        if (takesNumbers) (out += numberText(choice.value)) += u' ';
         out += choice.word;
     }
     if (!attribute.choices.empty()) return;
@@ -195,18 +256,20 @@ void appendDefault(std::u16string& out, const Attribute& attribute, void* holder
         field);
 }
 
-// Only a reader knows it, who may take the value.
-bool standsInQuotes(const AttributeTable::Entry& entry, void* object) {
+// Only a reader knows whether it takes such a value.
+bool takes(const AttributeTable::Entry& entry, void* object, std::u16string_view value) {
     RVInstance report;
     report.table = makeOwned<RVTableBlock>();
-    RVSyntaxContext context(report, u"\"0\"", RVSyntaxContext::Mode::Definition);
-    return readAttribute(context, entry, object);
+    const std::u16string text = u"=" + std::u16string(value);
+    RVSyntaxContext context(report, text, RVSyntaxContext::Mode::Definition);
+    return readAttribute(context, entry.attribute->name, &entry, object);
 }
 
 void appendAttributes(std::u16string& out, const Statement& statement) {
     if (!statement.attributes) return;
     out += u'\n';
-    statement.attributes([&](std::u16string_view inside, const AttributeTable& table, void* object) {
+    statement.attributes([&](const StatementAttributes& attributes) {
+        const auto& [inside, table, object, needed] = attributes;
         constexpr std::size_t width = 36;
         std::u16string around = statement.keyword;
         if (!inside.empty()) {
@@ -222,14 +285,20 @@ void appendAttributes(std::u16string& out, const Statement& statement) {
             const Attribute& attribute = *entry.attribute;
             if (!attribute.inStatement) continue;
             std::u16string line = u"    ";
-            (line += toLower(attribute.name)) += u'=';
-            line += standsInQuotes(entry, object) ? u'"' + defaults[i] + u'"' : defaults[i];
-            line.resize(std::max(line.size() + 2, width), u' ');
             const std::u16string name = toLower(attribute.name);
-            const Meaning* meaning = findMeaning(around + u'.' + name);
-            if (!meaning) meaning = findMeaning(name);
+            // A Modify takes words where a definition has their numbers.
+            const bool takesNumbers =
+                !attribute.choices.empty() && !takes(entry, object, attribute.choices.front().word);
+            if (takesNumbers) defaults[i] = u"0";
+            const bool isNeeded = std::ranges::find(needed, name) != needed.end();
+            if (isNeeded) defaults[i] = u"\u2026";
+            (line += name) += u'=';
+            line += takes(entry, object, u"\"0\"") ? u'"' + defaults[i] + u'"' : defaults[i];
+            line.resize(std::max(line.size() + 2, width), u' ');
+            if (isNeeded) line += u"needed: ";
+            const Meaning* meaning = findMeaning(around, name);
             if (!meaning && name.ends_with(u"color")) meaning = findMeaning(u"color");
-            if (!meaning || meaning->text.starts_with(u':')) appendKind(line, attribute);
+            if (!meaning || meaning->text.starts_with(u':')) appendKind(line, attribute, takesNumbers);
             if (meaning) line += meaning->text;
             (out += line) += u'\n';
         }
@@ -243,16 +312,34 @@ std::u16string reference() {
         u"# Definitions\n\n"
         u"A definition begins with `release 10.5;`. Its statements follow: `text(band=header text=\"Sales\" "
         u"x=\"0\")`.\n"
+        u"`table(\u2026)` stands before all objects and groups, since these name its columns.\n\n"
         u"Behind each attribute stands its default; where that has quotes, each value needs them. Numbers "
         u"and\n"
         u"texts of objects may depend on the row: a value, a tab (~t) and an expression,\n"
-        u"`color=\"0~tif(amount < 0, 255, 0)\"`. Each object needs a band, x, y, width and height.\n";
+        u"`color=\"0~tif(amount < 0, 255, 0)\"`.\n";
     for (const Statement& statement : statements()) {
         ((out += u"\n## ") += statement.keyword) += u"\n\n";
         (out += statement.meaning) += u'\n';
         appendAttributes(out, statement);
     }
-    out += u"\n# Functions of expressions\n\n";
+    out +=
+        u"\n# Display formats\n\n"
+        u"    #,##0.00                        a number: 0 a digit, # a digit unless it is a 0 in front, also "
+        u"%, "
+        u"0.00E+00\n"
+        u"    dd.mm.yyyy hh:mm:ss             a moment: d, dd, ddd, dddd, m to mmmm, yy, yyyy, h, m behind "
+        u"h, s, "
+        u"ff, am/pm\n"
+        u"    @@-@@@                          a text: @ any character\n"
+        u"    [general]  [currency]  [shortdate]  [longdate]  [time]\n"
+        u"                                    as the settings have it\n"
+        u"    'net' 0.00 \\m                   what is quoted, or follows a \\, stands as it is\n"
+        u"    0.00;[red]-0.00;'none';' '      up to four sections: positive, negative, zero, null. A moment "
+        u"or a "
+        u"text has\n"
+        u"                                    two: a value, null. An empty section is wrong; ' ' shows "
+        u"nothing\n"
+        u"\n# Functions of expressions\n\n";
     for (const RVBuiltinFunction& function : builtinFunctions()) {
         if (!function.meaning) continue;
         constexpr std::size_t width = 36;

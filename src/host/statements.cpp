@@ -50,8 +50,7 @@ bool readReportAttributes(RVSyntaxContext& context) {
             entry = richText.attributes().find(*keyword);
             holder = richText.self();
         }
-        if (!entry || !context.tokens.matchOperator(u"=") || !readAttribute(context, *entry, holder))
-            return syntaxError(context);
+        if (!readAttribute(context, *keyword, entry, holder)) return false;
     }
     return true;
 }
@@ -120,44 +119,46 @@ bool combine(RVSyntaxContext&, int) {
 template <typename Gob>
 void ofObject(const AttributeVisit& visit) {
     Gob object;
-    visit({}, object.attributes(), object.self());
+    std::vector<std::u16string_view> needed = object.neededAttributes();
+    if (object.kind() != RVGobKind::Column) needed.emplace_back(u"band");  // these stand in the detail band
+    visit({{}, object.attributes(), object.self(), std::move(needed)});
 }
 
 template <typename Settings>
 void ofSettings(const AttributeVisit& visit) {
     const RVInstance report;
     const std::unique_ptr<RVSettings> settings = defaults<Settings>(report);
-    visit({}, settings->attributes(), settings->self());
+    visit({{}, settings->attributes(), settings->self()});
 }
 
 void ofReport(const AttributeVisit& visit) {
     RVInstance report;
-    visit({}, reportAttributes(), &report);
+    visit({{}, reportAttributes(), &report});
 }
 
 template <RVBandKind kind>
 void ofBand(const AttributeVisit& visit) {
     RVBand band(kind);
-    visit({}, statementAttributes(RVPresentationStyle::Tabular, kind), &band);
+    visit({{}, statementAttributes(RVPresentationStyle::Tabular, kind), &band});
 }
 
 void ofTable(const AttributeVisit& visit) {
     RVTableSource source;
-    visit({}, sourceAttributes(), &source);
+    visit({{}, sourceAttributes(), &source});
     RVColumnDef column;
-    visit(u"column", columnAttributes(), &column);
+    visit({u"column", columnAttributes(), &column, {u"type", u"dbname"}});
 }
 
 void ofGroup(const AttributeVisit& visit) {
     RVGroup group;
-    visit({}, groupAttributes(), &group);
+    visit({{}, groupAttributes(), &group, {u"level", u"by"}});
 }
 
 void ofTree(const AttributeVisit& visit) {
     RVTree tree;
-    visit({}, treeAttributes(), &tree);
+    visit({{}, treeAttributes(), &tree});
     RVTree::Level level;
-    visit(u"level", levelAttributes(), &level);
+    visit({u"level", levelAttributes(), &level});
 }
 
 constexpr bool needsTable = true, creatable = true;

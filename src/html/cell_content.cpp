@@ -9,6 +9,7 @@
 #include "data/editing/cell_text.h"
 #include "expr/evaluate.h"
 #include "html/markup.h"
+#include "html/markup_filter.h"
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"
 #include "objects/column_data.h"
@@ -27,20 +28,12 @@ namespace {
 
 constexpr int solidBrush = 6;  // below it are those that only draw lines
 
-std::optional<Color> colorBehind(const RVInstance& instance, const RVBackground& background) {
-    constexpr int transparentMode = 1;
-    if (!background.color || rvExprEvalIntAttr(instance, background.mode) == transparentMode)
-        return std::nullopt;
-    const auto color = static_cast<RVColor>(rvExprEvalIntAttr(instance, background.color));
-    return isTransparent(color) ? std::nullopt : std::optional(rvColorToRGB(color));
-}
-
 class ContentReader {
  public:
-    ContentReader(RVInstance& instance, RVPaintContext& context) : instance_(instance), context_(context) {}
+    ContentReader(RVInstance& instance, RVPaintContext& context, const RVGob& gob)
+        : instance_(instance), content_{cellLook(instance, context, gob)} {}
 
     CellContent read(const RVGob& gob) {
-        if (gob.border) content_.border = static_cast<BorderStyle>(number(gob.border));
         switch (gob.kind()) {
             case RVGobKind::Text:
                 readText(static_cast<const RVTextGob&>(gob));
@@ -56,9 +49,7 @@ class ContentReader {
                 break;
             case RVGobKind::Button: {
                 const auto& button = static_cast<const RVButtonGob&>(gob);
-                readLook(button.font, button.background, button.color);
                 content_.text = withoutAccessKeys(rvExprEvalStringAttr(instance_, button.text));
-                content_.alignment = 2;
                 break;
             }
             default:
@@ -68,17 +59,10 @@ class ContentReader {
     }
 
  private:
-    int number(const RVAttribute& attribute) const { return rvExprEvalIntAttr(instance_, attribute); }
-
-    void readLook(const RVFont& font, const RVBackground& background, const RVAttribute& color) {
-        content_.font = &context_.font(font);
-        content_.color = content_.borderColor = rvColorToRGB(static_cast<RVColor>(number(color)));
-        content_.background = colorBehind(instance_, background);
-    }
-
     void readLink(const RVHtmlLink& link) {
         if (!link.link) return;
-        content_.link = rvExprEvalStringAttr(instance_, link.link);
+        content_.link = pageAddress(rvExprTextPieces(instance_, link.link), AddressOf::Link);
+        if (content_.link.empty()) return;
         content_.linkTarget = rvExprEvalStringAttr(instance_, link.target);
         char16_t separator = content_.link.find(u'?') == content_.link.npos ? u'?' : u'&';
         for (const RVHtmlLink::Argument& argument : link.arguments) {
@@ -102,16 +86,12 @@ class ContentReader {
     }
 
     void readText(const RVTextGob& gob) {
-        readLook(gob.font, gob.background, gob.color);
         readLink(gob.htmlLink);
-        content_.alignment = number(gob.alignment);
         content_.text = withoutAccessKeys(rvExprEvalStringAttr(instance_, gob.text));
     }
 
     void readColumn(const RVColumnGob& gob) {
-        readLook(gob.font, gob.background, gob.color);
         readLink(gob.htmlLink);
-        content_.alignment = number(gob.alignment);
         const std::int32_t row = instance_.evaluation.row;
         if (!instance_.table || !instance_.table->row(row)) return;
         const bool isPlain = hasPlainCriteria(instance_, gob, row);
@@ -124,9 +104,8 @@ class ContentReader {
         if (hasButtons) readRadioButtons(gob);
         useFormatColor(rvCellText(content_.text, instance_, gob, row));
         if (hasButtons) content_.text = withoutAccessKeys(content_.text);
-        if (gob.editStyle == RVEditStyleKind::Edit && gob.edit.password)
-            content_.text.assign(content_.text.size(), u'*');
         content_.isPicture = gob.bitmapName;
+        if (content_.isPicture) content_.text = pageAddress({{content_.text, true}}, AddressOf::Picture);
     }
 
     void readRadioButtons(const RVColumnGob& gob) {
@@ -142,21 +121,20 @@ class ContentReader {
     }
 
     void readCompute(const RVComputeGob& gob) {
-        readLook(gob.font, gob.background, gob.color);
         readLink(gob.htmlLink);
-        content_.alignment = number(gob.alignment);
         useFormatColor(rvComputeFormatText(content_.text, instance_, gob));
         content_.isPicture = gob.expression && gob.expression->kind == RootKind::Bitmap;
+        if (content_.isPicture)
+            content_.text = pageAddress(rvExprTextPieces(instance_, gob.expression), AddressOf::Picture);
     }
 
     void readPicture(const RVBitmapGob& gob) {
         readLink(gob.htmlLink);
-        content_.text = rvExprEvalStringAttr(instance_, gob.fileName);
+        content_.text = pageAddress(rvExprTextPieces(instance_, gob.fileName), AddressOf::Picture);
         content_.isPicture = true;
     }
 
     RVInstance& instance_;
-    RVPaintContext& context_;
     CellContent content_;
 };
 
@@ -195,7 +173,7 @@ bool hasCellContent(const RVInstance& instance, const RVGob& gob) {
 
 std::optional<CellContent> cellContent(RVInstance& instance, RVPaintContext& context, const RVGob& gob) {
     if (gob.suppressed || (gob.visible && rvExprEvalIntAttr(instance, gob.visible) == 0)) return std::nullopt;
-    return ContentReader(instance, context).read(gob);
+    return ContentReader(instance, context, gob).read(gob);
 }
 
 std::optional<Color> fillColor(const RVInstance& instance, const RVRectGob& shape) {

@@ -3,9 +3,7 @@
 #include <optional>
 #include <string>
 
-#include "layout/borders.h"
-#include "platform/draw/font.h"
-#include "platform/draw/image.h"
+#include "paint/cell_look.h"
 
 namespace rowvane {
 
@@ -16,16 +14,10 @@ class RVRectGob;
 struct RVPen;
 
 // What an object shows on the evaluation row, for pages that are texts.
-struct CellContent {
+struct CellContent : CellLook {
     std::u16string text;
     std::u16string sign;     // a check box or radio buttons, in place of the text where signs can be shown
     bool isPicture = false;  // the text is the name of its file
-    const RealFont* font = nullptr;
-    Color color = 0;  // of the text; a format may have chosen it
-    Color borderColor = 0;
-    std::optional<Color> background;  // none: transparent
-    int alignment = 0;                // left, right, centred, justified
-    BorderStyle border = BorderStyle::None;
     std::u16string link, linkTarget;
 };
 

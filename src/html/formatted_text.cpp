@@ -6,6 +6,7 @@
 #include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "data/query/query_mode.h"
 #include "html/cell_content.h"
 #include "html/grid_lines.h"
@@ -150,7 +151,7 @@ class FormattedText {
     }
 
     void appendText(const RVGob& object, const BandOnRow& shown) {
-        instance_.evaluation.row = shown.rowOf(object);
+        const AtRow at(instance_, shown.rowOf(object));
         const auto content = cellContent(instance_, context_, object);
         if (!content) return;
         const std::u16string& text = content->text;

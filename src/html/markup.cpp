@@ -112,15 +112,4 @@ std::u16string base64(std::string_view bytes) {
     return text;
 }
 
-bool isSafeAddress(std::u16string_view address) {
-    // Browsers skip such signs when they look for the scheme.
-    if (address.empty() || std::ranges::any_of(address, [](char16_t unit) { return unit < u' '; }) ||
-        address.front() == u' ')
-        return false;
-    const std::size_t end = address.find_first_of(u":/?#");
-    if (end == address.npos || address[end] != u':') return true;
-    const std::u16string scheme = toLower(address.substr(0, end));
-    return scheme == u"http" || scheme == u"https" || scheme == u"mailto";
-}
-
 }  // namespace rowvane

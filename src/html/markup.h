@@ -21,7 +21,5 @@ void appendScriptLetters(std::u16string& out, std::u16string_view part);
 void appendUrlEncoded(std::u16string& out, std::u16string_view text);
 // Bytes as a "data:" address holds them.
 std::u16string base64(std::string_view bytes);
-// Whether a click may lead there: to http, https, mailto and addresses without a scheme, never into a script.
-bool isSafeAddress(std::u16string_view);
 
 }  // namespace rowvane

@@ -32,7 +32,7 @@ void PageScope::set(RVInstance& instance, const State& state) {
 }
 
 PageScope::PageScope(RVInstance& instance, RowsOnPage rows, std::int32_t linesOnPage)
-    : id_(instance.id), row_(instance), before_(stateOf(instance)), pages_(instance, linesOnPage) {
+    : id_(instance.id), before_(stateOf(instance)), pages_(instance, linesOnPage) {
     set(instance, {.pages = &pages_,
                    .zoom = 100,
                    .preview = false,

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "core/rows/evaluation_row.h"
 #include "core/types.h"
 #include "expr/page_layout.h"
 
@@ -35,7 +34,6 @@ class PageScope {
     static void set(RVInstance&, const State&);
 
     const std::uint32_t id_;
-    const EvaluationRowKept row_;
     const State before_;
     const RowsPerPage pages_;
 };

@@ -249,7 +249,6 @@ const ObjectRecord* findRecord(RVGobKind kind) {
             80),
         recordOf<RVTableBlobGob>(116, {{0, head}, {36, place}, {0, tableBlob}, {80, accessibility}}),
         recordOf<RVGraphGob>(1192, {{0, head},
-                                    {0, textHead},
                                     {40, place},
                                     {0, graph},
                                     {1180, accessibility},

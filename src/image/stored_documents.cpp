@@ -23,10 +23,12 @@ std::vector<RVOleGob*> numberedDocuments(const RVInstance& instance) {
 
 }  // namespace
 
-std::string rvOleImageOutContent(const RVInstance& instance) {
+std::optional<std::string> rvOleImageOutContent(const RVInstance& instance) {
     constexpr std::size_t mostNumbers = 32000;
+    const std::vector<RVOleGob*> documents = numberedDocuments(instance);
+    if (documents.empty()) return std::nullopt;
     std::vector<std::span<const std::byte>> contents;
-    for (const RVOleGob* document : numberedDocuments(instance)) {
+    for (const RVOleGob* document : documents) {
         const auto number = static_cast<std::size_t>(document->binaryIndex);
         if (document->content.bytes.empty() || number > mostNumbers) continue;
         contents.resize(std::max(contents.size(), number));
@@ -37,7 +39,7 @@ std::string rvOleImageOutContent(const RVInstance& instance) {
         writer.writeULong(static_cast<std::uint32_t>(content.size()));
         writer.writeBytes(content);
     }
-    return {reinterpret_cast<const char*>(writer.bytes().data()), writer.size()};
+    return std::string(reinterpret_cast<const char*>(writer.bytes().data()), writer.size());
 }
 
 void rvOleImageInContent(RVInstance& instance, std::span<const std::byte> stored, std::endian order) {

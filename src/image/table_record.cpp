@@ -306,6 +306,7 @@ void readRows(RVImageLoadContext& context, const ImageRecord& record) {
             if (!isNull(value) && !set.storeValue(*row, columns[i], value)) return context.fail();
         }
     }
+    set.areOfDefinition = true;
 }
 
 // --- Who shows what

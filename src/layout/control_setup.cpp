@@ -4,6 +4,7 @@
 
 #include "core/instance.h"
 #include "core/instance_registry.h"
+#include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/exchange/sharing.h"
 #include "layout/report_root.h"
@@ -24,11 +25,15 @@ void setUpControl(RVInstance& instance) {
     // A program may have used it before it gave it a window.
     if (std::exchange(instance.silencedByRun, false)) instance.noUserPrompt = false;
     if (instance.host && instance.host->isSilent()) silence(instance);
-    instance.running = true;
+    const bool isFirst = !std::exchange(instance.running, true);
     instance.syntaxModified = false;
     instance.owner.eventWords[0] = instance.owner.eventWords[1] = ~std::uint32_t{0};
     arrangeGrid(instance, RVGridColumnOrder::Objects::AttachAnew);
-    arrangeRows(instance);
+    RVTableBlock& table = *instance.table;
+    if (isFirst) table.keepDefinitionRows();
+    // Rows that came or were changed since then stay as they are.
+    if (isFirst || (table.ownRows().areOfDefinition && &table.data() == &table.ownRows()))
+        arrangeRows(instance);
 }
 
 void setUpDataStore(RVInstance& instance) {

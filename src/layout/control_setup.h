@@ -6,8 +6,9 @@ namespace rowvane {
 
 class RVInstance;
 
-// Makes a compiled definition run: its stored rows are sorted, filtered and grouped, and its owner can hear
-// of everything. A control window does this when it is made, before it lays anything out.
+// Makes a compiled definition run: the rows that it brings along are sorted, filtered and grouped, and its
+// owner can hear of everything. A control window does this when it is made, before it lays anything out; the
+// control may have run without one until then.
 void setUpControl(RVInstance&);
 // The same for a control without a window. It shows no boxes and asks nothing.
 void setUpDataStore(RVInstance&);

@@ -7,6 +7,7 @@
 #include "core/attributes/units.h"
 #include "core/definition/modify.h"
 #include "core/expression.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "layout/device_scale.h"
 #include "layout/printer.h"
@@ -35,7 +36,7 @@ class Measure {
     }
     // What an object shows on a row; 0 for one without a text.
     int width(const RVGob& object, int row) {
-        instance_.evaluation.row = row;
+        const AtRow at(instance_, row);
         std::u16string text;
         switch (object.kind()) {
             case RVGobKind::Column: {

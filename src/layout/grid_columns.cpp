@@ -7,7 +7,7 @@
 #include "core/attributes/units.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/rows/evaluation_row.h"
+#include "core/rows/at_row.h"
 #include "layout/report_width.h"
 #include "layout/tree_indent.h"
 #include "objects/column_gob.h"
@@ -22,10 +22,6 @@ namespace {
 int gapOf(const RVInstance& instance) {
     constexpr int onScreen = 2;
     return instance.scalesForDevice ? onScreen * instance.device.dpiX / instance.screen.dpiX : onScreen;
-}
-
-bool isHidden(const RVGob& object) {
-    return object.visible && object.visible->isLiteral() && literalNumber(object.visible) == 0;
 }
 
 // What a column does to an object that belongs to it.
@@ -48,20 +44,6 @@ Follows followsColumn(RVGobKind kind) {
         default:
             return Follows::Nothing;
     }
-}
-
-// Changes the literal length; an expression behind it stays.
-void setLength(RVInstance& instance, RVAttribute& attribute, std::int32_t length) {
-    if (!attribute || literalNumber(attribute) == length) return;
-    std::u16string text = fromUtf8(std::to_string(length));
-    if (attribute->tree) {
-        const std::size_t tab = attribute->source.find(u'\t');
-        text += tab == std::u16string::npos ? u'\t' + attribute->source : attribute->source.substr(tab);
-    }
-    RVAttribute changed = rvExprCompile(instance, text, RootKind::Measure, Split::LiteralOrExpression);
-    if (!changed) return;
-    changed->axis = Axis::Horizontal;
-    attribute = std::move(changed);
 }
 
 void shift(RVInstance& instance, RVGob& object, std::int32_t distance) {
@@ -115,9 +97,25 @@ bool belongsToColumns(const RVBand& band) {
 
 }  // namespace
 
+bool isHidden(const RVGob& object) {
+    return object.visible && object.visible->isLiteral() && literalNumber(object.visible) == 0;
+}
+
+void setLength(RVInstance& instance, RVAttribute& attribute, std::int32_t length) {
+    if (!attribute || literalNumber(attribute) == length) return;
+    std::u16string text = fromUtf8(std::to_string(length));
+    if (attribute->tree) {
+        const std::size_t tab = attribute->source.find(u'\t');
+        text += tab == std::u16string::npos ? u'\t' + attribute->source : attribute->source.substr(tab);
+    }
+    RVAttribute changed = rvExprCompile(instance, text, RootKind::Measure, Split::LiteralOrExpression);
+    if (!changed) return;
+    changed->axis = attribute->axis;
+    attribute = std::move(changed);
+}
+
 void RVGridColumnOrder::arrange(RVInstance& instance, Objects objects, int pageWidth) {
-    const EvaluationRowKept kept(instance);
-    instance.evaluation.row = 0;
+    const AtRow at(instance, 0);
     const RVGob* first = columns_.empty() ? nullptr : columns_.front().key;
     findKeys(instance, objects);
     if (columns_.empty()) return;
@@ -127,8 +125,7 @@ void RVGridColumnOrder::arrange(RVInstance& instance, Objects objects, int pageW
 }
 
 void RVGridColumnOrder::find(RVInstance& instance) {
-    const EvaluationRowKept kept(instance);
-    instance.evaluation.row = 0;
+    const AtRow at(instance, 0);
     findKeys(instance, Objects::AttachAnew);
     if (!columns_.empty()) attachObjects(instance);
 }
@@ -255,8 +252,7 @@ void RVGridColumnOrder::placeColumns(RVInstance& instance, int pageWidth) {
 bool RVGridColumnOrder::move(RVInstance& instance, std::size_t column, std::size_t before) {
     if (column >= columns_.size() || before > columns_.size() || before == column || before == column + 1)
         return false;
-    const EvaluationRowKept kept(instance);
-    instance.evaluation.row = 0;
+    const AtRow at(instance, 0);
     const RVGob* first = columns_.front().key;
     const auto from = columns_.begin() + static_cast<std::ptrdiff_t>(column),
                to = columns_.begin() + static_cast<std::ptrdiff_t>(before);

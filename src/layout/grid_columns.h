@@ -4,10 +4,17 @@
 #include <optional>
 #include <vector>
 
+#include "core/attributes/expr_root.h"
+
 namespace rowvane {
 
 class RVGob;
 class RVInstance;
+
+// Whether an object is never seen.
+bool isHidden(const RVGob&);
+// Changes a place or a size; an expression behind its literal stays.
+void setLength(RVInstance&, RVAttribute&, std::int32_t length);
 
 // The columns of a grid, side by side from the left. Each has a column or computed field of the detail band
 // as its key and takes along what stands above and below it in the other bands.

@@ -42,16 +42,14 @@ bool RVLayoutEngine::run() {
     // Measured texts may ask for their row and its page.
     struct Restore {
         std::uint32_t id;
-        std::int32_t row;
         const RVPageLayout* pages;
         ~Restore() {
             // A nested report that is retrieved may ask the user, and much can happen then.
             RVInstance* instance = findInstance(id);
             if (!instance) return;
-            instance->evaluation.row = row;
             instance->evaluation.pages = pages;
         }
-    } restore{instance_.id, instance_.evaluation.row, instance_.evaluation.pages};
+    } restore{instance_.id, instance_.evaluation.pages};
     instance_.evaluation.pages = &result_;
 
     objects_.beginAt({});

@@ -7,6 +7,7 @@
 #include "core/definition/load_library.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "core/rows/snapshot_record.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
@@ -209,10 +210,9 @@ RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row, Missing missing)
     }
     Rows* added = rows.get();
     turnTo(*added);
-    const std::int32_t evaluationRow = std::exchange(parent_.evaluation.row, row);
+    const AtRow at(parent_, row);
     const std::uint32_t moves = table->rowMoves;
     const bool isThere = fill(row, *arguments);
-    parent_.evaluation.row = evaluationRow;
     // The owner or the user, who was asked for arguments, may have taken the row away.
     return isThere && moves == table->rowMoves ? added : nullptr;
 }

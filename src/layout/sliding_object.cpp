@@ -9,6 +9,7 @@
 #include "core/band.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "layout/label_sheet.h"
 #include "layout/nested_report.h"
 #include "layout/rich_text_layout.h"
@@ -72,7 +73,7 @@ const std::vector<PlacedObject>& RVSlidingObject::place(const RVBand& band, cons
 }
 
 void RVSlidingObject::placeRows(Placed& placed, const RVBand& band, const LayoutLine& line) {
-    instance_.evaluation.row = line.firstRow;
+    const AtRow at(instance_, line.firstRow);
     if (placed.isPlaced && placed.isSame) {
         for (PlacedObject& object : placed.objects) object.row = line.firstRow;
         return;
@@ -87,7 +88,7 @@ void RVSlidingObject::placeRows(Placed& placed, const RVBand& band, const Layout
         int offset = rowInBand(*gob);
         if (offset > 0 && offset >= line.rowCount) continue;  // the last line may be shorter
         std::int32_t row = line.firstRow + offset;
-        instance_.evaluation.row = row;
+        const AtRow at(instance_, row);
         if (gob->visible && rvExprEvalIntAttr(instance_, gob->visible) == 0) continue;
         Rect rect = designedRect(instance_, *gob);
         placed.designed.push_back(rect);
@@ -150,7 +151,7 @@ int RVSlidingObject::reportHeight(const Placed& placed, std::size_t object) cons
     const PlacedObject& report = placed.objects[object];
     auto& gob = static_cast<RVReportGob&>(*report.gob);
     RVNestedReport& nested = RVNestedReport::of(instance_, gob);
-    instance_.evaluation.row = report.row;
+    const AtRow at(instance_, report.row);
     if (!page_) return nested.height(report.row, context_.source());
     if (page_->height <= 0 || !rvNestedPageBreakEnabled())
         return nested.layOut(report.row, {}, context_.source());
@@ -197,7 +198,7 @@ int RVSlidingObject::slideLeftX(const Placed& placed, std::size_t object) const 
             designed.top >= own.bottom)
             continue;
         RVGob& gob = *placed.objects[i].gob;
-        instance_.evaluation.row = placed.objects[i].row;
+        const AtRow at(instance_, placed.objects[i].row);
         int width = gob.displayWidth(instance_, context_, placed.objects[i].row);
         if (gob.kind() == RVGobKind::Report && gob.slideLeft)
             width = RVNestedReport::of(instance_, static_cast<RVReportGob&>(gob))

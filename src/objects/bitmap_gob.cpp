@@ -33,8 +33,4 @@ const AttributeTable& RVBitmapGob::attributes() const {
     return table;
 }
 
-bool RVBitmapGob::complete(RVSyntaxContext&) {
-    return place.x && place.y && place.height && place.width;
-}
-
 }  // namespace rowvane

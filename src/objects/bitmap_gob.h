@@ -13,7 +13,6 @@ class RVBitmapGob : public RVGob {
     std::u16string_view keyword() const override { return u"bitmap"; }
     const AttributeTable& attributes() const override;
     void* self() override { return this; }
-    bool complete(RVSyntaxContext&) override;
 
     RVAttribute fileName, stretch, invert, transparentColor, rotation, page;
     RVHtmlLink htmlLink;

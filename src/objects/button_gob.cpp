@@ -45,8 +45,4 @@ const AttributeTable& RVButtonGob::attributes() const {
     return table;
 }
 
-bool RVButtonGob::complete(RVSyntaxContext&) {
-    return place.x && place.y && place.height && place.width;
-}
-
 }  // namespace rowvane

@@ -14,7 +14,6 @@ class RVButtonGob : public RVGob {
     std::u16string_view keyword() const override { return u"button"; }
     const AttributeTable& attributes() const override;
     void* self() override { return this; }
-    bool complete(RVSyntaxContext&) override;
 
     RVAttribute text, color, action, verticalAlign, horizontalAlign;
     RVAttribute fileName, transparentColor, rotation, page;  // of the picture

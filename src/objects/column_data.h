@@ -20,8 +20,8 @@ Answer describeTableColumn(RVDescribeContext&, int column, std::u16string_view p
 Answer modifyTableColumn(RVSyntaxContext&, int column, std::u16string_view property);
 
 // Appends what a column's cell shows for a row of the primary buffer, from 0, which has to be the evaluation
-// row: the value through the column's list or mask and its display format. Answers the colour that the format
-// chose, 0 for none.
+// row: the value through the column's list or mask and its display format, or stars for a password. Answers
+// the colour that the format chose, 0 for none.
 std::uint32_t rvCellText(std::u16string& out, const RVInstance&, const RVColumnGob&, int row);
 
 // The object in whose cell people type. Null when there is only a current row.

@@ -9,6 +9,7 @@
 #include "core/rows/table_block.h"
 #include "objects/column_attributes.h"
 #include "objects/column_data.h"
+#include "objects/column_number.h"
 #include "objects/paint_context.h"
 #include "platform/draw/text_layout.h"
 #include "platform/text/text.h"
@@ -74,14 +75,14 @@ bool RVColumnGob::read(RVSyntaxContext& context) {
     int checkBoxTexts = 0;
     while (auto keyword = readWord(context)) {
         const AttributeTable::Entry* entry = attributes().find(*keyword);
-        if (!entry || !context.tokens.matchOperator(u"=")) return false;
-        if (const std::optional<Kind> style = styleOf(*keyword)) {
-            if (named & stylesExcludedBy(*keyword, *style)) return false;
+        if (const std::optional<Kind> style = entry ? styleOf(*keyword) : std::nullopt) {
+            if (named & stylesExcludedBy(*keyword, *style))
+                return syntaxError(context, u"'" + *keyword + u"' doesn't go with the other ways to edit.");
             named |= bit(*style);
             if (keyword->ends_with(u".limit")) styleOfLimit = style;
             if (keyword->ends_with(u".imemode")) styleOfIme = style;
         }
-        if (!readAttribute(context, *entry, this)) return false;
+        if (!readAttribute(context, *keyword, entry, this)) return false;
         if (keyword->starts_with(u"ink.")) hasInk = true;
         if (*keyword == u"checkbox.text" || *keyword == u"checkbox.on" || *keyword == u"checkbox.off")
             ++checkBoxTexts;
@@ -90,26 +91,27 @@ bool RVColumnGob::read(RVSyntaxContext& context) {
     if (styleOfLimit != editStyle) limit = 0;
     if (styleOfIme != editStyle) imeMode = 0;
     if (!band) band = context.instance.detail.get();
-    return editStyle != Kind::CheckBox || checkBoxTexts >= 3;
+    return editStyle != Kind::CheckBox || checkBoxTexts >= 3 ||
+           syntaxError(context, u"A check box needs 'checkbox.text', 'checkbox.on' and 'checkbox.off'.");
 }
 
 bool RVColumnGob::complete(RVSyntaxContext& context) {
     RVInstance& instance = context.instance;
     RVTableBlock& table = *instance.table;
-    if (column < 1 || rowInDetail > instance.rowsPerDetail) return false;
+    if (column < 1) return refuseColumn(context, column);
+    if (rowInDetail > instance.rowsPerDetail) return false;
     if (!context.columnNumbers.empty()) {
-        if (static_cast<std::size_t>(column) > context.columnNumbers.size()) return false;
+        if (static_cast<std::size_t>(column) > context.columnNumbers.size())
+            return refuseColumn(context, column);
         column = context.columnNumbers[static_cast<std::size_t>(column) - 1];
         if (column < 0) {
             const RVColumnDef& computed = context.computedColumns[static_cast<std::size_t>(-column) - 1];
             if (name.empty()) name = toLower(computed.name);
             compute = computed.compute;
-            return place.x && place.y && place.height && place.width;
+            return true;
         }
     }
-    if (column > table.columnCount()) return false;
-    bool placed = place.x && place.y && place.height && place.width;
-    if (!placed && instance.style != RVPresentationStyle::RichText) return false;
+    if (column > table.columnCount()) return refuseColumn(context, column);
     if (!isStyleComplete()) return false;
 
     RVColumnDef& definition = table.column(column);

@@ -82,6 +82,9 @@ class RVColumnGob : public RVGob {
     const AttributeTable& attributes() const override;
     void* self() override { return this; }
     bool read(RVSyntaxContext&) override;
+    std::vector<std::u16string_view> neededAttributes() const override {
+        return {u"x", u"y", u"width", u"height", u"id"};
+    }
     bool complete(RVSyntaxContext&) override;
     int autoHeight(RVInstance&, RVPaintContext&, int row) override;
     int displayWidth(RVInstance&, RVPaintContext&, int row) override;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/definition/describe_write.h"
+#include "core/definition/syntax_read.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 
@@ -18,6 +19,17 @@ void writeColumnNumber(RVDescribeContext& context, void* holder, const Attribute
     context.output += u"id=";
     writeNumber(context.output, written);
     context.output += u' ';
+}
+
+bool refuseColumn(RVSyntaxContext& context, std::int32_t number) {
+    return syntaxError(context, u"The table has no column " + numberText(number) + u".");
+}
+
+bool isBlobColumn(RVSyntaxContext& context, std::int32_t number) {
+    const RVTableBlock& table = *context.instance.table;
+    if (number < 1 || number > table.columnCount()) return refuseColumn(context, number);
+    return table.column(number).type == RVColumnType::Blob ||
+           syntaxError(context, u"Column " + numberText(number) + u" of the table isn't of type blob.");
 }
 
 }  // namespace rowvane

@@ -17,4 +17,8 @@ constexpr Attribute columnNumberRow(FieldAccess field) {
             .ways = &columnNumberWays};
 }
 
+// Notes a number that names no column of the table, or for documents one of another type.
+bool refuseColumn(RVSyntaxContext&, std::int32_t number);
+bool isBlobColumn(RVSyntaxContext&, std::int32_t number);
+
 }  // namespace rowvane

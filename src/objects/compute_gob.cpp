@@ -120,8 +120,6 @@ Answer RVComputeGob::modify(RVSyntaxContext& context, std::u16string_view proper
 }
 
 bool RVComputeGob::complete(RVSyntaxContext& context) {
-    bool placed = place.x && place.y && place.height && place.width;
-    if (!expression || (!placed && context.instance.style != RVPresentationStyle::RichText)) return false;
     if (!format) format = rvGobDefaultFormat(valueType());
     if (number == 0) takeNumber(context.instance);
     return true;
@@ -165,7 +163,7 @@ std::uint32_t rvComputeFormatText(std::u16string& out, const RVInstance& instanc
         return 0;
     }
     const std::int32_t lastRow = instance.table ? std::max(instance.table->rowCount() - 1, 0) : 0;
-    const RVExprEvalContext context(instance, std::min(instance.evaluation.row, lastRow));
+    const RVExprEvalContext context(instance, std::min<std::int32_t>(instance.evaluation.row, lastRow));
     TextBuffer text;
     const CellValue value = rvExprEvalValue(*root.tree, context, text);
     const std::u16string_view format = rvExprTextAttr(instance, gob.format, buffer);

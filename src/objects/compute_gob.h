@@ -19,6 +19,9 @@ class RVComputeGob : public RVGob {
     void* self() override { return this; }
     Answer describe(RVDescribeContext&, std::u16string_view property) override;
     Answer modify(RVSyntaxContext&, std::u16string_view property) override;
+    std::vector<std::u16string_view> neededAttributes() const override {
+        return {u"x", u"y", u"width", u"height", u"expression"};
+    }
     bool complete(RVSyntaxContext&) override;
     int autoHeight(RVInstance&, RVPaintContext&, int row) override;
     int displayWidth(RVInstance&, RVPaintContext&, int row) override;

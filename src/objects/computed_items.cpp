@@ -5,6 +5,7 @@
 
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "expr/compile.h"
 #include "expr/evaluate.h"
@@ -71,9 +72,8 @@ int rvComputeItemGetString(RVInstance& instance, int number, int row, std::u16st
     int answer = readItem(instance, number, row, value, evaluate,
                           [](const CellValue& found) { return isNull(found); });
     if (answer != 0) return answer;
-    const std::int32_t before = std::exchange(instance.evaluation.row, row);
+    const AtRow at(instance, row);
     rvComputeFormatText(text, instance, *rvComputeItemFind(instance, number));
-    instance.evaluation.row = before;
     return 0;
 }
 

@@ -18,6 +18,7 @@ class RVCrosstabGob : public RVGob {
     std::u16string_view keyword() const override { return u"crosstab"; }
     const AttributeTable& attributes() const override;
     void* self() override { return this; }
+    std::vector<std::u16string_view> neededAttributes() const override { return {}; }
 
     Answer describe(RVDescribeContext&, std::u16string_view property) override;
     Answer modify(RVSyntaxContext&, std::u16string_view) override { return Answer::Failed; }

@@ -83,6 +83,10 @@ AttributeTable axisTable(const std::u16string& prefix) {
 }
 
 constexpr Attribute typeRows[] = {
+    {.name = u"sizetodisplay",
+     .field = at<RVGraphGob, &RVGob::sizeToDisplay>(),
+     .form = Form::ZeroOne,
+     .effects = Effect::Repaint},
     lookRow(u"graphtype", at<&RVGraphGob::graphType>()),
     lookRow(u"title", at<&RVGraphGob::title>(), RootKind::Text),
 };
@@ -120,7 +124,7 @@ AttributeTable graphTable() {
     const AttributeTable series = axisTable(u"series."), category = axisTable(u"category.");
     const AttributeTable values = axisTable(u"values.");
     return {
-        AttributeTable::Part{gobAttributes(), basePart<RVGraphGob, RVGob>()},
+        AttributeTable::Part{fixedGobAttributes(), basePart<RVGraphGob, RVGob>()},
         AttributeTable::Part{gobPlaceAttributes(), memberPart<RVGraphGob, &RVGob::place>()},
         std::span(typeRows),
         AttributeTable::Part{title, memberPart<&RVGraphGob::titleText>()},
@@ -145,12 +149,7 @@ const AttributeTable& RVGraphGob::attributes() const {
 
 Answer RVGraphGob::modify(RVSyntaxContext& context, std::u16string_view property) {
     made.reset();
-    if (!equalCaseBlind(property, u"sizetodisplay")) return RVGob::modify(context, property);
-    const std::optional<std::int32_t> on = readInteger(context);
-    if (!on) return Answer::Failed;
-    sizeToDisplay = *on != 0;
-    context.effects |= Effect::Repaint;
-    return Answer::Done;
+    return RVGob::modify(context, property);
 }
 
 }  // namespace rowvane

@@ -30,7 +30,6 @@ class RVGraphGob : public RVGob {
     std::u16string_view keyword() const override { return u"graph"; }
     const AttributeTable& attributes() const override;
     void* self() override { return this; }
-    bool complete(RVSyntaxContext&) override { return place.x && place.y && place.height && place.width; }
     Answer modify(RVSyntaxContext&, std::u16string_view property) override;
 
     RVAttribute graphType, title, plotNullData, color, backColor, shadeColor;

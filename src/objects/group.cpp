@@ -153,7 +153,8 @@ void RVGroup::writeSyntax(RVDescribeContext& context) {
 bool readGroup(RVSyntaxContext& context) {
     auto group = std::make_unique<RVGroup>();
     if (!readAttributes(context, groupAttributes(), group.get())) return false;
-    if (group->by.empty() || group->level < 0) return syntaxError(context);
+    if (group->level < 0) return syntaxError(context, u"'group' needs 'level', from 1.");
+    if (group->by.empty()) return syntaxError(context, u"'group' needs 'by'.");
     group->header->groupLevel = group->trailer->groupLevel = group->level;
     auto& groups = context.instance.groups;
     auto place =

@@ -22,8 +22,4 @@ const AttributeTable& RVGroupBoxGob::attributes() const {
     return table;
 }
 
-bool RVGroupBoxGob::complete(RVSyntaxContext&) {
-    return place.x && place.y && place.height && place.width;
-}
-
 }  // namespace rowvane

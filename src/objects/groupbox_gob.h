@@ -13,7 +13,6 @@ class RVGroupBoxGob : public RVGob {
     std::u16string_view keyword() const override { return u"groupbox"; }
     const AttributeTable& attributes() const override;
     void* self() override { return this; }
-    bool complete(RVSyntaxContext&) override;
 
     RVAttribute text, color;
     RVFont font;

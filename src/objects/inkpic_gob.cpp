@@ -80,12 +80,7 @@ const AttributeTable& RVInkPicGob::attributes() const {
 }
 
 bool RVInkPicGob::complete(RVSyntaxContext& context) {
-    const RVTableBlock& columns = *context.instance.table;
-    if (!(place.x && place.y && place.height && place.width) || table.empty() || keyClause.empty() ||
-        !backImage)
-        return false;
-    if (column < 1 || column > columns.columnCount()) return false;
-    return columns.column(column).type == RVColumnType::Blob;
+    return isBlobColumn(context, column);
 }
 
 }  // namespace rowvane

@@ -14,6 +14,9 @@ class RVInkPicGob : public RVDocumentGob {
     const AttributeTable& attributes() const override;
     void* self() override { return this; }
     int tableColumn() const override { return column; }
+    std::vector<std::u16string_view> neededAttributes() const override {
+        return {u"x", u"y", u"width", u"height", u"id", u"table", u"keyclause", u"backimage"};
+    }
     bool complete(RVSyntaxContext&) override;
     std::optional<LargeValueSource> largeValueSource() const override {
         return LargeValueSource{column, table, keyClause, &backImage};

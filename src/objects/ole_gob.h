@@ -15,7 +15,6 @@ class RVOleGob : public RVDocumentGob {
     std::u16string_view keyword() const override { return u"ole"; }
     const AttributeTable& attributes() const override;
     void* self() override { return this; }
-    bool complete(RVSyntaxContext&) override { return place.x && place.y && place.height && place.width; }
 
     RVAttribute groupBy, target;  // lists: what makes a line, and the values in it
     std::u16string clientName;

@@ -137,7 +137,7 @@ bool RVReportGob::complete(RVSyntaxContext& context) {
     // Only a report made of reports lets the footer of a child close the page.
     if (context.instance.style != RVPresentationStyle::Composite) trailFooter = true;
     moveable = resizeable = false;
-    return place.x && place.y && place.height && place.width;
+    return true;
 }
 
 }  // namespace rowvane

@@ -14,7 +14,6 @@ class RVRectGob : public RVGob {
     std::u16string_view keyword() const override { return u"rectangle"; }
     const AttributeTable& attributes() const override;
     void* self() override { return this; }
-    bool complete(RVSyntaxContext&) override { return place.x && place.y && place.height && place.width; }
 
     RVPen pen;
     RVBrush brush;
@@ -46,7 +45,9 @@ class RVLineGob : public RVGob {
     std::u16string_view keyword() const override { return u"line"; }
     const AttributeTable& attributes() const override;
     void* self() override { return this; }
-    bool complete(RVSyntaxContext&) override { return x1 && y1 && x2 && y2; }
+    std::vector<std::u16string_view> neededAttributes() const override {
+        return {u"x1", u"y1", u"x2", u"y2"};
+    }
 
     int x(const RVInstance&) const override;
     int y(const RVInstance&) const override;

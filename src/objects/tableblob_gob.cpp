@@ -1,7 +1,6 @@
 #include "objects/tableblob_gob.h"
 
-#include "core/instance.h"
-#include "core/rows/table_block.h"
+#include "core/definition/syntax_read.h"
 #include "objects/column_number.h"
 
 namespace rowvane {
@@ -29,15 +28,12 @@ const AttributeTable& RVTableBlobGob::attributes() const {
 }
 
 bool RVTableBlobGob::complete(RVSyntaxContext& context) {
-    const RVTableBlock& columns = *context.instance.table;
-    if (!(place.x && place.y && place.height && place.width) || table.empty() || keyClause.empty() ||
-        !clientName || (!oleClass && !templateFile))
-        return false;
+    if (!oleClass && !templateFile)
+        return syntaxError(context, u"'tableblob' needs 'oleclass' or 'template'.");
     // Only a text can be a name.
     if (clientName->kind != RootKind::Text && !clientName->placeholder)
         clientName = std::make_shared<RVExprRoot>(RootKind::Text);
-    if (column < 1 || column > columns.columnCount()) return false;
-    return columns.column(column).type == RVColumnType::Blob;
+    return isBlobColumn(context, column);
 }
 
 }  // namespace rowvane

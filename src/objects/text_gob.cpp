@@ -42,10 +42,6 @@ const AttributeTable& RVTextGob::attributes() const {
     return table;
 }
 
-bool RVTextGob::complete(RVSyntaxContext&) {
-    return place.x && place.y && place.height && place.width && text;
-}
-
 int RVTextGob::autoHeight(RVInstance& instance, RVPaintContext& context, int) {
     return context.textHeight(*this, font, alignment, rvExprTextAttr(instance, text, context.buffer()));
 }

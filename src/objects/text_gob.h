@@ -13,7 +13,9 @@ class RVTextGob : public RVGob {
     std::u16string_view keyword() const override { return u"text"; }
     const AttributeTable& attributes() const override;
     void* self() override { return this; }
-    bool complete(RVSyntaxContext&) override;
+    std::vector<std::u16string_view> neededAttributes() const override {
+        return {u"x", u"y", u"width", u"height", u"text"};
+    }
     int autoHeight(RVInstance&, RVPaintContext&, int row) override;
     int displayWidth(RVInstance&, RVPaintContext&, int row) override;
 

@@ -7,6 +7,7 @@
 
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/edited_text.h"
 #include "platform/text/text.h"
@@ -93,12 +94,11 @@ void RVCellSelection::tidy(RVInstance& instance) {
             if (std::ranges::find(same->columns, column) == same->columns.end())
                 same->columns.push_back(column);
     }
-    const std::int32_t evaluationRow = instance.evaluation.row;
+    const AtRow at(instance);
     for (RVCellRange& range : tidied) {
-        instance.evaluation.row = range.first;
+        at.moveTo(range.first);
         std::ranges::stable_sort(range.columns, {}, [&](const RVGob* column) { return column->x(instance); });
     }
-    instance.evaluation.row = evaluationRow;
     ranges_ = std::move(tidied);
 }
 

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "core/expression.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/edit_rules.h"
 #include "layout/label_sheet.h"
@@ -154,7 +155,7 @@ HitPlace rvHitTest(const ReportView& view, Point at) {
     HitPlace place = placeUnder(view, at);
     const RVInstance& instance = view.instance;
     const bool isBetweenLabels = place.row < 0 && place.band == instance.detail.get();
-    view.instance.evaluation.row = place.row;
+    const AtRow onRow(view.instance, place.row);
     for (const RVBand* band : {instance.foreground.get(), place.band, instance.background.get()}) {
         if (!band || (isBetweenLabels && band == place.band)) continue;
         if (auto object = objectAt(view, place, *band, at)) {
@@ -182,7 +183,7 @@ std::optional<CellPlace> rvHitTestItem(const ReportView& view, Point at, const C
     if (!hasTabStops(view.instance) || !item.column->isTabStop() || item.row >= view.layout.rowCount())
         return std::nullopt;
     bool isCurrent = item.row == current.row && item.column == current.column;
-    view.instance.evaluation.row = item.row;
+    const AtRow onRow(view.instance, item.row);
     if (!isCurrent && rvExprEvalIntAttr(view.instance, item.column->protect) != 0) return std::nullopt;
     return item;
 }

@@ -6,6 +6,7 @@
 #include "core/band.h"
 #include "core/expression.h"
 #include "core/instance_registry.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "layout/label_sheet.h"
 #include "objects/bitmap_gob.h"
@@ -48,13 +49,10 @@ const RVBand& bandOf(const RVInstance& instance, const LayoutStrip& strip) {
 class EvaluationScope {
  public:
     EvaluationScope(RVInstance& instance, const RVLayout& layout)
-        : id_(instance.id),
-          row_(instance.evaluation.row),
-          pages_(std::exchange(instance.evaluation.pages, &layout)) {}
+        : id_(instance.id), pages_(std::exchange(instance.evaluation.pages, &layout)) {}
     ~EvaluationScope() {
         RVInstance* instance = findInstance(id_);
         if (!instance) return;
-        instance->evaluation.row = row_;
         instance->evaluation.pages = pages_;
     }
     EvaluationScope(const EvaluationScope&) = delete;
@@ -62,7 +60,6 @@ class EvaluationScope {
 
  private:
     std::uint32_t id_;
-    std::int32_t row_;
     const RVPageLayout* pages_;
 };
 
@@ -180,7 +177,7 @@ void RVPainter::paintPart(const RVBand& band, std::int32_t row, std::int64_t top
     const bool hasRows = band.kind() == RVBandKind::Detail, hasGroups = !instance_.groups.empty();
     const bool isFirst = top <= view_.scrollY;
     const bool startsPage = isFirst || (hasGroups && layout.pageAt(top) != layout.pageAt(top - 1));
-    instance_.evaluation.row = row;
+    const AtRow at(instance_, row);
     isHighlighted_ = (hasRows && showsOneRow() && isSelected(row)) || isSelectedNode(band, row);
     if (hasRows) leaveOutRepeatedValues(row, startsPage);
 
@@ -283,7 +280,7 @@ void RVPainter::paintObjects(const RVBand& band, const LayoutLine& line, Point c
         if (gob->suppressed && !instance_.queryMode) continue;
         if (gob->hideSnaked && !isFirstColumn_) continue;
         if (only_ && gob != only_) continue;
-        instance_.evaluation.row = row;
+        const AtRow at(instance_, row);
         const Rect rect = place.movedBy(corner.x, corner.y);
         const Rect outer = borders_.GetBorderRect(widestBorder(*gob, borderOf(*gob)), rect);
         const bool reachesOut = gob->sizeToDisplay || isTurned(*gob);
@@ -332,9 +329,10 @@ void RVPainter::paintObject(RVGob& gob, const Rect& rect) {
                 drawBorder(gob, borderOf(gob), *place, 0);
             return;
         case RVGobKind::Graph:
-            if (!gob.sizeToDisplay) drawBorder(gob, borderOf(gob), rect, 0);
-            return paintGraph(instance_, static_cast<RVGraphGob&>(gob), canvas_,
-                              gob.sizeToDisplay ? displayArea() : rect);
+            paintGraph(instance_, static_cast<RVGraphGob&>(gob), canvas_,
+                       gob.sizeToDisplay ? displayArea() : rect);
+            if (!gob.sizeToDisplay) drawBorder(gob, borderOf(gob), rect, 0);  // the graph reaches up to it
+            return;
         case RVGobKind::TableBlob:
         case RVGobKind::InkPicture:
         case RVGobKind::Ole:

@@ -8,6 +8,7 @@
 #include "layout/borders.h"
 #include "layout/sliding_object.h"
 #include "objects/paint_context.h"
+#include "paint/cell_look.h"
 #include "paint/repeated_values.h"
 #include "paint/report_view.h"
 #include "platform/draw/canvas.h"
@@ -46,21 +47,9 @@ class RVPainter {
     bool hasShownIt() const { return hasShownIt_; }
 
  private:
-    // How an object's text looks on the evaluation row.
-    struct TextLook {
-        const RealFont* font = nullptr;
-        Color color = 0;
-        std::optional<Color> background = {};  // none: transparent
-        int alignment = 0;
+    // The same, as the row and the cell are marked.
+    struct TextLook : CellLook {
         bool isMarked = false;  // the colours say so, whatever the format wants
-
-        int lineHeight() const { return font->metrics().height + font->metrics().externalLeading; }
-    };
-    struct TextAttributes {
-        const RVFont& font;
-        const RVBackground& background;
-        const RVAttribute& color;
-        const RVAttribute& alignment;
     };
 
     void paintPane(const Rect& update);
@@ -132,12 +121,10 @@ class RVPainter {
     // --- What they share
     int number(const RVAttribute&) const;
     std::u16string_view text(const RVAttribute&);  // good until the next call
-    TextLook usualLook(const TextAttributes&);
-    TextLook textLook(const TextAttributes&);  // also where a row is highlighted
-    TextLook cellLook(const RVGob&, const TextAttributes&);
+    TextLook textLook(const RVGob&);               // also where a row is highlighted
+    TextLook markedLook(const RVGob&);
     // An animated one moves on when its time has come, in a cell with every paint.
     void drawPicture(const RVGob&, const std::shared_ptr<Picture>&, Point);
-    std::optional<Color> backgroundOf(const RVBackground&) const;
     std::shared_ptr<Picture> picture(std::u16string_view name, Size, const RVAttribute& transparentColor,
                                      const RVAttribute& rotation = {}, const RVAttribute& page = {});
     Pen penOf(const RVPen&, const RVBackground&) const;
@@ -146,7 +133,8 @@ class RVPainter {
 
     unsigned cellFlags(const TextLook&, const Rect&, unsigned flags) const;
     void drawText(const TextLook&, std::u16string_view, const Rect&, unsigned flags);
-    void fitDecimals(const RVAttribute& format, const TextLook&, const Rect&, unsigned flags);
+    void fitNumber(const RVGob&, const RVAttribute& format, const TextLook&, const Rect& place,
+                   unsigned& flags);
     void drawBorder(const RVGob&, BorderStyle, const Rect&, Color);
 
     bool showsOneRow() const { return view_.layout.rowsPerLine() <= 1; }

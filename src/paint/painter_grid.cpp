@@ -2,6 +2,7 @@
 
 #include "core/attributes/colors.h"
 #include "core/band.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "layout/report_root.h"
 #include "paint/painter.h"
@@ -45,7 +46,7 @@ bool RVPainter::crossesTitle(std::size_t header, int x, int thickness) const {
 
 void RVPainter::paintGridLines() {
     if (!instance_.table || !showsGridLines()) return;
-    instance_.evaluation.row = std::max(instance_.table->firstVisibleRow, 0);
+    const AtRow at(instance_, std::max(instance_.table->firstVisibleRow, 0));
     const std::vector<GridColumn> columns = shownGridColumns();
     if (columns.empty()) return;
     const int origin = rvLayoutToWindowX(view_, pane_, 0);

@@ -12,7 +12,7 @@ Pen RVPainter::penOf(const RVPen& pen, const RVBackground& background) const {
     Pen result{.style = style < std::size(styles) ? styles[style] : Pen::Style::Solid,
                .width = std::max(number(pen.width), 1),
                .color = rvColorToRGB(static_cast<RVColor>(number(pen.color))),
-               .gaps = backgroundOf(background)};
+               .gaps = colorBehind(instance_, background)};
     if (!dashesOf(result.style).empty()) result.width = 1;
     return result;
 }
@@ -28,7 +28,7 @@ Brush RVPainter::brushOf(const RVBrush& brush, const RVBackground& background) c
     if (hatch < solid) {
         result.style = Brush::Style::Hatch;
         result.hatch = hatches[hatch];
-        result.gaps = backgroundOf(background);
+        result.gaps = colorBehind(instance_, background);
     }
     return result;
 }

@@ -3,6 +3,7 @@
 #include "core/attributes/colors.h"
 #include "core/definition/resource_name.h"
 #include "objects/bitmap_gob.h"
+#include "objects/button_actions.h"
 #include "objects/button_gob.h"
 #include "objects/groupbox_gob.h"
 #include "paint/animated_picture.h"
@@ -24,8 +25,8 @@ Rect shrunk(const Rect& rect, int by) {
 
 // The picture that belongs to a button's action; none for an action without one.
 const Image& defaultPicture(int action) {
-    constexpr int firstPicture = 200, lastAction = 20;
-    return resourceImage(action < 1 || action > lastAction ? 0 : firstPicture + std::max(action - 2, 0));
+    const ButtonAction* known = buttonAction(action);
+    return resourceImage(known ? known->picture : 0);
 }
 
 }  // namespace
@@ -42,7 +43,11 @@ std::shared_ptr<Picture> RVPainter::picture(std::u16string_view name, Size size,
         if (!isTransparent(color)) request.transparentColor = rvColorToRGB(color);
     }
     auto loaded = view_.pictures.load(request);
-    if (!loaded && instance_.printRun.active) instance_.messageText = file + u": This picture can't be read.";
+    if (loaded || !instance_.printRun.active) return loaded;
+    std::u16string& missing = instance_.printRun.missing;
+    const std::u16string line = file + u": This picture can't be read.";
+    if (missing.find(line) == missing.npos) missing += (missing.empty() ? u"" : u"\n") + line;
+    instance_.messageText = missing;
     return loaded;
 }
 
@@ -70,7 +75,7 @@ void RVPainter::paintButton(const RVButtonGob& gob, const Rect& rect) {
     const Rect face = shrunk(rect, borders_.GetBorderInsets(BorderStyle::ButtonUp).left);
 
     // It has a face of its own, also in a selected row.
-    TextLook look = usualLook({gob.font, gob.background, gob.color, {}});
+    TextLook look{cellLook(instance_, context_, gob)};
     const bool hasBackground = look.background.has_value();
     drawButton(canvas_, rect,
                isPressed                              ? ButtonLook::Pressed
@@ -91,13 +96,11 @@ void RVPainter::paintButton(const RVButtonGob& gob, const Rect& rect) {
     }
     if (!gob.enabled && (gob.defaultPicture || !fileName.empty())) shrDrawDisabledArea(canvas_, face);
 
-    constexpr unsigned across[] = {DT_CENTER, 0, DT_RIGHT};
     constexpr unsigned down[] = {DT_VCENTER | DT_SINGLELINE, DT_SINGLELINE, DT_BOTTOM | DT_SINGLELINE,
                                  DT_WORDBREAK};
-    const auto horizontal = static_cast<std::size_t>(number(gob.horizontalAlign));
+    constexpr unsigned across[] = {0, DT_RIGHT, DT_CENTER};
     const auto vertical = static_cast<std::size_t>(number(gob.verticalAlign));
-    const unsigned flags = across[horizontal < std::size(across) ? horizontal : 0] |
-                           down[vertical < std::size(down) ? vertical : 0];
+    const unsigned flags = across[look.alignment] | down[vertical < std::size(down) ? vertical : 0];
     const std::u16string_view caption = text(gob.text);
     if (!gob.enabled) {
         look.color = 0xFFFFFF;  // pressed into the face
@@ -110,7 +113,7 @@ void RVPainter::paintButton(const RVButtonGob& gob, const Rect& rect) {
 
 // The frame runs through the middle of its caption, which interrupts it.
 void RVPainter::paintGroupBox(const RVGroupBoxGob& gob, const Rect& rect) {
-    TextLook look = textLook({gob.font, gob.background, gob.color, {}});
+    TextLook look = textLook(gob);
     const std::u16string_view caption = text(gob.text);
     const int margin = rvScaleAtLeastOne(8, borders_.factorX());
     const Size size = caption.empty() ? Size{} : measureText({.font = look.font}, caption, 0, DT_SINGLELINE);
@@ -134,7 +137,7 @@ void RVPainter::paintGroupBox(const RVGroupBoxGob& gob, const Rect& rect) {
             around.remove(gap);
             canvas_.clip(around);
         }
-        drawBorder(gob, borderOf(gob), frame, look.color);
+        drawBorder(gob, look.border, frame, look.borderColor);
     }
     const Rect place{gap.left + margin / 4, gap.top, gap.right - margin / 4, gap.bottom};
     drawText(look, caption, place, DT_SINGLELINE | (gob.rightToLeft ? DT_RTLREADING : 0u));

@@ -7,12 +7,12 @@
 #include "objects/compute_gob.h"
 #include "objects/text_gob.h"
 #include "paint/cell_buttons.h"
+#include "paint/number_cell.h"
 #include "paint/painter.h"
 #include "platform/draw/picture.h"
 #include "platform/draw/text_layout.h"
 #include "platform/settings.h"
 #include "platform/text/text.h"
-#include "platform/values/number_digits.h"
 
 // Everything that shows a text.
 
@@ -48,78 +48,41 @@ std::u16string_view RVPainter::text(const RVAttribute& attribute) {
     return rvExprTextAttr(instance_, attribute, text_);
 }
 
-std::optional<Color> RVPainter::backgroundOf(const RVBackground& background) const {
-    constexpr int transparentMode = 1;
-    if (!background.color) return std::nullopt;
-    auto color = static_cast<RVColor>(number(background.color));
-    if (number(background.mode) == transparentMode || isTransparent(color)) return std::nullopt;
-    return rvColorToRGB(color);
-}
-
 BorderStyle RVPainter::borderOf(const RVGob& gob) const {
     return gob.border ? static_cast<BorderStyle>(number(gob.border)) : BorderStyle::None;
 }
 
-RVPainter::TextLook RVPainter::usualLook(const TextAttributes& attributes) {
-    return {.font = &context_.font(attributes.font),
-            .color = rvColorToRGB(static_cast<RVColor>(number(attributes.color))),
-            .background = backgroundOf(attributes.background),
-            .alignment = number(attributes.alignment)};
-}
-
-RVPainter::TextLook RVPainter::textLook(const TextAttributes& attributes) {
-    TextLook look = usualLook(attributes);
+RVPainter::TextLook RVPainter::textLook(const RVGob& gob) {
+    TextLook look{cellLook(instance_, context_, gob)};
     if (!isHighlighted_) return look;
-    look.color = GetSysColor(COLOR_HIGHLIGHTTEXT);
+    look.color = look.borderColor = GetSysColor(COLOR_HIGHLIGHTTEXT);
     look.background = std::nullopt;
     look.isMarked = true;
     return look;
 }
 
 // Selected cells are white on black.
-RVPainter::TextLook RVPainter::cellLook(const RVGob& gob, const TextAttributes& attributes) {
-    TextLook look = textLook(attributes);
+RVPainter::TextLook RVPainter::markedLook(const RVGob& gob) {
+    TextLook look = textLook(gob);
     if (view_.selectedCells.isEmpty() || !view_.selectedCells.contains(instance_.evaluation.row, gob))
         return look;
-    look.color = 0xFFFFFF;
+    look.color = look.borderColor = 0xFFFFFF;
     look.background = 0;
     look.isMarked = true;
     return look;
 }
 
-// Where there is no room for a second line, a text stays on one.
 unsigned RVPainter::cellFlags(const TextLook& look, const Rect& rect, unsigned flags) const {
-    flags |= alignmentFlags[look.alignment & 3];
-    if (rect.height() * 2 >= look.lineHeight() * 3) return flags;
+    flags |= alignmentFlags[look.alignment];
+    if (look.hasLines(rect.height())) return flags;
     return (flags & ~DT_WORDBREAK) | DT_SINGLELINE | (instance_.printRun.active ? DT_VCENTER : 0u);
 }
 
-// A number without a format shows as many decimals as there is room for: without its first digits it would be
-// another one.
-void RVPainter::fitDecimals(const RVAttribute& format, const TextLook& look, const Rect& rect,
-                            unsigned flags) {
-    const char16_t mark = settings().regional().decimalMark;
-    const std::size_t point = text_.find(mark);
-    if (point == text_.npos || flags & DT_WORDBREAK) return;
-    int surplus = -rect.width();
-    for (char16_t unit : text_) surplus += look.font->glyph(unit).advance;
-    std::u16string buffer;
-    const std::u16string_view wanted = surplus > 0 ? rvExprTextAttr(instance_, format, buffer) : u"0";
-    if (!wanted.empty() && !equalCaseBlind(wanted, u"[general]")) return;
-
-    std::string digits;
-    for (char16_t unit : text_)
-        if (isDigit(unit))
-            digits += static_cast<char>(unit);
-        else if (unit != mark && unit != u'-')
-            return;
-    const bool isNegative = text_.front() == u'-';
-    NumberDigits number;
-    number.assign(digits, static_cast<int>(point) - isNegative, isNegative);
-    const int digitWidth = std::max(look.font->glyph(u'0').advance, 1);
-    number.round(std::max(number.decimals() - (surplus + digitWidth - 1) / digitWidth, 0));
-    text_.clear();
-    number.appendPlain(text_, mark);
+void RVPainter::fitNumber(const RVGob& gob, const RVAttribute& format, const TextLook& look,
+                          const Rect& place, unsigned& flags) {
+    const bool isTurned = look.font->description().escapement != 0;  // such a text goes on past its place
+    if (!instance_.showsDefinition && !isTurned && showsNumber(instance_, gob))
+        rowvane::fitNumber(text_, instance_, format, *look.font, place, flags);
 }
 
 void RVPainter::drawText(const TextLook& look, std::u16string_view text, const Rect& rect, unsigned flags) {
@@ -159,12 +122,11 @@ void RVPainter::drawBorder(const RVGob& gob, BorderStyle style, const Rect& rect
 }
 
 void RVPainter::paintText(const RVTextGob& gob, const Rect& rect) {
-    const TextLook look = textLook({gob.font, gob.background, gob.color, gob.alignment});
-    const BorderStyle border = borderOf(gob);
+    const TextLook look = textLook(gob);
     unsigned flags = cellFlags(look, rect, DT_WORDBREAK);
     // On paper a text may need a little more room than on the screen for which it was made.
     const bool isFree = instance_.printRun.active && !instance_.print.clipText &&
-                        border == BorderStyle::None && !instance_.isGridLike();
+                        look.border == BorderStyle::None && !instance_.isGridLike();
     if (isFree) flags |= DT_NOCLIP;
     if (isFree && flags & DT_WORDBREAK) {
         CanvasState state(canvas_);
@@ -173,7 +135,7 @@ void RVPainter::paintText(const RVTextGob& gob, const Rect& rect) {
         return;
     }
     drawText(look, text(gob.text), rect, flags);
-    drawBorder(gob, border, rect, look.color);
+    drawBorder(gob, look.border, rect, look.borderColor);
 }
 
 // What a cell shows becomes the text. Answers the colour that its format asks for, 0 for none.
@@ -187,19 +149,19 @@ Color RVPainter::takeCellText(const RVColumnGob& gob, std::int32_t row) {
 void RVPainter::paintColumn(const RVColumnGob& gob, const Rect& rect) {
     const std::int32_t row = instance_.evaluation.row;
     if (!instance_.table || !instance_.table->row(row)) return;
-    TextLook look = cellLook(gob, {gob.font, gob.background, gob.color, gob.alignment});
+    TextLook look = markedLook(gob);
     // Of several rows side by side a selected one shows it in its cells.
     if (!showsOneRow() && isSelected(row)) {
-        look.color = GetSysColor(COLOR_HIGHLIGHTTEXT);
+        look.color = look.borderColor = GetSysColor(COLOR_HIGHLIGHTTEXT);
         look.background = GetSysColor(COLOR_HIGHLIGHT);
     }
     const bool isPlain = hasPlainCriteria(instance_, gob, row);
     const DropDownStyle dropDown = isPlain ? DropDownStyle() : dropDownStyle(gob);
     const bool hasArrow = dropDown.useAsBorder || (dropDown.isDropDown && isBeingEdited(gob, row));
-    BorderStyle border = borderOf(gob);
+    BorderStyle border = look.border;
     if (hasArrow && (dropDown.useAsBorder || border == BorderStyle::None)) border = BorderStyle::Box;
     // Last, or readers of a page that round the cell to whole pixels would paint over it.
-    const Color borderColor = look.color;
+    const Color borderColor = look.borderColor;
     paintCell(gob, rect, row, std::move(look), isPlain, hasArrow);
     drawBorder(gob, border, rect, borderColor);
 }
@@ -218,7 +180,6 @@ void RVPainter::paintCell(const RVColumnGob& gob, const Rect& rect, std::int32_t
         return;
     }
     if (formatColor != 0 && !look.isMarked) look.color = rvColorToRGB(formatColor);
-    if (gob.editStyle == RVEditStyleKind::Edit && gob.edit.password) text_.assign(text_.size(), u'*');
 
     unsigned flags = DT_NOPREFIX;
     if (!scrollsSideways(gob) || gob.rightToLeft) flags |= DT_WORDBREAK;
@@ -231,17 +192,15 @@ void RVPainter::paintCell(const RVColumnGob& gob, const Rect& rect, std::int32_t
     }
     flags = cellFlags(look, rect, flags);
     if (isMask) flags = (flags & ~DT_WORDBREAK) | DT_SINGLELINE;
-    if (gob.editStyle == RVEditStyleKind::Edit && !gob.edit.codeTable &&
-        isNumber(instance_.table->column(gob.column).type))
-        fitDecimals(gob.format, look, rect, flags);
+    const Rect place = isMask ? drawMaskButtons(gob, rect, look) : rect;
+    fitNumber(gob, gob.format, look, place, flags);
     if (instance_.tabsAsBlanks && !gob.rightToLeft && (gob.heightAutosize || flags & DT_JUSTIFY))
         for (std::size_t tab; (tab = text_.find(u'\t')) != text_.npos;) text_.replace(tab, 1, u"    ");
-    drawText(look, text_, isMask ? drawMaskButtons(gob, rect, look) : rect, flags);
+    drawText(look, text_, place, flags);
 }
 
 void RVPainter::paintCompute(const RVComputeGob& gob, const Rect& rect) {
-    TextLook look = cellLook(gob, {gob.font, gob.background, gob.color, gob.alignment});
-    const Color borderColor = look.color;
+    TextLook look = markedLook(gob);
     text_.clear();
     Color formatColor = 0;
     if (instance_.showsDefinition)
@@ -253,12 +212,11 @@ void RVPainter::paintCompute(const RVComputeGob& gob, const Rect& rect) {
             drawPicture(gob, image, {rect.left, rect.top});
     } else {
         if (formatColor != 0 && !look.isMarked) look.color = rvColorToRGB(formatColor);
-        const unsigned flags = cellFlags(look, rect, DT_NOPREFIX | DT_WORDBREAK);
-        const RootKind kind = gob.expression ? gob.expression->kind : RootKind::Text;
-        if (kind == RootKind::Number || kind == RootKind::Decimal) fitDecimals(gob.format, look, rect, flags);
+        unsigned flags = cellFlags(look, rect, DT_NOPREFIX | DT_WORDBREAK);
+        fitNumber(gob, gob.format, look, rect, flags);
         drawText(look, text_, rect, flags);
     }
-    drawBorder(gob, borderOf(gob), rect, borderColor);
+    drawBorder(gob, look.border, rect, look.borderColor);
 }
 
 }  // namespace rowvane

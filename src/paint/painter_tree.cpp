@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "objects/tree_settings.h"
 #include "paint/painter.h"
@@ -49,7 +50,7 @@ void RVPainter::paintTreeNode(const TreeNode& node) {
     }
     if (!tree.nodeIcons || static_cast<std::size_t>(node.level) >= tree.levels.size()) return;
     const RVTree::Level& level = tree.levels[static_cast<std::size_t>(node.level)];
-    instance_.evaluation.row = node.row;
+    const AtRow at(instance_, node.row);
     const Rect place =
         around(rvTreeGetNodeIconPos(view_, pane_, node), rvZoomPixelsX(instance_, treeIconSize));
     auto icon = picture(text(node.isCollapsed ? level.collapsedIcon : level.expandedIcon),

@@ -72,6 +72,7 @@ class PrintingState {
           isPreview_(std::exchange(instance.print.preview, false)) {
         instance.printRun.active = true;
         instance.printRun.cancelled = false;
+        instance.printRun.missing.clear();
         instance.printRun.moment = systemClock().now();
         if (!instance.table) return;
         firstVisibleRow_ = instance.table->firstVisibleRow;

@@ -2,6 +2,7 @@
 
 #include "core/compare.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/text_value.h"
 #include "objects/column_gob.h"
@@ -43,7 +44,7 @@ bool RepeatedValues::isSame(const RVGob& gob, std::int32_t row) {
     if (gob.kind() != RVGobKind::Compute) return true;
     auto text = [&](std::int32_t of) {
         std::u16string shown;
-        instance_.evaluation.row = of;
+        const AtRow at(instance_, of);
         rvComputeFormatText(shown, instance_, static_cast<const RVComputeGob&>(gob));
         return shown;
     };
@@ -61,7 +62,6 @@ void RepeatedValues::rvSuppressRepeatingValues(std::int32_t row, bool repeats) {
 void RepeatedValues::markOnPage(std::int32_t row, std::int32_t firstRow) {
     if (isEmpty()) return;
     rvSuppressRepeatingValues(row, row > firstRow && instance_.groupBreaks.firstLevelThatBreaks(row) < 0);
-    instance_.evaluation.row = row;
 }
 
 }  // namespace rowvane

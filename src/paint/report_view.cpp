@@ -4,6 +4,7 @@
 
 #include "core/attributes/units.h"
 #include "core/expression.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "layout/borders.h"
 #include "layout/sliding_object.h"
@@ -160,7 +161,7 @@ std::optional<Rect> rvObjectRowRect(const ReportView& view, const RVGob& gob, st
 
 Rect rvGobRect(const ReportView& view, const RVGob& gob, std::int32_t row, Pane pane) {
     if (auto place = placeOf(view, gob, row, pane)) return *place;
-    view.instance.evaluation.row = row;
+    const AtRow at(view.instance, row);
     const int x = rvLayoutToWindowX(view, pane, gob.x(view.instance));
     const int y = rvBandToWindowY(view, *gob.band, lineOf(view, *gob.band, row).top + gob.y(view.instance));
     return {x, y, x + gob.width(view.instance), y + gob.height(view.instance)};

@@ -45,6 +45,16 @@ std::string linkTarget(const std::string& path) {
     return target.string();
 }
 
+// Whoever may use a file may use the one in its place, as far as the system lets others give files away.
+void keepRights(int descriptor, const std::string& path) {
+    struct stat before;
+    if (stat(path.c_str(), &before) != 0) return;
+    constexpr uid_t sameOwner = ~uid_t{0};
+    if (fchown(descriptor, before.st_uid, before.st_gid) != 0)
+        (void)!fchown(descriptor, sameOwner, before.st_gid);
+    (void)!fchmod(descriptor, before.st_mode & 0777);
+}
+
 // A pipe whose reader has gone is an error to report, no reason to end the program.
 class PipeSignalHeld {
  public:
@@ -109,8 +119,7 @@ Result<OutputFile> OutputFile::create(const std::string& name) {
     if (!file && fs::is_regular_file(existing))
         return toDevice(path, ::open(path.c_str(), O_WRONLY | O_CLOEXEC));
     if (!file) return fileError(errno, path);
-    if (fs::is_regular_file(existing))
-        (void)!fchmod(descriptor, static_cast<mode_t>(existing.permissions()) & 0777);
+    if (fs::is_regular_file(existing)) keepRights(descriptor, path);
     return OutputFile(std::move(file), std::move(path), beside.string(), nullptr);
 }
 

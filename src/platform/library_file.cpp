@@ -49,6 +49,24 @@ int numberFrom(sqlite3* connection, const char* query) {
                                                                     : -1;
 }
 
+class Transaction {
+ public:
+    explicit Transaction(sqlite3* connection) : connection_(connection) { run("BEGIN"); }
+    // What wasn't committed is undone.
+    ~Transaction() {
+        if (!sqlite3_get_autocommit(connection_)) run("ROLLBACK");
+    }
+    Transaction(const Transaction&) = delete;
+    Transaction& operator=(const Transaction&) = delete;
+    bool commit() const { return run("COMMIT"); }
+
+ private:
+    bool run(const char* statement) const {
+        return sqlite3_exec(connection_, statement, nullptr, nullptr, nullptr) == SQLITE_OK;
+    }
+    sqlite3* connection_;
+};
+
 // --- The lists in the dialogs for crosstabs and sorting: a text in each row, and three rectangles that mark
 // where something dragged would be dropped.
 
@@ -90,6 +108,24 @@ struct BuiltInEntry {
 constexpr BuiltInEntry builtInEntries[] = {
     {u"crosstab", textList},
     {u"sort_expr", sortList},
+};
+
+// Without an ending, reports get one of their own.
+std::u16string reportEntry(std::u16string_view name) {
+    std::u16string entry(name);
+    if (name.find(u'.') == name.npos) entry += entryExtension;
+    return entry;
+}
+
+// Where the documents of a report stand. Older versions took another ending of its name away, too, so that
+// "sales.2024" and "sales.2025" had one entry together.
+struct DocumentsEntries {
+    explicit DocumentsEntries(std::u16string_view name)
+        : older(std::u16string(name.substr(0, name.rfind(u'.'))) + u".bin") {
+        const std::u16string_view stem = name.substr(0, name.find(u'.'));
+        own = equalCaseBlind(reportEntry(stem), reportEntry(name)) ? older : std::u16string(name) + u".bin";
+    }
+    std::u16string own, older;
 };
 
 Error noEntry(std::u16string_view entry) {
@@ -164,9 +200,23 @@ Result<std::string> LibraryFile::read(std::u16string_view entry) const {
     return content ? std::string(content, size) : std::string();
 }
 
+Result<LibraryReport> LibraryFile::readReport(std::u16string_view name) const {
+    const Transaction transaction(connection_.get());  // nobody else writes in between
+    Result<std::string> definition = read(name);
+    if (!definition) definition = read(reportEntry(name));
+    if (!definition) return definition.error();
+    const DocumentsEntries entries(name);
+    Result<std::string> documents = read(entries.own);
+    if (!documents) documents = read(entries.older);
+    LibraryReport report{std::move(*definition)};
+    if (documents) report.documents = std::move(*documents);
+    return report;
+}
+
 std::vector<LibraryEntry> LibraryFile::entries() const {
     std::vector<LibraryEntry> found;
-    const Statement statement = prepare(connection_.get(), "SELECT name, comment, time FROM entry ORDER BY key");
+    const Statement statement =
+        prepare(connection_.get(), "SELECT name, comment, time FROM entry ORDER BY key");
     const auto text = [&](int column) {
         auto* bytes = reinterpret_cast<const char*>(sqlite3_column_text(statement.get(), column));
         return bytes ? fromUtf8(bytes) : std::u16string();
@@ -189,34 +239,37 @@ Status LibraryFile::write(std::u16string_view entry, std::string_view content, s
     return ok();
 }
 
-std::u16string reportEntry(std::u16string_view name) {
-    std::u16string entry(name);
-    if (name.find(u'.') == name.npos) entry += entryExtension;
-    return entry;
+Status LibraryFile::writeReport(std::u16string_view name, const LibraryReport& report) {
+    const Transaction transaction(connection_.get());
+    if (report.documents)
+        if (Status status = write(DocumentsEntries(name).own, *report.documents); !status) return status;
+    if (Status status = write(reportEntry(name), report.definition); !status) return status;
+    return transaction.commit() ? ok() : Status(error(connection_.get()));
 }
 
-Result<std::string> readLibraryEntry(std::span<const std::u16string> libraries, std::u16string_view entry) {
-    Error problem = noEntry(entry);
-    for (const std::u16string& name : libraries) {
-        if (equalCaseBlind(name, u"qfvm105.dll")) {
-            if (Result<std::string> content = readBuiltIn(entry)) return content;
+Result<LibraryReport> readLibraryReport(std::span<const std::u16string> libraries, std::u16string_view name) {
+    Error problem = noEntry(name);
+    for (const std::u16string& library : libraries) {
+        if (equalCaseBlind(library, u"qfvm105.dll")) {
+            if (Result<std::string> content = readBuiltIn(name)) return LibraryReport{std::move(*content)};
             continue;
         }
-        if (equalCaseBlind(name, u"qfrvo105.dll")) continue;
+        if (equalCaseBlind(library, u"qfrvo105.dll")) continue;
         std::error_code error;
-        if (std::filesystem::is_directory(toUtf8(name), error)) {
-            if (auto content = readFromFolder(toUtf8(name), entry)) return std::move(*content);
-            continue;
+        if (const std::string folder = toUtf8(library); std::filesystem::is_directory(folder, error)) {
+            auto definition = readFromFolder(folder, name);
+            if (!definition) continue;
+            const DocumentsEntries entries(name);
+            auto documents = readFromFolder(folder, entries.own);
+            if (!documents) documents = readFromFolder(folder, entries.older);
+            return LibraryReport{std::move(*definition), std::move(documents)};
         }
-        std::optional<std::string> path = shrFileFind(toUtf8(name));
+        std::optional<std::string> path = shrFileFind(toUtf8(library));
         if (!path) continue;
-        Result<LibraryFile> library = LibraryFile::open(*path, LibraryFile::Access::Read);
-        if (!library) {
-            problem = library.error();
-            continue;
-        }
-        if (Result<std::string> content = library->read(entry)) return content;
-        if (auto content = library->read(reportEntry(entry))) return content;
+        Result<LibraryFile> file = LibraryFile::open(*path, LibraryFile::Access::Read);
+        Result<LibraryReport> report = file ? file->readReport(name) : file.error();
+        if (report) return report;
+        if (!file) problem = file.error();
     }
     return problem;
 }

@@ -6,6 +6,7 @@
 #include "platform/files.h"
 #include "platform/profile_file.h"
 #include "platform/text/text.h"
+#include "platform/values/datetime.h"
 
 namespace rowvane {
 
@@ -31,6 +32,7 @@ constexpr Default defaults[] = {
     {u"intl", u"sCurrency", u"$"},
     {u"intl", u"codePage", u"1252"},
     {u"intl", u"iNegCurr", u"0"},
+    {u"intl", u"iPaperSize", u"1"},
     {u"devices", u"Rowvane PDF", u"rowvane,PDF:"},
     {u"windows", u"device", u"Rowvane PDF"},
     {u"VodoDuvod Behavior", u"HTMLGenOnKeyPress", u"YES"},
@@ -40,6 +42,19 @@ constexpr Default defaults[] = {
     {u"VodoDuvod Behavior", u"XMLWebErrors", u"FALSE"},
     {u"Row Vane", u"RTL_NoAlignment", u"NO"},
 };
+
+// "Januar, Februar, …". A list that hasn't as many names leaves them as they are.
+template <std::size_t count>
+void readNames(std::array<std::u16string, count>& names, std::u16string_view list) {
+    std::array<std::u16string, count> read;
+    for (std::size_t i = 0; i < count; ++i) {
+        const std::size_t end = list.find(u',');
+        read[i] = trimSpace(list.substr(0, end));
+        if (read[i].empty() || (end == list.npos) != (i + 1 == count)) return;
+        list.remove_prefix(std::min(end, list.size() - 1) + 1);
+    }
+    names = std::move(read);
+}
 
 std::u16string entryName(std::u16string_view section, std::u16string_view key) {
     std::u16string name(section);
@@ -117,6 +132,17 @@ void Settings::decodeRegional() {
     regional_.currencyPosition = std::clamp(number(u"intl", u"iCurrency", 0), 0, 3);
     regional_.negativeCurrencyPosition = std::clamp(number(u"intl", u"iNegCurr", 0), 0, 15);
     regional_.currencySymbol = text(u"intl", u"sCurrency");
+    regional_.paperSize = number(u"intl", u"iPaperSize", 1);
+    for (int month = 0; month < 12; ++month)
+        regional_.months[static_cast<std::size_t>(month)] = monthName(month + 1);
+    for (int day = 0; day < 7; ++day) regional_.days[static_cast<std::size_t>(day)] = shrDayName(day);
+    readNames(regional_.months, text(u"intl", u"sMonths"));
+    readNames(regional_.days, text(u"intl", u"sDays"));
+    const auto start = [](const std::u16string& name) { return name.substr(0, 3); };
+    std::ranges::transform(regional_.months, regional_.shortMonths.begin(), start);
+    std::ranges::transform(regional_.days, regional_.shortDays.begin(), start);
+    readNames(regional_.shortMonths, text(u"intl", u"sShortMonths"));
+    readNames(regional_.shortDays, text(u"intl", u"sShortDays"));
 }
 
 Settings& settings() {

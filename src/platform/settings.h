@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <map>
 #include <string>
@@ -23,6 +24,10 @@ struct Regional {
     int currencyPosition = 0;          // 0 $1, 1 1$, 2 $ 1, 3 1 $
     int negativeCurrencyPosition = 0;  // 0 ($1), 1 -$1, …
     std::u16string currencySymbol;
+    // From January and from Sunday.
+    std::array<std::u16string, 12> months, shortMonths;
+    std::array<std::u16string, 7> days, shortDays;
+    int paperSize = 1;  // of reports that name none, as platform/print/papers.h has it
 };
 
 // All that the library reads from its surroundings: profile sections, regional forms, code page. Every entry

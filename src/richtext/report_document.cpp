@@ -5,7 +5,7 @@
 #include "core/attributes/colors.h"
 #include "core/definition/resource_name.h"
 #include "core/rich_text.h"
-#include "core/rows/evaluation_row.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "expr/evaluate.h"
 #include "expr/page_layout.h"
@@ -56,16 +56,13 @@ FieldValue fieldValue(RVInstance& instance, const FieldPiece& field, std::int32_
     const bool isOnPaper = instance.scalesForDevice;
     if (instance.showsDefinition || (settings.inputFieldNamesVisible && !isOnPaper))
         return {object ? object->name : field.name};
-    const EvaluationRowKept kept(instance);
-    instance.evaluation.row = row;
+    const AtRow at(instance, row);
     FieldValue value;
     std::uint32_t color = 0;
     bool isMultiLine = false;
     if (object && object->kind() == RVGobKind::Column) {
         const auto& column = static_cast<const RVColumnGob&>(*object);
         if (instance.table->row(row)) color = rvCellText(value.text, instance, column, row);
-        if (column.editStyle == RVEditStyleKind::Edit && column.edit.password)
-            value.text.assign(value.text.size(), u'*');
         value.removesLine = column.lineRemove;
         isMultiLine = column.multiLine;
     } else if (object && object->kind() == RVGobKind::Compute) {

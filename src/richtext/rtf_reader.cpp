@@ -549,9 +549,14 @@ void RtfReader::endField() {
         for (RichPiece& result : field.result) put(std::move(result));
         return;
     }
-    for (const RichPiece& result : field.result)
-        if (auto* text = std::get_if<TextPiece>(&result.content)) piece.result += text->text;
-    put(RichPiece{field.result.empty() ? field.look : field.result.front().look, std::move(piece)});
+    // It looks like the text that it has at present.
+    for (const RichPiece& result : field.result) {
+        const auto* text = std::get_if<TextPiece>(&result.content);
+        if (!text) continue;
+        if (piece.result.empty()) field.look = result.look;
+        piece.result += text->text;
+    }
+    put(RichPiece{field.look, std::move(piece)});
 }
 
 void RtfReader::endParagraph() {

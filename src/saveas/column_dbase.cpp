@@ -15,7 +15,7 @@ namespace {
 // Tables of dBase II and III: a head with the fields, then records of fixed length.
 class DBaseWriter final : public ColumnWriter {
  public:
-    explicit DBaseWriter(ColumnFormat format) : isSecond_(format == ColumnFormat::DBase2) {}
+    explicit DBaseWriter(int release) : isSecond_(release == 2) {}
 
  private:
     struct Field {
@@ -187,8 +187,8 @@ class DBaseWriter final : public ColumnWriter {
 
 }  // namespace
 
-std::unique_ptr<ColumnWriter> makeDBaseWriter(ColumnFormat format) {
-    return std::make_unique<DBaseWriter>(format);
+std::unique_ptr<ColumnWriter> makeDBaseWriter(int release) {
+    return std::make_unique<DBaseWriter>(release);
 }
 
 }  // namespace rowvane

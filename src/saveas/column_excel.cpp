@@ -2,10 +2,10 @@
 #include <unordered_map>
 
 #include "platform/settings.h"
+#include "platform/storage/compound_file.h"
 #include "platform/text/code_page.h"
 #include "platform/text/text.h"
 #include "saveas/column_formats.h"
-#include "saveas/compound_file.h"
 
 namespace rowvane {
 
@@ -18,7 +18,7 @@ void appendAll(std::string& out, std::initializer_list<std::uint16_t> values) {
 // Workbooks of Excel 5 and of Excel 97 to 2003, with one sheet.
 class ExcelWriter final : public ColumnWriter {
  public:
-    explicit ExcelWriter(ColumnFormat format) : is97_(format == ColumnFormat::Excel8) {}
+    explicit ExcelWriter(int version) : is97_(version >= 8) {}
 
  private:
     enum Record : std::uint16_t {
@@ -131,7 +131,9 @@ class ExcelWriter final : public ColumnWriter {
         appendLittleEndian(start, static_cast<std::uint32_t>(book.size()));
         book.replace(sheetAt, start.size(), start);
         appendSheet(book);
-        file_->write(compoundFile(is97_ ? u"Workbook" : u"Book", std::move(book)));
+        const std::string file = writeCompoundFile(is97_ ? u"Workbook" : u"Book", std::move(book));
+        if (file.empty()) return Error{-1, u"There is no memory for the workbook."};
+        file_->write(file);
         return ok();
     }
 
@@ -259,8 +261,8 @@ class ExcelWriter final : public ColumnWriter {
 
 }  // namespace
 
-std::unique_ptr<ColumnWriter> makeExcelWriter(ColumnFormat format) {
-    return std::make_unique<ExcelWriter>(format);
+std::unique_ptr<ColumnWriter> makeExcelWriter(int version) {
+    return std::make_unique<ExcelWriter>(version);
 }
 
 }  // namespace rowvane

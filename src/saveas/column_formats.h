@@ -13,14 +13,15 @@
 // What writers of saved rows share; one writer for each family of formats.
 namespace rowvane {
 
-std::unique_ptr<ColumnWriter> makeTextWriter(ColumnFormat);
+std::unique_ptr<ColumnWriter> makeTextWriter(char16_t separator);
+std::unique_ptr<ColumnWriter> makeClipboardWriter();  // without a file
 std::unique_ptr<ColumnWriter> makeWorksheetWriter();
 std::unique_ptr<ColumnWriter> makeSylkWriter();
 std::unique_ptr<ColumnWriter> makeDifWriter();
-std::unique_ptr<ColumnWriter> makeLotusWriter(ColumnFormat);
-std::unique_ptr<ColumnWriter> makeDBaseWriter(ColumnFormat);
+std::unique_ptr<ColumnWriter> makeLotusWriter(int release);
+std::unique_ptr<ColumnWriter> makeDBaseWriter(int release);
 std::unique_ptr<ColumnWriter> makeSqlWriter();
-std::unique_ptr<ColumnWriter> makeExcelWriter(ColumnFormat);
+std::unique_ptr<ColumnWriter> makeExcelWriter(int version);
 
 // Days since the eve of 1900 as spreadsheets count them, with the 29 February 1900 that they believe in. A
 // time is a fraction. None for dates that they don't know.

@@ -11,7 +11,7 @@ namespace {
 // The worksheets of Lotus 1-2-3: records of a type, a length and the data.
 class LotusWriter final : public ColumnWriter {
  public:
-    explicit LotusWriter(ColumnFormat format) : version_(format == ColumnFormat::Wks ? 0x0404 : 0x0406) {}
+    explicit LotusWriter(int release) : version_(release == 1 ? 0x0404 : 0x0406) {}
 
  private:
     enum Record : std::uint16_t { Begin = 0, End = 1, Range = 6, ColumnWidth = 8, Number = 14, Label = 15 };
@@ -93,8 +93,8 @@ class LotusWriter final : public ColumnWriter {
 
 }  // namespace
 
-std::unique_ptr<ColumnWriter> makeLotusWriter(ColumnFormat format) {
-    return std::make_unique<LotusWriter>(format);
+std::unique_ptr<ColumnWriter> makeLotusWriter(int release) {
+    return std::make_unique<LotusWriter>(release);
 }
 
 }  // namespace rowvane

@@ -66,9 +66,9 @@ class RowText {
 // For a file or the clipboard.
 class RVTextDataRenderer final : public ColumnWriter {
  public:
-    explicit RVTextDataRenderer(ColumnFormat format)
-        : toClipboard_(format == ColumnFormat::Clipboard),
-          rows_(format == ColumnFormat::Csv ? u',' : u'\t', settings().regional().decimalMark) {}
+    enum class Target : bool { File, Clipboard };
+    RVTextDataRenderer(char16_t separator, Target target)
+        : toClipboard_(target == Target::Clipboard), rows_(separator, settings().regional().decimalMark) {}
 
  private:
     bool hasFile() const override { return !toClipboard_; }
@@ -135,8 +135,12 @@ class RVTextDataRenderer final : public ColumnWriter {
 
 }  // namespace
 
-std::unique_ptr<ColumnWriter> makeTextWriter(ColumnFormat format) {
-    return std::make_unique<RVTextDataRenderer>(format);
+std::unique_ptr<ColumnWriter> makeTextWriter(char16_t separator) {
+    return std::make_unique<RVTextDataRenderer>(separator, RVTextDataRenderer::Target::File);
+}
+
+std::unique_ptr<ColumnWriter> makeClipboardWriter() {
+    return std::make_unique<RVTextDataRenderer>(u'\t', RVTextDataRenderer::Target::Clipboard);
 }
 
 }  // namespace rowvane

@@ -2,8 +2,6 @@
 
 #include <utility>
 
-#include "saveas/column_formats.h"
-
 namespace rowvane {
 
 Status ColumnWriter::open(const std::string& path, const Options& options) {
@@ -76,33 +74,6 @@ Status ColumnWriter::close() {
     if (status && file_) status = file_->close();
     file_.reset();
     return status;
-}
-
-std::unique_ptr<ColumnWriter> shrColumnWriterCreate(ColumnFormat format) {
-    switch (format) {
-        case ColumnFormat::Excel:
-            return makeWorksheetWriter();
-        case ColumnFormat::Text:
-        case ColumnFormat::Csv:
-        case ColumnFormat::Clipboard:
-            return makeTextWriter(format);
-        case ColumnFormat::Sylk:
-            return makeSylkWriter();
-        case ColumnFormat::Dif:
-            return makeDifWriter();
-        case ColumnFormat::Wks:
-        case ColumnFormat::Wk1:
-            return makeLotusWriter(format);
-        case ColumnFormat::DBase2:
-        case ColumnFormat::DBase3:
-            return makeDBaseWriter(format);
-        case ColumnFormat::Sql:
-            return makeSqlWriter();
-        case ColumnFormat::Excel5:
-        case ColumnFormat::Excel8:
-            return makeExcelWriter(format);
-    }
-    return nullptr;
 }
 
 }  // namespace rowvane

@@ -13,22 +13,6 @@
 
 namespace rowvane {
 
-enum class ColumnFormat : int {
-    Excel = 1,  // a worksheet of version 2
-    Text = 2,   // tab-separated
-    Csv = 3,
-    Sylk = 4,
-    Wks = 5,
-    Wk1 = 6,
-    Dif = 7,
-    DBase2 = 8,
-    DBase3 = 9,
-    Sql = 10,
-    Excel5 = 11,
-    Excel8 = 13,
-    Clipboard = 15,  // tab-separated text, without a file
-};
-
 // Writes rows of typed columns in one of the formats that other programs read: open, add the columns, then
 // the values row by row, close. A value that the format can't hold is an error; nothing is cut. The file
 // appears under its name only when close() went well.
@@ -84,8 +68,5 @@ class ColumnWriter {
     std::uint32_t row_ = 0;
     bool started_ = false;
 };
-
-// Null for a number that is no format.
-std::unique_ptr<ColumnWriter> shrColumnWriterCreate(ColumnFormat);
 
 }  // namespace rowvane

@@ -137,6 +137,7 @@ class Import {
         lookAtColumns();
     }
 
+    bool hasColumns() const { return !columns_.empty(); }
     // How many rows came; below 0 why it ended early.
     int run() {
         const int first = std::max(wanted_.startRow, 1);
@@ -292,7 +293,9 @@ int importRows(RVInstance& instance, std::optional<ImportSource> wanted) {
     if (!source) return failure;
 
     const bool wasEmpty = instance.table->rowCount() == 0;
-    const int answer = Import(instance, *source, *wanted).run();
+    Import import(instance, *source, *wanted);
+    if (!import.hasColumns()) return importRefused;
+    const int answer = import.run();
     if (!instance.queryMode) {
         rvTableResort(instance);
         rvGroupsRecalc(instance);

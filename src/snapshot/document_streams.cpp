@@ -37,7 +37,8 @@ std::vector<OwnDocument> documentsOf(const RVInstance& report, int number) {
 Status saveDocuments(RVStorage& storage, const RVInstance& report, int number) {
     for (const OwnDocument& document : documentsOf(report, number)) {
         const std::vector<std::byte>& bytes = document.object.content.bytes;
-        if (bytes.empty()) continue;
+        // Otherwise it would get the one that was there before.
+        if (bytes.empty() && !streamIn(storage, document.name)) continue;
         ByteWriter out;
         out.writeULong(static_cast<std::uint32_t>(bytes.size()));
         out.writeBytes(bytes);

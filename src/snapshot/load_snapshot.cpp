@@ -8,6 +8,7 @@
 #include "data/retrieve/retrieve.h"
 #include "data/row_events.h"
 #include "data/sort.h"
+#include "layout/control_setup.h"
 #include "platform/storage/container.h"
 #include "platform/storage/open_element.h"
 #include "snapshot/definition_stream.h"
@@ -110,7 +111,9 @@ std::unique_ptr<RVInstance> loadSnapshotFromMemory(std::span<const std::byte> by
     const Result<Held<RVStorage>> storage = rvStgOpenFromMemory(bytes);
     if (!storage) return nullptr;
     auto instance = loadSnapshot(**storage, host);
-    if (!instance || !loadData(*instance, **storage)) return nullptr;
+    if (!instance) return nullptr;
+    setUpDataStore(*instance);  // which arranges the rows of definitions, not those that come now
+    if (!loadData(*instance, **storage)) return nullptr;
     return instance;
 }
 

@@ -22,6 +22,7 @@
 #include "objects/report_gob.h"
 #include "platform/storage/container.h"
 #include "platform/storage/open_element.h"
+#include "platform/storage/stream_reader.h"
 #include "platform/values/byte_writer.h"
 #include "saveas/snapshot_file.h"
 #include "snapshot/document_streams.h"
@@ -231,12 +232,39 @@ Status InnerReports::writeRows(const std::u16string& name, RVInstance& report) {
     return writeBuffer(*rowStorage_, name, report, RVBuffer::Primary, RowStates::Without);
 }
 
+// Whatever belongs to rows that were there before has no place beside those that were written now.
+Status emptyOthers(RVStorage& storage, const std::vector<std::u16string_view>& written) {
+    const auto isOld = [&](const char16_t* name) {
+        return std::ranges::find(written, name) == written.end();
+    };
+    // A head without arguments and no rows. The section for no rows at all has no head.
+    std::vector<std::byte> none(4);
+    if (const Held<RVStream> rows = streamIn(storage, bufferElements[0].rows)) {
+        constexpr std::size_t headSize = 12, argumentsMark = 7;
+        StreamReader reader(*rows);
+        if (const std::span<const std::byte> head = reader.readBytes(headSize); !head.empty()) {
+            none.insert(none.begin(), head.begin(), head.end());
+            none[argumentsMark] = {};
+        }
+    }
+    for (const BufferElements& elements : bufferElements) {
+        for (const char16_t* name : {elements.rows, elements.originalValues})
+            if (isOld(name) && streamIn(storage, name))
+                if (Status status = writeBytes(storage, name, none); !status) return status;
+        if (isOld(elements.nestedRows) && storageIn(storage, elements.nestedRows))
+            if (Result<Held<RVStorage>> added = addStorage(storage, elements.nestedRows); !added)
+                return added.error();
+    }
+    return ok();
+}
+
 // Rows first, then what they were before they were changed.
 Status writeData(RVInstance& instance, RVStorage& storage, RowStates states, InnerReports& inner) {
     const bool isCrosstab = crosstabRoot(instance) != nullptr;
     const auto isWritten = [&](RVBuffer code) {
         return code == RVBuffer::Primary || (!isCrosstab && !instance.table->data().buffer(code).empty());
     };
+    std::vector<std::u16string_view> written;
     for (const BufferElements& elements : bufferElements) {
         if (!isWritten(elements.buffer)) continue;
         Result<Held<RVStorage>> nested = addStorage(storage, elements.nestedRows);
@@ -246,6 +274,7 @@ Status writeData(RVInstance& instance, RVStorage& storage, RowStates states, Inn
         if (status && elements.buffer != RVBuffer::Delete)
             status = inner.write(instance, elements.buffer, nested->get(), states);
         if (!status) return status;
+        written.insert(written.end(), {elements.rows, elements.nestedRows});
     }
     for (const BufferElements& elements : bufferElements) {
         if (!isWritten(elements.buffer) || isCrosstab) continue;
@@ -253,8 +282,9 @@ Status writeData(RVInstance& instance, RVStorage& storage, RowStates states, Inn
         if (storage.CreateStream(elements.originalValues, 0, 0, 0, stream.fill()) != RV_STG_OK ||
             !writeOriginalValues(*stream, instance, elements.buffer))
             return cannotWrite();
+        written.emplace_back(elements.originalValues);
     }
-    return ok();
+    return emptyOthers(storage, written);
 }
 
 }  // namespace
@@ -305,11 +335,12 @@ Status saveInnerReports(RVInstance& instance, RVStorage& storage) {
 Status saveEmptyData(RVStorage& storage) {
     if (Status status = writeBytes(storage, bufferElements[0].rows, std::vector<std::byte>(4)); !status)
         return status;
-    if (Result<Held<RVStorage>> added = addStorage(storage, bufferElements[0].nestedRows); !added)
-        return added.error();
-    if (storageIn(storage, element::documents)) return ok();
-    const Result<Held<RVStorage>> added = addStorage(storage, element::documents);
-    return added ? ok() : Status(added.error());
+    const Result<Held<RVStorage>> nested = addStorage(storage, bufferElements[0].nestedRows);
+    if (!nested) return nested.error();
+    if (!storageIn(storage, element::documents))
+        if (const Result<Held<RVStorage>> added = addStorage(storage, element::documents); !added)
+            return added.error();
+    return emptyOthers(storage, {bufferElements[0].rows, bufferElements[0].nestedRows});
 }
 
 Status copyData(RVStorage& target, RVStorage& source, CopiedParts parts) {
@@ -339,7 +370,12 @@ Status copyData(RVStorage& target, RVStorage& source, CopiedParts parts) {
         }
         return true;
     };
-    if (copyAll(source, *copy) && copyAll(*copy, target)) return ok();
+    if (copyAll(source, *copy) && copyAll(*copy, target)) {
+        std::vector<std::u16string_view> written = {bufferElements[0].rows};
+        if (storageIn(*copy, bufferElements[0].nestedRows))
+            written.emplace_back(bufferElements[0].nestedRows);
+        return emptyOthers(target, written);
+    }
     if (!streamIn(target, bufferElements[0].rows)) (void)!saveEmptyData(target);
     return cannotWrite();
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/attributes/code_table.h"
 #include "core/definition/describe_write.h"
 #include "core/definition/syntax_context.h"
 #include "core/instance.h"
@@ -34,6 +35,25 @@ std::u16string_view typedValue(RVColumnType type) {
     }
 }
 
+// Buttons stand beside their texts, and radio buttons beside each other: they need more room than the letter
+// that they stand for.
+void makeRoomForButtons(std::u16string attributes, const RVColumnDef& column, ResultColumn& result) {
+    constexpr int button = 6, mostColumns = 100;  // characters
+    if (const std::u16string text = takeAttribute(attributes, u"checkbox.text"); !text.empty())
+        result.characters = std::max(result.characters, static_cast<int>(text.size()) + button);
+    const int columns =
+        std::clamp(textToLong(takeAttribute(attributes, u"radiobuttons.columns")), 0, mostColumns);
+    if (columns == 0) return;
+    const RVCodeTable choices(column.values, column.type);
+    const int count = static_cast<int>(choices.entries().size());
+    std::size_t longest = 0;
+    for (const RVCodeTable::Entry& choice : choices.entries())
+        longest = std::max(longest, choice.display.size());
+    result.characters = std::max(
+        result.characters, (static_cast<int>(longest) + button) * std::min(columns, std::max(count, 1)));
+    result.lines = std::max(result.lines, (count + columns - 1) / columns);
+}
+
 Status followEditStyle(Database& database, const std::u16string& name, bool isQuery, RVColumnDef& column,
                        ResultColumn& result) {
     const auto style = name.empty() ? std::nullopt : database.editStyle(name);
@@ -43,6 +63,7 @@ Status followEditStyle(Database& database, const std::u16string& name, bool isQu
         writeQuoted(result.attributes, u"edit.name", name);
         result.attributes.append(style->attributes) += u' ';
         column.values = style->values;
+        makeRoomForButtons(style->attributes, column, result);
         return ok();
     }
     RVInstance scratch;
@@ -106,7 +127,7 @@ Status followNotes(Database& database, const DbColumn& source, bool isQuery, RVC
     if (!notes.label.empty()) result.label = notes.label;
     if (notes.width > 0) result.characters = notes.width;
     constexpr int mostLines = 100;
-    result.lines = std::clamp(notes.height, 1, mostLines);
+    if (notes.height > 0) result.lines = std::min(notes.height, mostLines);
     result.format = notes.format;
     result.attributes += notes.attributes;
     result.headingAttributes = notes.headingAttributes;

@@ -37,7 +37,9 @@ bool namesEditStyle(std::u16string_view attributes);
 
 // What a crosstab is made of: expressions with commas between them.
 struct CrosstabLists {
-    std::u16string_view columns, rows, values;
+    std::u16string columns, rows, values;
+
+    bool operator==(const CrosstabLists&) const = default;
 };
 // The statement of a report that shows nothing else. The names are for the columns of its data source.
 void writeCrosstab(std::u16string& out, const CrosstabLists&, std::u16string_view sourceNames);

@@ -357,6 +357,8 @@ StyleDescription rvStyleDescParse(RVInstance& scale, std::u16string_view text, c
                         context.tokens.match(TokenKind::CloseParen);
     }
     if (style.layout == Layout::Group && style.groupColumns.empty()) style.layout = Layout::Tabular;
+    // Its fields have no places, which only documents do without.
+    if (style.layout == Layout::RichText) style.processing = Style::RichText;
 
     constexpr int thousandthsOfAnInch = 2;
     fillIn(style.units, style.layout == Layout::Label ? thousandthsOfAnInch

@@ -64,7 +64,7 @@ CellStyles::CellStyles(const RVInstance& instance, PageUnits units, bool isInsid
       isInsideOther_(isInsideOther),
       thinsBorders_(settings().flag(u"VodoDuvod Behavior", u"HTMLThinBorder", false)) {}
 
-bool CellStyles::isOwnBackground(const CellContent& content) const {
+bool CellStyles::isOwnBackground(const CellLook& content) const {
     return content.background && *content.background != reportColor_;
 }
 
@@ -72,27 +72,15 @@ bool CellStyles::isThinned(BorderStyle border) const {
     return thinsBorders_ && border >= BorderStyle::Underline;
 }
 
-// The family behind the face stands in where it isn't installed.
 std::u16string CellStyles::font(const RealFont& font) const {
     constexpr int pointsPerInch = 72;
-    const Font& wanted = font.description();
     std::u16string text;
     appendNumber(text, std::max((font.em() * pointsPerInch + units_.perInch / 2) / units_.perInch, 1));
-    if (wanted.face.empty()) return text += u"pt sans-serif";
-    appendCssText(text += u"pt \"", wanted.face, u"\"\\;");
-    text += u'"';
-    constexpr int fixedPitch = 1;
-    constexpr std::u16string_view families[] = {u"",      u"serif",   u"sans-serif",
-                                                u"serif", u"cursive", u"fantasy"};
-    const std::size_t family = wanted.pitchAndFamily >> 4;
-    if (family > 0 && family < std::size(families))
-        text.append(u", ").append(families[family]);
-    else if ((wanted.pitchAndFamily & 3) == fixedPitch)
-        text += u", monospace";
+    appendFontFamily(text += u"pt ", font.description());
     return text;
 }
 
-Declarations CellStyles::look(const CellContent& content) const {
+Declarations CellStyles::look(const CellLook& content) const {
     Declarations look;
     if (isOwnBackground(content)) {
         look.add(u"background-color", colorText(*content.background));
@@ -110,15 +98,19 @@ Declarations CellStyles::look(const CellContent& content) const {
                                                        u"underline line-through"};
         look.add(u"text-decoration", decorations[font.underline + 2 * font.strikeOut]);
         constexpr std::u16string_view alignments[] = {u"left", u"right", u"center", u"justify"};
-        look.add(u"text-align", alignments[content.alignment & 3]);
+        look.add(u"text-align", alignments[content.alignment]);
     }
     look.add(u"border-style", borderStyle(content.border));
-    const bool isThin = content.border == BorderStyle::Box ||
+    if (content.hasBorderColor() && content.borderColor != content.color)
+        look.add(u"border-color", colorText(content.borderColor));
+    const bool isThin = content.border == BorderStyle::Box || content.border == BorderStyle::Underline ||
                         (isGridLike_ && content.font && content.border != BorderStyle::None);
     if (isThinned(content.border))
         look.add(u"border-width", u"2px");
     else if (isThin)
         look.add(u"border-width", u"0.01in");
+    else if (content.border != BorderStyle::None && content.border != BorderStyle::Resize)
+        look.add(u"border-width", u"2px");
     return look;
 }
 
@@ -131,7 +123,7 @@ Declarations CellStyles::place(const Rect& place) const {
         rules.add(u"width", units_.text(place.width())).add(u"height", units_.text(place.height())));
 }
 
-Declarations CellStyles::place(const Rect& given, const CellContent& content, bool hasHeight) const {
+Declarations CellStyles::place(const Rect& given, const CellLook& content, bool hasHeight) const {
     Rect place = given;
     if (isThinned(content.border) && !isGridLike_ && content.border != BorderStyle::Underline) {
         const int shift = units_.ofPixels(2);

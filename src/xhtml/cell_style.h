@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "html/cell_content.h"
+#include "paint/cell_look.h"
 #include "platform/draw/geometry.h"
 #include "xhtml/css_rules.h"
 
@@ -29,16 +29,16 @@ class CellStyles {
  public:
     CellStyles(const RVInstance&, PageUnits, bool isInsideOther);
 
-    Declarations look(const CellContent&) const;
+    Declarations look(const CellLook&) const;
     // With a border or a background of its own, a text is as high as its object.
-    Declarations place(const Rect&, const CellContent&, bool hasHeight) const;
+    Declarations place(const Rect&, const CellLook&, bool hasHeight) const;
     // For those that are nothing but an area.
     Declarations place(const Rect&) const;
     PageUnits units() const { return units_; }
 
  private:
     std::u16string font(const RealFont&) const;
-    bool isOwnBackground(const CellContent&) const;
+    bool isOwnBackground(const CellLook&) const;
     // The settings may ask for it: where borders are thicker than a line, they get two pixels outside the
     // text.
     bool isThinned(BorderStyle) const;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <cstdio>
 #include <utility>
 
 #include "html/page/looks.h"
@@ -34,22 +33,6 @@ void takeBack(std::u16string& declarations, std::u16string_view others) {
 }
 
 }  // namespace
-
-void appendCssText(std::u16string& out, std::u16string_view text, std::u16string_view special) {
-    for (std::size_t i = 0; i < text.size();) {
-        const Character character = characterAt(text, i);
-        const bool isPlain = character.code >= U' ' && character.code < 0x7F && character.code != U'<' &&
-                             character.code != U'&' && special.find(text[i]) == special.npos;
-        i += character.length;
-        if (isPlain) {
-            out += static_cast<char16_t>(character.code);
-            continue;
-        }
-        char escape[12];
-        out.append(escape, escape + std::snprintf(escape, sizeof escape, "\\%X ",
-                                                  static_cast<unsigned>(character.code)));
-    }
-}
 
 // Where it is said what the property is.
 std::size_t Declarations::find(std::u16string_view property) const {

@@ -9,10 +9,6 @@
 
 namespace rowvane {
 
-// Plain ASCII, whatever the encoding of the page or file, and nothing that XML reads; nor what is special
-// where the text stands.
-void appendCssText(std::u16string& out, std::u16string_view text, std::u16string_view special = {});
-
 // What a rule says, property by property in the order in which it is written.
 class Declarations {
  public:

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "html/markup.h"
-#include "html/page/markup_filter.h"
+#include "html/markup_filter.h"
 #include "platform/text/text.h"
 
 namespace rowvane {

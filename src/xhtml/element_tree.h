@@ -12,7 +12,8 @@ namespace rowvane {
 // Writes elements into a tree, where they can still be changed.
 class TreeWriter final : public ElementWriter {
  public:
-    // What follows goes into this element until it is closed: in place of what it has, whose memory is used again,
+    // What follows goes into this element until it is closed: in place of what it has, whose memory is used
+    // again,
     void rewrite(XmlNode& element) { open_.push_back({&element}); }
     // or behind that.
     void addTo(XmlNode& element) {
@@ -42,7 +43,8 @@ class TreeWriter final : public ElementWriter {
 void setAttribute(XmlNode& element, std::u16string_view name, std::u16string_view value);
 void removeAttribute(XmlNode& element, std::u16string_view name);
 
-// As text that means the same to a reader of XML and to one of HTML. Line ends in attributes would become blanks.
+// As text that means the same to a reader of XML and to one of HTML. Line ends in attributes would become
+// blanks.
 void appendAttribute(std::u16string& out, std::u16string_view name, std::u16string_view value);
 void appendElement(std::u16string& out, const XmlNode&);
 

@@ -6,6 +6,7 @@
 #include "core/attributes/units.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "html/markup.h"
 #include "html/page/band_elements.h"
@@ -19,6 +20,7 @@
 #include "objects/groupbox_gob.h"
 #include "objects/report_gob.h"
 #include "objects/shape_gobs.h"
+#include "paint/number_cell.h"
 #include "platform/settings.h"
 #include "platform/text/text.h"
 #include "xhtml/page_scale.h"
@@ -49,6 +51,12 @@ RVColumnType typeOf(const RVInstance& instance, const RVGob& object) {
     return object.kind() == RVGobKind::Column
                ? instance.table->rows().columnType(static_cast<const RVColumnGob&>(object).column)
                : static_cast<const RVComputeGob&>(object).valueType();
+}
+
+bool isList(const RVGob& object) {
+    if (object.kind() != RVGobKind::Column) return false;
+    const RVEditStyleKind style = static_cast<const RVColumnGob&>(object).editStyle;
+    return style == RVEditStyleKind::DropDownList || style == RVEditStyleKind::DropDownReport;
 }
 
 // What rows have of their own would otherwise go from the template into all of them.
@@ -138,7 +146,7 @@ std::u16string PageBands::ownName(std::u16string_view kind, std::int64_t number)
 }
 
 void PageBands::finishBand(const BandOnRow& shown, const Declarations& place, CssRules::Position position) {
-    instance_.evaluation.row = shown.row;
+    const AtRow at(instance_, shown.row);
     Declarations look;
     const auto color = bandColor(work_, shown);
     look.add(u"background-color",
@@ -160,19 +168,9 @@ void PageBands::finishBand(const BandOnRow& shown, const Declarations& place, Cs
 }
 
 void PageBands::writeBand(const BandOnRow& shown) {
-    instance_.evaluation.row = shown.row;
+    const AtRow at(instance_, shown.row);
     const bool isDetail = &shown.band == instance_.detail.get();
-    const LayoutLine line{.firstRow = shown.row, .rowCount = shown.rowCount};
-    int height = 0;
-    if (isDetail && instance_.style == RVPresentationStyle::Label)
-        height = labelSheetHeight(instance_);
-    else
-        height = shown.band.heightAutosize ? places_.bandHeight(shown.band, line)
-                                           : rvUnitsToPixelsY(instance_, shown.band.height);
-    if (const RVRowRecord* row = isDetail ? instance_.table->row(shown.row) : nullptr)
-        if (const auto own = instance_.table->rowHeights.find(row->id);
-            own != instance_.table->rowHeights.end())
-            height = rvUnitsToPixelsY(instance_, own->second);
+    int height = bandHeight(work_, places_, shown);
     if (height <= 0) return;
     if (isDetail) repeated_.markOnPage(shown.row, work_.settings.written().first);
     const CssRules::Position position = rules_.reserve();
@@ -209,7 +207,7 @@ void PageBands::writeObjects(const BandOnRow& shown, int& bottom) {
     const int height = bottom;
     for (const PlacedObject& placed : objects) {
         if (isBelowBand(shown.band, height, placed.rect)) continue;
-        instance_.evaluation.row = placed.row;
+        const AtRow at(instance_, placed.row);
         int moved = 0;
         for (const Inner& report : inner) {
             const bool isBelow = placed.rect.top >= report.designed.bottom &&
@@ -217,13 +215,13 @@ void PageBands::writeObjects(const BandOnRow& shown, int& bottom) {
                                  placed.rect.right > report.designed.left;
             if (isBelow && placed.gob->slideUp == SlideUp::No) moved += report.growth;
         }
+        if (!isOnPage(work_, *placed.gob)) continue;
         const PlacedObject object{placed.gob, placed.rect.movedBy(0, moved), placed.row};
         // Grids cut off what is wider, and borders stand around their cells.
         const bool hasBorder =
             hasLines_ && placed.gob->border && rvExprEvalIntAttr(instance_, placed.gob->border) != 0;
         width_ = std::max(width_, object.rect.right + (hasBorder ? styles_.units().ofPixels(2) : 0));
         if (moved > 0) bottom = std::max(bottom, object.rect.bottom);
-        if (object.gob->suppressed) continue;
         if (object.gob->kind() != RVGobKind::Report) {
             writeObject(object, shown);
             continue;
@@ -246,7 +244,7 @@ void PageBands::writeInner(Inner& report, const Rect& place) {
 
 PageBands::Inner PageBands::innerReport(const PlacedObject& placed) {
     auto& object = static_cast<RVReportGob&>(*placed.gob);
-    instance_.evaluation.row = placed.row;
+    const AtRow at(instance_, placed.row);
     Inner result{&object, {}, 0, placed.rect, 0, 0};
     result.designed.bottom = placed.rect.top + std::max(object.height(instance_), 0);
     result.growth = std::max(placed.rect.bottom - result.designed.bottom, 0);
@@ -288,14 +286,9 @@ void PageBands::writeObject(const PlacedObject& placed, const BandOnRow& shown) 
         case RVGobKind::GroupBox:
             return writeGroupBox(static_cast<const RVGroupBoxGob&>(object), placed.rect);
         case RVGobKind::Graph:
-            if (hasCellContent(instance_, object)) writeGraph(object, placed.rect, shown);
-            return;
-        case RVGobKind::Button:
-            if (hasButton(work_, static_cast<const RVButtonGob&>(object)))
-                writeContent(object, placed.rect, shown);
-            return;
+            return writeGraph(object, placed.rect, shown);
         default:
-            if (hasCellContent(instance_, object)) writeContent(object, placed.rect, shown);
+            return writeContent(object, placed.rect, shown);
     }
 }
 
@@ -313,8 +306,7 @@ CssRules::Style PageBands::styleOf(const RVGob& object, const CellContent& conte
                                    Known& known) {
     const bool isButton = object.kind() == RVGobKind::Button;
     const bool keepsBlanks = !isButton && !content.isPicture && needsBlanks(object, content.text);
-    const Appearance appearance{content.font,   content.color,     content.background, content.alignment,
-                                content.border, content.isPicture, keepsBlanks,        place};
+    const Appearance appearance{content, content.isPicture, keepsBlanks, place};
     for (const auto& [other, style] : known.styles)
         if (other == appearance) return style;
     Declarations look = styles_.look(content);
@@ -322,9 +314,18 @@ CssRules::Style PageBands::styleOf(const RVGob& object, const CellContent& conte
     // Choices beside each other stay in their line.
     const bool isLine =
         object.kind() == RVGobKind::Column && isChoice(static_cast<const RVColumnGob&>(object));
-    if (keepsBlanks) look.add(u"white-space", isLine ? u"pre" : u"pre-wrap");
+    const bool isField = ownElement(known.holder) != nullptr;  // browsers place the text in it
+    const bool isText = content.font && !isField;
+    const bool hasLines = isText && !isLine && content.hasLines(place.height());
+    if (isText && !hasLines)
+        look.add(u"white-space", u"pre");
+    else if (keepsBlanks)
+        look.add(u"white-space", u"pre-wrap");
+    if (isText) look.add(u"line-height", styles_.units().text(content.lineIn(place.height())));
     if (sortedBy(object)) look.add(u"cursor", u"pointer");
-    const bool clips = clipsTexts_ && !isButton && !content.isPicture && !object.heightAutosize;
+    // A closed list shows as much as there is room for, as the open one does.
+    const bool clips = ((clipsTexts_ && !showsNumber(instance_, object)) || (isList(object) && !isField)) &&
+                       !isButton && !content.isPicture && !object.heightAutosize;
     if (clips) look.add(u"overflow", u"hidden");
     // The only line shows as much as it can.
     if (clips && content.font && place.height() < 2 * content.font->em())
@@ -503,9 +504,7 @@ void PageBands::writeLine(const RVLineGob& line, const Rect& place) {
 }
 
 Declarations PageBands::frameLook(BorderStyle border, Color color) const {
-    CellContent frame;
-    frame.border = border;
-    Declarations look = styles_.look(frame);
+    Declarations look = styles_.look({.border = border});
     if (border == BorderStyle::Box)
         look.add(u"border-color", colorText(color));
     else if (border != BorderStyle::None)
@@ -528,10 +527,8 @@ void PageBands::writeFrame(const RVGob& object, const Rect& place) {
 // The frame runs through the middle of its caption, which covers it.
 void PageBands::writeGroupBox(const RVGroupBoxGob& box, const Rect& place) {
     const std::u16string caption = withoutAccessKeys(rvExprEvalStringAttr(instance_, box.text));
-    const BorderStyle border =
-        box.border ? static_cast<BorderStyle>(rvExprEvalIntAttr(instance_, box.border)) : BorderStyle::None;
-    CellContent content{.font = &context_.font(box.font),
-                        .color = rvColorToRGB(static_cast<RVColor>(rvExprEvalIntAttr(instance_, box.color)))};
+    CellLook content = cellLook(instance_, context_, box);
+    const BorderStyle border = std::exchange(content.border, BorderStyle::None);
     const int half = content.font->em() / 2;
     const std::u16string name = work_.names.ofField(box, instance_.evaluation.row);
     std::u16string frameName = work_.settings.prefix + std::u16string(work_.names.of(box)) + u"_0";
@@ -542,6 +539,9 @@ void PageBands::writeGroupBox(const RVGroupBoxGob& box, const Rect& place) {
     Declarations at, look = styles_.look(content);
     at.add(u"position", u"absolute").add(u"left", units.text(place.left + units.ofPixels(9)));
     at.add(u"top", units.text(place.top));
+    // A long one is cut at the frame.
+    at.add(u"max-width", units.text(std::max(place.width() - units.ofPixels(18), 0)));
+    at.add(u"overflow", u"hidden").add(u"white-space", u"pre");
     if (const auto behind = static_cast<RVColor>(rvExprEvalIntAttr(instance_, box.band->color));
         box.band->color && !isTransparent(behind))
         look.change(u"background-color", colorText(rvColorToRGB(behind)));

@@ -85,11 +85,7 @@ class PageBands {
 
     // What the look and the place of an object depend on.
     struct Appearance {
-        const RealFont* font;
-        Color color;
-        std::optional<Color> background;
-        int alignment;
-        BorderStyle border;
+        CellLook look;
         bool isPicture, keepsBlanks;
         Rect place;
         bool operator==(const Appearance&) const = default;

@@ -31,6 +31,13 @@ bool PageFile::exists() const {
     return isPublished() && std::filesystem::exists(path, ignored);
 }
 
+bool PageFile::holds(std::string_view text) const {
+    std::error_code error;
+    if (!isPublished() || std::filesystem::file_size(path, error) != text.size() || error) return false;
+    const Result<std::string> content = readFile(path);
+    return content && *content == text;
+}
+
 std::u16string nameForFiles(std::u16string_view text) {
     std::u16string name = xmlNameFor(text);
     std::ranges::replace_if(
@@ -89,6 +96,27 @@ std::vector<std::u16string_view> PageFiles::incomplete(bool ofDataPage) const {
     if (ofDataPage && xml_.isIncomplete) parts.push_back(u".xml");
     if (ofDataPage && xslt_.isIncomplete) parts.push_back(u".xsl");
     return parts;
+}
+
+Status PageFiles::share(ByNumber file, std::u16string& number, std::string_view text) const {
+    const PageFile plain = (this->*file)(number);
+    if (!plain.isPublished() || plain.holds(text)) return ok();
+    const std::u16string ownNumber = number + fromUtf8(std::to_string(std::hash<std::string_view>()(text)));
+    const PageFile own = (this->*file)(ownNumber);
+    const bool isNew = !own.holds(text);
+    if (isNew)
+        if (Status written = own.write(text); !written) return written;
+    // The first to come keeps the plain name, to which others may lead.
+    std::error_code error;
+    std::filesystem::create_hard_link(own.path, plain.path, error);
+    if (error && !plain.exists())
+        if (Status written = plain.write(text); !written) return written;
+    if (!plain.holds(text)) {
+        number = ownNumber;
+        return ok();
+    }
+    if (isNew) own.remove();
+    return ok();
 }
 
 PageFile PageFiles::file(const Folder& folder, std::u16string_view name, std::u16string_view ending) const {

@@ -23,6 +23,7 @@ struct PageFile {
     Status write(std::string_view text) const;
     void remove() const;
     bool exists() const;
+    bool holds(std::string_view text) const;
 };
 
 // The names of the files that belong to the pages of a report. Pages of one session differ in their numbers.
@@ -44,6 +45,11 @@ class PageFiles {
     PageFile rowsScript(std::u16string_view number) const {
         return file(js_, std::u16string(u"_rows").append(number), u".js");
     }
+    // For a text that several pages may have: a file under the number, or with another one where that has the
+    // text of other reports. The number becomes that of the file.
+    using ByNumber = PageFile (PageFiles::*)(std::u16string_view number) const;
+    Status share(ByNumber, std::u16string& number, std::string_view text) const;
+
     // Each session has style sheets of its own.
     bool areSessionSpecific() const { return sessionSpecific_; }
     bool isDataInPage() const { return !xml_.isPublished || inlineData_; }

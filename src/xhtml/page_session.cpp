@@ -1,6 +1,8 @@
 #include "xhtml/page_session.h"
 
 #include <algorithm>
+#include <functional>
+#include <utility>
 
 #include "core/attributes/attribute_table.h"
 #include "core/expression.h"
@@ -11,6 +13,7 @@
 #include "html/page/page_settings.h"
 #include "html/page/page_shell.h"
 #include "html/page/row_context.h"
+#include "html/page/served_pages.h"
 #include "platform/text/text.h"
 #include "platform/values/format_code.h"
 #include "xhtml/data_sheet.h"
@@ -56,6 +59,13 @@ std::u16string text(std::uint64_t number) {
     return number == 0 ? std::u16string() : fromUtf8(std::to_string(number));
 }
 
+void appendScriptLink(std::u16string& page, const PageFile& file, std::u16string_view id) {
+    page += u"<script";
+    if (!id.empty()) page.append(u" id=\"").append(id).append(u"\"");
+    appendEscaped(page += u" type=\"text/javascript\" src=\"", file.address);
+    page += u"\"></script>\n";
+}
+
 CssRules::Looks looksOf(const CssRules& rules, const DataSheet* sheet) {
     CssRules::Looks looks = rules.looks();
     if (sheet) sheet->addTo(looks);
@@ -67,30 +77,33 @@ CssRules::Looks looksOf(const CssRules& rules, const DataSheet* sheet) {
 PageSession::PageSession(RVInstance& instance, const PageSettings& settings, const PageFiles& files,
                          Form form)
     : instance_(instance), settings_(settings), files_(files), form_(form) {
-    RVHTMLGen& gen = settings.gen;
-    isFirst_ = gen.session == 0;
+    ServedPages& pages = servedPages(instance);
+    isFirst_ = pages.session == 0;
     if (isFirst_) {
-        gen.pagesBefore = 0;
-        gen.session = newPageNumber();
+        pages.pagesBefore = 0;
+        pages.session = newPageNumber();
     } else {
         // Nobody needs the rows of the page before.
-        const std::u16string before = text(gen.session + gen.pagesBefore);
+        pagesBefore_ = pages.pagesBefore;
+        const std::u16string before = text(pages.session + pagesBefore_);
         files.rowsScript(before).remove();
         if (form == Form::Data) files.data(before).remove();
-        ++gen.pagesBefore;
+        // Whoever went back in the browser has the files of the pages that followed.
+        const bool isTakenOver = std::exchange(pages.isTakenOver, false);
+        pages.pagesBefore = isTakenOver ? newPageNumber() % INT32_MAX : pagesBefore_ + 1;
     }
-    number_ = text(gen.session + gen.pagesBefore);
-    ofSession_ = files.areSessionSpecific() ? text(gen.session) : std::u16string();
+    number_ = text(pages.session + pages.pagesBefore);
+    ofSession_ = files.areSessionSpecific() ? text(pages.session) : std::u16string();
 }
 
 void PageSession::choose(const CssRules& rules, const DataSheet* sheet) {
-    const RVHTMLGen& gen = settings_.gen;
+    const ServedPages& pages = servedPages(instance_);
     const auto isOther = [&] {
-        const auto isKnown = [&gen](const auto& look) {
-            const auto known = gen.publishedLooks.find(look.first);
-            return known != gen.publishedLooks.end() && known->second == look.second;
+        const auto isKnown = [&pages](const auto& look) {
+            const auto known = pages.publishedLooks.find(look.first);
+            return known != pages.publishedLooks.end() && known->second == look.second;
         };
-        return !gen.publishedLooks.empty() && !std::ranges::all_of(looksOf(rules, sheet), isKnown);
+        return !pages.publishedLooks.empty() && !std::ranges::all_of(looksOf(rules, sheet), isKnown);
     };
     const bool isData = form_ == Form::Data,
                hasSummary = instance_.summary && !instance_.summary->objects().empty();
@@ -102,21 +115,20 @@ void PageSession::choose(const CssRules& rules, const DataSheet* sheet) {
         instance_.holdsReports() && instance_.style != RVPresentationStyle::Composite && !isData;
     isNumbered_ = isAlone || settings_.rowCount < settings_.rowsOnPage || hasReports ||
                   (settings_.firstRow > lastPage && !isData);
-    writesStyles_ = isFirst_ || isNumbered_ || gen.publishedLooks.empty();
-    ofStyles_ = isNumbered_ ? number_ : ofSession_;
+    writesStyles_ = isFirst_ || isNumbered_ || pages.publishedLooks.empty();
 }
 
 bool PageSession::needsStyles(const CssRules& rules, const DataSheet& sheet) {
     choose(rules, &sheet);
-    return writesStyles_ || settings_.gen.ownStyles != 0;
+    return writesStyles_ || servedPages(instance_).ownStyles != 0;
 }
 
 // Those that no page has any more. The ones that the session shares stay while they are known.
 void PageSession::removeOldStyles() const {
-    const RVHTMLGen& gen = settings_.gen;
-    for (std::uint64_t old : {gen.ownStyles, gen.session + gen.pagesBefore - 1}) {
+    const ServedPages& pages = servedPages(instance_);
+    for (std::uint64_t old : {pages.ownStyles, pages.session + pagesBefore_}) {
         const std::u16string number = text(old);
-        if (number.empty() || (number == ofSession_ && !gen.publishedLooks.empty())) continue;
+        if (number.empty() || (number == ofSession_ && !pages.publishedLooks.empty())) continue;
         for (const PageFile& file : {files_.styleSheet(number), files_.secondStyleSheet(number)})
             file.remove();
         if (form_ == Form::Data) files_.transform(number).remove();
@@ -124,65 +136,88 @@ void PageSession::removeOldStyles() const {
 }
 
 void PageSession::takeBack() {
-    RVHTMLGen& gen = settings_.gen;
+    ServedPages& pages = servedPages(instance_);
     if (isFirst_)
-        gen.session = 0;
+        pages.session = 0;
     else
-        --gen.pagesBefore;
-    if (writesStyles_ && !isNumbered_) gen.publishedLooks.clear();
+        pages.pagesBefore = pagesBefore_;
+    if (writesStyles_ && !isNumbered_) pages.publishedLooks.clear();
 }
 
 Status PageSession::linkStyles(std::u16string& page, const CssRules& rules, const DataSheet* sheet,
                                std::u16string_view id) {
     choose(rules, sheet);
-    RVHTMLGen& gen = settings_.gen;
+    ServedPages& pages = servedPages(instance_);
     if (!isFirst_) removeOldStyles();
-    gen.ownStyles = isNumbered_ ? gen.session + gen.pagesBefore : 0;
-    if (!isNumbered_ && writesStyles_) gen.publishedLooks = looksOf(rules, sheet);
-    const PageFile file = files_.styleSheet(ofStyles_), second = files_.secondStyleSheet(ofStyles_);
-    if (!file.isPublished()) {
+    pages.ownStyles = isNumbered_ ? pages.session + pages.pagesBefore : 0;
+    if (!isNumbered_ && writesStyles_) pages.publishedLooks = looksOf(rules, sheet);
+    if (!files_.styleSheet({}).isPublished()) {
         rules.appendTo(page.append(u"<style id=\"").append(id).append(u"\" type=\"text/css\">"));
         page += u"</style>";
         return ok();
     }
-    std::u16string wide;
-    rules.appendTo(wide);
-    const std::string text = toUtf8(wide);
-    // Behind a whole rule, a third of the way.
-    std::size_t cut = text.size() > longestStyleSheet ? text.find('\n', text.size() / 3) : text.npos;
-    const bool isSplit = cut != text.npos && ++cut < text.size();
     if (writesStyles_) {
-        if (Status written = file.write(std::string_view(text).substr(0, isSplit ? cut : text.size()));
-            !written)
-            return written;
-        if (!isSplit)
-            second.remove();
-        else if (Status written = second.write(std::string_view(text).substr(cut)); !written)
-            return written;
+        std::u16string wide;
+        rules.appendTo(wide);
+        const std::string text = toUtf8(wide);
+        // Behind a whole rule, a third of the way.
+        const std::size_t cut = text.size() > longestStyleSheet ? text.find('\n', text.size() / 3) + 1 : 0;
+        if (Status written = writeStyles(text, cut); !written) return written;
     }
+    const std::u16string& number = isNumbered_ ? number_ : pages.sharedStyles;
     const auto link = [&](const PageFile& target, std::u16string_view name) {
         page.append(u"<link id=\"").append(name).append(u"\" rel=\"Stylesheet\" href=\"");
         appendEscaped(page, target.address);
         page += u"\" type=\"text/css\" media=\"all\" />";
     };
-    link(file, id);
+    link(files_.styleSheet(number), id);
+    const PageFile second = files_.secondStyleSheet(number);
     if (second.exists()) link(second, std::u16string(id).append(u"1"));
     return ok();
 }
 
-Status PageSession::writeScript(std::u16string& page, const PageShell& shell, const PageFile& file,
-                                std::u16string_view id, std::u16string_view code, bool isNew) const {
-    if (!file.isPublished()) {
-        shell.writeScript(page, code, id);
-        return ok();
-    }
-    // Texts in it are plain ASCII already; names of the definition may not be.
-    if (isNew)
-        if (Status written = file.write(toUtf8(code)); !written) return written;
-    page += u"<script";
-    if (!id.empty()) page.append(u" id=\"").append(id).append(u"\"");
-    appendEscaped(page += u" type=\"text/javascript\" src=\"", file.address);
-    page += u"\"></script>\n";
+// In two files where there is a cut.
+Status PageSession::writeStyles(std::string_view text, std::size_t cut) {
+    std::u16string& shared = servedPages(instance_).sharedStyles;
+    if (!isNumbered_) shared = ofSession_;
+    const bool isSplit = cut > 0 && cut < text.size();
+    if (!isNumbered_ && !isSplit) return files_.share(&PageFiles::styleSheet, shared, text);
+    if (!isNumbered_) shared += fromUtf8(std::to_string(std::hash<std::string_view>()(text)));
+    const std::u16string& number = isNumbered_ ? number_ : shared;
+    const PageFile second = files_.secondStyleSheet(number);
+    if (!isSplit) second.remove();
+    Status written = files_.styleSheet(number).write(isSplit ? text.substr(0, cut) : text);
+    return written && isSplit ? second.write(text.substr(cut)) : written;
+}
+
+PageFile PageSession::transform() const {
+    return files_.transform(isNumbered_ ? number_ : servedPages(instance_).sharedTransform);
+}
+
+Status PageSession::writeTransform(std::string_view text) {
+    if (!writesStyles_) return ok();
+    if (isNumbered_) return transform().write(text);
+    std::u16string& shared = servedPages(instance_).sharedTransform;
+    return files_.share(&PageFiles::transform, shared = ofSession_, text);
+}
+
+// Texts in scripts are plain ASCII already; names of the definition may not be.
+
+Status PageSession::writeControlScript(std::u16string& page, const PageShell& shell,
+                                       std::u16string_view code) const {
+    std::u16string number = ofSession_;
+    if (!files_.controlScript(number).isPublished()) return shell.writeScript(page, code), ok();
+    if (Status shared = files_.share(&PageFiles::controlScript, number, toUtf8(code)); !shared) return shared;
+    appendScriptLink(page, files_.controlScript(number), {});
+    return ok();
+}
+
+Status PageSession::writeRowsScript(std::u16string& page, const PageShell& shell, std::u16string_view id,
+                                    std::u16string_view code) const {
+    const PageFile file = files_.rowsScript(number_);
+    if (!file.isPublished()) return shell.writeScript(page, code, id), ok();
+    if (Status written = file.write(toUtf8(code)); !written) return written;
+    appendScriptLink(page, file, id);
     return ok();
 }
 

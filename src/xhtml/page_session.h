@@ -25,24 +25,24 @@ class PageSession {
     PageSession(RVInstance&, const PageSettings&, const PageFiles&, Form);
 
     bool isFirst() const { return isFirst_; }
-    // Of this page, of the session, and for the files that the pages may share; none where all sessions do.
-    const std::u16string& number() const { return number_; }
-    const std::u16string& ofSession() const { return ofSession_; }
-    const std::u16string& ofStyles() const { return ofStyles_; }
-    // Whether the shared files have to be written, once it is known how the page looks.
-    bool writesStyles() const { return writesStyles_; }
+    const std::u16string& number() const { return number_; }  // of this page
     bool needsStyles(const CssRules&, const DataSheet&);
     // There is no page after all.
     void takeBack();
 
     // Puts the style sheet into the page, or a link to its file.
     Status linkStyles(std::u16string& page, const CssRules&, const DataSheet*, std::u16string_view id);
-    // The same for a script; `isNew` when its file has to be written.
-    Status writeScript(std::u16string& page, const PageShell&, const PageFile&, std::u16string_view id,
-                       std::u16string_view code, bool isNew) const;
+    // The style sheet that makes the page of its data: where it stands, once it is written.
+    PageFile transform() const;
+    Status writeTransform(std::string_view text);
+    // The script of the control, and that of the rows.
+    Status writeControlScript(std::u16string& page, const PageShell&, std::u16string_view code) const;
+    Status writeRowsScript(std::u16string& page, const PageShell&, std::u16string_view id,
+                           std::u16string_view code) const;
 
  private:
     void choose(const CssRules&, const DataSheet*);
+    Status writeStyles(std::string_view text, std::size_t cut);
     void removeOldStyles() const;
 
     RVInstance& instance_;
@@ -50,7 +50,9 @@ class PageSession {
     const PageFiles& files_;
     const Form form_;
     bool isFirst_ = false, writesStyles_ = true, isNumbered_ = true;
-    std::u16string number_, ofSession_, ofStyles_;
+    std::uint64_t pagesBefore_ = 0;  // as the page before counted
+    // Of this page, and for files that the pages share; nothing where all sessions do.
+    std::u16string number_, ofSession_;
 };
 
 }  // namespace rowvane

@@ -15,6 +15,7 @@
 #include "html/page/page_shell.h"
 #include "html/page/page_work.h"
 #include "html/page/row_context.h"
+#include "html/page/served_pages.h"
 #include "html/page_scope.h"
 #include "objects/column_gob.h"
 #include "platform/text/text.h"
@@ -34,7 +35,7 @@ PageSettings settingsFor(RVInstance& instance, const PageFiles& files, bool make
     const std::u16string own = rvExprEvalStringAttr(instance, settings.gen.objectName);
     settings.name = scriptName(own.empty() ? files.stem() : own);
     settings.prefix = prefixOf(settings.name);
-    settings.gen.firstRow = settings.firstRow;
+    servedPages(instance).firstRow = settings.firstRow;
     return settings;
 }
 
@@ -112,13 +113,13 @@ class XhtmlPage {
         writeOthers();
         // A page in the browser that keeps its style sheet needs only the data, and the script of the rows.
         if (settings_.gen.pagingMethod == RVHTMLGen::byCallback && !session_.isFirst() &&
-            !settings_.gen.wantsStyleSheet) {
+            !servedPages(instance_).wantsStyleSheet) {
             if (session_.needsStyles(rules_, sheet)) {
                 session_.takeBack();
                 callbackAnswer_ = u"<XSL-Required />";
                 return ok();
             }
-            sheet.data(files_.transform(session_.ofStyles()).address).appendTo(callbackAnswer_);
+            sheet.data(session_.transform().address).appendTo(callbackAnswer_);
             std::u16string script = u"<![CDATA[";
             if (settings_.hasScript) appendRowScript(script, work_, functions_, shell_->context());
             callbackAnswer_.insert(callbackAnswer_.rfind(u'<'), script.append(u"]]>"));
@@ -137,14 +138,12 @@ class XhtmlPage {
 
         sheet_ = sheet.sheet(u"<div" + frame(bands) + literalInSheet(formStart(bands)),
                              std::u16string(formEnd()) + u"</div>");
-        const PageFile sheetFile = files_.transform(session_.ofStyles()),
-                       dataFile = files_.data(session_.number());
-        data_ = sheet.data(sheetFile.address);
-        if (sheetFile.isPublished()) {
-            if (session_.writesStyles())
-                if (Status written = sheetFile.write(toUtf8(sheet_)); !written) return written;
-            sheet_ = sheetFile.address;
+        if (files_.transform({}).isPublished()) {
+            if (Status written = session_.writeTransform(toUtf8(sheet_)); !written) return written;
+            sheet_ = session_.transform().address;
         }
+        const PageFile dataFile = files_.data(session_.number());
+        data_ = sheet.data(session_.transform().address);
         if (!files_.isDataInPage()) {
             std::u16string data;
             data_.appendTo(data);
@@ -220,18 +219,16 @@ class XhtmlPage {
         page += openingElements_;
         if (!isCallback) {
             shell_->writeLibrary(page);
-            if (Status written =
-                    session_.writeScript(page, *shell_, files_.controlScript(session_.ofSession()), {},
-                                         controlScript(work_, functions_), session_.isFirst());
+            if (Status written = session_.writeControlScript(page, *shell_, controlScript(work_, functions_));
                 !written)
                 return written;
         }
         if (settings_.makesData) writeMaking(page);
         const std::u16string id = work_.names.ofControl(u"rowscript");
-        if (const PageFile file = files_.rowsScript(session_.number()); file.isPublished()) {
+        if (files_.rowsScript(session_.number()).isPublished()) {
             std::u16string rows;
             appendRowScript(rows, work_, functions_, shell_->context());
-            return session_.writeScript(page, *shell_, file, id, rows, true);
+            return session_.writeRowsScript(page, *shell_, id, rows);
         }
         shell_->openScript(page, id);
         appendRowScript(page, work_, functions_, shell_->context());

@@ -197,9 +197,11 @@ bool rvSettingIsOn(const RVInstance& instance, const RVAttribute& setting, bool 
     return setting ? rvExprEvalIntAttr(instance, setting) != 0 : absent;
 }
 
-bool rvRendersGraphs(const RVInstance& instance) {
-    const auto* gen = settingsOf<RVHTMLGen>(instance);
-    return gen && gen->renderGraph;
+const RVHTMLGen* rvRendersGraphs(const RVInstance& instance) {
+    const RVInstance* outermost = &instance;
+    while (outermost->parent) outermost = outermost->parent;
+    const auto* gen = settingsOf<RVHTMLGen>(*outermost);
+    return gen && gen->renderGraph ? gen : nullptr;
 }
 
 }  // namespace rowvane

@@ -2,8 +2,6 @@
 
 #include <functional>
 #include <memory>
-#include <unordered_map>
-#include <unordered_set>
 
 #include "core/attributes/attribute_table.h"
 #include "core/attributes/settings_object.h"
@@ -117,21 +115,13 @@ class RVHTMLGen : public RVSettings {
     std::function<std::u16string(std::string_view picture, const std::u16string& object, std::int32_t row)>
         graphAddress;
     RowIndicator rowIndicator;
-    std::int32_t firstRow = -1;                     // of the page shown
-    std::int32_t currentPageSize = -1;              // evaluated once for each page size
-    std::unordered_set<std::uint64_t> pageNumbers;  // of the pages that the control made or took over
-    // Files of one session of XHTML pages share a number; each further page counts on from it.
-    std::uint64_t session = 0, pagesBefore = 0;
-    std::uint64_t ownStyles = 0;       // the number of the style sheet that only the present page has
-    bool wantsStyleSheet = false;      // the browser asked for it
-    // How each class looks in the style sheet that the pages of this session share.
-    std::unordered_map<std::u16string, std::size_t> publishedLooks;
+    std::int32_t currentPageSize = -1;  // evaluated once for each page size
 };
 
 // Whether a setting is on that the definition may lack.
 bool rvSettingIsOn(const RVInstance&, const RVAttribute&, bool absent);
-// Whether its pages show graphs.
-bool rvRendersGraphs(const RVInstance&);
+// The settings by which pages show graphs, those of the outermost report; null when they show none.
+const RVHTMLGen* rvRendersGraphs(const RVInstance&);
 
 // The report as a table with its styles, to be put into a page. A report that has no objects for a table
 // shows its columns. Implemented in html/.

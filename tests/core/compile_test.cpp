@@ -35,8 +35,36 @@ TEST(Compile, ReadsTheReleaseBehindExportLines) {
 TEST(Compile, NamesThePlaceOfTheFirstError) {
     EXPECT_EQ(errorOf(u"release 7;\nrowvane(units=1)\n  detail[2](height=1)"),
               u"Line 3  Column 12: incorrect syntax.");
-    EXPECT_EQ(errorOf(u"release 7;rowvane(units=1)"), u"Line 1  Column 27: incorrect syntax.");
+    EXPECT_EQ(errorOf(u"release 7;rowvane(units=1)"),
+              u"Line 1  Column 27: incorrect syntax. The statement table(…) is missing.");
     EXPECT_EQ(errorOf(u""), u"");
+}
+
+TEST(Compile, SaysWhyItStops) {
+    const std::u16string start = u"release 10.5; rowvane(units=1) ",
+                         table = u"table(column=(type=long name=a dbname=\"a\")) ",
+                         place = u"band=detail x=\"0\" y=\"0\" width=\"9\" ";
+    const struct {
+        std::u16string definition, reason;
+    } cases[] = {
+        {u"text(" + place + u"height=\"9\" text=\"t\")",
+         u"The statement table(…) has to stand before 'text'."},
+        {table + u"txt()", u"There is no statement 'txt'."},
+        {table + u"detail(heigth=9)", u"'heigth' has no place here."},
+        {table + u"detail(height=\"9\")", u"'height' doesn't take this value, or not with these quotes."},
+        {table + u"column(id=1 " + place + u")", u"'column' needs 'height'."},
+        {table + u"column(id=3 " + place + u"height=\"9\")", u"The table has no column 3."},
+        {table + u"text(x=\"0\")", u"'text' needs 'band'."},
+        {table + u"group(by=(\"a\"))", u"'group' needs 'level', from 1."},
+        {table + u"tableblob(id=1 table=\"t\" keyclause=\"a = :a\" oleclass=\"x\" height=\"9\" " + place +
+             u")",
+         u"'tableblob' needs 'clientname'."},
+        {u"table(column=(type=long name=a))", u"'column' needs 'dbname'."},
+    };
+    for (const auto& [definition, reason] : cases) {
+        const std::u16string error = errorOf(start + definition);
+        EXPECT_TRUE(error.ends_with(u": incorrect syntax. " + reason)) << toUtf8(error);
+    }
 }
 
 TEST(Compile, RefusesWhatADefinitionCannotMean) {
@@ -90,8 +118,16 @@ TEST(Compile, RefusesWhatADefinitionCannotMean) {
         std::u16string error;
         const bool compiled = compileDefinition(start + report + table + rest, &error) != nullptr;
         EXPECT_EQ(compiled, compiles) << toUtf8(report + u" / " + rest);
-        EXPECT_EQ(error.ends_with(u": incorrect syntax."), !compiles);
+        EXPECT_EQ(error.find(u": incorrect syntax.") != error.npos, !compiles);
     }
+}
+
+TEST(Compile, TakesTheDayOfAMoment) {
+    auto instance = compileDefinition(
+        u"release 10.5; rowvane(units=1) table(column=(type=date name=a dbname=\"a\")) data(2004-01-31 "
+        u"10:20:30)");
+    ASSERT_NE(instance, nullptr);
+    EXPECT_EQ(describeProperties(*instance, u"rowvane.syntax.data"), u"data(2004-01-31,) ");
 }
 
 TEST(Compile, TellsTheUserWhenNobodyElseAsks) {
@@ -102,7 +138,7 @@ TEST(Compile, TellsTheUserWhenNobodyElseAsks) {
     EXPECT_EQ(compileDefinition(broken + u"no) nosuch()"), nullptr);
     ASSERT_EQ(shownToUser().size(), 1u);
     EXPECT_EQ(shownToUser()[0].caption, u"Rowvane Error");
-    EXPECT_EQ(shownToUser()[0].text, u"Line 1  Column 43: incorrect syntax.");
+    EXPECT_EQ(shownToUser()[0].text, u"Line 1  Column 43: incorrect syntax. There is no statement 'nosuch'.");
 }
 
 TEST(Compile, WrittenSyntaxCompilesToTheSame) {

@@ -12,6 +12,7 @@
 #include "crosstab/crosstab_requests.h"
 #include "data/retrieve/retrieve.h"
 #include "layout/control_setup.h"
+#include "objects/text_gob.h"
 #include "platform/database/database.h"
 #include "platform/text/text.h"
 #include "platform/window/message_queue.h"
@@ -57,6 +58,29 @@ class Crosstab : public testing::Test {
         std::u16string error;
         auto instance = compileDefinition(text, &error);
         EXPECT_NE(instance, nullptr) << toUtf8(error);
+        instance->table->transaction.bound = database;
+        setUpDataStore(*instance);
+        return instance;
+    }
+
+    // One without a layout, with whatever stands beside its lists.
+    std::unique_ptr<RVInstance> open(std::u16string_view select, std::u16string_view lists,
+                                     std::u16string_view others = {}, bool isDynamic = true) {
+        std::u16string text = u"release 10.5; rowvane(units=1 processing=4 crosstab.dynamic=";
+        text.append(isDynamic ? u"yes" : u"no").append(u") ");
+        const std::size_t objects = std::min(others.find(u"text("), others.size());
+        text.append(others.substr(0, objects)).append(u"table(retrieve=\"").append(select);
+        text.append(u"\") crosstab(band=foreground ")
+            .append(lists)
+            .append(u") ")
+            .append(others.substr(objects));
+        return bind(text);
+    }
+    std::unique_ptr<RVInstance> bind(std::u16string_view text) {
+        std::u16string error;
+        auto instance = compileDefinition(text, &error);
+        EXPECT_NE(instance, nullptr) << toUtf8(error) << toUtf8(text);
+        if (!instance) return nullptr;
         instance->table->transaction.bound = database;
         setUpDataStore(*instance);
         return instance;
@@ -451,7 +475,7 @@ TEST_F(Crosstab, TakesOtherListsBeforeItsFirstRows) {
     auto instance = report(byYear, amountObjects);
     EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab.columns=\"quarter\""), u"");
     EXPECT_EQ(rvTableRetrieve(*instance), 2);
-    EXPECT_EQ(describe(*instance, u"rowvane.data amount_t.text"), "North\t7\t3\nSouth\t11\t\n@year")
+    EXPECT_EQ(describe(*instance, u"rowvane.data amount_t.text"), "North\t7\t3\nSouth\t11\t\n@quarter")
         << "as laid out";
     instance = report(byYear, amountObjects);
     EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab.rows=\"quarter, region\""), u"");
@@ -533,13 +557,172 @@ TEST_F(Crosstab, RefusesWhatDoesNotFit) {
     const std::pair<std::u16string_view, std::string> cases[] = {
         {u"columns=\"gone\" rows=\"region\" values=\"sum(amount for crosstab)\"",
          message + " Expression is not valid. Look at \"gone\"."},
-        {u"columns=\"year\" rows=\"region\"", message},
         {u"columns=\"year\" rows=\"region, quarter\" values=\"sum(amount for crosstab)\"", message}};
     for (const auto& [lists, answer] : cases) {
         auto instance = report(lists, amountObjects);
         EXPECT_EQ(rvTableRetrieve(*instance), retrieveFailed) << toUtf8(lists);
         EXPECT_EQ(toUtf8(instance->messageText), answer) << toUtf8(lists);
     }
+}
+
+constexpr std::u16string_view allSales = u"SELECT region, year, quarter, amount FROM sale";
+constexpr std::u16string_view sumByYear =
+    u"columns=\"year\" rows=\"region\" values=\"sum(amount for crosstab)\"";
+
+// What is saved fits its lists, also when they changed without rows for another layout.
+TEST_F(Crosstab, IsSavedWithALayoutForItsLists) {
+    const struct {
+        std::u16string_view change;
+        std::string texts;
+    } cases[] = {
+        {u"values=\"max(amount for crosstab)\"", "|Region|Max Of Amount|Year|2024|2025|Grand Total|"},
+        {u"values=\"sum(amount for crosstab), max(amount for crosstab)\"",
+         "|Year|2024|2025|Grand Total|Region|Sum Of Amount|Max Of Amount|"},
+        {u"rows=\"region, quarter\"", "|Region|Sum Of Amount|Quarter|Year|2024|2025|Grand Total|"},
+        {u"columns=\"quarter\"", "|Region|Sum Of Amount|Quarter|Q1|Q2|Grand Total|"},
+        {u"columns=\"year, quarter\"", "|Region|Sum Of Amount|Year, Quarter|2024|Q1|Q2|2025|"},
+    };
+    for (const bool isDynamic : {true, false}) {
+        auto first = open(allSales, sumByYear, {}, isDynamic);
+        EXPECT_EQ(rvTableRetrieve(*first), 2);
+        const std::u16string laidOut = describeReport(*first, u"rowvane.syntax");
+        for (const auto& [change, texts] : cases) {
+            auto changed = bind(laidOut);
+            EXPECT_EQ(modifyReport(*changed, u"rowvane.crosstab." + std::u16string(change)), u"");
+            auto saved = bind(describeReport(*changed, u"rowvane.syntax"));
+            for (RVInstance* each : {changed.get(), saved.get()}) {
+                EXPECT_GT(rvTableRetrieve(*each), 1) << toUtf8(each->messageText);
+                std::string found = "|";
+                for (const RVBand* band : each->bands())
+                    for (auto& object : band->objects())
+                        if (object->kind() == RVGobKind::Text)
+                            if (std::string text = toUtf8(static_cast<RVTextGob&>(*object).text->source);
+                                found.find("|" + text + "|") == found.npos)
+                                found += text + "|";
+                for (std::size_t at = 1; at < texts.size();) {
+                    const std::size_t end = texts.find('|', at);
+                    EXPECT_NE(found.find("|" + texts.substr(at, end - at) + "|"), found.npos)
+                        << texts.substr(at, end - at) << " in " << found << toUtf8(change);
+                    at = end + 1;
+                }
+            }
+        }
+    }
+}
+
+TEST_F(Crosstab, KeepsWhatPeoplePutBesideIt) {
+    auto instance = open(allSales, sumByYear, u"header(height=50) footer(height=30) ", true);
+    instance =
+        bind(describeReport(*instance, u"rowvane.syntax") +
+             u"text(band=header name=title text=\"Sales\" x=\"0\" y=\"0\" width=\"200\" height=\"30\") "
+             u"compute(band=footer name=page expression=\"'Page ' + string(page())\" x=\"90\" y=\"5\" "
+             u"width=\"90\" height=\"20\") graph(band=summary name=gr x=\"60\" y=\"0\" width=\"200\" "
+             u"height=\"90\" graphtype=\"7\" category=\"region\" values=\"1\")");
+    const auto expectAll = [&](RVInstance& report, std::string_view when) {
+        EXPECT_EQ(shown(report, u"title.text title.band gr.band page.band"),
+                  "Sales\nheader[1]\nsummary\nfooter")
+            << when;
+        EXPECT_EQ(shown(report, u"page_1.band"), "!") << "there is one, however many columns stand above it";
+        const RVGob &title = *report.findObject(u"title"), &year = *report.headers[0]->objects().back();
+        EXPECT_NE(&title, &year);
+        for (auto& object : report.headers[0]->objects())
+            if (object.get() != &title)
+                EXPECT_GE(literalNumber(object->place.y), literalNumber(title.place.y) + 30) << when;
+    };
+    EXPECT_EQ(rvTableRetrieve(*instance), 2);
+    expectAll(*instance, "after the first rows");
+    const std::int32_t height = instance->headers[0]->height;
+    modifyReport(*instance, u"region_t.text=\"Where\"");
+    EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab.values=\"max(amount for crosstab)\""), u"");
+    expectAll(*instance, "with other values");
+    EXPECT_EQ(instance->headers[0]->height, height);
+    EXPECT_EQ(describe(*instance, u"region_t.text"), "Where");
+    auto again = bind(describeReport(*instance, u"rowvane.syntax"));
+    EXPECT_EQ(modifyReport(*again, u"rowvane.crosstab.rows=\"quarter\""), u"");
+    EXPECT_EQ(rvTableRetrieve(*again), 2);
+    expectAll(*again, "when the lists change without rows");
+}
+
+// As GROUP BY has it, to the last decimal.
+TEST_F(Crosstab, KeepsTheDecimalsOfItsExpressions) {
+    run(u"CREATE TABLE fee (g TEXT, x DECIMAL(10,4), q DECIMAL(10,2), d DATE, n INTEGER)");
+    run(u"INSERT INTO fee VALUES ('a', 0.0049, 1.25, '1990-02-03', 1), ('a', 0.0049, 2.5, '1990-02-03', 2)");
+    auto instance = open(
+        u"SELECT * FROM fee",
+        u"columns=\"g\" rows=\"d\" values=\"sum(x for crosstab), max(x for crosstab), avg(q for crosstab), "
+        u"sum(q * x for crosstab), avg(n for crosstab)\"");
+    EXPECT_EQ(rvTableRetrieve(*instance), 1);
+    EXPECT_EQ(describe(*instance, u"rowvane.data evaluate('grand_sum_x', 1)"),
+              "2/3/90\t0.0098\t0.0049\t1.875\t0.018375\t1.5\n0.0098");
+    EXPECT_EQ(describe(*instance, u"d.coltype x.coltype"), "date\ndecimal(4)");
+}
+
+TEST_F(Crosstab, ShowsEachValueInItsOwnFormat) {
+    run(u"CREATE TABLE fee (year INTEGER, city TEXT, amount REAL, rate REAL)");
+    run(u"INSERT INTO fee VALUES (2024, 'Rome', 1007.5, 0.19), (2024, 'Oslo', 1, 0.07)");
+    for (const bool isDynamic : {true, false}) {
+        auto instance =
+            open(u"SELECT * FROM fee",
+                 u"columns=\"city\" rows=\"year\" values=\"sum(amount for crosstab), avg(rate for "
+                 u"crosstab)\"",
+                 {}, isDynamic);
+        EXPECT_EQ(rvTableRetrieve(*instance), 1);
+        EXPECT_EQ(
+            modifyReport(*instance, u"year.format=\"0000\" amount.format=\"#,##0.00\" rate.format=\"0%\""),
+            u"");
+        EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab.rows=\"year, city\""), u"");
+        EXPECT_EQ(describe(*instance,
+                           u"year.format amount.format rate.format grand_sum_amount.format "
+                           u"grand_avg_rate.format"),
+                  "0000\n#,##0.00\n0%\n#,##0.00\n0%");
+    }
+}
+
+TEST_F(Crosstab, LooksAsPeopleNotedInTheDatabase) {
+    run(u"CREATE TABLE rowvane_columns (table_name, column_name, heading, label, format, initial, "
+        u"edit_style, rule, "
+        u"attributes, heading_attributes, width, height)");
+    run(u"INSERT INTO rowvane_columns (table_name, column_name, format) VALUES ('sale', 'amount', "
+        u"'#,##0.00')");
+    run(u"INSERT INTO rowvane_columns (table_name, column_name, heading) VALUES ('sale', 'region', 'Where')");
+    auto instance = open(allSales, sumByYear);
+    EXPECT_EQ(rvTableRetrieve(*instance), 2);
+    EXPECT_EQ(describe(*instance, u"amount.format grand_sum_amount.format region_t.text"),
+              "#,##0.00\n#,##0.00\nWhere");
+}
+
+TEST_F(Crosstab, TakesSourceRowsAsTheyCame) {
+    run(u"CREATE TABLE v (g TEXT, m INTEGER, v INTEGER)");
+    run(u"INSERT INTO v VALUES ('a', 2, 1), ('a', 1, 2), ('b', 1, 3), ('a', 2, 4), ('b', 2, 5), ('a', 1, 6)");
+    auto instance =
+        open(u"SELECT g, m, v FROM v", u"columns=\"g\" rows=\"m\" values=\"first(v for crosstab)\"");
+    EXPECT_EQ(rvTableRetrieve(*instance), 2);
+    modifyReport(*instance, u"rowvane.crosstab.rows=\"1\"");
+    EXPECT_EQ(describe(*instance, u"rowvane.data"), "1\t1\t3");
+    EXPECT_EQ(rvTableRetrieve(*instance), 1);
+    EXPECT_EQ(describe(*instance, u"rowvane.data"), "1\t1\t3");
+}
+
+TEST_F(Crosstab, NamesColumnsOfOneLetter) {
+    run(u"CREATE TABLE v (c TEXT, y INTEGER, v INTEGER)");
+    run(u"INSERT INTO v VALUES ('a', 1, 5), ('a', 1, 2)");
+    auto instance = open(u"SELECT c, y, v FROM v",
+                         u"columns=\"y\" rows=\"c\" values=\"sum(v for crosstab), max(v for crosstab)\"");
+    EXPECT_EQ(rvTableRetrieve(*instance), 1);
+    EXPECT_EQ(describe(*instance, u"rowvane.table.columns rowvane.data"), "c\tv\tv_1\na\t7\t5");
+}
+
+TEST_F(Crosstab, HeadingsEndWithTheLastColumnThatIsSeen) {
+    auto instance =
+        open(allSales,
+             u"columns=\"year\" rows=\"region\" values=\"sum(amount for crosstab), avg(amount for "
+             u"crosstab)\"");
+    EXPECT_EQ(rvTableRetrieve(*instance), 2);
+    EXPECT_EQ(modifyReport(*instance, u"amount_1.visible=\"0\""), u"");
+    for (auto& object : instance->headers[1]->objects())
+        if (static_cast<RVTextGob&>(*object).text->source == u"2024")
+            EXPECT_EQ(literalNumber(object->place.width),
+                      literalNumber(instance->findObject(u"amount")->place.width));
 }
 
 TEST_F(Crosstab, StopsAtTheMostColumns) {

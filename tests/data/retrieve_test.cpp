@@ -60,7 +60,7 @@ class Retrieve : public testing::Test {
 
     static std::u16string rows(RVInstance& instance) {
         RVDescribeContext context(instance);
-        writeStoredRows(context);
+        writeStoredRows(context, instance.table->data());
         return context.output;
     }
 

@@ -123,6 +123,79 @@ TEST_F(GraphPictureTest, LongNamesHaveTheirPlace) {
     EXPECT_NE(slanted.find("|C company and sons|D company and sons|"), slanted.npos) << slanted;
 }
 
+// However narrow the graph and long the numbers: what has no room is left out.
+TEST_F(GraphPictureTest, NumbersAreWhole) {
+    for (const Size size : {Size{140, 420}, Size{160, 300}, Size{300, 200}, Size{90, 90}}) {
+        for (int type = 0; type < graphTypeCount; ++type) {
+            BGRGraph narrow(size.width, size.height);
+            narrow.setType(static_cast<BGRGraphType>(type));
+            narrow.valueAxis().tickText.format = u"#,##0.00";
+            narrow.createSeries(u"one");
+            for (int i = 1; i <= 4; ++i) narrow.insertPoint(1, 0, BGRValue(i * 2.5e8), BGRValue(i * 1e9));
+            const GraphPicture picture = GraphPainter(narrow, canvas).paint();
+            const std::string texts = textsOf(picture);
+            EXPECT_EQ(texts.find("…"), texts.npos) << type << ": " << texts;
+            for (const GraphShape& shape : picture.shapes(GraphPicture::Layer::Texts))
+                EXPECT_EQ(intersect(shape.label->box, {0, 0, size.width, size.height}), shape.label->box)
+                    << type << ": " << texts;
+        }
+    }
+}
+
+TEST_F(GraphPictureTest, SeriesInSpaceHaveTheirRows) {
+    graph.setType(BGRGraphType::Column3D);
+    graph.setOverlay(3, true);
+    EXPECT_TRUE(textsOf(paint()).find("|Windows|Mac|Unix|") != std::string::npos) << textsOf(paint());
+    for (const auto& [elevation, rotation] : {std::pair(0, 0), {5, 0}, {20, -20}}) {
+        BGRGraph many(500, 300);
+        many.setType(BGRGraphType::Column3D);
+        many.legend = BGRLegendLocation::None;
+        many.setElevation(elevation);
+        many.setRotation(rotation);
+        for (int i = 0; i < 20; ++i)
+            many.insertPoint(many.createSeries(u"Series " + std::u16string(1, char16_t(u'A' + i))), 0,
+                             BGRValue(1), BGRValue(i));
+        std::vector<Rect> names;
+        const GraphPicture picture = GraphPainter(many, canvas).paint();
+        for (const GraphShape& shape : picture.shapes(GraphPicture::Layer::Texts)) {
+            if (shape.element.clicked != BGRElementKind::Series) continue;
+            const int letters = shape.label->box.height() * 3 / 4;
+            for (const Rect& name : names)
+                EXPECT_TRUE(name.left >= shape.label->box.right || shape.label->box.left >= name.right ||
+                            std::abs(name.top - shape.label->box.top) >= letters);
+            names.push_back(shape.label->box);
+        }
+        EXPECT_FALSE(names.empty());
+    }
+}
+
+TEST_F(GraphPictureTest, BodiesBelowZeroHaveAFront) {
+    graph.setType(BGRGraphType::Area3D);
+    graph.reset(0);
+    graph.createSeries(u"one");
+    graph.setCategorySort(BGRSortMode::Unsorted);
+    for (double value : {-5.0, 8.0, -3.0}) graph.insertPoint(1, 0, BGRValue(value), BGRValue(value));
+    graph.attributes.background = 0xFFFFFF;
+    const GraphPicture picture = paint();
+    const Color front = rgbOf(graph.attributesOf(*graph.series(1)).foreground);
+    EXPECT_EQ(std::ranges::count_if(picture.shapes(GraphPicture::Layer::Bodies),
+                                    [&](const GraphShape& shape) { return shape.inside.color == front; }),
+              3)
+        << "one above 0 and two below";
+    EXPECT_TRUE(std::ranges::any_of(picture.shapes(GraphPicture::Layer::Bodies), [](const GraphShape& shape) {
+        return shape.element.clicked == BGRElementKind::Item;
+    })) << "people can point at a value";
+}
+
+TEST_F(GraphPictureTest, SlicesTellTheirShare) {
+    BGRGraph pie(500, 300);
+    pie.setType(BGRGraphType::Pie);
+    pie.createSeries(u"one");
+    for (double value : {-3.0, 2.0, 10.0, -6.0}) pie.insertPoint(1, 0, BGRValue(value), BGRValue(value));
+    const std::string texts = textsOf(GraphPainter(pie, canvas).paint());
+    EXPECT_TRUE(texts.ends_with("83.33%|16.67%|")) << texts;
+}
+
 TEST_F(GraphPictureTest, ManyCategoriesShareTheRoom) {
     BGRGraph large(500, 300);
     large.createSeries(u"one");

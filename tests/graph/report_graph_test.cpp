@@ -7,6 +7,7 @@
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/item.h"
 #include "layout/control_setup.h"
@@ -75,20 +76,50 @@ TEST_F(ReportGraphTest, KeepsTheOrderOfTheRows) {
     EXPECT_EQ(show(), "A: all=2\nB: all=4\n");
 }
 
+TEST_F(ReportGraphTest, ShowsOnlyWhatItsAxesMeasure) {
+    const struct {
+        std::u16string_view attributes;
+        int points;
+        std::string message;
+    } cases[] = {
+        {u"graphtype=\"13\" category=\"dept\" values=\"string(amt)\"", 0,
+         "string(amt): Expecting NUMBER expression."},
+        {u"graphtype=\"12\" category=\"dept\" values=\"dept\"", 0, "dept: Expecting NUMBER expression."},
+        {u"graphtype=\"10\" category=\"dept\" values=\"today()\"", 0,
+         "today(): Expecting NUMBER expression."},
+        {u"graphtype=\"14\" category=\"dept\" values=\"amt\"", 0, "dept: Expecting NUMBER expression."},
+        {u"graphtype=\"7\" category=\"dept\" values=\"today()\"", 2, ""},
+        {u"graphtype=\"2\" category=\"dept\" values=\"now()\"", 2, ""},
+        {u"graphtype=\"7\" category=\"amt > 1\" values=\"amt\"", 2, ""},
+    };
+    for (const auto& [attributes, points, message] : cases) {
+        open(u"\"B\",1,\"A\",2", attributes);
+        int shown = 0;
+        for (int i = 1; i <= 2; ++i) shown += graph().shownPoint(*graph().series(1), i) != nullptr;
+        EXPECT_EQ(shown, points) << toUtf8(attributes);
+        EXPECT_EQ(toUtf8(report->messageText), message);
+    }
+    // Nor when the graph measures something else later.
+    open(u"\"B\",1", u"graphtype=\"7\" category=\"dept\" values=\"today()\"");
+    BGRGraph& other = graph();
+    other.setType(BGRGraphType::Pie);
+    EXPECT_EQ(other.shownPoint(*other.series(1), 1), nullptr);
+}
+
 TEST_F(ReportGraphTest, TakesTheRowsOfItsGroup) {
     open(u"\"A\",1,\"B\",2,\"B\",3",
          u"graphtype=\"7\" category=\"dept\" values=\"sum(amt for graph)\" range=1",
          u"group(level=1 header.height=10 trailer.height=10 by=(\"dept\"))");
-    report->evaluation.row = 0;
+    const AtRow at(*report, 0);
     EXPECT_EQ(show(), ": A=1\n");
-    report->evaluation.row = 2;
+    at.moveTo(2);
     EXPECT_EQ(show(), ": B=5\n");
 }
 
 TEST_F(ReportGraphTest, CountsItsOwnRows) {
     open(u"\"A\",1,\"B\",2,\"B\",3", u"graphtype=\"7\" category=\"string(getrow())\" values=\"amt\" range=1",
          u"group(level=1 header.height=10 trailer.height=10 by=(\"dept\"))");
-    report->evaluation.row = 2;
+    const AtRow at(*report, 2);
     EXPECT_EQ(show(), ": 1=2 2=3\n");
 }
 

@@ -8,10 +8,10 @@ namespace rowvane {
 TEST(BuiltInReports, Compile) {
     const std::u16string libraries[] = {u"qfrvo105.dll", u"QFVM105.dll"};
     for (const char16_t* name : {u"crosstab", u"sort_expr.rvo"}) {
-        Result<std::string> definition = readLibraryEntry(libraries, name);
-        ASSERT_TRUE(definition);
+        const auto report = readLibraryReport(libraries, name);
+        ASSERT_TRUE(report);
         std::u16string error;
-        auto instance = compileDefinition(fromUtf8(*definition), &error);
+        auto instance = compileDefinition(fromUtf8(report->definition), &error);
         ASSERT_NE(instance, nullptr) << toUtf8(error);
         EXPECT_EQ(describeProperties(*instance, u"r1.visible r3.visible text.width"),
                   name[0] == u'c' ? u"0\n0\n8000" : u"0\n0\n1400");

@@ -12,6 +12,7 @@
 #include "core/expression.h"
 #include "core/gob.h"
 #include "core/rich_text.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/item.h"
 #include "image/definition_image.h"
@@ -408,7 +409,7 @@ TEST(Definition, ReadsItsExpressionsAgainForOtherColumns) {
     RVRowRecord* row = rows.newRow();
     rows.storeValue(*row, 1, 7);
     rows.primary.push_back(row);
-    instance->evaluation.row = 0;
+    const AtRow at(*instance, 0);
     EXPECT_EQ(rvExprEvalIntAttr(*instance, instance->detail->color), 2);
     RVGob& report = *instance->findObject(u"r");
     double argument = 0;

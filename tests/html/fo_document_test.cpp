@@ -73,6 +73,15 @@ TEST(FoDocument, HasLinesWhereTheyHaveRoom) {
     EXPECT_THAT(text, HasSubstr("linefeed-treatment=\"preserve\">one\ntwo x"));
 }
 
+// Who reads them takes what is left for the whole.
+TEST(FoDocument, CutsNoDigitsOff) {
+    const std::string text = document(
+        u"", u"header(height=0) detail(height=250) footer(height=0)",
+        u"compute(band=detail expression=\"1234567890\" x=\"0\" y=\"0\" width=\"100\" height=\"150\") ");
+    EXPECT_THAT(text, HasSubstr(">1234567890</fo:block>"));
+    EXPECT_THAT(text, Not(HasSubstr("overflow=\"hidden\"")));
+}
+
 // 38 rows fill a page below a header of half an inch.
 TEST(FoDocument, BreaksPagesWhereTheNextRowHasNoRoom) {
     const std::u16string bands = u"header(height=500) detail(height=250) footer(height=300)";

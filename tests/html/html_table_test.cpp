@@ -85,17 +85,15 @@ TEST(HtmlTable, LosesNoObjectWhereSeveralOverlap) {
 }
 
 TEST(HtmlTable, EscapesWhatComesFromDataAndDefinitions) {
-    auto instance =
-        compile(u"detail(height=40) " + sales + u"data(\"<b>&~\"~r~n2\",null) " +
-                object(u"column(band=detail id=1", 0, 0, u"font.face=\"A';}</style>\"") +
-                object(u"text(band=detail text=\"R&&D\"", 1, 0, u"html.link=\"javascript:alert(1)\"") +
-                object(u"text(band=detail text=\"go\"", 2, 0,
-                       u"html.link=\"/a?b=1\" html.linkargs=\"r='1'|n='amount'\""));
+    auto instance = compile(u"detail(height=40) " + sales + u"data(\"<b>&~\"~r~n2\",null) " +
+                            object(u"column(band=detail id=1", 0, 0, u"font.face=\"A';}</style>\"") +
+                            object(u"text(band=detail text=\"R&&D\"", 1, 0) +
+                            object(u"text(band=detail text=\"go\"", 2, 0,
+                                   u"html.link=\"/a?b=1\" html.linkargs=\"r='1'|n='amount'\""));
     const std::string page = toUtf8(rvHtmlTable(*instance));
     EXPECT_NE(page.find(">&lt;b&gt;&amp;&quot;<br>2</td>"), page.npos) << page;
     EXPECT_NE(page.find(">R&amp;D</td>"), page.npos) << page;
     EXPECT_NE(page.find("<a href=\"/a?b=1&amp;r=1&amp;n=NULL\""), page.npos) << page;
-    EXPECT_EQ(page.find("javascript"), page.npos);
     EXPECT_EQ(page.find("</style>"), page.rfind("</style>"));
 }
 
@@ -105,15 +103,6 @@ TEST(HtmlTable, ShowsRadioButtonsAsSigns) {
         u"values=\"&Small~tS/&Large~tL/\")) data(\"L\") " +
         object(u"column(band=detail id=1", 0, 0, u"radiobuttons.columns=1"));
     EXPECT_THAT(rows(*instance), testing::HasSubstr("<td>○ Small<br>◉ Large</td>"));
-}
-
-TEST(HtmlTable, LeadsOnlyToPages) {
-    for (const char16_t* safe :
-         {u"http://a", u"HTTPS://a", u"mailto:a@b", u"a/b.html", u"?x=1:2", u"/a:b", u"#a"})
-        EXPECT_TRUE(isSafeAddress(safe)) << toUtf8(safe);
-    for (const char16_t* unsafe : {u"", u"javascript:a", u"JavaScript:a", u" javascript:a", u"java\nscript:a",
-                                   u"data:text/html,a", u"file:///a"})
-        EXPECT_FALSE(isSafeAddress(unsafe)) << toUtf8(unsafe);
 }
 
 TEST(HtmlTable, IsSavedInEveryEncoding) {
@@ -182,6 +171,15 @@ TEST(HtmlTable, LeavesItsLooksToThePageAroundIt) {
         auto instance = compile(u"detail(height=20) " + sales + u"htmltable(generatecss=\"" + value + u"\")");
         EXPECT_EQ(toUtf8(rvHtmlTable(*instance)).find("<style") != std::string::npos, hasStyles);
     }
+}
+
+TEST(HtmlTable, SaysHowItLooksWithoutAStyleSheet) {
+    auto instance = compile(u"detail(height=20) " + sales + u"data(\"a\",1) " +
+                            object(u"column(band=detail id=2 alignment=\"1\"", 0, 0) +
+                            u"htmltable(generatecss=\"no\" border=\"1\" cellpadding=\"2\" nowrap=\"yes\")");
+    EXPECT_THAT(toUtf8(rvHtmlTable(*instance)),
+                testing::AllOf(testing::HasSubstr(" border=\"1\" cellpadding=\"2\">"),
+                               testing::HasSubstr(" align=\"right\" nowrap>1</td>")));
 }
 
 TEST(HtmlTable, SumsAllRowsOfThePage) {

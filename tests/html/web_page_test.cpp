@@ -11,6 +11,7 @@
 #include "data/editing/item.h"
 #include "html/page/page_settings.h"
 #include "html/page/row_context.h"
+#include "html/page/served_pages.h"
 #include "html/post/posted_action.h"
 #include "layout/control_setup.h"
 #include "platform/settings.h"
@@ -109,11 +110,25 @@ TEST(WebPage, HasInputsAndScriptOnlyWhereItIsEdited) {
                 HasSubstr("name=\"name_0\" data-object=\"name\" tabindex=\"2\" value=\"&lt;Ann&gt;\""));
     EXPECT_THAT(edited, HasSubstr("<input type=\"hidden\" name=\"p_context\" value=\"\">"));
     EXPECT_THAT(edited, HasSubstr("<tbody id=\"p_detail_0\" data-region=\"0\" data-row=\"0\">"));
-    EXPECT_THAT(edited, HasSubstr("var p=new HTRV_RowvaneClass(\"p\");"));
+    EXPECT_THAT(edited, HasSubstr("RV_createControl(\"p\").define({"));
     EXPECT_THAT(edited, HasSubstr("[0,\"((1 0 \\u00271\\u0027))\",0,1,\"\\u003CAnn\\u003E\"]"));
 
     modifyProperties(*instance, u"rowvane.htmlgen.displayonly=yes");
     EXPECT_THAT(page(*instance), Not(HasSubstr("name=\"name_0\"")));
+}
+
+TEST(WebPage, CutsTextsAtTheirPlaceButNoNumbers) {
+    auto instance = compile(people(u"1,\"Ann\"", u"htmlgen(htmlversion=\"4.0\")"));
+    EXPECT_EQ(modifyProperties(*instance, u"rowvane.htmlgen.displayonly=yes"), u"");
+    const std::string shown = page(*instance);
+    const auto isCut = [&](std::string_view text) {
+        constexpr std::string_view before = "class=\"";
+        const std::size_t start = shown.rfind(before, shown.find(text)) + before.size();
+        const std::size_t look = shown.find('.' + shown.substr(start, shown.find('"', start) - start) + "{");
+        return shown.substr(look, shown.find('}', look) - look).find("overflow:hidden") != shown.npos;
+    };
+    EXPECT_TRUE(isCut(">Ann<")) << shown;
+    EXPECT_FALSE(isCut(">1<")) << shown;
 }
 
 TEST(WebPage, KeepsTheLinesOfTexts) {
@@ -180,12 +195,12 @@ TEST(WebPage, PagesAndEditsWithoutAScript) {
     text = page(*instance);
     EXPECT_THAT(text, HasSubstr(">P11<"));
     EXPECT_EQ(post(*instance, u"PageLast", ""), 0);
-    EXPECT_EQ(rvHtmlGen(*instance).firstRow, 15);
+    EXPECT_EQ(servedPages(*instance).firstRow, 15);
     EXPECT_EQ(post(*instance, u"AppendRow", ""), 26);
     EXPECT_EQ(post(*instance, u"InsertRow", ""), 27);
-    EXPECT_EQ(rvHtmlGen(*instance).firstRow, 17);
+    EXPECT_EQ(servedPages(*instance).firstRow, 17);
     EXPECT_EQ(post(*instance, u"PageNext", "(htmlrv 1000000000)"), 0);
-    EXPECT_EQ(rvHtmlGen(*instance).firstRow, 27);
+    EXPECT_EQ(servedPages(*instance).firstRow, 27);
     EXPECT_EQ(post(*instance, u"DeleteRow", "(htmlrv 10)"), -1);
     EXPECT_EQ(post(*instance, u"DeleteRow", "(htmlrv 0)"), 1);
     EXPECT_EQ(post(*instance, u"NoSuch", ""), -5);

@@ -44,7 +44,7 @@ TEST(GraphGob, IsWrittenAsItWasRead) {
     ASSERT_TRUE(again) << toUtf8(written);
     EXPECT_EQ(toUtf8(describeProperties(*again, u"rowvane.syntax")), toUtf8(written));
     const std::string names = answer(*instance, u"attributes");
-    EXPECT_EQ(std::ranges::count(names, '\t') + 1, 109 + 9 * 18) << names;
+    EXPECT_EQ(std::ranges::count(names, '\t') + 1, 108 + 9 * 18) << names;
 }
 
 TEST(GraphGob, NeedsAPlaceAndKnownWords) {

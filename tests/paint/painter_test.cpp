@@ -139,23 +139,28 @@ TEST(Painter, WritesCellsInTheirFormatsAndColours) {
 )=");
 }
 
-TEST(Painter, NumbersLoseDecimalsRatherThanTheirFirstDigits) {
-    const auto field = [](const char16_t* expression, const char16_t* place) {
-        return std::u16string(
-                   u"compute(band=detail y=\"0\" height=\"16\" alignment=\"1\" font.height=\"-9\" ") +
-               u"expression=\"" + expression + u"\" " + place + u") ";
+TEST(Painter, NumbersLoseDecimalsButNoOtherDigits) {
+    const auto field = [](const char16_t* expression, const char16_t* place, const char16_t* height = u"16") {
+        return std::u16string(u"compute(band=detail y=\"0\" alignment=\"1\" font.height=\"-9\" height=\"") +
+               height + u"\" expression=\"" + expression + u"\" " + place + u") ";
     };
-    auto instance = report(u"rowvane(units=1) detail(height=20) " + field(u"a / 3", u"x=\"0\" width=\"60\"") +
+    auto instance = report(u"rowvane(units=1) detail(height=40) " + field(u"a / 3", u"x=\"0\" width=\"60\"") +
                                field(u"a / 3", u"x=\"60\" width=\"12\"") +
                                field(u"string(a / 3)", u"x=\"80\" width=\"60\"") +
-                               field(u"a / 3", u"x=\"140\" width=\"60\" format=\"0.000000000000\""),
+                               field(u"a / 3", u"x=\"140\" width=\"60\" format=\"0.000000000000\"") +
+                               field(u"1234567890", u"x=\"200\" width=\"38\"") +
+                               field(u"1234567890", u"x=\"240\" width=\"38\"", u"22") +
+                               field(u"1234567890", u"x=\"280\" width=\"38\"", u"36"),
                            {-20, 10});
-    EXPECT_EQ(drawn(*instance, {300, 20}), R"=(  text 4,12 "-6.666667"  12 #000000
+    EXPECT_EQ(drawn(*instance, {400, 40}), R"=(  text 4,12 "-6.666667"  12 #000000
   text 61,12 "-7"  12 #000000
     clip 80,1 140,17
     text 28,12 "-6.66666666666667"  12 #000000
-    clip 140,1 200,17
-    text 102,12 "-6.666666666667"  12 #000000
+  text 172,12 "####"  12 #000000
+  text 210,12 "####"  12 #000000
+  text 250,12 "####"  12 #000000
+  text 283,12 "12345"  12 #000000
+  text 283,26 "67890"  12 #000000
 )=");
 }
 

@@ -102,6 +102,19 @@ TEST_F(PrintJob, TellsTheOwnerOfThePagesThatTheSettingsChoose) {
     EXPECT_TRUE(leftNothing());
 }
 
+TEST_F(PrintJob, NamesEachPictureThatCantBeRead) {
+    const auto picture = [](const char16_t* band, const char16_t* file) {
+        return std::u16string(u"bitmap(x=\"0\" y=\"0\" width=\"9\" height=\"9\" band=") + band +
+               u" filename=\"" + file + u"\") ";
+    };
+    auto instance = printable(u"rowvane(units=1) header(height=20) detail(height=20) " +
+                                  picture(u"header", u"one.png") + picture(u"detail", u"two.png"),
+                              3);
+    EXPECT_TRUE(printReport(*instance));
+    const std::string message = toUtf8(instance->messageText);
+    EXPECT_THAT(message, testing::MatchesRegex(".*one.png: .*\n.*two.png: This picture can't be read."));
+}
+
 TEST_F(PrintJob, LeavesSeveralCopiesOfEachPageToThePrinter) {
     auto instance = printable(rowPerPage, 3);
     instance->print.copies = 2;

@@ -58,6 +58,19 @@ TEST_F(FilesTest, ReplacingKeepsLinksAndRights) {
     EXPECT_EQ(fs::perms::owner_read | fs::perms::owner_write, fs::status(path("real")).permissions());
 }
 
+TEST_F(FilesTest, ReplacingKeepsTheOwner) {
+    constexpr uid_t somebody = 12345;
+    std::ofstream(path("theirs")) << "old";
+    if (chown(path("theirs").c_str(), somebody, somebody) != 0)
+        GTEST_SKIP() << "only root can give files away";
+    Result<OutputFile> file = OutputFile::create(path("theirs"));
+    ASSERT_TRUE(file && file->write("new") && file->close());
+    struct stat now;
+    ASSERT_EQ(stat(path("theirs").c_str(), &now), 0);
+    EXPECT_EQ(now.st_uid, somebody);
+    EXPECT_EQ(now.st_gid, somebody);
+}
+
 // Links to files that aren't there yet lead to them; where a folder takes no new files, the old one is
 // written.
 TEST_F(FilesTest, SavesWhereTheNameLeads) {

@@ -14,6 +14,19 @@ TEST(Settings, AnswerDefaultsUntilSetAndAfterReset) {
     EXPECT_EQ(store.regional().decimalMark, u'.');
 }
 
+TEST(Settings, HaveNamesOfMonthsAndDays) {
+    Settings store;
+    EXPECT_EQ(store.regional().shortMonths[4] + store.regional().days[6], u"MaySaturday");
+    store.set(u"intl", u"sDays", u"Sonntag, Montag, Dienstag,Mittwoch,Donnerstag,Freitag,Samstag");
+    EXPECT_EQ(store.regional().days[1] + store.regional().shortDays[6], u"MontagSam");
+    store.set(u"intl", u"sShortDays", u"So,Mo,Di,Mi,Do,Fr,Sa");
+    EXPECT_EQ(store.regional().shortDays[6], u"Sa");
+    for (const char16_t* wrong : {u"Januar,Februar", u"1,2,3,4,5,6,7,8,9,10,11,12,13", u",,,,,,,,,,,"}) {
+        store.set(u"intl", u"sMonths", wrong);
+        EXPECT_EQ(store.regional().months[11], u"December");
+    }
+}
+
 TEST(Settings, ReadNumbersAndFlagsLeniently) {
     Settings store;
     store.set(u"a", u"n", u"-12x");

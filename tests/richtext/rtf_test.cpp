@@ -94,4 +94,9 @@ TEST(Rtf, IsWrittenSoThatTheSameIsReadAgain) {
     const std::string written = writeRtf(document);
     EXPECT_TRUE(std::ranges::all_of(written, [](char byte) { return byte > 0; }));
     EXPECT_EQ(readRtf(fromUtf8(written)), document) << written;
+
+    // A field with a hidden one inside shows what people see.
+    const RichDocument inner =
+        readRtf(u"{\\rtf1{\\field{\\fldinst PAGE}{\\fldrslt {\\v{\\field{\\fldinst PAGE}}}7}}\\par}");
+    EXPECT_EQ(readRtf(fromUtf8(writeRtf(inner))), inner);
 }

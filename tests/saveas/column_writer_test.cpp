@@ -7,6 +7,8 @@
 
 #include "platform/text/text.h"
 #include "platform/window/clipboard.h"
+#include "rowvane/codes.h"
+#include "saveas/formats.h"
 
 namespace rowvane {
 
@@ -21,16 +23,16 @@ class ColumnWriterTest : public testing::Test {
     std::string path() const { return folder_ / "sales.out"; }
 
     // Writes the rows and answers the file, or the error.
-    std::string write(ColumnFormat format, std::vector<ColumnWriter::Column> columns,
+    std::string write(std::int32_t format, std::vector<ColumnWriter::Column> columns,
                       const std::vector<CellValue>& values, bool headings = true) {
         std::filesystem::create_directories(folder_);
-        std::unique_ptr<ColumnWriter> writer = shrColumnWriterCreate(format);
+        std::unique_ptr<ColumnWriter> writer = saveFormat(format).makeWriter();
         EXPECT_TRUE(writer->open(path(), {.headings = headings, .encoding = TextEncoding::Utf8}));
         for (auto& column : columns) EXPECT_TRUE(writer->addColumn(std::move(column)));
         for (const CellValue& value : values)
             if (!writer->writeValue(value)) break;
         if (Status status = writer->close(); !status) return toUtf8(status.error().text);
-        return format == ColumnFormat::Clipboard ? toUtf8(Clipboard::text().value()) : *readFile(path());
+        return format == RV_SAVE_CLIPBOARD ? toUtf8(Clipboard::text().value()) : *readFile(path());
     }
 
     static constexpr DateTime day{.year = 126, .month = 2, .day = 9};
@@ -49,26 +51,26 @@ TEST_F(ColumnWriterTest, WritesTextFormats) {
     const std::vector<CellValue> values = {
         std::u16string_view(u"Kiwi \"A\",\tred"), 0.5, day, CellValue(), 100000.0, CellValue()};
     EXPECT_EQ("name,price,day\r\n\"Kiwi \"\"A\"\",\tred\",0.5,2026-03-09\r\n,100000,\r\n",
-              write(ColumnFormat::Csv, fruit, values));
+              write(RV_SAVE_CSV, fruit, values));
     EXPECT_EQ("name\tprice\tday\r\n\"Kiwi \"\"A\"\",\tred\"\t0.5\t2026-03-09\r\n\t100000\t\r\n",
-              write(ColumnFormat::Clipboard, fruit, values));
+              write(RV_SAVE_CLIPBOARD, fruit, values));
     EXPECT_EQ(
         "ID;PRowvane;N;E\r\nP;PGeneral\r\nP;Pyyyy\\-mm\\-dd\r\nP;Phh:mm:ss\r\nP;Pyyyy\\-mm\\-dd\\ "
         "hh:mm:ss\r\n"
         "C;Y1;X1;K\"Kiwi \"A\",\tred\"\r\nC;Y1;X2;K0.5\r\nF;P1;FG0G;Y1;X3\r\nC;Y1;X3;K46090\r\n"
         "C;Y2;X2;K100000\r\nE\r\n",
-        write(ColumnFormat::Sylk, fruit, values, false));
+        write(RV_SAVE_SYLK, fruit, values, false));
     EXPECT_EQ(
         "TABLE\r\n0,1\r\n\"Rowvane\"\r\nVECTORS\r\n0,1\r\n\"\"\r\nTUPLES\r\n0,2\r\n\"\"\r\nDATA\r\n0,"
         "0\r\n\"\"\r\n"
         "-1,0\r\nBOT\r\n0,2.5\r\nV\r\n-1,0\r\nBOT\r\n1,0\r\n\"\"\r\n-1,0\r\nEOD\r\n",
-        write(ColumnFormat::Dif, {{u"n", 8, Kind::Number}}, {2.5, CellValue()}, false));
+        write(RV_SAVE_DIF, {{u"n", 8, Kind::Number}}, {2.5, CellValue()}, false));
 }
 
 // Spreadsheets count days from 1900 to 9999; they would show others as wrong ones.
 TEST_F(ColumnWriterTest, WritesDatesThatSpreadsheetsDontKnowAsTexts) {
     const std::string file = write(
-        ColumnFormat::Sylk, {{u"day", 0, Kind::Date}},
+        RV_SAVE_SYLK, {{u"day", 0, Kind::Date}},
         {shrDateTimeMake(1899, 12, 31), shrDateTimeMake(1900, 1, 1), shrDateTimeMake(12345, 6, 7)}, false);
     EXPECT_NE(file.find("K\"1899-12-31\""), file.npos);
     EXPECT_NE(file.find("K1\r\n"), file.npos);
@@ -80,16 +82,15 @@ TEST_F(ColumnWriterTest, WritesStatementsThatCantBeBroken) {
     EXPECT_EQ(
         "INSERT INTO \"sales\" (\"a\"\"b\", \"day\") VALUES ('it''s', '2026-03-09');\r\n"
         "INSERT INTO \"sales\" (\"a\"\"b\", \"day\") VALUES (NULL, {d '2026-03-09'});\r\n",
-        write(ColumnFormat::Sql, {{u"a\"b", 10}, {u"day", 0, Kind::Date}},
+        write(RV_SAVE_SQL, {{u"a\"b", 10}, {u"day", 0, Kind::Date}},
               {std::u16string_view(u"it's"), std::u16string_view(u"2026-03-09"), CellValue(),
                std::u16string_view(u"{d '2026-03-09'}")}));
 }
 
 TEST_F(ColumnWriterTest, WritesTablesOfFixedFields) {
-    std::string file =
-        write(ColumnFormat::DBase3,
-              {{u"long_name_1", 4}, {u"long_name_2", 0, Kind::Number}, {u"day", 0, Kind::Date}},
-              {std::u16string_view(u"Äh"), 1.0 / 3, day});
+    std::string file = write(
+        RV_SAVE_DBASE3, {{u"long_name_1", 4}, {u"long_name_2", 0, Kind::Number}, {u"day", 0, Kind::Date}},
+        {std::u16string_view(u"Äh"), 1.0 / 3, day});
     constexpr std::size_t head = 32 + 3 * 32 + 1;
     ASSERT_EQ(head + 33 + 1, file.size());
     EXPECT_EQ(std::string("\x01\0\0\0\x81\0\x21\0", 8), file.substr(4, 8));  // rows, size of head and row
@@ -98,11 +99,10 @@ TEST_F(ColumnWriterTest, WritesTablesOfFixedFields) {
     EXPECT_EQ(" \xC4h    0.333333333333333320260309\x1A", file.substr(head));
 
     // Too long for its field, a decimal keeps all digits but the last.
-    file = write(ColumnFormat::DBase3, {{u"n", 3, Kind::Decimal}},
-                 {shrDecimalFromText(u"123456789012345678.153")});
+    file = write(RV_SAVE_DBASE3, {{u"n", 3, Kind::Decimal}}, {shrDecimalFromText(u"123456789012345678.153")});
     EXPECT_EQ(" 123456789012345678.2\x1A", file.substr(32 + 32 + 1));
 
-    file = write(ColumnFormat::DBase2, {{u"day", 0, Kind::Date}}, {day, day});
+    file = write(RV_SAVE_DBASE2, {{u"day", 0, Kind::Date}}, {day, day});
     EXPECT_EQ(std::string("\x02\x02\0", 3), file.substr(0, 3));
     EXPECT_EQ(" 2026-03-09 2026-03-09\x1A", file.substr(521));
 }
@@ -110,46 +110,44 @@ TEST_F(ColumnWriterTest, WritesTablesOfFixedFields) {
 // What a format can't hold is refused, and the older file stays.
 TEST_F(ColumnWriterTest, CutsNothing) {
     const std::u16string text(300, u'x');
-    std::string before = write(ColumnFormat::Csv, {{u"n", 0, Kind::Number}}, {1.0});
+    std::string before = write(RV_SAVE_CSV, {{u"n", 0, Kind::Number}}, {1.0});
     const std::vector<ColumnWriter::Column> column = {{u"text", 300}};
-    for (ColumnFormat format : {ColumnFormat::Wks, ColumnFormat::Wk1, ColumnFormat::DBase2,
-                                ColumnFormat::DBase3, ColumnFormat::Excel5}) {
+    for (std::int32_t format : {RV_SAVE_WKS, RV_SAVE_WK1, RV_SAVE_DBASE2, RV_SAVE_DBASE3, RV_SAVE_EXCEL5}) {
         std::string answer = write(format, column, {std::u16string_view(text)});
         EXPECT_NE(answer.find(" long"), answer.npos) << answer;
         EXPECT_EQ(before, *readFile(path()));
     }
-    EXPECT_NE(write(ColumnFormat::DBase3, {{u"n", 0, Kind::Number}}, {1e30}).find("too long"),
-              std::string::npos);
+    EXPECT_NE(write(RV_SAVE_DBASE3, {{u"n", 0, Kind::Number}}, {1e30}).find("too long"), std::string::npos);
 }
 
 // Walks the records of the sheet behind the head of the compound file.
 TEST_F(ColumnWriterTest, WritesWorksheetCells) {
     const std::u16string text(20000, u'ß');  // goes on in further records
-    for (ColumnFormat format : {ColumnFormat::Excel5, ColumnFormat::Excel8, ColumnFormat::Wk1}) {
-        bool is97 = format == ColumnFormat::Excel8;
+    for (std::int32_t format : {RV_SAVE_EXCEL5, RV_SAVE_EXCEL8, RV_SAVE_WK1}) {
+        bool is97 = format == RV_SAVE_EXCEL8;
         std::u16string_view first = is97 ? std::u16string_view(text) : u"ß";
         std::string file = write(format, fruit, {first, 2.5, day, CellValue(), CellValue(), day});
-        std::size_t at = format == ColumnFormat::Wk1 ? 0 : 512;
+        std::size_t at = format == RV_SAVE_WK1 ? 0 : 512;
         auto word = [&](std::size_t place) {
             return static_cast<unsigned char>(file[place]) | static_cast<unsigned char>(file[place + 1]) << 8;
         };
         std::map<int, int> records;
-        int ends = format == ColumnFormat::Wk1 ? 1 : 2;
+        int ends = format == RV_SAVE_WK1 ? 1 : 2;
         while (ends > 0 && at + 4 <= file.size()) {
             ++records[word(at)];
-            if (word(at) == (format == ColumnFormat::Wk1 ? 1 : 10)) --ends;
+            if (word(at) == (format == RV_SAVE_WK1 ? 1 : 10)) --ends;
             at += 4 + static_cast<std::size_t>(word(at + 2));
         }
         EXPECT_EQ(0, ends);
-        int texts = format == ColumnFormat::Wk1 ? 15 : is97 ? 0xFD : 0x204;
+        int texts = format == RV_SAVE_WK1 ? 15 : is97 ? 0xFD : 0x204;
         EXPECT_EQ(4, records[texts]);
-        EXPECT_EQ(3, records[format == ColumnFormat::Wk1 ? 14 : 0x203]);
+        EXPECT_EQ(3, records[format == RV_SAVE_WK1 ? 14 : 0x203]);
         EXPECT_EQ(is97 ? 4 : 0, records[0x3C]);
     }
 }
 
 TEST_F(ColumnWriterTest, ShowsDecimalsInWorksheets) {
-    const std::string file = write(ColumnFormat::Excel8, {{u"price", 2, Kind::Decimal}}, {2.5});
+    const std::string file = write(RV_SAVE_EXCEL8, {{u"price", 2, Kind::Decimal}}, {2.5});
     const std::string_view number("\x03\x02\x0E\0\1\0\0\0", 8);  // the format follows
     const std::size_t at = file.find(number);
     ASSERT_NE(at, file.npos);
@@ -171,7 +169,7 @@ TEST_F(ColumnWriterTest, WritesManyRowsAsItWritesFew) {
         std::string files[2];
         for (bool atOnce : {false, true}) {
             std::filesystem::create_directories(folder_);
-            auto writer = shrColumnWriterCreate(ColumnFormat::Csv);
+            auto writer = saveFormat(RV_SAVE_CSV).makeWriter();
             ASSERT_TRUE(writer->open(path(), {.headings = true, .encoding = encoding}));
             for (const auto& column : fruit) ASSERT_TRUE(writer->addColumn(column));
             if (atOnce) {
@@ -187,7 +185,7 @@ TEST_F(ColumnWriterTest, WritesManyRowsAsItWritesFew) {
 }
 
 TEST_F(ColumnWriterTest, RowsHaveToBeComplete) {
-    EXPECT_EQ("The last row isn't complete.", write(ColumnFormat::Csv, fruit, {noon}));
+    EXPECT_EQ("The last row isn't complete.", write(RV_SAVE_CSV, fruit, {noon}));
     EXPECT_FALSE(std::filesystem::exists(path()));
 }
 

@@ -80,6 +80,34 @@ TEST(Import, TakesTheWantedPart) {
         EXPECT_EQ(importRows(*instance, D{.source = u"1,a", .flags = flags}), -3) << flags;
 }
 
+TEST(Import, RefusesAColumnBehindTheLastOne) {
+    for (const std::int32_t format : {D::TabSeparated, D::Csv, D::Xml}) {
+        auto instance = report();
+        const char16_t* rows = format == D::Xml ? u"<a><b><c>1</c></b></a>" : u"1";
+        EXPECT_EQ(importRows(*instance, D{.source = rows, .flags = D::Text | format, .targetColumn = 6}), -3);
+        EXPECT_EQ(instance->table->rowCount(), 0);
+    }
+}
+
+TEST(Import, ReadsXmlAsPeopleWriteItWhenItIsTold) {
+    settings().set(u"intl", u"sDecimal", u",");
+    settings().set(u"intl", u"sThousand", u".");
+    settings().set(u"intl", u"sShortDate", u"dd.mm.yyyy");
+    const char16_t* rows = u"<a><b><c>1,5</c><d>06.05.2024</d></b></a>";
+    for (const char* wanted : {"1", "2"}) {
+        setenv("QF_XML_IMPORT_REGIONAL", wanted, 1);
+        auto instance = compileDefinition(
+            u"release 10.5; rowvane(units=1) table(column=(type=number name=a "
+            u"dbname=\"a\") column=(type=date name=b dbname=\"b\"))");
+        instance->noUserPrompt = true;
+        const bool isRead = importRows(*instance, D{.source = rows, .flags = D::Text | D::Xml}) == 1;
+        EXPECT_EQ(isRead, *wanted == '1');
+        if (isRead) EXPECT_EQ(::rows(*instance), "data( 1.5,2024-05-06,) ");
+    }
+    unsetenv("QF_XML_IMPORT_REGIONAL");
+    settings().reset();
+}
+
 TEST(Import, TakesWhatPeopleCouldTypeIntoTheCells) {
     auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1) table(column=(type=char(5) name=a dbname=\"a\" "

@@ -74,6 +74,11 @@ TEST(SaveXml, WritesEachRowAndGroup) {
          "<s>Total!</s></e>"},
         {byDept + chosen(u"<e><g><d>dept</d><l __qfband='group'><r __qfband='detail'>id</r></l></g><z/></e>"),
          "<e><g><d>A</d><l><r>1</r><r>2</r></l></g><g><d>B</d><l><r>3</r></l></g><z/></e>"},
+        // What follows the rows of a group belongs to the first one.
+        {byDept + chosen(u"<e><g><l><r __qfband='detail'>id</r></l><t>dept</t></g><z/></e>"),
+         "<e><g><l><r>1</r><r>2</r></l><t>A</t></g><g><l><r>3</r></l></g><z/></e>"},
+        {chosen(u"<e> <r __qfband='detail'>Dear <b>job</b> <i>id</i></r> </e>"),
+         "<e><r>Dear <b>x</b> <i>1</i></r><r>Dear <b>y</b> <i>2</i></r><r>Dear <b>y</b> <i>3</i></r></e>"},
         {chosen(u"<e><a></e>"),
          "The XML template can't be read. Line 1: An end tag doesn't fit its element."},
     };

@@ -10,6 +10,7 @@
 #include "data/arrange.h"
 #include "data/editing/drop_down_report.h"
 #include "data/retrieve/retrieve.h"
+#include "layout/control_setup.h"
 #include "layout/nested_report.h"
 #include "objects/column_gob.h"
 #include "objects/report_gob.h"
@@ -189,6 +190,7 @@ TEST_F(InnerReports, OfACrosstabAreTheRowsItIsMadeOf) {
         u"table(retrieve=\"SELECT dept, job, name FROM emp\") "
         u"crosstab(band=foreground sourcenames=\"dept, job, name\" rows=\"dept\" columns=\"job\" "
         u"values=\"count(name for crosstab)\")");
+    setUpDataStore(*crosstab);
     crosstab->table->transaction.bound = database;
     ASSERT_GT(rvTableRetrieve(*crosstab), 0);
     auto loaded = loadSnapshotFromMemory(saveSnapshotToMemory(*crosstab), nullptr);

@@ -58,6 +58,7 @@ TEST(SyntaxGenerator, WritesDefinitionsThatRetrieveInEveryStyle) {
         {u"style(type=ole)", u"rowvane.processing rowvane.detail.height", "6\n0"},
         {u"style(type=richtext) rowvane(richtext.toolbar=yes)",
          u"rowvane.processing rowvane.richtext.toolbar order_no.tabsequence", "7\nyes\n1"},
+        {u"style(type=richtext) rowvane(processing=1)", u"rowvane.processing", "7"},
         {u"style(type=label left_margin=100) column(font.height=-8)", u"rowvane.label.height", "1308"},
         {u"column(font.face=\"Liberation Sans\" font.height=-10 border=2)", u"city.font.height city.border",
          "-10\n2"},
@@ -269,6 +270,33 @@ TEST(SyntaxGenerator, FollowsWhatPeopleNotedInTheDatabase) {
     report = compileDefinition(query->definition);
     ASSERT_NE(report, nullptr) << toUtf8(query->definition);
     EXPECT_EQ(toUtf8(describeProperties(*report, u"city.ddlb.allowedit amount_t.text")), "yes\nAmount");
+}
+
+TEST(SyntaxGenerator, GivesButtonsRoomForTheirTexts) {
+    auto database = shop();
+    for (const char16_t* statement :
+         {u"CREATE TABLE rowvane_columns (table_name, column_name, heading, label, format, initial, "
+          u"edit_style, rule, attributes, heading_attributes, width, height)",
+          u"CREATE TABLE rowvane_edit_styles (name, attributes, code_table)",
+          u"CREATE TABLE letters (one CHAR(1), paid CHAR(1), sent CHAR(1))",
+          u"INSERT INTO rowvane_columns (table_name, column_name, edit_style) VALUES "
+          u"('letters', 'paid', 'payment'), ('letters', 'sent', 'delivery')",
+          u"INSERT INTO rowvane_edit_styles VALUES ('payment', 'radiobuttons.columns=1', "
+          u"'By card' || char(9) || 'c/In cash' || char(9) || 'm/'), "
+          u"('delivery', 'checkbox.text=\"Has been sent\" checkbox.on=\"y\" checkbox.off=\"n\"', '')"}) {
+        auto cursor = database->openCursor();
+        ASSERT_TRUE(cursor->prepare(statement) && cursor->execute()) << toUtf8(statement);
+    }
+    auto text = syntaxFromSql(database, u"SELECT one, paid, sent FROM letters", {}, u"");
+    ASSERT_TRUE(text) << toUtf8(text.error().text);
+    auto report = compileDefinition(text->definition);
+    ASSERT_NE(report, nullptr) << toUtf8(text->definition);
+    const auto number = [&](const char16_t* request) {
+        return textToLong(describeProperties(*report, request));
+    };
+    EXPECT_GT(number(u"paid.width"), 3 * number(u"one.width"));
+    EXPECT_GT(number(u"paid.height"), number(u"one.height"));
+    EXPECT_GT(number(u"sent.width"), number(u"paid.width"));
 }
 
 TEST(SyntaxGenerator, WritesDefinitionsForDescribedColumns) {

@@ -5,6 +5,7 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <fstream>
 #include <regex>
 #include <stdexcept>
 
@@ -13,6 +14,7 @@
 #include "core/definition/modify.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
+#include "html/page/served_pages.h"
 #include "html/post/posted_action.h"
 #include "layout/control_setup.h"
 #include "platform/files.h"
@@ -131,7 +133,7 @@ TEST_F(XhtmlPage, HasItsLooksInAFile) {
               ".razIV_band_0{position:absolute;left:0.000in;top:0.000in;width:100%;height:0.198in;}\r\n"
               ".razIV_t_1_0,.razIV_t_1_1{background-color:transparent;color:#000000;font:10pt \"Tahoma\", "
               "sans-serif;font-style:normal;font-weight:normal;text-decoration:none;text-align:left;"
-              "border-style:none;}\r\n"
+              "border-style:none;white-space:pre;line-height:0.156in;}\r\n"
               ".razIV_t_1_0{position:absolute;left:0.021in;top:0.021in;width:0.750in;}\r\n"
               ".razIV_band_1{position:absolute;left:0.000in;top:0.198in;width:100%;height:0.198in;}\r\n"
               ".razIV_t_1_1{position:absolute;left:0.021in;top:0.021in;width:0.750in;}\r\n");
@@ -167,8 +169,7 @@ TEST_F(XhtmlPage, ReplacesTheRowsOfThePageBefore) {
                 published({u"cssgen", u"xmlgen", u"xsltgen", u"jsgen"}));
     for (std::uint64_t page = 0; page < 2; ++page) {
         ASSERT_TRUE(rvXmlWebPage(*instance));
-        const std::string number =
-            std::to_string(dynamic_cast<RVHTMLGen&>(*instance->settings.front()).session + page);
+        const std::string number = std::to_string(servedPages(*instance).session + page);
         EXPECT_THAT(files(), UnorderedElementsAre("razIV" + number + ".xml", "razIV_rows" + number + ".js",
                                                   "razIV_control.js", "razIV.css", "razIV.xsl"));
         performPostedAction(*instance, u"PageNext", u"");
@@ -194,17 +195,56 @@ TEST_F(XhtmlPage, GoesBackToTheStylesOfItsSession) {
 }
 
 TEST_F(XhtmlPage, WritesItsFilesOnceThereIsRoom) {
-    const char* const shared[] = {"razIV.css", "razIV.xsl", "razIV_control.js"};
-    for (const std::string inTheWay : shared) {
-        auto instance = compile(people(openName, people25()) + u"htmlgen(pagesize=\"10\") " +
-                                published({u"cssgen", u"xmlgen", u"xsltgen", u"jsgen"}));
-        std::filesystem::create_directories(folder_ + "/" + inTheWay);
-        EXPECT_FALSE(rvXmlWebPage(*instance)) << inTheWay;
-        std::filesystem::remove_all(folder_);
-        ASSERT_TRUE(rvXmlWebPage(*instance)) << inTheWay;
-        EXPECT_THAT(files(), testing::IsSupersetOf(shared)) << inTheWay;
-        std::filesystem::remove_all(folder_);
-    }
+    auto instance = compile(people(openName, people25()) + u"htmlgen(pagesize=\"10\") " +
+                            published({u"cssgen", u"xmlgen", u"xsltgen", u"jsgen"}));
+    std::filesystem::remove_all(folder_);
+    std::ofstream(folder_) << "no folder";
+    EXPECT_FALSE(rvXmlWebPage(*instance));
+    std::filesystem::remove_all(folder_);
+    std::filesystem::create_directories(folder_);
+    ASSERT_TRUE(rvXmlWebPage(*instance));
+    EXPECT_THAT(files(), testing::IsSupersetOf({"razIV.css", "razIV.xsl", "razIV_control.js"}));
+}
+
+// Browsers keep what they got under a name, and reports call their columns by numbers there.
+TEST_F(XhtmlPage, SharesFilesOnlyWithReportsThatHaveTheSame) {
+    const std::u16string more = u"htmlgen(pagesize=\"10\") " + published({u"cssgen", u"xsltgen", u"jsgen"});
+    const std::u16string first = people(openName, people25()) + more,
+                         second = people(replaced(openName, u"id=2", u"id=1"), people25()) + more;
+    const auto scriptOf = [](const std::u16string& definition) {
+        const std::string page = toUtf8(*rvXmlWebPage(*compile(definition)));
+        std::smatch script;
+        return std::regex_search(page, script, std::regex("razIV_control\\d*\\.js")) ? script.str() : "";
+    };
+    EXPECT_EQ(scriptOf(first), "razIV_control.js");
+    const std::string own = scriptOf(second);
+    EXPECT_NE(own, "razIV_control.js");
+    EXPECT_THAT(content("razIV_control.js"), HasSubstr("column:2"));
+    EXPECT_THAT(content(own), HasSubstr("column:1"));
+    EXPECT_EQ(scriptOf(first), "razIV_control.js");
+    EXPECT_EQ(scriptOf(second), own);
+}
+
+// Who went back in the browser has kept the files of the pages that followed.
+TEST_F(XhtmlPage, HasFilesOfItsOwnAfterAnotherControl) {
+    const std::u16string definition =
+        people(openName, people25()) + u"htmlgen(pagesize=\"5\") " + published({u"jsgen"});
+    const auto next = [&](const std::string& page) {
+        std::smatch context;
+        std::regex_search(page, context, std::regex("razIV_rows(\\d+)\\.js"));
+        const std::string rows = content(context.str());
+        std::regex_search(rows, context, std::regex("xsl \\d+ \\d+ \\d+"));
+        auto instance = compile(definition);
+        performPostedAction(*instance, u"PageNext", fromUtf8("(razIV 0)(" + context.str() + " )()"));
+        return toUtf8(*rvXhtmlPage(*instance));
+    };
+    const std::string first = toUtf8(*rvXhtmlPage(*compile(definition)));
+    const auto nameOf = [](const std::string& page) { return page.substr(page.find("/razIV_rows"), 30); };
+    std::filesystem::copy(folder_, folder_ + "-kept");
+    const std::string second = next(first);
+    std::filesystem::remove_all(folder_);
+    std::filesystem::rename(folder_ + "-kept", folder_);
+    EXPECT_NE(nameOf(next(first)), nameOf(second));
 }
 
 // A style sheet that was made of "<b>one</b>" can't make "<i>two</i>".
@@ -231,7 +271,7 @@ TEST_F(XhtmlPage, AnswersDataToAPageThatKeepsItsStyleSheet) {
     };
     const std::string data = next("xml");
     EXPECT_THAT(data, HasSubstr(">P11</razIV_name></detail>"));
-    EXPECT_THAT(data, HasSubstr("</detail><![CDATA[razIV.showPage({firstRow:10,"));
+    EXPECT_THAT(data, HasSubstr("</detail><![CDATA[RV_controls.get(\"razIV\").showPage({firstRow:10,"));
     EXPECT_TRUE(data.ends_with("]]></razIV>"));
     modifyProperties(*instance, u"name.width=400");
     EXPECT_EQ(next("xml"), "<XSL-Required />");
@@ -301,7 +341,7 @@ TEST_F(XhtmlPage, TakesMarkupAsHtmlHasIt) {
     const std::string text = shown(*compile(
         people(nameColumn + u"html.valueishtml=\"1\" html.appendedhtml=\"data_x=1 a:b=2 lang='de'\") ",
                u"1,\"<b>a</i></b><br>&nbsp;&no;<img>\"")));
-    EXPECT_THAT(text, HasSubstr("data_x=\"1\" lang=\"de\"><b>a</b><br />\u00A0&amp;no;&lt;img&gt;</div>"));
+    EXPECT_THAT(text, HasSubstr("data_x=\"1\" lang=\"de\"><b>a</b><br />\u00A0&amp;no;<img /></div>"));
 }
 
 TEST_F(XhtmlPage, HidesWhatLiesBelowItsBand) {
@@ -326,7 +366,7 @@ TEST_F(XhtmlPage, EscapesNamesOfFonts) {
     const auto text =
         rvXhtmlPage(*compile(people(hello(u"R&D <1>; \u00C4")) + u"htmlgen(generatejavascript=\"0\") "));
     ASSERT_TRUE(text && parseXml(*text));
-    EXPECT_THAT(toUtf8(*text), HasSubstr(R"(font:10pt "R\26 D \3C 1>\3B  \C4 ", sans-serif;font-style)"));
+    EXPECT_THAT(toUtf8(*text), HasSubstr(R"(font:10pt "R\26 D \3C 1\3E \3B  \C4 ", sans-serif;font-style)"));
 }
 
 TEST_F(XhtmlPage, SplitsLongStyleSheets) {
@@ -418,4 +458,20 @@ TEST_F(XhtmlPage, TellsWhatItsSettingsLackWhenAsked) {
     settings().reset();
     EXPECT_EQ(asked->messageText, u"Resource base or publish path not specified for *.css component.");
     EXPECT_THAT(toUtf8(withTemplate->messageText), HasSubstr("Line 1"));
+}
+
+// Both kinds of pages, and paper, go by one look.
+TEST_F(XhtmlPage, LooksLikeOtherPages) {
+    const std::u16string text = u"text(band=detail text=\"x\" x=\"0\" y=\"0\" width=\"70\" height=\"18\" ";
+    const auto styles = [](const std::u16string& object) { return shown(*compile(people(object))); };
+    // The border keeps its colour when a format colours the number.
+    EXPECT_THAT(styles(u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"70\" height=\"18\" border=\"2\" "
+                       u"format=\"[red]0\" color=\"0\") "),
+                HasSubstr("border-color:#000000"));
+    // One such name would end the style sheet.
+    EXPECT_THAT(styles(text + u"font.face=\"a]]>b\") "), Not(HasSubstr("]]>b")));
+    // The page is as wide as what it has.
+    const std::u16string wide =
+        u"button(band=detail text=\"Print\" action=\"15\" x=\"900\" y=\"0\" width=\"70\" height=\"18\") ";
+    EXPECT_EQ(styles(text + u") ").substr(0, 70), styles(text + u") " + wide).substr(0, 70));
 }

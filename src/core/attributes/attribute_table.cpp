@@ -192,17 +192,27 @@ std::u16string AttributeTable::listedNames(std::u16string_view prefix) const {
     return names;
 }
 
-bool readAttribute(RVSyntaxContext& context, const Entry& entry, void* object) {
-    return entry.attribute->inStatement && readValue(context, entry, object) == Reading::Stored;
+bool readAttribute(RVSyntaxContext& context, std::u16string_view keyword, const Entry* entry, void* object) {
+    const auto refuse = [&](std::u16string_view name, std::u16string_view fault) {
+        return syntaxError(context, std::u16string(u"'").append(name).append(u"' ").append(fault));
+    };
+    if (!entry || !entry->attribute->inStatement) return refuse(keyword, u"has no place here.");
+    const char16_t* name = entry->attribute->name;
+    if (!context.tokens.matchOperator(u"=")) return refuse(name, u"needs a value.");
+    return readValue(context, *entry, object) == Reading::Stored ||
+           refuse(name, u"doesn't take this value, or not with these quotes.");
 }
 
 bool readAttributes(RVSyntaxContext& context, const AttributeTable& table, void* object) {
-    while (auto keyword = context.tokens.next(TokenKind::Word)) {
-        const Entry* entry = table.find(*keyword);
-        if (!entry || !context.tokens.matchOperator(u"=") || !readAttribute(context, *entry, object))
-            return syntaxError(context);
-    }
+    while (auto keyword = context.tokens.next(TokenKind::Word))
+        if (!readAttribute(context, *keyword, table.find(*keyword), object)) return false;
     return true;
+}
+
+bool hasAttribute(const AttributeTable& table, void* object, std::u16string_view name) {
+    const Entry* entry = table.find(name);
+    return entry && entry->attribute->field &&
+           isSet(*entry->attribute, entry->attribute->field(entry->holder(object)));
 }
 
 Answer describeAttribute(RVDescribeContext& context, const AttributeTable& table, void* object,

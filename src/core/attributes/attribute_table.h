@@ -177,8 +177,10 @@ constexpr auto basePart() {
 // Reads `keyword = value …` up to the closing parenthesis, which stays. False on the first fault; what was
 // read before it stays applied.
 bool readAttributes(RVSyntaxContext&, const AttributeTable&, void* object);
-// Reads one value, after the "=".
-bool readAttribute(RVSyntaxContext&, const AttributeTable::Entry&, void* object);
+// Reads "= value" behind a keyword, for which there may be no entry. False notes the reason.
+bool readAttribute(RVSyntaxContext&, std::u16string_view keyword, const AttributeTable::Entry*, void* object);
+// Whether the object has a value of its own for an attribute of this name.
+bool hasAttribute(const AttributeTable&, void* object, std::u16string_view name);
 
 Answer describeAttribute(RVDescribeContext&, const AttributeTable&, void* object, std::u16string_view name);
 Answer modifyAttribute(RVSyntaxContext&, const AttributeTable&, void* object, std::u16string_view name);

@@ -41,24 +41,28 @@ bool readStatement(RVSyntaxContext& context) {
     TokenStream& tokens = context.tokens;
     auto keyword = tokens.next(TokenKind::Word);
     if (!keyword) return false;
-    const Statement* statement = findStatement(*keyword);
+    const std::u16string name(*keyword);
+    const Statement* statement = findStatement(name);
 
     std::optional<std::int32_t> number;
     if (tokens.matchOperator(u"[")) {
         number = readInteger(context);
-        if (!number || !tokens.matchOperator(u"]") || !equalCaseBlind(*keyword, u"header")) return false;
+        if (!number || !tokens.matchOperator(u"]") || !equalCaseBlind(name, u"header")) return false;
     } else {
         tokens.next(TokenKind::Operator);
     }
-    if (!statement || !tokens.match(TokenKind::OpenParen)) return false;
-    if (statement->needsTable && !context.instance.table) return false;
+    if (!statement) return syntaxError(context, u"There is no statement '" + name + u"'.");
+    if (!tokens.match(TokenKind::OpenParen)) return false;
+    if (statement->needsTable && !context.instance.table)
+        return syntaxError(context, u"The statement table(…) has to stand before '" + name + u"'.");
     return statement->read(context, number.value_or(1)) && tokens.match(TokenKind::CloseParen);
 }
 
 bool readStatements(RVSyntaxContext& context) {
     while (!context.tokens.match(TokenKind::End))
         if (!readStatement(context)) return syntaxError(context);
-    return context.instance.table ? finishDefinition(context) : syntaxError(context);
+    if (!context.instance.table) return syntaxError(context, u"The statement table(…) is missing.");
+    return finishDefinition(context);
 }
 
 }  // namespace

@@ -44,11 +44,10 @@ std::u16string generateTableName(const GeneratedColumn& column, int tables, int 
     return variantName(name.append(column.name.substr(column.name.rfind(u'.') + 1)), variant);
 }
 
-std::optional<std::u16string> rvMakeUniqueName(std::u16string_view name,
-                                               const std::function<bool(const std::u16string&)>& isTaken,
-                                               bool forText) {
+std::u16string rvMakeUniqueName(std::u16string_view name,
+                                const std::function<bool(const std::u16string&)>& isTaken, bool forText) {
     name = name.substr(0, longestName);
-    for (int number = 1; name.size() > 1;) {
+    for (int number = 1;;) {
         std::u16string candidate = formatText(forText ? u"%s_%d_t" : u"%s_%d", {name, number++});
         if (candidate.size() > longestName) {
             name.remove_suffix(1);
@@ -57,12 +56,11 @@ std::optional<std::u16string> rvMakeUniqueName(std::u16string_view name,
             return toLower(candidate);
         }
     }
-    return std::nullopt;
 }
 
 std::u16string rvFreeName(std::u16string name, std::set<std::u16string>& taken) {
     const auto isTaken = [&](const std::u16string& other) { return taken.contains(other); };
-    if (isTaken(name)) name = rvMakeUniqueName(name, isTaken).value_or(name);
+    if (isTaken(name)) name = rvMakeUniqueName(name, isTaken);
     taken.insert(name);
     return name;
 }

@@ -31,10 +31,10 @@ std::u16string generateTableName(const GeneratedColumn&, int tables, int number,
 // The same for a column of a crosstab.
 std::u16string generateXTableName(std::u16string_view name, int number, const NameVariant& = {});
 
-// "name_1", "name_2", …: the first that isn't taken. None when the name can't be made short enough.
-std::optional<std::u16string> rvMakeUniqueName(std::u16string_view name,
-                                               const std::function<bool(const std::u16string&)>& isTaken,
-                                               bool forText = false);
+// "name_1", "name_2", …: the first that isn't taken.
+std::u16string rvMakeUniqueName(std::u16string_view name,
+                                const std::function<bool(const std::u16string&)>& isTaken,
+                                bool forText = false);
 
 // The name itself, or the first like it that isn't taken; it is taken from then on.
 std::u16string rvFreeName(std::u16string name, std::set<std::u16string>& taken);

@@ -23,33 +23,22 @@ std::unique_ptr<RVInstance> definitionOf(const std::string& content, std::u16str
     return instance;
 }
 
-bool holdsDocuments(const RVInstance& instance) {
-    for (const RVBand* band : instance.bands())
-        for (const auto& object : band->objects())
-            if (object->kind() == RVGobKind::Ole) return true;
-    return false;
-}
-
 }  // namespace
-
-std::u16string documentsEntry(std::u16string_view entry) {
-    return std::u16string(entry.substr(0, entry.rfind(u'.'))).append(u".bin");
-}
 
 std::unique_ptr<RVInstance> loadFromLibrary(std::span<const std::u16string> libraries,
                                             std::u16string_view entry, std::u16string* error, HostVm* host) {
-    const Result<std::string> content = readLibraryEntry(libraries, entry);
-    if (!content) {
-        if (error) *error = content.error().text;
+    const Result<LibraryReport> report = readLibraryReport(libraries, entry);
+    if (!report) {
+        if (error) *error = report.error().text;
         return nullptr;
     }
-    auto instance = definitionOf(*content, entry, error, host);
+    const std::string& definition = report->definition;
+    auto instance = definitionOf(definition, entry, error, host);
     if (!instance) return nullptr;
-    if (isCompiled(*content) && holdsDocuments(*instance)) {
+    if (isCompiled(definition) && report->documents) {
         constexpr std::size_t orderOffset = 7;
-        const std::endian order = (*content)[orderOffset] ? std::endian::big : std::endian::little;
-        if (const auto documents = readLibraryEntry(libraries, documentsEntry(entry)))
-            rvOleImageInContent(*instance, std::as_bytes(std::span(*documents)), order);
+        const std::endian order = definition[orderOffset] ? std::endian::big : std::endian::little;
+        rvOleImageInContent(*instance, std::as_bytes(std::span(*report->documents)), order);
     }
     instance->libraries.assign(libraries.begin(), libraries.end());
     instance->libraryEntry = entry;

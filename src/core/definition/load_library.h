@@ -29,7 +29,4 @@ std::unique_ptr<RVInstance> rvInstanceImageIn(std::span<const std::byte>, HostVm
 // Hands the documents of a definition, which stand beside it, to their objects. Implemented in image/.
 void rvOleImageInContent(RVInstance&, std::span<const std::byte> contents, std::endian order);
 
-// Under which name they stand beside the entry.
-std::u16string documentsEntry(std::u16string_view entry);
-
 }  // namespace rowvane

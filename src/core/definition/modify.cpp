@@ -90,15 +90,16 @@ bool destroy(RVSyntaxContext& context) {
 }
 
 bool modifyProperty(RVSyntaxContext& context) {
+    const std::u16string name(context.tokens.peekText());
     const std::optional<Address> address = readAddress(context.tokens, context.instance);
-    if (!address) return false;
+    if (!address) return syntaxError(context, u"There is no '" + name + u"'.");
     const auto& [report, object, column, property, whose] = *address;
     if (property == u"crosstabdata" && !readKeywordNumber(context)) return false;
     if (!context.tokens.matchOperator(u"=")) return false;
     if (whose == Whose::Definition) context.effects |= Effect::Labels;
     const Answer answer =
         object ? object->modify(context, property) : modifyColumn(context, column, property);
-    return answer == Answer::Done;
+    return answer == Answer::Done || syntaxError(context, u"'" + name + u"' can't be changed so.");
 }
 
 bool modifyStatement(RVSyntaxContext& context) {

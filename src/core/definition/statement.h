@@ -5,6 +5,7 @@
 #include <memory>
 #include <span>
 #include <string_view>
+#include <vector>
 
 #include "core/definition/syntax_context.h"
 
@@ -13,9 +14,15 @@ namespace rowvane {
 class AttributeTable;
 class RVSettings;
 
-// Gets the attributes of a statement with an object that holds the defaults, and the attribute before whose
-// own parentheses they stand: table(column=(…)); without one they are those of the statement itself.
-using AttributeVisit = std::function<void(std::u16string_view inside, const AttributeTable&, void* object)>;
+// The attributes of a statement.
+struct StatementAttributes {
+    std::u16string_view
+        inside;  // before whose own parentheses they stand: table(column=(…)); empty for its own
+    const AttributeTable& table;
+    void* object;                                  // with the defaults
+    std::vector<std::u16string_view> needed = {};  // without which the statement is refused
+};
+using AttributeVisit = std::function<void(const StatementAttributes&)>;
 
 // A statement of the definition syntax: its keyword and who reads what stands between its parentheses.
 struct Statement {

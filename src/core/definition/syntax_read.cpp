@@ -152,11 +152,11 @@ void retrySort(RVInstance& instance, std::vector<SortKey>& keys) {
         keys = std::move(*compiled);
 }
 
-bool syntaxError(RVSyntaxContext& context) {
-    if (context.error.empty()) {
-        auto place = context.tokens.place();
-        context.error = rvMessageFormat(text_id::IncorrectSyntax, {place.line, place.column}).value_or(u"");
-    }
+bool syntaxError(RVSyntaxContext& context, std::u16string_view reason) {
+    if (!context.error.empty()) return false;
+    const auto place = context.tokens.place();
+    context.error = rvMessageFormat(text_id::IncorrectSyntax, {place.line, place.column}).value_or(u"");
+    if (!reason.empty()) context.error.append(u" ").append(reason);
     return false;
 }
 

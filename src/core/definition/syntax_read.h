@@ -33,8 +33,8 @@ std::optional<std::vector<SortKey>> sortOf(RVSyntaxContext&, std::u16string text
 bool readKeywordNumber(RVSyntaxContext&);
 void retrySort(RVInstance&, std::vector<SortKey>&);
 
-// Notes the first error of a text: "Line 3  Column 7: incorrect syntax.", at the place where reading stopped.
-// Always false, so that a reader can end with it.
-bool syntaxError(RVSyntaxContext&);
+// Notes the first error of a text: "Line 3  Column 7: incorrect syntax.", at the place where reading stopped,
+// and behind it the reason, if the reader knows one. Always false, so that a reader can end with it.
+bool syntaxError(RVSyntaxContext&, std::u16string_view reason = {});
 
 }  // namespace rowvane

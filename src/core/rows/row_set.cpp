@@ -161,12 +161,14 @@ void RowSet::copyRowsInto(RowMemory& target, std::size_t newRowSize) {
 
 RVRowRecord* RowSet::newRow(std::uint32_t id) {
     lastId_ = std::max(lastId_, id);
+    areOfDefinition = false;
     void* block = memory_.allocate(rowSize_);
     std::memset(static_cast<std::byte*>(block) + sizeof(RVRowRecord), 0, rowSize_ - sizeof(RVRowRecord));
     return new (block) RVRowRecord(id);
 }
 
 void RowSet::destroyRow(RVRowRecord* row) {
+    areOfDefinition = false;
     for (const Cell& place : cells_) {
         if (place.isText()) releaseValue(place, bytes(*row) + place.offset);
     }
@@ -194,6 +196,7 @@ void RowSet::clear() {
     memory_.releaseAll();
     knownTexts_.clear();
     origins.clear();
+    areOfDefinition = false;
     lastId_ = 0;
     generation_ = nextGeneration();
 }
@@ -205,6 +208,7 @@ void RowSet::exchangeRows(RowSet& other) {
     std::swap(deleted, other.deleted);
     std::swap(filtered, other.filtered);
     std::swap(origins, other.origins);
+    std::swap(areOfDefinition, other.areOfDefinition);
     std::swap(memory_, other.memory_);
     std::swap(memory_.leastChunk, other.memory_.leastChunk);  // a setting of the set
     std::swap(lastId_, other.lastId_);
@@ -437,6 +441,7 @@ bool RowSet::changeItem(RVRowRecord& row, int column, const CellValue& value) {
 }
 
 void RowSet::markChanged(RVRowRecord& row) {
+    areOfDefinition = false;
     countChange(row);
     row.marks_ = {.isNew = row.isNew(), .isModified = true, .isDeleted = row.marks_.isDeleted};
 }
@@ -521,6 +526,7 @@ void RowSet::freeOriginals(RVRowRecord& row) {
 // --- Marks
 
 void RowSet::markDeleted(RVRowRecord& row) {
+    areOfDefinition = false;
     row.marks_ = {.isNew = row.isNew(), .isModified = row.isModified(), .isDeleted = true};
 }
 

@@ -57,6 +57,8 @@ class RowSet {
         return code == RVBuffer::Primary ? primary : code == RVBuffer::Delete ? deleted : filtered;
     }
 
+    // Whether the rows are those that the definition brought along, and none was changed since.
+    bool areOfDefinition = false;
     // From where the rows come that travelled between controls; empty until some did.
     RVRsmList origins;
 

@@ -14,6 +14,7 @@ int RVTableBlock::findColumn(std::u16string_view lowerCaseName) const {
 
 void RVTableBlock::addColumn(RVColumnDef column) {
     ownRows_->addColumn(column.type, column.length);
+    if (definitionRows_) definitionRows_->addColumn(column.type, column.length);
     if (data_ != ownRows_.get()) data_->addColumn(column.type, column.length);
     if (criteria) criteria->rows.addColumn(RVColumnType::Char);
     columns_.push_back(std::move(column));
@@ -24,8 +25,19 @@ void RVTableBlock::replaceColumns(std::vector<RVColumnDef> columns) {
     codeTables_.clear();
     criteria.reset();
     ownRows_->removeColumns();
+    if (definitionRows_) definitionRows_->removeColumns();
     if (data_ != ownRows_.get()) data_->removeColumns();
     for (RVColumnDef& column : columns) addColumn(std::move(column));
+}
+
+void RVTableBlock::keepDefinitionRows() {
+    definitionRows_ = std::make_unique<RowSet>();
+    for (const RVColumnDef& column : columns_) definitionRows_->addColumn(column.type, column.length);
+    if (!ownRows_->areOfDefinition) return;
+    for (const RVRowRecord* row : ownRows_->primary) {
+        definitionRows_->primary.push_back(definitionRows_->newRow());
+        definitionRows_->copyValues(*definitionRows_->primary.back(), *ownRows_, *row);
+    }
 }
 
 const RVCodeTable& RVTableBlock::codeTable(int number) const {

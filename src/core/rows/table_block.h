@@ -62,6 +62,9 @@ class RVTableBlock {
         log.everythingChanged();
     }
     RowSet& ownRows() { return *ownRows_; }
+    // Those that the definition brings along. A running control keeps them apart from what it shows.
+    const RowSet& definitionRows() const { return definitionRows_ ? *definitionRows_ : *ownRows_; }
+    void keepDefinitionRows();
     // Has its rows, of which there are none yet, where another block had its own until now.
     void takePlaceOfRows(RVTableBlock& before);
 
@@ -118,7 +121,7 @@ class RVTableBlock {
 
     std::vector<RVColumnDef> columns_;
     mutable std::unordered_map<int, Codes> codeTables_;
-    std::unique_ptr<RowSet> ownRows_ = std::make_unique<RowSet>();
+    std::unique_ptr<RowSet> ownRows_ = std::make_unique<RowSet>(), definitionRows_;
     RowSet* data_ = ownRows_.get();
     RowSet* rows_ = ownRows_.get();
 };

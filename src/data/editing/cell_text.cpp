@@ -3,6 +3,7 @@
 #include "core/attributes/value_text.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/drop_down_report.h"
 #include "data/editing/edit_rules.h"
@@ -101,7 +102,10 @@ bool isTypedAsListed(const RVColumnGob& gob) {
            (gob.editStyle == RVEditStyleKind::Edit && gob.edit.codeTable);
 }
 
-std::uint32_t rvCellText(std::u16string& out, const RVInstance& instance, const RVColumnGob& gob, int row) {
+namespace {
+
+std::uint32_t appendCellText(std::u16string& out, const RVInstance& instance, const RVColumnGob& gob,
+                             int row) {
     const RVTableBlock& table = *instance.table;
     const RVRowRecord* record = table.row(row);
     const CellValue value = record ? table.rows().value(*record, gob.column) : CellValue();
@@ -115,6 +119,17 @@ std::uint32_t rvCellText(std::u16string& out, const RVInstance& instance, const 
         return appendChosen(out, instance, gob, value, type, formatOf(instance, gob, buffer));
     return appendFormatted(out, value, type, formatOf(instance, gob, buffer),
                            usesCodes(gob) ? &table.codeTable(gob.column) : nullptr);
+}
+
+}  // namespace
+
+std::uint32_t rvCellText(std::u16string& out, const RVInstance& instance, const RVColumnGob& gob, int row) {
+    const std::size_t start = out.size();
+    const std::uint32_t color = appendCellText(out, instance, gob, row);
+    // Whoever shows it, nobody is to read a password.
+    const bool isPassword = gob.editStyle == RVEditStyleKind::Edit && gob.edit.password;
+    if (isPassword) std::fill(out.begin() + static_cast<std::ptrdiff_t>(start), out.end(), u'*');
+    return color;
 }
 
 std::optional<std::u16string> typedValueText(const RVInstance& instance) {
@@ -144,13 +159,12 @@ std::u16string itemDisplayText(RVInstance& instance, int row, int column) {
         rvValueToText(text, value, type);
         return text;
     }
-    const std::int32_t before = std::exchange(instance.evaluation.row, row);
+    const AtRow at(instance, row);
     const std::u16string_view format = object ? rvExprTextAttr(instance, object->format, buffer) : u"";
     if (object && object->editStyle == RVEditStyleKind::DropDownReport)
         appendChosen(text, instance, *object, value, type, format);
     else
         appendFormatted(text, value, type, format, &table.codeTable(column));
-    instance.evaluation.row = before;
     return text;
 }
 

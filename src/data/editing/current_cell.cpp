@@ -8,7 +8,7 @@
 #include "core/gob.h"
 #include "core/instance.h"
 #include "core/notify.h"
-#include "core/rows/evaluation_row.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
 
@@ -17,8 +17,7 @@ namespace rowvane {
 namespace {
 
 bool isHidden(RVInstance& instance, const EditCell& cell) {
-    const EvaluationRowKept kept(instance);
-    instance.evaluation.row = cell.row;
+    const AtRow at(instance, cell.row);
     return !cell.object || (cell.object->visible && rvExprEvalIntAttr(instance, cell.object->visible) == 0);
 }
 
@@ -101,7 +100,8 @@ bool rvSetEditCell(RVInstance& instance, int row, int column, RVGob* object) {
         place(instance, cell.row, cell);
         if (cell.column != 0 && (cell.row != rowBefore || cell.column != columnBefore)) {
             instance.owner.notify.words[0] = cell.row + 1;
-            instance.owner.notify.object = currentCell(instance).object;  // the owner may have taken the other
+            instance.owner.notify.object =
+                currentCell(instance).object;  // the owner may have taken the other
             instance.owner.notify.words[2] = cell.column;
             notifyOwner(instance, RVNotifyCode::ItemFocusChanged);
         }

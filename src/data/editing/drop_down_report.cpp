@@ -7,6 +7,7 @@
 #include "core/control_styles.h"
 #include "core/definition/load_library.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "core/rows/snapshot_record.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
@@ -157,7 +158,7 @@ RVInstance* DropDownReport::filledReport(const RVInstance& parent, const RVColum
 bool DropDownReport::appendComputed(std::u16string& out, int row) {
     const RVGob* object = child_->findObject(toLower(displayName_));
     if (!object || object->kind() != RVGobKind::Compute) return false;
-    child_->evaluation.row = row;
+    const AtRow at(*child_, row);
     rvComputeFormatText(out, *child_, static_cast<const RVComputeGob&>(*object));
     return true;
 }

@@ -3,6 +3,7 @@
 #include "core/attributes/value_text.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/current_cell.h"
 #include "data/editing/edit_rules.h"
@@ -14,11 +15,8 @@ namespace {
 // Texts and their looks come from the definition; a literal isn't evaluated.
 std::u16string formatOf(RVInstance& instance, const RVAttribute& format) {
     if (!format) return {};
-    std::int32_t before = instance.evaluation.row;
-    instance.evaluation.row = instance.table->currentRow;
-    std::u16string text = rvExprEvalStringAttr(instance, format);
-    instance.evaluation.row = before;
-    return text;
+    const AtRow at(instance, instance.table->currentRow);
+    return rvExprEvalStringAttr(instance, format);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/notify.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/edit_rules.h"
 #include "data/editing/text_value.h"
@@ -55,13 +56,14 @@ bool equalsItem(const RVTableBlock& table, const RVRowRecord& row, int column, c
 }
 
 // Messages are written as expressions, 'Too much for ' + name, or as they are.
-std::u16string messageOf(RVInstance& instance, RVAttribute message, int row) {
+std::u16string messageOf(RVInstance& instance, RVAttribute message, int row, std::u16string_view checked) {
     if (message->isLiteral())
         if (auto whole = rvExprCompile(instance, message->source, RootKind::Text, Split::Whole))
             message = whole;
-    std::int32_t before = std::exchange(instance.evaluation.row, row);
+    const AtRow at(instance, row);
+    instance.evaluation.validationText = checked;
     std::u16string text = rvExprEvalStringAttr(instance, message);
-    instance.evaluation.row = before;
+    instance.evaluation.validationText = {};
     return text;
 }
 
@@ -115,7 +117,7 @@ ItemErrorAnswer rvItemError(RVInstance& instance, std::optional<std::u16string_v
     if (instance.queryMode)
         reason = stringOrNotice(text_id::CriterionNotValid);
     else if (message)
-        reason = messageOf(instance, message, row);
+        reason = messageOf(instance, message, row, text.value_or(u""));
     else if (required)
         reason = stringOrNotice(text_id::ValueRequired);
     else

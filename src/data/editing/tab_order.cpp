@@ -6,6 +6,7 @@
 #include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/current_cell.h"
 #include "data/editing/edit_rules.h"
@@ -99,13 +100,12 @@ int enterableColumn(const RVInstance& instance, int column, int rowInDetail) {
 std::optional<EditCell> openCellOfColumn(RVInstance& instance, const EditCell& wanted) {
     std::optional<EditCell> found;
     if (seenRow(instance, wanted.row, 1) != wanted.row) return found;
-    const std::int32_t evaluationRow = std::exchange(instance.evaluation.row, wanted.row);
+    const AtRow at(instance, wanted.row);
     for (RVColumnGob* cell : tabOrder(instance)) {
         if (cell->column != wanted.column || rowOf(instance, *cell, wanted.row) != wanted.row) continue;
         if ((!found || cell == wanted.object) && isOpen(instance, *cell))
             found = {wanted.row, cell->column, cell};
     }
-    instance.evaluation.row = evaluationRow;
     return found;
 }
 
@@ -136,7 +136,7 @@ std::optional<EditCell> openCell(RVInstance& instance, EditCell from, TabWay way
 
     // Where all rows are alike, one line tells about all others.
     int linesLeft = std::ranges::any_of(order, [](auto* cell) { return differsByRow(*cell); }) ? rows : 1;
-    const std::int32_t evaluationRow = instance.evaluation.row;
+    const AtRow at(instance);
     std::optional<EditCell> found;
     while (!found) {
         if (place < 0 || place >= count) {
@@ -150,12 +150,11 @@ std::optional<EditCell> openCell(RVInstance& instance, EditCell from, TabWay way
         }
         if (line < 0 || line >= rows) break;
         RVColumnGob& cell = *order[static_cast<std::size_t>(place)];
-        instance.evaluation.row = rowOf(instance, cell, line);
-        if (instance.evaluation.row < rows && isOpen(instance, cell))
-            found = {instance.evaluation.row, cell.column, &cell};
+        const int row = rowOf(instance, cell, line);
+        at.moveTo(row);
+        if (row < rows && isOpen(instance, cell)) found = {row, cell.column, &cell};
         place += step;
     }
-    instance.evaluation.row = evaluationRow;
     return found;
 }
 

@@ -32,7 +32,8 @@ std::optional<CellValue> momentValue(const RVColumnDef& column, std::u16string_v
                                  : kind == TokenKind::Time ? RVColumnType::Time
                                                            : RVColumnType::DateTime;
     const TextValue read = valueOfText(text, written, 0, NumberForm::Invariant);
-    const bool fits = read.fits && (column.type == RVColumnType::DateTime || column.type == written);
+    const bool isDay = column.type == RVColumnType::Date && written == RVColumnType::DateTime;
+    const bool fits = read.fits && (isDay || column.type == RVColumnType::DateTime || column.type == written);
     return fits ? std::optional(read.value) : std::nullopt;
 }
 
@@ -71,7 +72,10 @@ bool readStoredRows(RVSyntaxContext& context) {
     for (std::size_t next = 0;; next = (next + 1) % columns.size()) {
         CellValue value;
         Read read = readValue(context.tokens, table.column(columns[next]), value);
-        if (read != Read::Value) return read == Read::End;
+        if (read != Read::Value) {
+            rows.areOfDefinition = true;
+            return read == Read::End;
+        }
         if (next == 0) {
             row = rows.newRow();
             rows.primary.push_back(row);
@@ -81,11 +85,10 @@ bool readStoredRows(RVSyntaxContext& context) {
     }
 }
 
-void writeStoredRows(RVDescribeContext& context) {
+void writeStoredRows(RVDescribeContext& context, const RowSet& rows) {
     const RVTableBlock& table = *context.instance.table;
     std::u16string& out = context.output;
     const std::vector<int> columns = retrievedColumns(table);
-    const RowSet& rows = table.data();  // also while people type criteria in their place
     out += u"data(";
     for (const RVRowRecord* record : rows.primary) {
         const RVRowRecord& row = *record;
@@ -132,6 +135,14 @@ void writeStoredRows(RVDescribeContext& context) {
         }
     }
     out += u") ";
+}
+
+std::u16string definitionRows(RVInstance& instance) {
+    const RowSet& rows = instance.table->definitionRows();
+    if (rows.primary.empty()) return {};
+    RVDescribeContext context(instance);
+    writeStoredRows(context, rows);
+    return std::move(context.output);
 }
 
 }  // namespace rowvane

@@ -8,7 +8,7 @@
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/program_call.h"
-#include "core/rows/evaluation_row.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/current_cell.h"
@@ -101,8 +101,7 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
             if (columns[i] > 0) rows.storeValue(*row, columns[i], values[i]);
         rows.primary.push_back(row);
         if (blobs) {
-            const EvaluationRowKept kept(instance);
-            instance.evaluation.row = static_cast<std::int32_t>(rows.primary.size()) - 1;
+            const AtRow at(instance, static_cast<std::int32_t>(rows.primary.size()) - 1);
             if (Status read = blobs->rvBlobFetchRow(*row); !read) {
                 transaction.moreRows = false;
                 return reportDatabaseError(instance, text_id::SelectError, read.error());

@@ -152,7 +152,10 @@ std::optional<RVColumnDef> readTableColumn(RVSyntaxContext& context) {
     column.databaseName = noDatabaseName;
     if (!readAttributes(context, columnAttributes(), &column)) return std::nullopt;
     const bool isNamed = column.databaseName != noDatabaseName;
-    if (!column.compute && (column.type == RVColumnType::None || !isNamed)) return std::nullopt;
+    if (!column.compute && (column.type == RVColumnType::None || !isNamed)) {
+        syntaxError(context, isNamed ? u"'column' needs 'type'." : u"'column' needs 'dbname'.");
+        return std::nullopt;
+    }
     if (!isNamed) column.databaseName.clear();
     dropEmptyRules(column);
     return column;

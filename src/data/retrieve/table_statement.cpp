@@ -300,9 +300,8 @@ bool readTableAttributes(RVSyntaxContext& context, RVTableBlock& table) {
             continue;
         }
         const AttributeTable::Entry* entry = sourceAttributes().find(*keyword);
-        if (!entry) return false;
         if (equalCaseBlind(*keyword, u"crosstabdata") && !readKeywordNumber(context)) return false;
-        if (!tokens.matchOperator(u"=") || !readAttribute(context, *entry, &table.source)) return false;
+        if (!readAttribute(context, *keyword, entry, &table.source)) return false;
     }
     dropIfEmpty(table.source.filter);
     // What is told of a method without a name is forgotten.

@@ -59,42 +59,49 @@ void GraphPainter::addTick(const BGRAxis& axis, BGRTickStyle style, int length, 
 // A tick's text beside the axis. Of a slanted one that end lies at the tick which is nearest to the axis.
 void GraphPainter::addTickLabel(const BGRAxis& axis, const Element& element, Label& label, Side side,
                                 PathPoint place, double room) {
-    const int escapement = label.isEmpty() ? 0 : label.style.font->description().escapement;
+    if (label.isEmpty()) return;
+    const int escapement = label.escapement();
     const double sine = std::sin(radians(escapement)), cosine = std::cos(radians(escapement));
     const bool isUpright = escapement % 1800 == 900, isFlat = escapement % 1800 == 0;
     const int extra = tickBandExtra(axis);
     const bool isAcross = side == Side::Below || side == Side::Above;
     const BGRLayout::Region& band = region(isAcross ? Region::HorizontalTicks : Region::VerticalTicks);
     const double across = std::abs(isAcross ? sine : cosine);
-    const double height = label.isEmpty() ? 1 : label.style.font->metrics().height;
+    const double height = label.font->metrics().height;
     const PathPoint anchor = at(place.x, place.y);
     // Of the band, away from the axis; a turned plot may leave less.
     double depth = (isAcross ? band.height : band.width) - extra;
     if (side == Side::Below) depth = std::min(depth, graph_.height() - anchor.y - extra);
+    const bool isSlanted = !isFlat && !isUpright;
     const bool reachesLeft = (side == Side::Below) == (sine > 0);
+    const bool endsHere = (side == Side::Left) == (cosine > 0), reachesDown = endsHere == (sine > 0);
     if (isAcross ? isFlat : isUpright) {
         fitLines(label, roomBeside(room, height), static_cast<int>((depth + 1) / height));
     } else {
         const double thickness = height * std::abs(isAcross ? cosine : sine);
         double length = (depth - thickness) / std::max(across, 0.1) + 1;
-        if (isAcross && !isUpright)
-            length = std::min(length, ((reachesLeft ? anchor.x : graph_.width() - anchor.x) - height / 2) /
-                                          std::abs(cosine));
+        if (isSlanted) {  // it also runs along the axis, up to the end of the graph or the legend
+            const BGRLayout::Region& chart = region(Region::Chart);
+            const double along = isAcross      ? reachesLeft ? anchor.x : graph_.width() - anchor.x
+                                 : reachesDown ? chart.bottom() - anchor.y
+                                               : anchor.y - chart.y;
+            length = std::min(length, (along - height / 2) / std::abs(isAcross ? cosine : sine));
+        }
         fitLines(label, static_cast<int>(length), isFlat ? static_cast<int>(room / height) : 1);
     }
-    if (label.isEmpty()) return;
+    // What can't be cut and has no room is left out.
+    if (label.isEmpty() || (isAcross ? label.size.height : label.size.width) > depth + height / 2) return;
 
     double left = anchor.x - label.size.width / 2.0, top = anchor.y - label.size.height / 2.0;
     if (isAcross) {
-        if (!isFlat && !isUpright)
+        if (isSlanted)
             left = reachesLeft ? anchor.x - label.size.width + height * std::abs(sine) / 2
                                : anchor.x - height * std::abs(sine) / 2;
         top = side == Side::Below ? anchor.y + extra : anchor.y - extra - label.size.height;
     } else {
-        const bool endsHere = (side == Side::Left) == (cosine > 0);
-        if (!isFlat && !isUpright)
-            top = endsHere == (sine > 0) ? anchor.y - height * std::abs(cosine) / 2
-                                         : anchor.y - label.size.height + height * std::abs(cosine) / 2;
+        if (isSlanted)
+            top = reachesDown ? anchor.y - height * std::abs(cosine) / 2
+                              : anchor.y - label.size.height + height * std::abs(cosine) / 2;
         left = side == Side::Left ? anchor.x - extra - label.size.width : anchor.x + extra;
     }
     addLabel(element, label, {static_cast<int>(std::lround(left)), static_cast<int>(std::lround(top))},
@@ -115,12 +122,8 @@ int GraphPainter::labelInterval(const BGRAxis& axis, Size largest, double step, 
 }
 
 int GraphPainter::categoryInterval(double step, bool isAcross) {
-    BGRAxis& axis = graph_.categoryAxis();
-    if (axis.dataType != BGRDataType::String)
-        return labelInterval(axis, largestTickLabel(axis), step, isAcross);
-    // Names may be broken between their words, and cut as long as enough is left of them.
-    const int needed = std::min(widestWord(), 4 * lineHeight(BGRTextKind::CategoryText));
-    return labelInterval(axis, {needed, needed}, step, isAcross);
+    const int needed = widestWord();
+    return labelInterval(graph_.categoryAxis(), {needed, needed}, step, isAcross);
 }
 
 double GraphPainter::sideLine(Side side) const {
@@ -152,8 +155,8 @@ void GraphPainter::paintAxes() {
     const bool isBar = graph_.baseType() == BGRBaseType::Bar;
     const Side below = isSeenFromBelow() ? Side::Above : Side::Below;
     const Side beside = isSeenFromLeft() ? Side::Right : Side::Left;
-    isMeasuring(graph_, graph_.categoryAxis()) ? paintMeasuringAxis(graph_.categoryAxis(), below)
-                                               : paintCategoryAxis(isBar ? beside : below);
+    graph_.isMeasuring(BGRAxisKind::Category) ? paintMeasuringAxis(graph_.categoryAxis(), below)
+                                              : paintCategoryAxis(isBar ? beside : below);
     paintMeasuringAxis(graph_.valueAxis(), isBar ? below : beside);
     if (graph_.is3D) paintSeriesAxis();
 }

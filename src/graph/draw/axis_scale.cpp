@@ -16,7 +16,12 @@ double cleaned(double value) {
     const auto written = std::to_chars(text, std::end(text), value, std::chars_format::scientific, 11);
     double result = value;
     std::from_chars(text, written.ptr, result);
-    return result;
+    return result == 0 ? 0 : result;  // not -0
+}
+
+// How far between two bounds a value lies. Halves, since bounds may be farther apart than numbers reach.
+double shareOf(double low, double high, double value) {
+    return high == low ? 0 : (value / 2 - low / 2) / (high / 2 - low / 2);
 }
 
 // The step to which the bounds of an axis are rounded, for data that span so much.
@@ -46,8 +51,7 @@ int fewDivisions(int count) {
 }
 
 void scaleNumbers(BGRAxis& axis, double least, double most) {
-    constexpr double farthest = 4e307;  // so that the range is a number, too
-    const auto bound = [&](double value) { return std::clamp(axis.toScale(value), -farthest, farthest); };
+    const auto bound = [&](double value) { return withinReach(axis.toScale(value)); };
     double low = bound(axis.autoscale ? least : axis.minimum);
     double high = bound(axis.autoscale ? most : axis.maximum);
     if (axis.autoscale) {
@@ -82,7 +86,7 @@ void scaleNumbers(BGRAxis& axis, double least, double most) {
     if (axis.autoscale && low < 0 && high > 0) {
         // One of the ticks stands at 0.
         count = std::max(count, 2);
-        const double share = count * high / range;
+        const double share = count * (high / range);
         const int above = static_cast<int>(share + 0.5);
         if (above == count) {
             axis.step = high / (count - 1);
@@ -281,7 +285,8 @@ Range rangeOf(const BGRGraph& graph, const BGRAxis& axis, BGRValue BGRItem::*par
     Range range;
     for (int i = 1; i <= graph.seriesCount(); ++i)
         for (int point = 1; point <= graph.series(i)->pointCount(); ++point)
-            range.take(graph.series(i)->point(point)->*part, axis.scaleType != BGRScaleType::Linear);
+            if (const BGRItem* item = graph.shownPoint(*graph.series(i), point))
+                range.take(item->*part, axis.scaleType != BGRScaleType::Linear);
     return range;
 }
 
@@ -290,8 +295,8 @@ Range stackedRange(const BGRGraph& graph) {
     for (int slot = 1; slot <= graph.slotCount(); ++slot) {
         double below = 0, above = 0;
         for (int i = 1; i <= graph.seriesCount(); ++i) {
-            const BGRItem* item = graph.series(i)->point(slot);
-            const double value = item ? item->value.numberOr(slot) : 0;
+            const BGRItem* item = graph.shownPoint(*graph.series(i), slot);
+            const double value = item ? *item->value.number() : 0;
             if (graph.series(i)->isOverlay)  // drawn from 0, whatever is stacked below
                 least = std::min(least, value), most = std::max(most, value);
             else
@@ -300,15 +305,10 @@ Range stackedRange(const BGRGraph& graph) {
         least = std::min(least, below);
         most = std::max(most, above);
     }
-    return {BGRValue(least), BGRValue(most)};
+    return {BGRValue(withinReach(least)), BGRValue(withinReach(most))};
 }
 
 }  // namespace
-
-bool isMeasuring(const BGRGraph& graph, const BGRAxis& axis) {
-    return axis.kind == BGRAxisKind::Value ||
-           (axis.kind == BGRAxisKind::Category && graph.baseType() == BGRBaseType::Scatter);
-}
 
 void scaleAxis(BGRAxis& axis, const BGRValue& least, const BGRValue& most) {
     if (isMoment(axis.dataType)) return scaleMoments(axis, least, most);
@@ -320,7 +320,7 @@ void scaleAxes(BGRGraph& graph) {
     const Range range = graph.isStacked ? stackedRange(graph) : rangeOf(graph, values, &BGRItem::value);
     scaleAxis(values, range.least, range.most);
     BGRAxis& categories = graph.categoryAxis();
-    if (!isMeasuring(graph, categories)) return;
+    if (!graph.isMeasuring(BGRAxisKind::Category)) return;
     const Range xRange = rangeOf(graph, categories, &BGRItem::x);
     scaleAxis(categories, xRange.least, xRange.most);
 }
@@ -359,8 +359,7 @@ double positionOf(const BGRAxis& axis, const BGRValue& value, double start, doub
     if (const double* number = value.number()) {
         if (axis.scaleType != BGRScaleType::Linear && *number <= 0)
             return originOf(axis, start, end).value_or(start);
-        const double low = axis.toScale(axis.minimum), high = axis.toScale(axis.maximum);
-        if (high != low) share = (axis.toScale(*number) - low) / (high - low);
+        share = shareOf(axis.toScale(axis.minimum), axis.toScale(axis.maximum), axis.toScale(*number));
     } else if (const DateTime* moment = value.moment()) {
         const DateTime *from = axis.minimumValue.moment(), *to = axis.maximumValue.moment();
         if (!from || !to || value.compare(axis.minimumValue) <= 0) return start;
@@ -383,7 +382,7 @@ double positionOf(const BGRAxis& axis, const BGRValue& value, double start, doub
 std::optional<double> originOf(const BGRAxis& axis, double start, double end) {
     const double low = axis.toScale(axis.minimum), high = axis.toScale(axis.maximum);
     if (isMoment(axis.dataType) || low > 0 || high < 0 || low == high) return std::nullopt;
-    return start + -low / (high - low) * (end - start);
+    return start + shareOf(low, high, 0) * (end - start);
 }
 
 }  // namespace rowvane

@@ -6,8 +6,11 @@
 
 namespace rowvane {
 
-// Whether an axis counts or measures. The others show names in a row: the series, the categories.
-bool isMeasuring(const BGRGraph&, const BGRAxis&);
+// No axis reaches farther from 0, so that all it spans is a number, too.
+inline constexpr double farthest = 4e307;
+constexpr double withinReach(double value) {
+    return value < -farthest ? -farthest : value > farthest ? farthest : value;
+}
 
 // Finds for each axis what it runs from and to and how far apart its ticks are, for the data of the graph.
 void scaleAxes(BGRGraph&);

@@ -50,8 +50,8 @@ void GraphPainter::paintBars() {
 
     const auto paint = [&](int number, int ordinal, int point) {
         const BGRSeries& series = *graph_.series(number);
-        const BGRItem* item = series.point(point);
-        if (!item || item->isNull()) return;
+        const BGRItem* item = graph_.shownPoint(series, point);
+        if (!item) return;
         const double offset = gap + ordinal * step + (point - 1) * group;
         const double side = isBar ? plot.bottom() - offset - width : plot.x + offset;
         addBar({Kind::Item, Kind::Item, number, point}, graph_.attributesOf(series, *item), foot,
@@ -87,15 +87,15 @@ void GraphPainter::paintStackedBars() {
         double sumBelow = 0, sumAbove = 0;
         for (int number = 1; number <= graph_.seriesCount(); ++number) {
             const BGRSeries& series = *graph_.series(number);
-            const BGRItem* item = series.point(point);
-            if (series.isOverlay || !item || item->isNull()) continue;
-            const double value = item->value.numberOr(point);
+            const BGRItem* item = graph_.shownPoint(series, point);
+            if (series.isOverlay || !item) continue;
+            const double value = *item->value.number();
             if (value == 0 || (value < 0 && !isLinear)) continue;
             double& sum = value < 0 ? sumBelow : sumAbove;
             std::vector<Part>& parts = value < 0 ? below : above;
             const double from = parts.empty() ? basePosition() : parts.back().to;
             sum += value;
-            parts.push_back({number, from, std::round(valuePosition(BGRValue(sum)))});
+            parts.push_back({number, from, std::round(valuePosition(BGRValue(withinReach(sum))))});
         }
         // From the far end below 0 upwards: each part covers the top of the one under it.
         std::ranges::reverse(below);

@@ -33,8 +33,15 @@ class GraphPainter {
         std::u16string text;
         std::shared_ptr<const RealFont> font;
         TextStyle style;
-        Size size;  // what the turned text covers
+        Size block;  // of the text before it is turned
+        Size size;   // what it covers then
         bool isEmpty() const { return text.empty() || size.width <= 0; }
+        int escapement() const { return isEmpty() ? 0 : style.font->description().escapement; }
+    };
+    // Where a text stands: turned around its middle.
+    struct TextArea {
+        PathPoint middle;
+        double width, height, angle;
     };
     // Where an axis stands; the opposite ones add up to 3.
     enum class Side : std::uint8_t { Below, Left, Right, Above };
@@ -52,10 +59,14 @@ class GraphPainter {
     // What titles, legend and plot leave free between them, more or less.
     int marginX() const { return static_cast<int>(graph_.width() * 0.08 + 0.5); }
     int marginY() const { return static_cast<int>(graph_.height() * 0.08 + 0.5); }
+    // Names beside a pie are cut there, numbers left out when they are still wider.
     int pieLabelWidth() const { return region(Region::Chart).width / 4; }
+    int widestPieLabel() const { return region(Region::Chart).width * 3 / 8; }
     int tickBandExtra(const BGRAxis& axis) const { return 3 * axis.majorTickLength / 2; }
     // With a room, of every n-th name, broken into lines of this length.
     Size largestTickLabel(BGRAxis&, int room = 0, int every = 1);
+    int widthOfNumbers(BGRAxis&, int room);
+    int hangingNames();
     int widestWord();  // in the names of the categories
     int layOutNames(double step);
     // For a label that doesn't touch the next, so far away.
@@ -86,9 +97,14 @@ class GraphPainter {
     void measure(Label&) const;
     int lineHeight(BGRTextKind) const;
     static BGRTextKind tickText(const BGRAxis&);
-    // Breaks a text between its words into so many lines of this length, and cuts what is still too long.
+    // Breaks a text between its words into so many lines of this length, and cuts what is still too long. A
+    // number stays whole: half of one would be another.
     void fitLines(Label&, int length, int lines = 1) const;
-    void addLabel(const Element&, const Label&, Point corner, TextPlace = TextPlace::Left);
+    static bool mayBeCut(std::u16string_view text);
+    // The way of every text into the picture: it stays inside the graph and off the texts that are there.
+    // False when it has no place.
+    bool addLabel(const Element&, const Label&, Point corner, TextPlace = TextPlace::Left);
+    static bool overlap(const TextArea&, const TextArea&);
     void paintTitles();
     void paintTitle(BGRTextKind, Kind, BGRLayout::Region);
 
@@ -119,7 +135,7 @@ class GraphPainter {
     void paintAreas();
     void paintLines(bool overlay);
     void paintScatter();
-    void paintDropLines(int point, PathPoint);
+    void paintDropLines(int point, PathPoint, double z = 0);
     void addSymbol(const Element&, BGRSymbol, Color, PathPoint center, double size);
     double symbolSize() const;
     PathPoint pointPlace(int number, const BGRValue&) const;
@@ -135,12 +151,8 @@ class GraphPainter {
         bool isCircle() const { return size() >= circle - 1e-9; }
     };
     std::vector<Slice> slicesOf(int series) const;
-    struct SliceBody {
-        Slice slice;
-        PathPoint tip;
-        std::vector<SpacePoint> face;
-    };
-    SliceBody bodyOf(const Slice&, double radius, double z) const;
+    static std::vector<SpacePoint> faceOf(const Slice&, PathPoint tip, double radius, double z);
+    void addPieWalls(int series, std::vector<Slice>, double radius, double z, double depth);
     double pieRadius(double) const;
     void paintPie();
     void paintPie3D();
@@ -161,6 +173,7 @@ class GraphPainter {
     void placePieLabel(PieLabel&) const;
     void paintPieLabels();
     void spreadPieLabels();
+    SpacePoint aroundPie(const PieLabel&, double angle, double distance) const;
     PathPoint besidePie(const PieLabel&, double angle, double distance) const;
 
     // --- legend_painter.cpp
@@ -172,13 +185,16 @@ class GraphPainter {
     struct Rows {     // the series, one behind the other
         double body;  // how deep each is
         double step;
-        double first;  // the front of the first one
+        double first;             // the front of the first one
+        std::vector<int> places;  // of each series, from 0 at the front
 
-        double front(int series) const { return first + (series - 1) * step; }
+        double front(int series) const { return first + places[static_cast<std::size_t>(series) - 1] * step; }
     };
     Rows seriesRows() const;
+    std::vector<int> seriesFromTheFront() const;
     double plotDepth() const;
     void makeView();
+    void fitView();
     // Then the axes stand at the other side.
     bool isSeenFromBelow() const { return graph_.is3D && graph_.elevation < 0; }
     bool isSeenFromLeft() const { return graph_.is3D && graph_.rotation > 0; }
@@ -187,10 +203,15 @@ class GraphPainter {
     void paintBars3D();
     void paintRibbons(bool overlay);
     void paintAreas3D();
+    void addArea(const Element&, const BGRAttributes&, std::vector<SpacePoint> edge, double foot,
+                 double depth);
+    void addPointLines(int series, double z, double foot);
     void addBox(const Element&, const BGRAttributes&, PathPoint corner, PathPoint opposite, double z,
                 double depth);
     // A face of a body, unless it looks away. Its corners run clockwise for those who see it.
     bool addBodyFace(const Element&, const std::vector<SpacePoint>&, const Brush&);
+    // Whether the wall behind an edge of a face looks at us. The corners run clockwise.
+    bool seesWall(const SpacePoint& from, const SpacePoint& to, double depth) const;
     // The walls behind the edge of a face, those that can be seen; each stretch is one shape.
     void addRim(const Element&, const std::vector<SpacePoint>& face, double depth, const Brush&);
     Brush lightBrushOf(const BGRAttributes&) const;
@@ -226,6 +247,7 @@ class GraphPainter {
     std::vector<LegendColumn> legendColumns_;
     int legendRows_ = 1;
     std::vector<PieLabel> pieLabels_;
+    std::vector<TextArea> taken_;
 };
 
 }  // namespace rowvane

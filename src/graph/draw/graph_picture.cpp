@@ -26,19 +26,20 @@ void GraphShape::draw(Canvas& canvas) const {
 }
 
 bool GraphShape::contains(PathPoint point) const {
-    if (label)
-        return label->box.contains(
-            {static_cast<int>(std::floor(point.x)), static_cast<int>(std::floor(point.y))});
+    if (label || box)
+        return (label ? label->box : *box)
+            .contains({static_cast<int>(std::floor(point.x)), static_cast<int>(std::floor(point.y))});
+    // Of lines people hit what is near.
+    const double edge = outline.width / 2 + (inside.style == Brush::Style::None ? reach : 0);
     bool isInside = false;
     for (const std::vector<PathPoint>& part : path.flattened()) {
         for (std::size_t i = 0; i + 1 < part.size(); ++i) {
             const PathPoint &a = part[i], &b = part[i + 1];
-            if (inside.style == Brush::Style::None) {
-                if (distance(point, a, b) <= reach + outline.width / 2) return true;
-            } else if ((a.y <= point.y) != (b.y <= point.y) &&
-                       point.x < a.x + (point.y - a.y) * (b.x - a.x) / (b.y - a.y)) {
+            if (distance(point, a, b) <= edge) return true;
+            if (inside.style == Brush::Style::None) continue;
+            if ((a.y <= point.y) != (b.y <= point.y) &&
+                point.x < a.x + (point.y - a.y) * (b.x - a.x) / (b.y - a.y))
                 isInside = !isInside;
-            }
         }
     }
     return isInside;

@@ -70,6 +70,7 @@ struct GraphShape {
     Path path;
     Stroke outline;
     Brush inside = noBrush;
+    std::optional<Rect> box;  // that people hit, whatever the path leaves free in it
     std::unique_ptr<const Label> label;  // of a text, which has no path
 };
 
@@ -83,6 +84,9 @@ class GraphPicture {
         layers_[static_cast<std::size_t>(layer)].push_back(std::move(shape));
     }
     void draw(Canvas&) const;
+    const std::vector<GraphShape>& shapes(Layer layer) const {
+        return layers_[static_cast<std::size_t>(layer)];
+    }
 
     // The topmost shape at a point; null for none. See also hit_test.h.
     const GraphElement* elementAt(PathPoint) const;

@@ -164,7 +164,7 @@ Size GraphPainter::largestTickLabel(BGRAxis& axis, int room, int every) {
             largest = {std::max(largest.width, text.size.width), std::max(largest.height, text.size.height)};
         }
     };
-    if (isMeasuring(graph_, axis)) {
+    if (graph_.isMeasuring(axis.kind)) {
         const std::vector<AxisTick> ticks = ticksOf(axis);
         measure(static_cast<int>(ticks.size()),
                 [&](int i) { texts_.setAxisValue(axis.kind, ticks[static_cast<std::size_t>(i)].value); });
@@ -176,15 +176,19 @@ Size GraphPainter::largestTickLabel(BGRAxis& axis, int room, int every) {
     return largest;
 }
 
+// Names may be broken between their words, and cut as long as enough is left of them.
 int GraphPainter::widestWord() {
     int widest = 0;
+    const int enough = 4 * lineHeight(BGRTextKind::CategoryText);
     for (int i = 1; i <= std::min(graph_.categoryCount(), mostMeasured); ++i) {
         texts_.setCategory(i);
         const Label name = label(BGRTextKind::CategoryText);
         std::u16string_view rest = name.text;
         while (!rest.empty()) {
             const std::size_t end = std::min(rest.find_first_of(u" \n"), rest.size());
-            widest = std::max(widest, measureText(name.style, rest.substr(0, end), 0, DT_NOPREFIX).width);
+            const std::u16string_view word = rest.substr(0, end);
+            const int width = measureText(name.style, word, 0, DT_NOPREFIX).width;
+            widest = std::max(widest, mayBeCut(word) ? std::min(width, enough) : width);
             rest.remove_prefix(std::min(end + 1, rest.size()));
         }
     }
@@ -208,6 +212,21 @@ int GraphPainter::layOutNames(double step) {
     return largestTickLabel(axis, roomBeside(step * every, height), every).height;
 }
 
+// Smaller when this lets them have the room.
+int GraphPainter::widthOfNumbers(BGRAxis& axis, int room) {
+    return shrinkToFit(
+               tickText(axis), [&] { return largestTickLabel(axis); }, &Size::width, room)
+        .width;
+}
+
+// How far the lowest of slanted names beside bars reaches below the plot.
+int GraphPainter::hangingNames() {
+    const int escapement = look(BGRTextKind::CategoryText).font.escapement;
+    if (graph_.baseType() != BGRBaseType::Bar || escapement % 1800 == 0 || escapement % 1800 >= 900) return 0;
+    const int height = region(Region::Chart).height, bar = height / std::max(graph_.slotCount(), 1);
+    return std::clamp(largestTickLabel(graph_.categoryAxis()).height - bar / 2, 0, height / 3);
+}
+
 bool GraphPainter::layOutAxes() {
     const int width = graph_.width(), height = graph_.height();
     const BGRBaseType base = graph_.baseType();
@@ -224,9 +243,13 @@ bool GraphPainter::layOutAxes() {
     const BGRTextKind up = isBar ? BGRTextKind::CategoryLabel : BGRTextKind::ValueLabel;
     BGRAxis &horizontal = graph_.horizontalAxis(), &vertical = graph_.verticalAxis();
     BGRAxis& series = graph_.seriesAxis();
-    // However long the texts are, half of the chart is left for the data.
+    // However long names are, half of the chart is left for the data. Numbers can't be cut: they get smaller
+    // and take more when that isn't enough.
+    const int room = std::min(width / 3, chart.width / 2);
     const int tickWidth =
-        std::min({largestTickLabel(vertical).width, width / 3, chart.width / 2}) + tickBandExtra(vertical);
+        tickBandExtra(vertical) + (graph_.isMeasuring(vertical.kind)
+                                       ? std::min(widthOfNumbers(vertical, room), chart.width * 3 / 4)
+                                       : std::min(largestTickLabel(vertical).width, room));
     const int titleHeight = std::min(label(across).size.height, height / 3);
     const int titleWidth = std::min(label(up).size.width, width / 4);
     int seriesTicks = 0, seriesTitle = 0;
@@ -235,24 +258,32 @@ bool GraphPainter::layOutAxes() {
         seriesTitle = std::min(label(BGRTextKind::SeriesLabel).size.width, width / 5);
     }
     const int right = std::max(seriesTicks, tickBandExtra(series) + seriesTitle);
-    const int left = chart.x + marginX() / 5 + titleWidth + tickWidth;
+    int left = chart.x + marginX() / 5 + titleWidth + tickWidth;
     int innerWidth = chart.width - (right + marginX() / 5 + titleWidth + tickWidth);
     if (base != BGRBaseType::Column || graph_.is3D) innerWidth -= marginX() / 3;
+    if (graph_.isMeasuring(horizontal.kind)) {
+        // The first and the last number reach beyond the plot.
+        const int half = std::min(widthOfNumbers(horizontal, innerWidth / 2), chart.width / 2) / 2;
+        const int start = std::max(left, chart.x - marginX() / 3 + half);
+        innerWidth = std::min(left + innerWidth, chart.right() + marginX() / 3 - half) - start;
+        left = start;
+    }
     if (innerWidth < 1) return false;
     constexpr double shownIn3D = 0.7;  // of the width, more or less
     region(Region::Plot).width = innerWidth;
-    const bool hasNames = &horizontal == &graph_.categoryAxis() && horizontal.dataType == BGRDataType::String;
+    const bool hasNames = !graph_.isMeasuring(horizontal.kind);
     const int labels = hasNames ? layOutNames(categoryStep() * (graph_.is3D ? shownIn3D : 1))
                                 : largestTickLabel(horizontal).height;
     const int tickHeight = std::min({labels, height / 3, chart.height / 2}) + tickBandExtra(horizontal);
-    const int innerHeight = chart.height - titleHeight - tickHeight;
+    const int innerHeight =
+        chart.height - titleHeight - tickHeight - std::max(0, hangingNames() - titleHeight - tickHeight);
     if (innerHeight < 1) return false;
     shrinkToFit(
         across, [&] { return label(across).size; }, &Size::width, innerWidth);
     shrinkToFit(
         up, [&] { return label(up).size; }, &Size::height, innerHeight);
 
-    region(Region::HorizontalTitle) = {left, chart.bottom() - titleHeight, innerWidth, titleHeight};
+    region(Region::HorizontalTitle) = {left, chart.y + innerHeight + tickHeight, innerWidth, titleHeight};
     region(Region::VerticalTitle) = {chart.x, chart.y, titleWidth, innerHeight};
     region(Region::HorizontalTicks) = {left, chart.y + innerHeight, innerWidth, tickHeight};
     region(Region::VerticalTicks) = {left - tickWidth, chart.y, tickWidth, innerHeight};
@@ -301,6 +332,7 @@ bool GraphPainter::layOutPie() {
     const auto measure = [&] {
         Size largest;
         for (int i = 1; i <= std::min(count, mostMeasured); ++i) {
+            if (series == 1 && graph_.sliceValue(*graph_.series(1), i) <= 0) continue;
             series > 1 ? texts_.setSeries(i) : texts_.setPoint(1, i);
             Label text = label(BGRTextKind::PieLabels);
             if (lines > 1) fitLines(text, pieLabelWidth(), lines);
@@ -313,7 +345,8 @@ bool GraphPainter::layOutPie() {
         lines = mostLines;
         labels = measure();
     }
-    const int width = chart.width - 2 * labels.width, height = chart.height - 2 * labels.height;
+    const int width = chart.width - 2 * std::min(labels.width, widestPieLabel()),
+              height = chart.height - 2 * labels.height;
     if (width < 10 || height < 10) return false;
     picture_.layout.plotSize = std::min(width, height);
     picture_.layout.plotCenter = {chart.x + chart.width / 2.0, chart.y + chart.height / 2.0};

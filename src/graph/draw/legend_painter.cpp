@@ -7,14 +7,9 @@ namespace rowvane {
 
 // The series or categories that a legend explains, in the order in which it does.
 std::vector<int> GraphPainter::legendEntries() const {
+    if (graph_.baseType() != BGRBaseType::Pie) return seriesFromTheFront();
     std::vector<int> entries;
-    if (graph_.baseType() == BGRBaseType::Pie) {
-        for (int number = 1; number <= graph_.categoryCount(); ++number) entries.push_back(number);
-        return entries;
-    }
-    for (bool overlay : {true, false})
-        for (int number = 1; number <= graph_.seriesCount(); ++number)
-            if (graph_.series(number)->isOverlay == overlay) entries.push_back(number);
+    for (int number = 1; number <= graph_.categoryCount(); ++number) entries.push_back(number);
     return entries;
 }
 

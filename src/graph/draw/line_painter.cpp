@@ -37,17 +37,17 @@ void GraphPainter::paintLines(bool overlay) {
             run = {};
         };
         for (int point = 1; point <= series.pointCount(); ++point) {
-            const BGRItem& item = *series.point(point);
-            if (item.isNull()) {
+            const BGRItem* item = graph_.shownPoint(series, point);
+            if (!item) {
                 if (graph_.plotsNulls) continue;
                 finish();
                 hasLast = false;
                 continue;
             }
-            const PathPoint place = pointPlace(point, item.value);
+            const PathPoint place = pointPlace(point, item->value);
             if (hasLast) {
                 const Stroke stroke =
-                    strokeOf(series.lineOf(item), rgbOf(graph_.lineColorOf(series, item)), seriesLineWidth);
+                    strokeOf(series.lineOf(*item), rgbOf(graph_.lineColorOf(series, *item)), seriesLineWidth);
                 if (run.path.isEmpty() || run.outline != stroke) {
                     finish();
                     run.element = {Kind::Series, Kind::Series, number};
@@ -60,8 +60,8 @@ void GraphPainter::paintLines(bool overlay) {
             hasLast = true;
             if (!overlay) paintDropLines(point, place);
             if (hasRoom)
-                addSymbol({Kind::Item, Kind::Item, number, point}, series.symbolOf(item),
-                          rgbOf(resolveColor(graph_.attributesOf(series, item).foreground)), place,
+                addSymbol({Kind::Item, Kind::Item, number, point}, series.symbolOf(*item),
+                          rgbOf(resolveColor(graph_.attributesOf(series, *item).foreground)), place,
                           symbolSize());
         }
         finish();
@@ -69,13 +69,14 @@ void GraphPainter::paintLines(bool overlay) {
 }
 
 // From a point to the axes.
-void GraphPainter::paintDropLines(int point, PathPoint place) {
+void GraphPainter::paintDropLines(int point, PathPoint place, double z) {
     const BGRLayout::Region& plot = region(Region::Plot);
     if (point == 1 && graph_.baseType() != BGRBaseType::Scatter) return;
-    addAxisLine(graph_.categoryAxis(), graph_.categoryAxis().dropLines, place, 0,
-                {place.x, double(plot.bottom())}, 0, Layer::Lines, 0.4);
-    addAxisLine(graph_.valueAxis(), graph_.valueAxis().dropLines, {double(plot.x), place.y}, 0, place, 0,
-                Layer::Lines, 0.4);
+    const Layer layer = graph_.is3D ? Layer::Bodies : Layer::Lines;
+    addAxisLine(graph_.categoryAxis(), graph_.categoryAxis().dropLines, place, z,
+                {place.x, double(plot.bottom())}, z, layer, 0.4);
+    addAxisLine(graph_.valueAxis(), graph_.valueAxis().dropLines, {double(plot.x), place.y}, z, place, z,
+                layer, 0.4);
 }
 
 void GraphPainter::addSymbol(const Element& element, BGRSymbol symbol, Color color, PathPoint center,
@@ -93,7 +94,9 @@ void GraphPainter::addSymbol(const Element& element, BGRSymbol symbol, Color col
         {Form::Plus, false}};
     const auto [form, isHollow] = looks[symbol - 1];
     const double half = size / 2, x = center.x, y = center.y;
-    GraphShape mark{.element = element, .inside = {.color = isHollow ? background() : color}};
+    const Rect box{static_cast<int>(std::floor(x - half)), static_cast<int>(std::floor(y - half)),
+                   static_cast<int>(std::ceil(x + half)), static_cast<int>(std::ceil(y + half))};
+    GraphShape mark{.element = element, .inside = {.color = isHollow ? background() : color}, .box = box};
     mark.outline = {.width = size * 0.17, .color = color};
     const double inner = half - mark.outline.width / 2;
     Path& path = mark.path;
@@ -163,25 +166,13 @@ void GraphPainter::paintAreas() {
             run.clear();
         };
         for (int point = 1; point <= series.pointCount(); ++point) {
-            const BGRItem& item = *series.point(point);
-            if (item.isNull()) {
+            if (const BGRItem* item = graph_.shownPoint(series, point))
+                run.push_back(pointPlace(point, item->value));
+            else
                 finish();
-                continue;
-            }
-            run.push_back(pointPlace(point, item.value));
-            paintDropLines(point, run.back());
         }
         finish();
-        // What people hit when they point at a value; nothing to see.
-        for (int point = 1; point <= series.pointCount(); ++point) {
-            const BGRItem& item = *series.point(point);
-            if (item.isNull()) continue;
-            const PathPoint place = pointPlace(point, item.value);
-            GraphShape edge{.element = {Kind::Item, Kind::Item, number, point}};
-            edge.path.moveTo(place.x, foot);
-            edge.path.lineTo(place.x, place.y);
-            picture_.add(Layer::Bodies, std::move(edge));
-        }
+        addPointLines(number, 0, foot);
     }
 }
 
@@ -192,16 +183,16 @@ void GraphPainter::paintScatter() {
         PathPoint last;
         bool hasLast = false;
         for (int point = 1; point <= series.pointCount(); ++point) {
-            const BGRItem& item = *series.point(point);
-            if (item.isNull() || item.x.isNull()) {
+            const BGRItem* item = graph_.shownPoint(series, point);
+            if (!item) {
                 hasLast = false;
                 continue;
             }
-            const PathPoint place{positionOf(graph_.categoryAxis(), item.x, plot.x, plot.right()),
-                                  valuePosition(item.value)};
+            const PathPoint place{positionOf(graph_.categoryAxis(), item->x, plot.x, plot.right()),
+                                  valuePosition(item->value)};
             GraphShape line{.element = {Kind::Series, Kind::Series, number},
-                            .outline = strokeOf(series.lineOf(item), rgbOf(graph_.lineColorOf(series, item)),
-                                                seriesLineWidth)};
+                            .outline = strokeOf(series.lineOf(*item),
+                                                rgbOf(graph_.lineColorOf(series, *item)), seriesLineWidth)};
             if (hasLast && line.outline.width > 0) {
                 line.path.moveTo(last.x, last.y);
                 line.path.lineTo(place.x, place.y);
@@ -210,8 +201,9 @@ void GraphPainter::paintScatter() {
             last = place;
             hasLast = true;
             paintDropLines(point, place);
-            addSymbol({Kind::Item, Kind::Item, number, point}, series.symbolOf(item),
-                      rgbOf(resolveColor(graph_.attributesOf(series, item).foreground)), place, symbolSize());
+            addSymbol({Kind::Item, Kind::Item, number, point}, series.symbolOf(*item),
+                      rgbOf(resolveColor(graph_.attributesOf(series, *item).foreground)), place,
+                      symbolSize());
         }
     }
 }

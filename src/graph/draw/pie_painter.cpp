@@ -38,16 +38,15 @@ double GraphPainter::pieRadius(double radius) const {
 std::vector<GraphPainter::Slice> GraphPainter::slicesOf(int number) const {
     const BGRSeries& series = *graph_.series(number);
     std::vector<Slice> slices;
-    double total = 0, sum = 0;
-    for (int point = 1; point <= series.pointCount(); ++point)
-        total += std::max(series.point(point)->value.numberOr(point), 0.0);
+    const double whole = graph_.sumOfSlices(series);
+    double from = -quarter, sum = 0;
     for (int point = 1; point <= series.pointCount(); ++point) {
-        const double value = series.point(point)->value.numberOr(point);
-        if (!(value > 0)) continue;
-        const double from = sum / total * circle - quarter;
+        const double value = graph_.sliceValue(series, point);
+        if (value <= 0) continue;
         sum += value;
-        slices.push_back(
-            {point, from, sum / total * circle - quarter, series.point(point)->explodePercent * 0.01});
+        const double to = sum / whole * circle - quarter;
+        slices.push_back({point, from, to, series.point(point)->explodePercent * 0.01});
+        from = to;
     }
     return slices;
 }
@@ -58,7 +57,8 @@ void GraphPainter::paintPie() {
     const int count = graph_.seriesCount();
     for (int number = count; number >= 1; --number) {
         const double outer = radius * number / count, inner = radius * (number - 1) / count;
-        for (const Slice& slice : slicesOf(number)) {
+        const std::vector<Slice> slices = slicesOf(number);
+        for (const Slice& slice : slices) {
             const double middle = slice.middle();
             const PathPoint place = onCircle(center, middle, outer * slice.pulled);
             const double arc = slice.size() * outer;
@@ -76,7 +76,7 @@ void GraphPainter::paintPie() {
                          slice.size(),
                          onCircle(place, middle, (inner + outer) / 2)});
         }
-        if (count == 1) continue;
+        if (count == 1 || slices.empty()) continue;
         texts_.setSeries(number);
         const double angle = ringLabelAngle(number);
         addPieLabel({{Kind::Series, Kind::PieLabel, number},
@@ -87,15 +87,49 @@ void GraphPainter::paintPie() {
     paintPieLabels();
 }
 
-GraphPainter::SliceBody GraphPainter::bodyOf(const Slice& slice, double radius, double z) const {
-    SliceBody body{slice, onCircle(picture_.layout.plotCenter, slice.middle(), radius * slice.pulled), {}};
+std::vector<GraphPainter::SpacePoint> GraphPainter::faceOf(const Slice& slice, PathPoint tip, double radius,
+                                                           double z) {
+    std::vector<SpacePoint> face;
     const int pieces = std::max(2, static_cast<int>(std::ceil(slice.size() * 30)));
     for (int i = 0; i <= pieces; ++i) {
-        const PathPoint corner = onCircle(body.tip, slice.from + slice.size() * i / pieces, radius);
-        body.face.push_back({corner.x, corner.y, z});
+        const PathPoint corner = onCircle(tip, slice.from + slice.size() * i / pieces, radius);
+        face.push_back({corner.x, corner.y, z});
     }
-    if (!slice.isCircle()) body.face.push_back({body.tip.x, body.tip.y, z});
-    return body;
+    if (!slice.isCircle()) face.push_back({tip.x, tip.y, z});
+    return face;
+}
+
+// The walls of those behind come first, and no wall reaches above a face. Cut where the pie is farthest and
+// nearest, none of them lies both before and behind its neighbour.
+void GraphPainter::addPieWalls(int series, std::vector<Slice> slices, double radius, double z, double depth) {
+    const PathPoint center = picture_.layout.plotCenter;
+    const auto farther = [&](double x, double y) {
+        return picture_.view.distance(center.x + x, center.y + y, z) -
+               picture_.view.distance(center.x, center.y, z);
+    };
+    const double farthest = std::atan2(farther(0, 1), farther(1, 0));
+    struct Wall {
+        Slice slice;
+        PathPoint tip;
+        double distance;  // from the farthest place, along the edge
+    };
+    std::vector<Wall> walls;
+    for (const Slice& slice : slices) {
+        const PathPoint tip = onCircle(center, slice.middle(), radius * slice.pulled);
+        Slice piece = slice;
+        for (double cut = farthest - 2 * circle; piece.from < slice.to; cut += circle / 2) {
+            if (cut <= piece.from) continue;
+            piece.to = std::min(cut, slice.to);
+            walls.push_back({piece, tip, std::abs(std::remainder(piece.middle() - farthest, circle))});
+            piece.from = piece.to;
+        }
+    }
+    std::ranges::stable_sort(walls, {}, &Wall::distance);
+    for (const Wall& wall : walls) {
+        const int point = wall.slice.point;
+        addRim({Kind::Item, Kind::Item, series, point}, faceOf(wall.slice, wall.tip, radius, z), depth,
+               shadeBrushOf(graph_.sliceAttributes(*graph_.series(series), point)));
+    }
 }
 
 void GraphPainter::paintPie3D() {
@@ -107,32 +141,25 @@ void GraphPainter::paintPie3D() {
         const double outer = radius * std::sqrt(double(number) / count);
         const double inner = radius * std::sqrt((number - 1.0) / count), z = rows.front(number);
         const BGRSeries& series = *graph_.series(number);
-        std::vector<SliceBody> bodies;
-        for (const Slice& slice : slicesOf(number)) bodies.push_back(bodyOf(slice, outer, z));
-        // The walls of those behind first; no wall reaches above the faces.
-        std::ranges::stable_sort(bodies, {}, [&](const SliceBody& body) {
-            return std::sin(body.slice.middle()) * (graph_.elevation < 0 ? 1 : -1);
-        });
-        for (const SliceBody& body : bodies) {
-            const Element element{Kind::Item, Kind::Item, number, body.slice.point};
-            const Brush shade = shadeBrushOf(graph_.sliceAttributes(series, body.slice.point));
-            addRim(element, body.face, rows.body, shade);
-        }
-        for (const SliceBody& body : bodies) {
-            const Element element{Kind::Item, Kind::Item, number, body.slice.point};
-            addBodyFace(element, body.face, brushOf(graph_.sliceAttributes(series, body.slice.point)));
+        const std::vector<Slice> slices = slicesOf(number);
+        addPieWalls(number, slices, outer, z, rows.body);
+        for (const Slice& slice : slices) {
+            const Element element{Kind::Item, Kind::Item, number, slice.point};
+            const double middle = slice.middle();
+            const PathPoint tip = onCircle(center, middle, outer * slice.pulled);
+            addBodyFace(element, faceOf(slice, tip, outer, z),
+                        brushOf(graph_.sliceAttributes(series, slice.point)));
             if (count > 1) continue;
-            texts_.setPoint(number, body.slice.point);
-            const double middle = body.slice.middle();
-            const PathPoint start = onCircle(body.tip, middle, (inner + outer) / 2);
-            addPieLabel({{Kind::Item, Kind::PieLabel, number, body.slice.point},
+            texts_.setPoint(number, slice.point);
+            const PathPoint start = onCircle(tip, middle, (inner + outer) / 2);
+            addPieLabel({{Kind::Item, Kind::PieLabel, number, slice.point},
                          middle,
-                         body.slice.size(),
+                         slice.size(),
                          at(start.x, start.y, z),
                          z,
                          rows.body});
         }
-        if (count == 1) continue;
+        if (count == 1 || slices.empty()) continue;
         texts_.setSeries(number);
         const double angle = ringLabelAngle(number);
         const PathPoint start = onCircle(center, angle, (inner + outer) / 2);
@@ -151,24 +178,31 @@ double GraphPainter::ringLabelAngle(int series) const {
 void GraphPainter::addPieLabel(PieLabel added) {
     added.text = label(BGRTextKind::PieLabels);
     fitLines(added.text, pieLabelWidth(), mostLines);
-    if (added.text.isEmpty()) return;
+    if (added.text.isEmpty() || added.text.size.width > widestPieLabel()) return;
     placePieLabel(added);
     pieLabels_.push_back(std::move(added));
 }
 
-// A place around the pie, in its radii; behind its wall, where one can be seen.
+// A place around the pie, in its radii.
+GraphPainter::SpacePoint GraphPainter::aroundPie(const PieLabel& label, double angle, double distance) const {
+    const BGRLayout& layout = picture_.layout;
+    const PathPoint place = onCircle(layout.plotCenter, angle, distance * layout.plotSize / 2.0);
+    return {place.x, place.y, label.z};
+}
+
+// The same in the picture; behind the wall of the pie, where one can be seen.
 PathPoint GraphPainter::besidePie(const PieLabel& label, double angle, double distance) const {
-    const PathPoint center = picture_.layout.plotCenter;
-    const PathPoint place = onCircle(center, angle, distance * picture_.layout.plotSize / 2.0);
-    const PathPoint front = at(place.x, place.y, label.z),
-                    behind = at(place.x, place.y, label.z + label.depth);
-    return std::abs(behind.y - center.y) > std::abs(front.y - center.y) ? behind : front;
+    const SpacePoint place = aroundPie(label, angle, distance),
+                     next = aroundPie(label, angle + 0.01, distance);
+    return at(place.x, place.y, place.z + (seesWall(place, next, label.depth) ? label.depth : 0));
 }
 
 void GraphPainter::placePieLabel(PieLabel& label) const {
-    const PathPoint center = picture_.layout.plotCenter;
     label.anchor = besidePie(label, label.angle, 1.1);
-    const bool isRight = label.anchor.x >= center.x, isAbove = label.anchor.y < center.y;
+    // Away from the pie, which may be turned: it runs on clockwise.
+    const SpacePoint place = aroundPie(label, label.angle, 1), next = aroundPie(label, label.angle + 0.01, 1);
+    const PathPoint from = at(place.x, place.y, place.z), to = at(next.x, next.y, next.z);
+    const bool isRight = to.y >= from.y, isAbove = to.x > from.x;
     const int gap = static_cast<int>(3 * scale_);
     const Size size = label.text.size;
     label.box.left = static_cast<int>(std::lround(label.anchor.x)) + (isRight ? gap : -gap - size.width);
@@ -202,11 +236,9 @@ void GraphPainter::paintPieLabels() {
     spreadPieLabels();
     // When the circle is full, large slices keep theirs.
     std::ranges::stable_sort(pieLabels_, std::greater(), &PieLabel::share);
-    std::vector<Rect> taken;
     for (const PieLabel& label : pieLabels_) {
-        if (std::ranges::any_of(taken, [&](const Rect& box) { return touch(box, label.box); })) continue;
-        taken.push_back(label.box);
         const Element& element = label.element;
+        if (!addLabel(element, label.text, {label.box.left, label.box.top})) continue;
         GraphShape leader{
             .element = {element.clicked, element.clicked, element.series, element.point},
             .outline = {.width = scale_, .color = mixed(background(), label.text.style.color, 0.5)}};
@@ -218,7 +250,6 @@ void GraphPainter::paintPieLabels() {
         leader.path.lineTo(label.anchor.x, label.anchor.y);
         // A slice covers its own line.
         picture_.add(graph_.seriesCount() > 1 ? Layer::Lines : Layer::Ground, std::move(leader));
-        addLabel(element, label.text, {label.box.left, label.box.top});
     }
 }
 

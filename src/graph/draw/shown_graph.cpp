@@ -20,6 +20,7 @@ void ShownGraph::forgetPicture() {
 }
 
 const GraphPicture& ShownGraph::picture(const Canvas& device) {
+    if (companion) companion->update(graph);
     const DeviceFacts& facts = device.device();
     const bool isSameDevice =
         facts.dotsPerInchY == device_.dotsPerInchY && facts.technology == device_.technology;

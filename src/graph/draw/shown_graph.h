@@ -33,6 +33,8 @@ class ShownGraph {
     // What belongs to the graph and ends with it, though others know what it is.
     struct Companion {
         virtual ~Companion() = default;
+        // Lets what was changed in it reach the graph, before that is shown.
+        virtual void update(BGRGraph&) = 0;
     };
     std::unique_ptr<Companion> companion;
 

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "graph/draw/graph_painter.h"
 
@@ -22,12 +23,81 @@ void GraphPainter::makeView() {
                                       .rotation = graph_.rotation,
                                       .perspective = graph_.perspective,
                                       .fitsPlot = graph_.baseType() != BGRBaseType::Pie});
+    if (graph_.baseType() != BGRBaseType::Pie) fitView();
+}
+
+// A turned plot may leave the texts beside it no room. Then it gets smaller and moves.
+void GraphPainter::fitView() {
+    const BGRLayout::Region &plot = region(Region::Plot), &chart = region(Region::Chart);
+    const double left = plot.x, right = plot.right(), top = plot.y, bottom = plot.bottom();
+    const double depth = plotDepth(), floor = isSeenFromBelow() ? top : bottom;
+    const double wall = isSeenFromLeft() ? right : left, free = isSeenFromLeft() ? left : right;
+    const int outwards = isSeenFromLeft() ? 1 : -1, down = isSeenFromBelow() ? -1 : 1;
+    const int beside = region(Region::VerticalTicks).width + region(Region::VerticalTitle).width,
+              under = region(Region::HorizontalTicks).height + region(Region::HorizontalTitle).height;
+    struct Extent {
+        PathPoint least{1e9, 1e9}, most{-1e9, -1e9};
+        void take(PathPoint place) {
+            least = {std::min(least.x, place.x), std::min(least.y, place.y)};
+            most = {std::max(most.x, place.x), std::max(most.y, place.y)};
+        }
+    };
+    const auto measure = [&](bool withTexts) {
+        Extent extent;
+        for (const double z : {0.0, depth})
+            for (const double x : {left, right})
+                for (const double y : {top, bottom}) extent.take(at(x, y, z));
+        if (!withTexts) return extent;
+        const auto takeBeside = [&](PathPoint place, double x, double y) {
+            extent.take({place.x + x, place.y + y});
+        };
+        for (const double y : {top, bottom}) takeBeside(at(wall, y), outwards * beside, 0);
+        for (const double x : {left, right}) takeBeside(at(x, floor), 0, down * under);
+        for (const double z : {0.0, depth})
+            takeBeside(at(free, floor, z), -outwards * region(Region::SeriesTicks).width, 0);
+        return extent;
+    };
+    const double startX = chart.x - marginX() / 3.0, endX = chart.right() + marginX() / 3.0, startY = chart.y,
+                 endY = chart.bottom();
+
+    const Extent body = measure(false), all = measure(true);
+    // The texts keep their size.
+    const auto scaleFor = [](double tooMuch, double size) {
+        constexpr double smallest = 0.4;
+        return std::clamp(1 - tooMuch / std::max(size, 1.0), smallest, 1.0);
+    };
+    const double scale =
+        std::min(scaleFor(all.most.x - all.least.x - (endX - startX), body.most.x - body.least.x),
+                 scaleFor(all.most.y - all.least.y - (endY - startY), body.most.y - body.least.y));
+    const PathPoint center = picture_.layout.plotCenter;
+    PathPoint moved{center.x * (1 - scale), center.y * (1 - scale)};
+    picture_.view.shrink(scale, moved);
+    const Extent shrunk = measure(true);
+    const auto shift = [](double from, double to, double start, double end) {
+        return from < start ? start - from : to > end ? std::max(end - to, start - from) : 0;
+    };
+    moved.x += shift(shrunk.least.x, shrunk.most.x, startX, endX);
+    moved.y += shift(shrunk.least.y, shrunk.most.y, startY, endY);
+    picture_.view.shrink(scale, moved);
 }
 
 GraphPainter::Rows GraphPainter::seriesRows() const {
     const int series = std::max(graph_.seriesCount(), 1);
     const double depth = plotDepth(), body = depth / ((series + 1) * graph_.gap + series);
-    return {body, (graph_.gap + 1) * body, graph_.gap * body};
+    Rows rows{body, (graph_.gap + 1) * body, graph_.gap * body,
+              std::vector<int>(static_cast<std::size_t>(graph_.seriesCount()))};
+    int place = 0;
+    for (int number : seriesFromTheFront()) rows.places[static_cast<std::size_t>(number) - 1] = place++;
+    return rows;
+}
+
+// Those drawn over the others stand before them.
+std::vector<int> GraphPainter::seriesFromTheFront() const {
+    std::vector<int> numbers;
+    for (const bool overlay : {true, false})
+        for (int number = 1; number <= graph_.seriesCount(); ++number)
+            if (graph_.series(number)->isOverlay == overlay) numbers.push_back(number);
+    return numbers;
 }
 
 // --- Faces
@@ -74,14 +144,16 @@ void GraphPainter::addBox(const Element& element, const BGRAttributes& attribute
     addBodyFace(element, {{l, t, z}, {r, t, z}, {r, b, z}, {l, b, z}}, front);
 }
 
+bool GraphPainter::seesWall(const SpacePoint& from, const SpacePoint& to, double depth) const {
+    const PathPoint a = at(from.x, from.y, from.z), b = at(to.x, to.y, to.z),
+                    behind = at(from.x, from.y, from.z + depth);
+    return (behind.x - a.x) * (b.y - a.y) - (behind.y - a.y) * (b.x - a.x) > 0;
+}
+
 void GraphPainter::addRim(const Element& element, const std::vector<SpacePoint>& face, double depth,
                           const Brush& brush) {
     const std::size_t count = face.size();
-    const auto sees = [&](std::size_t i) {
-        const SpacePoint &a = face[i % count], &b = face[(i + 1) % count];
-        const PathPoint p = at(a.x, a.y, a.z), q = at(b.x, b.y, b.z), r = at(a.x, a.y, a.z + depth);
-        return (r.x - p.x) * (q.y - p.y) - (r.y - p.y) * (q.x - p.x) > 0;
-    };
+    const auto sees = [&](std::size_t i) { return seesWall(face[i % count], face[(i + 1) % count], depth); };
     // Begin where a stretch begins, so that none is cut in two.
     std::size_t start = 0;
     while (start < count && !(sees(start) && !sees(start + count - 1))) ++start;
@@ -147,15 +219,24 @@ void GraphPainter::paintSeriesAxis() {
     addAxisLine(axis, axis.primaryLine, {edge, floor}, 0, {edge, floor}, depth, Layer::Ground, 0.55);
     const int count = graph_.seriesCount();
     const Rows rows = seriesRows();
-    const int every = std::max(axis.labelEvery, 1);
-    for (int number = 1; number <= count; ++number) {
+    // Those at the back stand closest together.
+    const PathPoint last = at(edge, floor, depth), before = at(edge, floor, depth - rows.step);
+    const Size largest = largestTickLabel(axis);
+    const double across = std::abs(last.x - before.x), down = std::abs(last.y - before.y);
+    const double needed =
+        std::min(largest.width / std::max(across, 0.01), largest.height / std::max(down, 0.01));
+    const int every = axis.labelEvery > 0
+                          ? axis.labelEvery
+                          : std::max(1, static_cast<int>(std::ceil(std::min<double>(needed, count))));
+    int place = 0;
+    for (const int number : seriesFromTheFront()) {
         const double z = rows.front(number) + rows.body / 2;
         if (isDrawn(axis.majorGrid)) {
             addAxisLine(axis, axis.majorGrid, {edge, floor}, z, {wall, floor}, z, Layer::Ground, 0.16);
             addAxisLine(axis, axis.majorGrid, {wall, double(plot.y)}, z, {wall, double(plot.bottom())}, z,
                         Layer::Ground, 0.16);
         }
-        if ((number - 1) % every != 0) continue;
+        if (place++ % every != 0) continue;
         const double length = axis.majorTick == BGRTickStyle::None ? 0 : axis.majorTickLength;
         addAxisLine(axis, lineWord(BGRLineStyle::Solid), {edge, floor}, z,
                     {edge + (isLeft ? -length : length), floor}, z, Layer::Ground, 0.55);
@@ -186,14 +267,14 @@ void GraphPainter::paintBars3D() {
         if (series.isOverlay) continue;
         for (int i = 1; i <= series.pointCount(); ++i) {
             const int point = isReversed ? series.pointCount() + 1 - i : i;
-            const BGRItem& item = *series.point(point);
-            if (item.isNull()) continue;
-            const double middle = categoryPosition(point), end = valuePosition(item.value);
+            const BGRItem* item = graph_.shownPoint(series, point);
+            if (!item) continue;
+            const double middle = categoryPosition(point), end = valuePosition(item->value);
             const PathPoint corner =
                 isBar ? PathPoint{foot, middle - width / 2} : PathPoint{middle - width / 2, foot};
             const PathPoint opposite =
                 isBar ? PathPoint{end, middle + width / 2} : PathPoint{middle + width / 2, end};
-            addBox({Kind::Item, Kind::Item, number, point}, graph_.attributesOf(series, item), corner,
+            addBox({Kind::Item, Kind::Item, number, point}, graph_.attributesOf(series, *item), corner,
                    opposite, rows.front(number), rows.body);
         }
     }
@@ -210,16 +291,16 @@ void GraphPainter::paintRibbons(bool overlay) {
         const double alone = categoryStep() / 16;
         for (int i = 1; i <= series.pointCount(); ++i) {
             const int point = isSeenFromLeft() ? series.pointCount() + 1 - i : i;
-            const BGRItem& item = *series.point(point);
-            if (item.isNull()) continue;
-            const BGRItem *before = series.point(point - 1), *after = series.point(point + 1);
-            const bool hasBefore = before && !before->isNull(), hasAfter = after && !after->isNull();
-            const PathPoint to = pointPlace(point, item.value);
-            PathPoint from = hasBefore ? pointPlace(point - 1, before->value) : to;
+            const BGRItem* item = graph_.shownPoint(series, point);
+            if (!item) continue;
+            const BGRItem *before = graph_.shownPoint(series, point - 1),
+                          *after = graph_.shownPoint(series, point + 1);
+            const PathPoint to = pointPlace(point, item->value);
+            PathPoint from = before ? pointPlace(point - 1, before->value) : to;
             PathPoint end = to;
-            if (!hasBefore && hasAfter) continue;
-            if (!hasBefore) from.x -= alone, end.x += alone;
-            const BGRAttributes& attributes = graph_.attributesOf(series, item);
+            if (!before && after) continue;
+            if (!before) from.x -= alone, end.x += alone;
+            const BGRAttributes& attributes = graph_.attributesOf(series, *item);
             const Brush brush = topBrushOf(attributes, brushOf(attributes), from, end);
             const std::vector<PathPoint> outline{at(from.x, from.y, z), at(from.x, from.y, z + depth),
                                                  at(end.x, end.y, z + depth), at(end.x, end.y, z)};
@@ -232,53 +313,90 @@ void GraphPainter::paintRibbons(bool overlay) {
             edge.path.lineTo(outline[3].x, outline[3].y);
             picture_.add(Layer::Bodies, std::move(edge));
         }
+        for (int point = 1; !overlay && point <= series.pointCount(); ++point)
+            if (const BGRItem* item = graph_.shownPoint(series, point))
+                paintDropLines(point, pointPlace(point, item->value), z);
     }
 }
 
 void GraphPainter::paintAreas3D() {
     const Rows rows = seriesRows();
-    const double depth = rows.body, foot = basePosition();
+    const double foot = basePosition();
     for (int number = graph_.seriesCount(); number >= 1; --number) {
         const BGRSeries& series = *graph_.series(number);
         if (series.isOverlay) continue;
-        const double z = rows.front(number), alone = categoryStep() / 16;
-        const Element element{Kind::Series, Kind::Series, number};
-        const BGRAttributes& attributes = graph_.attributesOf(series);
-        std::vector<SpacePoint> run;
-        const auto finish = [&] {
-            if (run.empty()) return;
-            if (run.size() == 1) run = {{run[0].x - alone, run[0].y, z}, {run[0].x + alone, run[0].y, z}};
-            const auto wall = [&](const SpacePoint& a, const SpacePoint& b, const Brush& brush) {
-                addBodyFace(element,
-                            {{a.x, a.y, z + depth}, {b.x, b.y, z + depth}, {b.x, b.y, z}, {a.x, a.y, z}},
-                            brush);
-            };
-            run.insert(run.begin(), {run.front().x, foot, z});
-            run.push_back({run.back().x, foot, z});
-            std::vector<std::size_t> order;
-            for (std::size_t i = 0; i + 1 < run.size(); ++i) order.push_back(i);
-            if (isSeenFromLeft()) std::ranges::reverse(order);
-            for (std::size_t i : order) {
-                const bool isEnd = i == 0 || i + 2 == run.size();
-                wall(run[i], run[i + 1],
-                     isEnd ? shadeBrushOf(attributes)
-                           : topBrushOf(attributes, lightBrushOf(attributes), {run[i].x, run[i].y},
-                                        {run[i + 1].x, run[i + 1].y}));
-            }
-            wall(run.back(), run.front(), shadeBrushOf(attributes));
-            addBodyFace(element, run, brushOf(attributes));
-            run.clear();
-        };
+        const double z = rows.front(number);
+        // Each stretch without a gap is a body, and each side of the foot has its own.
+        std::vector<std::vector<SpacePoint>> bodies(1);
+        double side = 0;
         for (int point = 1; point <= series.pointCount(); ++point) {
-            const BGRItem& item = *series.point(point);
-            if (item.isNull()) {
-                finish();
+            const BGRItem* item = graph_.shownPoint(series, point);
+            if (!item) {
+                if (!bodies.back().empty()) bodies.emplace_back();
+                side = 0;
                 continue;
             }
-            const PathPoint place = pointPlace(point, item.value);
-            run.push_back({place.x, place.y, z});
+            const PathPoint place = pointPlace(point, item->value);
+            if (side * (place.y - foot) < 0) {
+                const SpacePoint last = bodies.back().back();
+                const double share = (foot - last.y) / (place.y - last.y);
+                const SpacePoint crossing{last.x + share * (place.x - last.x), foot, z};
+                bodies.back().push_back(crossing);
+                bodies.push_back({crossing});
+            }
+            if (place.y != foot) side = place.y - foot;
+            bodies.back().push_back({place.x, place.y, z});
         }
-        finish();
+        if (isSeenFromLeft()) std::ranges::reverse(bodies);
+        for (std::vector<SpacePoint>& body : bodies)
+            if (!body.empty())
+                addArea({Kind::Series, Kind::Series, number}, graph_.attributesOf(series), std::move(body),
+                        foot, rows.body);
+        addPointLines(number, z, foot);
+    }
+}
+
+// A body over or under its foot, from its upper edge on.
+void GraphPainter::addArea(const Element& element, const BGRAttributes& attributes,
+                           std::vector<SpacePoint> edge, double foot, double depth) {
+    const double alone = categoryStep() / 16, z = edge.front().z;
+    if (edge.size() == 1) edge = {{edge[0].x - alone, edge[0].y, z}, {edge[0].x + alone, edge[0].y, z}};
+    const bool isBelow = std::ranges::any_of(edge, [&](const SpacePoint& corner) { return corner.y > foot; });
+    edge.insert(edge.begin(), {edge.front().x, foot, z});
+    edge.push_back({edge.back().x, foot, z});
+    if (isBelow) std::ranges::reverse(edge);  // clockwise
+
+    std::vector<std::size_t> walls(edge.size());
+    std::iota(walls.begin(), walls.end(), 0);
+    const auto end = [&](std::size_t wall) -> const SpacePoint& { return edge[(wall + 1) % edge.size()]; };
+    std::ranges::stable_sort(walls, {}, [&](std::size_t wall) {
+        const double middle = edge[wall].x + end(wall).x;
+        return isSeenFromLeft() ? -middle : middle;
+    });
+    for (std::size_t wall : walls) {
+        const SpacePoint &a = edge[wall], &b = end(wall);
+        const bool isTop = b.x > a.x;
+        addBodyFace(element, {{a.x, a.y, z + depth}, {b.x, b.y, z + depth}, b, a},
+                    isTop ? topBrushOf(attributes, lightBrushOf(attributes), {a.x, a.y}, {b.x, b.y})
+                          : shadeBrushOf(attributes));
+    }
+    addBodyFace(element, edge, brushOf(attributes));
+}
+
+// What leads from the points of a series to the axes, and what people hit when they point at a value: that is
+// nothing to see.
+void GraphPainter::addPointLines(int number, double z, double foot) {
+    const BGRSeries& series = *graph_.series(number);
+    for (int point = 1; point <= series.pointCount(); ++point) {
+        const BGRItem* item = graph_.shownPoint(series, point);
+        if (!item) continue;
+        const PathPoint place = pointPlace(point, item->value);
+        paintDropLines(point, place, z);
+        const PathPoint from = at(place.x, foot, z), to = at(place.x, place.y, z);
+        GraphShape edge{.element = {Kind::Item, Kind::Item, number, point}};
+        edge.path.moveTo(from.x, from.y);
+        edge.path.lineTo(to.x, to.y);
+        picture_.add(Layer::Bodies, std::move(edge));
     }
 }
 

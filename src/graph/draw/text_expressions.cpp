@@ -1,5 +1,6 @@
 #include "graph/draw/text_expressions.h"
 
+#include "core/attributes/value_text.h"
 #include "core/definition/compile.h"
 #include "core/definition/describe_write.h"
 #include "core/instance.h"
@@ -119,11 +120,13 @@ bool belongsTo(int column, BGRTextKind kind, bool isPie) {
            column == GraphType;
 }
 
+bool isGeneral(std::u16string_view format) {
+    return equalCaseBlind(format, u"[general]") || equalCaseBlind(format, u"[time]") || format.empty();
+}
+
 // The display format for a value of this type, which may not be the one that it was written for.
 std::u16string compiledFormat(std::u16string_view format, BGRDataType type) {
-    const bool isGeneral =
-        equalCaseBlind(format, u"[general]") || equalCaseBlind(format, u"[time]") || format.empty();
-    if (isGeneral) format = type == BGRDataType::Time ? u"[time]" : u"[general]";
+    if (isGeneral(format)) format = type == BGRDataType::Time ? u"[time]" : u"[general]";
     std::optional<std::u16string> compiled = type == BGRDataType::Number ? shrFormatCompileNumber(format)
                                              : isMoment(type)            ? shrFormatCompileDateTime(format)
                                                                          : shrFormatCompileString(format);
@@ -222,6 +225,7 @@ void GraphTexts::setSeries(int number) {
     if (number != series_) {
         series_ = number;
         seriesSum_ = series->sum();
+        if (graph_.baseType() == BGRBaseType::Pie) slices_ = graph_.sumOfSlices(*series);
     }
     set(SeriesText, BGRValue(series->label));
     setNumber(SeriesNumber, number);
@@ -250,7 +254,10 @@ void GraphTexts::setPoint(int number, int point) {
     set(Value, item->value);
     const double value = item->value.number() ? *item->value.number() : 0;
     setNumber(PercentOfGraph, sum_ != 0 ? value / sum_ : 0);
-    setNumber(PercentOfSeries, seriesSum_ != 0 ? value / seriesSum_ : 0);
+    if (graph_.baseType() == BGRBaseType::Pie)  // the share of the slice, which negative numbers don't have
+        setNumber(PercentOfSeries, slices_ > 0 ? graph_.sliceValue(*series, point) / slices_ : 0);
+    else
+        setNumber(PercentOfSeries, seriesSum_ != 0 ? value / seriesSum_ : 0);
     setShare(PercentOfCategory, value, categorySum_);
 }
 
@@ -302,7 +309,10 @@ GraphTexts::Shown GraphTexts::text(BGRTextKind kind) {
     }
     Shown result;
     std::uint32_t color = 0;
-    if (field.format.empty())
+    if (shown.moment() && isGeneral(graph_.text(kind)->format))
+        // With its time, unless that is midnight: otherwise all moments of a day had one name.
+        color = rvValueFormatText(result.text, shown.cell(), static_cast<RVColumnType>(shown.dataType()));
+    else if (field.format.empty())
         result.text = shown.text() ? *shown.text() : std::u16string();
     else if (shown.text())
         color = shrFormatString(result.text, field.format, *shown.text());

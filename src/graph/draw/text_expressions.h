@@ -54,7 +54,7 @@ class GraphTexts {
     std::unique_ptr<RVInstance> report_;
     std::unique_ptr<Field[]> fields_;
     std::array<int, 21> columns_{};  // where the report has them; 0: it hasn't
-    double sum_ = 0, seriesSum_ = 0, categorySum_ = 0;
+    double sum_ = 0, seriesSum_ = 0, categorySum_ = 0, slices_ = 0;
     int series_ = 0, category_ = 0;
 };
 

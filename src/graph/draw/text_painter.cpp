@@ -3,8 +3,28 @@
 #include <numbers>
 
 #include "graph/draw/graph_painter.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
+
+namespace {
+
+// Whether what stands before and behind a place belongs to one number: "1,2" and "34".
+bool isInsideNumber(std::u16string_view text, std::size_t place) {
+    const auto hasDigit = [&](std::size_t at) { return at < text.size() && isDigit(text[at]); };
+    const auto isPart = [&](std::size_t at) {
+        constexpr std::u16string_view separators = u".,:/-'";
+        return hasDigit(at) || (at > 0 && hasDigit(at - 1) && hasDigit(at + 1) &&
+                                separators.find(text[at]) != separators.npos);
+    };
+    return place > 0 && isPart(place - 1) && isPart(place);
+}
+
+}  // namespace
+
+bool GraphPainter::mayBeCut(std::u16string_view text) {
+    return std::ranges::any_of(text, [](char16_t sign) { return isLetter(sign); });
+}
 
 GraphPainter::Label GraphPainter::label(BGRTextKind kind) {
     GraphTexts::Shown shown = texts_.text(kind);
@@ -21,7 +41,7 @@ GraphPainter::Label GraphPainter::label(BGRTextKind kind) {
 }
 
 void GraphPainter::measure(Label& label) const {
-    const Size block = measureText(label.style, label.text, 0, DT_NOPREFIX | DT_EXPANDTABS);
+    const Size block = label.block = measureText(label.style, label.text, 0, DT_NOPREFIX | DT_EXPANDTABS);
     const double angle = label.style.font->description().escapement * std::numbers::pi / 1800;
     const double sine = std::abs(std::sin(angle)), cosine = std::abs(std::cos(angle));
     label.size = {static_cast<int>(std::lround(block.width * cosine + block.height * sine)),
@@ -43,13 +63,14 @@ void GraphPainter::fitLines(Label& label, int length, int lines) const {
     if (label.isEmpty() || fits(label.text)) return;
     // The longest beginning that fits with dots behind it.
     const auto cut = [&](std::u16string_view text) -> std::u16string {
-        if (fits(text)) return std::u16string(text);
+        if (fits(text) || !mayBeCut(text)) return std::u16string(text);
         std::size_t low = 0, high = text.size();
         while (low < high) {
             const std::size_t middle = (low + high + 1) / 2;
             fits(std::u16string(text.substr(0, middle)) + u'…') ? low = middle : high = middle - 1;
         }
         if (low > 0 && text[low - 1] >= 0xD800 && text[low - 1] < 0xDC00) --low;
+        while (isInsideNumber(text, low)) --low;
         return low > 0 ? std::u16string(text.substr(0, low)) + u'…' : u"";
     };
     std::u16string broken;
@@ -69,13 +90,39 @@ void GraphPainter::fitLines(Label& label, int length, int lines) const {
     measure(label);
 }
 
-void GraphPainter::addLabel(const Element& element, const Label& label, Point corner, TextPlace place) {
-    if (label.isEmpty()) return;
+// Two rectangles are apart when they are so along a side of one of them.
+bool GraphPainter::overlap(const TextArea& a, const TextArea& b) {
+    const double x = b.middle.x - a.middle.x, y = b.middle.y - a.middle.y;
+    for (const double side : {a.angle, b.angle})
+        for (const double angle : {side, side + std::numbers::pi / 2}) {
+            const auto reach = [angle](const TextArea& area) {
+                return (area.width * std::abs(std::cos(area.angle - angle)) +
+                        area.height * std::abs(std::sin(area.angle - angle))) /
+                       2;
+            };
+            if (std::abs(x * std::cos(angle) + y * std::sin(angle)) >= reach(a) + reach(b)) return false;
+        }
+    return true;
+}
+
+bool GraphPainter::addLabel(const Element& element, const Label& label, Point corner, TextPlace place) {
+    const Size room{graph_.width() - label.size.width, graph_.height() - label.size.height};
+    if (label.isEmpty() || room.width < 0 || room.height < 0) return false;
+    corner = {std::clamp(corner.x, 0, room.width), std::clamp(corner.y, 0, room.height)};
     const Rect box{corner.x, corner.y, corner.x + label.size.width, corner.y + label.size.height};
+    const double air = 0.2 * label.font->metrics().height;  // letters don't fill their line
+    const TextArea area{{(box.left + box.right) / 2.0, (box.top + box.bottom) / 2.0},
+                        label.block.width - scale_,
+                        label.block.height - air,
+                        -label.escapement() * std::numbers::pi / 1800};
+    if (std::ranges::any_of(taken_, [&](const TextArea& other) { return overlap(area, other); }))
+        return false;
+    taken_.push_back(area);
     GraphShape shape{.element = element};
     shape.label = std::make_unique<GraphShape::Label>(
         GraphShape::Label{label.font, label.style, label.text, box, place});
     picture_.add(Layer::Texts, std::move(shape));
+    return true;
 }
 
 // A text in its region, where its alignment says.

@@ -35,7 +35,9 @@ BGRViewTransform::Placed BGRViewTransform::place(double x, double y, double z) c
     const double aside = left * cosB_ - farther * sinB_, depth = left * sinB_ + farther * cosB_;
     // What lies in front of the middle isn't enlarged.
     const double shrink = 1 / std::max(1.0, 1 + perspective_ * (depth + halfDepth_));
-    return {{center_.x + aside * shrink, center_.y - raised * shrink}, depth};
+    return {
+        {moved_.x + (center_.x + aside * shrink) * shown_, moved_.y + (center_.y - raised * shrink) * shown_},
+        depth};
 }
 
 }  // namespace rowvane

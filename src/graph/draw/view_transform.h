@@ -20,7 +20,14 @@ class BGRViewTransform {
     explicit BGRViewTransform(const Settings&);
 
     PathPoint project(double x, double y, double z) const { return place(x, y, z).point; }
+    // How far away a place is; those with less stand in front.
+    double distance(double x, double y, double z) const { return place(x, y, z).depth; }
     double scale() const { return scale_; }
+    // From now on everything is shown so much smaller, and then moved.
+    void shrink(double scale, PathPoint distance) {
+        shown_ = scale;
+        moved_ = distance;
+    }
 
  private:
     struct Placed {
@@ -31,7 +38,8 @@ class BGRViewTransform {
 
     bool isFlat_ = true;
     double scale_ = 1;
-    PathPoint center_;
+    double shown_ = 1;
+    PathPoint center_, moved_;
     double halfDepth_ = 0, perspective_ = 0;  // per pixel of depth
     double sinA_ = 0, cosA_ = 1, sinB_ = 0, cosB_ = 1;
 };

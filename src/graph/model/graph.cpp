@@ -128,7 +128,7 @@ void BGRGraph::applyAxisDefaults() {
         const BGRValue* first = categories_.at(1);
         category.dataType = first && !first->isNull() ? first->dataType() : BGRDataType::String;
     }
-    if (isBar || baseType() == BGRBaseType::Pie || isStacked || !isMoment(value.dataType))
+    if (baseType() == BGRBaseType::Pie || isStacked || !isMoment(value.dataType))
         value.dataType = BGRDataType::Number;
 }
 
@@ -213,6 +213,19 @@ bool BGRGraph::takesDataTypes(BGRDataType category, BGRDataType value) {
     if (!suits(BGRAxisKind::Category, category) || !suits(BGRAxisKind::Value, value)) return false;
     if (changes && !allowsDataTypeChange) return false;
     return takesDataType(BGRAxisKind::Category, category) && takesDataType(BGRAxisKind::Value, value);
+}
+
+bool BGRGraph::isMeasuring(BGRAxisKind kind) const {
+    return kind == BGRAxisKind::Value ||
+           (kind == BGRAxisKind::Category && baseType() == BGRBaseType::Scatter);
+}
+
+bool BGRGraph::hasPlaceFor(BGRAxisKind kind, const BGRValue& value) const {
+    if (value.isNull() || !isMeasuring(kind)) return true;
+    const BGRDataType type = value.dataType(), measured = axes_[static_cast<std::size_t>(kind)].dataType;
+    if (!suits(kind, type)) return false;
+    if (!isMoment(type) || !isMoment(measured)) return type == measured;
+    return (type == BGRDataType::Time) == (measured == BGRDataType::Time);  // days go with days
 }
 
 // --- Series
@@ -311,7 +324,7 @@ RVColor BGRGraph::lineColorOf(const BGRSeries& owner, const BGRItem& item) const
 BGRAttributes BGRGraph::sliceAttributes(const BGRSeries& owner, int number) const {
     const BGRItem* item = owner.point(number);
     BGRAttributes own = item ? attributesOf(owner, *item) : attributesOf(owner);
-    if (own.foreground == attributesOf(owner).foreground) {
+    if (!item || !item->hasOwnColor) {
         own.foreground = defaultSeriesColor(number);
         own.shade = shadeOf(own.foreground);
     }
@@ -412,10 +425,30 @@ BGRItem& BGRGraph::pointAt(BGRSeries& owner, int number) {
     return *owner.point(number);
 }
 
+const BGRItem* BGRGraph::shownPoint(const BGRSeries& owner, int number) const {
+    const BGRItem* item = owner.point(number);
+    if (!item || item->isNull() || !hasPlaceFor(BGRAxisKind::Value, item->value)) return nullptr;
+    const bool isScatter = baseType() == BGRBaseType::Scatter;
+    return isScatter && (item->x.isNull() || !hasPlaceFor(BGRAxisKind::Category, item->x)) ? nullptr : item;
+}
+
+double BGRGraph::sliceValue(const BGRSeries& owner, int point) const {
+    const BGRItem* item = shownPoint(owner, point);
+    return item && item->value.number() ? std::max(*item->value.number(), 0.0) / owner.pointCount() : 0;
+}
+
+double BGRGraph::sumOfSlices(const BGRSeries& owner) const {
+    double sum = 0;
+    for (int point = 1; point <= owner.pointCount(); ++point) sum += sliceValue(owner, point);
+    return sum;
+}
+
 int BGRGraph::setPoint(int number, int position, const BGRValue& category, const BGRValue& value) {
     constexpr int farthest = 10'000'000;  // what lies before it takes memory
     BGRSeries* owner = series(number);
     if (!owner || position < 0 || position > farthest) return -1;
+    if (!hasPlaceFor(BGRAxisKind::Category, category) || !hasPlaceFor(BGRAxisKind::Value, value))
+        return noPlace;
     const bool isScatter = baseType() == BGRBaseType::Scatter;
     if (isScatter || category.isNull()) {
         if (position == 0) position = owner->pointCount() + 1;
@@ -439,6 +472,8 @@ int BGRGraph::insertPoint(int number, int position, const BGRValue& category, co
     BGRSeries* owner = series(number);
     if (!owner || position < 0) return -1;
     if (position > owner->pointCount()) return setPoint(number, position, category, value);
+    if (!hasPlaceFor(BGRAxisKind::Category, category) || !hasPlaceFor(BGRAxisKind::Value, value))
+        return noPlace;
     const bool isScatter = baseType() == BGRBaseType::Scatter;
     if (isScatter && category.isNull()) return -1;
     if (!isScatter && !category.isNull()) {

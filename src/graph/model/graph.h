@@ -61,6 +61,10 @@ class BGRGraph {
     // category and a value that come together: both fit or nothing changes.
     bool takesDataType(BGRAxisKind, BGRDataType);
     bool takesDataTypes(BGRDataType category, BGRDataType value);
+    // Whether an axis counts or measures. The others show names in a row: the series, the categories.
+    bool isMeasuring(BGRAxisKind) const;
+    // Whether an axis has a place for a value as it is now; for none there is one everywhere.
+    bool hasPlaceFor(BGRAxisKind, const BGRValue&) const;
 
     // --- Series
 
@@ -109,8 +113,17 @@ class BGRGraph {
 
     // --- Points
 
+    // What a point shows. Null when it isn't there, has no value, or has one from the time before the axes
+    // measured something else: dates in a graph that became a pie.
+    const BGRItem* shownPoint(const BGRSeries&, int number) const;
+    // What the slice of a point is worth in a pie, 0 for a point without one, and what all slices of the
+    // series are. Only their shares mean something: the largest numbers have a sum, too.
+    double sliceValue(const BGRSeries&, int point) const;
+    double sumOfSlices(const BGRSeries&) const;
+
+    static constexpr int noPlace = -5;
     // Puts a value where its category is, or at a position. In a scatter graph the category is the point's
-    // own X value. Answers the point's number or -1.
+    // own X value. Answers the point's number, `noPlace` when the axes have none for such data, or -1.
     int setPoint(int series, int position, const BGRValue& category, const BGRValue& value);
     // The same for a new point, before the one at the position.
     int insertPoint(int series, int position, const BGRValue& category, const BGRValue& value);

@@ -20,6 +20,7 @@ struct BGRItem {
     BGRValue x;  // of scatter graphs; elsewhere the category at the same place says it
     BGRValue value;
     std::optional<BGRAttributes> attributes;  // none: those of the series
+    bool hasOwnColor = false;                 // otherwise a slice of a pie has that of its number
     std::optional<RVColor> lineColor;
     BGRSymbol symbol = symbolOfSeries;
     BGRLineWord line = lineWord(BGRLineStyle::OfSeries);

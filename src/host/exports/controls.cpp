@@ -26,6 +26,7 @@
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
 #include "saveas/report_page.h"
+#include "saveas/save_as.h"
 
 // Making, asking and ending controls.
 
@@ -329,6 +330,17 @@ int32_t rvSaveAsAsciiEx(RVHandle control, const char16_t* fileName, const char16
         return status ? 1 : -1;
     });
     return saved == 1 ? 1 : -1;
+}
+
+int32_t rvSaveText(const char16_t* fileName, const char16_t* text, int32_t encoding, char16_t* error) {
+    const int32_t answer = guarded([=]() -> int32_t {
+        Result<OutputFile> file = OutputFile::create(toUtf8(textOf(fileName)));
+        if (file) file->writeText(textOf(text), encodingOf(encoding));
+        const Status saved = file ? file->close() : file.error();
+        if (!saved) copyError(saved.error().text, error);
+        return saved ? 0 : -1;
+    });
+    return answer == 0 ? 0 : -1;
 }
 
 int32_t rvCanChangeQryMode(RVHandle window, RVHandle control) {

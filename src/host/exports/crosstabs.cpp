@@ -38,6 +38,10 @@ RVHandle makeControl(const RVInstance& from, std::u16string_view definition, RVH
     return window;
 }
 
+CrosstabLists listsOf(const char16_t* columns, const char16_t* rows, const char16_t* values) {
+    return {std::u16string(textOf(columns)), std::u16string(textOf(rows)), std::u16string(textOf(values))};
+}
+
 // The definition of a crosstab with columns that stay or follow the rows.
 std::u16string definitionOf(RVInstance& crosstab, CrosstabColumns columns) {
     return columns == CrosstabColumns::Stay ? staticDefinition(crosstab)
@@ -62,8 +66,7 @@ RVHandle makeChanged(RVHandle crosstab, const RVCrosstabModel* model, RVHandle* 
     return withControl(crosstab, [=](RVInstance& instance) {
         std::unique_ptr<RVInstance> changed;
         if (model)
-            changed = changedCrosstab(
-                instance, {textOf(model->columns), textOf(model->rows), textOf(model->values)}, columns);
+            changed = changedCrosstab(instance, listsOf(model->columns, model->rows, model->values), columns);
         return makeControl(instance, changed ? definitionOf(*changed, columns) : u"", made);
     });
 }
@@ -98,7 +101,7 @@ RVHandle rvCrosstabDefDynamic(RVHandle report, RVHandle* made) {
 int32_t rvCrosstabBuildModel(RVHandle crosstab, const char16_t* columns, const char16_t* rows,
                              const char16_t* values, RVCrosstabModel* model) {
     return withControl(crosstab, [=](RVInstance& instance) -> int32_t {
-        const auto difference = compareLists(instance, {textOf(columns), textOf(rows), textOf(values)});
+        const auto difference = compareLists(instance, listsOf(columns, rows, values));
         if (!difference || !model) return 0;
         *model = {columns,
                   rows,
@@ -134,7 +137,7 @@ int32_t rvCrosstabNameLists(RVHandle crosstab, RVCrosstabNames** source, RVCross
         const RVCrosstabGob* described = findCrosstab(instance);
         const RVInstance* from = root && described ? sourceColumns(*root) : nullptr;
         if (!from || !source || !columns || !rows || !values) return noSource;
-        const CrosstabLists lists = listsOf(*described);
+        const CrosstabLists lists = rowvane::listsOf(*described);
         if (!compareLists(instance, lists)) return noLists;
         *source = new NameList(columnNames(*from->table));
         *columns = new NameList(splitList(lists.columns));

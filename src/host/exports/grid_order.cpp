@@ -2,6 +2,7 @@
 
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "host/api_frame.h"
 #include "platform/text/text.h"
 
@@ -18,13 +19,12 @@ int32_t compare(RVHandle control, const char16_t* object, const char16_t* other,
         const RVGob* first = instance.findObject(toLower(textOf(object)));
         const RVGob* second = instance.findObject(toLower(textOf(other)));
         if (!first || !second) return 0;
-        const std::int32_t row = std::exchange(instance.evaluation.row, 0);
+        const AtRow at(instance, 0);
         auto place = [&](const RVGob& gob) {
             const bool isHidden = gob.visible && gob.visible->isLiteral() && literalNumber(gob.visible) == 0;
             return std::pair(hidden == Hidden::Last && isHidden, gob.x(instance));
         };
         const auto order = place(*first) <=> place(*second);
-        instance.evaluation.row = row;
         return order < 0 ? -1 : order > 0;
     });
 }

@@ -6,6 +6,7 @@
 #include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/item.h"
 #include "host/api_frame.h"
@@ -70,9 +71,8 @@ int formattedText(RVInstance& instance, const ItemPlace& place, const char16_t* 
     CellValue value;
     const int answer = rvItemGet(instance, place, value);
     if (answer != 0 && answer != noItemValue) return answer;
-    const std::int32_t before = std::exchange(instance.evaluation.row, place.row - 1);
+    const AtRow at(instance, place.row - 1);
     const std::u16string chosen = format ? format : rvExprEvalStringAttr(instance, object->format);
-    instance.evaluation.row = before;
     text.clear();
     rvValueFormatText(text, value, instance.table->column(place.column).type, chosen);
     return answer;

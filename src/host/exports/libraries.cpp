@@ -5,6 +5,7 @@
 
 #include "core/definition/compile.h"
 #include "crosstab/crosstab_requests.h"
+#include "data/exchange/stored_rows.h"
 #include "host/api_frame.h"
 #include "host/exports/host_services.h"
 #include "image/definition_image.h"
@@ -20,7 +21,8 @@ namespace {
 std::string storedDefinition(RVInstance& instance) {
     if (!instance.running) return rvInstanceImageOut(instance);
     std::u16string error;
-    const auto definition = compileFor(instance, describeReport(instance, u"rowvane.syntax"), &error);
+    const auto definition =
+        compileFor(instance, describeReport(instance, u"rowvane.syntax") + definitionRows(instance), &error);
     return definition ? rvInstanceImageOut(*definition) : std::string();
 }
 
@@ -40,9 +42,7 @@ int32_t rvSaveLibrary(RVHandle control, const char16_t* library, const char16_t*
         if (definition.empty()) return 0;
         auto file = LibraryFile::open(toUtf8(textOf(library)), LibraryFile::Access::ReadWrite);
         if (!file) return 0;
-        const std::string documents = rvOleImageOutContent(*instance);
-        if (!documents.empty() && !file->write(documentsEntry(textOf(entry)), documents)) return 0;
-        return bool{file->write(reportEntry(textOf(entry)), definition)};
+        return bool{file->writeReport(textOf(entry), {definition, rvOleImageOutContent(*instance)})};
     });
     return saved > 0;
 }

@@ -6,6 +6,7 @@
 #include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/query/query_mode.h"
 #include "html/fo/fo_objects.h"
@@ -85,7 +86,7 @@ class FoDocument {
 
     // Answers how high the band is.
     int writeObjects(std::u16string& out, const BandOnRow& shown, int top) {
-        instance_.evaluation.row = shown.row;
+        const AtRow at(instance_, shown.row);
         const RVColor color = shown.band.color
                                   ? static_cast<RVColor>(rvExprEvalIntAttr(instance_, shown.band.color))
                                   : transparentColor;
@@ -94,7 +95,7 @@ class FoDocument {
             if (&shown.band == instance_.footer.get() && object->kind() == RVGobKind::Button) continue;
             const std::int32_t row = shown.rowOf(*object);
             if (row >= shown.row + shown.rowCount) continue;
-            instance_.evaluation.row = row;
+            const AtRow at(instance_, row);
             out += u"     ";
             height = std::max(height, objects_.write(out, *object, top, color));
             out += lineEnd;

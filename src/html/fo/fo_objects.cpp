@@ -11,11 +11,13 @@
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "html/page/looks.h"
+#include "objects/button_actions.h"
 #include "objects/button_gob.h"
 #include "objects/column_gob.h"
 #include "objects/compute_gob.h"
 #include "objects/shape_gobs.h"
 #include "paint/cell_buttons.h"
+#include "paint/number_cell.h"
 #include "platform/draw/text_layout.h"
 #include "platform/text/code_page.h"
 #include "platform/text/text.h"
@@ -265,8 +267,9 @@ int FoObjects::wrappedHeight(const Block& block) const {
     return block.place.height() * lines;
 }
 
-// As on paper: where there is no room for a second line, a text stays on one. Labels go on past their place.
-void FoObjects::setLines(Block& block, bool isLabel) const {
+// As on paper: where there is no room for a second line, a text stays on one. Labels and numbers go on past
+// their place.
+void FoObjects::setLines(Block& block, bool isCut) const {
     const CellContent& content = block.content;
     if (!content.font) return;
     const int line = content.font->metrics().height;
@@ -274,7 +277,7 @@ void FoObjects::setLines(Block& block, bool isLabel) const {
         measureText({.font = content.font}, content.text, block.place.width(), DT_WORDBREAK | DT_NOPREFIX);
     if (needed.height <= line) return;
     const bool hasOneLine = block.place.height() * 2 < line * 3;
-    block.isClipped = hasOneLine && !isLabel;
+    block.isClipped = hasOneLine && isCut;
     block.font += hasOneLine ? u" wrap-option=\"no-wrap\"" : u" linefeed-treatment=\"preserve\"";
 }
 
@@ -386,14 +389,10 @@ void FoObjects::writePicture(std::u16string& out, const Block& block, std::u16st
 }
 
 void FoObjects::writeButton(std::u16string& out, const Block& block, const RVButtonGob& gob) const {
-    constexpr std::u16string_view actions[] = {u"",         u"Retrieve",  u"Retrieve",  u"",
-                                               u"PageNext", u"PagePrior", u"PageFirst", u"PageLast"};
-    const int action = rvExprEvalIntAttr(instance_, gob.action);
-    if (action == 3 || (action >= 8 && action <= 20)) return;
-    const std::u16string_view name =
-        action > 0 && action < static_cast<int>(std::size(actions)) ? actions[action] : std::u16string_view();
-    if (!name.empty() && gob.defaultPicture)
-        return writePicture(out, block, std::u16string(name).append(u".gif"), true);
+    const ButtonAction* action = buttonAction(rvExprEvalIntAttr(instance_, gob.action));
+    if (action && action->needs != ButtonAction::Needs::Nothing) return;
+    if (action && gob.defaultPicture)
+        return writePicture(out, block, std::u16string(action->name).append(u".gif"), true);
     const std::u16string picture =
         resolveResourceName(instance_, rvExprEvalStringAttr(instance_, gob.fileName));
     if (!picture.empty()) return writePicture(out, block, picture, true);
@@ -469,7 +468,7 @@ int FoObjects::write(std::u16string& out, const RVGob& gob, int top, RVColor ban
         else
             writeCheckBox(out, block, column);
     } else {
-        setLines(block, kind == RVGobKind::Text);
+        setLines(block, kind != RVGobKind::Text && !showsNumber(instance_, gob));
         writeText(out, block, block.content.text);
     }
     return needed;

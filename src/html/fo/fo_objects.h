@@ -43,7 +43,7 @@ class FoObjects {
     };
     Block blockOf(CellContent, Rect place, RVColor band) const;
     int wrappedHeight(const Block&) const;
-    void setLines(Block&, bool isLabel) const;
+    void setLines(Block&, bool isCut) const;
 
     void openContainer(std::u16string& out, const Block&, bool hasFrame = true) const;
     void writeText(std::u16string& out, const Block&, std::u16string_view text) const;

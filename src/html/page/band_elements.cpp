@@ -3,12 +3,15 @@
 #include <algorithm>
 
 #include "core/attributes/colors.h"
+#include "core/attributes/units.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "html/page/element_writer.h"
 #include "html/page/page_work.h"
 #include "html/report_walk.h"
+#include "layout/label_sheet.h"
+#include "layout/sliding_object.h"
 #include "platform/draw/system_table.h"
 
 namespace rowvane {
@@ -53,6 +56,20 @@ void describeObject(ElementWriter& out, const PageWork& work, const RVGob& objec
     if (!work.settings.hasScript) return;
     out.attribute(u"data-object", work.names.of(object));
     if (const std::int32_t row = work.instance.evaluation.row; row != shown.row) out.number(u"data-row", row);
+}
+
+int bandHeight(const PageWork& work, RVSlidingObject& places, const BandOnRow& shown) {
+    RVInstance& instance = work.instance;
+    const bool isDetail = &shown.band == instance.detail.get();
+    if (isDetail && instance.style == RVPresentationStyle::Label) return labelSheetHeight(instance);
+    if (const RVRowRecord* row = isDetail ? instance.table->row(shown.row) : nullptr) {
+        const auto own = instance.table->rowHeights.find(row->id);
+        if (own != instance.table->rowHeights.end()) return rvUnitsToPixelsY(instance, own->second);
+    }
+    const LayoutLine line{.firstRow = shown.row, .rowCount = shown.rowCount};
+    return std::max(shown.band.heightAutosize ? places.bandHeight(shown.band, line)
+                                              : rvUnitsToPixelsY(instance, shown.band.height),
+                    0);
 }
 
 bool isBelowBand(const RVBand& band, int bandHeight, const Rect& place) {

@@ -11,6 +11,7 @@ namespace rowvane {
 class ElementWriter;
 class RVBand;
 class RVGob;
+class RVSlidingObject;
 struct BandOnRow;
 struct PageWork;
 
@@ -27,9 +28,12 @@ void describeBand(ElementWriter&, const PageWork&, const BandOnRow&);
 // On the evaluation row.
 void describeObject(ElementWriter&, const PageWork&, const RVGob&, const BandOnRow&);
 
+// In which its objects stand, as on paper: rows may have heights of their own.
+int bandHeight(const PageWork&, RVSlidingObject& places, const BandOnRow&);
 // Below the end of its band an object can't be seen, as on paper, unless the band grows.
 bool isBelowBand(const RVBand&, int bandHeight, const Rect& place);
-// How high a report is that has all its objects in the bands that cover it, such as a single graph; 0 for others.
+// How high a report is that has all its objects in the bands that cover it, such as a single graph; 0 for
+// others.
 int heightOfCovering(const PageWork&);
 
 }  // namespace rowvane

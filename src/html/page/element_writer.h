@@ -5,6 +5,8 @@
 #include <string_view>
 #include <vector>
 
+#include "html/markup_filter.h"
+
 namespace rowvane {
 
 // Writes the elements of a page one after another, whatever form the page has.
@@ -25,6 +27,9 @@ class ElementWriter {
         if (isOn) attribute(name, name);
     }
     void number(std::u16string_view name, std::int64_t value);
+    void attributes(const MarkupAttributes& all) {
+        for (const auto& [name, value] : all) attribute(name, value);
+    }
     // A text with its line ends.
     virtual void lines(std::u16string_view);
     // An element with nothing in it.

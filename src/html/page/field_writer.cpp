@@ -8,9 +8,9 @@
 #include "data/editing/cell_text.h"
 #include "data/editing/drop_down_report.h"
 #include "html/cell_content.h"
+#include "html/markup_filter.h"
 #include "html/page/element_writer.h"
 #include "html/page/looks.h"
-#include "html/page/markup_filter.h"
 #include "html/page/page_names.h"
 #include "html/page/page_settings.h"
 #include "objects/column_gob.h"
@@ -110,7 +110,7 @@ void FieldWriter::describe(ElementWriter& out, const RVColumnGob& column) {
         appendNumber(id += u'_', column.column);
         out.attribute(u"id", id);
     }
-    writeAppendedAttributes(out, instance_, column.htmlValue.appended);
+    out.attributes(appendedAttributes(instance_, column.htmlValue.appended));
 }
 
 void FieldWriter::placeInTabOrder(ElementWriter& out, const RVColumnGob& column) {
@@ -253,7 +253,7 @@ void FieldWriter::writeComputed(ElementWriter& out, const RVComputeGob& field, c
     describe(out, field, names_.ofField(field, instance_.evaluation.row));
     out.flag(u"readonly", true);
     out.number(u"tabindex", -1);
-    writeAppendedAttributes(out, instance_, field.htmlValue.appended);
+    out.attributes(appendedAttributes(instance_, field.htmlValue.appended));
     out.attribute(u"value", content.text);
     out.close();
 }

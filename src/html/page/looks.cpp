@@ -1,6 +1,7 @@
 #include "html/page/looks.h"
 
 #include <charconv>
+#include <cstdio>
 #include <functional>
 
 #include "platform/settings.h"
@@ -25,7 +26,37 @@ void appendColor(std::u16string& out, Color color) {
     for (int shift : {4, 0, 12, 8, 20, 16}) out += digits[color >> shift & 15];
 }
 
-// The family behind the face stands in where it isn't installed.
+void appendCssText(std::u16string& out, std::u16string_view text, std::u16string_view special) {
+    for (std::size_t i = 0; i < text.size();) {
+        const Character character = characterAt(text, i);
+        const bool isPlain = character.code >= U' ' && character.code < 0x7F && character.code != U'<' &&
+                             character.code != U'>' && character.code != U'&' &&
+                             special.find(text[i]) == special.npos;
+        i += character.length;
+        if (isPlain) {
+            out += static_cast<char16_t>(character.code);
+            continue;
+        }
+        char escape[12];
+        out.append(escape, escape + std::snprintf(escape, sizeof escape, "\\%X ",
+                                                  static_cast<unsigned>(character.code)));
+    }
+}
+
+// The kind of font behind the face stands in where it isn't installed.
+void appendFontFamily(std::u16string& out, const Font& font) {
+    if (!font.face.empty()) {
+        appendCssText(out += u'"', font.face, u"\"\\;");
+        out += u"\", ";
+    }
+    constexpr int fixedPitch = 1;
+    constexpr std::u16string_view kinds[] = {u"sans-serif", u"serif",   u"sans-serif",
+                                             u"serif",      u"cursive", u"fantasy"};
+    const std::size_t kind = font.pitchAndFamily >> 4;
+    const bool isFixed = (font.pitchAndFamily & 3) == fixedPitch;
+    out += isFixed ? u"monospace" : kinds[kind < std::size(kinds) ? kind : 0];
+}
+
 void appendFont(std::u16string& out, const RealFont& font) {
     const Font& wanted = font.description();
     out += u"font:";
@@ -33,14 +64,7 @@ void appendFont(std::u16string& out, const RealFont& font) {
     if (wanted.weight > 500) out += u"bold ";
     appendNumber(out, font.em());
     out += u"px ";
-    std::u16string face;
-    for (char16_t unit : wanted.face)
-        if (isLetterOrDigit(unit) || unit == u' ' || unit == u'-') face += unit;
-    if (!face.empty()) out.append(u"'").append(face).append(u"',");
-    constexpr int fixedPitch = 1, roman = 16, modern = 48, families = 0xF0;
-    const int family = wanted.pitchAndFamily & families;
-    const bool isFixed = family == modern || (wanted.pitchAndFamily & 3) == fixedPitch;
-    out += isFixed ? u"monospace" : family == roman ? u"serif" : u"sans-serif";
+    appendFontFamily(out, wanted);
     if (wanted.underline || wanted.strikeOut) {
         out += u";text-decoration:";
         if (wanted.underline) out += u"underline";

@@ -12,12 +12,17 @@ namespace rowvane {
 // Declarations of style sheets. Numbers are pixels.
 void appendNumber(std::u16string& out, std::int64_t number);
 void appendColor(std::u16string& out, Color color);
+// Plain ASCII, whatever the encoding of the page or file, and nothing that XML reads; nor what is special
+// where the text stands.
+void appendCssText(std::u16string& out, std::u16string_view text, std::u16string_view special = {});
+// "\"Tahoma\", sans-serif".
+void appendFontFamily(std::u16string& out, const Font&);
 void appendFont(std::u16string& out, const RealFont& font);
 std::u16string_view borderRule(BorderStyle border);
 std::u16string_view alignmentRule(int alignment);
 
-// Elements that look the same share a class, also those of reports inside others. Its name comes from the look, so that
-// it means the same for all reports on a page, and for a page that takes the place of another.
+// Elements that look the same share a class, also those of reports inside others. Its name comes from the
+// look, so that it means the same for all reports on a page, and for a page that takes the place of another.
 class LookClasses {
  public:
     // The class for these declarations.

@@ -7,13 +7,14 @@
 #include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "html/markup.h"
+#include "html/markup_filter.h"
 #include "html/page/element_writer.h"
 #include "html/page/expression_script.h"
-#include "html/page/markup_filter.h"
 #include "html/page/page_work.h"
 #include "html/page/table_writer.h"
 #include "layout/nested_report.h"
 #include "objects/bitmap_gob.h"
+#include "objects/button_actions.h"
 #include "objects/button_gob.h"
 #include "objects/column_gob.h"
 #include "objects/compute_gob.h"
@@ -31,39 +32,8 @@ namespace rowvane {
 
 namespace {
 
-// The names of the actions that definitions have as numbers, from 1, and what a page needs for them.
-enum class Needs : std::uint8_t { Nothing, Fields, QueryMode, NetButtons };
-struct ButtonAction {
-    std::u16string_view name;
-    Needs needs = Needs::Nothing;
-};
-constexpr ButtonAction buttonActions[] = {
-    {u"Retrieve"},
-    {u"Retrieve"},
-    {u"Cancel", Needs::NetButtons},
-    {u"PageNext"},
-    {u"PagePrior"},
-    {u"PageFirst"},
-    {u"PageLast"},
-    {u"Sort", Needs::NetButtons},
-    {u"Filter", Needs::NetButtons},
-    {u"DeleteRow", Needs::Fields},
-    {u"AppendRow", Needs::Fields},
-    {u"InsertRow", Needs::Fields},
-    {u"Update", Needs::Fields},
-    {u"SaveRowsAs", Needs::NetButtons},
-    {u"Print2", Needs::NetButtons},
-    {u"Preview", Needs::NetButtons},
-    {u"Ruler", Needs::NetButtons},
-    {u"QueryModeOn", Needs::QueryMode},
-    {u"QuerySortOn", Needs::QueryMode},
-    {u"QueryClear", Needs::QueryMode},
-};
-
 const ButtonAction* actionOf(const RVInstance& instance, const RVButtonGob& button) {
-    const int action = rvExprEvalIntAttr(instance, button.action);
-    return action < 1 || action > static_cast<int>(std::size(buttonActions)) ? nullptr
-                                                                             : &buttonActions[action - 1];
+    return buttonAction(rvExprEvalIntAttr(instance, button.action));
 }
 
 const HtmlValue* htmlValueOf(const RVGob& object) {
@@ -79,14 +49,22 @@ const HtmlValue* htmlValueOf(const RVGob& object) {
     }
 }
 
-bool isConstantText(const RVGob& object) {
-    return object.kind() == RVGobKind::Text && static_cast<const RVTextGob&>(object).text &&
-           static_cast<const RVTextGob&>(object).text->isLiteral();
+// The text of an object, and what of it the definition says.
+TextPieces piecesOf(const RVInstance& instance, const RVGob& object, const CellContent& content) {
+    if (object.kind() == RVGobKind::Text)
+        return rvExprTextPieces(instance, static_cast<const RVTextGob&>(object).text);
+    if (object.kind() == RVGobKind::Compute) {
+        TextPieces pieces = rvExprTextPieces(instance, static_cast<const RVComputeGob&>(object).expression);
+        std::u16string all;
+        for (const TextPiece& piece : pieces) all += piece.text;
+        if (all == content.text) return pieces;  // otherwise a format has made another text
+    }
+    return {{content.text, true}};
 }
 
 }  // namespace
 
-std::u16string lookOf(const CellContent& content) {
+std::u16string lookOf(const CellLook& content) {
     std::u16string look;
     if (content.font) {
         appendColor(look += u"color:", content.color);
@@ -94,9 +72,7 @@ std::u16string lookOf(const CellContent& content) {
     }
     if (content.background) appendColor(look += u";background:", *content.background);
     look.append(alignmentRule(content.alignment)).append(borderRule(content.border));
-    // Sunken and raised borders have their own light and shadow.
-    const bool hasColor = content.border != BorderStyle::None && content.border < BorderStyle::Lowered;
-    if (hasColor && content.borderColor != content.color)
+    if (content.hasBorderColor() && content.borderColor != content.color)
         appendColor(look += u";border-color:", content.borderColor);
     if (look.starts_with(u';')) look.erase(0, 1);
     return look;
@@ -121,19 +97,41 @@ std::u16string hatchOf(const RVInstance& instance, const RVRectGob& shape) {
     return image;
 }
 
+namespace {
+
+// For this action of the definition.
 bool hasButton(const PageWork& work, const RVButtonGob& button) {
     const ButtonAction* action = actionOf(work.instance, button);
     if (!action) return true;
     const RVHTMLGen& gen = work.settings.gen;
     switch (action->needs) {
-        case Needs::Fields:
+        case ButtonAction::Needs::Fields:
             return work.settings.hasFields;
-        case Needs::QueryMode:
+        case ButtonAction::Needs::QueryMode:
             return gen.queryModeRendering;
-        case Needs::NetButtons:
+        case ButtonAction::Needs::NetButtons:
             return gen.netButtonRendering;
         default:
             return true;
+    }
+}
+
+}  // namespace
+
+bool isOnPage(const PageWork& work, const RVGob& object) {
+    if (object.suppressed || (object.visible && rvExprEvalIntAttr(work.instance, object.visible) == 0))
+        return false;
+    switch (object.kind()) {
+        case RVGobKind::Rectangle:
+        case RVGobKind::RoundRectangle:
+        case RVGobKind::Ellipse:
+        case RVGobKind::Line:
+        case RVGobKind::GroupBox:
+            return true;
+        case RVGobKind::Button:
+            return hasButton(work, static_cast<const RVButtonGob&>(object));
+        default:
+            return hasCellContent(work.instance, object);
     }
 }
 
@@ -168,7 +166,7 @@ void ObjectWriter::write(ElementWriter& out, RVGob& object, const CellContent& c
         default:
             break;
     }
-    const bool isLink = isSafeAddress(content.link);
+    const bool isLink = !content.link.empty();
     if (isLink) {
         out.open(u"a");
         out.attribute(u"href", content.link);
@@ -186,24 +184,25 @@ void ObjectWriter::writeText(ElementWriter& out, const RVGob& object, const Cell
     const bool isElement = html && html->appended;
     if (isElement) {
         out.open(u"span");
-        writeAppendedAttributes(out, work_.instance, html->appended);
+        out.attributes(appendedAttributes(work_.instance, html->appended));
     }
     if (html && rvExprEvalIntAttr(work_.instance, html->isHtml) != 0)
-        out.markup(isConstantText(object) ? content.text : harmlessMarkup(content.text));
+        out.markup(pageMarkup(piecesOf(work_.instance, object, content)));
     else
         out.lines(content.sign.empty() ? content.text : content.sign);
     if (isElement) out.close();
 }
 
 void ObjectWriter::writePicture(ElementWriter& out, const RVGob& object, const CellContent& content) {
-    if (!isSafeAddress(content.text)) return;
+    if (content.text.empty()) return;
     out.open(u"img");
     out.attribute(u"src", content.text);
     out.attribute(u"alt", u"");
     out.number(u"width", object.width(work_.instance));
     out.number(u"height", object.height(work_.instance));
     if (object.kind() == RVGobKind::Bitmap)
-        writeAppendedAttributes(out, work_.instance, static_cast<const RVBitmapGob&>(object).appendedHtml);
+        out.attributes(
+            appendedAttributes(work_.instance, static_cast<const RVBitmapGob&>(object).appendedHtml));
     out.close();
 }
 
@@ -216,9 +215,10 @@ void ObjectWriter::writeGraph(ElementWriter& out, RVGraphGob& graph) {
     const Result<std::string> picture = encodePng(canvas.image());
     if (!picture) return;
     std::u16string address;
-    if (const auto& keep = work_.settings.gen.graphAddress) {
+    const RVHTMLGen* gen = rvRendersGraphs(work_.instance);
+    if (gen && gen->graphAddress) {
         const ProgramCall call(work_.instance);
-        address = keep(*picture, graph.name, work_.instance.evaluation.row);
+        address = gen->graphAddress(*picture, graph.name, work_.instance.evaluation.row);
         call.comeBack();
     }
     out.open(u"img");
@@ -258,8 +258,10 @@ void ObjectWriter::writeButton(ElementWriter& out, const RVButtonGob& button, co
     if (button.defaultPicture && action)
         picture.append(action->name).append(u".gif");
     else
-        picture = resolveResourceName(work_.instance, rvExprEvalStringAttr(work_.instance, button.fileName));
-    if (picture = fileAddress(work_.instance, settings.gen, picture); isSafeAddress(picture)) {
+        picture = resolveResourceName(
+            work_.instance,
+            pageAddress(rvExprTextPieces(work_.instance, button.fileName), AddressOf::Picture));
+    if (picture = fileAddress(work_.instance, settings.gen, picture); !picture.empty()) {
         out.open(u"img");
         out.attribute(u"src", picture);
         out.attribute(u"alt", content.text);

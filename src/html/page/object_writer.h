@@ -34,12 +34,12 @@ class ObjectWriter {
 };
 
 // Declarations for the element of an object: font, colours, alignment, border.
-std::u16string lookOf(const CellContent&);
+std::u16string lookOf(const CellLook&);
 // The lines of a hatched brush, as an image over the colour of the shape; empty for other brushes.
 std::u16string hatchOf(const RVInstance&, const RVRectGob&);
 // The report inside that an object shows on the evaluation row; null when it has no rows.
 RVInstance* reportShown(RVInstance&, RVGob&);
-// Whether the page has a button for this action of the definition.
-bool hasButton(const PageWork&, const RVButtonGob&);
+// Whether the page has such an object, and people see it on the evaluation row.
+bool isOnPage(const PageWork&, const RVGob&);
 
 }  // namespace rowvane

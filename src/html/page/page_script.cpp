@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <set>
+#include <span>
 
 #include "core/attributes/colors.h"
 #include "core/definition/describe_write.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/row_edit.h"
 #include "expr/depends.h"
@@ -125,14 +127,9 @@ class ControlScript {
         }
         out_.close(u'}');
 
-        const std::u16string& name = work_.names.control();
         std::u16string script = functions_.text();
-        script.append(u"var ")
-            .append(name)
-            .append(u"=new HTRV_RowvaneClass(\"")
-            .append(name)
-            .append(u"\");\n");
-        return script.append(name).append(u".define(").append(text_).append(u");\n");
+        script.append(u"RV_createControl(\"").append(work_.names.control()).append(u"\").define(");
+        return script.append(text_).append(u");\n");
     }
 
  private:
@@ -181,6 +178,16 @@ class ControlScript {
         out_.close(u'}');
     }
 
+    // The script knows the English ones.
+    void writeNames(std::u16string_view member, std::span<const std::u16string> names,
+                    std::span<const std::u16string> inEnglish) {
+        if (std::ranges::equal(names, inEnglish)) return;
+        out_.name(member);
+        out_.open(u'[');
+        for (const std::u16string& name : names) out_.text(name);
+        out_.close(u']');
+    }
+
     void writeRegion() {
         const Regional& regional = settings().regional();
         out_.name(u"regional");
@@ -194,6 +201,11 @@ class ControlScript {
         out_.textMember(u"decimal", std::u16string_view(&regional.decimalMark, 1));
         if (regional.thousandMark != 0)
             out_.textMember(u"thousands", std::u16string_view(&regional.thousandMark, 1));
+        static const Regional english = Settings().regional();
+        writeNames(u"months", regional.months, english.months);
+        writeNames(u"shortMonths", regional.shortMonths, english.shortMonths);
+        writeNames(u"days", regional.days, english.days);
+        writeNames(u"shortDays", regional.shortDays, english.shortDays);
         out_.close(u'}');
     }
 
@@ -209,6 +221,7 @@ class ControlScript {
             out_.textMember(u"type", typeName(column.type));
             if (column.type == RVColumnType::Char && column.length > 0)
                 out_.numberMember(u"length", column.length);
+            if (column.type == RVColumnType::Decimal) out_.numberMember(u"decimals", column.length);
             const RVGob* object = instance_.findColumnObject(number);
             if (object) out_.textMember(u"object", work_.names.of(*object));
             if (isOn(gen_.clientValidation, true)) {
@@ -385,7 +398,7 @@ class RowScript {
     void write(std::u16string_view context) {
         const PageSettings& settings = work_.settings;
         const RowSet& data = table_.data();
-        text_.append(work_.names.control()).append(u".showPage(");
+        text_.append(u"RV_controls.get(\"").append(work_.names.control()).append(u"\").showPage(");
         out_.open(u'{');
         out_.numberMember(u"firstRow", settings.firstRow);
         out_.numberMember(u"endRow", settings.endRow);
@@ -420,7 +433,8 @@ class RowScript {
             out_.open(u'[');
             out_.number(row);
             key_.clear();
-            appendRowKey(key_, instance_, *table_.row(row));
+            // Criteria aren't rows that could be found.
+            appendRowKey(key_, instance_, instance_.queryMode ? nullptr : table_.row(row));
             out_.text(key_);
             write(row, *table_.row(row));
             out_.close(u']');
@@ -443,7 +457,7 @@ class RowScript {
         out_.name(u"emptyRow");
         out_.open(u'[');
         key_.clear();
-        appendRowKey(key_, instance_, *row);
+        appendRowKey(key_, instance_, row);
         out_.text(key_);
         out_.number(isNew);
         writeValues(*row);
@@ -475,7 +489,7 @@ class RowScript {
         forEachRow(u"infos", [this](std::int32_t row, const RVRowRecord& record) {
             out_.number(record.id);
             if (!instance_.selectedRows.contains(record.id)) return;
-            instance_.evaluation.row = row;
+            const AtRow at(instance_, row);
             const auto color = static_cast<RVColor>(rvExprEvalIntAttr(instance_, instance_.detail->color));
             std::u16string name = u"transparent";
             if (instance_.detail->height > 0 && !isTransparent(color))

@@ -6,8 +6,10 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
-#include "data/editing/current_cell.h"
+#include "data/editing/edit_rules.h"
+#include "html/page/served_pages.h"
 #include "html/report_walk.h"
+#include "objects/column_gob.h"
 #include "platform/settings.h"
 #include "platform/text/text.h"
 #include "xml/web_settings.h"
@@ -22,9 +24,11 @@ constexpr std::u16string_view anyBrowser = u"Mozilla", positionedVersion = u"4.0
 }  // namespace
 
 bool hasTabStop(const RVInstance& instance) {
-    for (int row = 0; row < std::max(instance.rowsPerDetail, 1); ++row)
-        if (enterableColumn(instance, 0, row) != 0) return true;
-    return false;
+    return hasTabStops(instance) && std::ranges::any_of(instance.detail->objects(), [&](const auto& object) {
+               if (object->kind() != RVGobKind::Column) return false;
+               const auto& column = static_cast<const RVColumnGob&>(*object);
+               return column.isTabStop() && column.rowInDetail <= rowsPerDetail(instance);
+           });
 }
 
 bool isLaidOut(const RVInstance& instance) {
@@ -66,11 +70,6 @@ std::u16string scriptName(std::u16string_view text) {
 }
 
 PageSettings::PageSettings(RVInstance& instance, PageUse use) : gen(rvHtmlGen(instance)) {
-    if (use == PageUse::Inside && instance.parent) {
-        const RVHTMLGen& around = rvHtmlGen(*instance.parent);
-        gen.renderGraph = around.renderGraph;
-        gen.graphAddress = around.graphAddress;
-    }
     const std::u16string browser = rvExprEvalStringAttr(instance, gen.browser);
     const bool isCurrent = browser.starts_with(anyBrowser) ||
                            equalCaseBlind(rvExprEvalStringAttr(instance, gen.htmlVersion), positionedVersion);
@@ -86,6 +85,9 @@ PageSettings::PageSettings(RVInstance& instance, PageUse use) : gen(rvHtmlGen(in
                                isLaidOut(instance) && instance.style != RVPresentationStyle::Composite);
     hasGridCells = use != PageUse::Inside && isCurrent && instance.isGridLike() &&
                    settings().flag(u"VodoDuvod Behavior", u"HTMLEnhancedGrid", false);
+    const auto* table = settingsOf<RVHTMLTable>(instance);
+    hasStyles =
+        (isCurrent && use != PageUse::Inside) || !table || rvSettingIsOn(instance, table->generateCSS, true);
     isScriptable = hasScript && rvSettingIsOn(instance, gen.clientScriptable, false);
     hasFields = use == PageUse::Fields || (use != PageUse::Inside && hasTabStop(instance) &&
                                            !gen.displayOnly && (hasScript || !isWebReport));
@@ -94,7 +96,7 @@ PageSettings::PageSettings(RVInstance& instance, PageUse use) : gen(rvHtmlGen(in
     if (!isWebReport) return;
     rowsOnPage = linesOnPage(instance, gen) * rowsPerDetail(instance);
     if (rowsOnPage == 0) return;
-    firstRow = std::clamp(gen.firstRow, 0, std::max(rowCount - 1, 0));
+    firstRow = std::clamp(servedPages(instance).firstRow, 0, std::max(rowCount - 1, 0));
     pagesInBrowser = hasScript && gen.pagingMethod == RVHTMLGen::inBrowser;
     endRow = std::min(firstRow + rowsOnPage, rowCount);
 }

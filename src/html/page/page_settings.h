@@ -36,6 +36,7 @@ struct PageSettings {
     bool hasFields = false;     // columns can be typed into
     bool isPositioned = false;  // objects stand where the report has them; otherwise in cells of a table
     bool hasGridCells = false;  // each column of a grid is one cell
+    bool hasStyles = true;      // tables may leave them to the page around
     bool isScriptable = false;  // programs on the page may read and change everything
     bool namesBands = false;    // their elements have ids
 

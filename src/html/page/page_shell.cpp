@@ -7,6 +7,7 @@
 #include "core/instance.h"
 #include "data/editing/drop_down_report.h"
 #include "html/markup.h"
+#include "html/markup_filter.h"
 #include "html/page/page_work.h"
 #include "html/page/row_context.h"
 #include "html/script/script_library.h"
@@ -33,8 +34,8 @@ PageShell::PageShell(PageWork& work, HtmlWriter::Reader reader)
     : work_(work), reader_(reader), context_(pageContext(work.instance, work.settings)) {
     RVInstance& instance = work.instance;
     const RVHtmlLink& link = work.settings.gen.selfLink;
-    address_ = rvExprEvalStringAttr(instance, link.link);
-    if (!isSafeAddress(address_)) address_ = noSelfLink;
+    address_ = pageAddress(rvExprTextPieces(instance, link.link), AddressOf::Link);
+    if (address_.empty()) address_ = noSelfLink;
     const bool encodes = rvSettingIsOn(instance, work.settings.gen.encodeSelfLinkArgs, true);
     for (const RVHtmlLink::Argument& argument : link.arguments) {
         const std::u16string value =
@@ -117,8 +118,9 @@ void PageShell::writeLibrary(std::u16string& page) const {
 }
 bool PageShell::writeScriptFile(std::u16string& page, const RVAttribute& file) const {
     const std::u16string address =
-        fileAddress(work_.instance, work_.settings.gen, rvExprEvalStringAttr(work_.instance, file));
-    if (!isSafeAddress(address)) return false;
+        fileAddress(work_.instance, work_.settings.gen,
+                    pageAddress(rvExprTextPieces(work_.instance, file), AddressOf::Link));
+    if (address.empty()) return false;
     appendEscaped(page += u"<script src=\"", address);
     page += u"\"></script>\n";
     return true;
@@ -141,7 +143,7 @@ void PageShell::writeRowIndicator(HtmlWriter& out) const {
     if (!indicator.isFrame) {
         const std::u16string address = fileAddress(work_.instance, work_.settings.gen,
                                                    resolveResourceName(work_.instance, indicator.picture));
-        if (!isSafeAddress(address)) return;
+        if (address.empty()) return;
         out.open(u"img");
         out.attribute(u"src", address);
         out.attribute(u"alt", u"Focus");

@@ -30,8 +30,8 @@ class PageShell {
     // The same around what stands in the page already: values, which have no sign that could end a script.
     void openScript(std::u16string& page, std::u16string_view id = {}) const;
     void closeScript(std::u16string& page) const;
-    // What opens or lies over the report: the lists of columns that are reports, the calendar, and what marks the
-    // current row.
+    // What opens or lies over the report: the lists of columns that are reports, the calendar, and what marks
+    // the current row.
     using WriteList = std::function<std::u16string(RVInstance& report, std::u16string_view name)>;
     std::u16string openingElements(const WriteList&) const;
 

@@ -6,6 +6,7 @@
 #include "core/attributes/units.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "html/page/band_elements.h"
 #include "html/page/element_writer.h"
@@ -14,6 +15,7 @@
 #include "objects/column_gob.h"
 #include "objects/groupbox_gob.h"
 #include "objects/shape_gobs.h"
+#include "paint/number_cell.h"
 #include "platform/settings.h"
 #include "xml/web_settings.h"
 
@@ -62,27 +64,13 @@ void PositionedWriter::openWithLook(ElementWriter& out, std::u16string_view elem
     out.attribute(u"class", work_.looks.name(look_));
 }
 
-int PositionedWriter::bandHeight(const BandOnRow& shown) {
-    const RVBand& band = shown.band;
-    const bool isDetail = &band == instance_.detail.get();
-    const LayoutLine line{.firstRow = shown.row, .rowCount = shown.rowCount};
-    if (instance_.style == RVPresentationStyle::Label) return isDetail ? labelSheetHeight(instance_) : 0;
-    if (const RVRowRecord* row = isDetail ? instance_.table->row(shown.row) : nullptr) {
-        const auto own = instance_.table->rowHeights.find(row->id);
-        if (own != instance_.table->rowHeights.end()) return rvUnitsToPixelsY(instance_, own->second);
-    }
-    return std::max(
-        band.heightAutosize ? places_.bandHeight(band, line) : rvUnitsToPixelsY(instance_, band.height), 0);
-}
-
 void PositionedWriter::writeBand(ElementWriter& out, const BandOnRow& shown) {
-    instance_.evaluation.row = shown.row;
-    const int height = bandHeight(shown);
+    const AtRow at(instance_, shown.row);
+    const int height = bandHeight(work_, places_, shown);
     const bool isEmpty = shown.band.objects().empty();
     if (height == 0 && (isEmpty || !work_.settings.gen.renderInZeroHeightBand)) return;
     if (&shown.band == instance_.detail.get())
         repeated_.markOnPage(shown.row, work_.settings.written().first);
-    instance_.evaluation.row = shown.row;
     appendNumber(look_ = u"position:relative;height:", height);
     look_.append(u"px").append(bandBackground(work_, shown));
     openWithLook(out, u"div");
@@ -110,7 +98,8 @@ void PositionedWriter::writeObjects(ElementWriter& out, const BandOnRow& shown, 
     const LayoutLine line{.firstRow = shown.row, .rowCount = shown.rowCount};
     for (const PlacedObject& placed : places_.place(shown.band, line)) {
         if (isBelowBand(shown.band, bandHeight, placed.rect)) continue;
-        instance_.evaluation.row = placed.row;
+        const AtRow at(instance_, placed.row);
+        if (!isOnPage(work_, *placed.gob)) continue;
         width_ = std::max(width_, placed.rect.right);
         writeObject(out, placed, shown);
     }
@@ -127,11 +116,8 @@ void PositionedWriter::writeObject(ElementWriter& out, const PlacedObject& place
             return writeLine(out, static_cast<const RVLineGob&>(object), placed.rect);
         case RVGobKind::GroupBox:
             return writeGroupBox(out, static_cast<const RVGroupBoxGob&>(object), placed.rect);
-        case RVGobKind::Button:
-            if (hasButton(work_, static_cast<const RVButtonGob&>(object))) writeContent(out, placed, shown);
-            return;
         default:
-            if (hasCellContent(instance_, object)) writeContent(out, placed, shown);
+            return writeContent(out, placed, shown);
     }
 }
 
@@ -146,15 +132,13 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
                 isButton ? placed.rect : borders_.GetBorderRect(content->border, placed.rect));
     look_.append(u";").append(lookOf(*content));
     if (content->font && !isButton) {
-        // Where there is no room for a second line, a text stays on one, in the middle of its place.
-        const int line = content->font->metrics().height + content->font->metrics().externalLeading;
-        const bool hasLines = placed.rect.height() * 2 >= line * 3;
-        appendNumber(
-            look_ += hasLines ? u";white-space:pre-wrap;line-height:" : u";white-space:pre;line-height:",
-            hasLines ? line : placed.rect.height());
+        look_ += content->hasLines(placed.rect.height()) ? u";white-space:pre-wrap;line-height:"
+                                                         : u";white-space:pre;line-height:";
+        appendNumber(look_, content->lineIn(placed.rect.height()));
         look_ += u"px";
-        const bool clips = object.kind() != RVGobKind::Text ||
-                           settings().flag(u"VodoDuvod Behavior", u"HTMLClipText", false);
+        const bool clips = !showsNumber(instance_, object) &&
+                           (object.kind() != RVGobKind::Text ||
+                            settings().flag(u"VodoDuvod Behavior", u"HTMLClipText", false));
         if (clips) look_ += u";overflow:hidden";
     }
     openWithLook(out, u"div");
@@ -217,16 +201,12 @@ void PositionedWriter::writeLine(ElementWriter& out, const RVLineGob& line, cons
 
 // The frame runs through the middle of its caption.
 void PositionedWriter::writeGroupBox(ElementWriter& out, const RVGroupBoxGob& box, const Rect& place) {
-    CellContent content{.font = &context_.font(box.font),
-                        .color = rvColorToRGB(static_cast<RVColor>(rvExprEvalIntAttr(instance_, box.color))),
-                        .border = box.border
-                                      ? static_cast<BorderStyle>(rvExprEvalIntAttr(instance_, box.border))
-                                      : BorderStyle::None};
-    content.borderColor = content.color;
-    appendPlace(look_ = u"position:absolute;margin:0;padding:0 6px;", place);
-    look_.append(u";").append(lookOf(content));
+    appendPlace(look_ = u"position:absolute;margin:0;padding:0 6px;min-width:0;", place);
+    look_.append(u";").append(lookOf(cellLook(instance_, context_, box)));
     openWithLook(out, u"fieldset");
     out.open(u"legend");
+    // A long one is cut at the frame.
+    out.attribute(u"style", u"max-width:100%;overflow:hidden;white-space:pre");
     out.text(withoutAccessKeys(rvExprEvalStringAttr(instance_, box.text)));
     out.close();
     out.close();

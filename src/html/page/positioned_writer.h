@@ -37,7 +37,6 @@ class PositionedWriter {
     void writeShape(ElementWriter&, const RVRectGob&, const Rect&);
     void writeLine(ElementWriter&, const RVLineGob&, const Rect&);
     void writeGroupBox(ElementWriter&, const RVGroupBoxGob&, const Rect&);
-    int bandHeight(const BandOnRow&);
     void openWithLook(ElementWriter&, std::u16string_view element);
 
     PageWork& work_;

@@ -1,6 +1,6 @@
 #include "html/page/row_context.h"
 
-#include <cstdio>
+#include <charconv>
 #include <random>
 
 #include "core/attributes/value_text.h"
@@ -8,6 +8,7 @@
 #include "core/rows/table_block.h"
 #include "html/page/looks.h"
 #include "html/page/page_settings.h"
+#include "html/page/served_pages.h"
 #include "platform/values/datetime_text.h"
 #include "xml/web_settings.h"
 
@@ -15,10 +16,10 @@ namespace rowvane {
 
 namespace {
 
-void appendDigits(std::u16string& out, const char* format, double number) {
+// The same everywhere, whatever language the program speaks.
+void appendDigits(std::u16string& out, double number, int precision) {
     char text[64];
-    const int length = std::snprintf(text, sizeof text, format, number);
-    out.append(text, text + length);
+    out.append(text, std::to_chars(text, std::end(text), number, std::chars_format::general, precision).ptr);
 }
 
 // Lets a value stand between single quotes.
@@ -49,22 +50,12 @@ class ContextWriter {
 
     void writeChanges() {
         for (const RVRowRecord* row : rows_.deleted) {
-            appendRowKey(out_ += u"(DeleteRow ", instance_, *row);
+            appendRowKey(out_ += u"(DeleteRow ", instance_, row);
             out_ += u')';
         }
-        for (const RVRowRecord* row : rows_.filtered)
-            if (row->isNew()) writeNewRow(*row, 0);
-        for (std::size_t i = 0; i < rows_.primary.size(); ++i) {
-            const RVRowRecord& row = *rows_.primary[i];
-            if (row.isNew()) {
-                const bool hasValues = writeNewRow(row, i);
-                if (!hasValues || row.isModified()) continue;
-                appendNumber(out_ += u"(UnModifyRow ", static_cast<std::int64_t>(i));
-                out_ += u" )";
-            } else if (row.isModified()) {
-                writeChangedRow(row, i);
-            }
-        }
+        for (const RVRowRecord* row : rows_.filtered) writeRow(*row, -1);
+        for (std::size_t i = 0; i < rows_.primary.size(); ++i)
+            writeRow(*rows_.primary[i], static_cast<std::int64_t>(i));
     }
 
     void writeSelection() {
@@ -72,7 +63,7 @@ class ContextWriter {
         for (std::size_t i = 0; i < rows_.primary.size(); ++i) {
             const RVRowRecord& row = *rows_.primary[i];
             if (!instance_.selectedRows.contains(row.id)) continue;
-            appendRowKey(out_ += u"(SelectRow ", instance_, row);
+            appendRowKey(out_ += u"(SelectRow ", instance_, &row);
             appendNumber(out_ += u' ', static_cast<std::int64_t>(i));
             appendNumber(out_ += u' ', row.id);
             out_ += u" 1)";
@@ -84,9 +75,21 @@ class ContextWriter {
         appendContextValue(out_, column, rows_.value(row, column), rows_.columnType(column));
     }
 
-    // Whether it has any.
-    bool writeNewRow(const RVRowRecord& row, std::size_t index) {
-        appendNumber(out_ += u"(InsertRow ", static_cast<std::int64_t>(index));
+    // By its number; -1 for one that a filter hides.
+    void writeRow(const RVRowRecord& row, std::int64_t number) {
+        if (row.isNew()) {
+            const bool hasValues = writeNewRow(row, number);
+            if (!hasValues || row.isModified()) return;
+            appendNumber(out_ += u"(UnModifyRow ", number);
+            out_ += u" )";
+        } else if (row.isModified()) {
+            writeChangedRow(row, number);
+        }
+    }
+
+    // Whether it has any values.
+    bool writeNewRow(const RVRowRecord& row, std::int64_t number) {
+        appendNumber(out_ += u"(InsertRow ", number);
         out_ += u" (";
         bool hasValues = false;
         for (int column = 1; column <= rows_.columnCount(); ++column) {
@@ -97,9 +100,9 @@ class ContextWriter {
         return hasValues;
     }
 
-    void writeChangedRow(const RVRowRecord& row, std::size_t index) {
-        appendNumber(out_ += u"(ModifyRow ", static_cast<std::int64_t>(index));
-        appendRowKey(out_ += u' ', instance_, row);
+    void writeChangedRow(const RVRowRecord& row, std::int64_t number) {
+        appendNumber(out_ += u"(ModifyRow ", number);
+        appendRowKey(out_ += u' ', instance_, &row);
         out_ += u" (";
         for (int column = 1; column <= rows_.columnCount(); ++column)
             if (rows_.hasOriginal(row, column)) writeValue(row, column);
@@ -122,9 +125,9 @@ std::uint64_t newPageNumber() {
 
 void appendPlainValue(std::u16string& out, const CellValue& value, RVColumnType type) {
     if (auto* number = std::get_if<double>(&value))
-        appendDigits(out, "%.20g", *number);
+        appendDigits(out, *number, 20);
     else if (auto* real = std::get_if<float>(&value))
-        appendDigits(out, "%.10g", *real);
+        appendDigits(out, *real, 10);
     else if (auto* whole = std::get_if<std::int32_t>(&value))
         appendNumber(out, *whole);
     else if (auto* natural = std::get_if<std::uint32_t>(&value))
@@ -156,30 +159,35 @@ void appendContextValue(std::u16string& out, int column, const CellValue& value,
     out += u')';
 }
 
-void appendRowKey(std::u16string& out, const RVInstance& instance, const RVRowRecord& row) {
+void appendRowKey(std::u16string& out, const RVInstance& instance, const RVRowRecord* row) {
     const RVTableBlock& table = *instance.table;
     out += u'(';
     for (int column = 1; column <= table.columnCount(); ++column) {
         if (!table.column(column).key) continue;
-        // While people type criteria there are no rows to be found by their keys.
-        appendContextValue(
-            out, column,
-            instance.queryMode ? CellValue() : table.data().value(row, column, CellVersion::Original),
-            table.column(column).type);
+        appendContextValue(out, column,
+                           row ? table.data().value(*row, column, CellVersion::Original) : CellValue(),
+                           table.column(column).type);
     }
     out += u')';
 }
 
 std::u16string pageContext(RVInstance& instance, const PageSettings& settings) {
-    RVHTMLGen& gen = settings.gen;
+    const RVHTMLGen& gen = settings.gen;
+    ServedPages& served = servedPages(instance);
     std::u16string context = u"(" + settings.name + u' ';
     appendNumber(context, settings.firstRow);
     const std::uint64_t number = newPageNumber();
-    gen.pageNumbers.insert(number);
+    ServedPages::Page& page = served.pages[number];
+    page.showsCriteria = instance.queryMode;
+    if (instance.table) page.rowsGeneration = instance.table->data().generation();
+    const RowsOnPage rows = instance.table && !instance.queryMode ? settings.written() : RowsOnPage{};
+    for (std::int32_t row = rows.first; row < rows.end; ++row)
+        if (const RVRowRecord& record = *instance.table->row(row); record.isNew())
+            page.newRows[row] = record.id;
     context += u")(";
     if (!settings.prefix.empty()) {
-        appendNumber(context += u"xsl ", static_cast<std::int64_t>(gen.session));
-        appendNumber(context += u' ', static_cast<std::int64_t>(gen.pagesBefore));
+        appendNumber(context += u"xsl ", static_cast<std::int64_t>(served.session));
+        appendNumber(context += u' ', static_cast<std::int64_t>(served.pagesBefore));
         context += u' ';
     }
     appendNumber(context, static_cast<std::int64_t>(number));

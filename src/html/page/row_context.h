@@ -25,8 +25,8 @@ std::uint64_t newPageNumber();
 void appendPlainValue(std::u16string& out, const CellValue&, RVColumnType);
 // "(2 0 'x')", or "(2 1 )" for null.
 void appendContextValue(std::u16string& out, int column, const CellValue&, RVColumnType);
-// What the key columns of a row had when it was retrieved.
-void appendRowKey(std::u16string& out, const RVInstance&, const RVRowRecord&);
+// What the key columns of a row of data had when it was retrieved; nulls without a row.
+void appendRowKey(std::u16string& out, const RVInstance&, const RVRowRecord*);
 
 // The whole context. Gives the page a number of its own, which the control remembers.
 std::u16string pageContext(RVInstance&, const PageSettings&);

@@ -6,6 +6,7 @@
 #include "core/attributes/settings_of.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/edited_text.h"
 #include "html/markup.h"
@@ -71,6 +72,7 @@ void TableWriter::appendClass(std::u16string_view look) {
 void TableWriter::startTable(const TableGrid& grid) {
     rows_.append(u"<table class=\"rv ").append(class_).append(u"\"");
     const std::vector<int>& widths = grid.columnWidths();
+    if (!work_.settings.hasStyles) writeTableAttributes();
     if (setting(&RVHTMLTable::width, 0) != 0 && !widths.empty()) {
         appendNumber(rows_ += u" style=\"width:", std::accumulate(widths.begin(), widths.end(), 0));
         rows_ += u"px\"";
@@ -83,6 +85,25 @@ void TableWriter::startTable(const TableGrid& grid) {
         rows_ += u"px\">";
     }
     rows_ += u"</colgroup>\n";
+}
+
+// Without a style sheet, elements themselves say how they look.
+void TableWriter::writeTableAttributes() {
+    constexpr std::pair<std::u16string_view, RVAttribute RVHTMLTable::*> known[] = {
+        {u"border", &RVHTMLTable::border},
+        {u"cellspacing", &RVHTMLTable::cellSpacing},
+        {u"cellpadding", &RVHTMLTable::cellPadding}};
+    for (const auto& [name, which] : known) {
+        if (!settings_ || !(settings_->*which)) continue;
+        appendNumber(rows_.append(u" ").append(name).append(u"=\""), setting(which, 0));
+        rows_ += u'"';
+    }
+}
+void TableWriter::writeCellAttributes(int alignment) {
+    if (work_.settings.hasStyles) return;
+    constexpr std::u16string_view names[] = {u"left", u"right", u"center", u"justify"};
+    rows_.append(u" align=\"").append(names[alignment]).append(u"\"");
+    if (setting(&RVHTMLTable::noWrap, 0) != 0) rows_ += u" nowrap";
 }
 
 void TableWriter::endTable() {
@@ -98,7 +119,7 @@ void TableWriter::endTable() {
 
 void TableWriter::writeBand(const BandOnRow& shown) {
     if (!shown.hasObjects()) return;
-    instance_.evaluation.row = shown.row;
+    const AtRow at(instance_, shown.row);
     const bool isDetail = &shown.band == instance_.detail.get();
     if (isDetail) repeated_.markOnPage(shown.row, work_.settings.written().first);
     const std::u16string background = bandBackground(work_, shown);
@@ -143,16 +164,17 @@ void TableWriter::writeCell(const TableGrid::Cell& cell, const BandOnRow& shown)
     const auto behind = cell.shape ? fillColor(instance_, *cell.shape) : std::nullopt;
     bool isFirst = true;
     for (RVGob* object : cell.objects) {
-        if (object->kind() == RVGobKind::Button && !hasButton(work_, static_cast<RVButtonGob&>(*object)))
-            continue;
-        instance_.evaluation.row = shown.rowOf(*object);
+        const AtRow at(instance_, shown.rowOf(*object));
+        if (!isOnPage(work_, *object)) continue;
         auto content = cellContent(instance_, context_, *object);
         if (!content) continue;
         if (!content->background) content->background = behind;
-        if (isFirst)
+        if (isFirst) {
             appendClass(lookOf(*content));
-        else
+            writeCellAttributes(content->alignment);
+        } else {
             out.empty(u"br");
+        }
         isFirst = false;
         if (work_.settings.hasScript) {
             out.open(u"span");

@@ -28,6 +28,8 @@ class TableWriter {
     std::u16string_view tableClass();
     void startTable(const TableGrid&);
     void endTable();
+    void writeTableAttributes();
+    void writeCellAttributes(int alignment);
     void appendClass(std::u16string_view look);
     void writeBand(const BandOnRow&);
     void writeCell(const TableGrid::Cell&, const BandOnRow&);

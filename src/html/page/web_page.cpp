@@ -17,6 +17,7 @@
 #include "html/page/page_shell.h"
 #include "html/page/page_work.h"
 #include "html/page/positioned_writer.h"
+#include "html/page/served_pages.h"
 #include "html/page/table_writer.h"
 #include "platform/text/text.h"
 #include "saveas/report_page.h"
@@ -123,10 +124,7 @@ class WebPage {
     }
 
     std::u16string styleSheet() const {
-        // A table may leave its looks to the page around it.
-        const auto* table = settingsOf<RVHTMLTable>(instance_);
-        if (!settings_.isPositioned && table && !rvSettingIsOn(instance_, table->generateCSS, true))
-            return {};
+        if (!settings_.hasStyles) return {};
         std::u16string sheet = u"<style";
         if (settings_.isWebReport)
             sheet.append(u" id=\"").append(work_.names.ofControl(u"stylesheet")).append(u"\"");
@@ -187,7 +185,7 @@ std::u16string writePage(RVInstance& instance, PageUse use, const HtmlFormReques
             settings.firstColumn = std::max(form->firstColumn, 0);
             if (form->lastColumn > 0) settings.lastColumn = form->lastColumn;
         }
-        if (settings.isWebReport) settings.gen.firstRow = settings.firstRow;
+        if (settings.isWebReport) servedPages(instance).firstRow = settings.firstRow;
         const PageScope scope(instance, {settings.firstRow, settings.endRow},
                               settings.rowsOnPage / rowsPerDetail(instance));
         return WebPage(instance, settings).write();

@@ -1,6 +1,7 @@
 #include "html/post/posted_action.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "core/definition/describe_write.h"
 #include "core/expression.h"
@@ -20,6 +21,7 @@
 #include "expr/node.h"
 #include "html/page/page_settings.h"
 #include "html/page/row_context.h"
+#include "html/page/served_pages.h"
 #include "html/post/posted_changes.h"
 #include "html/report_walk.h"
 #include "platform/text/text.h"
@@ -50,30 +52,43 @@ class PostedAction {
     PostedAction(RVInstance& instance, const PostedContext& context)
         : instance_(instance),
           gen_(rvHtmlGen(instance)),
+          pages_(servedPages(instance)),
           context_(context),
-          changes_(instance),
           rowsOnPage_(linesOnPage(instance, gen_) * rowsPerDetail(instance)) {}
 
     // Takes over what the page says.
     int takeOver() {
-        changes_.findKeys(context_);
+        const auto known = pages_.pages.find(context_.pageNumber);
+        const bool isKnown = known != pages_.pages.end(), isOther = !isKnown && context_.pageNumber != 0;
+        // Somebody else may look for something in the same control.
+        const bool showsCriteria =
+            isKnown ? known->second.showsCriteria : instance_.queryMode && !changesData();
+        if (showsCriteria != instance_.queryMode) rvQueryModeToggle(instance_);
         int answer = 0;
-        const bool isOwnPage =
-            context_.pageNumber == 0 || !gen_.pageNumbers.insert(context_.pageNumber).second;
-        if (!isOwnPage && !gen_.disableDataContext) {
-            answer = sortAsOnPage();
-            if (answer == 0) answer = changes_.replay(context_.recorded);
+        const bool repeats = isOther && !gen_.disableDataContext;
+        if (repeats) answer = sortAsOnPage();
+        ServedPages::RowIds newRows = isKnown ? known->second.newRows : ServedPages::RowIds();
+        const std::uint64_t generation = instance_.table->data().generation();
+        if (isKnown && known->second.rowsGeneration != generation)
+            for (auto& [number, id] : newRows) id = 0;  // they came back with others, or are gone
+        changes_.emplace(instance_, context_, std::move(newRows));
+        for (const bool isRecorded : {true, false}) {
+            if (isRecorded && !repeats) continue;
+            const int refusal = isRecorded ? changes_->replay() : changes_->apply();
+            if (answer == 0) answer = refusal;
         }
-        if (answer == 0) answer = changes_.apply(context_.done);
-        if (context_.firstRow >= 0) gen_.firstRow = context_.firstRow;
+        if (isOther)
+            pages_.pages[context_.pageNumber] = {instance_.queryMode, changes_->newRows(), generation};
+        if (context_.firstRow >= 0) pages_.firstRow = context_.firstRow;
         // The control of the page before may be gone; its files aren't.
         const bool isSession =
             context_.xmlSession >> (pageNumberBits - 1) == 1 && context_.xmlGeneration <= INT32_MAX;
-        if (isSession && gen_.session == 0) {
-            gen_.session = context_.xmlSession;
-            gen_.pagesBefore = context_.xmlGeneration;
+        if (isSession && pages_.session == 0) {
+            pages_.session = context_.xmlSession;
+            pages_.pagesBefore = context_.xmlGeneration;
+            pages_.isTakenOver = true;
         }
-        gen_.wantsStyleSheet = context_.wantsStyleSheet;
+        pages_.wantsStyleSheet = context_.wantsStyleSheet;
         goToCell();
         return answer;
     }
@@ -101,8 +116,16 @@ class PostedAction {
     }
 
  private:
+    bool changesData() const {
+        const auto isOfData = [](const PostedChange& change) {
+            return change.kind != PostedChange::Kind::Query && change.kind != PostedChange::Kind::QuerySort;
+        };
+        return std::ranges::any_of(context_.recorded, isOfData) ||
+               std::ranges::any_of(context_.done, isOfData);
+    }
+
     int rowCount() const { return instance_.table->rowCount(); }
-    int firstRow() const { return std::clamp(gen_.firstRow, 0, rowCount()); }
+    int firstRow() const { return std::clamp(pages_.firstRow, 0, rowCount()); }
     bool isOnPage(int row) const {
         return rowsOnPage_ == 0 || (row >= firstRow() && row - firstRow() < rowsOnPage_);
     }
@@ -121,7 +144,7 @@ class PostedAction {
     int appendRow() {
         const int row = rvTableInsertRow(instance_, 0, RVBuffer::Primary);
         regroup();
-        gen_.firstRow = rowsOnPage_ > 0 ? std::max(rowCount() - rowsOnPage_, 0) : 0;
+        pages_.firstRow = rowsOnPage_ > 0 ? std::max(rowCount() - rowsOnPage_, 0) : 0;
         return row;
     }
     int insertRow() {
@@ -131,17 +154,14 @@ class PostedAction {
         return row;
     }
 
-    // Rows may have moved since the page was made: the one that was meant has the key that came along.
     int deleteRow() {
-        int row = context_.row;
-        for (const PostedChange& change : context_.done)
-            if (change.kind == PostedChange::Kind::CheckRow && changes_.rowWithKey(change.key) >= 0)
-                row = changes_.rowWithKey(change.key);
+        const int row = context_.row >= 0 && changes_ ? changes_->rowOfAction() : -1;
+        if (row < 0 && context_.row >= 0) return RV_ERR_ROW;
         // Without a row it is the current one, but none that the page doesn't show.
         if (row < 0 && context_.firstRow >= 0 && !isOnPage(instance_.table->currentRow)) return RV_ERR_ROW;
         const int answer = rvTableDeleteRow(instance_, row + 1, RVBuffer::Primary);
         regroup();
-        if (firstRow() >= rowCount()) gen_.firstRow = std::max(rowCount() - 1, 0);
+        if (firstRow() >= rowCount()) pages_.firstRow = std::max(rowCount() - 1, 0);
         return answer;
     }
     void regroup() {
@@ -151,7 +171,7 @@ class PostedAction {
     }
 
     int showFrom(int row) {
-        gen_.firstRow = rowsOnPage_ > 0 ? std::max(row, 0) : 0;
+        pages_.firstRow = rowsOnPage_ > 0 ? std::max(row, 0) : 0;
         return 0;
     }
     int pageFirst() { return showFrom(0); }
@@ -182,7 +202,7 @@ class PostedAction {
         const int rows = rvTableRetrieve(instance_, args.arguments.empty() ? nullptr : &args);
         return rows > 0 && !commit() ? int{RV_ERR_ROW} : rows;
     }
-    int retrieve() { return gen_.firstRow < 0 || instance_.queryMode ? 0 : retrieveRows(); }
+    int retrieve() { return pages_.firstRow < 0 || instance_.queryMode ? 0 : retrieveRows(); }
 
     // A control that was made anew has the order of its definition.
     int sortAsOnPage() { return hasOtherOrder() ? std::min(sort(), 0) : 0; }
@@ -212,16 +232,17 @@ class PostedAction {
             return answer;
         }
         if (!commit()) return RV_ERR_ROW;
-        const int page = gen_.firstRow;
+        const int page = pages_.firstRow;
         retrieveRows();
-        gen_.firstRow = page;
+        pages_.firstRow = page;
         return 1;
     }
 
     RVInstance& instance_;
     RVHTMLGen& gen_;
+    ServedPages& pages_;
     const PostedContext& context_;
-    PostedChanges changes_;
+    std::optional<PostedChanges> changes_;  // made when they are taken over
     const std::int32_t rowsOnPage_;
 };
 

@@ -1,58 +1,63 @@
 #pragma once
 
+#include <cstdint>
 #include <span>
-#include <string>
-#include <unordered_map>
 #include <vector>
 
 #include "html/post/posted_context.h"
+#include "html/post/posted_rows.h"
 
 namespace rowvane {
 
+class RVColumnGob;
 class RVInstance;
 
-// Repeats in a control what a page tells of its rows.
+// Repeats in a control what a page tells of its rows. What can't be done is left out, and the rest goes on.
 class PostedChanges {
  public:
-    explicit PostedChanges(RVInstance&);
+    PostedChanges(RVInstance&, const PostedContext&, ServedPages::RowIds newRows);
 
-    // Finds the rows that the changes name by their keys. Comes before anything is changed.
-    void findKeys(const PostedContext&);
+    // Both answer 0 or the first refusal, whose message is then that of the control: -5 for a value, -1 for a
+    // row that is gone.
 
-    // As it was when the page was made. 0, or why it stopped.
-    int replay(std::span<const PostedChange>);
-    // What people did on the page, with the checks that typed texts go through. 0, -5 for a value that was
-    // refused, -1 for a row that is gone.
-    int apply(std::span<const PostedChange>);
+    // The changes that the page had when it was made.
+    int replay();
+    // What people did on it, with the checks that typed texts go through.
+    int apply();
 
-    // The row with a key, from 0; -1 for none.
-    int rowWithKey(const std::vector<PostedValue>& key);
+    // The row that the action is about, from 0; -1 for none.
+    int rowOfAction() const;
+    const ServedPages::RowIds& newRows() const { return rows_.newRows(); }
 
  private:
-    struct FoundRow {
-        std::uint32_t id = 0;  // 0: none
-        int row = 0;           // where it stood
+    // Of the record that a change is for.
+    struct Place {
+        int row = -1;  // from 0
+        RVBuffer buffer = RVBuffer::Primary;
     };
 
-    int applyOne(const PostedChange&);
+    int applyAll(std::span<const PostedChange>);
+    int applyOne(const PostedChange&, PostedRows::Row);
     int insertRow(const PostedChange&);
-    int modifyRow(const PostedChange&);
-    int deleteRow(const PostedChange&);
-    int selectRow(const PostedChange&);
+    int modifyRow(const PostedChange&, PostedRows::Row);
+    int deleteRow(PostedRows::Row);
+    int selectRow(const PostedChange&, PostedRows::Row);
     int takeCriteria(const PostedChange&);
-    int setValue(int row, const PostedValue&);
+    int setValues(Place, const std::vector<PostedValue>&);
+    int setValue(Place, const PostedValue&);
     int checkValue(int row, const PostedValue&);
-    bool mayChange(int row, int column) const;
+    std::vector<const RVColumnGob*> fieldsFor(int row, int column) const;
 
-    int resolveRow(const PostedChange&);
-    int rowWithId(std::uint32_t id, int near) const;
-    std::u16string keyText(const std::vector<PostedValue>& key) const;
+    Place placeOf(PostedRows::Row) const;
+    Place showOrHide(Place, bool isShown);
+    void placeAsOnPage();
 
     RVInstance& instance_;
+    const PostedContext& context_;
+    PostedRows rows_;
     const bool mayChangeAll_;  // programs on the page can
-    bool checks_ = false;  // what is applied at the moment was done by people
-    std::unordered_map<std::u16string, FoundRow> keys_;
-    std::unordered_map<std::int32_t, std::uint32_t> recordedRows_;  // the ids of replayed rows by their numbers
+    bool checks_ = false;      // what is applied at the moment was done by people
+    PostedRows::Row actionRow_;
 };
 
 }  // namespace rowvane

@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-// The text that a page sends back: the context that it was given, and a list of what was done on it. Its form is
-// described in html/script/README.md.
+// The text that a page sends back: the context that it was given, and a list of what was done on it. Its form
+// is described in html/script/README.md.
 
 namespace rowvane {
 
@@ -36,9 +36,9 @@ struct PostedChange {
 };
 
 struct PostedContext {
-    std::int32_t firstRow = -1;     // of the page
-    std::uint64_t pageNumber = 0;   // 0 for none
-    bool wantsStyleSheet = false;   // of pages that the browser makes itself
+    std::int32_t firstRow = -1;    // of the page
+    std::uint64_t pageNumber = 0;  // 0 for none
+    bool wantsStyleSheet = false;  // of pages that the browser makes itself
     std::uint64_t xmlSession = 0, xmlGeneration = 0;
 
     std::vector<PostedChange> recorded;  // what had been changed when the page was made

@@ -131,7 +131,8 @@ constexpr DeclaredType declaredTypes[] = {
     {u"BINARY", DbType::Binary},   {u"BLOB", DbType::Blob},         {u"REAL", DbType::Double},
     {u"FLOA", DbType::Double},     {u"DOUB", DbType::Double},       {u"DEC", DbType::Decimal},
     {u"NUMERIC", DbType::Decimal}, {u"DATETIME", DbType::DateTime}, {u"TIMESTAMP", DbType::DateTime},
-    {u"DATE", DbType::Date},       {u"TIME", DbType::Time},
+    {u"DATE", DbType::Date},       {u"TIME", DbType::Time},         {u"NUMBER(", DbType::Decimal},
+    {u"NUMBER", DbType::Double},   {u"MONEY", DbType::Double},
 };
 
 DbType declaredType(std::u16string_view declaration) {

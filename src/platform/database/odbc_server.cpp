@@ -214,13 +214,16 @@ Result<std::u16string> odbcConnectionText(const DbLogin& login) {
         pairs.insert(pairs.begin(), {u"DRIVER", std::move(*driver)});
     }
     std::u16string_view server = login.server;
+    // Addresses with colons of their own stand in brackets before a port: [::1]:5432
     const std::size_t colon = server.rfind(u':');
-    const bool hasPort = colon != server.npos && colon + 1 < server.size() &&
+    const bool isAddress = !server.starts_with(u'[') && server.find(u':') != colon;
+    const bool hasPort = !isAddress && colon != server.npos && colon + 1 < server.size() &&
                          std::ranges::all_of(server.substr(colon + 1), [](char16_t c) { return isDigit(c); });
     if (hasPort) {
         add(u"PORT", server.substr(colon + 1));
         server = server.substr(0, colon);
     }
+    if (server.starts_with(u'[') && server.ends_with(u']')) server = server.substr(1, server.size() - 2);
     add(u"SERVER", server);
     add(u"DATABASE", login.database);
     add(u"UID", login.logId.empty() ? login.userId : login.logId);

@@ -77,13 +77,18 @@ struct InstalledFonts::Entry {
 };
 
 const InstalledFonts& InstalledFonts::ofMachine() {
-    static const InstalledFonts& fonts = [&]() -> const InstalledFonts& {
-        std::vector<std::string> folders{"/usr/share/fonts", "/usr/local/share/fonts"};
+    static const InstalledFonts& fonts = []() -> const InstalledFonts& {
+        std::set<std::string> folders{"/usr/share/fonts", "/usr/local/share/fonts"};
         if (const char* data = std::getenv("XDG_DATA_HOME"))
-            folders.push_back(std::string(data) + "/fonts");
+            folders.insert(std::string(data) + "/fonts");
         else if (const char* home = std::getenv("HOME"))
-            folders.push_back(std::string(home) + "/.local/share/fonts");
-        return *new InstalledFonts(folders);
+            folders.insert({std::string(home) + "/.local/share/fonts", std::string(home) + "/.fonts"});
+        const std::unique_ptr<FcConfig, DestroyConfig> ofMachine(FcInitLoadConfig());
+        FcStrList* configured = ofMachine ? FcConfigGetConfigDirs(ofMachine.get()) : nullptr;
+        while (const FcChar8* folder = configured ? FcStrListNext(configured) : nullptr)
+            folders.insert(reinterpret_cast<const char*>(folder));
+        if (configured) FcStrListDone(configured);
+        return *new InstalledFonts(std::vector(folders.begin(), folders.end()));
     }();
     return fonts;
 }

@@ -75,6 +75,11 @@ bool isJoinedForm(char32_t character) {
     return (character >= 0xFB00 && character < 0xFE00) || (character >= 0xFE70 && character < 0xFEFF);
 }
 
+// Only the font itself knows what it means.
+bool isPrivate(char32_t character) {
+    return character >= 0xE000 && character < 0xF900;
+}
+
 std::u16string toUtf16(char32_t character) {
     if (character < 0x10000) return std::u16string(1, static_cast<char16_t>(character));
     return {static_cast<char16_t>(0xD7C0 + (character >> 10)),
@@ -83,21 +88,24 @@ std::u16string toUtf16(char32_t character) {
 
 // The texts of all glyphs that stand for a character.
 std::vector<std::u16string> ownTexts(const Typeface& typeface) {
-    std::vector<char32_t> characters(hb_face_get_glyph_count(typeface.face()));
+    std::vector<char32_t> characters(hb_face_get_glyph_count(typeface.face())), joined(characters.size());
     const std::unique_ptr<hb_set_t, decltype(&hb_set_destroy)> all(hb_set_create(), &hb_set_destroy);
     hb_face_collect_unicodes(typeface.face(), all.get());
     for (hb_codepoint_t character = HB_SET_VALUE_INVALID; hb_set_next(all.get(), &character);) {
         hb_codepoint_t glyph = 0;
-        if (isJoinedForm(character) || isControl(static_cast<char16_t>(std::min(character, 0xFFFFu))) ||
+        if (isControl(static_cast<char16_t>(std::min(character, 0xFFFFu))) ||
             !hb_font_get_nominal_glyph(typeface.unscaledFont(), character, &glyph) || glyph == 0 ||
             glyph >= characters.size())
             continue;
-        char32_t& known = characters[glyph];
+        char32_t& known = (isJoinedForm(character) ? joined : characters)[glyph];
         if (known == 0 || (isCopy(known) && !isCopy(character))) known = character;
     }
     std::vector<std::u16string> texts(characters.size());
-    for (std::size_t glyph = 0; glyph < texts.size(); ++glyph)
-        if (characters[glyph]) texts[glyph] = toUtf16(characters[glyph]);
+    for (std::size_t glyph = 0; glyph < texts.size(); ++glyph) {
+        const bool isBetter = isPrivate(characters[glyph]) && joined[glyph];
+        if (const char32_t character = (isBetter ? joined : characters)[glyph])
+            texts[glyph] = toUtf16(character);
+    }
     return texts;
 }
 

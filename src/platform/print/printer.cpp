@@ -17,9 +17,16 @@ namespace {
 constexpr int unprintableBorder = 635;        // 0.01 mm
 constexpr std::size_t longestFileName = 200;  // bytes, leaves room for an ending
 
+// Other numbers print on the usual paper.
+const Paper& paperOf(int code) {
+    for (int wanted : {code, settings().regional().paperSize})
+        if (const auto known = std::ranges::find(papers, wanted, &Paper::code); known != std::end(papers))
+            return *known;
+    return papers[0];
+}
+
 PageFormat pageFor(const DEVMODE& settings) {
-    const auto known = std::ranges::find(papers, settings.dmPaperSize, &Paper::code);
-    Paper paper = known != std::end(papers) ? *known : papers[0];
+    Paper paper = paperOf(settings.dmPaperSize);
     if ((settings.dmFields & DM_PAPERLENGTH) && settings.dmPaperLength > 0)
         paper.height = settings.dmPaperLength * 10;
     if ((settings.dmFields & DM_PAPERWIDTH) && settings.dmPaperWidth > 0)
@@ -105,7 +112,7 @@ Printer::Printer(PrinterName name, const DEVMODE* settings) : name_(std::move(na
 }
 
 void Printer::ResetDCW(const DEVMODE& settings) {
-    settings_ = {};
+    settings_ = {.dmPaperSize = rowvane::settings().regional().paperSize};
     settings_.merge(settings);
     format_ = pageFor(settings_);
     measuring_ = MeasuringCanvas(FontSource::Installed, format_.facts());

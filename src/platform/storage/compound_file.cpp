@@ -78,9 +78,29 @@ bool isCompoundFile(std::span<const std::byte> start) {
     return start.size() >= sizeof mark && std::memcmp(start.data(), mark, sizeof mark) == 0;
 }
 
-bool readCompoundFile(RVStgStorage& root, const std::string& path) {
+static void startLibrary() {
     static const bool started = (gsf_init(), true);
     (void)started;
+}
+
+std::string writeCompoundFile(std::u16string_view streamName, std::string stream) {
+    constexpr std::size_t smallStream = 4096;  // smaller ones lie in a stream of their own
+    stream.resize(std::max(stream.size(), smallStream));
+    startLibrary();
+    const Reference<GsfOutput> file(gsf_output_memory_new());
+    const Reference<GsfOutfile> folder(gsf_outfile_msole_new(file.get()));
+    const Reference<GsfOutput> content(
+        gsf_outfile_new_child(folder.get(), toUtf8(streamName).c_str(), FALSE));
+    const bool isWritten =
+        gsf_output_write(content.get(), stream.size(), reinterpret_cast<const guint8*>(stream.data())) &&
+        gsf_output_close(content.get()) && gsf_output_close(GSF_OUTPUT(folder.get()));
+    const guint8* bytes = gsf_output_memory_get_bytes(GSF_OUTPUT_MEMORY(file.get()));
+    if (!isWritten || !bytes) return {};
+    return {reinterpret_cast<const char*>(bytes), static_cast<std::size_t>(gsf_output_size(file.get()))};
+}
+
+bool readCompoundFile(RVStgStorage& root, const std::string& path) {
+    startLibrary();
     const Quiet quiet;
     Reference<GsfInput> input(gsf_input_stdio_new(path.c_str(), nullptr));
     Reference<GsfInfile> file(input ? gsf_infile_msole_new(input.get(), nullptr) : nullptr);

@@ -45,8 +45,8 @@ int shrDateSecondsAfter(const DateTime& a, const DateTime& b);
 // 0 is Sunday.
 int shrDateDayOfWeek(const DateTime& value);
 
-// "Sunday" to "Saturday" for 0 to 6, "January" to "December" for 1 to 12, empty for other numbers. The short
-// names are the first three letters.
+// "Sunday" to "Saturday" for 0 to 6, "January" to "December" for 1 to 12, empty for other numbers. Formats
+// have those of the settings.
 std::u16string_view shrDayName(int dayOfWeek);
 std::u16string_view monthName(int month);
 

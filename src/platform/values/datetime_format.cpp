@@ -1,3 +1,4 @@
+#include <array>
 #include <utility>
 #include <vector>
 
@@ -155,13 +156,10 @@ void writePart(std::u16string& out, char16_t code, const DateTime& value) {
     // A date without a time is midnight; a null has no hour at all.
     unsigned halfDayHour = value.isNull() ? 0 : (hour + 11) % 12 + 1;
     int width = hasDate ? 1 : 2;
-    auto name = [&](std::u16string_view full, bool isShort) {
-        if (hasDate) {
-            out += isShort ? full.substr(0, 3) : full;
-        } else if (isShort) {
-            out += u"   ";
-        }
+    auto dayName = [&](const std::array<std::u16string, 7>& names) {
+        out += names[static_cast<std::size_t>(shrDateDayOfWeek(value))];
     };
+    constexpr std::u16string_view noShortName = u"   ";
     auto half = [&](std::u16string_view morning, std::u16string_view afternoon) {
         if (!value.isNull()) out += hour < 12 ? morning : afternoon;
     };
@@ -172,16 +170,22 @@ void writePart(std::u16string& out, char16_t code, const DateTime& value) {
         case DayPadded:
             return appendPadded(out, day, 2);
         case DayShortName:
+            if (hasDate) return dayName(settings().regional().shortDays);
+            out += noShortName;
+            return;
         case DayLongName:
-            return name(hasDate ? shrDayName(shrDateDayOfWeek(value)) : std::u16string_view(),
-                        code == DayShortName);
+            if (hasDate) dayName(settings().regional().days);
+            return;
         case Month:
             return appendPadded(out, month, width);
         case MonthPadded:
             return appendPadded(out, month, 2);
         case MonthShortName:
+            out += hasDate ? settings().regional().shortMonths[month - 1] : noShortName;
+            return;
         case MonthLongName:
-            return name(monthName(static_cast<int>(month)), code == MonthShortName);
+            if (hasDate) out += settings().regional().months[month - 1];
+            return;
         case YearShort:
             return appendPadded(out, year % 100, 2);
         case YearLong:
@@ -266,8 +270,11 @@ class DateTimeReader {
                 return number(month_);
             case MonthShortName:
             case MonthLongName:
-                month_ = monthByName(text_.takeWhile(isLetter));
-                return month_ != 0;
+                if (const MonthName found = monthAtStart(text_.rest()); found.month != 0) {
+                    month_ = found.month;
+                    return text_.take(text_.rest().substr(0, found.length));
+                }
+                return false;
             case YearShort:
             case YearLong:
                 if (!number(year_, 2, code == YearShort ? 2 : 4) || length_ == 3) return false;

@@ -97,17 +97,17 @@ class Reader {
     }
 
     bool word() {
-        std::size_t start = at_;
-        while (at_ < text_.size() && isLetter(text_[at_])) ++at_;
-        std::u16string_view word = text_.substr(start, at_ - start);
         if (section_ < Hour && section_ != end() && part() == Month) {
-            int month = monthByName(word);
-            if (month == 0) return false;
-            // "Jan." is an abbreviation; May is none.
-            if (word.size() == 3 && month != 5 && at_ < text_.size() && text_[at_] == u'.') ++at_;
-            fill(month);
+            const MonthName found = monthAtStart(text_.substr(at_));
+            if (found.month == 0) return false;
+            at_ += found.length;
+            if (found.isShort && at_ < text_.size() && text_[at_] == u'.') ++at_;
+            fill(found.month);
             return true;
         }
+        const std::size_t start = at_;
+        while (at_ < text_.size() && isLetter(text_[at_])) ++at_;
+        const std::u16string_view word = text_.substr(start, at_ - start);
         bool afternoon = equalCaseBlind(word, u"pm");
         if (!afternoon && !equalCaseBlind(word, u"am")) return false;
         return section_ > Hour && !halfRead_ && halfOfDay(afternoon);
@@ -234,12 +234,22 @@ void appendPadded(std::u16string& out, unsigned number, int width) {
     out.append(start, end);
 }
 
-int monthByName(std::u16string_view name) {
+MonthName monthAtStart(std::u16string_view text) {
+    const Regional& regional = settings().regional();
+    MonthName found;
+    const auto compare = [&](int month, std::u16string_view name, bool isShort) {
+        const bool isWord = name.size() >= text.size() || !isLetter(text[name.size()]);
+        if (name.size() > found.length && isWord && startsWithCaseBlind(text, name))
+            found = {month, name.size(), isShort};
+    };
     for (int month = 1; month <= 12; ++month) {
-        std::u16string_view full = monthName(month);
-        if (equalCaseBlind(name, full) || equalCaseBlind(name, full.substr(0, 3))) return month;
+        const auto place = static_cast<std::size_t>(month - 1);
+        compare(month, regional.months[place], false);
+        compare(month, monthName(month), false);
+        compare(month, regional.shortMonths[place], true);
+        compare(month, monthName(month).substr(0, 3), true);
     }
-    return 0;
+    return found;
 }
 
 }  // namespace rowvane

@@ -39,8 +39,14 @@ std::u16string regionalDate(std::u16string_view year, std::u16string_view month,
 // A number with zeros before it up to a width.
 void appendPadded(std::u16string& out, unsigned number, int width);
 
-// 1 to 12 for a month's long or short name in any case, else 0.
-int monthByName(std::u16string_view name);
+// The month whose long or short name a text begins with, in the language of the settings or in English and in
+// any case: 1 to 12, or 0.
+struct MonthName {
+    int month = 0;
+    std::size_t length = 0;  // of the name
+    bool isShort = false;
+};
+MonthName monthAtStart(std::u16string_view text);
 
 // The year that two digits stand for.
 constexpr int fullYear(int twoDigits) {

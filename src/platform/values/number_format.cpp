@@ -170,7 +170,9 @@ class NumberWriter {
         : out_(out), digits_(digits), trustedDigits_(trustedDigits) {}
 
     std::uint32_t write(std::u16string_view compiled, bool isNull) {
-        int section = isNull ? 3 : digits_.isZero() ? 2 : digits_.negative ? 1 : 0;
+        const bool isZero = digits_.isZero();
+        if (digits_.negative && vanishes(SectionWalk(compiled, 1))) digits_ = {};
+        int section = isNull ? 3 : isZero ? 2 : digits_.negative ? 1 : 0;
         SectionWalk walk(compiled, section);
         // Zeros in the places of a null would pass for a value.
         if (isNull && !walk.isOwnSection()) return 0;
@@ -190,6 +192,20 @@ class NumberWriter {
 
  private:
     int wholeDigits() const { return digits_.isZero() ? 0 : std::max(digits_.point, 1); }
+
+    // Whether the number shows nothing but zeros, for which a sign would be wrong.
+    bool vanishes(SectionWalk walk) const {
+        if (digits_.point > 0) return false;
+        std::u16string literal;
+        for (char16_t code = walk.next(literal); code != Head; code = walk.next(literal))
+            if (code == 0) return false;
+        const int traits = walk.operand(), decimals = walk.operand();
+        if (traits & (IsGeneral | Scientific)) return false;
+        NumberDigits digits = digits_;
+        if (traits & Percent) digits.point += 2;
+        digits.round(decimals);
+        return digits.isZero();
+    }
 
     void prepare(SectionWalk& walk) {
         int traits = walk.operand(), decimals = walk.operand(), whole = walk.operand();

@@ -401,7 +401,8 @@ TEST_F(Interface, ChangesPropertiesAndColumnsWhileItRuns) {
                      u"tabsequence=10) create tablecolumn(type=long name=year dbname=\"year\")"),
               u"");
     EXPECT_EQ(describe(u"amount.width rowvane.column.count year.coltype"), u"50\n3\nlong");
-    EXPECT_EQ(modify(u"amount.width=\"60\" nobody.width=\"1\""), u"Line 1  Column 31: incorrect syntax.");
+    EXPECT_EQ(modify(u"amount.width=\"60\" nobody.width=\"1\""),
+              u"Line 1  Column 31: incorrect syntax. There is no 'nobody.width'.");
     EXPECT_EQ(describe(u"amount.width"), u"60");
 
     EXPECT_EQ(rvSetColumnFormat(control, 2, u"0.00"), 0);

@@ -218,6 +218,8 @@ TEST_F(OwnGraph, KeepsTheRowsBeforeABadOne) {
                               .flags = RV_IMPORT_TEXT | RV_IMPORT_TAB_SEPARATED};
     EXPECT_EQ(BGR_Import(graph, &source), -2);
     EXPECT_EQ(data(), u"N: A=1; ");
+    source.source = u"N\tB\n";
+    EXPECT_EQ(BGR_Import(graph, &source), -2) << "a value is missing";
     source.source = u"N\tB\t2\n\x1A\n";
     EXPECT_EQ(BGR_Import(graph, &source), 1);
     EXPECT_EQ(data(), u"N: A=1 B=2; ");
@@ -249,6 +251,12 @@ TEST_F(OwnGraph, HasItsTextsInAReport) {
     EXPECT_EQ(ask(u"series.coltype"), u"char(255)");
     EXPECT_EQ(ask(u"value.coltype"), u"!");
     EXPECT_EQ(BGR_DestroyExpressionAnchor(graph), 1) << "the program holds it";
+    EXPECT_EQ(rvModify(texts, u"displaytitle.expression=\"title + '!'\""), nullptr);
+    Pixels shown;
+    BGR_ShowGraph(graph, &shown.device, 0, 0, 400, 300);
+    BGRDisplayAttributes title = {};
+    EXPECT_EQ(BGR_GetDisplayAttributes(graph, BGR_TITLE_TEXT, &title), 0);
+    EXPECT_EQ(title.expression, std::u16string(u"title + '!'"));
     EXPECT_EQ(BGR_ReleaseExpressionAnchor(graph), 0);
     EXPECT_EQ(BGR_DestroyExpressionAnchor(graph), 0);
     rvFree(parent);

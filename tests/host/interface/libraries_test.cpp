@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <string>
 
+#include "rowvane/documents.h"
 #include "rowvane/engine_functions.h"
 
 // Library files as programs use them.
@@ -46,15 +47,54 @@ TEST(Libraries, KeepReportsUnderTheirNames) {
     EXPECT_EQ(rvLoadLibrary(libraries, 2, u"other", nullptr), nullptr);
     EXPECT_EQ(rvLoadLibrary(libraries, 1, u"items", nullptr), nullptr);
 
-    // A report that runs is kept as it is now, without the rows that it took over.
+    // A report that runs is kept as it is now, with the rows of its definition and no others.
     rvStgFree(report, rvModify(report, u"t.text=\"Bye\""));
+    constexpr double other = 8;
+    EXPECT_EQ(rvSetItemDouble(report, 1, 1, &other), 0);
+    EXPECT_EQ(rvInsertRow(report, 0), 2);
     EXPECT_EQ(rvSaveLibrary(report, name.c_str(), u"items.rvo"), 1);
     EXPECT_EQ(rvFree(report), 1);
     EXPECT_EQ(rvSaveLibrary(report, name.c_str(), u"items"), 0);
     RVHandle loaded = rvLoadLibrary(libraries, 2, u"items", nullptr);
-    EXPECT_EQ(answer(loaded, u"t.text rowvane.data"), u"Bye");
+    EXPECT_EQ(answer(loaded, u"t.text rowvane.data"), u"Bye\n7");
     rvFree(loaded);
     std::filesystem::remove(path);
 
     EXPECT_EQ(rvLoadMemory("QRV1050", 7), nullptr);
+}
+
+TEST(Libraries, KeepEachReportWithItsOwnDocuments) {
+    const std::string path = testing::TempDir() + "rowvane-documents-" + std::to_string(getpid());
+    const std::u16string first = std::filesystem::path(path + "-1.qfl").u16string(),
+                         second = std::filesystem::path(path + "-2.qfl").u16string();
+    const auto save = [](const std::u16string& library, const char16_t* entry, std::string_view document) {
+        RVHandle report = rvCompile(
+            u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\")) data(7) "
+            u"ole(name=doc band=detail x=\"1\" y=\"1\" height=\"9\" width=\"9\" binaryindex=1)",
+            nullptr, nullptr, nullptr);
+        if (!document.empty())
+            EXPECT_EQ(
+                rvSetDocument(report, u"doc", 1, document.data(), static_cast<int32_t>(document.size())), 0);
+        EXPECT_EQ(rvSaveLibrary(report, library.c_str(), entry), 1);
+        rvFree(report);
+    };
+    const auto documentOf = [&](const char16_t* entry) {
+        const char16_t* libraries[] = {first.c_str(), second.c_str()};
+        RVHandle report = rvLoadLibrary(libraries, 2, entry, nullptr);
+        char bytes[9] = {};
+        const std::int64_t length = rvGetDocument(report, u"doc", 1, bytes, sizeof bytes);
+        rvFree(report);
+        return length < 0 ? std::string("none") : std::string(bytes, static_cast<std::size_t>(length));
+    };
+    save(first, u"r", "old");
+    save(first, u"r", "");
+    EXPECT_EQ(documentOf(u"r"), "") << "one that was there before";
+    save(first, u"both", "");
+    save(second, u"both", "other");
+    EXPECT_EQ(documentOf(u"both"), "") << "that of another library";
+    save(first, u"sales.2024", "A");
+    save(first, u"sales.2025", "B");
+    save(first, u"sales", "C");
+    EXPECT_EQ(documentOf(u"sales.2024") + documentOf(u"sales.2025") + documentOf(u"sales.rvo"), "ABC");
+    for (const std::u16string& library : {first, second}) std::filesystem::remove(library);
 }

@@ -91,6 +91,28 @@ TEST_F(Program, WritesADefinitionForASelect) {
     EXPECT_FALSE(std::filesystem::exists(folder + "wrong.pdf"));
 }
 
+// Where the definition was, it is again, with the rows that stand in it; a full disk leaves it as it was.
+TEST_F(Program, ChangesADefinitionInItsPlace) {
+    std::ofstream(folder + "list.rv")
+        << "release 10.5; rowvane(units=1) detail(height=20) "
+           "table(column=(type=long name=a dbname=\"a\") sort=\"a D\") data(1,2,3) "
+           "column(band=detail id=1 x=\"0\" y=\"0\" width=\"90\" height=\"18\")";
+    const std::string before = content("list.rv");
+    const std::string change = "list.rv --modify 'a.width=\"70\"' --output list.rv";
+    EXPECT_EQ(std::system(("cd " + folder + " && (trap '' XFSZ; ulimit -f 0; " ROWVANE_PROGRAM " " + change +
+                           " 2>error.txt)")
+                              .c_str()) == 0,
+              false);
+    EXPECT_EQ(content("list.rv"), before);
+    EXPECT_EQ(run(change), "");
+    EXPECT_EQ(run("list.rv -q 'a.width rowvane.data'"), "70\n3\r\n2\r\n1\n");
+    EXPECT_EQ(run("list.rv -o reports.qfl"), "");
+    EXPECT_EQ(run("-L reports.qfl list"), "3\r\n2\r\n1\n");
+    std::ofstream(folder + "more.csv") << "7\n";
+    EXPECT_EQ(run("list.rv -i more.csv -o copy.rv"), "");
+    EXPECT_EQ(run("copy.rv"), "3\r\n2\r\n1\n");
+}
+
 TEST_F(Program, TellsHowToDoWithoutCriteria) {
     EXPECT_THAT(run("staff.rv -d staff.db -a 15 --modify 'dept.criteria.dialog=yes'"),
                 testing::HasSubstr("--modify 'dept.criteria.dialog=no' retrieves all of them."));
@@ -309,8 +331,8 @@ TEST_F(Program, TellsWhatWentWrong) {
         {"", "Which definition?"},
         {"none.rv", "none.rv: No such file or directory"},
         {"wrong.rv",
-         "wrong.rv: Line 2  Column 14: incorrect syntax.\n    rowvane(unitz=1)\n                 ^\n'unitz' "
-         "has no place here"},
+         "wrong.rv: Line 2  Column 14: incorrect syntax. 'unitz' has no place here.\n    rowvane(unitz=1)\n"
+         "                 ^\n"},
         {"staff.db", "staff.db: This is a database; name it with --database."},
         {"staff.rv", "staff.rv: The rows are in a database"},
         {"staff.rv -d none.db", "none.db: No such file or directory"},

@@ -5,6 +5,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <functional>
 
 // Reports with their rows, as programs save and load them.
 
@@ -92,6 +93,35 @@ TEST_F(Snapshots, TakeDefinitionAndRowsOneByOne) {
     for (RVHandle each : {control, empty}) rvFree(each);
 }
 
+// In one that is there nothing is left of its rows: no deleted or hidden ones, and no old keys.
+TEST_F(Snapshots, HoldOnlyTheRowsThatWereSavedLast) {
+    RVHandle old = compile(u"data(\"A\",1,\"B\",2,\"C\",3,\"D\",4)");
+    RVHandle now = compile(u"data(\"X\",1,\"Y\",2)"), loaded = compile(u"");
+    EXPECT_EQ(rvSetItemString(old, 1, 1, u"Z"), 0);
+    EXPECT_EQ(rvDeleteRow(old, 2), 1);
+    EXPECT_EQ(rvSetFilter(old, u"amt < 4"), 0);
+    EXPECT_EQ(rvFilter(old), 1);
+    const std::u16string copied = path("copied.hlx");
+    ASSERT_EQ(save(now, copied), 2);
+    const struct {
+        std::function<int32_t()> write;
+        std::u16string rows;
+    } cases[] = {{[&] { return rvSaveData(file.c_str(), now); }, u"X\t1\r\nY\t2"},
+                 {[&] { return rvSaveDataCopy(file.c_str(), copied.c_str()); }, u"X\t1\r\nY\t2"},
+                 {[&] { return rvSaveData(file.c_str(), nullptr); }, u""}};
+    for (const auto& [write, rows] : cases) {
+        ASSERT_EQ(save(old, file), 2);
+        EXPECT_EQ(write(), 0);
+        EXPECT_EQ(rvLoadData(file.c_str(), loaded), 0);
+        EXPECT_EQ(rowsOf(loaded), rows);
+        EXPECT_EQ(rvDeletedCount(loaded) + rvFilteredCount(loaded), 0);
+        char16_t* before = rvDescribe(loaded, u"evaluate('dept.original', 1)");
+        EXPECT_EQ(std::u16string(before), rows.substr(0, 1));
+        rvStgFree(loaded, before);
+    }
+    for (RVHandle each : {old, now, loaded}) rvFree(each);
+}
+
 TEST_F(Snapshots, HoldTheReportsInside) {
     std::ofstream(folder / "inner.rv") << "release 9; rowvane(units=1) header(height=33) "
                                           "table(column=(type=long name=a dbname=\"a\")) data(7)";
@@ -121,6 +151,38 @@ TEST_F(Snapshots, HoldTheReportsInside) {
         rvFree(inner);
     }
     for (RVHandle each : {control, loaded, other}) rvFree(each);
+}
+
+// Rows are sorted and filtered when they come with a definition, and not again because a control gets a
+// window.
+TEST_F(Snapshots, ShowTheRowsAsTheyWereLeft) {
+    const char16_t* definition =
+        u"release 9; rowvane(units=1) detail(height=20) table(column=(type=long name=a dbname=\"a\") "
+        u"sort=\"a A\" filter=\"a < 5\") data(3,1,7,2)";
+    RVHandle control = rvCompile(definition, nullptr, nullptr, nullptr), copy = nullptr;
+    constexpr double largest = 9;
+    EXPECT_EQ(rvSetItemDouble(control, 1, 1, &largest), 0);
+    void* bytes = nullptr;
+    const std::int64_t length = rvSnapshotSaveToBlob(control, &bytes, nullptr);
+    EXPECT_EQ(rvSnapshotLoadFromBlob(nullptr, bytes, length, nullptr, &copy), 3);
+    rvFreeBlob(control, bytes);
+    ASSERT_EQ(save(control, file), 3);
+    RVHandle loaded = rvLoadFile(file.c_str(), nullptr);
+    EXPECT_EQ(rvLoadData(file.c_str(), loaded), 0);
+    const auto open = [](RVHandle each) {
+        return rvCreateWindow(u"qfrv105", u"", 0x80000000, 0, 0, 100, 100, nullptr, 0, nullptr, each);
+    };
+    for (RVHandle each : {control, copy, loaded}) {
+        RVHandle window = open(each);
+        EXPECT_EQ(rowsOf(window), u"9\r\n2\r\n3");
+        rvFree(window);
+    }
+    // Until somebody changes them, the rows follow the definition.
+    control = rvCompile(definition, nullptr, nullptr, nullptr);
+    rvStgFree(control, rvModify(control, u"rowvane.table.filter=\"a > 2\""));
+    RVHandle window = open(control);
+    EXPECT_EQ(rowsOf(window), u"3\r\n7");
+    rvFree(window);
 }
 
 TEST_F(Snapshots, TravelAsBytes) {

@@ -33,7 +33,7 @@ def stored(definition):
                                                rowvane._wide("report"))
         assert saved == 1
         database = sqlite3.connect(library)
-        content, = database.execute("SELECT content FROM entry").fetchone()
+        content, = database.execute("SELECT content FROM entry WHERE key = 'report.rvo'").fetchone()
         database.close()
         return content
 
@@ -88,7 +88,7 @@ class Attributes:
         # The program brings the runtime of its sanitizers itself.
         environment = {name: value for name, value in os.environ.items() if name != "LD_PRELOAD"}
         text = subprocess.run([os.environ["ROWVANE"], "--reference"], capture_output=True, text=True, check=True,
-                              env=environment).stdout
+                              env=environment).stdout.replace("\u2026", "").replace("needed: ", "")
         self.statements = {part.partition("\n")[0]: re.findall(r'^    ([\w.]+)="?([^\s"]*)"?  +([^:\n]*)', part, re.M)
                            for part in re.split("^## ", text, flags=re.M)[1:]}
         self.count = 0

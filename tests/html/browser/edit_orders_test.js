@@ -107,6 +107,21 @@ test("inserts and deletes orders", async () => {
     assert.strictEqual(sql('SELECT count(*) FROM "order" WHERE id = 51200'), "0");
 });
 
+test("changes no other order in place of one that somebody has deleted", async () => {
+    const orders = () => sql('SELECT group_concat(id || customer) FROM (SELECT * FROM "order" ORDER BY id DESC LIMIT 4)');
+    const before = orders();
+    const other = await Browser.start();
+    await other.open(served.address);
+    await other.turning(() => other.click("#orders_detail_0 button"));
+    await other.close();
+    await browser.replace(await field("ordered", 0), "05.12.2025");
+    await browser.press("Tab");
+    await press("Update");
+    assert.match(await browser.evaluate("document.querySelector('[role=alert]').textContent"), /changed or deleted/);
+    assert.strictEqual(orders(), before);
+    assert.strictEqual(await valueOf("id", 0), "51199");
+});
+
 test("sorts by the heading that is clicked", async () => {
     await browser.turning(() => browser.click("[data-object=id_t]"));
     assert.strictEqual(await valueOf("id", 0), "50001");
@@ -130,6 +145,10 @@ test("answers only who knows the address", async () => {
     assert.strictEqual((await fetch(origin)).status, 404);
     assert.strictEqual((await fetch(served.address + "sales.sql")).status, 404);
     assert.strictEqual((await fetch(served.address + "orders_page.js")).status, 200);
+    // Whoever only looks changes nothing.
+    await fetch(served.address + "?orders_action=DeleteRow&orders_context=" + encodeURIComponent("(orders 0)(0 )((row 0))"));
+    await browser.open(served.address);
+    assert.strictEqual(await valueOf("id", 0), "51200");
     const refused = await fetch(served.address, {method: "POST", body: new URLSearchParams({orders_action: "AppendRow", orders_context: "(("})});
     assert.match(await refused.text(), /role="alert"/);
 });

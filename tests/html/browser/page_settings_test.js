@@ -203,3 +203,50 @@ test("People look for rows and say how to sort them", async () => {
     await press("load");
     assert.deepStrictEqual([await valueOf("price_0"), await browser.evaluate("shop.RowCount()")], ["40", 3]);
 });
+
+for (const name of ["history", "location", "name", "class", "status"])
+    test(`A control may be called ${name}`, async () => {
+        await make("shop", articles.replace('objectname="shop"', `objectname="${name}"`));
+        await open(await call("page", "shop"));
+        await browser.evaluate(`RV_controls.get("${name}").OnSubmit = () => 1, 0`);
+        await type("price_0", "12");
+        assert.strictEqual(await valueOf("gross_0"), "24");
+        await browser.click("button", "save");
+        assert.match(await browser.evaluate(`RV_controls.get("${name}").GetFullContext()`), /'12'/);
+    });
+
+test("New rows are seen where people are, also when the server adds them", async () => {
+    const groups = 'group(level=1 header.height=20 by=("id"))';
+    await make("shop", articles + groups, "rowvane.htmlgen.pagingmethod=2");
+    await open(await call("page", "shop"));
+    await browser.click("button", "next");
+    await browser.evaluate("shop.OnSubmit = () => 1, shop.InsertRow(4), 0");
+    assert.ok(await call("post", "shop", ...await browser.evaluate("[shop.action, shop.GetFullContext()]")) >= 0);
+    await open(await call("page", "shop"));
+    assert.deepStrictEqual(await browser.evaluate("[shop.firstRow, shop.RowCount()]"), [2, 5]);
+    assert.ok(await browser.evaluate("shop.rowElements(3)[0].offsetHeight > 0"));
+});
+
+test("The last page may begin in the middle of a line", async () => {
+    const cells = [0, 1, 2].map(number => `column(band=detail id=1 name=id${number} row_in_detail=${number + 1} ` +
+        `x="${number * 60}" y="0" width="50" height="20" tabsequence=${number * 10 + 10})`);
+    sql("INSERT INTO article (id) VALUES (5), (6), (7), (8), (9), (10), (11), (12), (13), (14)");
+    await make("shop", report("shop", 20, cells.join(" ")).replace("htmlrv=yes", "htmlrv=yes rows_per_detail=3"));
+    assert.strictEqual(await call("post", "shop", "PageLast", ""), 0);
+    await open(await call("page", "shop"));
+    assert.deepStrictEqual(await browser.evaluate("[shop.firstRow, shop.currCol = 1, shop.SetRow(14)]"), [8, 1, 1]);
+    assert.strictEqual(await browser.evaluate("document.activeElement.value"), "14");
+});
+
+test("The first row of a page of data stands among the fields, below the headings", async () => {
+    sql("DELETE FROM article");
+    const heading = `text(band=header name=head text="Articles" ${place(0, 90)})`;
+    const empty = articles.replace("detail(", "header(height=20) detail(").replace("footer(height=24)", "footer(height=0)");
+    await make("shop", empty + heading, "rowvane.htmlgen.pagingmethod=2");
+    await open(await call("page", "shop", "xmlweb"));
+    await browser.evaluate("shop.InsertRow(0), 0");
+    await type("shop_price_0", "5");
+    assert.strictEqual(await valueOf("shop_gross_0"), "10");
+    const tops = await browser.evaluate(`["header", "detail_0"].map(band => document.getElementById("shop_" + band).offsetTop)`);
+    assert.ok(tops[0] < tops[1], tops.join());
+});

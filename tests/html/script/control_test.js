@@ -8,7 +8,11 @@ function createControl(settings = {}, page = {}) {
     const fields = {myrv_action: {}, myrv_context: {}};
     const submit = () => submitted.push([fields.myrv_action.value, fields.myrv_context.value]);
     const submitForm = {elements: fields, submit};
-    const scripts = loadScripts({document: {forms: {myrv_submitForm: submitForm}, getElementById: () => null}});
+    const listeners = {};
+    const scripts = loadScripts({
+        document: {forms: {myrv_submitForm: submitForm}, getElementById: () => null},
+        addEventListener: (type, listener) => { listeners[type] = listener; },
+    });
     const control = new scripts.HTRV_RowvaneClass("myrv");
     control.define({
         clientEvents: true,
@@ -24,16 +28,20 @@ function createControl(settings = {}, page = {}) {
         rows: [[0, "((1 0 '4'))", 0, 4, "a", null], [3, "((1 0 '5'))", 0, 5, "b", "2026-12-31"]],
         ...page,
     });
-    return {scripts, control, submitted};
+    return {scripts, control, submitted, comeBack: () => listeners.pageshow()};
 }
 
 test("A post carries what was done on the page", () => {
-    const {scripts, control, submitted} = createControl();
+    const {scripts, control, submitted, comeBack} = createControl();
     control.rows[3].change(2, "x");
     control.actionRow = 3;
     control.performAction("Update");
     assert.deepStrictEqual(submitted, [["Update", "(myrv 0)(7 )((ModifyRow 3 ((1 0 '5')) ((2 0 'x')))(row 3))"]]);
 
+    // Who clicks twice means it once.
+    control.performAction("Update");
+    assert.strictEqual(submitted.length, 1);
+    comeBack();
     control.SetItem(1, "due", new scripts.RV_DateClass(126, 0, 2));
     control.SetItem(1, "name", "O'Neil~\n");
     control.SetItem(4, 2, null);

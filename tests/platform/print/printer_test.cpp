@@ -137,6 +137,14 @@ TEST_F(Printing, FollowsItsSettings) {
     }
 }
 
+TEST_F(Printing, TakesThePaperOfTheSettingsWhereNoneIsNamed) {
+    settings().set(u"intl", u"iPaperSize", u"9");
+    constexpr int widthOfA4 = 4661;
+    EXPECT_EQ(printer({})->canvas().device().width, widthOfA4);
+    EXPECT_NE(printer({.dmFields = DM_PAPERSIZE, .dmPaperSize = 1})->canvas().device().width, widthOfA4);
+    settings().reset();
+}
+
 TEST_F(Printing, HoldsPicturesOnceAndPhotosAsTheyAre) {
     Image logo{300, 200, {}};
     for (std::uint32_t i = 0; i < 60000; ++i) logo.pixels.push_back(0xFF000000 | i * 2654435761u >> 8);

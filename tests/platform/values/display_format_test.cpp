@@ -50,6 +50,10 @@ TEST(DisplayFormat, WritesNumbers) {
         {u"0.00", 2.675, "2.68"},
         {u"0.00", -5, "-5.00"},
         {u"0.0", -9.95, "-10.0"},
+        {u"0.00", -0.001, "0.00"},
+        {u"0.0%", -0.0001, "0.0%"},
+        {u"$0.00;($0.00);'none'", -0.001, "$0.00"},
+        {u"$0.00;($0.00);'none'", -0.005, "($0.01)"},
         {u"#.##", 0.5, "0.5"},
         {u"000,000", 1234, "001,234"},
         {u"#,##0;(#,##0)", -1234, "(1,234)"},
@@ -144,6 +148,20 @@ TEST(DisplayFormat, WritesDatesAndTimes) {
         {u"d;d;d", date, "invalid"},
     };
     for (const Case& c : cases) EXPECT_EQ(formatted(c.format, c.value), c.result) << toUtf8(c.format);
+}
+
+TEST(DisplayFormat, HasTheNamesOfTheSettings) {
+    settings().set(u"intl", u"sMonths",
+                   u"Januar,Februar,März,April,Mai,Juni,Juli,August,September,Oktober,November,Dezember");
+    settings().set(u"intl", u"sShortDays", u"So,Mo,Di,Mi,Do,Fr,Sa");
+    const DateTime date = shrDateTimeMake(2024, 3, 11);
+    EXPECT_EQ(formatted(u"ddd, d. mmmm yyyy", date), "Mo, 11. März 2024");
+    const std::u16string format = *shrFormatCompileDateTime(u"d. mmmm yyyy");
+    for (const char16_t* typed : {u"11. März 2024", u"11. mar 2024", u"11. March 2024"})
+        EXPECT_EQ(readByDateTimeFormat(format, typed, DateTimeKind::Date).value_or(DateTime()).day, 11)
+            << toUtf8(typed);
+    EXPECT_EQ(shrDateTimeParse(u"mär. 11 2024", DateTimeKind::Date).month, 2);
+    settings().reset();
 }
 
 // Edit fields turn these codes into others.

@@ -239,16 +239,6 @@ namespace {
     return {walker.keep(method.name), count, walker.keep(std::move(arguments))};
 }
 
-// Those of the definition; what a running control got from its database isn't part of it.
-std::u16string storedRows(RVInstance& report) {
-    const RVTableSource::Kind kind = report.table->source.kind;
-    const bool areRetrieved = kind == RVTableSource::Kind::Retrieve || kind == RVTableSource::Kind::Procedure;
-    if (report.table->rowCount() == 0 || (report.running && areRetrieved)) return {};
-    RVDescribeContext context(report);
-    writeStoredRows(context);
-    return std::move(context.output);
-}
-
 }  // namespace
 
 int32_t rvInfoTable(RVInfoWalker* walker, RVInfoTable* info) {
@@ -268,7 +258,7 @@ int32_t rvInfoTable(RVInfoWalker* walker, RVInfoTable* info) {
         info->filter = walk.keep(source.filter);
         info->retrieve = walk.keep(sourceTextWithReferences(source));
         info->language = walk.keep(source.language);
-        info->data = walk.keep(storedRows(report));
+        info->data = walk.keep(definitionRows(report));
         info->columnCount = table.columnCount();
         info->kind = static_cast<int32_t>(source.kind);
         info->updatewhere = source.updateWhere;

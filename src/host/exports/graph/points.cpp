@@ -61,13 +61,25 @@ const BGRValue* partOf(const BGRGraph& graph, int32_t series, int32_t number, in
 // Functions of the model that put a value at a position: both answer the number of the point.
 using Put = int (BGRGraph::*)(int, int, const BGRValue&, const BGRValue&);
 
+// The axes change to the types of the data when they have to and may.
+int32_t put(BGRGraph& graph, Put place, int32_t series, int32_t position, const BGRValue& category,
+            const BGRValue& value) {
+    if (!graph.series(series) || position < 0) return -1;
+    const auto typeOf = [](const BGRValue& part, const BGRAxis& axis) {
+        return part.isNull() ? axis.dataType : part.dataType();
+    };
+    const bool fit =
+        graph.takesDataTypes(typeOf(category, graph.categoryAxis()), typeOf(value, graph.valueAxis()));
+    return fit ? (graph.*place)(series, position, category, value) : BGRGraph::noPlace;
+}
+
 int32_t put(RVGraphHandle graph, Put place, int32_t series, int32_t position, double value,
             const char16_t* label) {
     return withGraph(graph, [=](BGRGraph& changed) -> int32_t {
         if (changed.baseType() == BGRBaseType::Scatter) return -1;
         std::optional<BGRValue> category = BGRValue();
         if (!textOf(label).empty()) category = asCategory(changed, BGRValue(std::u16string(label)));
-        return category ? (changed.*place)(series, position, *category, BGRValue(value)) : -1;
+        return category ? put(changed, place, series, position, *category, BGRValue(value)) : -1;
     });
 }
 
@@ -75,7 +87,7 @@ int32_t put(RVGraphHandle graph, Put place, int32_t series, int32_t position, do
 int32_t put(RVGraphHandle graph, Put place, int32_t series, int32_t position, const double* values) {
     return withGraph(graph, [=](BGRGraph& changed) -> int32_t {
         if (!values || changed.baseType() != BGRBaseType::Scatter) return -1;
-        return (changed.*place)(series, position, BGRValue(values[0]), BGRValue(values[1]));
+        return put(changed, place, series, position, BGRValue(values[0]), BGRValue(values[1]));
     });
 }
 
@@ -90,11 +102,7 @@ int32_t put(RVGraphHandle graph, Put place, int32_t series, int32_t position, co
         if (!value) return -4;
         const bool hasCategory = !category->isNull();
         if (!hasCategory && (count == 2 || value->isNull())) return changed.setNull(series, position);
-        const BGRDataType type = value->dataType();
-        const bool fits = value->isNull() ? changed.takesDataType(BGRAxisKind::Category, category->dataType())
-                          : hasCategory   ? changed.takesDataTypes(category->dataType(), type)
-                                          : changed.takesDataType(BGRAxisKind::Value, type);
-        return fits ? (changed.*place)(series, position, *category, *value) : -5;
+        return put(changed, place, series, position, *category, *value);
     });
 }
 
@@ -107,13 +115,13 @@ int32_t done(int32_t number) {
 
 int32_t BGR_InsertItem(RVGraphHandle graph, int32_t series, int32_t position, double value,
                        const char16_t* category) {
-    return put(graph, &BGRGraph::insertPoint, series, position, value, category);
+    return std::max(put(graph, &BGRGraph::insertPoint, series, position, value, category), -1);
 }
 
 int32_t BGR_InsertItemDouble(RVGraphHandle graph, int32_t series, int32_t position, const double* values,
                              int32_t count) {
     if (count != 2) return count == 3 ? -3 : -2;
-    return put(graph, &BGRGraph::insertPoint, series, position, values);
+    return std::max(put(graph, &BGRGraph::insertPoint, series, position, values), -1);
 }
 
 int32_t BGR_InsertItemObData(RVGraphHandle graph, int32_t series, int32_t position,
@@ -186,7 +194,7 @@ int32_t BGR_GetItemDateTime(RVGraphHandle graph, int32_t series, int32_t item, i
 // --- How a point looks
 
 // Slices of a pie have colours of their own.
-#define COLOR(name, part)                                                                               \
+#define COLOR(name, part, isOwn)                                                                        \
     int32_t BGR_Get##name(RVGraphHandle graph, int32_t series, int32_t item, uint32_t* color) {         \
         return readPoint(                                                                               \
             graph, series, item, color, {-1, {}},                                                       \
@@ -198,12 +206,13 @@ int32_t BGR_GetItemDateTime(RVGraphHandle graph, int32_t series, int32_t item, i
     }                                                                                                   \
     int32_t BGR_Set##name(RVGraphHandle graph, int32_t series, int32_t item, uint32_t color) {          \
         return changePoint(graph, series, item, [=](BGRGraph& in, BGRSeries& owner, BGRItem& changed) { \
+            changed.hasOwnColor |= isOwn;                                                               \
             return storeNew(ownAttributes(in, owner, changed).part, resolveColor(color));               \
         });                                                                                             \
     }
-COLOR(ItemColor, foreground)
-COLOR(ItemBkColor, background)
-COLOR(ItemShadeColor, shade)
+COLOR(ItemColor, foreground, true)
+COLOR(ItemBkColor, background, false)
+COLOR(ItemShadeColor, shade, false)
 #undef COLOR
 
 int32_t BGR_GetItemFill(RVGraphHandle graph, int32_t series, int32_t item, int32_t* pattern) {
@@ -224,6 +233,7 @@ int32_t BGR_ResetItemColors(RVGraphHandle graph, int32_t series, int32_t item) {
         const int fill = in.attributesOf(owner, changed).fill;
         changed.attributes.reset();
         changed.lineColor.reset();
+        changed.hasOwnColor = false;
         if (fill != in.attributesOf(owner).fill) ownAttributes(in, owner, changed).fill = fill;
         return 0;
     });

@@ -1,7 +1,10 @@
+#include <array>
+
 #include "core/instance.h"
 #include "graph/draw/text_expressions.h"
 #include "host/api_frame.h"
 #include "host/graph_frame.h"
+#include "objects/compute_gob.h"
 
 // The texts of a graph as a control, for programs that let people write their expressions.
 
@@ -10,15 +13,38 @@ using namespace rowvane;
 namespace {
 
 struct TextReport final : ShownGraph::Companion {
-    explicit TextReport(RVHandle made) : control(made) {}
+    TextReport(RVHandle made, BGRGraph& graph) : control(made) {
+        for (int kind = 1; kind < textKindCount; ++kind)
+            known_[kind] = *graph.text(static_cast<BGRTextKind>(kind));
+    }
     TextReport(const TextReport&) = delete;
     // One that a program holds goes on without the graph.
     ~TextReport() override {
         if (!isHeld) rvFree(control);
     }
 
+    // What a program writes into its fields holds for the texts of the graph.
+    void update(BGRGraph& graph) override {
+        RVInstance* report = findControl(control);
+        for (int kind = 1; report && kind < textKindCount; ++kind) {
+            const auto text = static_cast<BGRTextKind>(kind);
+            const auto* field = static_cast<const RVComputeGob*>(report->findObject(textFieldName(text)));
+            if (!field) continue;
+            const auto take = [&](const RVAttribute& attribute, std::u16string BGRText::*part) {
+                if (!attribute || attribute->source == known_[kind].*part) return;
+                graph.text(text)->*part = known_[kind].*part = attribute->source;
+                graph.dirty = true;
+            };
+            take(field->expression, &BGRText::expression);
+            take(field->format, &BGRText::format);
+        }
+    }
+
     RVHandle control;
     bool isHeld = false;
+
+ private:
+    std::array<BGRText, textKindCount> known_;  // as they were in the report when somebody looked last
 };
 
 // Null when there is none, or its window went.
@@ -38,7 +64,7 @@ TextReport* makeReport(ShownGraph& shown, BGRTextKind columnsFor) {
         rvCreateWindow(u"qfrv105", u"", popup, 0, 0, 0, 0, nullptr, 0, nullptr, handleOf(*instance));
     if (!control) return nullptr;
     (void)instance.release();  // the window's now
-    shown.companion = std::make_unique<TextReport>(control);
+    shown.companion = std::make_unique<TextReport>(control, shown.graph);
     return reportOf(shown);
 }
 

@@ -12,6 +12,7 @@
 #include "core/control_styles.h"
 #include "core/definition/describe.h"
 #include "core/instance.h"
+#include "core/instance_registry.h"
 #include "core/rows/table_block.h"
 #include "data/editing/drop_down_report.h"
 #include "data/query/query_criteria.h"

@@ -62,6 +62,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
             return;
         }
         Object.assign(this, {currRow: row, actionRow: row, currCol: column, currentControl: element});
+        element.restingText = {text: element.value, value: this.rows[row][column]};
         this.showForEditing(element, object, row);
         if (object.autoSelect && !RV_isChoice(element)) this.selectControlContent(element);
         if (object.calendar && !this.bIsQueryMode)
@@ -92,8 +93,10 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         const result = this.AcceptText();
         if (result === 1) {
             RV_HideCalendar(this.name + "_calFrame");
-            const object = this.objectOf(element);
-            if (!object.password) object.show(element, this.rows[this.currRow][object.column], this.currRow);
+            const object = this.objectOf(element), value = this.rows[this.currRow][object.column];
+            // What wasn't changed keeps the text that the server wrote.
+            if (!RV_isChoice(element) && element.restingText?.value === value) element.value = element.restingText.text;
+            else if (!object.password) object.show(element, value, this.currRow);
         }
         return result;
     },

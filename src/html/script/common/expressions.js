@@ -167,7 +167,8 @@ var RV_Expr = (function() {
         Subtract: strict((a, b) => a - b),
         Divide: strict((a, b) => b === 0 ? null : a / b),
         Power: strict(power),
-        Mod: strict((a, b) => b === 0 ? null : a % b),
+        Mod: strict((a, b) => a % b),
+        DecimalMod: strict((a, b) => b === 0 ? null : a % b),
         Abs: strict(Math.abs),
         Acos: strict(Math.acos),
         Asin: strict(Math.asin),
@@ -201,7 +202,9 @@ var RV_Expr = (function() {
         TextToReal: strict(text => isNumberText(text) ? readNumber(text) : 0),
         TextToLong: strict(text => readWhole(text, -2147483648, 2147483647)),
         TextToInteger: strict(text => readWhole(text, -32768, 32767)),
-        TextToDecimal: strict(text => isNumberText(text) ? readNumber(text) : null),
+        // Definitions write a point, people what the region has.
+        TextToDecimal: strict(text => /^\s*[+-]?(\d+\.?\d*|\.\d+)\s*$/.test(text) ? Number(text)
+            : isNumberText(text) ? readNumber(text) : null),
 
         Char: strict(code => {
             const unit = Math.trunc(code) & 65535;

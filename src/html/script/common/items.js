@@ -19,7 +19,7 @@ var HTRV_ColumnClass = class {
                 return RV_IntParse(text);
             case "decimal": {
                 const plain = gMask ? RV_parseNumberStringAgainstMask(text, gMask) : RV_plainNumber(text);
-                return plain ? RV_exactNumber(plain) : null;
+                return plain ? RV_exactNumber(plain, this.decimals) : null;
             }
             case "number":
             case "real":
@@ -55,8 +55,9 @@ var HTRV_ColumnClass = class {
     // The server refuses all changes together with one that a column has no room for.
     hasRoom(text) {
         const value = this.convertFromString(text);
-        if (typeof value === "string") return !(value.length > this.length);
-        return !(Math.abs(value) > {long: 2 ** 31 - 1, ulong: 2 ** 32 - 1, real: 3.4e38}[this.type]);
+        if (!this.isNumber) return !(value?.length > this.length);
+        const most = {long: 2 ** 31 - 1, ulong: 2 ** 32 - 1, real: 3.4e38, decimal: 2 ** 112}[this.type] ?? Number.MAX_VALUE;
+        return !(Math.abs(value) > most);
     }
 };
 
@@ -216,7 +217,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
 
     // Where a band shows several rows, each has its own objects.
     objectShowing(row, column) {
-        const place = row % this.rowsPerDetail;
+        const place = this.placeInDetail(row);
         const isThere = (object) => object.column === column && (object.rowInDetail ?? 0) === place;
         const ofBand = this.rowsPerDetail > 1 ? Object.values(this.gobs).find(isThere) : undefined;
         return ofBand ?? this.gobs[this.cols[column]?.object];

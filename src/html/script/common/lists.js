@@ -129,6 +129,6 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         this.markDDRVEntry(object, list, entry);
         this.chooseEntry(field, object.options[entry]);
         // The choice is seen before the list closes.
-        setTimeout(() => this.setDDRVVisible(field, list, false), 200);
+        setTimeout(() => list.field === field && this.setDDRVVisible(field, list, false), 200);
     },
 });

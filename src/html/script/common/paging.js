@@ -88,9 +88,9 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         return ["AppendRow", "InsertRow"].includes(action) && this.insertHere(this.rows.length);
     },
 
-    // Whether the server finds the row by its key, wherever it stands by now.
+    // Whether the server finds the row wherever it stands by now.
     hasKey(row) {
-        return row[0].isInserted || / 0 '/.test(row[0].rowId);
+        return row[0].isInserted || row[0].rowId !== "()";
     },
 
     // The first row of the page that an action shows.
@@ -168,7 +168,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         for (const part of band.querySelectorAll("[data-row]")) this.renumberBand(part, row);
         if (next) next.before(band);
         else if (last) last.after(band);
-        else this.placeOfRows().before(band);
+        else this.addFirstRow(band);
         const created = this.createRow(this.emptyRow);
         created[0].isInserted = true;
         this.rows.splice(row, 0, created);
@@ -188,15 +188,19 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         return open[0]?.[1] ?? -1;
     },
 
-    // What the rows stand before when there are none.
-    placeOfRows() {
-        return this.area.querySelector('[data-region="3"], [data-region="2"], template') ?? this.area.lastElementChild;
+    // Behind the headings, among the fields.
+    addFirstRow(band) {
+        const next = this.area.querySelector('[data-region="3"], [data-region="2"], template');
+        if (next) next.before(band);
+        else (this.dataForm ?? this.area).append(band);
     },
 
     deleteHere(row) {
         const deleted = this.rows[row];
         if (!deleted) return true;
-        if (!this.hasKey(deleted)) return false;
+        // Of a new row the server knows no key, but its number.
+        const isNewThere = !deleted[0].isInserted && (deleted[0].itemStatus & RV_ITEMSTATUS_NEW) !== 0;
+        if (isNewThere || !this.hasKey(deleted)) return false;
         this.leaveField();
         for (const element of this.rowElements(row)) element.remove();
         // The server never heard of a row that was inserted here.

@@ -11,7 +11,7 @@ function RV_readDocument(text) {
 }
 
 // By the names of the controls whose pages they made.
-var RV_styleSheets = new Map();
+var RV_styleSheets = RV_styleSheets ?? new Map();
 
 // Puts the next page in the place of the present one. Answers the script of its rows, or null where the data need
 // another style sheet.
@@ -25,7 +25,7 @@ function RV_makeNextPage(name, text) {
 }
 
 // Controls whose pages aren't made yet.
-var RV_pagesInWork = new Map();
+var RV_pagesInWork = RV_pagesInWork ?? new Map();
 
 // Puts the page of a control into the element that waits for it.
 function RV_makePage(name, data, sheet) {
@@ -33,7 +33,7 @@ function RV_makePage(name, data, sheet) {
         const styleSheet = new RV_StyleSheet(sheetDocument);
         RV_styleSheets.set(name, styleSheet);
         document.getElementById(name + "_place").replaceWith(styleSheet.apply(dataDocument));
-        globalThis[name]?.listen?.();
+        RV_controls.get(name)?.listen();
     };
     if ([data, sheet].every((source) => source.startsWith("<"))) return show(RV_readDocument(data), RV_readDocument(sheet));
     const work = Promise.all([data, sheet].map(RV_fetchDocument)).then((documents) => {

@@ -5,9 +5,11 @@ var RV_shortDateFormat = "m/d/yy";
 var RV_longDateFormat = "mmmm d, yyyy";
 var RV_timeFormat = "hh:mm:ss";
 
-var RV_longDayNames = ["Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"];
-var RV_longMonthNames = ["January", "February", "March", "April", "May", "June", "July", "August",
+var RV_englishDayNames = ["Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"];
+var RV_englishMonthNames = ["January", "February", "March", "April", "May", "June", "July", "August",
     "September", "October", "November", "December"];
+var RV_longDayNames = RV_englishDayNames;
+var RV_longMonthNames = RV_englishMonthNames;
 var RV_shortDayNames = RV_longDayNames.map((name) => name.slice(0, 3));
 var RV_shortMonthNames = RV_longMonthNames.map((name) => name.slice(0, 3));
 
@@ -162,8 +164,9 @@ function RV_DayNumber(date) {
     return RV_dayOfWeek(date.year + 1900, date.month + 1, date.day);
 }
 
+// In English whatever the region, since definitions compare it.
 function RV_DayName(date) {
-    return RV_longDayNames[RV_DayNumber(date)];
+    return RV_englishDayNames[RV_DayNumber(date)];
 }
 
 function RV_Now() {

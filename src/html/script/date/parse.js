@@ -6,11 +6,13 @@ function RV_dateOrder() {
     return [.../^(?!.*(.).*\1)[dmy]{3}$/.test(order) ? order : "mdy"];
 }
 
-// From 1, for a long or short name in any case; -1 for others.
+// From 1, for a long or short name of the region or in English, in any case; -1 for others.
 function RV_monthSearch(name) {
-    const wanted = name.toLowerCase();
-    const isWanted = (month) => month.toLowerCase() === wanted;
-    return RV_shortMonthNames.findIndex(isWanted) + 1 || RV_longMonthNames.findIndex(isWanted) + 1 || -1;
+    const wanted = name.toLowerCase().replace(/\.$/, "");
+    const isWanted = (month) => month.toLowerCase().replace(/\.$/, "") === wanted;
+    const lists = [RV_shortMonthNames, RV_longMonthNames, RV_englishMonthNames.map((month) => month.slice(0, 3)),
+        RV_englishMonthNames];
+    return lists.map((names) => names.findIndex(isWanted) + 1).find(Boolean) ?? -1;
 }
 
 // The year that two digits stand for.
@@ -78,7 +80,7 @@ function RV_readDatePart(section, token) {
 
 // Puts an hour from 1 to 12 into its half of the day.
 function RV_setHalfDay(parts, half) {
-    if (parts.hour > 12 || (parts.hour === 0 && !(half === "a" && parts.min > 0))) return false;
+    if (parts.hour > 12 || (parts.hour === 0 && half === "a" && !parts.min)) return false;
     parts.hour = (parts.hour % 12) + (half === "p" ? 12 : 0);
     return true;
 }
@@ -105,6 +107,7 @@ function RV_parseDatetimeStringAgainstMask(text, type, mask) {
         }
         if (place === "m" && length > 2) {
             const month = RV_monthSearch(typed.takeMatch(/\p{L}+/uy));
+            if (length === 3 && RV_shortMonthNames[month - 1]?.endsWith(".")) typed.take(".");
             return month > 0 ? month : undefined;
         }
         if (place === "msec") {

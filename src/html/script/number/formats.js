@@ -94,12 +94,22 @@ function RV_FormatNumber(format, value, control) {
     const sections = RV_readNumberFormat(format) ?? RV_readNumberFormat("[general]");
     // Zeros in the places of a null would pass for a value.
     if (value == null && !sections[3]) return "";
-    const digits = new RV_Digits(value ?? 0);
-    const own = sections[value == null ? 3 : digits.isZero ? 2 : digits.isNegative ? 1 : 0];
+    const digits = new RV_Digits(value ?? 0), isZero = digits.isZero;
+    if (digits.isNegative && RV_vanishes(sections[1] ?? sections[0], value)) digits.set("");
+    const own = sections[value == null ? 3 : isZero ? 2 : digits.isNegative ? 1 : 0];
     const section = own ?? sections[0];
     RV_setFormatColor(this, control, section);
     const trusted = typeof value === "number" ? 15 : Infinity;
     return RV_writeNumber(section, value == null ? null : digits, digits.isNegative && !own, trusted);
+}
+
+// Whether the number shows nothing but zeros, for which a sign would be wrong.
+function RV_vanishes(section, value) {
+    if (section.kind === "exponent" || section.kind === "general") return false;
+    const digits = new RV_Digits(value);
+    if (section.kind === "percent") digits.point += 2;
+    digits.round(section.decimals);
+    return digits.isZero;
 }
 
 function RV_writeNumber(section, digits, hasMinus, trusted) {
@@ -196,8 +206,8 @@ function RV_readNumber(text, section, isNegative) {
     const places = {
         whole({count, isGrouped}) {
             takeSign();
-            // Percentages are typed a hundred times as large.
-            let left = section.kind === "percent" ? 1000 : count;
+            // Only places between other signs are counted: a number may have more digits than its format.
+            let left = section.kind === "mask" ? count : 1000;
             for (; left > 0 && /^\d/.test(typed.rest); --left) {
                 takeDigits(1);
                 if (isGrouped && section.kind !== "mask") typed.take(RV_thousandsChar);

@@ -77,9 +77,16 @@ function RV_plainNumber(text) {
     return sign === "-" ? "-" + plain : plain;
 }
 
-// The number that a plain text stands for. One with more digits than a number holds stays a text.
-function RV_exactNumber(plain) {
+// The number that a plain text stands for, rounded to so many decimals. One with more digits than a number holds stays a
+// text.
+function RV_exactNumber(plain, decimals = Infinity) {
     const number = Number(plain);
+    if (!Number.isFinite(number)) return number;
+    const digits = new RV_Digits(plain);
+    if (digits.fraction.length > decimals) {
+        digits.round(decimals);
+        return RV_exactNumber(`${digits.isNegative ? "-" : ""}${digits.whole}.${digits.fraction}`);
+    }
     const isExact = new RV_Digits(number).toString() === new RV_Digits(plain).toString();
     return isExact ? number : plain;
 }

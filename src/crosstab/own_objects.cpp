@@ -1,0 +1,228 @@
+#include "crosstab/own_objects.h"
+
+#include <algorithm>
+#include <set>
+
+#include "core/attributes/attribute_table.h"
+#include "core/definition/generated_names.h"
+#include "core/definition/modify.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/rows/table_block.h"
+#include "crosstab/crosstab_root.h"
+#include "objects/compute_gob.h"
+#include "objects/text_gob.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+bool isText(const RVGob& object) {
+    return object.kind() == RVGobKind::Text || object.kind() == RVGobKind::Compute;
+}
+
+std::u16string contentOf(const RVGob& object) {
+    if (object.kind() == RVGobKind::Text) {
+        const RVAttribute& text = static_cast<const RVTextGob&>(object).text;
+        return text ? text->source : std::u16string();
+    }
+    const RVExprRoot* value = object.computedValue();
+    return value ? value->source : std::u16string();
+}
+
+// Copies for other column values are numbered: "amount_2", "amount_2_t".
+std::u16string nameOfFirst(std::u16string name) {
+    const bool isHeading = name.ends_with(u"_t");
+    if (isHeading) name.resize(name.size() - 2);
+    const std::size_t end = name.find_last_not_of(u"0123456789");
+    if (end != name.npos && end > 0 && end + 1 < name.size() && name[end] == u'_') name.resize(end);
+    return isHeading ? name + u"_t" : name;
+}
+
+void moveDown(RVInstance& crosstab, RVGob& object, std::int32_t distance) {
+    setLength(crosstab, object.place.y, literalNumber(object.place.y) + distance);
+}
+
+// Two layers cover the whole report, and no generated object stands in them or below the pages.
+bool isLayer(const RVBand& band) {
+    return band.kind() == RVBandKind::Foreground || band.kind() == RVBandKind::Background;
+}
+bool mayBeGenerated(const RVBand& band) {
+    return !isLayer(band) && band.kind() != RVBandKind::Footer;
+}
+
+RVBand* sameBand(RVInstance& layout, const RVBand& band, const RVInstance& former) {
+    if (isLayer(band)) return const_cast<RVBand*>(&band);  // it is made when it is named
+    if (band.kind() != RVBandKind::Header) return findBand(layout, band.reference(former));
+    return layout.headers[std::min(static_cast<std::size_t>(band.headerIndex), layout.headers.size() - 1)]
+        .get();
+}
+
+}  // namespace
+
+OwnObjects::OwnObjects(RVInstance& crosstab, const RVInstance* generated) : crosstab_(crosstab) {
+    std::set<std::u16string> names, contents;
+    if (generated)
+        for (const RVBand* band : generated->bands())
+            for (auto& object : band->objects()) {
+                if (!object->name.empty()) names.insert(object->name);
+                if (isText(*object)) contents.insert(contentOf(*object));
+            }
+    const auto isKnown = [&](const RVGob& object) {
+        return object.kind() == RVGobKind::Column ||
+               (isText(object) &&
+                (names.contains(nameOfFirst(object.name)) || contents.contains(contentOf(object))));
+    };
+    for (const RVBand* band : crosstab.bands())
+        for (auto& object : band->objects())
+            if (object->kind() != RVGobKind::Crosstab &&
+                (!generated || !mayBeGenerated(*band) || !isKnown(*object)))
+                own_.insert(object.get());
+    // A text among generated ones is one of them that somebody changed.
+    for (const RVBand* band : crosstab.bands()) {
+        const std::optional<Line> line = generatedLine(*band);
+        if (!line || band->kind() == RVBandKind::Detail) continue;
+        for (auto& object : band->objects()) {
+            const std::int32_t top = literalNumber(object->place.y);
+            if (isText(*object) && top < line->bottom &&
+                top + literalNumber(object->place.height) > line->top)
+                own_.erase(object.get());
+        }
+    }
+    RVGridColumnOrder grid;
+    grid.find(crosstab);
+    for (const RVGridColumnOrder::Column& column : grid.columns()) {
+        if (!own_.contains(column.key)) continue;
+        columns_.push_back(column);
+        inColumns_.insert(column.objects.begin(), column.objects.end());
+    }
+}
+
+std::optional<OwnObjects::Line> OwnObjects::lineOf(const RVInstance& layout, const RVBand& band,
+                                                   const std::unordered_set<const RVGob*>& without) {
+    std::int32_t air = 0;  // that columns have above them
+    for (auto& object : layout.detail->objects())
+        if (object->kind() == RVGobKind::Column) air = literalNumber(object->place.y);
+    std::optional<Line> line;
+    for (auto& object : band.objects()) {
+        if (without.contains(object.get()) || object->kind() == RVGobKind::Crosstab) continue;
+        const std::int32_t top = literalNumber(object->place.y) - air,
+                           bottom = top + literalNumber(object->place.height) + 2 * air;
+        line = line ? Line{std::min(line->top, top), std::max(line->bottom, bottom)} : Line{top, bottom};
+    }
+    return line;
+}
+
+void OwnObjects::addTo(RVInstance& layout) {
+    if (own_.empty()) return;
+    NameChanges names;
+    const auto isTaken = [&](const std::u16string& name) {
+        return layout.findObject(name) || layout.table->findColumn(name) > 0 || names.contains(name);
+    };
+    for (const RVGob* object : own_)
+        if (!object->name.empty() && isTaken(object->name))
+            names[object->name] = rvMakeUniqueName(object->name, isTaken);
+
+    ObjectCopies copies;
+    addColumns(layout, names, copies);
+    for (RVBand* band : crosstab_.bands()) addBand(*band, layout, names, copies);
+    copies.makeIn(layout);
+}
+
+// Behind the generated columns, in their lines.
+void OwnObjects::addColumns(RVInstance& layout, const NameChanges& names, ObjectCopies& copies) {
+    std::int32_t right = 0;
+    for (auto& object : layout.detail->objects())
+        right = std::max(right, literalNumber(object->place.x) + literalNumber(object->place.width));
+    for (const RVGridColumnOrder::Column& column : columns_) {
+        const RVExprRoot* value = column.key->computedValue();
+        if (!value || !rvExprCompile(layout, value->source, RootKind::Any, Split::Whole)) continue;
+        const std::int32_t distance = right - literalNumber(column.key->place.x);
+        right += literalNumber(column.key->place.width);
+        for (RVGob* object : column.objects) {
+            RVBand* const band = object->band;
+            RVBand* const target = sameBand(layout, *band, crosstab_);
+            if (!target || !canBeCopied(*object)) continue;
+            const std::optional<Line> line = generatedLine(*band);
+            const std::optional<Line> now = lineOf(layout, *target, {});
+            object->band = target;
+            copies.add(
+                layout, *object,
+                {.names = names, .distance = distance, .down = line && now ? now->top - line->top : 0});
+            object->band = band;
+        }
+    }
+}
+
+void OwnObjects::addBand(RVBand& band, RVInstance& layout, const NameChanges& names, ObjectCopies& copies) {
+    std::vector<RVGob*> objects;
+    for (auto& object : band.objects()) {
+        const RVExprRoot* value = object->computedValue();
+        if (own_.contains(object.get()) && !inColumns_.contains(object.get()) && canBeCopied(*object) &&
+            (!value || rvExprCompile(layout, value->source, RootKind::Any, Split::Whole)))
+            objects.push_back(object.get());
+    }
+    RVBand* const target = sameBand(layout, band, crosstab_);
+    if (objects.empty() || !target) return;
+
+    const std::optional<Line> before = generatedLine(band);
+    const std::optional<Line> now = isLayer(band) ? std::nullopt : lineOf(layout, *target, {});
+    // Where nothing was generated before, all of them stand above.
+    const std::int32_t end = before ? before->top : band.height;
+    const bool hasAbove = std::ranges::any_of(
+        objects, [&](const RVGob* object) { return literalNumber(object->place.y) < end; });
+    const std::int32_t room = !now || !hasAbove ? 0
+                              : before          ? std::max(before->top - now->top, 0)
+                                                : band.height;
+    const std::int32_t below = now && before ? now->bottom + room - before->bottom : 0;
+    for (RVGob* object : objects) {
+        object->band = target;
+        copies.add(layout, *object,
+                   {.names = names, .down = literalNumber(object->place.y) < end ? 0 : below});
+        object->band = &band;
+    }
+    if (isLayer(band)) return;
+    for (auto& object : target->objects()) moveDown(layout, *object, room);
+    target->height = std::max(target->height + room, now && !before ? 0 : band.height + below);
+}
+
+void OwnObjects::removeOthers() {
+    RVSyntaxContext context(crosstab_, {}, RVSyntaxContext::Mode::Modify);
+    RVTableBlock& table = *crosstab_.table;
+    table.replaceColumns({});
+    table.source.sort.clear();
+    table.source.crosstabData.clear();
+    for (const RVGridColumnOrder::Column& column : columns_)
+        if (!rvExprCompile(crosstab_, column.key->computedValue()->source, RootKind::Any, Split::Whole))
+            for (const RVGob* object : column.objects) own_.erase(object);
+    std::vector<std::pair<RVBand*, std::optional<Line>>> bands;
+    for (RVBand* band : crosstab_.bands()) bands.emplace_back(band, generatedLine(*band));
+    for (const auto& [band, line] : bands) {
+        std::vector<RVGob*> others;
+        for (auto& object : band->objects()) {
+            if (object->kind() == RVGobKind::Crosstab) continue;
+            if (!own_.contains(object.get()))
+                others.push_back(object.get());
+            else if (line && literalNumber(object->place.y) >= line->top)
+                moveDown(crosstab_, *object, -line->height());
+        }
+        for (RVGob* object : others) destroyObject(context, *object);
+        if (mayBeGenerated(*band))
+            band->height = band->objects().empty() || !line ? 0 : band->height - line->height();
+    }
+    std::vector<std::unique_ptr<RVBand>>& headers = crosstab_.headers;
+    while (headers.size() > 1 && headers.back()->objects().empty()) headers.pop_back();
+    crosstab_.groups.clear();
+    crosstab_.groupBreaks.starts.clear();
+    RVCrosstabRV& root = *crosstabRoot(crosstab_);
+    root.columns.clear();
+    root.gridColumns = {};
+    context.effects = Effect::Repaint | Effect::Relayout | Effect::RowHeights | Effect::ReportWidth |
+                      Effect::Dependencies | Effect::Editor;
+    crosstab_.dependencies.reset();
+    compileAllAgain(context);
+    applyEffects(context);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,613 @@
+#include "html/markup_filter.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <optional>
+#include <set>
+#include <vector>
+
+#include "html/markup.h"
+#include "platform/text/text.h"
+#include "xml/markup.h"
+
+namespace rowvane {
+
+namespace {
+
+template <std::size_t count>
+bool isOneOf(std::u16string_view name, const std::u16string_view (&names)[count]) {
+    return std::ranges::find(names, name) != std::end(names);
+}
+
+// A text that knows of each sign whether it is data.
+class MarkedText {
+ public:
+    explicit MarkedText(const TextPieces& pieces) {
+        for (const TextPiece& piece : pieces) {
+            text_ += piece.text;
+            isData_.resize(text_.size(), piece.isData);
+        }
+    }
+
+    std::size_t size() const { return text_.size(); }
+    char16_t operator[](std::size_t at) const { return at < text_.size() ? text_[at] : u'\0'; }
+    bool isData(std::size_t at) const { return at < isData_.size() && isData_[at]; }
+    bool hasData(std::size_t start, std::size_t end) const {
+        while (start < end && !isData(start)) ++start;
+        return start < end;
+    }
+    std::u16string_view part(std::size_t start, std::size_t end) const {
+        return std::u16string_view(text_).substr(start, end - start);
+    }
+    // Where signs of the other kind begin, at most `end`.
+    std::size_t runEnd(std::size_t start, std::size_t end) const {
+        std::size_t at = start;
+        while (at < end && isData(at) == isData(start)) ++at;
+        return at;
+    }
+
+ private:
+    std::u16string text_;
+    std::vector<bool> isData_;
+};
+
+bool isNameSign(char16_t sign) {
+    return sign < 0x80 && (isLetterOrDigit(sign) || sign == u'-' || sign == u':' || sign == u'_');
+}
+
+// "&amp;" and its like at the start of a text; its length, 0 for none.
+std::size_t referenceLength(std::u16string_view text) {
+    if (!text.starts_with(u'&')) return 0;
+    std::size_t end = text.substr(1).starts_with(u'#') ? 2 : 1;
+    const std::size_t start = end;
+    while (end < text.size() && text[end] < 0x80 && isLetterOrDigit(text[end])) ++end;
+    return end > start && end < text.size() && text[end] == u';' ? end + 1 : 0;
+}
+
+// The character that it stands for; nothing for an unknown one.
+std::u16string characterOf(std::u16string_view reference) {
+    const std::u16string_view name = reference.substr(1, reference.size() - 2);
+    if (!name.starts_with(u'#')) {
+        const char16_t character = htmlCharacter(name);
+        return character == 0 ? std::u16string() : std::u16string(1, character);
+    }
+    const bool isHex = name.substr(1).starts_with(u'x') || name.substr(1).starts_with(u'X');
+    const int base = isHex ? 16 : 10;
+    std::uint32_t code = 0;
+    for (const char16_t sign : name.substr(isHex ? 2 : 1)) {
+        const int digit = isDigit(sign) ? sign - u'0' : (sign | 0x20) - u'a' + 10;
+        if (digit < 0 || digit >= base || code > 0x10FFFF) return {};
+        code = code * static_cast<std::uint32_t>(base) + static_cast<std::uint32_t>(digit);
+    }
+    if (code == 0 || code > 0x10FFFF || (code >= 0xD800 && code < 0xE000)) return {};
+    if (code < 0x10000) return std::u16string(1, static_cast<char16_t>(code));
+    code -= 0x10000;
+    return {static_cast<char16_t>(0xD800 + (code >> 10)), static_cast<char16_t>(0xDC00 + (code & 0x3FF))};
+}
+
+std::u16string decoded(std::u16string_view text) {
+    std::u16string result;
+    while (!text.empty()) {
+        const std::size_t length = referenceLength(text);
+        const std::u16string character = length > 0 ? characterOf(text.substr(0, length)) : std::u16string();
+        const std::size_t taken = character.empty() ? 1 : length;
+        result += character.empty() ? text.substr(0, 1) : character;
+        text.remove_prefix(taken);
+    }
+    return result;
+}
+
+// Data inside a script: a number as it is, any other text so that it can't end the text around it.
+void appendToScript(std::u16string& out, std::u16string_view data) {
+    const bool isNumber = !data.empty() && data.find_first_not_of(u"0123456789.-") == data.npos &&
+                          data.find(u'-', 1) == data.npos;
+    if (isNumber) return void(out += data);
+    for (const char16_t unit : data) {
+        if (isLetterOrDigit(unit)) {
+            out += unit;
+            continue;
+        }
+        constexpr std::u16string_view digits = u"0123456789ABCDEF";
+        out += u"\\u";
+        for (int shift = 12; shift >= 0; shift -= 4) out += digits[unit >> shift & 15];
+    }
+}
+
+// The same in a style sheet.
+void appendToStyle(std::u16string& out, std::u16string_view data) {
+    for (const char16_t unit : data)
+        if (isLetterOrDigit(unit) || std::u16string_view(u" #.,%-").find(unit) != std::u16string_view::npos)
+            out += unit;
+}
+
+// --- What data may be
+
+// As browsers read it, who pass over blanks and control signs; empty without one.
+std::u16string schemeOf(std::u16string_view address) {
+    std::u16string scheme;
+    for (const char16_t unit : address) {
+        if (unit == u':') return toLower(scheme);
+        if (unit == u'/' || unit == u'?' || unit == u'#') break;
+        if (unit > u' ') scheme += unit;
+    }
+    return {};
+}
+
+bool mayLeadTo(std::u16string_view address, AddressOf use) {
+    const std::u16string scheme = schemeOf(address);
+    if (scheme == u"data") {
+        const std::u16string_view rest = address.substr(address.find(u':') + 1);
+        return use == AddressOf::Picture && toLower(rest.substr(0, 6)) == u"image/";
+    }
+    return scheme != u"javascript" && scheme != u"vbscript";
+}
+
+// "color:red;border:1px solid", without anything that fetches a file or leaves its place.
+std::u16string harmlessStyle(std::u16string_view style) {
+    constexpr std::u16string_view known[] = {u"color",       u"background-color", u"width",
+                                             u"height",      u"text-align",       u"vertical-align",
+                                             u"line-height", u"white-space",      u"text-decoration"};
+    std::u16string result;
+    while (!style.empty()) {
+        const std::size_t end = std::min(style.find(u';'), style.size()),
+                          colon = style.substr(0, end).find(u':');
+        if (colon != style.npos) {
+            const std::u16string property = toLower(trimSpace(style.substr(0, colon)));
+            const std::u16string_view value = trimSpace(style.substr(colon + 1, end - colon - 1));
+            const bool isKnown =
+                isOneOf(property, known) || property.starts_with(u"font") || property.starts_with(u"border");
+            const bool isPlain = std::ranges::all_of(value, [](char16_t unit) {
+                return isLetterOrDigit(unit) ||
+                       std::u16string_view(u" #.,%-'\"").find(unit) != std::u16string_view::npos;
+            });
+            if (isKnown && (isPlain || toLower(value).starts_with(u"rgb")) &&
+                value.find(u'\\') == value.npos && value.find(u"/*") == value.npos)
+                result.append(property).append(u":").append(value).append(u";");
+        }
+        style.remove_prefix(std::min(end + 1, style.size()));
+    }
+    return result;
+}
+
+// What an attribute may say that comes from data; nothing for one that must not be there.
+std::optional<std::u16string> harmlessValue(std::u16string_view name, std::u16string value) {
+    constexpr std::u16string_view known[] = {
+        u"title",   u"lang",        u"dir",     u"class",   u"alt",         u"target", u"width",
+        u"height",  u"size",        u"colspan", u"rowspan", u"cellpadding", u"border", u"color",
+        u"bgcolor", u"bordercolor", u"face",    u"align",   u"cellspacing", u"valign", u"nowrap"};
+    if (name == u"style") {
+        value = harmlessStyle(value);
+        return value.empty() ? std::nullopt : std::optional(std::move(value));
+    }
+    const bool isAddress = name == u"href" || name == u"src";
+    if (isAddress ? mayLeadTo(value, name == u"src" ? AddressOf::Picture : AddressOf::Link)
+                  : isOneOf(name, known))
+        return value;
+    return std::nullopt;
+}
+
+std::u16string asItStands(std::u16string_view text) {
+    return std::u16string(text);
+}
+
+// The value that the author gave an attribute, with data in its place. `read` tells what the author's signs
+// mean.
+std::optional<std::u16string> valueWithData(std::u16string_view name, const MarkedText& text,
+                                            std::size_t start, std::size_t end,
+                                            std::u16string (*read)(std::u16string_view) = decoded) {
+    constexpr std::u16string_view addresses[] = {u"href", u"src",    u"action", u"formaction", u"xlink:href",
+                                                 u"data", u"poster", u"cite",   u"background", u"longdesc"};
+    bool isScript = name.starts_with(u"on") || name == u"srcdoc";
+    if (isOneOf(name, addresses)) {
+        std::u16string plain, written;  // the whole, and what the author began with
+        for (std::size_t at = start, next; at < end; at = next) {
+            next = text.runEnd(at, end);
+            plain += text.isData(at) ? asItStands(text.part(at, next)) : read(text.part(at, next));
+            if (at == start && !text.isData(at)) written = plain;
+        }
+        const bool isWritten = !schemeOf(written).empty();
+        const bool isSafe =
+            mayLeadTo(plain, name == u"src" || name == u"background" || name == u"poster" ? AddressOf::Picture
+                                                                                          : AddressOf::Link);
+        if (!isSafe && !isWritten) return std::nullopt;
+        isScript = !isSafe;
+    }
+    std::u16string value;
+    for (std::size_t at = start, next; at < end; at = next) {
+        next = text.runEnd(at, end);
+        const std::u16string_view part = text.part(at, next);
+        if (!text.isData(at))
+            value += read(part);
+        else if (isScript)
+            appendToScript(value, part);
+        else
+            value += part;
+    }
+    return value;
+}
+
+// --- Tags
+
+struct TagAttribute {
+    std::size_t start, end;  // in the text
+    std::u16string name;
+    std::optional<std::u16string> value;  // without escapes; none: it isn't written
+    bool hasValue = false;
+    bool isWritten = true;  // by the author, with no data in it
+};
+
+// Reads the attributes of a tag up to the sign that ends it. Only the author's signs end what the author
+// began.
+class AttributeReader {
+ public:
+    AttributeReader(const MarkedText& text, std::size_t at, bool isDataTag)
+        : text_(text), at_(at), isDataTag_(isDataTag) {}
+
+    std::size_t at() const { return at_; }
+
+    // False at the end.
+    bool next(TagAttribute& attribute) {
+        while (at_ < text_.size() && !endsTag(at_) && (isBlank(at_) || text_[at_] == u'/' || isStray(at_)))
+            ++at_;
+        if (at_ == text_.size() || endsTag(at_)) return false;
+        attribute = {.start = at_};
+        while (at_ < text_.size() && !isBlank(at_) && !isOneOfSigns(at_, u"=>/")) ++at_;
+        const bool isData = text_.hasData(attribute.start, at_);
+        attribute.name = toLower(text_.part(attribute.start, at_));
+        attribute.end = at_;
+        readValue(attribute, isData);
+        attribute.isWritten = !text_.hasData(attribute.start, attribute.end);
+        return true;
+    }
+
+    bool endsTag(std::size_t at) const { return text_[at] == u'>' && text_.isData(at) == isDataTag_; }
+
+ private:
+    bool isBlank(std::size_t at) const { return isSpace(text_[at]); }
+    bool isOneOfSigns(std::size_t at, std::u16string_view signs) const {
+        return signs.find(text_[at]) != signs.npos;
+    }
+    // Signs that begin no name.
+    bool isStray(std::size_t at) const { return isOneOfSigns(at, u"=>\"'<"); }
+
+    void readValue(TagAttribute& attribute, bool isData) {
+        std::size_t at = at_;
+        while (isBlank(at)) ++at;
+        const bool hasValue = text_[at] == u'=' && (isData || !text_.isData(at));
+        std::size_t start = at_, end = at_;
+        if (hasValue) {
+            for (++at; isBlank(at) && text_.isData(at) == isData;) ++at;
+            const char16_t quote = text_[at];
+            const bool byData = text_.isData(at),
+                       isQuoted = (quote == u'"' || quote == u'\'') && (isData || !byData);
+            start = at += isQuoted;
+            const auto isOver = [&](std::size_t here) {
+                if (!isQuoted)
+                    return (isBlank(here) || text_[here] == u'>') && (isData || !text_.isData(here));
+                // What data opened ends with it.
+                return text_.isData(here) == byData ? text_[here] == quote : byData;
+            };
+            while (at < text_.size() && !isOver(at)) ++at;
+            end = at;
+            at_ = at + (isQuoted && text_[at] == quote);
+            attribute.end = at_;
+        }
+        attribute.hasValue = hasValue;
+        attribute.value = isData ? harmlessValue(attribute.name, decoded(text_.part(start, end)))
+                                 : valueWithData(attribute.name, text_, start, end);
+    }
+
+    const MarkedText& text_;
+    std::size_t at_;
+    const bool isDataTag_;
+};
+
+constexpr std::u16string_view scriptElements[] = {u"script", u"style"},
+                              plainElements[] = {u"textarea", u"title",   u"xmp",
+                                                 u"iframe",   u"noembed", u"noframes"};
+
+void appendAttribute(std::u16string& out, std::u16string_view name, std::u16string_view value) {
+    appendEscapedValue(out.append(u" ").append(name).append(u"=\""), value);
+    out += u'"';
+}
+
+class MarkupFilter {
+ public:
+    explicit MarkupFilter(const MarkedText& text) : text_(text) {}
+
+    std::u16string read() {
+        while (at_ < text_.size()) {
+            if (text_[at_] == u'<' && takeTag()) continue;
+            const std::size_t end = std::max(at_ + 1, nextTag());
+            appendPart(at_, end);
+            at_ = end;
+        }
+        closeData();
+        return std::move(out_);
+    }
+
+ private:
+    std::size_t nextTag() const {
+        std::size_t at = at_;
+        while (at < text_.size() && text_[at] != u'<') ++at;
+        return at;
+    }
+
+    // Text between tags.
+    void appendPart(std::size_t start, std::size_t end) {
+        for (std::size_t next; start < end; start = next) {
+            next = text_.runEnd(start, end);
+            if (text_.isData(start))
+                appendData(text_.part(start, next));
+            else
+                out_ += text_.part(start, next);
+        }
+    }
+    void appendData(std::u16string_view data) {
+        for (std::size_t at; (at = data.find(u'&')) != data.npos;) {
+            appendEscapedLines(out_, data.substr(0, at));
+            data.remove_prefix(at);
+            const std::size_t length = referenceLength(data);
+            out_ += length > 0 ? data.substr(0, length) : u"&amp;";
+            data.remove_prefix(std::max<std::size_t>(length, 1));
+        }
+        appendEscapedLines(out_, data);
+    }
+
+    void closeLast() {
+        out_.append(u"</").append(open_.back()).append(u">");
+        open_.pop_back();
+    }
+    void closeData() {
+        while (!open_.empty()) closeLast();
+    }
+
+    bool takeTag() {
+        const bool isDataTag = text_.isData(at_);
+        std::size_t at = at_ + 1;
+        if (!isDataTag && (text_[at] == u'!' || text_[at] == u'?') && !text_.isData(at)) return takeComment();
+        const bool isEnd = text_[at] == u'/';
+        at += isEnd;
+        const std::size_t start = at;
+        while (isNameSign(text_[at])) ++at;
+        const std::u16string name = toLower(text_.part(start, at));
+        if (name.empty()) return false;
+        const bool isData = text_.hasData(at_, at);
+        if (isData && !isHarmless(name)) return false;
+
+        AttributeReader reader(text_, at, isDataTag);
+        std::u16string attributes;
+        std::size_t written = at;
+        // Each of many tags without an end would otherwise be read to the end of the text.
+        int left = isDataTag ? 50 : INT32_MAX;
+        for (TagAttribute attribute; left-- > 0 && reader.next(attribute); written = attribute.end) {
+            if (!isData && attribute.isWritten) {
+                // As it stands, with the blanks before it.
+                if (!text_.hasData(written, attribute.start))
+                    attributes += text_.part(written, attribute.start);
+                else
+                    attributes += u' ';
+                attributes += text_.part(attribute.start, attribute.end);
+            } else if (attribute.value) {
+                appendAttribute(attributes, attribute.name, *attribute.value);
+            }
+        }
+        const std::size_t end = reader.at();
+        if (end == text_.size() || !reader.endsTag(end)) {
+            // The author may go on in another object.
+            if (isDataTag) return false;
+        } else if (isDataTag && text_.runEnd(at_, end + 1) != end + 1) {
+            return false;
+        }
+        const std::size_t after = std::min(end + 1, text_.size());
+        if (isData) {
+            writeData(name, isEnd, attributes);
+        } else {
+            closeData();
+            out_.append(text_.part(at_, at)).append(attributes);
+            if (!text_.hasData(written, after))
+                out_ += text_.part(written, after);
+            else if (after > end)
+                out_ += u'>';
+        }
+        at_ = after;
+        if (!isData && !isEnd) takeContent(name);
+        return true;
+    }
+
+    static bool isHarmless(std::u16string_view name) {
+        constexpr std::u16string_view known[] = {
+            u"a",     u"b",  u"br",    u"caption", u"code",  u"col",  u"colgroup", u"div", u"em",  u"font",
+            u"h1",    u"h2", u"h3",    u"h4",      u"h5",    u"h6",   u"hr",       u"i",   u"img", u"li",
+            u"ol",    u"p",  u"pre",   u"s",       u"small", u"span", u"strong",   u"sub", u"sup", u"table",
+            u"tbody", u"td", u"tfoot", u"th",      u"thead", u"tr",   u"u",        u"ul"};
+        return isOneOf(name, known);
+    }
+
+    // All elements that data opens are closed, and only those.
+    void writeData(const std::u16string& name, bool isEnd, std::u16string_view attributes) {
+        constexpr std::u16string_view empty[] = {u"br", u"col", u"hr", u"img"};
+        if (!isEnd) {
+            out_.append(u"<").append(name).append(attributes).append(u">");
+            if (!isOneOf(name, empty)) open_.push_back(name);
+        } else if (std::ranges::find(open_, name) != open_.end()) {
+            while (open_.back() != name) closeLast();
+            closeLast();
+        }
+    }
+
+    // "<!-- … -->" and "<!doctype …>".
+    bool takeComment() {
+        const bool isComment = text_.part(at_, text_.size()).starts_with(u"<!--");
+        const std::u16string_view end = isComment ? u"-->" : u">";
+        takeWritten(end, [this](std::u16string_view data) { appendEscaped(out_, data); });
+        return true;
+    }
+
+    // What stands in an element whose content browsers read in another way, up to its end.
+    void takeContent(const std::u16string& name) {
+        const bool isScript = isOneOf(name, scriptElements);
+        if (!isScript && !isOneOf(name, plainElements)) return;
+        takeWritten(u"</" + name, [this, isScript, isStyle = name == u"style"](std::u16string_view data) {
+            if (!isScript)
+                appendEscaped(out_, data);
+            else if (isStyle)
+                appendToStyle(out_, data);
+            else
+                appendToScript(out_, data);
+        });
+    }
+
+    // Up to a text of the author.
+    template <typename Append>
+    void takeWritten(std::u16string_view end, const Append& appendData) {
+        const auto isEnd = [&](std::size_t at) {
+            return at + end.size() <= text_.size() && !text_.hasData(at, at + end.size()) &&
+                   toLower(text_.part(at, at + end.size())) == end;
+        };
+        const bool isTag = end.starts_with(u"</");
+        while (at_ < text_.size()) {
+            if (isEnd(at_)) {
+                if (isTag) return;
+                out_ += end;
+                at_ += end.size();
+                return;
+            }
+            if (!text_.isData(at_)) {
+                out_ += text_[at_++];
+                continue;
+            }
+            const std::size_t next = text_.runEnd(at_, text_.size());
+            appendData(text_.part(at_, next));
+            at_ = next;
+        }
+    }
+
+    const MarkedText& text_;
+    std::size_t at_ = 0;
+    std::u16string out_;
+    std::vector<std::u16string> open_;  // elements that data opened
+};
+
+// --- Markup for readers of XML
+
+class XmlMaker {
+ public:
+    explicit XmlMaker(std::u16string_view text) : text_({{std::u16string(text), false}}) {}
+
+    std::u16string make() {
+        while (at_ < text_.size()) {
+            if (text_[at_] == u'<' && takeTag()) continue;
+            std::size_t end = at_ + 1;
+            while (end < text_.size() && text_[end] != u'<') ++end;
+            appendEscaped(out_, decoded(text_.part(at_, end)));
+            at_ = end;
+        }
+        while (!open_.empty()) closeLast();
+        return std::move(out_);
+    }
+
+ private:
+    void closeLast() {
+        out_.append(u"</").append(open_.back()).append(u">");
+        open_.pop_back();
+    }
+
+    bool takeTag() {
+        const std::u16string_view rest = text_.part(at_, text_.size());
+        if (rest.starts_with(u"<!") || rest.starts_with(u"<?")) {
+            const std::u16string_view end = rest.starts_with(u"<!--") ? u"-->" : u">";
+            at_ = std::min(rest.find(end), rest.size() - end.size()) + at_ + end.size();
+            return true;
+        }
+        const bool isEnd = rest.substr(1).starts_with(u'/');
+        std::size_t at = at_ + 1 + isEnd;
+        const std::size_t start = at;
+        while (isNameSign(text_[at])) ++at;
+        // Drawings have names in which the case counts.
+        const bool isDrawing =
+            toLower(text_.part(start, at)) == u"svg" || std::ranges::find(open_, u"svg") != open_.end();
+        const auto nameOf = [isDrawing](std::u16string_view name) {
+            return isDrawing ? std::u16string(name) : toLower(name);
+        };
+        const std::u16string name = nameOf(text_.part(start, at));
+        if (!isXmlName(name)) return false;
+        std::u16string tag = u"<" + name;
+        AttributeReader reader(text_, at, false);
+        std::set<std::u16string> names;
+        std::size_t last = at;
+        for (TagAttribute attribute; reader.next(attribute); last = attribute.end) {
+            std::u16string own = nameOf(text_.part(attribute.start, attribute.start + attribute.name.size()));
+            if (own == u"xlink:href") own = u"href";
+            const bool isName = isXmlName(own) && own.find(u':') == own.npos;
+            if (isName && names.insert(own).second)
+                appendAttribute(tag, own, attribute.hasValue ? *attribute.value : own);
+        }
+        const std::size_t end = reader.at();
+        at_ = std::min(end + 1, text_.size());
+        if (isEnd) {
+            if (std::ranges::find(open_, name) == open_.end()) return true;
+            while (open_.back() != name) closeLast();
+            closeLast();
+            return true;
+        }
+        // The next item of a list ends the one before.
+        constexpr std::u16string_view items[] = {u"li", u"p", u"td", u"th", u"tr", u"option", u"dt", u"dd"};
+        if (isOneOf(name, items) && !open_.empty() && open_.back() == name) closeLast();
+        constexpr std::u16string_view empty[] = {u"area",  u"base",   u"br",    u"col",  u"embed",
+                                                 u"hr",    u"img",    u"input", u"link", u"meta",
+                                                 u"param", u"source", u"track", u"wbr"};
+        out_ += tag;
+        const bool isDrawn = end > last && text_[end - 1] == u'/';
+        if (isOneOf(name, empty) || isDrawn) {
+            out_ += u"/>";
+            return true;
+        }
+        out_ += u'>';
+        open_.push_back(name);
+        if (isOneOf(name, scriptElements) || isOneOf(name, plainElements)) takeContent(name);
+        return true;
+    }
+
+    void takeContent(const std::u16string& name) {
+        const std::size_t start = at_;
+        while (at_ < text_.size() &&
+               toLower(text_.part(at_, std::min(at_ + name.size() + 2, text_.size()))) != u"</" + name)
+            ++at_;
+        const std::u16string_view content = text_.part(start, at_);
+        appendEscaped(out_, isOneOf(name, scriptElements) ? std::u16string(content) : decoded(content));
+    }
+
+    const MarkedText text_;
+    std::size_t at_ = 0;
+    std::u16string out_;
+    std::vector<std::u16string> open_;
+};
+
+}  // namespace
+
+std::u16string pageMarkup(const TextPieces& pieces) {
+    return MarkupFilter(MarkedText(pieces)).read();
+}
+
+std::u16string markupAsXml(std::u16string_view text) {
+    return XmlMaker(text).make();
+}
+
+MarkupAttributes appendedAttributes(const RVInstance& instance, const RVAttribute& appended) {
+    MarkupAttributes attributes;
+    const MarkedText text(rvExprTextPieces(instance, appended));
+    AttributeReader reader(text, 0, false);
+    for (TagAttribute attribute; reader.next(attribute);)
+        if (attribute.value && isXmlName(attribute.name))
+            attributes.emplace_back(attribute.name, attribute.hasValue ? *attribute.value : attribute.name);
+    return attributes;
+}
+
+std::u16string pageAddress(const TextPieces& pieces, AddressOf use) {
+    const MarkedText text(pieces);
+    return valueWithData(use == AddressOf::Picture ? u"src" : u"href", text, 0, text.size(), asItStands)
+        .value_or(u"");
+}
+
+}  // namespace rowvane

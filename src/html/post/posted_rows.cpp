@@ -1,0 +1,99 @@
+#include "html/post/posted_rows.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "core/instance.h"
+#include "core/rows/table_block.h"
+#include "data/editing/text_value.h"
+#include "html/page/row_context.h"
+
+namespace rowvane {
+
+namespace {
+
+bool hasKeyColumns(const RVTableBlock& table) {
+    for (int column = 1; column <= table.columnCount(); ++column)
+        if (table.column(column).key) return true;
+    return false;
+}
+
+}  // namespace
+
+PostedRows::PostedRows(const RVInstance& instance, const PostedContext& context, ServedPages::RowIds newRows)
+    : instance_(instance), haveKeys_(hasKeyColumns(*instance.table)), newRows_(std::move(newRows)) {
+    if (!haveKeys_) return;
+    for (const auto* changes : {&context.recorded, &context.done})
+        for (const PostedChange& change : *changes)
+            if (std::u16string key = keyText(change.key); !key.empty()) keys_.try_emplace(std::move(key));
+    if (keys_.empty()) return;
+    findKeys(RVBuffer::Primary);
+    findKeys(RVBuffer::Filter);
+}
+
+void PostedRows::findKeys(RVBuffer buffer) {
+    std::u16string key;
+    int place = 0;
+    for (const RVRowRecord* row : instance_.table->data().buffer(buffer)) {
+        const int near = buffer == RVBuffer::Primary ? place++ : -1;
+        if (row->isNew()) continue;
+        key.clear();
+        appendRowKey(key, instance_, row);
+        if (const auto entry = keys_.find(key); entry != keys_.end())
+            entry->second.push_back({row->id, near});
+    }
+}
+
+// The same text for the same values, however a page writes them. Empty for what no row can have.
+std::u16string PostedRows::keyText(const std::vector<PostedValue>& key) const {
+    if (key.empty()) return {};
+    const RVTableBlock& table = *instance_.table;
+    std::u16string text = u"(";
+    for (const PostedValue& part : key) {
+        if (part.column < 1 || part.column > table.columnCount() || !table.column(part.column).key) return {};
+        const RVColumnDef& column = table.column(part.column);
+        CellValue value;
+        if (part.text) {
+            const TextValue read = valueOfText(*part.text, column.type, column.length, NumberForm::Invariant);
+            if (!read.fits) return {};
+            value = read.value;
+        }
+        appendContextValue(text, part.column, value, column.type);
+    }
+    return text += u')';
+}
+
+PostedRows::Row PostedRows::find(const PostedChange& change) const {
+    const RVDataBuffer& rows = instance_.table->data().primary;
+    const bool isThere = change.row >= 0 && static_cast<std::size_t>(change.row) < rows.size();
+    const std::uint32_t atNumber = isThere ? rows[static_cast<std::size_t>(change.row)]->id : 0;
+    if (!haveKeys_) return {atNumber, change.row};
+    // Hidden rows have no number by which they could be told apart.
+    const bool hasNumber = change.row >= 0 || change.key.empty();
+    if (const auto found = newRows_.find(change.row); hasNumber && found != newRows_.end())
+        return {found->second, change.row};
+    const auto found = keys_.find(keyText(change.key));
+    if (found == keys_.end()) return {};
+    if (std::ranges::find(found->second, atNumber, &Row::id) != found->second.end())
+        return {atNumber, change.row};
+    const auto isIn = [this](const Row& row) {
+        return placeOf(row) >= 0 || placeOf(row, RVBuffer::Filter) >= 0;
+    };
+    const auto first =
+        found->second.size() == 1 ? found->second.begin() : std::ranges::find_if(found->second, isIn);
+    return first == found->second.end() ? Row() : *first;
+}
+
+// Rows move little: the search goes outwards from where it stood.
+int PostedRows::placeOf(Row row, RVBuffer buffer) const {
+    if (row.id == 0) return -1;
+    const RVDataBuffer& rows = instance_.table->data().buffer(buffer);
+    const int count = static_cast<int>(rows.size()), near = std::clamp(row.near, 0, count);
+    for (int distance = 0; distance <= std::max(near, count - near); ++distance)
+        for (int place : {near - distance, near + distance})
+            if (place >= 0 && place < count && rows[static_cast<std::size_t>(place)]->id == row.id)
+                return place;
+    return -1;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "core/types.h"
+#include "html/page/served_pages.h"
+#include "html/post/posted_context.h"
+
+namespace rowvane {
+
+class RVInstance;
+
+// Tells which rows a page means, however old it is. A row that was new on the page is known by its number
+// there, any other by the key that it has in the database. Without key columns there is nothing but the
+// present number.
+class PostedRows {
+ public:
+    // Looks for the keys that are named, among the rows that the database has. Comes before anything is
+    // changed.
+    PostedRows(const RVInstance&, const PostedContext&, ServedPages::RowIds newRows);
+
+    bool haveKeys() const { return haveKeys_; }
+    const ServedPages::RowIds& newRows() const { return newRows_; }
+    void addNewRow(std::int32_t numberOnPage, std::uint32_t id) { newRows_[numberOnPage] = id; }
+
+    struct Row {
+        std::uint32_t id = 0;  // 0: it is gone
+        int near = 0;          // where it stood; -1: hidden by a filter
+    };
+    // Of several rows with one key the one at the number is meant, otherwise the first that is there.
+    Row find(const PostedChange&) const;
+
+    // Where a row stands by now, from 0; -1 when it isn't in this buffer.
+    int placeOf(Row, RVBuffer = RVBuffer::Primary) const;
+
+ private:
+    std::u16string keyText(const std::vector<PostedValue>& key) const;
+    void findKeys(RVBuffer);
+
+    const RVInstance& instance_;
+    const bool haveKeys_;
+    ServedPages::RowIds newRows_;
+    std::unordered_map<std::u16string, std::vector<Row>> keys_;
+};
+
+}  // namespace rowvane

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <optional>
+
+#include "layout/borders.h"
+#include "platform/draw/canvas.h"
+#include "platform/draw/font.h"
+
+namespace rowvane {
+
+class RVGob;
+class RVInstance;
+class RVPaintContext;
+struct RVBackground;
+
+// How an object looks on the evaluation row, in windows, on paper and on pages alike. What people may read in
+// it rvCellText and rvComputeFormatText tell.
+struct CellLook {
+    const RealFont* font = nullptr;  // none for what has no text
+    Color color = 0;                 // of the text; a format may choose another one
+    Color borderColor = 0;
+    std::optional<Color> background;  // none: transparent
+    int alignment = 0;                // left, right, centred, justified
+    BorderStyle border = BorderStyle::None;
+
+    bool operator==(const CellLook&) const = default;
+
+    // Sunken and raised borders have their own light and shadow.
+    bool hasBorderColor() const { return border != BorderStyle::None && border < BorderStyle::Lowered; }
+
+    int lineHeight() const { return font->metrics().height + font->metrics().externalLeading; }
+    // Where there is no room for a second line, a text stays on one, in the middle of its place.
+    bool hasLines(int height) const { return height * 2 >= lineHeight() * 3; }
+    int lineIn(int height) const { return hasLines(height) ? lineHeight() : height; }
+};
+
+CellLook cellLook(const RVInstance&, RVPaintContext&, const RVGob&);
+
+// What fills the place of an object; none where one sees through.
+std::optional<Color> colorBehind(const RVInstance&, const RVBackground&);
+
+}  // namespace rowvane

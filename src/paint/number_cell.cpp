@@ -1,0 +1,84 @@
+#include "paint/number_cell.h"
+
+#include <algorithm>
+
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/rows/table_block.h"
+#include "objects/column_gob.h"
+#include "objects/compute_gob.h"
+#include "platform/draw/font.h"
+#include "platform/draw/text_layout.h"
+#include "platform/settings.h"
+#include "platform/text/text.h"
+#include "platform/values/number_digits.h"
+
+namespace rowvane {
+
+namespace {
+
+// Below 0 where there is more room than the text needs.
+int surplusOf(std::u16string_view text, const RealFont& font, const Rect& place) {
+    int surplus = -place.width();
+    for (char16_t unit : text) surplus += font.glyph(unit).advance;
+    return surplus;
+}
+
+// On several lines, down to the feet of the digits on the last.
+bool hasRoomOnLines(std::u16string_view text, const RealFont& font, const Rect& place, unsigned flags) {
+    if (!(flags & DT_WORDBREAK)) return false;
+    const int height = measureText({.font = &font}, text, place.width(), flags).height;
+    return height - font.metrics().descent <= place.height();
+}
+
+// Nothing happens to a text with other signs than a number without a format has.
+void giveUpDecimals(std::u16string& text, int surplus, int digitWidth) {
+    const char16_t mark = settings().regional().decimalMark;
+    const std::size_t point = text.find(mark);
+    if (point == text.npos) return;
+    std::string digits;
+    for (char16_t unit : text)
+        if (isDigit(unit))
+            digits += static_cast<char>(unit);
+        else if (unit != mark && unit != u'-')
+            return;
+    const bool isNegative = text.front() == u'-';
+    NumberDigits number;
+    number.assign(digits, static_cast<int>(point) - isNegative, isNegative);
+    number.round(std::max(number.decimals() - (surplus + digitWidth - 1) / digitWidth, 0));
+    text.clear();
+    number.appendPlain(text, mark);
+}
+
+}  // namespace
+
+bool showsNumber(const RVInstance& instance, const RVGob& gob) {
+    if (gob.kind() == RVGobKind::Compute) {
+        const RVAttribute& expression = static_cast<const RVComputeGob&>(gob).expression;
+        return expression && (expression->kind == RootKind::Number || expression->kind == RootKind::Decimal);
+    }
+    if (gob.kind() != RVGobKind::Column || instance.queryMode) return false;
+    const auto& column = static_cast<const RVColumnGob&>(gob);
+    const bool isPlain = (column.editStyle == RVEditStyleKind::Edit && !column.edit.codeTable) ||
+                         (column.editStyle == RVEditStyleKind::EditMask && !column.editMask.codeTable);
+    return isPlain && !column.bitmapName && isNumber(instance.table->column(column.column).type);
+}
+
+void fitNumber(std::u16string& text, const RVInstance& instance, const RVAttribute& format,
+               const RealFont& font, const Rect& place, unsigned& flags) {
+    int surplus = surplusOf(text, font, place);
+    if (surplus <= 0 || hasRoomOnLines(text, font, place, flags)) return;
+    flags = (flags & ~DT_WORDBREAK) | DT_SINGLELINE;
+    const int digitWidth = std::max(font.glyph(u'0').advance, 1);
+    std::u16string buffer;
+    const std::u16string_view wanted = rvExprTextAttr(instance, format, buffer);
+    if (wanted.empty() || equalCaseBlind(wanted, u"[general]")) {
+        giveUpDecimals(text, surplus, digitWidth);
+        surplus = surplusOf(text, font, place);
+    }
+    // Digits can still be read when a little of the last one is hidden.
+    const bool hasDigits = std::ranges::any_of(text, isDigit);
+    if (hasDigits && surplus * 3 >= digitWidth) text = u"####";
+}
+
+}  // namespace rowvane

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+
+#include "core/attributes/expr_root.h"
+#include "platform/draw/geometry.h"
+
+namespace rowvane {
+
+class RVGob;
+class RVInstance;
+class RealFont;
+
+// Without some of its digits a number is read as another one. So no output cuts any off: who paints asks what
+// there is room for, and who writes for programs that choose the font lets numbers go on past their place.
+
+// Whether an object shows numbers, and not what stands for them in a list.
+bool showsNumber(const RVInstance&, const RVGob&);
+
+// Turns a number into what can be read of it in a place where it is set with these TextFlags. It stands on
+// several lines only when all can be seen. One without a format gives up decimals. What has no room then
+// shows
+// "####".
+void fitNumber(std::u16string& text, const RVInstance&, const RVAttribute& format, const RealFont&,
+               const Rect& place, unsigned& flags);
+
+}  // namespace rowvane

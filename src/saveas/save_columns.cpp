@@ -1,0 +1,103 @@
+#include <memory>
+#include <vector>
+
+#include "core/instance.h"
+#include "core/rows/table_block.h"
+#include "platform/database/sql_text.h"
+#include "platform/text/text.h"
+#include "rowvane/codes.h"
+#include "saveas/column_writer.h"
+#include "saveas/formats.h"
+
+namespace rowvane {
+
+namespace {
+
+// The last part of the name that the column has in the database.
+std::u16string headingOf(const RVColumnDef& column, int number) {
+    const std::u16string& name = column.databaseAlias.empty() ? column.databaseName : column.databaseAlias;
+    if (name.empty()) return u"col_" + fromUtf8(std::to_string(number));
+    return shrSqlHeading(name);
+}
+
+ColumnWriter::Column describe(const RVColumnDef& column, int number) {
+    using Kind = ColumnWriter::Kind;
+    std::u16string name = headingOf(column, number);
+    switch (column.type) {
+        case RVColumnType::DateTime:
+            return {name, 0, Kind::DateTime};
+        case RVColumnType::Date:
+            return {name, 0, Kind::Date};
+        case RVColumnType::Time:
+            return {name, 0, Kind::Time};
+        case RVColumnType::Decimal:
+            return {name, column.length, Kind::Decimal};
+        case RVColumnType::Long:
+        case RVColumnType::ULong:
+            return {name, 0, Kind::Decimal};
+        case RVColumnType::Number:
+        case RVColumnType::Real:
+            return {name, 0, Kind::Number};
+        default:
+            return {name, column.length, Kind::Text};
+    }
+}
+
+// Adds the columns that the format takes and answers their numbers. Text and the plain worksheet leave out
+// what has no text; the others refuse it, except large values, which they leave empty.
+Result<std::vector<int>> addColumns(ColumnWriter& writer, const RVTableBlock& table,
+                                    const SaveFormat& format) {
+    std::vector<int> numbers;
+    for (int number = 1; number <= table.columnCount(); ++number) {
+        const RVColumnDef& column = table.column(number);
+        if (column.destroyed) continue;
+        bool isBinary = column.type == RVColumnType::Timestamp || column.type == RVColumnType::Blob;
+        if (format.leavesOutBinary && (isBinary || column.type == RVColumnType::LargeValue)) continue;
+        if (isBinary || column.type == RVColumnType::None)
+            return Error{-1, u"The format has no place for the column \"" + column.name + u"\"."};
+        if (Status status = writer.addColumn(describe(column, number)); !status) return status.error();
+        numbers.push_back(number);
+    }
+    if (numbers.empty()) return Error{-1, u"The report has no columns that can be saved."};
+    return numbers;
+}
+
+Status writeRows(ColumnWriter& writer, const RowSet& rows, const std::vector<int>& columns) {
+    return writer.writeRows(rows.primary.size(), [&](std::size_t row, std::size_t column) {
+        return rows.value(*rows.primary[row], columns[column]);
+    });
+}
+
+// A database may have its own way to write dates.
+Status writeStatements(ColumnWriter& writer, const RowSet& rows, const std::vector<int>& columns,
+                       const Database& database) {
+    for (const RVRowRecord* row : rows.primary)
+        for (int column : columns) {
+            CellValue value = rows.value(*row, column);
+            std::optional<std::u16string> date;
+            if (std::holds_alternative<DateTime>(value)) date = database.literal(value);
+            if (date) value = std::u16string_view(*date);
+            if (Status status = writer.writeValue(value); !status) return status;
+        }
+    return ok();
+}
+
+}  // namespace
+
+Status saveColumns(RVInstance& instance, const SaveJob& job) {
+    const RVTableBlock& table = *instance.table;
+    const RowSet& rows = table.data();  // in query mode, others are shown
+    const std::unique_ptr<ColumnWriter> writer = job.format.makeWriter();
+    if (Status status = writer->open(toUtf8(job.fileName), {job.headings, job.encoding}); !status)
+        return status;
+    const Result<std::vector<int>> columns = addColumns(*writer, table, job.format);
+    if (!columns) return columns.error();
+    const RVTransaction& transaction = table.transaction;
+    const std::shared_ptr<Database>& database = transaction.bound ? transaction.bound : transaction.current;
+    const bool asStatements = job.format.code == RV_SAVE_SQL && database;
+    const Status status = asStatements ? writeStatements(*writer, rows, *columns, *database)
+                                       : writeRows(*writer, rows, *columns);
+    return status ? writer->close() : status;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,207 @@
+#include <gtest/gtest.h>
+
+#include <stdexcept>
+
+#include "core/definition/compile.h"
+#include "core/definition/modify.h"
+#include "core/instance.h"
+#include "core/rows/table_block.h"
+#include "data/arrange.h"
+#include "data/editing/item.h"
+#include "data/editing/row_edit.h"
+#include "html/page/page_settings.h"
+#include "html/page/row_context.h"
+#include "html/post/posted_action.h"
+#include "layout/control_setup.h"
+#include "platform/text/text.h"
+
+using namespace rowvane;
+
+namespace {
+
+std::u16string people(const std::u16string& rows, const std::u16string& more = u"", bool hasKey = true) {
+    return u"release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=long update=yes "
+           u"name=id "
+           u"dbname=\"t.id\"" +
+           std::u16string(hasKey ? u" key=yes" : u"") +
+           u") column=(type=char(20) update=yes name=name dbname=\"t.name\") retrieve=\"select id, name from "
+           u"t\" "
+           u"update=\"t\" " +
+           more + u") data(" + rows +
+           u") column(band=detail id=1 name=id x=\"0\" y=\"0\" width=\"40\" height=\"18\" tabsequence=10) "
+           u"column(band=detail id=2 name=name x=\"50\" y=\"0\" width=\"99\" height=\"18\" tabsequence=20) ";
+}
+constexpr char16_t three[] = u"1,\"Ann\",2,\"Bob\",3,\"Cid\"";
+
+struct PostedTo {
+    explicit PostedTo(const std::u16string& definition = people(three)) {
+        std::u16string error;
+        instance = compileDefinition(definition, &error);
+        if (!instance) throw std::runtime_error(toUtf8(error));
+        setUpDataStore(*instance);
+    }
+
+    int post(const std::string& context, const char16_t* action = u"") {
+        return performPostedAction(*instance, action, fromUtf8(context));
+    }
+    std::string context() { return toUtf8(pageContext(*instance, PageSettings(*instance, PageUse::Page))); }
+    void change(int row, int column, std::u16string_view text) {
+        setItemFromText(*instance, {row, column}, text);
+    }
+    std::string rows(RVBuffer buffer = RVBuffer::Primary) {
+        std::string all;
+        const RowSet& rows = instance->table->data();
+        for (const RVRowRecord* row : instance->table->data().buffer(buffer)) {
+            if (!all.empty()) all += ' ';
+            all += rows.isNull(*row, 1) ? "?" : std::to_string(static_cast<int>(rows.number(*row, 1)));
+            all += toUtf8(rows.text(*row, 2));
+        }
+        return all;
+    }
+
+    std::unique_ptr<RVInstance> instance;
+};
+
+}  // namespace
+
+TEST(PostedRows, AreKnownByTheirKeys) {
+    struct Case {
+        const char *about, *context;
+        const char16_t* action;
+        int answer;
+        const char* rows;
+    };
+    // The second row has gone since the page was made.
+    for (const Case& posted :
+         {Case{"changed", "(x 0)(5 )((ModifyRow 1 ((1 0 '2')) ((2 0 'Zed'))))", u"", -1, "1Ann 3Cid"},
+          {"recorded as changed", "(x 0)(5 (ModifyRow 1 ((1 0 '2')) ((2 0 'Zed'))))()", u"", -1, "1Ann 3Cid"},
+          {"deleted", "(x 0)(5 )((row 1 (((1 0 '2')))))", u"DeleteRow", -1, "1Ann 3Cid"},
+          {"only a number", "(x 0)(5 )((row 1))", u"DeleteRow", -1, "1Ann 3Cid"},
+          {"deleted by both", "(x 0)(5 (DeleteRow ((1 0 '2')))(ModifyRow 1 ((1 0 '3')) ((2 0 'Zed'))))()",
+           u"", 0, "1Ann 3Zed"},
+          {"new at its number",
+           "(x 0)(5 (InsertRow 1 ((1 0 '2')(2 0 'new'))))((ModifyRow 1 ((1 0 '2')) ((1 0 '4'))))", u"", 0,
+           "1Ann 4new 3Cid"},
+          {"new and deleted", "(x 0)(5 (InsertRow 1 ((1 0 '3')(2 0 'new'))))((row 1 (((1 0 '3')))))",
+           u"DeleteRow", 1, "1Ann 3Cid"},
+          {"moved in the browser",
+           "(x 0)(5 (ModifyRow 1 ((1 0 '1')) ((2 0 'one'))))((DeleteRow ((1 0 '1')))(ModifyRow 1 ((1 0 '3')) "
+           "((2 0 "
+           "'Zed'))))",
+           u"", 0, "3Zed"}}) {
+        PostedTo control(people(u"1,\"Ann\",3,\"Cid\""));
+        EXPECT_EQ(control.post(posted.context, posted.action), posted.answer) << posted.about;
+        EXPECT_EQ(control.rows(), posted.rows) << posted.about;
+    }
+}
+
+// They may have the number of another row by mistake, and no key is theirs before they are saved.
+TEST(PostedRows, AreKnownByTheirNumberWhileTheyAreNew) {
+    for (const bool isKept : {true, false}) {
+        PostedTo first;
+        rvTableInsertRow(*first.instance, 0, RVBuffer::Primary);
+        first.change(4, 1, u"2");
+        const std::string page = first.context();
+        PostedTo other;
+        PostedTo& control = isKept ? first : other;
+        // Somebody else inserts a row above.
+        if (isKept) rvTableInsertRow(*control.instance, 1, RVBuffer::Primary);
+        EXPECT_EQ(control.post(page + "((ModifyRow 3 ((1 0 '2')) ((1 0 '4')(2 0 'Dan'))))"), 0);
+        EXPECT_EQ(control.rows(), isKept ? "? 1Ann 2Bob 3Cid 4Dan" : "1Ann 2Bob 3Cid 4Dan");
+        EXPECT_EQ(control.post(page + "((row 3 (((1 0 '2')))))", u"DeleteRow"), 1);
+        EXPECT_EQ(control.rows(), isKept ? "? 1Ann 2Bob 3Cid" : "1Ann 2Bob 3Cid");
+    }
+}
+
+TEST(PostedRows, GoByTheirNumbersWithoutKeyColumns) {
+    PostedTo control(people(three, u"", false));
+    EXPECT_EQ(control.post("(x 0)(5 )((ModifyRow 1 () ((2 0 'Zed'))))"), 0);
+    EXPECT_EQ(control.post("(x 0)(6 )((row 0 (())))", u"DeleteRow"), 1);
+    EXPECT_EQ(control.rows(), "2Zed 3Cid");
+    // Behind a row that can't be deleted all numbers are wrong.
+    EXPECT_EQ(control.post("(x 0)(7 )((DeleteRow ())(ModifyRow 1 () ((2 0 'x'))))"), -1);
+    EXPECT_EQ(control.rows(), "2Zed 3Cid");
+}
+
+TEST(PostedRows, OfJoinsMayShareAKey) {
+    PostedTo control(people(u"1,\"a\",1,\"b\",2,\"c\""));
+    EXPECT_EQ(control.post("(x 0)(5 )((ModifyRow 1 ((1 0 '1')) ((2 0 'B'))))"), 0);
+    EXPECT_EQ(control.post("(x 0)(6 )((ModifyRow 7 ((1 0 '1')) ((2 0 'A'))))"), 0);
+    EXPECT_EQ(control.rows(), "1A 1B 2c");
+}
+
+TEST(PostedRows, StayHiddenWhereAFilterHidThem) {
+    PostedTo first;
+    first.change(1, 2, u"Amy");
+    first.change(2, 2, u"Bill");
+    rvTableInsertRow(*first.instance, 0, RVBuffer::Primary);
+    first.change(4, 1, u"4");
+    rvFilterSet(*first.instance, u"id > 1 and id < 4");
+    rvFilterApply(*first.instance);
+    first.change(2, 1, u"9");  // what people changed in sight stays in sight
+    const std::string page = first.context();
+    PostedTo control;
+    EXPECT_EQ(control.post(page), 0);
+    EXPECT_EQ(control.rows(), "2Bill 9Cid");
+    EXPECT_EQ(control.rows(RVBuffer::Filter), "4 1Amy");
+}
+
+TEST(PostedRows, StandWhereTheyStoodOnThePage) {
+    const std::u16string sorted = people(three, u"sort=\"name A\"");
+    PostedTo first(sorted);
+    first.change(1, 2, u"Zoe");
+    first.post("(x 0)(0 )", u"Sort");
+    EXPECT_EQ(first.rows(), "2Bob 3Cid 1Zoe");
+    const std::string page = first.context();
+    PostedTo control(sorted);
+    control.post(page + "((sortString 'name A'))", u"PageNext");
+    EXPECT_EQ(control.rows(), "2Bob 3Cid 1Zoe");
+}
+
+TEST(PostedChanges, ApplyAllButWhatIsRefused) {
+    PostedTo control;
+    EXPECT_EQ(control.post(
+                  "(x 0)(5 )((ModifyRow 0 ((1 0 '1')) ((1 0 'one')(2 0 'Amy')))(ModifyRow 7 ((1 0 '7')) ((2 "
+                  "0 'gone')))(ModifyRow 1 ((1 0 '2')) ((2 0 'Bill'))))",
+                  u"AppendRow"),
+              -5);
+    EXPECT_NE(control.instance->messageText.find(u"one"), std::u16string::npos);
+    EXPECT_EQ(control.rows(), "1Amy 2Bill 3Cid");
+}
+
+// Somebody looks for something in a control that others have on their pages.
+TEST(PostedChanges, OfDataReachTheDataWhileCriteriaAreShown) {
+    PostedTo control;
+    modifyProperties(*control.instance, u"rowvane.htmlgen.querymoderendering=yes");
+    const std::string page = control.context();
+    EXPECT_EQ(control.post("", u"QueryModeOn"), 0);
+    EXPECT_EQ(control.post(page + "((ModifyRow 1 ((1 0 '2')) ((2 0 'Zed'))))"), 0);
+    EXPECT_EQ(control.rows(), "1Ann 2Zed 3Cid");
+}
+
+TEST(PostedChanges, TakeFromListsWhatTheyOffer) {
+    struct Case {
+        const char16_t* style;
+        const char* value;
+        int answer;
+    };
+    for (const Case& posted : {Case{u"radiobuttons.columns=2", "L", 0},
+                               {u"radiobuttons.columns=2", "Q", -5},
+                               {u"ddlb.required=no", "Q", -5},
+                               {u"ddlb.allowedit=yes", "Q", 0},
+                               {u"checkbox.text=\"L\" checkbox.on=\"L\" checkbox.off=\"S\"", "Q", -5},
+                               {u"checkbox.text=\"L\" checkbox.on=\"L\" checkbox.off=\"S\"", "L", 0},
+                               {u"edit.limit=3", "long", -5},
+                               {u"edit.limit=3", "old", 0}}) {
+        PostedTo control(
+            u"release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=char(9) "
+            u"name=size "
+            u"dbname=\"s\" values=\"Small~tS/Large~tL/\")) data(\"old\") column(band=detail id=1 name=size "
+            u"x=\"0\" "
+            u"y=\"0\" width=\"40\" height=\"18\" tabsequence=10 " +
+            std::u16string(posted.style) + u")");
+        EXPECT_EQ(control.post("(x 0)(5 )((ModifyRow 0 () ((1 0 '" + std::string(posted.value) + "'))))"),
+                  posted.answer)
+            << toUtf8(posted.style);
+    }
+}
