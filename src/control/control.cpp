@@ -11,6 +11,7 @@
 #include "core/attributes/units.h"
 #include "core/control_styles.h"
 #include "core/definition/modify.h"
+#include "core/definition/report_attributes.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
@@ -230,7 +231,7 @@ void RVRowvaneCtrl::repaintObject(const RVGob& object, int row) {
 }
 
 void RVRowvaneCtrl::showPagesAlone() {
-    if (!isDataStore() && instance_.isAlwaysPages()) instance_.print.preview = true;
+    if (!isDataStore() && existsOnlyAsPages(instance_)) instance_.print.preview = true;
 }
 
 void RVRowvaneCtrl::definitionChanged(Effect effects, std::span<RVGob* const>) {

@@ -159,9 +159,7 @@ class RVInstance {
     // Every band that has objects, in the order of a walk: foreground, headers, detail, footer, summary, each
     // group's header and trailer, background.
     std::vector<RVBand*> bands() const;
-    bool holdsReports() const;  // inside itself
-    // Labels and reports with others inside exist only as pages.
-    bool isAlwaysPages() const { return style == RVPresentationStyle::Label || holdsReports(); }
+    bool holdsReports() const;                                   // inside itself
     RVGob* findObject(std::u16string_view lowerCaseName) const;  // the first in the order of the bands
     // The first object that shows a column of the data source.
     RVGob* findColumnObject(int column) const;

@@ -12,6 +12,8 @@
 #include "data/editing/current_cell.h"
 #include "data/editing/edited_text.h"
 #include "data/editing/item.h"
+#include "objects/column_data.h"
+#include "objects/column_gob.h"
 #include "platform/text/text.h"
 #include "platform/window/input.h"
 #include "platform/window/message_queue.h"
@@ -499,6 +501,16 @@ TEST_F(Hands, SayWhatTheyLookFor) {
     click(window, {155, 10});
     EXPECT_EQ(item(1, 1), u">b");
     EXPECT_EQ(item(1, 4), u"Y");
+    click(window, {370, 10});
+    typeText(u"t");
+    click(window, {110, 10});
+    std::u16string shown;
+    rvCellText(shown, *instance, *static_cast<RVColumnGob*>(instance->findObject(u"l")), 0);
+    EXPECT_EQ(toUtf8(item(1, 6) + u' ' + shown), "2 two");
+    typeText(u" ");  // looks like nothing
+    typeKey(VK_TAB);
+    EXPECT_TRUE(instance->table->isNull(*instance->table->row(0), 3));
+    EXPECT_EQ(cell(), Cell(1, 4));
 
     ASSERT_EQ(modifyProperties(*instance, u"rowvane.querysort=yes"), u"");
     dispatchMessages();
