@@ -177,7 +177,8 @@ Report::Report(const Options& options)
         return 1;
     };
     rvSetHostServices(this, &services);
-    isPlainList_ = !options.select.empty() && options.style.empty();
+    // Programs that read the rows take numbers as they are.
+    isWritten_ = !options.select.empty() && (options.window || !options.outputs.empty());
     if (!options.select.empty())
         compile(options.select, definitionFor(options.select, options.style));
     else if (!options.library.empty())
@@ -190,7 +191,10 @@ Report::Report(const Options& options)
     // A computed field whose expression is wrong stays empty; the report is complete all the same.
     passOnMessage();
     isComplete_ = true;
-    if (isPlainList_) modify(marginsFor(rvInfoGetRVWidth(control_.get())));
+    constexpr int labels = 2;  // stand where their sheet has them
+    const bool hasMargins = options.style.find("margin") != std::string::npos;
+    if (isWritten_ && !hasMargins && rvInfoProcessType(control_.get()) != labels)
+        modify(marginsFor(rvInfoGetRVWidth(control_.get())));
 }
 
 void Report::compile(const std::string& name, const std::u16string& definition) {
@@ -321,7 +325,7 @@ void Report::retrieve(const std::vector<std::string>& arguments) {
         if (window_ && !isOpen()) return;
         retrieveFailed(arguments);
     }
-    if (isPlainList_) formatAmounts();
+    if (isWritten_) formatAmounts();
     // A procedure that brings rows may also have written some.
     char16_t error[errorLength];
     if (transaction_ && rvTransactionCommit(transaction_.get(), error) != 0)
@@ -341,18 +345,28 @@ void Report::tellWhatCrosstabLacks() {
     }
 }
 
-// Of a list that the library wrote. Now that the rows are there, it is known what amounts look like.
+// Of a report that the library wrote. Now that the rows are there, it is known what amounts look like. Those
+// of a crosstab are totals in columns that come with the rows.
 void Report::formatAmounts() {
+    constexpr int crosstab = 4;
+    if (rvInfoProcessType(control_.get()) == crosstab) return;
+    const auto ofAll = [&](const std::string& expression) {
+        return std::atof(property("evaluate('" + expression + " for all)', 1)").c_str());
+    };
+    const auto format = [&](const std::string& object, double largest) {
+        if (const char* wanted = formatForAmounts(largest)) modify(object + ".format=\"" + wanted + "\"");
+    };
     std::istringstream columns(property("rowvane.table.columns"));
     for (std::string column; std::getline(columns, column, '\t');) {
         const std::string type = property(column + ".coltype");
         if (type != "number" && type != "real" && !type.starts_with("decimal(")) continue;
-        const auto ofAll = [&](const std::string& expression) {
-            return std::atof(property("evaluate('" + expression + " for all)', 1)").c_str());
-        };
-        const bool isWhole = ofAll("sum(if(" + column + " = truncate(" + column + ", 0), 0, 1)") == 0;
-        const char* format = isWhole ? nullptr : formatForAmounts(ofAll("max(abs(" + column + ")"));
-        if (format) modify(column + ".format=\"" + format + "\"");
+        if (ofAll("sum(if(" + column + " = truncate(" + column + ", 0), 0, 1)") == 0) continue;
+        format(column, ofAll("max(abs(" + column + ")"));
+        std::istringstream objects(property("rowvane.objects"));
+        for (std::string object; std::getline(objects, object, '\t');)
+            if (property(object + ".type") == "compute" &&
+                property(object + ".expression").starts_with("sum(" + column + " for "))
+                format(object, ofAll("sum(abs(" + column + ")"));
     }
 }
 

@@ -73,9 +73,9 @@ class Report {
     std::filesystem::path folder_;  // where the definition and the files stand that it names
     bool isComplete_ = true;
     RVHandle window_ = nullptr;
-    bool hasOwnRows_ = false;   // they came with the definition
-    bool isPlainList_ = false;  // written for a select, and nobody said how it looks
-    std::u16string message_;    // the last one that was passed on
+    bool hasOwnRows_ = false;  // they came with the definition
+    bool isWritten_ = false;   // by the library, for a select
+    std::u16string message_;   // the last one that was passed on
     std::unique_ptr<RVConnection, End> transaction_;
     std::unique_ptr<RVControl, End> control_;
 };

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-// What a list gets that the library writes for a select.
+// What a report gets that the library writes for a select.
 
 struct SelectArgument {
     std::u16string name;

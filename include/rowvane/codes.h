@@ -138,7 +138,8 @@ enum RVEvent {
     RV_EVENT_PRINT_START = 0x913,         /* 1.8: pages */
     RV_EVENT_PRINT_PAGE = 0x914,          /* 1.9: page, copy -> 1 leaves it out */
     RV_EVENT_PRINT_END = 0x915,           /* 1.11: printed pages */
-    RV_EVENT_GRAPH_MADE = 0x918,          /* 1.23: name of the graph, which RV_MSG_GRAPH answers now: before it is shown */
+    RV_EVENT_GRAPH_MADE = 0x918,          /* 1.23: name of the graph, which RV_MSG_GRAPH answers now: it can be changed
+                                             before it is shown, while all else is being painted and stays as it is */
     RV_EVENT_CROSSTAB_MESSAGE = 0x922,    /* 1.13: text that tells how far a crosstab is */
     RV_EVENT_TRANSACTION_NEEDED = 0x925,  /* rvSetTrans may bind one now */
     RV_EVENT_WEB_ACTION = 0xC00,          /* 2.21: name of an action that a web page asks for -> 1 refuses */

@@ -127,8 +127,9 @@ typedef struct RVAccessibleEvent {
 } RVAccessibleEvent;
 
 /* What the library asks of a desktop. Functions may be missing: then the library does without, and questions are answered
- * so that nothing changes. Where people are let in or asked, controls may be changed and ended. The other functions
- * leave them as they are: there rvFree takes effect as soon as the library's work is done. */
+ * so that nothing changes. Controls may be changed and ended in all of them but one: the pointer changes in the middle of
+ * work, and until pointerChanged returns controls can be asked and ended, but not changed. What needs no answer is told
+ * when the library's work is done, or before people are let in or asked. */
 typedef struct RVDesktop {
     size_t size; /* sizeof(RVDesktop) */
     void *context; /* handed to every function */

@@ -106,8 +106,8 @@ RV_API int32_t rvrte_retrieve_pending(RVHandle window);
 
 /* --- Events and printing -------------------------------------------------------------------------------- */
 
-/* Tells the owner of an RVEvent, with words that were set before (from 0), and with the object that shows a column:
- * that comes where the event has one, whatever `index` says. Answers what the owner does; the others 1. */
+/* Tells the owner of an RVEvent, with words that were set before (from 0): numbers, or the object that shows a column.
+ * Answers what the owner does; the others 1, 0 for an index beyond the words. */
 RV_API int32_t rvrte_set_notifyarg(RVHandle window, int32_t index, intptr_t value);
 RV_API int32_t rvrte_set_notifyarg_rvo(RVHandle window, int32_t index, int32_t column);
 RV_API int32_t rvrte_notify(RVHandle window, int32_t event);

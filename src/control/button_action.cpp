@@ -10,6 +10,7 @@
 #include "core/notify.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
+#include "data/exchange/sharing.h"
 #include "data/query/query_mode.h"
 #include "data/retrieve/retrieve.h"
 #include "data/transaction.h"
@@ -85,7 +86,7 @@ class ButtonPress {
                 return ask(RV_MSG_SET_FILTER) < 0 ? 0 : ask(RV_MSG_FILTER);
             case RV_ACTION_CANCEL_RETRIEVE:
                 if (isRetrieving(instance_)) rvRetrieveCloseCursor(instance_);
-                if (instance_.table->rowCount() > 0) rollback();
+                if (instance_.table->rowCount() > 0) (void)rollbackTransaction(instance_);
                 return 0;
             default:
                 return 0;
@@ -110,20 +111,10 @@ class ButtonPress {
         return answer;
     }
 
-    // On a connection of the host, who leaves it to the button to end the transaction. One of the control's
-    // own is committed by whoever uses it.
     bool commit() {
-        const std::shared_ptr<Database> database = instance_.table->transaction.bound;
-        Status committed = database ? database->commit() : ok();
-        if (committed) return true;
-        (void)database->rollback();
-        return reportDatabaseError(instance_, text_id::NoChangesMade, committed.error(), {},
-                                   rvShowErrorDialog);
-    }
-
-    void rollback() {
-        if (const std::shared_ptr<Database> database = instance_.table->transaction.bound)
-            (void)database->rollback();
+        const Status committed = commitTransaction(instance_);
+        return committed || reportDatabaseError(instance_, text_id::NoChangesMade, committed.error(), {},
+                                                rvShowErrorDialog);
     }
 
     std::intptr_t retrieve(bool letsMessagesThrough) {
@@ -134,13 +125,13 @@ class ButtonPress {
 
     std::intptr_t update() {
         constexpr std::intptr_t done = 1, failed = -1;
-        if (!instance_.table->source.canUpdate()) {
+        if (!rowsOwner(instance_).table->source.canUpdate()) {
             rvShowErrorDialog(instance_, stringOrNotice(text_id::NoUpdateCapability));
             return 0;
         }
         if (ask(RV_MSG_ACCEPT_TEXT) != RV_DONE) return failed;
         if (ask(RV_MSG_UPDATE) == 0) return commit() ? done : failed;
-        rollback();
+        (void)rollbackTransaction(instance_);
         // Without a database nothing was tried.
         return hasTransaction(instance_) ? failed : 0;
     }
@@ -183,17 +174,10 @@ void rvButtonAction(RVInstance& instance, const RVButtonGob& button, std::int32_
     const bool tells = !button.suppressEvents;
     const bool isOnRow = button.band->kind() == RVBandKind::Detail;
     const std::u16string name = button.name;  // the button may go meanwhile
-    if (tells) {
-        instance.owner.notify.words[0] = row + 1;
-        instance.owner.notify.object = const_cast<RVButtonGob*>(&button);
-        if (notifyOwner(instance, RVNotifyCode::ButtonClicking) != 0) return;
-    }
+    if (tells && notifyOwner(instance, RVNotifyCode::ButtonClicking, {row + 1, &button}) != 0) return;
     const std::intptr_t result = ButtonPress(instance, isOnRow ? row + 1 : 0).run(action);
     if (!tells) return;
-    instance.owner.notify.words[0] = row + 1;
-    instance.owner.notify.words[1] = result;
-    instance.owner.notify.object = instance.findObject(name);
-    notifyOwner(instance, RVNotifyCode::ButtonClicked);
+    notifyOwner(instance, RVNotifyCode::ButtonClicked, {row + 1, result, instance.findObject(name)});
 }
 
 }  // namespace rowvane

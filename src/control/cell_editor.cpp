@@ -8,6 +8,7 @@
 #include "control/control.h"
 #include "control/flag_raised.h"
 #include "control/ink_edit.h"
+#include "control/window_procedure.h"
 #include "core/attributes/colors.h"
 #include "core/attributes/value_text.h"
 #include "core/control_styles.h"
@@ -215,10 +216,12 @@ bool ownerTakes(Tell tell) {
 }
 
 LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LParam lParam) {
+    const LibraryCall call;
     const WindowHandle control = parentOf(editor);
     const WindowProcedure own = classProcedure(editor);
     RVInstance* instance = instanceOfWindow(control);
     if (!instance || !instance->view) return own(editor, message, wParam, lParam);
+    if (waitsWithPeople(*instance, message)) return 0;
     const int key = static_cast<int>(wParam);
     switch (message) {
         case WM_KEYDOWN:
@@ -559,11 +562,9 @@ LResult CellEditor::textChanged() {
         height > clientSize(window_).height || (view_.fieldHeight > 0 && height != view_.fieldHeight))
         invalidateWindow(static_cast<WindowHandle>(instance.window), Erase::No);  // which places it anew
     if (const std::shared_ptr<InkEdit> ink = ink_) ink->setText(instance, *instance.editing.typedText);
-    instance.owner.notify.words[0] = currentDataRow(instance) + 1;
-    instance.owner.notify.words[3] = instance.table->currentColumn;
-    instance.owner.notify.object = currentColumnObject(instance);
-    instance.owner.notify.text = *instance.editing.typedText;
-    return notifyOwner(instance, RVNotifyCode::EditChanged);
+    return notifyOwner(instance, RVNotifyCode::EditChanged,
+                       {currentDataRow(instance) + 1, currentColumnObject(instance),
+                        *instance.editing.typedText, instance.table->currentColumn});
 }
 
 }  // namespace rowvane

@@ -22,6 +22,7 @@
 #include "data/arrange.h"
 #include "data/editing/current_cell.h"
 #include "data/retrieve/retrieve.h"
+#include "data/transaction.h"
 #include "documents/activation.h"
 #include "expr/depends.h"
 #include "layout/borders.h"
@@ -70,7 +71,7 @@ bool RVRowvaneCtrl::isDataStore() const {
 ReportView& RVRowvaneCtrl::view() {
     // While it prints, lengths are those of paper. Expressions may ask for the layout that is being made.
     if (!needsLayout_ || isLayingOut_ || instance_.printRun.active) return view_;
-    if (findsGroups_ && waitsForProgram(instance_)) return view_;  // groups may change the order of rows
+    if (waitsForProgram(instance_)) return view_;  // somebody may be at work with it
     // The last page of a preview is that of the printed report.
     if (instance_.print.preview) rvRetrieveContinue(instance_, MoreRows::All);
     // An expression may end the control, or without it the owner of the rows.
@@ -381,11 +382,8 @@ LResult RVRowvaneCtrl::resized(WParam kind, Size size) {
     resize(splitBars_.roomIn(size));
     // There may be room for rows that haven't come yet. Otherwise nobody needs the new layout before it is
     // painted.
-    if (instance_.table->transaction.moreRows) fetchRowsAt(*this, verticalScrollPosition(*this));
-    instance_.owner.notify.words[0] = static_cast<std::intptr_t>(kind);
-    instance_.owner.notify.words[1] = size.width;
-    instance_.owner.notify.words[2] = size.height;
-    notifyOwner(instance_, RVNotifyCode::Resized);
+    if (isRetrieving(instance_)) fetchRowsAt(*this, verticalScrollPosition(*this));
+    notifyOwner(instance_, RVNotifyCode::Resized, {kind, size.width, size.height});
     return 0;
 }
 

@@ -20,8 +20,7 @@ namespace {
 
 // Where rows are retrieved as they are needed, more of them may follow.
 bool reaches(RVInstance& instance, std::int32_t row) {
-    while (row >= instance.table->rowCount() && instance.table->source.retrieveAsNeeded)
-        if (!rvRetrieveContinue(instance, MoreRows::Some)) break;
+    while (row >= instance.table->rowCount() && rvRetrieveContinue(instance, MoreRows::Some)) continue;
     return row < instance.table->rowCount();
 }
 

@@ -51,10 +51,8 @@ void scrollHorizontally(RVRowvaneCtrl& control, Pane pane, int position) {
     else
         positionOf(view, pane) = position;
     repaint(view);
-    NotifyWords& notify = view.instance.owner.notify;
-    notify.words[0] = placeInUnits(control, Axis::Horizontal, position);
-    notify.words[1] = pane == Pane::Left ? 1 : 2;
-    notifyOwner(view.instance, RVNotifyCode::ScrolledHorizontally);
+    notifyOwner(view.instance, RVNotifyCode::ScrolledHorizontally,
+                {placeInUnits(control, Axis::Horizontal, position), pane == Pane::Left ? 1 : 2});
 }
 
 bool showsPages(const RVInstance& instance) {
@@ -164,8 +162,8 @@ void scrollVertically(RVRowvaneCtrl& control, int position) {
     if (PagePreview* preview = control.preview()) {
         preview->scrollTo(position);
         repaint(view);
-        view.instance.owner.notify.words[0] = placeInUnits(control, Axis::Vertical, preview->position());
-        notifyOwner(view.instance, RVNotifyCode::ScrolledVertically);
+        notifyOwner(view.instance, RVNotifyCode::ScrolledVertically,
+                    {placeInUnits(control, Axis::Vertical, preview->position())});
         return;
     }
     if (view.layout.rowCount() == 0) return;
@@ -178,8 +176,8 @@ void scrollVertically(RVRowvaneCtrl& control, int position) {
     if (top == std::exchange(view.scrollY, top)) return;
     rvVisibleRowsCompute(view);
     repaint(view);
-    view.instance.owner.notify.words[0] = placeInUnits(control, Axis::Vertical, narrowed(top));
-    notifyOwner(view.instance, RVNotifyCode::ScrolledVertically);
+    notifyOwner(view.instance, RVNotifyCode::ScrolledVertically,
+                {placeInUnits(control, Axis::Vertical, narrowed(top))});
 }
 
 std::int32_t placeInUnits(RVRowvaneCtrl& control, Axis axis, int pixels) {

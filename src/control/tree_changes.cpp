@@ -15,9 +15,7 @@ namespace rowvane {
 namespace {
 
 std::int32_t tell(RVInstance& instance, RVNotifyCode code, std::int32_t row, std::int32_t level) {
-    instance.owner.notify.words[0] = row < 0 ? -1 : row + 1;
-    instance.owner.notify.words[1] = level < 0 ? -1 : level + 1;
-    return notifyOwner(instance, code);
+    return notifyOwner(instance, code, {row < 0 ? -1 : row + 1, level < 0 ? -1 : level + 1});
 }
 
 bool setExpanded(const RVInstance& instance, bool expanded, TreeNodes nodes, std::int32_t row,

@@ -45,9 +45,8 @@ char16_t accessKeyOf(std::u16string_view text) {
 
 std::int32_t tellOfKey(RVInstance& instance, int key) {
     constexpr int shift = 1, ctrl = 2;
-    instance.owner.notify.words[0] = key;
-    instance.owner.notify.words[1] = (keyIsDown(VK_SHIFT) ? shift : 0) + (keyIsDown(VK_CONTROL) ? ctrl : 0);
-    return notifyOwner(instance, RVNotifyCode::KeyPressed);
+    return notifyOwner(instance, RVNotifyCode::KeyPressed,
+                       {key, (keyIsDown(VK_SHIFT) ? shift : 0) + (keyIsDown(VK_CONTROL) ? ctrl : 0)});
 }
 
 LResult UserInput::key(int key) {
@@ -193,8 +192,7 @@ LResult UserInput::character(char16_t unit, LParam lParam) {
     // Where nobody types, a letter leads on without the alt key.
     if (!takesText && unit != VK_SPACE) return accessKey(unit);
     if (!column) {
-        instance.owner.notify.words[2] = currentDataRow(instance) + 1;
-        notifyOwner(instance, RVNotifyCode::Clicked);
+        notifyOwner(instance, RVNotifyCode::Clicked, {0, 0, currentDataRow(instance) + 1});
         return 0;
     }
     constexpr char16_t paste = u'V' - 64;
@@ -241,9 +239,9 @@ std::optional<LResult> UserInput::systemCharacter(char16_t unit) {
         swallowsMenu_ = true;
         return 1;
     }
-    systemCharacter_ = unit;
+    const char16_t outer = std::exchange(systemCharacter_, unit);
     const bool isUsed = notifyOwner(instance(), RVNotifyCode::SystemCharacter) != 0;
-    systemCharacter_ = 0;
+    systemCharacter_ = outer;
     swallowsMenu_ = isUsed;
     return isUsed ? std::optional<LResult>(1) : std::nullopt;
 }

@@ -42,14 +42,10 @@ LResult UserInput::tellOfMouse(RVNotifyCode code, Point at) {
     const std::optional<Point> onReport = control_.onReport(at);
     const auto row =
         place.band == instance.detail.get() ? rvRowRect(control_.view(), place.row) : std::nullopt;
-    clicked_ = {row && row->contains(*onReport) ? place.row + 1 : 0,
-                place.gob ? place.gob->tableColumn() : 0};
-    instance.owner.notify.words[0] = at.x;
-    instance.owner.notify.words[1] = at.y;
-    instance.owner.notify.words[2] = clicked_.row;
-    instance.owner.notify.object = place.gob;
-    const LResult answer = notifyOwner(instance, code);
-    clicked_ = {};
+    const Clicked outer = std::exchange(clicked_, {row && row->contains(*onReport) ? place.row + 1 : 0,
+                                                   place.gob ? place.gob->tableColumn() : 0});
+    const LResult answer = notifyOwner(instance, code, {at.x, at.y, clicked_.row, place.gob});
+    clicked_ = outer;
     return answer;
 }
 

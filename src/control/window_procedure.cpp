@@ -10,6 +10,7 @@
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/program_call.h"
 #include "data/editing/current_cell.h"
 #include "layout/control_setup.h"
 #include "platform/draw/system_table.h"
@@ -75,6 +76,12 @@ LResult create(WindowHandle window, const WindowCreation& creation) {
 
 }  // namespace
 
+bool waitsWithPeople(const RVInstance& instance, unsigned message) {
+    const bool isOfPeople = (message >= WM_KEYDOWN && message <= WM_VSCROLL) ||
+                            (message >= WM_MOUSEMOVE && message <= WM_MOUSEWHEEL);
+    return isOfPeople && waitsForProgram(instance);
+}
+
 std::u16string_view controlWindowClass() {
     constexpr std::u16string_view name = u"qfrv105";
     static const bool isRegistered = registerWindowClass({.name = std::u16string(name),
@@ -86,12 +93,14 @@ std::u16string_view controlWindowClass() {
 }
 
 LResult windowProcedure(WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
+    const LibraryCall call;
     RVInstance* instance = instanceOfWindow(window);
     RVRowvaneCtrl* control = instance ? rvInstanceGetCtrl(*instance) : nullptr;
     if (!instance && message == WM_CREATE)
         return create(window, *reinterpret_cast<const WindowCreation*>(lParam));
     if (instance && message == WM_DESTROY) endControl(instance);
     if (!control || message == WM_DESTROY) return defaultWindowProcedure(window, message, wParam, lParam);
+    if (waitsWithPeople(*instance, message)) return 0;
     try {
         return control->HandleMessage(message, wParam, lParam);
     } catch (const InstanceGone&) {

@@ -59,7 +59,6 @@ RVInstance::~RVInstance() {
     if (table && table->sharePrimary) std::erase(table->sharePrimary->table->sharers, this);
     for (RVInstance* sharer : table ? table->sharers : std::vector<RVInstance*>()) {
         sharer->table->sharePrimary = nullptr;
-        sharer->table->currentRow = -1;
         sharer->table->showData(nullptr);
     }
     forgetInstance(id);

@@ -7,6 +7,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <unordered_map>
 #include <vector>
 
@@ -74,14 +75,6 @@ struct DeviceScale {
     int characterWidth = 16, characterHeight = 10;
 };
 
-// The words that go with an owner notification: numbers, texts and the names of objects, each where its code
-// says. Text and object get their words when the owner is told.
-struct NotifyWords {
-    std::intptr_t words[6] = {};
-    std::u16string text;
-    RVGob* object = nullptr;
-};
-
 // See data/aggregates.h.
 struct RowsOfObject {
     std::span<const std::int32_t> rows;
@@ -137,8 +130,26 @@ struct PrintRun {
 struct Owner {
     std::function<void(RVInstance&, RVNotifyCode)> listener;
     std::uint32_t eventWords[2] = {};  // which notifications it wants
-    NotifyWords notify;                // of the running notification
-    std::int32_t actionCode = 0;       // what it answers
+
+    // What it is being told. One event may lead to others, each with words and an answer of its own.
+    struct Event {
+        std::intptr_t words[6] = {};
+        std::int32_t answer = 0;
+    };
+    Event* event = nullptr;  // the innermost
+
+    // --- For the listener, about that event
+    const std::intptr_t* words() const {
+        static constexpr Event none;
+        return event ? event->words : none.words;
+    }
+    std::u16string_view text(int word) const {
+        const auto* text = reinterpret_cast<const char16_t*>(words()[word]);
+        return text ? text : std::u16string_view();
+    }
+    void answer(std::int32_t answer) const {
+        if (event) event->answer = answer;
+    }
 };
 
 // One compiled report definition with everything that belongs to it: settings, bands with their objects,

@@ -1,5 +1,6 @@
 #include "core/notify.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "core/gob.h"
@@ -8,49 +9,9 @@
 
 namespace rowvane {
 
-namespace {
-
-// Which of the words a text stands in, -1 for events without one.
-int textWord(RVNotifyCode code) {
-    switch (code) {
-        case RVNotifyCode::GraphMade:
-        case RVNotifyCode::CrosstabMessage:
-        case RVNotifyCode::WebAction:
-            return 0;
-        case RVNotifyCode::DatabaseError:
-            return 1;
-        case RVNotifyCode::ItemChanged:
-        case RVNotifyCode::ItemError:
-        case RVNotifyCode::EditChanged:
-        case RVNotifyCode::SqlPreview:
-            return 2;
-        default:
-            return -1;
-    }
+NotifyWord::NotifyWord(const RVGob* object) {
+    if (object && !object->name.empty()) text_ = object->name;
 }
-// The same for the object's name.
-int objectWord(RVNotifyCode code) {
-    switch (code) {
-        case RVNotifyCode::ButtonClicked:
-            return 2;
-        case RVNotifyCode::Clicked:
-        case RVNotifyCode::DoubleClicked:
-        case RVNotifyCode::LeftButtonUp:
-        case RVNotifyCode::RightButtonDown:
-        case RVNotifyCode::RightButtonUp:
-        case RVNotifyCode::RightDoubleClicked:
-        case RVNotifyCode::MouseMoved:
-            return 3;
-        default:
-            return 1;
-    }
-}
-
-std::intptr_t wordOf(const std::u16string& text) {
-    return reinterpret_cast<std::intptr_t>(text.c_str());
-}
-
-}  // namespace
 
 bool ownerWants(const RVInstance& instance, RVNotifyCode code) {
     if (!instance.owner.listener) return false;
@@ -66,22 +27,17 @@ bool ownerWants(const RVInstance& instance, RVNotifyCode code) {
     return false;
 }
 
-std::int32_t notifyOwner(RVInstance& instance, RVNotifyCode code) {
-    std::int32_t answer = 0;
-    if (ownerWants(instance, code)) {
-        std::uint32_t id = instance.id;
-        instance.owner.actionCode = 0;
-        NotifyWords& notify = instance.owner.notify;
-        if (int word = textWord(code); word >= 0) notify.words[word] = wordOf(notify.text);
-        const std::u16string object = notify.object ? notify.object->name : u"";  // the owner may destroy it
-        if (!object.empty()) notify.words[objectWord(code)] = wordOf(object);
-        auto owner = instance.owner.listener;  // may be replaced during the call
-        owner(instance, code);
-        if (!findInstance(id)) throw InstanceGone{id};
-        answer = std::exchange(instance.owner.actionCode, 0);
-    }
-    instance.owner.notify = {};
-    return answer;
+std::int32_t notifyOwner(RVInstance& instance, RVNotifyCode code, const NotifyWords& words) {
+    if (!ownerWants(instance, code)) return 0;
+    const std::uint32_t id = instance.id;
+    Owner::Event event;
+    std::ranges::transform(words, event.words, &NotifyWord::value);
+    Owner::Event* const outer = std::exchange(instance.owner.event, &event);
+    const auto listener = instance.owner.listener;  // may be replaced during the call
+    listener(instance, code);
+    if (!findInstance(id)) throw InstanceGone{id};
+    instance.owner.event = outer;
+    return event.answer;
 }
 
 }  // namespace rowvane

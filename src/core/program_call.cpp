@@ -1,6 +1,7 @@
 #include "core/program_call.h"
 
 #include <algorithm>
+#include <deque>
 #include <utility>
 #include <vector>
 
@@ -14,8 +15,8 @@ namespace {
 
 thread_local constinit const ProgramCall* innermost = nullptr;
 
-thread_local int libraryCalls = 0, notices = 0;
-thread_local std::vector<std::function<void()>> waitingCalls;
+thread_local constinit LibraryCall* innermostCall = nullptr;
+thread_local std::deque<std::function<void()>> waiting;
 
 // The control itself, the reports around it and the owners of their rows.
 std::vector<const RVInstance*> withAllAbove(const RVInstance& instance) {
@@ -41,6 +42,10 @@ ProgramCall::ProgramCall(const RVInstance& instance)
     innermost = this;
 }
 
+ProgramCall::ProgramCall() : id_(0), rowsOwnerId_(0), outer_(innermost) {
+    innermost = this;
+}
+
 ProgramCall::~ProgramCall() {
     innermost = outer_;
 }
@@ -54,36 +59,42 @@ bool ProgramCall::isRunning() {
     return innermost != nullptr;
 }
 
-LibraryCall::LibraryCall() {
-    ++libraryCalls;
+LibraryCall::LibraryCall() : youngest_(lastInstance()), outer_(innermostCall) {
+    innermostCall = this;
 }
 
 LibraryCall::~LibraryCall() {
-    if (--libraryCalls > 0 || waitingCalls.empty()) return;
-    for (const auto& call : std::exchange(waitingCalls, {})) call();
+    while (!ended_.empty()) std::exchange(ended_, {}).clear();  // with one may end others
+    innermostCall = outer_;
+    if (!outer_) tellWhatWaits();
 }
 
-void LibraryCall::afterwards(std::function<void()> call) {
-    if (libraryCalls == 0) return call();
-    waitingCalls.push_back(std::move(call));
+void LibraryCall::end(std::unique_ptr<RVInstance> control) {
+    forgetInstance(control->id);
+    LibraryCall* last = nullptr;
+    for (LibraryCall* call = innermostCall; call && call->youngest_ >= control->id; call = call->outer_)
+        last = call;
+    if (last) last->ended_.push_back(std::move(control));
 }
 
-ProgramNotice::ProgramNotice() {
-    ++notices;
+void LibraryCall::afterwards(std::function<void()> tell) {
+    waiting.push_back(std::move(tell));
+    if (!innermostCall) tellWhatWaits();
 }
 
-ProgramNotice::~ProgramNotice() {
-    --notices;
-}
-
-bool ProgramNotice::isRunning() {
-    return notices > 0;
+void LibraryCall::tellWhatWaits() {
+    while (!waiting.empty()) {
+        const auto tell = std::move(waiting.front());
+        waiting.pop_front();
+        tell();
+    }
 }
 
 bool waitsForProgram(const RVInstance& instance) {
     if (!innermost) return false;
     const std::vector<const RVInstance*> own = withAllAbove(instance);
     for (const ProgramCall* call = innermost; call; call = call->outer_) {
+        if (call->id_ == 0) return true;
         const RVInstance* waiting = findInstance(call->id_);
         if (!waiting) continue;
         for (const RVInstance* above : withAllAbove(*waiting))

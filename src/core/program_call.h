@@ -2,6 +2,8 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
+#include <vector>
 
 namespace rowvane {
 
@@ -13,6 +15,7 @@ class RVInstance;
 class ProgramCall {
  public:
     explicit ProgramCall(const RVInstance&);
+    ProgramCall();  // the same for all controls, where nobody knows which is at work
     ~ProgramCall();
     ProgramCall(const ProgramCall&) = delete;
     ProgramCall& operator=(const ProgramCall&) = delete;
@@ -31,7 +34,8 @@ class ProgramCall {
     const ProgramCall* const outer_;
 };
 
-// A call of the program into the library.
+// A call into the library: of the program, or of whoever turns to a control of his own accord, as a message for
+// its window does. Programs may end a control in the middle.
 class LibraryCall {
  public:
     LibraryCall();
@@ -39,21 +43,20 @@ class LibraryCall {
     LibraryCall(const LibraryCall&) = delete;
     LibraryCall& operator=(const LibraryCall&) = delete;
 
-    // Calls the program when nothing of the library is at work on this thread any more, so that it may end
-    // any control: behind the outermost call, or at once.
-    static void afterwards(std::function<void()> call);
-};
+    // Ends a control: nobody finds it any more. Its memory stays until no call is at work that began while it
+    // lived, so that those who still have to do with it need no check.
+    static void end(std::unique_ptr<RVInstance>);
 
-// Tells the program something in the middle of work that can't stop there. Controls that it ends meanwhile
-// end afterwards.
-class ProgramNotice {
- public:
-    ProgramNotice();
-    ~ProgramNotice();
-    ProgramNotice(const ProgramNotice&) = delete;
-    ProgramNotice& operator=(const ProgramNotice&) = delete;
+    // Tells the program something that needs no answer, so that it may do anything there: when nothing of the
+    // library is at work on this thread any more.
+    static void afterwards(std::function<void()> tell);
+    // The same now, since people are let in or asked in the middle of work.
+    static void tellWhatWaits();
 
-    static bool isRunning();
+ private:
+    const std::uint32_t youngest_;  // of the controls that lived when it began
+    LibraryCall* const outer_;
+    std::vector<std::unique_ptr<RVInstance>> ended_;
 };
 
 // Whether nothing of the control may change now. The frame of the exported functions (host/api_frame.h)

@@ -4,6 +4,7 @@
 
 #include "core/attributes/attribute_table.h"
 #include "core/attributes/settings_object.h"
+#include "core/notify.h"
 #include "core/owned.h"
 #include "core/types.h"
 
@@ -36,6 +37,7 @@ class RVRichTextSettings : public RVSettings {
     Owned<ReportDocument> made;             // the texts as they were read and shown last
     std::shared_ptr<ProgramEditor> editor;  // that shows them in the window
     bool isShownByLibrary = false;          // without one
+    NotifyWords eventWords;                 // that the editor has set for the event of which it tells next
     bool tabBar = false, rulerBar = false, toolBar = false, statusBar = false, displayOnly = false;
 };
 

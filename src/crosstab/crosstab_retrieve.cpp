@@ -31,8 +31,9 @@ void tellOwner(std::uint32_t crosstabId, RVInstance& rows, RVNotifyCode code) {
         to.errorCode = from.errorCode;
         to.errorText = from.errorText;
         to.statement = from.statement;
-        crosstab->owner.notify = rows.owner.notify;
-        rows.owner.actionCode = notifyOwner(*crosstab, code);
+        NotifyWords words;
+        std::copy_n(rows.owner.words(), words.size(), words.begin());
+        rows.owner.answer(notifyOwner(*crosstab, code, words));
         from.statement = std::exchange(to.statement, {});
         from.bound = to.bound;
     }
@@ -137,8 +138,7 @@ std::u16string faultOf(const CrosstabLists& lists, RVInstance& source) {
 bool calculateCrosstab(RVCrosstabRV& root) {
     RVInstance& instance = root.instance;
     const auto tell = [&](int message) {
-        instance.owner.notify.text = stringOrNotice(message);
-        notifyOwner(instance, RVNotifyCode::CrosstabMessage);
+        notifyOwner(instance, RVNotifyCode::CrosstabMessage, {stringOrNotice(message)});
     };
     const FetchMark mark(instance);  // the owner, who is told how far the work is, can't start it again
     tell(text_id::CalculatingCrosstabColumns);

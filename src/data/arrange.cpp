@@ -9,6 +9,7 @@
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
+#include "data/exchange/sharing.h"
 #include "data/query/query_mode.h"
 #include "data/row_events.h"
 #include "data/sort.h"
@@ -99,21 +100,25 @@ std::int32_t levelThatBreaks(GroupKeys& keys, const RVExprEvalContext& context) 
     return broken;
 }
 
-void findBreaks(RVInstance& instance) {
+// The groups of the rows before this one are known.
+void findBreaksFrom(RVInstance& instance, std::int32_t first) {
     std::vector<GroupBreaks::Start>& starts = instance.groupBreaks.starts;
-    starts.clear();
-    instance.table->log.everythingChanged();  // the rows may have another order, too
-    const int rows = instance.table->rowCount();
-    if (rows == 0 || instance.groups.empty()) return;
-
     GroupKeys keys = groupKeys(instance);
-    RVExprEvalContext context(instance, 0);
-    for (int row = 0; row < rows; ++row) {
+    RVExprEvalContext context(instance, std::max(first - 1, 0));
+    if (first > 0) levelThatBreaks(keys, context);
+    for (std::int32_t row = first; row < instance.table->rowCount(); ++row) {
         context.moveTo(row);
         std::int32_t broken = levelThatBreaks(keys, context);
         if (row == 0) broken = 0;
         if (broken >= 0) starts.push_back({row, broken});
     }
+}
+
+void findBreaks(RVInstance& instance) {
+    instance.groupBreaks.starts.clear();
+    instance.table->log.everythingChanged();  // the rows may have another order, too
+    if (instance.table->rowCount() == 0 || instance.groups.empty()) return;
+    findBreaksFrom(instance, 0);
     instance.table->log.everythingChanged();
 }
 
@@ -152,19 +157,37 @@ bool sortGroups(RVInstance& instance, std::int32_t level) {
     return true;
 }
 
-}  // namespace
-
-int rvTableSort(RVInstance& instance) {
+int sort(RVInstance& instance) {
     if (instance.table->source.sort.empty() || instance.table->data().primary.empty()) return 0;
-    if (!instance.queryMode && !acceptText(instance)) return -1;
+    if (!acceptAllTexts(instance)) return -1;
     return withDataShown(instance, [&] {
         renumberCurrentRow(instance, -1);  // the first row is another one now, also for the owner
         rvTableResort(instance);
         rvGroupsRecalc(instance);
-        rowsReplaced(instance);
-        rvSetEditCell(instance, 0);
+        rowsReplaced(instance, CurrentRow::First);
         return 1;
     });
+}
+
+int filter(RVInstance& instance) {
+    if (!acceptAllTexts(instance)) return -1;
+    return withDataShown(instance, [&] {
+        rvFilterApply(instance);
+        rvGroupsRecalc(instance);
+        instance.table->firstVisibleRow = 0;
+        rowsReplaced(instance, CurrentRow::First);
+        return static_cast<int>(instance.table->data().filtered.size());
+    });
+}
+
+}  // namespace
+
+int rvTableSort(RVInstance& instance) {
+    return sort(rowsOwner(instance));
+}
+
+int rvTableFilter(RVInstance& instance) {
+    return filter(rowsOwner(instance));
 }
 
 bool rvFilterSet(RVInstance& instance, std::u16string_view text) {
@@ -204,18 +227,6 @@ void rvFilterApply(RVInstance& instance) {
     if (comeBack && !table.source.sort.empty()) rvTableResort(instance);
 }
 
-int rvTableFilter(RVInstance& instance) {
-    if (!instance.queryMode && !acceptText(instance)) return -1;
-    return withDataShown(instance, [&] {
-        rvFilterApply(instance);
-        rvGroupsRecalc(instance);
-        instance.table->firstVisibleRow = 0;
-        rowsReplaced(instance);
-        rvSetEditCell(instance, 0);
-        return static_cast<int>(instance.table->data().filtered.size());
-    });
-}
-
 void rvGroupsRecalc(RVInstance& instance) {
     findBreaks(instance);
     if (instance.table->sharePrimary) return;  // the order of rows is their owner's
@@ -226,7 +237,13 @@ void rvGroupsRecalc(RVInstance& instance) {
         findBreaks(instance);
         isOtherOrder = true;
     }
+    if (isOtherOrder) followCurrentRow(instance, currentDataRow(instance));
     if (isOtherOrder && !instance.table->sharers.empty()) rowsReplaced(instance);
+}
+
+void rvGroupLastRow(RVInstance& instance) {
+    const bool isFirst = instance.groupBreaks.starts.empty();
+    if (!instance.groups.empty()) findBreaksFrom(instance, isFirst ? 0 : instance.table->rowCount() - 1);
 }
 
 bool rvGroupsHold(RVInstance& instance, int row) {

@@ -24,6 +24,8 @@ int rvTableFilter(RVInstance&);
 
 // Finds where groups start, and sorts whole groups where a level asks for it.
 void rvGroupsRecalc(RVInstance&);
+// The same for a row that came behind all others.
+void rvGroupLastRow(RVInstance&);
 // Whether that would change nothing after the change of an item on this row.
 bool rvGroupsHold(RVInstance&, int row);
 

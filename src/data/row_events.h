@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 namespace rowvane {
 
 class RVInstance;
@@ -8,11 +10,15 @@ class RVInstance;
 // their rows, and every control that shows these rows lays out and paints. Rows from 0, columns from 1.
 void itemChanged(RVInstance&, int row, int column);
 void criterionChanged(RVInstance&, int row, int column);  // what the user looks for, not data
-void rowsInserted(RVInstance&, int row, int count);  // they join the group before them
+void rowsInserted(RVInstance&, int row, int count);       // they join the group before them
+// One more came from the database, behind the others. Groups take it in; the rest waits for rowsReplaced().
+void rowArrived(RVInstance&);
 // A current row among those that went becomes `successor`, a number after the removal.
 void rowsRemoved(RVInstance&, int row, int count, int successor);
-// They are others, or stand in another order. The caller has found its own groups.
-void rowsReplaced(RVInstance&);
+// They are others, or stand in another order. The caller has found its own groups. It stays in its row, if
+// that is still there, or goes to the first.
+enum class CurrentRow : std::uint8_t { Stays, First };
+void rowsReplaced(RVInstance&, CurrentRow = CurrentRow::Stays);
 // They are the same, but count as changed, new or neither: isRowModified() and its like answer otherwise.
 void marksChanged(RVInstance&);
 

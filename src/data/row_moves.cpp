@@ -71,7 +71,7 @@ int moveRows(RVInstance& source, RowRange range, RVInstance& target, int before,
             if (!findInstance(id)) throw InstanceGone{id};
     };
     for (RVInstance* control : {&source, &target}) {
-        const bool isAccepted = acceptText(*control);
+        const bool isAccepted = acceptAllTexts(*control);
         checkThere();
         if (!isAccepted) return refused;
     }
@@ -106,15 +106,7 @@ int moveRows(RVInstance& source, RowRange range, RVInstance& target, int before,
 
     if (from == to) {
         if (!isPrimary(buffer)) return 0;
-        // The user stays on his row.
         if (moves) {
-            std::int32_t& current = source.table->currentRow;
-            if (current >= first && current < first + count) {
-                current += at - first;
-            } else {
-                if (current >= first + count) current -= count;
-                if (current >= at) current += count;
-            }
             rvGroupsRecalc(source);
             rowsReplaced(source);
             return 0;

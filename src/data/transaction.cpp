@@ -6,6 +6,7 @@
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/rows/table_block.h"
+#include "data/exchange/sharing.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
@@ -19,6 +20,11 @@ namespace {
 bool isGiven(const DbLogin& login) {
     const bool isServer = !login.vendor.empty() && !equalCaseBlind(login.vendor, u"SQLite");
     return isServer || !login.database.empty() || !login.server.empty();
+}
+
+bool hasConnection(const RVInstance& instance) {
+    const RVTransaction& transaction = instance.table->transaction;
+    return transaction.bound || transaction.current || isGiven(transaction.login);
 }
 
 }  // namespace
@@ -62,13 +68,9 @@ bool tellDatabaseError(RVInstance& instance, int code, std::u16string text, std:
     transaction.errorCode = code;
     transaction.errorText = text;
     transaction.statement = statement;
-    NotifyWords& notify = instance.owner.notify;
-    notify.text = text;
-    notify.words[0] = code;
-    notify.words[2] = reinterpret_cast<std::intptr_t>(transaction.statement.c_str());
-    notify.words[3] = static_cast<std::intptr_t>(transaction.updatedBuffer);
-    notify.words[4] = transaction.updatedRow;
-    std::int32_t answer = notifyOwner(instance, RVNotifyCode::DatabaseError);
+    std::int32_t answer =
+        notifyOwner(instance, RVNotifyCode::DatabaseError,
+                    {code, text, statement, transaction.updatedBuffer, transaction.updatedRow});
     transaction.statement.clear();
     if (answer == 0) show(instance, text);
     return false;
@@ -85,6 +87,10 @@ bool isConnectionFree(RVInstance& instance) {
     if (!isBusy(transaction.bound) && !(usesCurrent && isBusy(transaction.current))) return true;
     const Error busy = Database::busyError();
     return tellDatabaseError(instance, busy.code, busy.text);
+}
+
+RVInstance& connectedControl(RVInstance& instance) {
+    return hasConnection(instance) ? instance : rowsOwner(instance);
 }
 
 std::shared_ptr<Database> openTransaction(RVInstance& instance) {
@@ -107,12 +113,11 @@ std::shared_ptr<Database> openTransaction(RVInstance& instance) {
 }
 
 bool hasTransaction(const RVInstance& instance) {
-    const RVTransaction& transaction = instance.table->transaction;
-    return transaction.bound || transaction.current || isGiven(transaction.login);
+    return hasConnection(instance) || hasConnection(rowsOwner(instance));
 }
 
 bool isRetrieving(const RVInstance& instance) {
-    const RVTransaction& transaction = instance.table->transaction;
+    const RVTransaction& transaction = rowsOwner(instance).table->transaction;
     return transaction.fetching || transaction.moreRows;
 }
 
@@ -120,6 +125,18 @@ void closeTransaction(RVInstance& instance) {
     RVTransaction& transaction = instance.table->transaction;
     transaction.closeCursor();
     transaction.current.reset();
+}
+
+Status commitTransaction(RVInstance& instance) {
+    const std::shared_ptr<Database> database = rowsOwner(instance).table->transaction.bound;
+    Status committed = database ? database->commit() : ok();
+    if (!committed) (void)database->rollback();
+    return committed;
+}
+
+Status rollbackTransaction(RVInstance& instance) {
+    const std::shared_ptr<Database> database = rowsOwner(instance).table->transaction.bound;
+    return database ? database->rollback() : ok();
 }
 
 DbType databaseType(RVColumnType type) {

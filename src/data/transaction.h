@@ -11,6 +11,9 @@ namespace rowvane {
 
 class RVInstance;
 
+// A control that has no connection and nothing that it takes to connect works with that of the control whose
+// rows it shows.
+RVInstance& connectedControl(RVInstance&);
 // The connection for the next statements: the host's, or one of the control's own. Tells the owner when there
 // is none, and answers null.
 std::shared_ptr<Database> openTransaction(RVInstance&);
@@ -23,6 +26,10 @@ bool hasTransaction(const RVInstance&);
 bool isRetrieving(const RVInstance&);
 // Ends the retrieve that runs or waits, and its hold on the connection.
 void closeTransaction(RVInstance&);
+// For buttons and pages, to which hosts leave it to end the transaction on their connection. One of the
+// control's own is committed by whoever uses it. What can't be committed is rolled back.
+Status commitTransaction(RVInstance&);
+Status rollbackTransaction(RVInstance&);
 
 // Marks a control as fetching rows, which keeps others from starting that again. Taken back on every way out;
 // an instance that went away is left alone.

@@ -106,8 +106,8 @@ LResult rvQryDlgProc(WindowHandle dialog, unsigned message, WParam wParam, LPara
     if (event == RV_EVENT_BACK_TAB_OUT) setFocus(childWithId(dialog, Cancel));
     if (event == RV_EVENT_ENTER) {
         acceptAndEnd();
-        // Last, since accepting tells of other things: the key goes no further.
-        if (RVInstance* report = instanceOfWindow(childWithId(dialog, Report))) report->owner.actionCode = 1;
+        // The key goes no further.
+        if (RVInstance* report = instanceOfWindow(childWithId(dialog, Report))) report->owner.answer(1);
     }
     return 1;
 }

@@ -79,13 +79,13 @@ void ItemList::highlight(int item, bool on) {
 int ItemList::clickedItem(int& column) const {
     const RVInstance* list = report();
     if (!list) return 0;
-    const RVGob* object = list->owner.notify.object;
+    const RVGob* object = list->findObject(list->owner.text(3));
     column = object ? object->tableColumn() : 0;
-    return static_cast<int>(list->owner.notify.words[2]);
+    return static_cast<int>(list->owner.words()[2]);
 }
 
 void ItemList::handled() {
-    if (RVInstance* list = report()) list->owner.actionCode = 1;
+    if (RVInstance* list = report()) list->owner.answer(1);
 }
 
 int ItemList::describedNumber(std::u16string_view property) const {

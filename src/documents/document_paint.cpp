@@ -64,7 +64,7 @@ bool bringRows(const DocumentCell& cell, ShownDocument& shown) {
     if (!ole.target) return true;
     const RowSpan rows = rowsOfRange(cell.instance, ole.range);
     if (rows.first >= rows.end) return false;
-    const RowLog::Moment now = cell.instance.table->log.now();
+    const RowLog::Moment now = cell.instance.table->now();
     if (shown.rows == now && ole.range == allOfTheRows) return true;
     sendRows(cell.instance, ole, rows, *shown.program);
     shown.rows = now;

@@ -27,7 +27,8 @@ bool registerDocumentServer(std::u16string_view className, const RVDocumentServe
 std::vector<DocumentServerPointer> documentServers(RVDocumentKind);
 
 // A document that a program has open. Whoever calls it holds a pointer of his own: the program may close
-// anything meanwhile. It may end the control as well: InstanceGone. It hears of the end when all else is done.
+// anything meanwhile. It may end the control as well: InstanceGone. It hears of the end when all else is
+// done.
 class ProgramDocument {
  public:
     ProgramDocument(DocumentServerPointer server, void* document)

@@ -23,12 +23,11 @@ RVDocumentKind kindOf(const RVDocumentGob& gob) {
 }
 
 RowName rowName(const DocumentCell& cell) {
-    if (!cell.row) return {};
-    return {cell.instance.table->data().generation(), cell.row->id};
+    return cell.row ? cell.instance.table->data().nameOf(*cell.row) : RowName();
 }
 
 RVRowRecord* findRow(RowSet& rows, const RowName& name) {
-    if (rows.generation() != name.rows) return nullptr;
+    if (rows.generation() != name.generation) return nullptr;
     for (const RVDataBuffer* buffer : {&rows.primary, &rows.filtered, &rows.deleted}) {
         const auto found = std::ranges::find(*buffer, name.id, &RVRowRecord::id);
         if (found != buffer->end()) return *found;

@@ -28,18 +28,10 @@ struct DocumentCell {
 // What an object shows on a row of the primary buffer, from 0. None when there is no such row.
 std::optional<DocumentCell> documentCell(RVInstance&, RVDocumentGob&, std::int32_t row);
 
-// Names a row among those of all reports; the object's own document has none.
-struct RowName {
-    std::uint64_t rows = 0;  // their generation
-    std::uint32_t id = 0;
-
-    bool operator==(const RowName&) const = default;
-};
-
 // A document that a program has open. The number names it to the program, for ever.
 struct ShownDocument {
     std::uint32_t number;
-    RowName row;
+    RowName row;                         // the object's own document has none
     std::uint64_t content = 0;           // the generation of the contents that it holds; 0 for a new document
     ProgramDocumentPointer program;      // null when no program takes them
     std::u16string name;                 // that the program knows

@@ -40,7 +40,8 @@ void RVAggregate::bringUpToDate(const RVInstance& instance) {
     const Source source = sourceIn(instance);
     if (run_ != 0 || source == source_) return;
     const bool sameRows = source.selection == source_.selection && source.some == source_.some;
-    const auto changed = sameRows ? instance.table->log.changedSince(source_.rows) : std::nullopt;
+    const auto changed =
+        sameRows ? instance.table->log.changedSince(source_.rows, source.rows) : std::nullopt;
     AggregateRun run(*this);
     computeAggregate(instance, *this, changed);
     source_ = source;
@@ -49,7 +50,7 @@ void RVAggregate::bringUpToDate(const RVInstance& instance) {
 
 RVAggregate::Source RVAggregate::sourceIn(const RVInstance& instance) const {
     const RVTableBlock& table = *instance.table;
-    Source source{table.log.now(), instance.selectedRows.changes()};
+    Source source{table.now(), instance.selectedRows.changes()};
     if (call.range == pageRows)
         source.some = static_cast<std::uint64_t>(table.firstVisibleRow) << 32 |
                       static_cast<std::uint32_t>(table.lastVisibleRow);

@@ -4,8 +4,8 @@
 
 #include "core/attributes/attribute_table.h"
 #include "core/instance.h"
-#include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/row_range.h"
 #include "objects/graph_gob.h"
@@ -25,13 +25,11 @@ bool dependsOnRow(RVGraphGob& gob) {
     return depends;
 }
 
-// Tells the owner. What it does may end the control or the object.
+// Tells the owner, who may change the graph. The rest is being painted.
 void announce(RVInstance& instance, const RVGraphGob& gob) {
-    if (!ownerWants(instance, RVNotifyCode::GraphMade)) return;
-    const std::uint64_t names = instance.namesGeneration;
-    instance.owner.notify.text = gob.name;
-    notifyOwner(instance, RVNotifyCode::GraphMade);
-    if (instance.namesGeneration != names) throw InstanceGone{instance.id};
+    const ProgramCall call(instance);
+    notifyOwner(instance, RVNotifyCode::GraphMade, {gob.name});
+    call.comeBack();
 }
 
 }  // namespace
@@ -39,8 +37,7 @@ void announce(RVInstance& instance, const RVGraphGob& gob) {
 ShownGraph& graphOf(RVInstance& instance, RVGraphGob& gob, Size size) {
     const RowSpan rows = rowsOfRange(instance, std::max(gob.range, rowsOfPage));
     const std::int32_t row = dependsOnRow(gob) ? instance.evaluation.row : -1;
-    ReportGraph::Source source{instance.table->log.now(), rows.first, rows.end, row,
-                               instance.showsDefinition};
+    ReportGraph::Source source{instance.table->now(), rows.first, rows.end, row, instance.showsDefinition};
     if (gob.made && gob.made->source == source) {
         if (gob.made->forDevice != instance.scalesForDevice) {
             gob.made->forDevice = instance.scalesForDevice;

@@ -44,11 +44,6 @@ RVInstance* findControl(RVHandle handle) {
     return value <= UINT32_MAX ? findInstance(static_cast<std::uint32_t>(value)) : nullptr;
 }
 
-RVInstance& rowsOwner(RVInstance& instance) {
-    RVInstance* primary = instance.table->sharePrimary;
-    return primary ? *primary : instance;
-}
-
 void setUpIfNeeded(RVInstance& instance) {
     if (!instance.running) setUpDataStore(instance);
 }

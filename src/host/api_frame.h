@@ -16,14 +16,13 @@ namespace rowvane {
 
 class RVInstance;
 
+RVInstance& rowsOwner(RVInstance&);  // data/exchange/sharing.h
 RVHandle handleOf(const RVInstance&);
 RVHandle handleOf(WindowHandle);
 // The window that a handle names; none for a control without one.
 WindowHandle windowOf(RVHandle);
 // The live control behind a handle of either kind; null when it is gone.
 RVInstance* findControl(RVHandle);
-// The control whose rows this one shows: its own, or that with which it shares them.
-RVInstance& rowsOwner(RVInstance&);
 // Makes a data store of a definition that has no window.
 void setUpIfNeeded(RVInstance&);
 

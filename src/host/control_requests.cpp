@@ -9,6 +9,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
+#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/accept_text.h"
@@ -143,12 +144,12 @@ RVGraphHandle graphNamed(RVInstance& instance, std::u16string_view name, bool ma
     RVGob* object = instance.findObject(toLower(name));
     if (!object || object->kind() != RVGobKind::Graph) return nullptr;
     auto& gob = static_cast<RVGraphGob&>(*object);
-    if (make) {
+    if (make && !waitsForProgram(instance)) {
         const Size size{rvExprEvalIntAttr(instance, gob.place.width),
                         rvExprEvalIntAttr(instance, gob.place.height)};
         return handleOf(graphOf(instance, gob, size));
     }
-    const bool isFresh = gob.made && gob.made->source.moment == instance.table->log.now();
+    const bool isFresh = gob.made && gob.made->source.moment == instance.table->now();
     return isFresh ? handleOf(gob.made->shown) : nullptr;
 }
 
@@ -215,14 +216,12 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
         case RV_MSG_PRINT_DIALOG:
             return print(instance, wParam != 0, Asks::Dialog);
         case RV_MSG_UPDATE:
-            return withDataShown(owner, [&] {
-                return rvUpdateRun(owner, row != 0 ? UpdateFlags::Keep : UpdateFlags::Reset,
-                                   wParam != 0 ? TypedText::Leave : TypedText::Accept);
-            });
+            return rvUpdateRun(instance, row != 0 ? UpdateFlags::Keep : UpdateFlags::Reset,
+                               wParam != 0 ? TypedText::Leave : TypedText::Accept);
         case RV_MSG_SET_SELECT:
             return lParam ? setSelectStatement(owner, text()) : RV_ERR_ROW;
         case RV_MSG_RESELECT_ROW:
-            return withDataShown(owner, [&] { return reselectRow(owner, row); });
+            return reselectRow(instance, row);
         case RV_MSG_IMPORT:
             return import(owner, reinterpret_cast<const ::RVImportDescriptor*>(lParam));
         case RV_MSG_SAVE_AS:
@@ -232,21 +231,21 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
             return lParam ? appendPostedRows(owner, *reinterpret_cast<const ::RVPostedRows*>(lParam))
                           : RV_ERR_HANDLE;
         case RV_MSG_RETRIEVE:
-            return retrieve(owner, reinterpret_cast<const ::RVRetrieveArgs*>(lParam), wParam != 0);
+            return retrieve(instance, reinterpret_cast<const ::RVRetrieveArgs*>(lParam), wParam != 0);
         case RV_MSG_DELETE_ROW:
-            return changeRows(instance, row, [&] {
-                return rvTableDeleteRow(owner, row == 0 ? currentRow(instance) : row, RVBuffer::Primary);
-            });
+            return changeRows(instance, row,
+                              [&] { return rvTableDeleteRow(instance, row, RVBuffer::Primary); });
         case RV_MSG_SORT:
-            return rvTableSort(owner);
+            return rvTableSort(instance);
         case RV_MSG_SET_SORT:
             return setSort(owner, reinterpret_cast<const char16_t*>(lParam));
         case RV_MSG_FILTER:
-            return rvTableFilter(owner);
+            return rvTableFilter(instance);
         case RV_MSG_SET_FILTER:
             return setFilter(owner, reinterpret_cast<const char16_t*>(lParam));
         case RV_MSG_INSERT_ROW:
-            return changeRows(instance, row, [&] { return rvTableInsertRow(owner, row, RVBuffer::Primary); });
+            return changeRows(instance, row,
+                              [&] { return rvTableInsertRow(instance, row, RVBuffer::Primary); });
         case RV_MSG_CURRENT_ROW:
             return currentRow(instance);
         case RV_MSG_CURRENT_COLUMN:

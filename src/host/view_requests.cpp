@@ -114,7 +114,7 @@ std::optional<LResult> answerViewRequest(RVInstance& instance, unsigned message,
         case RV_MSG_RELOAD_EDITOR:
             return reloadEditor(instance);
         case RV_MSG_RESET:
-            rvTableReset(rowsOwner(instance));
+            rvTableReset(instance);
             return RV_DONE;
         case RV_MSG_GET_SELECT:
             return getSelect(rowsOwner(instance), reinterpret_cast<char16_t**>(lParam));

@@ -276,16 +276,19 @@ class AttributeReader {
         const bool hasValue = text_[at] == u'=' && (isData || !text_.isData(at));
         std::size_t start = at_, end = at_;
         if (hasValue) {
-            for (++at; isBlank(at) && text_.isData(at) == isData;) ++at;
+            const bool byData = text_.isData(at);
+            for (++at; isBlank(at) && text_.isData(at) == byData;) ++at;
             const char16_t quote = text_[at];
-            const bool byData = text_.isData(at),
-                       isQuoted = (quote == u'"' || quote == u'\'') && (isData || !byData);
+            const bool isDataQuote = text_.isData(at),
+                       isQuoted = (quote == u'"' || quote == u'\'') &&
+                                  (byData ? isDataQuote : isData || !isDataQuote);
             start = at += isQuoted;
             const auto isOver = [&](std::size_t here) {
-                if (!isQuoted)
-                    return (isBlank(here) || text_[here] == u'>') && (isData || !text_.isData(here));
+                const bool isDataHere = text_.isData(here);
                 // What data opened ends with it.
-                return text_.isData(here) == byData ? text_[here] == quote : byData;
+                if ((byData || (isQuoted && isDataQuote)) && !isDataHere) return true;
+                if (isQuoted) return text_[here] == quote && isDataHere == isDataQuote;
+                return (isBlank(here) || text_[here] == u'>') && (isData || !isDataHere);
             };
             while (at < text_.size() && !isOver(at)) ++at;
             end = at;
@@ -318,6 +321,12 @@ class MarkupFilter {
     std::u16string read() {
         while (at_ < text_.size()) {
             if (text_[at_] == u'<' && takeTag()) continue;
+            // What the author began and data would go on with is no tag.
+            if (text_[at_] == u'<' && text_.hasData(at_, std::min(nameEnd(at_) + 1, text_.size()))) {
+                out_ += u"&lt;";
+                ++at_;
+                continue;
+            }
             const std::size_t end = std::max(at_ + 1, nextTag());
             appendPart(at_, end);
             at_ = end;
@@ -327,6 +336,11 @@ class MarkupFilter {
     }
 
  private:
+    std::size_t nameEnd(std::size_t tag) const {
+        std::size_t at = tag + (text_[tag + 1] == u'/' ? 2 : 1);
+        while (isNameSign(text_[at])) ++at;
+        return at;
+    }
     std::size_t nextTag() const {
         std::size_t at = at_;
         while (at < text_.size() && text_[at] != u'<') ++at;
@@ -364,13 +378,11 @@ class MarkupFilter {
 
     bool takeTag() {
         const bool isDataTag = text_.isData(at_);
-        std::size_t at = at_ + 1;
-        if (!isDataTag && (text_[at] == u'!' || text_[at] == u'?') && !text_.isData(at)) return takeComment();
-        const bool isEnd = text_[at] == u'/';
-        at += isEnd;
-        const std::size_t start = at;
-        while (isNameSign(text_[at])) ++at;
-        const std::u16string name = toLower(text_.part(start, at));
+        const char16_t next = text_[at_ + 1];
+        if (!isDataTag && (next == u'!' || next == u'?') && !text_.isData(at_ + 1)) return takeComment();
+        const bool isEnd = next == u'/';
+        const std::size_t at = nameEnd(at_);
+        const std::u16string name = toLower(text_.part(at_ + 1 + isEnd, at));
         if (name.empty()) return false;
         const bool isData = text_.hasData(at_, at);
         if (isData && !isHarmless(name)) return false;
@@ -382,8 +394,8 @@ class MarkupFilter {
         int left = isDataTag ? 50 : INT32_MAX;
         for (TagAttribute attribute; left-- > 0 && reader.next(attribute); written = attribute.end) {
             if (!isData && attribute.isWritten) {
-                // As it stands, with the blanks before it.
-                if (!text_.hasData(written, attribute.start))
+                // As it stands, with the blanks before it, unless data stood there.
+                if (!text_.hasData(at_, attribute.start))
                     attributes += text_.part(written, attribute.start);
                 else
                     attributes += u' ';
@@ -405,10 +417,11 @@ class MarkupFilter {
         } else {
             closeData();
             out_.append(text_.part(at_, at)).append(attributes);
-            if (!text_.hasData(written, after))
+            const bool isClosed = end > written && text_[end - 1] == u'/' && !text_.isData(end - 1);
+            if (!text_.hasData(at_, after))
                 out_ += text_.part(written, after);
             else if (after > end)
-                out_ += u'>';
+                out_ += isClosed ? u"/>" : u">";
         }
         at_ = after;
         if (!isData && !isEnd) takeContent(name);

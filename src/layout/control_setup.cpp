@@ -4,6 +4,7 @@
 
 #include "core/instance.h"
 #include "core/instance_registry.h"
+#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/exchange/sharing.h"
@@ -42,8 +43,10 @@ void setUpDataStore(RVInstance& instance) {
 }
 
 void endControl(RVInstance* instance) {
+    const LibraryCall call;  // with which the memory goes, unless others are at work
+    LibraryCall::end(std::unique_ptr<RVInstance>(instance));
+    instance->owner.listener = nullptr;
     stopSharing(*instance);
-    delete instance;
 }
 
 RVInstance* instanceOfWindow(WindowHandle window) {

@@ -264,11 +264,12 @@ bool RVNestedReport::retrieve(const std::vector<RVArgumentValue>& arguments) {
     if (source.kind == RVTableSource::Kind::None) return true;
     RVTransaction& own = child_->table->transaction;
     RVInstance& report = outermost();
-    const RVTransaction& transaction = report.table->transaction;
+    RVInstance& connected = connectedControl(report);
+    const RVTransaction& transaction = connected.table->transaction;
     const bool isLent = !own.bound;  // unless the host gave it one
     auto database = own.bound                         ? own.bound
                     : database_ && !transaction.bound ? database_
-                                                      : openTransaction(report);
+                                                      : openTransaction(connected);
     if (!database) {
         failed_ = true;
         return false;
@@ -312,7 +313,7 @@ void RVNestedReport::turnTo(Rows& rows) {
         table.showData(table.sharePrimary ? &table.sharePrimary->table->data() : nullptr);
     table.source.argumentValues = rows.arguments;
     table.rowHeights.clear();
-    table.firstVisibleRow = table.lastVisibleRow = table.currentRow = -1;
+    table.firstVisibleRow = table.lastVisibleRow = -1;
     child_->groupBreaks = std::move(rows.breaks);
 }
 

@@ -50,6 +50,18 @@ void giveUpDecimals(std::u16string& text, int surplus, int digitWidth) {
     number.appendPlain(text, mark);
 }
 
+// Whether no format says how many decimals there are.
+bool hasFreeForm(const RVInstance& instance, const RVGob& gob) {
+    const bool isColumn = gob.kind() == RVGobKind::Column;
+    if (isColumn && static_cast<const RVColumnGob&>(gob).editStyle == RVEditStyleKind::EditMask) return false;
+    std::u16string buffer;
+    const std::u16string_view format = rvExprTextAttr(
+        instance,
+        isColumn ? static_cast<const RVColumnGob&>(gob).format : static_cast<const RVComputeGob&>(gob).format,
+        buffer);
+    return format.empty() || equalCaseBlind(format, u"[general]");
+}
+
 }  // namespace
 
 bool showsNumber(const RVInstance& instance, const RVGob& gob) {
@@ -64,21 +76,19 @@ bool showsNumber(const RVInstance& instance, const RVGob& gob) {
     return isPlain && !column.bitmapName && isNumber(instance.table->column(column.column).type);
 }
 
-void fitNumber(std::u16string& text, const RVInstance& instance, const RVAttribute& format,
-               const RealFont& font, const Rect& place, unsigned& flags) {
+void fitNumber(std::u16string& text, const RVInstance& instance, const RVGob& gob, const RealFont& font,
+               const Rect& place, unsigned& flags, NoRoom noRoom) {
     int surplus = surplusOf(text, font, place);
     if (surplus <= 0 || hasRoomOnLines(text, font, place, flags)) return;
     flags = (flags & ~DT_WORDBREAK) | DT_SINGLELINE;
     const int digitWidth = std::max(font.glyph(u'0').advance, 1);
-    std::u16string buffer;
-    const std::u16string_view wanted = rvExprTextAttr(instance, format, buffer);
-    if (wanted.empty() || equalCaseBlind(wanted, u"[general]")) {
+    if (hasFreeForm(instance, gob)) {
         giveUpDecimals(text, surplus, digitWidth);
         surplus = surplusOf(text, font, place);
     }
     // Digits can still be read when a little of the last one is hidden.
-    const bool hasDigits = std::ranges::any_of(text, isDigit);
-    if (hasDigits && surplus * 3 >= digitWidth) text = u"####";
+    const bool isHidden = surplus * 3 >= digitWidth && std::ranges::any_of(text, isDigit);
+    if (isHidden && noRoom == NoRoom::Signs) text = u"####";
 }
 
 }  // namespace rowvane

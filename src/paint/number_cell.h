@@ -1,8 +1,8 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 
-#include "core/attributes/expr_root.h"
 #include "platform/draw/geometry.h"
 
 namespace rowvane {
@@ -17,11 +17,13 @@ class RealFont;
 // Whether an object shows numbers, and not what stands for them in a list.
 bool showsNumber(const RVInstance&, const RVGob&);
 
-// Turns a number into what can be read of it in a place where it is set with these TextFlags. It stands on
-// several lines only when all can be seen. One without a format gives up decimals. What has no room then
-// shows
-// "####".
-void fitNumber(std::u16string& text, const RVInstance&, const RVAttribute& format, const RealFont&,
-               const Rect& place, unsigned& flags);
+// What stands for a number that has no room.
+enum class NoRoom : std::uint8_t { Signs, Itself };
+
+// Turns the number of an object into what can be read of it in a place where it is set with these TextFlags.
+// It stands on several lines only when all can be seen. One without a format gives up decimals. What has no
+// room then shows "####", or goes on past its place.
+void fitNumber(std::u16string& text, const RVInstance&, const RVGob&, const RealFont&, const Rect& place,
+               unsigned& flags, NoRoom = NoRoom::Signs);
 
 }  // namespace rowvane

@@ -133,8 +133,7 @@ class RVPainter {
 
     unsigned cellFlags(const TextLook&, const Rect&, unsigned flags) const;
     void drawText(const TextLook&, std::u16string_view, const Rect&, unsigned flags);
-    void fitNumber(const RVGob&, const RVAttribute& format, const TextLook&, const Rect& place,
-                   unsigned& flags);
+    void fitNumber(const RVGob&, const TextLook&, const Rect& place, unsigned& flags);
     void drawBorder(const RVGob&, BorderStyle, const Rect&, Color);
 
     bool showsOneRow() const { return view_.layout.rowsPerLine() <= 1; }

@@ -213,14 +213,12 @@ Status PrintJob::run() {
         own->SetPort(pages().u16string());
     }
     if (own) check(own->StartDocW(title));
-    instance_.owner.notify.words[0] = pages_.pages();
-    notifyOwner(instance_, RVNotifyCode::PrintStart);
+    notifyOwner(instance_, RVNotifyCode::PrintStart, {pages_.pages()});
     printAll(isSetUp && chosen.makesCopies() ? 1 : instance_.print.copies);
     if (status_ && instance_.printRun.cancelled) status_ = cancelled();
     if (own && status_ && sheets_ == 0)
         status_ = Error{-1, u"There is nothing to print: none of the pages was asked for."};
-    instance_.owner.notify.words[0] = sheets_;
-    notifyOwner(instance_, RVNotifyCode::PrintEnd);
+    notifyOwner(instance_, RVNotifyCode::PrintEnd, {sheets_});
 
     if (own && status_) {
         check(own->EndDoc());
@@ -240,9 +238,7 @@ void PrintJob::printAll(int copies) {
         // The owner may add and remove rows on the way.
         for (int page = 1; page <= std::min(announced, pages_.pages()) && goesOn(); ++page) {
             if (!range.contains(page) || !isWanted(page)) continue;
-            instance_.owner.notify.words[0] = page;
-            instance_.owner.notify.words[1] = copy;
-            if (notifyOwner(instance_, RVNotifyCode::PrintPage) != 0 || !goesOn()) continue;
+            if (notifyOwner(instance_, RVNotifyCode::PrintPage, {page, copy}) != 0 || !goesOn()) continue;
             showProgress(page, copy, copies);
             if (!pages_.isLaidOut()) layOut();
             printPage(page);

@@ -19,7 +19,8 @@ namespace rowvane {
 class HostVm {
  public:
     // Without a value: null.
-    using Value = std::variant<std::monostate, bool, double, Decimal, DateTime, std::u16string>;
+    using Value =
+        std::variant<std::monostate, bool, double, rowvane::Decimal, rowvane::DateTime, std::u16string>;
 
     // As programs name them. Arguments have none of those that stand for a value that another one can hold.
     enum Type : std::uint16_t {

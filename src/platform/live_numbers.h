@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <mutex>
 #include <unordered_map>
@@ -23,6 +24,9 @@ class LiveNumbers {
         objects_.erase(number);
     }
 
+    // The one that was given last; later ones are higher.
+    std::uint32_t last() const { return last_; }
+
     // Null when it is gone.
     T* find(std::uint32_t number) {
         std::lock_guard lock(mutex_);
@@ -33,7 +37,7 @@ class LiveNumbers {
  private:
     std::mutex mutex_;
     std::unordered_map<std::uint32_t, T*> objects_;
-    std::uint32_t last_ = 0;
+    std::atomic<std::uint32_t> last_ = 0;
 };
 
 }  // namespace rowvane

@@ -4,6 +4,7 @@
 
 #include "core/attributes/colors.h"
 #include "core/definition/resource_name.h"
+#include "core/instance_registry.h"
 #include "core/rich_text.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
@@ -141,7 +142,7 @@ std::shared_ptr<const TextFlow> ReportDocument::flow(RVInstance& instance, const
     const RichText& source = text(instance, band.kind());
     const RVPageLayout* pages = instance.evaluation.pages;
     const Moment now{band.kind(), row, pages ? pages->page(row) : 1, pages ? pages->pageCount(row) : 1,
-                     instance.table->log.now()};
+                     instance.table->now()};
     for (const Set& set : lately_)
         if (set.moment == now) return set.flow;
     FlowSpace space = flowSpace_;

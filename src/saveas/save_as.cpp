@@ -35,7 +35,7 @@ Result<std::int32_t> saveRowsAs(RVInstance& instance, const SaveRequest& request
     if (!ensureFileName(instance, args)) return Error{noFileName, u"There is no file name to save under."};
     const RVCursor waiting;
     const SaveFormat& format = saveFormat(args.type);
-    const bool isAccepted = instance.queryMode || acceptText(instance);
+    const bool isAccepted = acceptAllTexts(instance);
     if (!isAccepted && format.needsValidText) return Error{-1, u"The value that is being typed isn't valid."};
     const Status saved =
         format.save(instance, {format, args.fileName, args.headings, encodingOf(args.encoding)});

@@ -194,7 +194,7 @@ TEST_F(TypedCells, LeaveEnterToTheOwnerAlsoWhereTheyTakeLines) {
     bool keepsEnter = true;
     instance->owner.eventWords[0] = ~0u;
     instance->owner.listener = [&](RVInstance& told, RVNotifyCode code) {
-        if (code == RVNotifyCode::KeyAction) told.owner.actionCode = keepsEnter;
+        if (code == RVNotifyCode::KeyAction) told.owner.answer(keepsEnter);
     };
     click(window, {10, 25});
     typeText(u"a");

@@ -8,6 +8,7 @@
 #include "core/definition/compile.h"
 #include "core/definition/describe.h"
 #include "core/instance_registry.h"
+#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/editing/edited_text.h"
 #include "data/editing/row_edit.h"
@@ -133,6 +134,7 @@ TEST_F(Handwriting, MayEndTheControlWhenItCloses) {
     RVRowvaneCtrl& control = *rvInstanceGetCtrl(*instance);
     setFocus({});
     pen.closes = window;
+    const LibraryCall call;
     EXPECT_THROW(control.placeEditor(), InstanceGone);
 }
 

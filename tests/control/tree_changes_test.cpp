@@ -88,9 +88,9 @@ TEST(TreeChanges, TheOwnerMayRefuse) {
     auto instance = tree(u"", values);
     std::ostringstream told;
     instance->owner.listener = [&](RVInstance& control, RVNotifyCode code) {
-        told << std::hex << static_cast<int>(code) << ' ' << control.owner.notify.words[0] << ' '
-             << control.owner.notify.words[1] << ", ";
-        control.owner.actionCode = code == RVNotifyCode::TreeNodeCollapsing;
+        told << std::hex << static_cast<int>(code) << ' ' << control.owner.words()[0] << ' '
+             << control.owner.words()[1] << ", ";
+        control.owner.answer(code == RVNotifyCode::TreeNodeCollapsing);
     };
     EXPECT_EQ(expandTreeNodes(*instance, Expand::Yes, TreeNodes::One, 3, 0), 1);
     EXPECT_EQ(expandTreeNodes(*instance, Expand::No, TreeNodes::All), 0);

@@ -52,7 +52,7 @@ class TypedCells : public testing::Test {
         instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
         instance->owner.listener = [this](RVInstance& told, RVNotifyCode code) {
             events.push_back(code);
-            if (code == refused) told.owner.actionCode = 1;
+            if (code == refused) told.owner.answer(1);
         };
     }
 

@@ -80,7 +80,7 @@ class Hands : public testing::Test {
         instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
         instance->owner.listener = [this](RVInstance& told, RVNotifyCode code) {
             events.push_back(code);
-            if (code == refused) told.owner.actionCode = 1;
+            if (code == refused) told.owner.answer(1);
             if (code == last) destroyWindow(window);
         };
         dispatchMessages();
@@ -166,7 +166,7 @@ TEST_F(Hands, LeaveKeysToTheOwner) {
     instance->owner.listener = [&](RVInstance& told, RVNotifyCode code) {
         if (code != RVNotifyCode::SystemCharacter) return;
         characters.push_back(sendMessage(window, RV_MSG_SYSTEM_CHARACTER));
-        told.owner.actionCode = 1;
+        told.owner.answer(1);
     };
     sendMessage(window, WM_SYSCHAR, u'q');
     EXPECT_EQ(characters, std::vector<LResult>{u'q'});
@@ -572,7 +572,7 @@ TEST_F(Hands, SaveWithAButtonThatCommits) {
         u"");
     std::vector<std::intptr_t> results;
     instance->owner.listener = [&](RVInstance& told, RVNotifyCode code) {
-        if (code == RVNotifyCode::ButtonClicked) results.push_back(told.owner.notify.words[1]);
+        if (code == RVNotifyCode::ButtonClicked) results.push_back(told.owner.words()[1]);
     };
     for (std::string last : {"commit", "rollback"}) {
         click(window, {10, 30});

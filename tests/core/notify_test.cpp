@@ -14,15 +14,26 @@ TEST(Notify, AsksAnOwnerThatWantsToKnow) {
     instance.owner.listener = [&](RVInstance& control, RVNotifyCode code) {
         ++calls;
         EXPECT_EQ(code, RVNotifyCode::RowRetrieved);
-        control.owner.actionCode = static_cast<std::int32_t>(control.owner.notify.words[0]);
+        control.owner.answer(static_cast<std::int32_t>(control.owner.words()[0]));
     };
-    instance.owner.notify.words[0] = 5;
-    EXPECT_EQ(notifyOwner(instance, RVNotifyCode::RowRetrieved), 0);
+    EXPECT_EQ(notifyOwner(instance, RVNotifyCode::RowRetrieved, {5}), 0);
     instance.owner.eventWords[0] = 1 << 1;
-    instance.owner.notify.words[0] = 5;
-    EXPECT_EQ(notifyOwner(instance, RVNotifyCode::RowRetrieved), 5);
+    EXPECT_EQ(notifyOwner(instance, RVNotifyCode::RowRetrieved, {5}), 5);
     EXPECT_EQ(calls, 1);
-    EXPECT_EQ(instance.owner.notify.words[0], 0);
+    EXPECT_EQ(instance.owner.words()[0], 0);
+}
+
+TEST(Notify, KeepsWordsAndAnswerWhileAnotherEventPasses) {
+    RVInstance instance;
+    instance.owner.listener = [](RVInstance& control, RVNotifyCode code) {
+        if (code == RVNotifyCode::HitTest) return control.owner.answer(2);
+        std::u16string text = u"typed";
+        control.owner.answer(1);
+        EXPECT_EQ(notifyOwner(control, RVNotifyCode::HitTest, {8, text}), 2);
+        EXPECT_EQ(control.owner.words()[0], 7);
+        EXPECT_EQ(control.owner.text(1), u"outer");
+    };
+    EXPECT_EQ(notifyOwner(instance, RVNotifyCode::Moved, {7, u"outer"}), 1);
 }
 
 TEST(Notify, UnwindsWhenTheOwnerDestroysTheControl) {

@@ -8,6 +8,7 @@
 #include "core/expression.h"
 #include "core/notify.h"
 #include "core/rowvane.h"
+#include "data/editing/current_cell.h"
 #include "data/editing/item.h"
 #include "data/editing/item_text.h"
 #include "platform/text/text.h"
@@ -75,8 +76,8 @@ TEST(ItemText, LetsTheOwnerDecideAboutWhatDoesNotFit) {
     std::int32_t answer = 0;
     control.owner.listener = [&](RVInstance& instance, RVNotifyCode code) {
         EXPECT_EQ(code, RVNotifyCode::ItemError);
-        EXPECT_EQ(instance.owner.notify.text, u"abc");
-        instance.owner.actionCode = answer;
+        EXPECT_EQ(instance.owner.text(2), u"abc");
+        instance.owner.answer(answer);
     };
     struct Case {
         std::int32_t answer;
@@ -87,7 +88,7 @@ TEST(ItemText, LetsTheOwnerDecideAboutWhatDoesNotFit) {
         answer = given;
         EXPECT_EQ(typed(control, 1, u"abc"), result) << given;
     }
-    control.owner.listener = [](RVInstance& instance, RVNotifyCode) { instance.owner.actionCode = 2; };
+    control.owner.listener = [](RVInstance& instance, RVNotifyCode) { instance.owner.answer(2); };
     EXPECT_EQ(typed(control, 1, u"12abc"), u"12") << "as far as it is a number";
 }
 
@@ -99,7 +100,7 @@ TEST(ItemText, IsRefusedWhenTheOwnerTakesTheColumnAway) {
     control->owner.eventWords[0] = 1u << 19;
     control->owner.listener = [](RVInstance& instance, RVNotifyCode) {
         EXPECT_EQ(modifyProperties(instance, u"table(column=(type=char(5) name=a dbname=\"a\"))"), u"");
-        instance.owner.actionCode = 2;  // takes it all the same
+        instance.owner.answer(2);  // takes it all the same
     };
     EXPECT_EQ(typed(*control, 2, u"abc"), u"refused");
 }
@@ -123,7 +124,7 @@ struct Typing : testing::Test {
 
     void SetUp() override {
         ASSERT_TRUE(control) << toUtf8(fault);
-        control->table->currentRow = 0;
+        renumberCurrentRow(*control, 0);
         control->table->currentColumn = 1;
         forgetShown();
     }
@@ -168,7 +169,7 @@ TEST_F(Typing, KeepsAValueThatTheOwnerDoesNotLetGo) {
     control->table->column(1).validation =
         rvExprCompile(*control, u"not isnull(gettext())", RootKind::Boolean, Split::Whole);
     control->owner.eventWords[0] = 1u << 19;
-    control->owner.listener = [](RVInstance& instance, RVNotifyCode) { instance.owner.actionCode = 3; };
+    control->owner.listener = [](RVInstance& instance, RVNotifyCode) { instance.owner.answer(3); };
     EXPECT_TRUE(type(u"null!"));
     EXPECT_EQ(name(), u"old");
 }
@@ -177,9 +178,9 @@ TEST_F(Typing, IsTheOwnersToRefuse) {
     control->owner.eventWords[0] = 1u << 21;
     std::int32_t answer = 0;
     control->owner.listener = [&](RVInstance& instance, RVNotifyCode) {
-        EXPECT_EQ(instance.owner.notify.text, u"longer");
-        EXPECT_EQ(instance.owner.notify.words[0], 1);
-        instance.owner.actionCode = answer;
+        EXPECT_EQ(instance.owner.text(2), u"longer");
+        EXPECT_EQ(instance.owner.words()[0], 1);
+        instance.owner.answer(answer);
     };
     answer = 2;
     EXPECT_TRUE(type(u"longer"));
@@ -210,7 +211,7 @@ TEST(TypedText, MeansTheValueBehindIt) {
         u"column(band=detail id=2 x=\"0\" y=\"0\" height=\"9\" width=\"9\")",
         &fault);
     ASSERT_TRUE(control) << toUtf8(fault);
-    control->table->currentRow = 0;
+    renumberCurrentRow(*control, 0);
     struct Case {
         int column;
         const char16_t *typed, *value;

@@ -35,12 +35,10 @@ struct CurrentCell : testing::Test {
         ASSERT_TRUE(control) << toUtf8(fault);
         control->owner.eventWords[0] = control->owner.eventWords[1] = ~0u;
         control->owner.listener = [this](RVInstance& teller, RVNotifyCode code) {
-            const auto number = [&](int word) {
-                return " " + std::to_string(teller.owner.notify.words[word]);
-            };
+            const auto number = [&](int word) { return " " + std::to_string(teller.owner.words()[word]); };
             if (code == RVNotifyCode::RowFocusChanging) {
                 told.push_back("leaves" + number(0) + number(1));
-                teller.owner.actionCode = refuses;
+                teller.owner.answer(refuses);
             }
             if (code == RVNotifyCode::RowFocusChanged) told.push_back("row" + number(0));
             if (code == RVNotifyCode::ItemFocusChanged) told.push_back("item" + number(0) + number(2));

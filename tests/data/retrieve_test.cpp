@@ -123,7 +123,7 @@ TEST_F(Retrieve, WritesArgumentsAsTheDatabaseReadsThem) {
     std::u16string sent;
     instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
     instance->owner.listener = [&](RVInstance& control, RVNotifyCode code) {
-        if (code == RVNotifyCode::SqlPreview) sent = control.owner.notify.text;
+        if (code == RVNotifyCode::SqlPreview) sent = control.owner.text(2);
     };
     RetrieveArguments args{{text(u"O'Neil"), {RVColumnType::Number, true, {1.0, 2.0}}}};
     EXPECT_EQ(rvTableRetrieve(*instance, &args), 1);
@@ -144,9 +144,8 @@ TEST_F(Retrieve, AsksTheOwnerBeforeRowsGoAndWhileTheyCome) {
     instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
     int start = 0, stopAfter = 0;
     instance->owner.listener = [&](RVInstance& control, RVNotifyCode code) {
-        if (code == RVNotifyCode::RetrieveStart) control.owner.actionCode = start;
-        if (code == RVNotifyCode::RowRetrieved)
-            control.owner.actionCode = control.owner.notify.words[0] == stopAfter;
+        if (code == RVNotifyCode::RetrieveStart) control.owner.answer(start);
+        if (code == RVNotifyCode::RowRetrieved) control.owner.answer(control.owner.words()[0] == stopAfter);
     };
     EXPECT_EQ(rvTableRetrieve(*instance), 3);
     start = 1;
@@ -186,7 +185,7 @@ TEST_F(Retrieve, LetsHandlersCancelItOrEndTheControl) {
     int ends = 0;
     instance->owner.listener = [&](RVInstance& control, RVNotifyCode code) {
         ends += code == RVNotifyCode::RetrieveEnd;
-        if (code == RVNotifyCode::RowRetrieved && control.owner.notify.words[0] == 2)
+        if (code == RVNotifyCode::RowRetrieved && control.owner.words()[0] == 2)
             rvRetrieveCloseCursor(control);
     };
     EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 2);

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "data/editing/current_cell.h"
 #include "data/editing/text_value.h"
 #include "platform/text/text.h"
 #include "tests/data/data_fixture.h"
@@ -51,7 +52,7 @@ TEST(InitialValues, AreWhatTheColumnsSay) {
 }
 
 TEST_F(RowEdit, DeletedRowsWaitForTheUpdate) {
-    control.table->currentRow = 2;
+    renumberCurrentRow(control, 2);
     EXPECT_EQ(rvTableDeleteRow(control, 1, RVBuffer::Primary), 1);
     EXPECT_THAT(numbersOf(control, 1), ElementsAre(2, 3));
     EXPECT_EQ(control.table->currentRow, 1) << "still the row with id 3";
@@ -67,7 +68,7 @@ TEST_F(RowEdit, DeletedRowsWaitForTheUpdate) {
 }
 
 TEST_F(RowEdit, TheCurrentRowFollowsItsNeighbours) {
-    control.table->currentRow = 1;
+    renumberCurrentRow(control, 1);
     EXPECT_EQ(rvTableInsertRow(control, 1, RVBuffer::Primary), 1);
     EXPECT_EQ(control.table->currentRow, 2);
     rvTableDeleteRow(control, 0, RVBuffer::Primary);

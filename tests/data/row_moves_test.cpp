@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "data/editing/current_cell.h"
 #include "data/editing/row_edit.h"
 #include "data/exchange/sharing.h"
 #include "tests/data/data_fixture.h"
@@ -35,7 +36,7 @@ TEST(RowMoves, WithinABufferKeepTheUserOnTheRow) {
     };
     for (auto& [first, last, before, order] : cases) {
         Rows control(5);
-        control.table->currentRow = 1;
+        renumberCurrentRow(control, 1);
         EXPECT_EQ(moveRowRange(control, {first, last, primary}, control, before, primary, RowTransfer::Move),
                   0);
         EXPECT_EQ(control.ids(), order) << first << "-" << last << " before " << before;
@@ -70,7 +71,7 @@ TEST(RowMoves, ToAnotherControlMakeNewRows) {
 
 TEST(RowMoves, DiscardedRowsLeaveNoTrace) {
     Rows control(5);
-    control.table->currentRow = 2;
+    renumberCurrentRow(control, 2);
     EXPECT_EQ(discardRowRange(control, {2, 99, primary}), 0);
     EXPECT_THAT(control.ids(), ElementsAre(1));
     EXPECT_EQ(control.table->currentRow, 0);
@@ -99,7 +100,7 @@ TEST(Sharing, ShowsOneSetOfRowsInSeveralControls) {
     EXPECT_EQ(shareData(b, c), 0);
     EXPECT_THAT(a.table->sharers, ElementsAre(&b, &c)) << "a group has one primary";
 
-    b.table->currentRow = 2;
+    renumberCurrentRow(b, 2);
     rvTableDeleteRow(c, 1, RVBuffer::Primary);
     EXPECT_THAT(a.ids(), ElementsAre(2, 3));
     EXPECT_EQ(b.table->currentRow, 1);

@@ -68,13 +68,13 @@ struct Report {
     void listen() {
         instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
         instance->owner.listener = [this](RVInstance& control, RVNotifyCode code) {
-            const NotifyWords& notify = control.owner.notify;
+            const Owner& owner = control.owner;
             if (code == RVNotifyCode::SqlPreview) {
-                statements.push_back(toUtf8(notify.text));
+                statements.push_back(toUtf8(owner.text(2)));
                 if (preview) preview(control);
             }
-            if (code == RVNotifyCode::UpdateEnd) counts.assign(notify.words, notify.words + 3);
-            if (code == RVNotifyCode::DatabaseError) errors.push_back(toUtf8(notify.text));
+            if (code == RVNotifyCode::UpdateEnd) counts.assign(owner.words(), owner.words() + 3);
+            if (code == RVNotifyCode::DatabaseError) errors.push_back(toUtf8(owner.text(1)));
         };
     }
     void retrieve() {
@@ -261,9 +261,9 @@ TEST(Update, LetsTheOwnerReplaceSkipAndStopStatements) {
     report.retrieve();
     report.change();
     report.preview = [](RVInstance& control) {
-        switch (control.owner.notify.words[1]) {
+        switch (control.owner.words()[1]) {
             case 2:
-                control.owner.actionCode = 2;
+                control.owner.answer(2);
                 break;
             case 3:
                 control.table->transaction.statement = u"DELETE FROM emp WHERE id = 8";
@@ -275,7 +275,7 @@ TEST(Update, LetsTheOwnerReplaceSkipAndStopStatements) {
     EXPECT_EQ(rvUpdateRun(*report.instance), 0);
     EXPECT_EQ(contents(*database), "5 'gone' \n6 'x' \n");
     report.set(2, 2, u"y");
-    report.preview = [](RVInstance& control) { control.owner.actionCode = 1; };
+    report.preview = [](RVInstance& control) { control.owner.answer(1); };
     EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
     // Rows that go while they are written end the run.
     report.preview = [](RVInstance& control) { rvTableDeleteRow(control, 2, RVBuffer::Primary); };

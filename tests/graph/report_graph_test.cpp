@@ -139,7 +139,7 @@ TEST_F(ReportGraphTest, TellsTheOwnerWhoMayChangeOrEndIt) {
     std::u16string heard;
     report->owner.listener = [&](RVInstance& from, RVNotifyCode code) {
         if (code != RVNotifyCode::GraphMade) return;
-        heard += from.owner.notify.text;
+        heard += from.owner.text(0);
         gob->made->shown.graph.title = u"Mine";
     };
     paintGraph(*report, *gob, canvas, {0, 0, 500, 300});

@@ -131,7 +131,7 @@ TEST(ReportProperties, TellTheOwnerWhereItScrolls) {
     std::vector<std::intptr_t> told;
     control.instance->owner.listener = [&](RVInstance& instance, RVNotifyCode code) {
         if (code == RVNotifyCode::ScrolledHorizontally || code == RVNotifyCode::ScrolledVertically)
-            told.insert(told.end(), {static_cast<std::intptr_t>(code), instance.owner.notify.words[0]});
+            told.insert(told.end(), {static_cast<std::intptr_t>(code), instance.owner.words()[0]});
     };
     control.change(u"rowvane.horizontalscrollposition=10 rowvane.verticalscrollposition=20");
     control.change(u"rowvane.horizontalscrollposition=10 rowvane.verticalscrollposition=20");

@@ -121,6 +121,9 @@ TEST(PostedRows, GoByTheirNumbersWithoutKeyColumns) {
     // Behind a row that can't be deleted all numbers are wrong.
     EXPECT_EQ(control.post("(x 0)(7 )((DeleteRow ())(ModifyRow 1 () ((2 0 'x'))))"), -1);
     EXPECT_EQ(control.rows(), "2Zed 3Cid");
+    // A value that was refused moves none.
+    EXPECT_EQ(control.post("(x 0)(8 )((InsertRow 0 ((1 0 'x')(2 0 'a')))(ModifyRow 1 () ((2 0 'b'))))"), -5);
+    EXPECT_EQ(control.rows(), "?a 2b 3Cid");
 }
 
 TEST(PostedRows, OfJoinsMayShareAKey) {

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <limits>
 #include <stdexcept>
 
 #include "core/definition/compile.h"
@@ -129,6 +130,18 @@ TEST(WebPage, CutsTextsAtTheirPlaceButNoNumbers) {
     };
     EXPECT_TRUE(isCut(">Ann<")) << shown;
     EXPECT_FALSE(isCut(">1<")) << shown;
+}
+
+TEST(WebPage, WritesNumbersAsScriptsReadThem) {
+    auto instance = compile(
+        u"rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=number name=n dbname=\"n\") "
+        u"column=(type=decimal(0) name=d dbname=\"d\")) data(1,1152921504606846977) column(band=detail id=1 "
+        u"x=\"0\" "
+        u"y=\"0\" width=\"9\" height=\"9\" tabsequence=10) column(band=detail id=2 x=\"9\" y=\"0\" "
+        u"width=\"9\" "
+        u"height=\"9\") ");
+    rvItemSetTyped(*instance, {1, 1}, -std::numeric_limits<double>::infinity());
+    EXPECT_THAT(page(*instance), HasSubstr(",0,-Infinity,\"1152921504606846977\"]"));
 }
 
 TEST(WebPage, KeepsTheLinesOfTexts) {
@@ -304,6 +317,15 @@ TEST(PostedAction, ChecksWhatPeopleDid) {
     }
     auto open = compile(rules + u"htmlgen(clientscriptable=\"1\")");
     EXPECT_EQ(post(*open, u"", "(p 0)(9 )((ModifyRow 0 ((1 0 '1')) ((3 0 'Oslo'))))"), 0);
+}
+
+TEST(PostedAction, TellsWhatWasRefused) {
+    const std::u16string definition = people(u"1,\"Ann\"");
+    const std::size_t name = definition.find(u"name=name dbname");
+    auto instance = compile(definition.substr(0, name) + u"validation=\"gettext() <> 'x'\" " +
+                            u"validationmsg=\"'Not ' + gettext()\" " + definition.substr(name));
+    EXPECT_EQ(post(*instance, u"", "(p 0)(9 )((ModifyRow 0 ((1 0 '1')) ((2 0 'x'))))"), -5);
+    EXPECT_EQ(instance->messageText, u"Not x");
 }
 
 TEST(PostedAction, RefusesTextsInOtherForms) {

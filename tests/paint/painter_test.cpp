@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/instance_registry.h"
+#include "core/program_call.h"
 #include "data/query/query_criteria.h"
 #include "data/query/query_mode.h"
 #include "layout/control_setup.h"
@@ -268,7 +269,7 @@ TEST(Painter, StopsWhenAFunctionOfTheHostDestroysTheReport) {
             return {.found = Found::Yes, .returnType = Number};
         }
         Value vmFunctionInvoke(const Function&, std::span<const Value>) override {
-            report.reset();
+            endControl(report.release());
             return 1.0;
         }
     } host;
@@ -279,6 +280,7 @@ TEST(Painter, StopsWhenAFunctionOfTheHostDestroysTheReport) {
         u"text(band=header text=\"Never seen\" x=\"0\" y=\"20\" width=\"50\" height=\"16\")",
         nullptr, &host);
     ASSERT_TRUE(host.report);
+    const LibraryCall call;
     ReportView view(*host.report);
     view.size = {100, 100};
     view.layOut();

@@ -40,7 +40,7 @@ class PrintJob : public testing::Test {
         arrangeRows(*instance);
         instance->print.fileName = file_.u16string();
         instance->owner.listener = [this](RVInstance& control, RVNotifyCode code) {
-            const auto* words = control.owner.notify.words;
+            const auto* words = control.owner.words();
             if (code == RVNotifyCode::PrintStart) events_.push_back("start " + std::to_string(words[0]));
             if (code == RVNotifyCode::PrintEnd) events_.push_back("end " + std::to_string(words[0]));
             if (code != RVNotifyCode::PrintPage) return;
@@ -119,7 +119,7 @@ TEST_F(PrintJob, LeavesSeveralCopiesOfEachPageToThePrinter) {
     auto instance = printable(rowPerPage, 3);
     instance->print.copies = 2;
     instance->print.collate = false;
-    onPage_ = [](RVInstance& control, int page) { control.owner.actionCode = page == 2; };
+    onPage_ = [](RVInstance& control, int page) { control.owner.answer(page == 2); };
     EXPECT_TRUE(printReport(*instance));
     EXPECT_THAT(events_, ElementsAre("start 3", "1 of copy 1", "2 of copy 1", "3 of copy 1", "end 2"));
     EXPECT_THAT(printedPages(), ElementsAre("1", "1", "3", "3"));

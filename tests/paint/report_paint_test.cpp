@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/attributes/colors.h"
+#include "data/editing/current_cell.h"
 #include "layout/control_setup.h"
 #include "platform/draw/raster_canvas.h"
 #include "platform/window/update_region.h"
@@ -94,7 +95,7 @@ TEST(ReportPaint, MarksOfTheCurrentRowAndCellMoveWithIt) {
     linkWindow(*instance, window);
     view.layOut();
     view.rowFocusIndicator.kind = RowFocusIndicator::Kind::Rectangle;
-    instance->table->currentRow = 0;
+    renumberCurrentRow(*instance, 0);
     instance->table->currentColumn = 1;
     setFocus(window);
     invalidateWindow(window, Erase::Yes);
@@ -102,7 +103,7 @@ TEST(ReportPaint, MarksOfTheCurrentRowAndCellMoveWithIt) {
     Image before = windowImage(window);
 
     invalidateCurrentRow(view);
-    instance->table->currentRow = 1;
+    renumberCurrentRow(*instance, 1);
     invalidateCurrentRow(view);
     updateWindow(window);
     Image after = windowImage(window);

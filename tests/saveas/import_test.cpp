@@ -130,7 +130,7 @@ TEST(Import, EndsWhenItsRowIsGoneAndFollowsOneThatMoved) {
             constexpr std::int32_t accept = 2;
             if (code != RVNotifyCode::ItemError) return;
             work();
-            from.owner.actionCode = accept;
+            from.owner.answer(accept);
         };
         return importRows(instance, D{.source = text, .flags = D::Text});
     };

@@ -3,7 +3,6 @@
 #include <cstdint>
 
 #include "core/instance.h"
-#include "core/instance_registry.h"
 
 namespace rowvane {
 
@@ -13,12 +12,8 @@ class AtRow {
  public:
     AtRow(RVInstance& instance, std::int32_t row) : AtRow(instance) { moveTo(row); }
     // For loops, which name their rows by moveTo().
-    explicit AtRow(RVInstance& instance)
-        : instance_(instance), id_(instance.id), before_(instance.evaluation.row) {}
-    // Expressions may call functions of the host, which may end the control.
-    ~AtRow() {
-        if (findInstance(id_)) moveTo(before_);
-    }
+    explicit AtRow(RVInstance& instance) : instance_(instance), before_(instance.evaluation.row) {}
+    ~AtRow() { moveTo(before_); }
     AtRow(const AtRow&) = delete;
     AtRow& operator=(const AtRow&) = delete;
 
@@ -26,7 +21,6 @@ class AtRow {
 
  private:
     RVInstance& instance_;
-    const std::uint32_t id_;
     const std::int32_t before_;
 };
 

@@ -17,16 +17,17 @@ class RowLog {
     struct Moment {
         std::uint64_t generation = 0;
         std::size_t items = 0;
+        std::int32_t rowCount = 0;  // rows that arrive from the database say nothing else
 
         bool operator==(const Moment&) const = default;
     };
 
     std::uint64_t generation() const { return generation_; }
-    Moment now() const { return {generation_, rows_.size()}; }
-    // The rows whose items changed since then; none when more than that happened.
-    std::optional<std::span<const std::int32_t>> changedSince(Moment moment) const {
-        if (moment.generation != generation_) return std::nullopt;
-        return std::span(rows_).subspan(moment.items);
+    Moment now(std::int32_t rowCount) const { return {generation_, rows_.size(), rowCount}; }
+    // The rows whose items changed between then and now; none when more than that happened.
+    std::optional<std::span<const std::int32_t>> changedSince(Moment then, Moment now) const {
+        if (then.generation != now.generation || then.rowCount != now.rowCount) return std::nullopt;
+        return std::span(rows_).subspan(then.items);
     }
 
     void itemChanged(std::int32_t row) {

@@ -16,6 +16,14 @@ namespace rowvane {
 // Which value of a cell: the one shown, or the one that was retrieved.
 enum class CellVersion : std::uint8_t { Current, Original };
 
+// Tells a row from all others that there ever were, wherever it stands.
+struct RowName {
+    std::uint64_t generation = 0;  // of its set
+    std::uint32_t id = 0;          // 0: no row
+
+    bool operator==(const RowName&) const = default;
+};
+
 // The content of a BLOB cell.
 struct RVBlobValue {
     std::vector<std::byte> bytes;
@@ -73,6 +81,7 @@ class RowSet {
     void exchangeRows(RowSet& other);
     // Changes whenever ids start again, and differs between sets: who keeps something by row id compares it.
     std::uint64_t generation() const { return generation_; }
+    RowName nameOf(const RVRowRecord& row) const { return {generation_, row.id}; }
 
     bool isNull(const RVRowRecord& row, int column, CellVersion version = CellVersion::Current) const {
         return !find(row, column, version);

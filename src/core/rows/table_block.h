@@ -55,6 +55,10 @@ class RVTableBlock {
     void showData(RowSet* rows) {
         data_ = rows_ = rows ? rows : ownRows_.get();
         log.everythingChanged();
+        currentRow = -1;
+        currentColumn = currentRowInDetail = 0;
+        currentRowName = {};
+        toldCell = {};
     }
     std::unique_ptr<RVQueryCriteria> criteria;  // null until the user first looked for something
     void showCriteria(bool shown) {
@@ -95,13 +99,24 @@ class RVTableBlock {
     }
 
     // --- What the control shows
+    // Where people are. All others only read it: data/editing/current_cell.h moves it, and keeps it to its
+    // row when rows move.
     std::int32_t currentRow = -1;
     std::int32_t currentColumn = 0;  // of the cell in which the user types; 0: none
     std::int32_t currentRowInDetail =
         0;  // that cell's row lies so much further, where a detail band shows several
+    RowName currentRowName;
+    // Of which cell the owner knows.
+    struct ToldCell {
+        std::int32_t row = -1, column = 0;
+        RowName name;
+
+        bool operator==(const ToldCell&) const = default;
+    } toldCell;
     std::int32_t firstVisibleRow = 0, lastVisibleRow = 0;
     // What happened to the rows, for what is computed from many of them.
     RowLog log;
+    RowLog::Moment now() const { return log.now(rowCount()); }
     // Raised when rows come or go. Whoever calls to the outside compares it before going on with row numbers.
     std::uint32_t rowMoves = 0;
 

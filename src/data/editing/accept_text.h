@@ -13,6 +13,11 @@ class RVInstance;
 // an update.
 bool acceptText(RVInstance&, std::optional<std::u16string> text = std::nullopt);
 
+// The last word of all who type into the rows that this control shows, wherever somebody needs them as people
+// see them. Those who type into the row `except` aren't asked. False when one of them has to stay in the
+// cell.
+bool acceptAllTexts(RVInstance&, int except = -1);
+
 // Shows the item of the current cell in the editor again, in place of what was typed.
 void rvCurrentEditReload(RVInstance&);
 

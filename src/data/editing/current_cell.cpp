@@ -25,16 +25,54 @@ int rowInDetail(const RVInstance& instance, int row) {
     return row < 0 ? 0 : row % std::max(instance.rowsPerDetail, 1);
 }
 
+RowName nameOf(const RVTableBlock& table, int row) {
+    const RVRowRecord* record = table.row(row);
+    return record ? table.rows().nameOf(*record) : RowName();
+}
+
 void place(RVInstance& instance, int row, const EditCell& cell) {
     RVTableBlock& table = *instance.table;
     if (instance.view) instance.view->currentCellChanges();
     table.currentRowInDetail = rowInDetail(instance, row);
     table.currentRow = row - table.currentRowInDetail;
     table.currentColumn = cell.column;
+    table.currentRowName = nameOf(table, row);
     if (instance.view) {
         instance.view->currentObject = cell.object;
         instance.view->currentCellChanges();
     }
+}
+
+// Where it stands now, -1 when it is gone. Most rows don't go far.
+int findRow(const RVTableBlock& table, const RowName& name, int near) {
+    if (name.id == 0 || name.generation != table.rows().generation()) return -1;
+    const int rows = table.rowCount();
+    for (int step = 0; near - step >= 0 || near + step < rows; ++step)
+        for (int row : {near - step, near + step})
+            if (const RVRowRecord* record = table.row(row); record && record->id == name.id) return row;
+    return -1;
+}
+
+void ownerKnowsCell(RVTableBlock& table) {
+    table.toldCell = {table.currentRow + table.currentRowInDetail, table.currentColumn, table.currentRowName};
+}
+
+bool ownerAgrees(RVInstance& instance, int from, int to) {
+    return notifyOwner(instance, RVNotifyCode::RowFocusChanging, {from + 1, to + 1}) == 0;
+}
+
+void tellRow(RVInstance& instance) {
+    ownerKnowsCell(*instance.table);
+    // Not to an owner that goes on from there itself.
+    if (std::exchange(instance.editing.tellsRowChanged, true)) return;
+    notifyOwner(instance, RVNotifyCode::RowFocusChanged, {currentDataRow(instance) + 1});
+    instance.editing.tellsRowChanged = false;
+}
+
+void tellItem(RVInstance& instance) {
+    ownerKnowsCell(*instance.table);
+    const EditCell cell = currentCell(instance);
+    notifyOwner(instance, RVNotifyCode::ItemFocusChanged, {cell.row + 1, cell.object, cell.column});
 }
 
 }  // namespace
@@ -45,6 +83,51 @@ int currentDataRow(const RVInstance& instance) {
 
 void renumberCurrentRow(RVInstance& instance, int row) {
     place(instance, row, row < 0 ? EditCell() : currentCell(instance));
+    ownerKnowsCell(*instance.table);
+}
+
+bool isInCurrentRow(const RVInstance& instance) {
+    const RVTableBlock& table = *instance.table;
+    return table.row(currentDataRow(instance)) &&
+           nameOf(table, currentDataRow(instance)) == table.currentRowName;
+}
+
+void loseCurrentRow(RVInstance& instance) {
+    instance.table->currentRowName = {};
+}
+
+void followCurrentRow(RVInstance& instance, int successor) {
+    const RVTableBlock& table = *instance.table;
+    const int before = currentDataRow(instance);
+    if (before < 0 || isInCurrentRow(instance)) return;
+    int now = findRow(table, table.currentRowName, before);
+    if (now < 0) {
+        now = std::min(successor, table.rowCount() - 1);
+        instance.editing.changed = false;
+    }
+    place(instance, now, now < 0 ? EditCell() : currentCell(instance));
+}
+
+void tellCurrentRow(RVInstance& instance) {
+    RVTableBlock& table = *instance.table;
+    const RVTableBlock::ToldCell before = table.toldCell;
+    const int row = currentDataRow(instance);
+    bool isSameRow = before.name == table.currentRowName;
+    if (isSameRow && (before.row == row || before.column == 0)) return ownerKnowsCell(table);
+    const bool asks = before.row != row && before.column != 0;
+    const bool agrees = !asks || ownerAgrees(instance, before.row, row);
+    if (table.toldCell != before) return;  // he has gone on himself
+    if (!agrees) {
+        const int stays = before.row < table.rowCount() ? before.row : -1;
+        place(instance, stays, stays < 0 ? EditCell() : currentCell(instance));
+        isSameRow = false;
+    }
+    if (!isSameRow) {
+        if (table.currentColumn != 0) stayInOpenCell(instance);
+        rvCurrentEditReload(instance);
+    }
+    tellRow(instance);
+    if (table.currentColumn != 0) tellItem(instance);
 }
 
 bool stayInOpenCell(RVInstance& instance) {
@@ -64,26 +147,21 @@ bool stayInOpenCell(RVInstance& instance) {
 
 bool rvSetCurrentRow(RVInstance& instance, int row) {
     RVTableBlock& table = *instance.table;
-    const int before = currentDataRow(instance);
-    if (row == before) return true;
-    NotifyWords& notify = instance.owner.notify;
-    notify.words[0] = before + 1;
-    notify.words[1] = row + 1;
-    if (notifyOwner(instance, RVNotifyCode::RowFocusChanging) != 0 || row >= table.rowCount()) return false;
+    const RVTableBlock::ToldCell& told = table.toldCell;
+    const bool isThere = row == currentDataRow(instance) && row == told.row;
+    if (isThere && told.name == nameOf(table, row)) return true;
+    if (!isThere && !ownerAgrees(instance, told.row, row)) return false;
+    if (row >= table.rowCount()) return false;
     renumberCurrentRow(instance, row);
     if (table.currentColumn != 0) stayInOpenCell(instance);
-    // Not to an owner that goes on from there itself.
-    if (std::exchange(instance.editing.tellsRowChanged, true)) return true;
-    notify.words[0] = row + 1;
-    notifyOwner(instance, RVNotifyCode::RowFocusChanged);
-    instance.editing.tellsRowChanged = false;
+    tellRow(instance);
     return true;
 }
 
 bool rvSetEditCell(RVInstance& instance, int row, int column, RVGob* object) {
     RVTableBlock& table = *instance.table;
     if (row >= table.rowCount()) row = -1;
-    const int rowBefore = currentDataRow(instance), columnBefore = table.currentColumn;
+    const RVTableBlock::ToldCell before = table.toldCell;
     EditCell cell{row};
     if (row >= 0) {
         cell.column = enterableColumn(instance, column, rowInDetail(instance, row));
@@ -94,17 +172,12 @@ bool rvSetEditCell(RVInstance& instance, int row, int column, RVGob* object) {
         cell = open.value_or(EditCell{row});
     }
     const bool agreed = rvSetCurrentRow(instance, cell.row);
-    // The owner heard of the row, and may have taken the column away.
-    if (cell.column != 0) cell = openCellOfColumn(instance, cell).value_or(EditCell{cell.row});
-    if (agreed && cell.row >= 0 && cell.row < table.rowCount()) {
+    // The owner heard of the row, and may have gone on from there or taken the column away.
+    if (agreed && cell.row >= 0 && cell.row == currentDataRow(instance)) {
+        if (cell.column != 0) cell = openCellOfColumn(instance, cell).value_or(EditCell{cell.row});
         place(instance, cell.row, cell);
-        if (cell.column != 0 && (cell.row != rowBefore || cell.column != columnBefore)) {
-            instance.owner.notify.words[0] = cell.row + 1;
-            instance.owner.notify.object =
-                currentCell(instance).object;  // the owner may have taken the other
-            instance.owner.notify.words[2] = cell.column;
-            notifyOwner(instance, RVNotifyCode::ItemFocusChanged);
-        }
+        ownerKnowsCell(table);
+        if (cell.column != 0 && table.toldCell != before) tellItem(instance);
     }
     rvCurrentEditReload(instance);
     return agreed;

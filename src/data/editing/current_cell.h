@@ -31,8 +31,22 @@ bool rvSetEditCell(RVInstance&, int row, int column = 0, RVGob* = nullptr);
 // Goes to another row in the same column, or in one that is open there. False when the owner wants to stay.
 bool rvSetCurrentRow(RVInstance&, int row);
 
-// The current row has another number, or is gone for -1; nobody is asked or told.
+// Another row becomes the current one, or none for -1; nobody is asked or told.
 void renumberCurrentRow(RVInstance&, int row);
+
+// --- When rows come, go or move: see data/row_events.h. All controls that show them first have their cells
+// where they belong, then their owners are told.
+
+// The current cell goes with its row, and so does what is typed there. Where the row is gone, the text goes,
+// and another row takes its place.
+void followCurrentRow(RVInstance&, int successor);
+// Says so before that, for a row that others needn't look for.
+void loseCurrentRow(RVInstance&);
+// Asks the owner about the other number, and tells him when the row is another one. Who wants to stay at the
+// number stays there, but what is typed doesn't get into the row that has it now.
+void tellCurrentRow(RVInstance&);
+// Whether the current row is still the one in which people are.
+bool isInCurrentRow(const RVInstance&);
 
 // The user goes on in the current row when some of its cells may be hidden or protected by now: in the same
 // one, if it is still open. False when that is another column.

@@ -11,9 +11,11 @@
 #include "core/rows/snapshot_record.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
+#include "data/editing/current_cell.h"
 #include "data/editing/text_value.h"
 #include "data/retrieve/retrieve.h"
 #include "data/row_watch.h"
+#include "data/transaction.h"
 #include "expr/evaluate.h"
 #include "objects/column_gob.h"
 #include "objects/compute_gob.h"
@@ -110,7 +112,8 @@ void DropDownReport::retrieve(const RVInstance& parent, const RVColumnGob& colum
     RVTransaction& transaction = child_->table->transaction;
     const bool isLent = !transaction.bound;
     if (isLent) {
-        const RVTransaction& own = outermost(parent).table->transaction;
+        const RVTransaction& own =
+            connectedControl(const_cast<RVInstance&>(outermost(parent))).table->transaction;
         transaction.bound = own.bound;
         transaction.login = own.login;
     }
@@ -247,7 +250,7 @@ std::optional<std::u16string> DropDownReport::selectTyped(const RVInstance& pare
         if (!text || !startsWithCaseBlind(*text, typed)) continue;
         child_->selectedRows.clear();
         child_->selectedRows.insert(table.row(row)->id);
-        table.currentRow = row;
+        renumberCurrentRow(*child_, row);
         return text;
     }
     return std::nullopt;

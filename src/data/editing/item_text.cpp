@@ -104,10 +104,9 @@ CheckedText rvItemSetFromText(RVInstance& instance, std::optional<std::u16string
 
 ItemErrorAnswer rvItemError(RVInstance& instance, std::optional<std::u16string_view> text, int row,
                             int column, bool required) {
-    instance.owner.notify.words[0] = row + 1;
-    instance.owner.notify.object = instance.findColumnObject(column);
-    instance.owner.notify.text = text.value_or(u"");
-    std::int32_t answer = notifyOwner(instance, RVNotifyCode::ItemError);
+    std::int32_t answer =
+        notifyOwner(instance, RVNotifyCode::ItemError,
+                    {row + 1, instance.findColumnObject(column), text.value_or(std::u16string_view())});
     // The owner may have given the control another data source.
     if (column > instance.table->columnCount()) return ItemErrorAnswer::Refuse;
     if (answer >= 1 && answer <= 3) return static_cast<ItemErrorAnswer>(answer);
@@ -129,12 +128,9 @@ ItemErrorAnswer rvItemError(RVInstance& instance, std::optional<std::u16string_v
 OwnerConsent askOwnerAboutItem(RVInstance& instance, int row, int column, std::u16string_view text) {
     if (instance.editing.tellsItemChanged) return OwnerConsent::Given;
     std::uint32_t moves = instance.table->rowMoves;
-    instance.owner.notify.words[0] = row + 1;
-    instance.owner.notify.words[3] = column;
-    instance.owner.notify.object = instance.findColumnObject(column);
-    instance.owner.notify.text = text;
     instance.editing.tellsItemChanged = true;
-    std::int32_t answer = notifyOwner(instance, RVNotifyCode::ItemChanged);
+    std::int32_t answer = notifyOwner(instance, RVNotifyCode::ItemChanged,
+                                      {row + 1, instance.findColumnObject(column), text, column});
     instance.editing.tellsItemChanged = false;
     if (answer == 1) return OwnerConsent::Refused;
     return answer == 2 || moves != instance.table->rowMoves ? OwnerConsent::RefusedLeave

@@ -8,6 +8,7 @@
 #include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
 #include "data/editing/text_value.h"
+#include "data/exchange/sharing.h"
 #include "data/retrieve/retrieve.h"
 #include "data/row_events.h"
 #include "platform/clock.h"
@@ -38,56 +39,74 @@ void storeInitialValue(RowSet& rows, RVRowRecord& row, int column, const RVColum
     }
 }
 
-RVRowRecord* newInitialRow(RVInstance& instance) {
-    RVTableBlock& table = *instance.table;
-    RVRowRecord* row = table.rows().newRow();
-    table.rows().setMarks(*row, {.isNew = true});
+// The rows that a control changes: criteria, which are its own, when it looks for something. All others mean
+// the data, also while its owner looks for something.
+struct ChangedRows {
+    explicit ChangedRows(RVInstance& instance)
+        : source(instance.queryMode ? instance : rowsOwner(instance)),
+          set(instance.queryMode ? source.table->rows() : source.table->data()),
+          teller(source.queryMode ? instance : source) {}
+
+    RVInstance& source;  // with the rules for them
+    RowSet& set;
+    RVInstance& teller;  // shows them
+};
+
+RVRowRecord* newInitialRow(const RVInstance& instance, const ChangedRows& rows) {
+    const RVTableBlock& table = *rows.source.table;
+    RVRowRecord* row = rows.set.newRow();
+    rows.set.setMarks(*row, {.isNew = true});
     for (int column = 1; column <= table.columnCount() && !instance.queryMode; ++column)
-        storeInitialValue(table.rows(), *row, column, table.column(column));
+        storeInitialValue(rows.set, *row, column, table.column(column));
     return row;
 }
 
 }  // namespace
 
 void rvRowSetInitialValues(RVInstance& instance, RVBuffer buffer) {
-    instance.table->rows().buffer(buffer).push_back(newInitialRow(instance));
+    const ChangedRows rows(instance);
+    rows.set.buffer(buffer).push_back(newInitialRow(instance, rows));
 }
 
-int rvTableInsertRow(RVInstance& instance, int before, RVBuffer buffer) {
-    if (buffer == RVBuffer::Primary) acceptText(instance);  // a refused text doesn't stop the new row
-    RVDataBuffer& rows = instance.table->rows().buffer(buffer);
-    int count = static_cast<int>(rows.size());
-    int at = before >= 1 && before <= count ? before - 1 : count;
-    rows.insert(rows.begin() + at, newInitialRow(instance));
-    if (buffer == RVBuffer::Primary) rowsInserted(instance, at, 1);
+int rvTableInsertRow(RVInstance& instance, int before, RVBuffer code) {
+    // A refused text doesn't stop the new row.
+    if (code == RVBuffer::Primary) instance.queryMode ? acceptText(instance) : acceptAllTexts(instance);
+    const ChangedRows rows(instance);
+    RVDataBuffer& buffer = rows.set.buffer(code);
+    const int count = static_cast<int>(buffer.size());
+    const int at = before >= 1 && before <= count ? before - 1 : count;
+    buffer.insert(buffer.begin() + at, newInitialRow(instance, rows));
+    if (code == RVBuffer::Primary) rowsInserted(rows.teller, at, 1);
     return at + 1;
 }
 
 int rvTableDeleteRow(RVInstance& instance, int number, RVBuffer code) {
     if (code == RVBuffer::Delete) return RV_ERR_HANDLE;
-    RVTableBlock& table = *instance.table;
-    RowSet& rows = table.rows();
-    bool primary = code == RVBuffer::Primary;
+    const bool primary = code == RVBuffer::Primary;
     if (primary && number == 0) number = currentDataRow(instance) + 1;
+    const int index = number - 1;
     // What is typed in another row stays; a refused text doesn't stop it.
-    if (primary && number != currentDataRow(instance) + 1) acceptText(instance);
-    RVDataBuffer& buffer = rows.buffer(code);
-    if (number < 1 || static_cast<std::size_t>(number) > buffer.size())
+    if (primary && !instance.queryMode)
+        acceptAllTexts(instance, index);
+    else if (primary && index != currentDataRow(instance))
+        acceptText(instance);
+    const ChangedRows rows(instance);
+    RVDataBuffer& buffer = rows.set.buffer(code);
+    if (index < 0 || static_cast<std::size_t>(index) >= buffer.size())
         return primary ? RV_ERR_ROW : RV_ERR_HANDLE;
 
-    int index = number - 1;
     RVRowRecord* row = buffer[static_cast<std::size_t>(index)];
     buffer.erase(buffer.begin() + index);
-    if (row->isNew() || !table.source.canUpdate()) {
-        rows.destroyRow(row);
+    if (row->isNew() || !rows.source.table->source.canUpdate()) {
+        rows.set.destroyRow(row);
     } else {
-        rows.markDeleted(*row);
-        rows.releaseBlobs(*row);  // the database needs only the key to delete them
-        rows.deleted.push_back(row);
+        rows.set.markDeleted(*row);
+        rows.set.releaseBlobs(*row);  // the database needs only the key to delete them
+        rows.set.deleted.push_back(row);
     }
     if (!primary) return 0;
-    rowsRemoved(instance, index, 1, index);
-    rvRetrieveContinue(instance, MoreRows::Some);  // there is room for another one
+    rowsRemoved(rows.teller, index, 1, index);
+    rvRetrieveContinue(rows.teller, MoreRows::Some);  // there is room for another one
     return 1;
 }
 

@@ -45,8 +45,7 @@ void show(RVInstance& instance, bool criteria) {
 void startAtFirstCell(RVInstance& instance) {
     RVTableBlock& table = *instance.table;
     table.firstVisibleRow = 0;
-    rowsReplaced(instance);
-    rvSetEditCell(instance, 0);
+    rowsReplaced(instance, CurrentRow::First);
 }
 
 }  // namespace
@@ -185,6 +184,7 @@ void setCriteriaText(RVInstance& instance, std::u16string_view text) {
 bool leaveCriteria(RVInstance& instance) {
     if (!instance.queryMode) return false;
     acceptText(instance);
+    renumberCurrentRow(instance, -1);  // there is none among the data
     show(instance, false);
     return true;
 }

@@ -1,6 +1,8 @@
 #include "core/instance.h"
 #include "core/notify.h"
 #include "core/rows/table_block.h"
+#include "data/exchange/sharing.h"
+#include "data/query/query_mode.h"
 #include "data/retrieve/result_columns.h"
 #include "data/row_events.h"
 #include "data/transaction.h"
@@ -42,12 +44,8 @@ bool rvReselectBuildSelect(RVUpdateContext& context, const std::vector<int>& col
 void showOwner(RVUpdateContext& context) {
     std::u16string& shown = context.table.transaction.statement;
     shown = context.text;
-    NotifyWords& notify = context.instance.owner.notify;
-    notify.text = context.text;
-    notify.words[0] = 2;
-    notify.words[1] = static_cast<std::intptr_t>(StatementKind::Select);
-    notify.words[4] = context.index + 1;
-    notifyOwner(context.instance, RVNotifyCode::SqlPreview);
+    notifyOwner(context.instance, RVNotifyCode::SqlPreview,
+                {2, StatementKind::Select, context.text, 0, context.index + 1});
     context.text = std::exchange(shown, {});
 }
 
@@ -63,9 +61,7 @@ void rvReselectApplyRow(RVUpdateContext& context, const std::vector<int>& column
     for (int column : columns) itemChanged(context.instance, context.index, column);
 }
 
-}  // namespace
-
-int reselectRow(RVInstance& instance, int number) {
+int reselect(RVInstance& instance, int number) {
     constexpr int failure = -1;
     RVTableBlock& table = *instance.table;
     const RVDataBuffer& rows = table.data().primary;
@@ -104,6 +100,13 @@ int reselectRow(RVInstance& instance, int number) {
         return fail({-3, stringOrNotice(text_id::RowChangedBeforeReselect)});
     rvReselectApplyRow(context, columns, cursor->row());
     return 1;
+}
+
+}  // namespace
+
+int reselectRow(RVInstance& instance, int number) {
+    RVInstance& owner = rowsOwner(instance);
+    return withDataShown(owner, [&] { return reselect(owner, number); });
 }
 
 }  // namespace rowvane

@@ -12,6 +12,7 @@
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/current_cell.h"
+#include "data/exchange/sharing.h"
 #include "data/query/query_mode.h"
 #include "data/query/query_select.h"
 #include "data/retrieve/result_columns.h"
@@ -109,9 +110,10 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
         }
 
         if (messages == Messages::Hold) continue;
+        rowArrived(instance);
         if (!processMessages(id, transaction.cancelled) || !isShown()) break;
-        instance.owner.notify.words[0] = static_cast<std::intptr_t>(rows.primary.size());
-        if (notifyOwner(instance, RVNotifyCode::RowRetrieved) != 0 || !transaction.cursor) break;
+        if (notifyOwner(instance, RVNotifyCode::RowRetrieved, {rows.primary.size()}) != 0) break;
+        if (!transaction.cursor) break;
     }
     if (limit > 0)
         transaction.moreRows = false;
@@ -174,9 +176,8 @@ bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messa
     }
 
     transaction.statement = statement->text;
-    instance.owner.notify.words[0] = instance.owner.notify.words[1] = 1;
-    instance.owner.notify.text = statement->text;
-    if (notifyOwner(instance, RVNotifyCode::SqlPreview) != 0) return true;  // no rows, as he wants
+    const std::int32_t answer = notifyOwner(instance, RVNotifyCode::SqlPreview, {1, 1, statement->text});
+    if (answer != 0) return true;  // no rows, as he wants
     statement->text = std::exchange(transaction.statement, {});
 
     auto failed = [&](const Error& error) { return selectFailed(instance, error); };
@@ -208,8 +209,7 @@ bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messa
 
 void endRetrieve(RVInstance& instance) {
     RowSet& rows = instance.table->data();
-    instance.owner.notify.words[0] = static_cast<std::intptr_t>(rows.primary.size() + rows.filtered.size());
-    notifyOwner(instance, RVNotifyCode::RetrieveEnd);
+    notifyOwner(instance, RVNotifyCode::RetrieveEnd, {rows.primary.size() + rows.filtered.size()});
 }
 
 void discardRows(RVInstance& instance) {
@@ -255,15 +255,9 @@ int retrieve(RVInstance& instance, const RetrieveArguments* args, Messages messa
     const RVCursor waiting;
     if (answer == 0) discardRows(instance);
     bool retrieved = execute(instance, args ? *args : RetrieveArguments(), messages);
-    // People may have gone into a row while the others came: they stay there.
-    const RVRowRecord* entered = answer == 0 ? table.row(currentDataRow(instance)) : nullptr;
     arrangeRows(instance);
-    const RVDataBuffer& rows = table.data().primary;
-    const auto now = std::ranges::find(rows, entered);
-    if (now != rows.end())
-        renumberCurrentRow(instance, static_cast<int>(now - rows.begin()));
-    else if (!instance.queryMode)
-        rvSetEditCell(instance, 0);
+    // People may have gone into a row while the others came: they stay there.
+    if (answer != 0 || table.currentRow < 0) rvSetEditCell(instance, 0);
     if (!table.transaction.moreRows) {
         retrieved = retrieved && keepWorkOfProcedure(instance);
         closeTransaction(instance);
@@ -272,28 +266,21 @@ int retrieve(RVInstance& instance, const RetrieveArguments* args, Messages messa
     return retrieved ? static_cast<int>(table.data().primary.size()) : retrieveFailed;
 }
 
-}  // namespace
-
-void rvTableReset(RVInstance& instance) {
-    const bool wasLooking = leaveCriteria(instance);
-    if (instance.table->transaction.moreRows) rvRetrieveCloseCursor(instance);
-    discardRows(instance);
-    if (wasLooking) returnToCriteria(instance);
-}
-
-int rvTableRetrieve(RVInstance& instance, const RetrieveArguments* args, Messages messages) {
-    return withDataShown(instance, [&] { return retrieve(instance, args, messages); });
-}
-
-bool rvRetrieveContinue(RVInstance& instance, MoreRows wanted) {
+bool fetchMore(RVInstance& instance, MoreRows wanted) {
+    const RVTransaction& transaction = instance.table->transaction;
+    const auto isWaiting = [&] {
+        return transaction.moreRows && transaction.cursor && !transaction.fetching &&
+               !transaction.current->isBusy();
+    };
     const bool all = wanted == MoreRows::All;
-    RVTransaction& transaction = instance.table->transaction;
-    if (!transaction.moreRows || !transaction.cursor || transaction.fetching) return false;
-    if (transaction.current->isBusy()) return false;
+    if (!isWaiting()) return false;
     if (instance.queryMode && !all) return false;  // there are criteria to be seen, not rows
+    // The layout that tells how many rows fit may have fetched all of them.
+    const int limit = all ? allRows : asNeededLimit(instance);
+    if (!isWaiting()) return false;
     const RVCursor waiting;
     return withDataShown(instance, [&] {
-        bool fetched = fetchRows(instance, all ? allRows : asNeededLimit(instance), Messages::Hold);
+        bool fetched = fetchRows(instance, limit, Messages::Hold);
         arrangeRows(instance);
         if (!transaction.moreRows) {
             closeTransaction(instance);
@@ -303,15 +290,38 @@ bool rvRetrieveContinue(RVInstance& instance, MoreRows wanted) {
     });
 }
 
+}  // namespace
+
+void rvTableReset(RVInstance& instance) {
+    RVInstance& owner = rowsOwner(instance);
+    const bool wasLooking = leaveCriteria(owner);
+    if (owner.table->transaction.moreRows) rvRetrieveCloseCursor(owner);
+    discardRows(owner);
+    if (wasLooking) returnToCriteria(owner);
+}
+
+int rvTableRetrieve(RVInstance& instance, const RetrieveArguments* args, Messages messages) {
+    RVInstance& owner = rowsOwner(instance);
+    return withDataShown(owner, [&] { return retrieve(owner, args, messages); });
+}
+
+bool rvRetrieveContinue(RVInstance& instance, MoreRows wanted) {
+    const std::uint32_t id = instance.id;
+    const bool fetched = fetchMore(rowsOwner(instance), wanted);
+    if (!findInstance(id)) throw InstanceGone{id};  // its own host heard of the rows
+    return fetched;
+}
+
 void rvRetrieveCloseCursor(RVInstance& instance) {
-    RVTransaction& transaction = instance.table->transaction;
+    RVInstance& owner = rowsOwner(instance);
+    RVTransaction& transaction = owner.table->transaction;
     transaction.moreRows = false;
     if (transaction.fetching) {
         *transaction.cancelled = true;
         return;
     }
-    closeTransaction(instance);
-    endRetrieve(instance);
+    closeTransaction(owner);
+    endRetrieve(owner);
 }
 
 }  // namespace rowvane

@@ -9,6 +9,8 @@
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/text_value.h"
+#include "data/exchange/sharing.h"
+#include "data/query/query_mode.h"
 #include "data/row_events.h"
 #include "data/row_moves.h"
 #include "data/transaction.h"
@@ -123,18 +125,6 @@ void rvUpdateFailed(RVUpdateContext& context, bool isHosts) {
                         rvShowErrorDialog);
 }
 
-// The last word of everybody who types into these rows.
-bool acceptTypedTexts(RVInstance& instance) {
-    if (!acceptText(instance)) return false;
-    std::vector<std::uint32_t> sharers;
-    for (const RVInstance* sharer : instance.table->sharers) sharers.push_back(sharer->id);
-    for (std::uint32_t id : sharers) {
-        RVInstance* sharer = findInstance(id);
-        if (sharer && !acceptText(*sharer)) return false;
-    }
-    return true;
-}
-
 }  // namespace
 
 bool isKeyChanged(const RVTableBlock& table, const RVRowRecord& row) {
@@ -147,13 +137,15 @@ bool isKeyChanged(const RVTableBlock& table, const RVRowRecord& row) {
            });
 }
 
-int rvUpdateRun(RVInstance& instance, UpdateFlags flags, TypedText typed) {
+namespace {
+
+int update(RVInstance& instance, UpdateFlags flags, TypedText typed) {
     RVTableBlock& table = *instance.table;
     if (!table.source.canUpdate()) {
         rvShowErrorDialog(instance, stringOrNotice(text_id::NoUpdateCapability));
         return updateFailed;
     }
-    if (typed == TypedText::Accept && !acceptTypedTexts(instance)) return updateFailed;
+    if (typed == TypedText::Accept && !acceptAllTexts(instance)) return updateFailed;
     if (notifyOwner(instance, RVNotifyCode::UpdateStart) != 0) return updateRefused;
 
     const RVCursor waiting;
@@ -179,13 +171,17 @@ int rvUpdateRun(RVInstance& instance, UpdateFlags flags, TypedText typed) {
     if (!done) counts = {};
     if (done) forgetBlobChanges(instance);
     if (done && flags == UpdateFlags::Reset) clearOriginalValues(instance);
-    instance.owner.notify.words[0] = counts.inserted;
-    instance.owner.notify.words[1] = counts.updated;
-    instance.owner.notify.words[2] = counts.deleted;
-    notifyOwner(instance, RVNotifyCode::UpdateEnd);
+    notifyOwner(instance, RVNotifyCode::UpdateEnd, {counts.inserted, counts.updated, counts.deleted});
     // Objects may show what is changed, or values that the database gave.
     rowsReplaced(instance);
     return done ? 0 : updateFailed;
+}
+
+}  // namespace
+
+int rvUpdateRun(RVInstance& instance, UpdateFlags flags, TypedText typed) {
+    RVInstance& owner = rowsOwner(instance);
+    return withDataShown(owner, [&] { return update(owner, flags, typed); });
 }
 
 }  // namespace rowvane

@@ -242,13 +242,8 @@ Sent rvUpdateShowOwner(RVUpdateContext& context, StatementKind kind) {
     if (!ownerWants(instance, RVNotifyCode::SqlPreview)) return Sent::Done;
     std::u16string& shown = context.table.transaction.statement;
     shown = context.text;
-    NotifyWords& notify = instance.owner.notify;
-    notify.text = context.text;
-    notify.words[0] = 3;
-    notify.words[1] = static_cast<std::intptr_t>(kind);
-    notify.words[3] = static_cast<std::intptr_t>(context.buffer);
-    notify.words[4] = context.index + 1;
-    std::int32_t answer = notifyOwner(instance, RVNotifyCode::SqlPreview);
+    std::int32_t answer = notifyOwner(instance, RVNotifyCode::SqlPreview,
+                                      {3, kind, context.text, context.buffer, context.index + 1});
     if (shown != context.text) context.hasCondition = true;  // the owner's own business
     context.text = std::exchange(shown, {});
     if (answer == 1) {

@@ -44,10 +44,6 @@ int32_t end(RVHandle handle) {
         const WindowHandle graph = isGraphWindow(windowOf(handle)) ? windowOf(handle) : WindowHandle();
         RVInstance* instance = graph ? nullptr : findControl(handle);
         if (!graph && (!instance || instance->parent)) return 0;  // it belongs to the report around it
-        if (ProgramNotice::isRunning()) {
-            LibraryCall::afterwards([=] { end(handle); });
-            return 1;
-        }
         if (graph) return int{destroyWindow(graph)};
         // The window takes the instance with it.
         if (instance->window)
@@ -77,6 +73,7 @@ bool isQuestion(std::uint32_t message) {
         case RV_MSG_IS_DROP_DOWN:
         case RV_MSG_SYSTEM_CHARACTER:
         case RV_MSG_LAST_BUTTON:
+        case RV_MSG_GRAPH:
             return true;
         default:
             return false;
@@ -380,7 +377,7 @@ int32_t DS_SetNotifyFunc(RVHandle control, RVOwnerCallback callback) {
 
 const intptr_t* rvGetNotifyArgs(RVHandle window, RVHandle control) {
     return askControl(either(window, control),
-                      [](RVInstance& instance) -> const intptr_t* { return instance.owner.notify.words; });
+                      [](RVInstance& instance) -> const intptr_t* { return instance.owner.words(); });
 }
 
 intptr_t rvRunAction(RVHandle control, int32_t action) {
@@ -405,7 +402,7 @@ int32_t rvSetEventFlags(RVHandle window, uint32_t word1, uint32_t word2, RVHandl
 
 int32_t rvSetRC(RVHandle window, int32_t code, RVHandle control) {
     return askControl(either(window, control), [=](RVInstance& instance) {
-        instance.owner.actionCode = code;
+        instance.owner.answer(code);
         return 0;
     });
 }

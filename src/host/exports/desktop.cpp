@@ -40,7 +40,8 @@ WindowHandle ownerOf(WindowHandle topLevel) {
 
 class ProgramDesktop final : public Desktop, public UserInterface {
  public:
-    explicit ProgramDesktop(const RVDesktop& program) : program_(knownPart(program)) {
+    explicit ProgramDesktop(const RVDesktop& program)
+        : program_(std::make_shared<const RVDesktop>(knownPart(program))) {
         setDesktop(this);
         presence_.emplace(*this);
         for (WindowHandle window : childrenOf({})) windowChanged(window);
@@ -79,67 +80,76 @@ class ProgramDesktop final : public Desktop, public UserInterface {
         const std::uint32_t now = systemClock().ticks();
         if (isWorking_ || now - lastPump_ < rhythm) return;
         lastPump_ = now;
-        if (program_.letPeopleIn) program_.letPeopleIn(program_.context);
+        if (program_->letPeopleIn) ask(program_->letPeopleIn);
     }
     void messageWaits() override {
-        if (!isWorking_) tell(program_.workWaits);
+        if (!isWorking_) tell(&RVDesktop::workWaits, [](auto say) { say(); });
     }
     void windowChanged(WindowHandle window) override {
-        if (!isWindow(window)) return tell(program_.windowChanged, handleOf(window), nullptr);
-        const std::u16string title = windowText(window);
-        const Rect place = windowRect(window);
-        const WindowHandle owner = ownerOf(window);
-        const bool isPopup = owner && (windowStyle(window) & WS_POPUP);
-        Rect anchor = anchorOf(window);
-        if (anchor.isEmpty()) anchor = {place.left, place.top, place.right, place.top};
-        const Rect above = windowRect(owner);
-        const RVWindowState state{.kind = isDialog(window) ? RV_WINDOW_DIALOG
-                                          : isPopup        ? RV_WINDOW_POPUP
-                                                           : RV_WINDOW_CONTROL,
-                                  .isVisible = isWindowVisible(window),
-                                  .owner = handleOf(owner),
-                                  .width = place.width(),
-                                  .height = place.height(),
-                                  .anchor = toProgram(anchor.movedBy(-above.left, -above.top)),
-                                  .title = title.c_str(),
-                                  .hasKeys = topLevelOf(focusWindow()) == window};
-        tell(program_.windowChanged, handleOf(window), &state);
+        tell(&RVDesktop::windowChanged, [=](auto say) {
+            if (!isWindow(window)) return say(handleOf(window), nullptr);
+            const std::u16string title = windowText(window);
+            const Rect place = windowRect(window);
+            const WindowHandle owner = ownerOf(window);
+            const bool isPopup = owner && (windowStyle(window) & WS_POPUP);
+            Rect anchor = anchorOf(window);
+            if (anchor.isEmpty()) anchor = {place.left, place.top, place.right, place.top};
+            const Rect above = windowRect(owner);
+            const RVWindowState state{.kind = isDialog(window) ? RV_WINDOW_DIALOG
+                                              : isPopup        ? RV_WINDOW_POPUP
+                                                               : RV_WINDOW_CONTROL,
+                                      .isVisible = isWindowVisible(window),
+                                      .owner = handleOf(owner),
+                                      .width = place.width(),
+                                      .height = place.height(),
+                                      .anchor = toProgram(anchor.movedBy(-above.left, -above.top)),
+                                      .title = title.c_str(),
+                                      .hasKeys = topLevelOf(focusWindow()) == window};
+            say(handleOf(window), &state);
+        });
     }
-    void painted(WindowHandle window) override { tell(program_.painted, handleOf(window)); }
-    void cursorChanged(const Cursor& cursor) override {
-        tell(program_.pointerChanged, cursor.id, cursor.file.c_str());
+    void painted(WindowHandle window) override {
+        tell(&RVDesktop::painted, [=](auto say) { say(handleOf(window)); });
     }
     void copied() override {
         if (isCopying_) return;
-        const std::optional<std::u16string> text = Clipboard::text();
-        std::optional<Image> picture = Clipboard::picture();
-        RVPixels pixels{};
-        if (picture) pixels = {picture->pixels.data(), picture->width, picture->height, picture->width};
-        tell(program_.copied, text ? text->c_str() : nullptr, picture ? &pixels : nullptr);
+        tell(&RVDesktop::copied, [](auto say) {
+            const std::optional<std::u16string> text = Clipboard::text();
+            std::optional<Image> picture = Clipboard::picture();
+            RVPixels pixels{};
+            if (picture) pixels = {picture->pixels.data(), picture->width, picture->height, picture->width};
+            say(text ? text->c_str() : nullptr, picture ? &pixels : nullptr);
+        });
     }
     void accessibleEvent(const AccessibleEvent& event) override {
         const RVAccessibleEvent told{event.event, handleOf(event.window), event.object, event.child};
-        tell(program_.accessible, &told);
+        tell(&RVDesktop::accessible, [=](auto say) { say(&told); });
+    }
+    // It would come too late when the work is over.
+    void cursorChanged(const Cursor& cursor) override {
+        const ProgramCall call;
+        if (program_->pointerChanged)
+            program_->pointerChanged(program_->context, cursor.id, cursor.file.c_str());
     }
 
     // --- UserInterface
 
     void answerDialog(Dialog& dialog) override {
-        if (program_.runDialog) program_.runDialog(program_.context, handleOf(dialog.window()));
+        if (program_->runDialog) ask(program_->runDialog, handleOf(dialog.window()));
     }
 
     BoxAnswer answerMessage(const MessageBox& box) override {
-        if (!program_.showMessage) return box.safeChoice();
+        if (!program_->showMessage) return box.safeChoice();
         const auto sign = static_cast<std::int32_t>(box.style >> 4 & 15);
         const RVMessageQuestion question{handleOf(topLevelOf(box.owner)), box.caption.c_str(),
                                          box.text.c_str(), static_cast<std::int32_t>(box.style & 15), sign};
-        const std::int32_t answer = program_.showMessage(program_.context, &question);
+        const std::int32_t answer = ask(program_->showMessage, &question);
         return answer < RV_ANSWER_OK || answer > RV_ANSWER_NO ? box.safeChoice()
                                                               : static_cast<BoxAnswer>(answer);
     }
 
     std::optional<FileChoice> chooseFile(const FileRequest& request) override {
-        if (!program_.chooseFile) return std::nullopt;
+        if (!program_->chooseFile) return std::nullopt;
         std::vector<FileRequest::Encodings> encodings(request.types.size());
         std::vector<std::vector<RVFileEncoding>> lists(request.types.size());
         std::vector<RVFileType> types;
@@ -162,13 +172,13 @@ class ProgramDesktop final : public Desktop, public UserInterface {
                                 .type = request.type,
                                 .encoding = -1,
                                 .headings = request.headings ? *request.headings : -1};
-        if (program_.chooseFile(program_.context, &question) != 1) return std::nullopt;
+        if (ask(program_->chooseFile, &question) != 1) return std::nullopt;
         return FileChoice{std::u16string(textOf(question.path)), question.type, question.encoding,
                           question.headings == 1};
     }
 
-    std::optional<rowvane::DateTime> chooseDate(const DateRequest& request) override {
-        if (!program_.chooseDate) return std::nullopt;
+    std::optional<DateTime> chooseDate(const DateRequest& request) override {
+        if (!program_->chooseDate) return std::nullopt;
         const WindowHandle owner = topLevelOf(request.field);
         const Rect above = windowRect(owner);
         RVDateQuestion question{
@@ -181,22 +191,22 @@ class ProgramDesktop final : public Desktop, public UserInterface {
             .color = request.background,
             .titleColor = request.titleBackground,
             .day = std::bit_cast<::RVDateTime>(request.day)};
-        if (program_.chooseDate(program_.context, &question) != 1) return std::nullopt;
-        return std::bit_cast<rowvane::DateTime>(question.day);
+        if (ask(program_->chooseDate, &question) != 1) return std::nullopt;
+        return std::bit_cast<DateTime>(question.day);
     }
 
     int chooseFromMenu(const MenuRequest& request) override {
-        if (!program_.chooseFromMenu) return -1;
+        if (!program_->chooseFromMenu) return -1;
         std::vector<RVMenuEntry> entries;
         for (const MenuRequest::Entry& entry : request.entries)
             entries.push_back({entry.text.c_str(), entry.isPossible});
         const RVMenuQuestion question{handleOf(topLevelOf(request.owner)), entries.data(),
                                       static_cast<std::int32_t>(entries.size())};
-        return program_.chooseFromMenu(program_.context, &question) - 1;
+        return ask(program_->chooseFromMenu, &question) - 1;
     }
 
     bool setUpPrint(PrintRequest& request) override {
-        if (!program_.setUpPrint) return false;
+        if (!program_->setUpPrint) return false;
         RVPrintQuestion question{.owner = handleOf(topLevelOf(request.owner)),
                                  .printer = request.printer.c_str(),
                                  .range = static_cast<std::int32_t>(request.range),
@@ -212,7 +222,7 @@ class ProgramDesktop final : public Desktop, public UserInterface {
                                  .scale = request.scale,
                                  .quality = request.quality,
                                  .currentPage = request.currentPage};
-        if (program_.setUpPrint(program_.context, &question) != 1) return false;
+        if (ask(program_->setUpPrint, &question) != 1) return false;
         request = {.owner = request.owner,
                    .range = static_cast<PrintRequest::Range>(std::clamp(question.range, 0, 2)),
                    .pages = std::u16string(textOf(question.pages)),
@@ -232,38 +242,49 @@ class ProgramDesktop final : public Desktop, public UserInterface {
     }
 
     std::optional<std::u16string> choosePrinter(WindowHandle owner, const std::u16string& current) override {
-        if (!program_.choosePrinter) return std::nullopt;
-        const char16_t* chosen =
-            program_.choosePrinter(program_.context, handleOf(topLevelOf(owner)), current.c_str());
+        if (!program_->choosePrinter) return std::nullopt;
+        const char16_t* chosen = ask(program_->choosePrinter, handleOf(topLevelOf(owner)), current.c_str());
         return chosen ? std::optional(std::u16string(chosen)) : std::nullopt;
     }
 
     bool hasPrinter(const std::u16string& name) override {
-        const ProgramNotice notice;
-        return program_.hasPrinter && program_.hasPrinter(program_.context, name.c_str()) == 1;
+        return program_->hasPrinter && program_->hasPrinter(program_->context, name.c_str()) == 1;
     }
     Status printFile(const std::u16string& printer, const std::string& path,
                      const std::u16string& title) override {
-        const ProgramNotice notice;
-        const bool isTaken = program_.printFile && program_.printFile(program_.context, printer.c_str(),
-                                                                      path.c_str(), title.c_str()) == 1;
+        const bool isTaken = program_->printFile && program_->printFile(program_->context, printer.c_str(),
+                                                                        path.c_str(), title.c_str()) == 1;
         return isTaken ? ok() : Status(Error{-1, u"The printer \"" + printer + u"\" took nothing."});
     }
 
     void help(const HelpRequest& request) override {
-        tell(program_.help, request.file.c_str(), request.topic.empty() ? nullptr : request.topic.c_str());
+        tell(&RVDesktop::help, [file = request.file, topic = request.topic](auto say) {
+            say(file.c_str(), topic.empty() ? nullptr : topic.c_str());
+        });
     }
-    void beep() override { tell(program_.beep); }
+    void beep() override {
+        tell(&RVDesktop::beep, [](auto say) { say(); });
+    }
 
  private:
-    template <typename... Types, typename... Arguments>
-    void tell(void (*function)(void*, Types...), Arguments... arguments) const {
-        if (!function) return;
-        const ProgramNotice notice;
-        function(program_.context, arguments...);
+    // What needs no answer waits until the program may do anything. `with` says then how things stand.
+    template <typename... Types, typename With>
+    void tell(void (*RVDesktop::*function)(void*, Types...), With with) const {
+        if (!(*program_.*function)) return;
+        LibraryCall::afterwards([known = std::weak_ptr(program_), function, with] {
+            if (const auto program = known.lock())
+                with([&](Types... arguments) { ((*program).*function)(program->context, arguments...); });
+        });
+    }
+    // Where people are let in or asked, it may do so as well.
+    template <typename Answer, typename... Types, typename... Arguments>
+    Answer ask(Answer (*function)(void*, Types...), Arguments... arguments) const {
+        const auto program = program_;  // it may show its windows elsewhere from now on
+        LibraryCall::tellWhatWaits();
+        return function(program->context, arguments...);
     }
 
-    RVDesktop program_{};
+    const std::shared_ptr<const RVDesktop> program_;
     std::optional<UserPresence> presence_;
     bool isWorking_ = false, isCopying_ = false;
     std::uint32_t lastPump_ = 0;

@@ -1,6 +1,7 @@
 #include "rowvane/rich_text.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/attributes/value_text.h"
 #include "core/definition/modify.h"
@@ -35,6 +36,13 @@ const Gob* fieldOf(const RVInstance& instance, int32_t number) {
     for (const auto& object : instance.detail->objects())
         if (object->kind() == kindOf<Gob> && --number == 0) return static_cast<const Gob*>(object.get());
     return nullptr;
+}
+
+bool setWord(RVInstance& instance, int32_t index, NotifyWord word) {
+    NotifyWords& words = richTextOf(instance).eventWords;
+    if (index < 0 || index >= std::ssize(words)) return false;
+    words[static_cast<std::size_t>(index)] = std::move(word);
+    return true;
 }
 
 template <typename Gob>
@@ -251,22 +259,17 @@ int32_t rvrte_retrieve_pending(RVHandle window) {
 // --- Events and printing
 
 int32_t rvrte_set_notifyarg(RVHandle window, int32_t index, intptr_t value) {
-    return askControl(window, [=](RVInstance& instance) {
-        auto& words = instance.owner.notify.words;
-        if (index < 0 || index >= static_cast<int32_t>(std::size(words))) return 0;
-        words[index] = value;
-        return 1;
-    });
+    return askControl(window, [=](RVInstance& instance) { return int{setWord(instance, index, value)}; });
 }
-int32_t rvrte_set_notifyarg_rvo(RVHandle window, int32_t, int32_t column) {
+int32_t rvrte_set_notifyarg_rvo(RVHandle window, int32_t index, int32_t column) {
     return askControl(window, [=](RVInstance& instance) {
-        instance.owner.notify.object = instance.findColumnObject(column);
-        return 1;
+        return int{setWord(instance, index, instance.findColumnObject(column))};
     });
 }
 int32_t rvrte_notify(RVHandle window, int32_t event) {
     return withControl(window, [=](RVInstance& instance) {
-        return notifyOwner(instance, static_cast<RVNotifyCode>(event));
+        const NotifyWords words = std::exchange(richTextOf(instance).eventWords, {});
+        return notifyOwner(instance, static_cast<RVNotifyCode>(event), words);
     });
 }
 

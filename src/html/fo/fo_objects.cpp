@@ -468,7 +468,12 @@ int FoObjects::write(std::u16string& out, const RVGob& gob, int top, RVColor ban
         else
             writeCheckBox(out, block, column);
     } else {
-        setLines(block, kind != RVGobKind::Text && !showsNumber(instance_, gob));
+        const bool isNumber = showsNumber(instance_, gob);
+        unsigned flags = DT_SINGLELINE;
+        if (isNumber && block.content.font)
+            fitNumber(block.content.text, instance_, gob, *block.content.font, block.place, flags,
+                      NoRoom::Itself);
+        setLines(block, kind != RVGobKind::Text && !isNumber);
         writeText(out, block, block.content.text);
     }
     return needed;

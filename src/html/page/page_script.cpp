@@ -1,6 +1,7 @@
 #include "html/page/page_script.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 #include <span>
 
@@ -11,6 +12,7 @@
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/row_edit.h"
+#include "data/exchange/sharing.h"
 #include "expr/depends.h"
 #include "html/page/expression_script.h"
 #include "html/page/page_work.h"
@@ -408,7 +410,7 @@ class RowScript {
         out_.numberMember(u"modifiedCount", std::ranges::count_if(data.primary, [](const RVRowRecord* row) {
                               return row->isModified();
                           }));
-        out_.textMember(u"sort", sortText(table_.source.sort));
+        out_.textMember(u"sort", sortText(rowsOwner(instance_).table->source.sort));
         out_.flag(u"queryMode", instance_.queryMode);
         out_.flag(u"querySort", instance_.queryMode && table_.criteria->sorts);
         out_.textMember(u"context", context);
@@ -476,10 +478,15 @@ class RowScript {
 
     void writeValue(const CellValue& value, RVColumnType type) {
         if (auto* text = std::get_if<std::u16string_view>(&value)) return out_.text(*text);
+        if (auto* number = std::get_if<double>(&value); number && !std::isfinite(*number))
+            return out_.raw(std::isnan(*number) ? u"NaN" : *number < 0 ? u"-Infinity" : u"Infinity");
         value_.clear();
         appendPlainValue(value_, value, type);
         if (value_.empty()) return out_.raw(u"null");
-        if (std::holds_alternative<DateTime>(value))
+        // Numbers of scripts hold no more digits.
+        constexpr std::size_t mostDigits = 15;
+        const bool isLong = type == RVColumnType::Decimal && value_.size() > mostDigits;
+        if (isLong || std::holds_alternative<DateTime>(value))
             out_.text(value_);
         else
             out_.raw(value_);

@@ -12,6 +12,7 @@
 #include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
 #include "data/editing/row_edit.h"
+#include "data/exchange/sharing.h"
 #include "data/query/query_mode.h"
 #include "data/retrieve/retrieve.h"
 #include "data/retrieve/retrieve_args.h"
@@ -64,19 +65,15 @@ class PostedAction {
         const bool showsCriteria =
             isKnown ? known->second.showsCriteria : instance_.queryMode && !changesData();
         if (showsCriteria != instance_.queryMode) rvQueryModeToggle(instance_);
-        int answer = 0;
         const bool repeats = isOther && !gen_.disableDataContext;
-        if (repeats) answer = sortAsOnPage();
+        const int sorted = repeats ? sortAsOnPage() : 0;
         ServedPages::RowIds newRows = isKnown ? known->second.newRows : ServedPages::RowIds();
         const std::uint64_t generation = instance_.table->data().generation();
         if (isKnown && known->second.rowsGeneration != generation)
             for (auto& [number, id] : newRows) id = 0;  // they came back with others, or are gone
         changes_.emplace(instance_, context_, std::move(newRows));
-        for (const bool isRecorded : {true, false}) {
-            if (isRecorded && !repeats) continue;
-            const int refusal = isRecorded ? changes_->replay() : changes_->apply();
-            if (answer == 0) answer = refusal;
-        }
+        if (repeats) changes_->replay();
+        changes_->apply();
         if (isOther)
             pages_.pages[context_.pageNumber] = {instance_.queryMode, changes_->newRows(), generation};
         if (context_.firstRow >= 0) pages_.firstRow = context_.firstRow;
@@ -90,7 +87,7 @@ class PostedAction {
         }
         pages_.wantsStyleSheet = context_.wantsStyleSheet;
         goToCell();
-        return answer;
+        return sorted != 0 ? sorted : changes_->refusal();
     }
 
     int run(std::u16string_view action) {
@@ -188,17 +185,17 @@ class PostedAction {
         return rvQuerySortToggle(instance_) ? 0 : RV_ERR_COLUMN;
     }
 
-    // On a connection of the host, who leaves that to pages.
+    RVTableSource& source() const { return rowsOwner(instance_).table->source; }
+
     bool commit() {
-        const std::shared_ptr<Database> database = instance_.table->transaction.bound;
-        const Status committed = database ? database->commit() : ok();
+        const Status committed = commitTransaction(instance_);
         if (!committed) instance_.messageText = committed.error().text;
         return static_cast<bool>(committed);
     }
 
     // With the arguments of the last time; where there are none, the user is asked.
     int retrieveRows() {
-        const RetrieveArguments args{instance_.table->source.argumentValues};
+        const RetrieveArguments args{source().argumentValues};
         const int rows = rvTableRetrieve(instance_, args.arguments.empty() ? nullptr : &args);
         return rows > 0 && !commit() ? int{RV_ERR_ROW} : rows;
     }
@@ -206,14 +203,12 @@ class PostedAction {
 
     // A control that was made anew has the order of its definition.
     int sortAsOnPage() { return hasOtherOrder() ? std::min(sort(), 0) : 0; }
-    bool hasOtherOrder() const {
-        return context_.sort && *context_.sort != sortText(instance_.table->source.sort);
-    }
+    bool hasOtherOrder() const { return context_.sort && *context_.sort != sortText(source().sort); }
     int sort() {
         if (hasOtherOrder()) {
-            auto keys = rvExprCompileSortKeys(instance_, *context_.sort);
+            auto keys = rvExprCompileSortKeys(rowsOwner(instance_), *context_.sort);
             if (!keys || std::ranges::any_of(*keys, reachesOut)) return RV_ERR_ROW;
-            instance_.table->source.sort = std::move(*keys);
+            source().sort = std::move(*keys);
         }
         const int answer = rvTableSort(instance_);
         regroup();
@@ -222,14 +217,12 @@ class PostedAction {
 
     int update() {
         if (instance_.queryMode) return 0;
-        if (instance_.table->source.updateTable.empty()) return RV_ERR_COLUMN;
+        if (source().updateTable.empty()) return RV_ERR_COLUMN;
         if (!acceptText(instance_)) return RV_ERR_ROW;
         const int answer = rvUpdateRun(instance_);
         if (answer < 0) {
             // The reason stands in the message already.
-            const std::shared_ptr<Database> database = instance_.table->transaction.bound;
-            if (database && !database->rollback()) return RV_ERR_ROW;
-            return answer;
+            return rollbackTransaction(instance_) ? answer : int{RV_ERR_ROW};
         }
         if (!commit()) return RV_ERR_ROW;
         const int page = pages_.firstRow;
@@ -260,8 +253,7 @@ int performPostedAction(RVInstance& instance, std::u16string_view action, std::u
     if (!ignoresContext)
         if (int answer = work.takeOver(); answer != 0) return answer;
     if (action.empty()) return 0;
-    instance.owner.notify.text = action;
-    if (notifyOwner(instance, RVNotifyCode::WebAction) == 1) return refusedByOwner;
+    if (notifyOwner(instance, RVNotifyCode::WebAction, {action}) == 1) return refusedByOwner;
     return work.run(action);
 }
 

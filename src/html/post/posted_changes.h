@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <span>
+#include <string>
 #include <vector>
 
 #include "html/post/posted_context.h"
@@ -17,13 +18,13 @@ class PostedChanges {
  public:
     PostedChanges(RVInstance&, const PostedContext&, ServedPages::RowIds newRows);
 
-    // Both answer 0 or the first refusal, whose message is then that of the control: -5 for a value, -1 for a
-    // row that is gone.
-
     // The changes that the page had when it was made.
-    int replay();
+    void replay();
     // What people did on it, with the checks that typed texts go through.
-    int apply();
+    void apply();
+    // The first that was left out: -5 for a value, -1 for a row that is gone; 0 for none. The message of the
+    // control tells why.
+    int refusal();
 
     // The row that the action is about, from 0; -1 for none.
     int rowOfAction() const;
@@ -36,14 +37,15 @@ class PostedChanges {
         RVBuffer buffer = RVBuffer::Primary;
     };
 
-    int applyAll(std::span<const PostedChange>);
+    void note(int answer);
+    void applyAll(std::span<const PostedChange>);
     int applyOne(const PostedChange&, PostedRows::Row);
     int insertRow(const PostedChange&);
     int modifyRow(const PostedChange&, PostedRows::Row);
     int deleteRow(PostedRows::Row);
     int selectRow(const PostedChange&, PostedRows::Row);
     int takeCriteria(const PostedChange&);
-    int setValues(Place, const std::vector<PostedValue>&);
+    void setValues(Place, const std::vector<PostedValue>&);
     int setValue(Place, const PostedValue&);
     int checkValue(int row, const PostedValue&);
     std::vector<const RVColumnGob*> fieldsFor(int row, int column) const;
@@ -58,6 +60,8 @@ class PostedChanges {
     const bool mayChangeAll_;  // programs on the page can
     bool checks_ = false;      // what is applied at the moment was done by people
     PostedRows::Row actionRow_;
+    int refusal_ = 0;
+    std::u16string message_;
 };
 
 }  // namespace rowvane

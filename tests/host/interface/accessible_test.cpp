@@ -112,7 +112,8 @@ TEST_F(Accessible, OffersTheEntriesOfLists) {
         u"table(column=(type=char(1) name=town dbname=\"t\" values=\"Oslo\to/Rome\tr\") "
         u"column=(type=char(1) name=way dbname=\"w\" values=\"Air\ta/Sea\ts/Road\tr\") "
         u"column=(type=char(1) name=mark dbname=\"m\")) data(\"r\",\"s\",\"x\") "
-        u"column(band=detail id=1 name=town x=\"0\" y=\"0\" width=\"90\" height=\"16\" tabsequence=10 ddlb.limit=0) "
+        u"column(band=detail id=1 name=town x=\"0\" y=\"0\" width=\"90\" height=\"16\" tabsequence=10 "
+        u"ddlb.limit=0) "
         u"column(band=detail id=2 name=way x=\"100\" y=\"0\" width=\"90\" height=\"40\" tabsequence=20 "
         u"radiobuttons.columns=2) "
         u"column(band=detail id=3 name=mark x=\"200\" y=\"0\" width=\"90\" height=\"16\" tabsequence=32766)",
@@ -132,7 +133,8 @@ TEST_F(Accessible, OffersTheEntriesOfLists) {
     // Down the first column, then down the second.
     RVRect place;
     ASSERT_EQ(report->place(window, 4, &place), 0);
-    EXPECT_EQ(std::vector({place.left, place.top, place.right, place.bottom}), std::vector({145, 1, 190, 21}));
+    EXPECT_EQ(std::vector({place.left, place.top, place.right, place.bottom}),
+              std::vector({145, 1, 190, 21}));
     EXPECT_EQ(report->act(window, 4, 0), 0);
     EXPECT_EQ(report->state(window, 4, 0), RV_STATE_CHECKED);
     EXPECT_EQ(report->state(window, 5, 0), RV_STATE_READ_ONLY);  // the tab key doesn't get there

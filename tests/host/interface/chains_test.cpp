@@ -222,8 +222,9 @@ TEST_F(Chains, ReachTheDocumentInAnObject) {
         return int32_t{std::u16string(name) == u"say"};
     };
     ASSERT_EQ(rvRegisterDocumentServer(u"Chains.Document", &server), 0);
-    rvStgFree(control, rvModify(control, u"create ole(band=detail name=sheet x=\"0\" y=\"0\" width=\"5\" "
-                                         u"height=\"9\")"));
+    rvStgFree(control, rvModify(control,
+                                u"create ole(band=detail name=sheet x=\"0\" y=\"0\" width=\"5\" "
+                                u"height=\"9\")"));
     EXPECT_EQ(read(u"sheet.size"), "20539");  // it is empty
     ASSERT_EQ(rvSetDocument(control, u"sheet", 1, "x", 1), 0);
     EXPECT_EQ(write(u"sheet.object.size", number(7)), 0);

@@ -103,9 +103,8 @@ TEST_F(Tables, PaintAReportInAnySize) {
     EXPECT_EQ(engine.PaintToDC(control, &device, &all), 0);  // it has no window
     RVHandle window = rvCreateWindow(u"", u"", 0, 0, 0, 10, 10, nullptr, 0, nullptr, control);
     EXPECT_EQ(engine.PaintToDC(window, &device, &all), 1);
-    const auto last = std::find_if(pixels.rbegin(), pixels.rend(), [](uint32_t pixel) {
-        return pixel >> 24 != 0 && (pixel & 0xFF) < 0x80;
-    });
+    const auto last = std::find_if(pixels.rbegin(), pixels.rend(),
+                                   [](uint32_t pixel) { return pixel >> 24 != 0 && (pixel & 0xFF) < 0x80; });
     EXPECT_GT((pixels.rend() - last) / 300, 60);  // texts, far below the window
 }
 
@@ -166,8 +165,8 @@ TEST_F(Tables, CarryReportsAndRowsAsBlocks) {
     EXPECT_TRUE(isSeen(window));
     rvShowWindow(old, 0);
     RVHandle hidden = nullptr;
-    functions.LoadSnapshotFromBlobWithWindow(control, nullptr, bytes, length, RV_STYLE_VISIBLE, 0, 0, 0, nullptr,
-                                             &loaded, &hidden, &answer);
+    functions.LoadSnapshotFromBlobWithWindow(control, nullptr, bytes, length, RV_STYLE_VISIBLE, 0, 0, 0,
+                                             nullptr, &loaded, &hidden, &answer);
     ASSERT_TRUE(hidden);
     EXPECT_FALSE(isSeen(hidden));
 

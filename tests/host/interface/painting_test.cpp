@@ -134,9 +134,10 @@ TEST_F(Painted, RefusesWhatIsNoControl) {
 }
 
 TEST_F(Painted, AGraphThatFillsTheReportGivesItsMetafileASize) {
-    show(u"release 10.5; rowvane(units=1 processing=3) detail(height=0) table(column=(type=long name=a "
-         u"dbname=\"a\")) data(1,2) graph(band=background name=g x=\"0\" y=\"0\" width=\"960\" height=\"96\" "
-         u"sizetodisplay=1 graphtype=\"7\" category=\"a\" values=\"a\")");
+    show(
+        u"release 10.5; rowvane(units=1 processing=3) detail(height=0) table(column=(type=long name=a "
+        u"dbname=\"a\")) data(1,2) graph(band=background name=g x=\"0\" y=\"0\" width=\"960\" height=\"96\" "
+        u"sizetodisplay=1 graphtype=\"7\" category=\"a\" values=\"a\")");
     RVMetafilePicture* picture = rvMetaFile(window, 0, 0, 0);
     ASSERT_NE(picture, nullptr);
     EXPECT_EQ(picture->width, 25400);

@@ -6,7 +6,7 @@
 
 namespace {
 
-// Three rows of 20 pixels. The mouse stands at the corner of the screen, over the text of the first row.
+// Three rows of 20 pixels. The mouse stands over the text of the first row.
 class Places : public testing::Test {
  protected:
     void SetUp() override {
@@ -20,6 +20,7 @@ class Places : public testing::Test {
             nullptr, nullptr, nullptr);
         window = rvCreateWindow(nullptr, u"Towns", 0, -110, -10, 300, 200, nullptr, 0, nullptr, control);
         ASSERT_NE(window, nullptr);
+        rvWinProc(window, RV_INPUT_MOUSE_MOVE, 0, 110 | 10 << 16);
     }
     void TearDown() override { rvFree(window); }
 

@@ -83,7 +83,8 @@ TEST_F(Program, WritesADefinitionForASelect) {
     const std::string select = "-d staff.db --select \"SELECT dept, amt FROM staff WHERE dept <> :without\" ";
     EXPECT_EQ(run(select + "--style 'style(type=group) group(1)' -a A -o made.rv -o made.csv"), "");
     EXPECT_EQ(status, 0);
-    EXPECT_EQ(run("made.rv -d staff.db -a A"), "B\t30\r\nZürich\t20.5\n");
+    EXPECT_EQ(run("made.rv -d staff.db -a A"), "B\t30.00\r\nZürich\t20.50\n") << "as amounts are written";
+    EXPECT_EQ(run(select + "-a A"), "Zürich\t20.5\r\nB\t30\n");
     EXPECT_EQ(run("-d staff.db -a 'A, B' -c 'SELECT amt FROM staff WHERE dept IN (:depts)'"), "10\r\n30\n");
     EXPECT_THAT(run(select + "--style 'style(type=bogus)' -o wrong.pdf"),
                 testing::HasSubstr("Style string 'style(type=bogus)' is not valid."));

@@ -19,14 +19,15 @@ class WebPages : public testing::Test {
     void TearDown() override { rvFree(control); }
 
     void open(const std::u16string& objects) {
-        control = rvCompile((u"release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) summary(height=90) "
-                             u"table(column=(type=long key=yes name=id dbname=\"id\") "
-                             u"column=(type=char(9) name=name dbname=\"name\")) data(1,\"Ann\",2,\"Bob\") "
-                             u"column(band=detail id=2 x=\"0\" y=\"0\" width=\"90\" height=\"18\" tabsequence=10) "
-                             u"htmlgen(objectname=\"p\" htmlversion=\"4.0\") " +
-                             objects)
-                                .c_str(),
-                            nullptr, nullptr, nullptr);
+        control =
+            rvCompile((u"release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) summary(height=90) "
+                       u"table(column=(type=long key=yes name=id dbname=\"id\") "
+                       u"column=(type=char(9) name=name dbname=\"name\")) data(1,\"Ann\",2,\"Bob\") "
+                       u"column(band=detail id=2 x=\"0\" y=\"0\" width=\"90\" height=\"18\" tabsequence=10) "
+                       u"htmlgen(objectname=\"p\" htmlversion=\"4.0\") " +
+                       objects)
+                          .c_str(),
+                      nullptr, nullptr, nullptr);
         ASSERT_TRUE(control);
     }
     std::string page(const char16_t* property = u"rowvane.data.html") const {
@@ -57,7 +58,8 @@ int32_t keepPicture(RVHandle control, const void* picture, size_t size, const ch
 
 TEST_F(WebPages, GetTheAddressesOfGraphsFromTheProgram) {
     const std::u16string look =
-        u" x=\"0\" y=\"0\" height=\"80\" width=\"160\" graphtype=\"7\" category=\"name\" values=\"id\" range=0) ";
+        u" x=\"0\" y=\"0\" height=\"80\" width=\"160\" graphtype=\"7\" category=\"name\" values=\"id\" "
+        u"range=0) ";
     open(u"graph(band=summary name=outside" + look);
     EXPECT_EQ(CreateExternalFunctions()->SetGraphImageCallback(control, keepPicture), 1);
     EXPECT_EQ(rvModify(control, u"rowvane.htmlgen.rendergraph=yes"), nullptr);

@@ -250,3 +250,13 @@ test("The first row of a page of data stands among the fields, below the heading
     const tops = await browser.evaluate(`["header", "detail_0"].map(band => document.getElementById("shop_" + band).offsetTop)`);
     assert.ok(tops[0] < tops[1], tops.join());
 });
+
+test("A number that nobody changed keeps all its digits", async () => {
+    sql("UPDATE article SET price = 1152921504606846977 WHERE id = 1");
+    await make("shop", articles.replace("type=long update=yes name=price", "type=decimal(0) update=yes name=price"));
+    await open(await call("page", "shop"));
+    await browser.click("[name=price_0]");
+    assert.strictEqual(await valueOf("price_0"), "1152921504606846977");
+    await browser.press("Tab");
+    assert.strictEqual(await valueOf("price_0"), "1152921504606846977");
+});

@@ -103,12 +103,15 @@ test("A decimal keeps all its digits", () => {
 });
 
 test("A column refuses what it has no room for", () => {
-    const types = [null, {type: "char", length: 3}, {type: "char"}, {type: "long"}, {type: "ulong"}, {type: "real"}];
+    const types = [null, {type: "char", length: 3}, {type: "char"}, {type: "long"}, {type: "ulong"}, {type: "real"},
+        {type: "number"}, {type: "decimal", decimals: 2}];
     const {control} = createControl({columns: types});
     for (const [column, text, expected] of [[1, "abc", true], [1, "abcd", false], [2, "abcd", true],
         [3, "-2147483647", true], [3, "2147483648", false], [4, "2147483648", true], [4, "4294967296", false],
-        [5, "1e9", true], [5, "1e39", false], [3, "", true]])
+        [5, "1e9", true], [5, "1e39", false], [3, "", true], [6, "1e300", true], [6, "1e400", false],
+        [7, "1e400", false]])
         assert.strictEqual(control.cols[column].hasRoom(text), expected, text);
+    assert.strictEqual(control.cols[7].convertFromString("-1.005"), -1.01);
 });
 
 test("A text that nobody changed keeps its line ends", () => {

@@ -231,9 +231,15 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         else this.arrangeBands(bands, sorted);
     },
 
+    // Numbers with many digits are texts.
+    sortValue(row, column) {
+        const value = this.rows[row]?.[column];
+        return typeof value === "string" && this.cols[column].isNumber ? Number(value) : value;
+    },
+
     // Pages on which nobody edits have only the texts; so have computed fields.
     valueIn(band, name, isNumber) {
-        const stored = this.rows[band.dataset.row]?.[this.gobs[name]?.column];
+        const stored = this.sortValue(band.dataset.row, this.gobs[name]?.column);
         if (stored !== undefined) return stored;
         const shown = band.querySelector(`[data-object="${name}"]`), text = shown?.value ?? shown?.textContent ?? "";
         return isNumber ? RV_numberIn(text) : text;
@@ -262,7 +268,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         if (columns.includes(-1) || !this.rows.every((row) => this.hasKey(row))) return false;
         const compare = (a, b) => {
             for (const [index, column] of columns.entries()) {
-                const found = RV_compareValues(this.rows[a][column], this.rows[b][column]);
+                const found = RV_compareValues(this.sortValue(a, column), this.sortValue(b, column));
                 if (found !== 0) return /d/i.test(keys[index][2]) ? -found : found;
             }
             return a - b;

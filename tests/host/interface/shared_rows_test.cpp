@@ -1,0 +1,191 @@
+#include <gtest/gtest.h>
+#include <sqlite3.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <string>
+
+#include "rowvane/rowvane.h"
+#include "rowvane/web_pages.h"
+
+// A list owns the rows, with their source and connection; a form shows them.
+
+namespace {
+
+class SharedRows : public testing::Test {
+ protected:
+    void SetUp() override {
+        run("CREATE TABLE t (id INTEGER PRIMARY KEY, n INTEGER); "
+            "WITH RECURSIVE r(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM r WHERE i < 300) "
+            "INSERT INTO t SELECT i, i FROM r");
+        const std::u16string database = file.u16string();
+        const RVLogin login{.database = database.c_str()};
+        connection = rvTransactionConnect(&login, nullptr);
+        list = make(u"update=\"t\"");
+    }
+    void TearDown() override {
+        rvFree(form);
+        rvFree(list);
+        rvTransactionFree(connection);
+        std::filesystem::remove(file);
+    }
+
+    static RVHandle make(const std::u16string& source) {
+        const std::u16string definition =
+            u"release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) "
+            u"table(column=(type=long key=yes update=yes name=id dbname=\"id\") column=(type=long update=yes "
+            u"name=n dbname=\"n\") retrieve=\"SELECT id, n FROM t ORDER BY id\" " +
+            source +
+            u") htmlgen(objectname=\"p\") "
+            u"column(id=1 band=detail x=\"0\" y=\"0\" width=\"50\" height=\"16\" tabsequence=10) "
+            u"column(id=2 band=detail x=\"60\" y=\"0\" width=\"50\" height=\"16\" tabsequence=20)";
+        RVHandle control = rvCompile(definition.c_str(), nullptr, nullptr, nullptr);
+        return rvCreateWindow(nullptr, u"", RV_STYLE_VISIBLE, 0, 0, 200, 120, nullptr, 0, nullptr, control);
+    }
+    // Retrieves into the list, whose rows the form then shows.
+    void show(const std::u16string& formSource = u"update=\"t\"") {
+        rvSetTrans(list, connection);
+        ASSERT_GT(rvRetrieve(list, nullptr, 0), 0);
+        form = make(formSource);
+        ASSERT_EQ(rvShareData(list, form), 0);
+    }
+
+    // What another program finds in the database; "busy" when it can't write there.
+    std::string run(const std::string& statement) const {
+        sqlite3* database = nullptr;
+        sqlite3_open(file.c_str(), &database);
+        std::string answer;
+        const auto take = [](void* to, int, char** values, char**) {
+            *static_cast<std::string*>(to) += values[0] ? values[0] : "null";
+            return 0;
+        };
+        const int code = sqlite3_exec(database, statement.c_str(), take, &answer, nullptr);
+        sqlite3_close(database);
+        return code == SQLITE_BUSY ? "busy" : answer;
+    }
+    static int32_t setNumber(RVHandle control, int32_t row, double value) {
+        return rvSetItemDouble(control, row, 2, &value);
+    }
+
+    const std::filesystem::path file =
+        std::filesystem::temp_directory_path() / ("rowvane-shared-" + std::to_string(getpid()) + ".db");
+    RVTransactionHandle connection = nullptr;
+    RVHandle list = nullptr, form = nullptr;
+};
+
+}  // namespace
+
+TEST_F(SharedRows, AreSavedForGoodByAButtonOfTheForm) {
+    show();
+    setNumber(form, 1, 71);
+    EXPECT_EQ(rvRunAction(form, RV_ACTION_UPDATE), 1);
+    EXPECT_EQ(run("UPDATE t SET n = n + 1 WHERE id = 1; SELECT n FROM t WHERE id = 1"), "72");
+}
+
+TEST_F(SharedRows, AreRetrievedAndSavedOnPagesOfTheForm) {
+    show();
+    setNumber(form, 1, 71);
+    EXPECT_EQ(rvSetHTMLAction(form, u"PageFirst", u""), 0);
+    EXPECT_EQ(rvSetHTMLAction(form, u"Update", u""), 1);
+    EXPECT_EQ(run("SELECT n FROM t WHERE id = 1"), "71");
+    EXPECT_EQ(rvSetHTMLAction(form, u"Retrieve", u""), 300);
+    EXPECT_EQ(rvRowCount(list), 300);
+}
+
+TEST_F(SharedRows, AreDeletedByTheRulesOfTheirSource) {
+    show(u"");
+    EXPECT_EQ(rvSetHTMLAction(form, u"DeleteRow", u""), 1);
+    EXPECT_EQ(rvDeletedCount(form), 1);
+    EXPECT_EQ(rvRunAction(form, RV_ACTION_UPDATE), 1);
+    EXPECT_EQ(run("SELECT count(*) FROM t"), "299");
+}
+
+TEST_F(SharedRows, ComeInFullWhenTheFormNeedsThem) {
+    rvModify(list, u"rowvane.retrieve.asneeded=yes");
+    show();
+    const int32_t first = rvRowCount(form);
+    ASSERT_LT(first, 20);
+    EXPECT_GT(rvSendMessage(form, RV_MSG_GO_TO_ROW, 0, first + 1), 1);
+    EXPECT_GT(rvRowCount(form), first);
+    EXPECT_LT(rvRowCount(form), 40);
+    const std::u16string saved = file.u16string() + u".pdf";
+    EXPECT_EQ(rvSaveAs(form, RV_SAVE_PDF, saved.c_str(), RV_UTF8), 300);
+    std::filesystem::remove(saved);
+}
+
+// Those that come later are sorted in between.
+TEST_F(SharedRows, KeepWhatIsTypedWhileMoreOfThemCome) {
+    rvModify(list, u"rowvane.retrieve.asneeded=yes");
+    show();
+    rvSetSort(list, u"id D");
+    rvSort(list);
+    const int32_t first = rvRowCount(list);
+    for (RVHandle control : {list, form}) {
+        rvSetCurrentRowCol(control, control == list ? 3 : 2, 2);
+        rvSetCurrentText(control, control == list ? u"71" : u"72");
+    }
+    rvSendMessage(form, RV_MSG_GO_TO_ROW, 0, 300);
+    ASSERT_EQ(rvRowCount(list), 300);
+    EXPECT_EQ(rvUpdate(list, 0, 0), 0);
+    rvTransactionCommit(connection, nullptr);
+    EXPECT_EQ(run("SELECT id || '=' || n FROM t WHERE id <> n"),
+              std::to_string(first - 2) + "=71" + std::to_string(first - 1) + "=72");
+}
+
+TEST_F(SharedRows, AreMeantWhilePeopleSearchInTheList) {
+    show();
+    rvModify(list, u"rowvane.querymode=yes");
+    const int32_t criteria = rvRowCount(list);
+    EXPECT_EQ(rvDeleteRow(form, 1), 1);
+    EXPECT_EQ(rvInsertRow(form, 1), 1);
+    EXPECT_EQ(rvInsertRow(form, 1), 1);
+    EXPECT_EQ(rvRowCount(form), 301);
+    EXPECT_EQ(rvRowCount(list), criteria);
+    EXPECT_EQ(rvDeleteRow(list, 1), 1) << "a row of criteria";
+    EXPECT_EQ(rvRowCount(list), criteria - 1);
+    EXPECT_EQ(rvRowCount(form), 301);
+}
+
+// A handler hears of each row that came, reads totals and changes it.
+TEST_F(SharedRows, AreSummedUpWhileTheyArrive) {
+    run("DELETE FROM t WHERE id > 9");
+    rvFree(list);
+    struct Heard {
+        RVHandle form = nullptr;
+        std::string totals;
+    } heard;
+    const auto definition = [](std::u16string key) {
+        return u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id "
+               u"dbname=\"id\") "
+               u"column=(type=long name=n dbname=\"n\") retrieve=\"SELECT id, n FROM t ORDER BY id\") "
+               u"group(level=1 header.height=0 trailer.height=0 by=(\"" +
+               key + u"\"))";
+    };
+    list = rvCompile(definition(u"int(id / 4)").c_str(), nullptr, &heard, nullptr);
+    heard.form = form = rvCompile(definition(u"int(id / 3)").c_str(), nullptr, nullptr, nullptr);
+    ASSERT_EQ(rvShareData(list, form), 0);
+    rvSetTrans(list, connection);
+    DS_SetNotifyFunc(list, [](RVHandle control, uint32_t, uintptr_t wParam, intptr_t, void* host) {
+        if (wParam >> 16 != RV_EVENT_ROW_RETRIEVED) return 0;
+        auto& [other, totals] = *static_cast<Heard*>(host);
+        const int32_t row = rvRowCount(control);
+        const auto add = [&totals = totals](RVHandle asked, const char16_t* what, int32_t at) {
+            const std::u16string request = std::u16string(u"evaluate('sum(n for ") + what + u")'," +
+                                           static_cast<char16_t>(u'0' + at) + u")";
+            char16_t* answer = rvDescribe(asked, request.c_str());
+            for (const char16_t* sign = answer; sign && *sign; ++sign) totals += static_cast<char>(*sign);
+            rvStgFree(asked, answer);
+            totals += ' ';
+        };
+        setNumber(control, row, 10);
+        add(control, u"all", row);
+        add(control, u"group 1", row);
+        setNumber(control, row, 1);
+        add(control, u"group 1", row);
+        add(other, u"group 1", row);
+        return 0;
+    });
+    EXPECT_EQ(rvRetrieve(list, nullptr, 1), 9);
+    EXPECT_EQ(heard.totals,
+              "10 10 1 1 11 11 2 2 12 12 3 1 13 10 1 2 14 11 2 3 15 12 3 1 16 13 4 2 17 10 1 3 18 11 2 1 ");
+}

@@ -1,0 +1,212 @@
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "rowvane/rowvane.h"
+
+// A typed text is saved in the record into which it was typed, or nowhere.
+
+namespace {
+
+// A form that shows the rows of a list. What the owner of the form hears, and what it does then.
+class TypedText : public testing::Test {
+ protected:
+    struct Event {
+        uintptr_t code;
+        intptr_t first, second;
+        bool operator==(const Event&) const = default;
+    };
+
+    void SetUp() override {
+        list = make(u"data(1,\"a\",2,\"b\",3,\"c\",4,\"d\",5,\"e\",6,\"f\")");
+        form = make(u"");
+        ASSERT_EQ(rvShareData(list, form), 0);
+        DS_SetNotifyFunc(form, hear);
+        rvSetEventFlags(nullptr, ~0u, ~0u, form);
+    }
+    void TearDown() override {
+        rvFree(form);
+        rvFree(list);
+    }
+
+    RVHandle make(const std::u16string& rows) {
+        const std::u16string definition =
+            u"release 10.5; rowvane(units=1) detail(height=20) "
+            u"table(column=(type=number update=yes key=yes name=id dbname=\"id\") column=(type=char(9) "
+            u"update=yes "
+            u"name=who dbname=\"who\") update=\"t\") group(level=1 header.height=0 trailer.height=0 "
+            u"by=(\"int(id / 3)\") sort=\"" +
+            groupSort + u"\") " + rows +
+            u" column(id=1 band=detail x=\"0\" y=\"0\" width=\"50\" height=\"16\" tabsequence=10) "
+            u"column(id=2 band=detail x=\"60\" y=\"0\" width=\"50\" height=\"16\" tabsequence=20)";
+        RVHandle control = rvCompile(definition.c_str(), nullptr, this, nullptr);
+        return rvCreateWindow(nullptr, u"", RV_STYLE_VISIBLE, 0, 0, 200, 200, nullptr, 0, nullptr, control);
+    }
+
+    static int32_t hear(RVHandle control, uint32_t, uintptr_t wParam, intptr_t, void* host) {
+        auto& test = *static_cast<TypedText*>(host);
+        const intptr_t* words = rvGetNotifyArgs(nullptr, control);
+        const Event event{wParam >> 16, words[0], words[1]};
+        if (event.code == RV_EVENT_ROW_CHANGING || event.code == RV_EVENT_ROW_CHANGED)
+            test.heard.push_back(event);
+        if (event.code == RV_EVENT_ROW_CHANGING) rvSetRC(nullptr, test.staysInRow, control);
+        if (event.code == RV_EVENT_ITEM_CHANGED && test.onItemChanged) test.onItemChanged();
+        return 0;
+    }
+
+    void type(int32_t row, const char16_t* text) {
+        ASSERT_EQ(rvSetCurrentRowCol(form, row, 2), 0);
+        ASSERT_EQ(rvSetCurrentText(form, text), 0);
+        heard.clear();
+    }
+    // All rows, also those that are hidden.
+    std::string rows() const {
+        std::string all;
+        for (int32_t buffer : {RV_PRIMARY, RV_FILTERED}) {
+            double id = 0;
+            char16_t who[10] = {};
+            for (int32_t row = 1; rvGetItemDouble(list, row, 1, &id, buffer, 0) == 0; ++row) {
+                rvGetItemString(list, row, 2, who, 10, buffer, 0);
+                all += std::to_string(static_cast<int>(id));
+                for (const char16_t* sign = who; *sign; ++sign) all += static_cast<char>(*sign);
+                all += ' ';
+            }
+            all += buffer == RV_PRIMARY ? "| " : "";
+        }
+        return all;
+    }
+
+    RVHandle list = nullptr, form = nullptr;
+    std::vector<Event> heard;
+    int32_t staysInRow = 0;
+    std::u16string groupSort;
+    std::function<void()> onItemChanged;
+};
+
+constexpr uintptr_t changing = RV_EVENT_ROW_CHANGING, changed = RV_EVENT_ROW_CHANGED;
+
+}  // namespace
+
+TEST_F(TypedText, GoesWithItsRow) {
+    const int32_t seventh = 7, sort = 1;
+    const void* row[] = {&seventh, u"g"};
+    const void* const* posted[] = {row};
+    const int32_t kinds[] = {8, RV_TEXT};
+    const RVPostedRows more{2, 1, kinds, posted, sort};
+    struct Case {
+        const char* what;
+        std::function<void(RVHandle)> act;
+        const char* rows;
+    } cases[] = {
+        {"sort", [](RVHandle by) { rvSetSort(by, u"id D"), rvSort(by); }, "6f 5e 4d 3X 2b 1a | "},
+        {"filter", [](RVHandle by) { rvSetFilter(by, u"id > 3"), rvFilter(by); }, "4d 5e 6f | 3X 2b 1a "},
+        {"move", [](RVHandle by) { rvRowsMove(by, 3, 3, RV_PRIMARY, by, 7, RV_PRIMARY, 1); },
+         "1a 2b 4d 5e 6f 3X | "},
+        {"insert", [](RVHandle by) { rvInsertRow(by, 1), rvDeleteRow(by, 1), rvDeleteRow(by, 1); },
+         "2b 3X 4d 5e 6f | "},
+        {"discard", [](RVHandle by) { rvRowsDiscard(by, 1, 2, RV_PRIMARY); }, "3X 4d 5e 6f | "},
+        {"append", [&](RVHandle by) { rvSetSort(by, u"id D"), rvAppendRows(by, &more); },
+         "7g 6f 5e 4d 3X 2b 1a | "},
+        {"delete it", [](RVHandle by) { rvDeleteRow(by, 3); }, "1a 2b 4d 5e 6f | "},
+    };
+    for (const auto& [what, act, expected] : cases)
+        for (int byForm : {0, 1})
+            for (int refuses : {0, 1}) {
+                TearDown();
+                staysInRow = 0;
+                SetUp();
+                type(3, u"X");
+                staysInRow = refuses;
+                act(byForm ? form : list);
+                const bool accepted = rvAcceptText(form) == RV_DONE;
+                // Who stays at the number is in another row. The text may be lost there, but gets nowhere
+                // else.
+                std::string without = expected;
+                if (const auto at = without.find("3X"); at != without.npos) without.replace(at, 2, "3c");
+                EXPECT_TRUE(accepted && (rows() == expected || (refuses && rows() == without)))
+                    << what << byForm << refuses << ": " << rows();
+            }
+}
+
+TEST_F(TypedText, GoesWithItsGroup) {
+    void (*const acts[])(RVHandle) = {[](RVHandle by) { rvGroupCalc(by); },
+                                      [](RVHandle by) { rvDeleteRow(by, 6); }};
+    for (auto* act : acts) {
+        TearDown();
+        groupSort = u"who A";
+        SetUp();
+        type(3, u"X");
+        rvSetItemString(list, 1, 2, u"z");
+        act(list);
+        EXPECT_EQ(rvAcceptText(form), RV_DONE);
+        EXPECT_TRUE(rows().starts_with("3X 4d 5e ")) << rows();
+    }
+}
+
+TEST_F(TypedText, IsKeptWhenTheProgramChangesTheRowsMeanwhile) {
+    void (*const acts[])(RVHandle) = {[](RVHandle by) { rvSort(by); },
+                                      [](RVHandle by) { rvInsertRow(by, 0); },
+                                      [](RVHandle by) { rvDeleteRow(by, 1); }};
+    for (auto* act : acts) {
+        TearDown();
+        SetUp();
+        rvSetSort(list, u"id D");
+        type(3, u"X");
+        onItemChanged = [&] { act(form); };
+        EXPECT_EQ(rvAcceptText(form), RV_DONE);
+        onItemChanged = nullptr;
+        EXPECT_NE(rows().find("3X"), std::string::npos) << rows();
+    }
+}
+
+TEST_F(TypedText, IsDroppedWithItsColumn) {
+    type(3, u"X");
+    onItemChanged = [this] {
+        rvStgFree(form, rvModify(form, u"table(column=(type=long name=id dbname=\"id\"))"));
+        rvSetRC(nullptr, 1, form);
+    };
+    EXPECT_EQ(rvAcceptText(form), RV_DONE);
+    EXPECT_NE(rows().find("3c"), std::string::npos);
+}
+
+TEST_F(TypedText, LeavesWordOfAnotherRowAtTheSameNumber) {
+    struct Case {
+        const char* what;
+        int32_t row;
+        void (*act)(RVHandle);
+        std::vector<Event> heard;
+    } cases[] = {
+        {"delete", 3, [](RVHandle by) { rvDeleteRow(by, 0); }, {{changed, 3, 0}}},
+        {"filter", 1, [](RVHandle by) { rvSetFilter(by, u"id > 1"), rvFilter(by); }, {{changed, 1, 0}}},
+        {"discard", 1, [](RVHandle by) { rvRowsDiscard(by, 1, 1, RV_PRIMARY); }, {{changed, 1, 0}}},
+        {"the last", 6, [](RVHandle by) { rvDeleteRow(by, 0); }, {{changing, 6, 5}, {changed, 5, 0}}},
+    };
+    for (const auto& [what, row, act, expected] : cases) {
+        TearDown();
+        SetUp();
+        rvSetCurrentRowCol(form, row, 2);
+        heard.clear();
+        act(form);
+        EXPECT_EQ(heard, expected) << what;
+    }
+}
+
+TEST_F(TypedText, IsWhereItBelongsBeforeOwnersHearOfIt) {
+    rvStgFree(form, rvModify(form, u"#2.edit.required=yes"));
+    rvSetCurrentRowCol(form, 1, 2);
+    rvSetCurrentRowCol(list, 1, 2);
+    static RVHandle other;
+    static int32_t answer;
+    other = form;
+    answer = 99;
+    DS_SetNotifyFunc(list, [](RVHandle, uint32_t, uintptr_t wParam, intptr_t, void*) {
+        if (wParam >> 16 == changed) answer = rvSetCurrentRowCol(other, 3, 2);
+        return 0;
+    });
+    rvSetEventFlags(nullptr, ~0u, ~0u, list);
+    EXPECT_EQ(rvInsertRow(list, 1), 1);
+    EXPECT_EQ(answer, 0);
+    EXPECT_EQ(rvSendMessage(form, RV_MSG_CURRENT_ROW, 0, 0), 3);
+}
