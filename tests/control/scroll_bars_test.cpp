@@ -212,6 +212,24 @@ TEST_F(ScrolledCells, GoAcrossByColumnsInAGrid) {
     EXPECT_EQ(across(), 25);  // the next column is further away than two steps of an eighth
     sendMessage(window, WM_HSCROLL, SB_LINERIGHT);
     EXPECT_EQ(across(), 52);
+    moveMouse({10, 30});
+    turnWheel(-60, WheelWay::Across);
+    EXPECT_EQ(across(), 52);
+    turnWheel(-60, WheelWay::Across);
+    EXPECT_LT(across(), 52);
+}
+
+TEST_F(ScrolledCells, StayInAnotherWidth) {
+    const std::u16string_view groups = u"group(level=1 by=(\"n\") header.height=10 trailer.height=0) ";
+    for (std::uint32_t style : {0u, controlCanSplit}) {
+        open(cell(1, 0) + cell(2, 9), u"", 30, WS_VSCROLL | WS_HSCROLL | style, groups);
+        sendMessage(window, WM_VSCROLL, SB_PAGEDOWN);
+        const int first = firstRow();
+        ASSERT_GT(first, 0);
+        moveWindow(window, 0, 0, 220, 100);
+        EXPECT_EQ(firstRow(), first) << style;
+        destroyWindow(window);
+    }
 }
 
 TEST_F(ScrolledCells, TurnByPagesWhereOnlyOneRowFits) {

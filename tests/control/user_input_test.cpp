@@ -218,6 +218,15 @@ TEST_F(Hands, AreAnsweredWhereTheyPoint) {
     }
     ASSERT_EQ(modifyProperties(*instance, u"c.protect=1"), u"");
     EXPECT_EQ(at({155, 30}).pixels, before.pixels);
+
+    // Nothing stays lit that moves away from below the mouse.
+    at({205, 70});
+    turnWheel(-120);
+    const Image scrolled = at({590, 90});
+    invalidateWindow(window, Erase::Yes);
+    EXPECT_EQ(at({590, 90}).pixels, scrolled.pixels);
+    turnWheel(120);
+    EXPECT_EQ(at({590, 90}).pixels, before.pixels);
 }
 
 TEST_F(Hands, GoOnFromRowToRow) {
