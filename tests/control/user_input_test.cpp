@@ -220,8 +220,9 @@ TEST_F(Hands, AreAnsweredWhereTheyPoint) {
     EXPECT_EQ(at({155, 30}).pixels, before.pixels);
 
     // Nothing stays lit that moves away from below the mouse.
-    at({205, 70});
-    turnWheel(-120);
+    at({205, 50});
+    sendMessage(window, WM_VSCROLL, SB_LINEDOWN);
+    dispatchMessages();
     const Image scrolled = at({590, 90});
     invalidateWindow(window, Erase::Yes);
     EXPECT_EQ(at({590, 90}).pixels, scrolled.pixels);
