@@ -7,7 +7,6 @@
 #include "core/attributes/units.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/instance_registry.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/current_cell.h"
@@ -434,11 +433,9 @@ bool AccessibleReport::act(const Child& child, std::int32_t entry) const {
     }
     const bool acts = child.object->kind() == RVGobKind::Button || (column && !action(child).empty());
     if (!acts || !instance_.window || instance_.print.preview) return false;
-    const std::uint32_t id = instance_.id;
     const WindowHandle window(instance_.window);
     const bool scrolls = child.band == RVBandKind::Detail;
     if (scrolls) scroll(instance_, ScrollAction::ToRow, child.row);
-    if (!findInstance(id)) throw InstanceGone{id};
     const std::optional<Rect> place = this->place(child);
     if (!place) return false;
     // Where the mouse would click: an arrow stands at the end of its cell.
@@ -448,7 +445,6 @@ bool AccessibleReport::act(const Child& child, std::int32_t entry) const {
     const auto packed = static_cast<LParam>(packWords(at.x, at.y));
     sendMessage(window, WM_LBUTTONDOWN, 1, packed);
     sendMessage(window, WM_LBUTTONUP, 0, packed);
-    if (!findInstance(id)) throw InstanceGone{id};
     notifyWinEvent({.event = AccessibleEvent::stateChange,
                     .window = window,
                     .child = static_cast<int>(std::min<std::int64_t>(numberOf(child), INT32_MAX))});

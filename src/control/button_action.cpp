@@ -6,8 +6,8 @@
 #include "core/error_dialog.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/program_call.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/exchange/sharing.h"
@@ -26,7 +26,7 @@ namespace {
 
 class ButtonPress {
  public:
-    ButtonPress(RVInstance& instance, int row) : instance_(instance), id_(instance.id), row_(row) {}
+    ButtonPress(RVInstance& instance, int row) : instance_(instance), row_(row) {}
 
     std::intptr_t run(std::uint16_t action) {
         constexpr int behindLastRow = 99'999'999;
@@ -54,8 +54,6 @@ class ButtonPress {
                 return instance_.queryMode ? 0 : update();
             case RV_ACTION_SAVE_ROWS_AS: {
                 if (ask(RV_MSG_ACCEPT_TEXT) != RV_DONE) return 1;
-                // People want all rows, not those that they have seen.
-                rvRetrieveContinue(instance_, MoreRows::All);
                 const std::intptr_t saved = ask(RV_MSG_SAVE_AS);
                 if (saved == RV_ERR_ROW) rvShowErrorDialog(instance_, u"Save Rows As failed.");
                 return saved;
@@ -107,7 +105,7 @@ class ButtonPress {
     std::intptr_t ask(unsigned message, WParam wParam = 0, LParam lParam = 0) {
         const std::intptr_t answer =
             sendMessage(static_cast<WindowHandle>(instance_.window), message, wParam, lParam);
-        if (!findInstance(id_)) throw InstanceGone{id_};
+        stopIfEnded(instance_);
         return answer;
     }
 
@@ -153,7 +151,6 @@ class ButtonPress {
     }
 
     RVInstance& instance_;
-    const std::uint32_t id_;
     const int row_;  // from 1, of a button among the rows; 0 for any other
 };
 

@@ -375,7 +375,7 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
         ink->setText(instance, text);
     grow(cell, least);
     if (appears) showWindow(window_, true);
-    if (focusWindow() == control) moveFocus(window_);
+    if (focusWindow() == control) setFocus(window_);
 }
 
 void CellEditor::grow(const Rect& cell, int least) {
@@ -404,12 +404,6 @@ void CellEditor::outgrow(int height) {
         invalidateWindow(static_cast<WindowHandle>(view_.instance.window), Erase::No);
 }
 
-void CellEditor::moveFocus(WindowHandle window) const {
-    const std::uint32_t id = view_.instance.id;
-    setFocus(window);
-    if (!findInstance(id)) throw InstanceGone{id};
-}
-
 bool CellEditor::isOpen() const {
     return windowStyle(window_) & WS_VISIBLE;
 }
@@ -417,7 +411,7 @@ bool CellEditor::isOpen() const {
 void CellEditor::hide() {
     if (isOpen()) {
         // The focus stays in the control.
-        if (focusWindow() == window_) moveFocus(static_cast<WindowHandle>(view_.instance.window));
+        if (focusWindow() == window_) setFocus(static_cast<WindowHandle>(view_.instance.window));
         showWindow(window_, false);
         outgrow(0);
     }
@@ -539,12 +533,10 @@ bool CellEditor::finishWriting() {
 bool CellEditor::takeWriting() {
     const std::shared_ptr<InkEdit> ink = ink_;
     if (!ink) return false;
-    const std::uint32_t id = view_.instance.id;
     const std::u16string text = ink->text(view_.instance);
     if (text == windowText(window_) || (windowStyle(window_) & ES_READONLY)) return true;
     sendMessage(window_, EM_SETSEL, 0, -1);
     sendMessage(window_, EM_REPLACESEL, 1, reinterpret_cast<LParam>(text.c_str()));  // the owner hears of it
-    if (!findInstance(id)) throw InstanceGone{id};
     return true;
 }
 

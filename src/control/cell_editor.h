@@ -54,8 +54,6 @@ class CellEditor {
     void outgrow(int height);
     void hide();
     void close();
-    // Whoever is told of it may end the control.
-    void moveFocus(WindowHandle) const;
     std::u16string shown(const RVColumnGob&, std::u16string_view text) const;
     void load(const RVColumnGob&, std::u16string text);
     std::u16string typed() const;

@@ -27,10 +27,6 @@ class AsPrinted {
     AsPrinted(const AsPrinted&) = delete;
     AsPrinted& operator=(const AsPrinted&) = delete;
 
-    void checkAlive() const {
-        if (!findInstance(id_)) throw InstanceGone{id_};
-    }
-
  private:
     std::uint32_t id_;
 };
@@ -59,7 +55,6 @@ void PagePreview::layOut(Size window) {
     paper_.emplace(instance, device.dotsPerInchX, device.dotsPerInchY, DeviceScaleScope::Zoom::OfReport);
     const AsPrinted asPrinted(instance);
     pages_.layOut(device, metrics_.paperMargins, FontSource::Installed);
-    asPrinted.checkAlive();
     scrollTo(positionOf(sheet_) + corner_.y);
     scrollAcross(corner_.x);
 }
@@ -84,7 +79,6 @@ void PagePreview::paint(Canvas& canvas, const Rect& area) {
                         toPaper(sheet.y - shown.top) + metrics_.device.offsetY);
         const AsPrinted asPrinted(instance);
         pages_.paint(sheet_ / sheetsAcross(), sheet_ % sheetsAcross(), page);
-        asPrinted.checkAlive();
         canvas.drawImage(page.image(), page.image().bounds(), shown);
     }
     drawMargins(instance, metrics_, canvas, corner);

@@ -9,6 +9,7 @@
 #include "core/definition/modify.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
+#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "paint/print_job.h"
 #include "platform/print/printer.h"
@@ -142,7 +143,6 @@ std::optional<std::u16string> choosePrintFile(WindowHandle owner) {
 }  // namespace
 
 bool askDesktopHowToPrint(RVInstance& instance) {
-    const std::uint32_t id = instance.id;
     PrintSettings& print = instance.print;
     const auto asNumber = [](int value) { return static_cast<std::int32_t>(value); };
     PrintRequest request{.pageCount = rvPrintPageCount(instance),
@@ -158,7 +158,7 @@ bool askDesktopHowToPrint(RVInstance& instance) {
                          .scale = print.scale,
                          .quality = print.quality};
     const bool isConfirmed = shrPrintDialog(WindowHandle(instance.window), request);
-    if (!findInstance(id)) throw InstanceGone{id};
+    stopIfEnded(instance);
     endPreview(instance);
     if (!isConfirmed) return false;
     if (request.range != PrintRequest::Range::Unchanged)
@@ -182,7 +182,7 @@ bool rvPrintDialog(RVInstance& instance) {
     const bool isConfirmed = controlDialog(instance, templateNumber, owner, procedure, &state) == 1;
     if (!isConfirmed || !state.toFile) return isConfirmed;
     const std::optional<std::u16string> file = choosePrintFile(owner);
-    if (!findInstance(state.id)) throw InstanceGone{state.id};
+    stopIfEnded(instance);
     if (file) instance.print.fileName = *file;
     return file.has_value();
 }

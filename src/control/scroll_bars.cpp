@@ -7,7 +7,6 @@
 #include "control/grid_steps.h"
 #include "control/scroll_position.h"
 #include "core/control_styles.h"
-#include "core/instance_registry.h"
 #include "core/rows/table_block.h"
 #include "data/retrieve/retrieve.h"
 #include "platform/draw/system_table.h"
@@ -55,14 +54,6 @@ bool followsThumb(RVRowvaneCtrl& control) {
     return control.preview() || (control.instance().windowStyle & controlScrollsLive);
 }
 
-// A bar that comes or goes changes the window's size: the owner hears of it and may end the control.
-template <typename Change>
-void changeBars(const RVInstance& instance, Change change) {
-    const std::uint32_t id = instance.id;
-    change(static_cast<WindowHandle>(instance.window));
-    if (!findInstance(id)) throw InstanceGone{id};
-}
-
 constexpr int breadth = GetSystemMetrics(SM_CXVSCROLL);
 
 Size roomBeside(Size client, bool across, bool down) {
@@ -75,20 +66,17 @@ Size roomBeside(Size client, bool across, bool down) {
 void updateScrollBars(RVRowvaneCtrl& control) {
     if (control.splitBars().update(control)) return;
     const RVInstance& instance = control.view().instance;
+    const auto window = static_cast<WindowHandle>(instance.window);
     // One bar takes the room that makes the other one necessary.
     Size before;
     for (int pass = 0; pass < 3 && control.size() != before; ++pass) {
         before = control.size();
         if (instance.windowStyle & WS_VSCROLL)
-            changeBars(instance, [&](WindowHandle window) {
-                setScrollInfo(window, SB_VERT, barFor(vertical(control), verticalScrollPosition(control)));
-            });
+            setScrollInfo(window, SB_VERT, barFor(vertical(control), verticalScrollPosition(control)));
         if (instance.windowStyle & WS_HSCROLL)
-            changeBars(instance, [&](WindowHandle window) {
-                setScrollInfo(
-                    window, SB_HORZ,
-                    barFor(horizontal(control, Pane::Left), horizontalScrollPosition(control, Pane::Left)));
-            });
+            setScrollInfo(
+                window, SB_HORZ,
+                barFor(horizontal(control, Pane::Left), horizontalScrollPosition(control, Pane::Left)));
     }
 }
 
@@ -103,7 +91,7 @@ bool SplitScrollBars::update(RVRowvaneCtrl& control) {
         control.resize(clientSize(window));
         return false;
     }
-    changeBars(view.instance, [](WindowHandle owner) { showScrollBar(owner, SB_BOTH, false); });
+    showScrollBar(window, SB_BOTH, false);
     constexpr std::array<std::pair<std::u16string_view, std::uint32_t>, Count> kinds = {
         {{u"SCROLLBAR", 0},
          {u"SCROLLBAR", 0},

@@ -9,7 +9,6 @@
 #include "control/user_input.h"
 #include "core/band.h"
 #include "core/control_styles.h"
-#include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
@@ -51,9 +50,7 @@ LResult UserInput::tellOfMouse(RVNotifyCode code, Point at) {
 
 void UserInput::hold(std::unique_ptr<Drag> drag) {
     const auto window = static_cast<WindowHandle>(instance().window);
-    const std::uint32_t id = instance().id;
-    setCapture(window);  // may take it from somebody else, who is told
-    if (!findInstance(id)) throw InstanceGone{id};
+    setCapture(window);
     drag_ = std::move(drag);
     constexpr std::uint32_t interval = 100;
     setTimer(window, timer, interval);
@@ -228,9 +225,7 @@ LResult UserInput::release(Point at) {
     const bool isDragged = drag && at != pressedAt_;
     const RVGob* pressed = std::exchange(pressedButton_, nullptr);
     control_.view().pressedButton = nullptr;
-    const std::uint32_t id = instance.id;
     if (captureWindow() == static_cast<WindowHandle>(instance.window)) releaseCapture();
-    if (!findInstance(id)) throw InstanceGone{id};
     if (pressed || drag) repaint();
     if (pressed && !isDragged) {
         const HitPlace place = placeAt(at);

@@ -5,7 +5,7 @@
 
 #include "core/gob.h"
 #include "core/instance.h"
-#include "core/instance_registry.h"
+#include "core/program_call.h"
 
 namespace rowvane {
 
@@ -29,13 +29,12 @@ bool ownerWants(const RVInstance& instance, RVNotifyCode code) {
 
 std::int32_t notifyOwner(RVInstance& instance, RVNotifyCode code, const NotifyWords& words) {
     if (!ownerWants(instance, code)) return 0;
-    const std::uint32_t id = instance.id;
     Owner::Event event;
     std::ranges::transform(words, event.words, &NotifyWord::value);
     Owner::Event* const outer = std::exchange(instance.owner.event, &event);
     const auto listener = instance.owner.listener;  // may be replaced during the call
     listener(instance, code);
-    if (!findInstance(id)) throw InstanceGone{id};
+    stopIfEnded(instance);
     instance.owner.event = outer;
     return event.answer;
 }

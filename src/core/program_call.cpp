@@ -71,6 +71,7 @@ LibraryCall::~LibraryCall() {
 
 void LibraryCall::end(std::unique_ptr<RVInstance> control) {
     forgetInstance(control->id);
+    control->owner.listener = nullptr;
     LibraryCall* last = nullptr;
     for (LibraryCall* call = innermostCall; call && call->youngest_ >= control->id; call = call->outer_)
         last = call;
@@ -88,6 +89,10 @@ void LibraryCall::tellWhatWaits() {
         waiting.pop_front();
         tell();
     }
+}
+
+void stopIfEnded(const RVInstance& instance) {
+    if (!findInstance(instance.id)) throw InstanceGone{instance.id};
 }
 
 bool waitsForProgram(const RVInstance& instance) {

@@ -5,6 +5,8 @@
 #include <memory>
 #include <vector>
 
+#include "core/program_call.h"
+
 namespace rowvane {
 
 class RVInstance;
@@ -34,8 +36,8 @@ class ProgramCall {
     const ProgramCall* const outer_;
 };
 
-// A call into the library: of the program, or of whoever turns to a control of his own accord, as a message for
-// its window does. Programs may end a control in the middle.
+// A call into the library: of the program, or of whoever turns to a control of his own accord, as a message
+// for its window does. Programs may end a control in the middle.
 class LibraryCall {
  public:
     LibraryCall();
@@ -43,8 +45,8 @@ class LibraryCall {
     LibraryCall(const LibraryCall&) = delete;
     LibraryCall& operator=(const LibraryCall&) = delete;
 
-    // Ends a control: nobody finds it any more. Its memory stays until no call is at work that began while it
-    // lived, so that those who still have to do with it need no check.
+    // Ends a control: nobody finds it any more, and its owner hears of nothing. Its memory stays until no
+    // call is at work that began while it lived, so that those who still have to do with it need no check.
     static void end(std::unique_ptr<RVInstance>);
 
     // Tells the program something that needs no answer, so that it may do anything there: when nothing of the
@@ -58,6 +60,9 @@ class LibraryCall {
     LibraryCall* const outer_;
     std::vector<std::unique_ptr<RVInstance>> ended_;
 };
+
+// Throws InstanceGone when the control has ended: behind calls to the outside, where work must not go on.
+void stopIfEnded(const RVInstance&);
 
 // Whether nothing of the control may change now. The frame of the exported functions (host/api_frame.h)
 // refuses by it, in one place for all.

@@ -2,7 +2,6 @@
 #include <span>
 
 #include "core/definition/compile_finish.h"
-#include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/program_call.h"
 #include "core/rows/table_block.h"
@@ -22,10 +21,9 @@ namespace rowvane {
 namespace {
 
 // The owner of the crosstab hears of the database and answers; the rows that come are none of its own.
-void tellOwner(std::uint32_t crosstabId, RVInstance& rows, RVNotifyCode code) {
-    RVInstance* crosstab = findInstance(crosstabId);
-    if (!crosstab) throw InstanceGone{crosstabId};
-    RVTransaction &from = rows.table->transaction, &to = crosstab->table->transaction;
+void tellOwner(RVInstance& crosstab, RVInstance& rows, RVNotifyCode code) {
+    stopIfEnded(crosstab);
+    RVTransaction &from = rows.table->transaction, &to = crosstab.table->transaction;
     if (code == RVNotifyCode::TransactionNeeded || code == RVNotifyCode::DatabaseError ||
         code == RVNotifyCode::SqlPreview || code == RVNotifyCode::RowRetrieved) {
         to.errorCode = from.errorCode;
@@ -33,7 +31,7 @@ void tellOwner(std::uint32_t crosstabId, RVInstance& rows, RVNotifyCode code) {
         to.statement = from.statement;
         NotifyWords words;
         std::copy_n(rows.owner.words(), words.size(), words.begin());
-        rows.owner.answer(notifyOwner(*crosstab, code, words));
+        rows.owner.answer(notifyOwner(crosstab, code, words));
         from.statement = std::exchange(to.statement, {});
         from.bound = to.bound;
     }
@@ -172,13 +170,14 @@ bool calculateCrosstab(RVCrosstabRV& root) {
 bool retrieveCrosstab(RVInstance& instance, const RetrieveArguments& args, Messages messages) {
     if (!crosstabRoot(instance) || !findCrosstab(instance)) return refuse(instance);
 
-    const std::uint32_t id = instance.id;
     std::unique_ptr<RVInstance> source = makeSourceReport(instance);
     source->owner.eventWords[0] = source->owner.eventWords[1] = ~std::uint32_t{0};
-    source->owner.listener = [id](RVInstance& from, RVNotifyCode code) { tellOwner(id, from, code); };
+    source->owner.listener = [&instance](RVInstance& from, RVNotifyCode code) {
+        tellOwner(instance, from, code);
+    };
     source->table->transaction.cancelled = instance.table->transaction.cancelled;
     const int retrieved = rvTableRetrieve(*source, &args, messages);
-    if (!findInstance(id)) throw InstanceGone{id};
+    stopIfEnded(instance);
     source->table->transaction.cancelled = std::make_shared<bool>(false);
     if (!source->messageText.empty()) instance.messageText = source->messageText;
     if (retrieved <= 0) return retrieved == 0;

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "core/instance.h"
-#include "core/instance_registry.h"
+#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/accept_text.h"
@@ -66,13 +66,9 @@ int moveRows(RVInstance& source, RowRange range, RVInstance& target, int before,
     };
     if (!isPossible()) return refused;
     // Whoever hears of one control may end or change the other.
-    const auto checkThere = [ids = std::array{source.id, target.id}] {
-        for (std::uint32_t id : ids)
-            if (!findInstance(id)) throw InstanceGone{id};
-    };
     for (RVInstance* control : {&source, &target}) {
         const bool isAccepted = acceptAllTexts(*control);
-        checkThere();
+        for (const RVInstance* each : {&source, &target}) stopIfEnded(*each);
         if (!isAccepted) return refused;
     }
     if (!isPossible()) return refused;
@@ -113,7 +109,7 @@ int moveRows(RVInstance& source, RowRange range, RVInstance& target, int before,
         }
     }
     if (moves && isPrimary(range.buffer)) rowsRemoved(source, first, count, std::max(first - 1, 0));
-    checkThere();
+    for (const RVInstance* each : {&source, &target}) stopIfEnded(*each);
     if (isPrimary(buffer)) rowsArrived(target, at, count);
     return 0;
 }
@@ -146,14 +142,7 @@ int discardRowRange(RVInstance& instance, RowRange range) {
 }
 
 void clearOriginalValues(RVInstance& instance) {
-    RowSet& rows = instance.table->data();
-    std::erase_if(rows.deleted, [&](RVRowRecord* row) {
-        const bool stays = rows.markAsRetrieved(*row);
-        if (!stays) rows.destroyRow(row);
-        return !stays;
-    });
-    for (RVDataBuffer* buffer : {&rows.primary, &rows.filtered})
-        for (RVRowRecord* row : *buffer) rows.markAsRetrieved(*row);
+    instance.table->data().takeAllAsRetrieved();
     marksChanged(instance);
 }
 

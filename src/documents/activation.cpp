@@ -116,9 +116,7 @@ int endActivation(RVInstance& instance, AskAgain askAgain, WindowHandle toClose)
     if (answer != 1) return 1;
     if (const auto ended = findDocument(handle)) ended->shown.isActive = false;
     instance.documentState->active = nullptr;
-    const std::uint32_t id = instance.id;
     setFocus(frameWindow(instance));
-    if (!findInstance(id)) throw InstanceGone{id};
     return 1;
 }
 

@@ -18,9 +18,9 @@ Servers& servers() {
     return only;
 }
 
-ProgramDocumentPointer opened(std::uint32_t instance, const DocumentServerPointer& server, void* document) {
+ProgramDocumentPointer opened(const ProgramCall& call, const DocumentServerPointer& server, void* document) {
     ProgramDocumentPointer made = document ? std::make_shared<ProgramDocument>(server, document) : nullptr;
-    if (!findInstance(instance)) throw InstanceGone{instance};
+    call.comeBack();
     return made;
 }
 
@@ -51,11 +51,10 @@ ProgramDocumentPointer loadDocument(const RVInstance& instance, RVDocumentKind k
                                     std::span<const std::byte> contents) {
     // The cell may get others while the program reads them.
     const std::vector<std::byte> bytes(contents.begin(), contents.end());
-    const ProgramCall guard(instance);
-    const std::uint32_t id = instance.id;
+    const ProgramCall call(instance);
     for (const DocumentServerPointer& server : documentServers(kind)) {
         const RVDocumentServer& own = server->functions;
-        if (auto document = opened(id, server, own.load(own.context, place, bytes.data(), bytes.size())))
+        if (auto document = opened(call, server, own.load(own.context, place, bytes.data(), bytes.size())))
             return document;
     }
     return nullptr;
@@ -63,14 +62,13 @@ ProgramDocumentPointer loadDocument(const RVInstance& instance, RVDocumentKind k
 
 ProgramDocumentPointer makeDocument(const RVInstance& instance, RVDocumentKind kind, RVDocumentHandle place,
                                     const std::u16string& className, const std::u16string& templateFile) {
-    const ProgramCall guard(instance);
-    const std::uint32_t id = instance.id;
+    const ProgramCall call(instance);
     for (const DocumentServerPointer& server : documentServers(kind)) {
         const RVDocumentServer& own = server->functions;
         if (!own.create || !(className.empty() || equalCaseBlind(className, server->className))) continue;
         void* document = own.create(own.context, place, className.empty() ? nullptr : className.c_str(),
                                     className.empty() ? templateFile.c_str() : nullptr);
-        if (auto made = opened(id, server, document)) return made;
+        if (auto made = opened(call, server, document)) return made;
     }
     return nullptr;
 }

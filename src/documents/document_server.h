@@ -45,16 +45,14 @@ class ProgramDocument {
     // Calls a function; one that the program left out answers 0.
     template <typename... Parameters, typename... Arguments>
     int call(const RVInstance& instance, int (*function)(void*, Parameters...), Arguments... arguments) {
-        const std::uint32_t id = instance.id;
         const int answer = function ? function(document_, arguments...) : 0;
-        if (!findInstance(id)) throw InstanceGone{id};
+        stopIfEnded(instance);
         return answer;
     }
     template <typename... Parameters, typename... Arguments>
     void call(const RVInstance& instance, void (*function)(void*, Parameters...), Arguments... arguments) {
-        const std::uint32_t id = instance.id;
         if (function) function(document_, arguments...);
-        if (!findInstance(id)) throw InstanceGone{id};
+        stopIfEnded(instance);
     }
     // The same while the control is at work and must not change.
     template <typename Function, typename... Arguments>

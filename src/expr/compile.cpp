@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "core/instance.h"
-#include "core/instance_registry.h"
 #include "core/rows/table_block.h"
 #include "expr/aggregate.h"
 #include "expr/parser.h"
@@ -203,12 +202,9 @@ RVAttribute rvExprCompileReport(RVInstance& instance, std::u16string_view text, 
     RVAttribute root = rvExprCompile(instance, text, kind, Split::Whole);
     const std::u16string message = root ? std::u16string() : expressionFault(instance, text, kind);
     if (!message.empty()) instance.messageText = message;
-    if (!message.empty() && !instance.noUserPrompt) {
-        const std::uint32_t id = instance.id;
+    if (!message.empty() && !instance.noUserPrompt)
         showMessageBox(
             {{}, message, messageCaption(instance), MessageBox::exclamation | MessageBox::taskModal});
-        if (!findInstance(id)) throw InstanceGone{id};
-    }
     return root;
 }
 

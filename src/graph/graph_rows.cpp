@@ -4,7 +4,6 @@
 #include "core/attributes/value_text.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/instance_registry.h"
 #include "core/rows/table_block.h"
 #include "data/aggregates.h"
 #include "expr/evaluate.h"
@@ -47,14 +46,12 @@ class RowReader {
  public:
     // The graph counts its own rows, from the first of them.
     RowReader(RVInstance& instance, Expressions expressions, std::int32_t firstRow)
-        : id_(instance.id), instance_(instance), expressions_(expressions), firstRow_(firstRow) {}
+        : instance_(instance), expressions_(expressions), firstRow_(firstRow) {}
 
     CellValue evaluate(const RVExprNode& expression, std::int32_t row) {
         RVExprEvalContext context(instance_, row);
         context.firstRow = firstRow_;
-        const CellValue value = rvExprEvalValue(expression, context, buffer_);
-        if (!findInstance(id_)) throw InstanceGone{id_};  // a function of the program ended it
-        return value;
+        return rvExprEvalValue(expression, context, buffer_);
     }
 
     // By series and category. Rows that belong together may stand anywhere; the groups keep the order of
@@ -98,7 +95,6 @@ class RowReader {
     }
 
  private:
-    std::uint32_t id_;
     RVInstance& instance_;
     Expressions expressions_;
     std::int32_t firstRow_;

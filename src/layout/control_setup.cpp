@@ -45,7 +45,6 @@ void setUpDataStore(RVInstance& instance) {
 void endControl(RVInstance* instance) {
     const LibraryCall call;  // with which the memory goes, unless others are at work
     LibraryCall::end(std::unique_ptr<RVInstance>(instance));
-    instance->owner.listener = nullptr;
     stopSharing(*instance);
 }
 

@@ -61,7 +61,6 @@ Size sizeOfFillingGraph(RVInstance& instance) {
 Result<RVMetafile> reportMetafile(RVInstance& instance, MetafileForm form, Size wanted) {
     constexpr std::int64_t tooLong = 32768;
     constexpr int margin = 8;
-    const std::uint32_t id = instance.id;
     const ShownRows rows(instance);
     const DeviceScaleScope scale(instance, screenResolution, screenResolution,
                                  DeviceScaleScope::Zoom::OfReport);
@@ -70,14 +69,12 @@ Result<RVMetafile> reportMetafile(RVInstance& instance, MetafileForm form, Size 
     const int textWidth =
         instance.style == RVPresentationStyle::RichText ? inchesOfText * screenResolution : 0;
     view.layout = layout(instance, {.width = textWidth});
-    if (!findInstance(id)) throw InstanceGone{id};
 
     PageFrame frame = view.layout.frame();
     const Size graph = sizeOfFillingGraph(instance);
     const std::int64_t height =
         std::max<std::int64_t>(frame.rows.top + view.layout.height() + frame.footer.height, graph.height);
-    const std::int64_t width =
-        std::max({rvUnitsToPixelsX(instance, instance.designWidth) + margin, textWidth + margin, graph.width});
+    const std::int64_t width = std::max({reportWidth(view) + margin, textWidth + margin, graph.width});
     const bool isGiven = wanted.width != 0 && wanted.height != 0;
     if (std::max(width, height) >= tooLong && !isGiven)
         return Error{-1, u"The report is too large for a metafile: it has 32768 pixels or more."};

@@ -12,6 +12,7 @@
 #include "paint/repeated_values.h"
 #include "paint/report_view.h"
 #include "platform/draw/canvas.h"
+#include "platform/draw/text_layout.h"
 #include "platform/window/button_glyphs.h"
 
 namespace rowvane {
@@ -84,8 +85,9 @@ class RVPainter {
     // Whether the object's text runs at an angle, out of its rectangle.
     bool isTurned(const RVGob&) const;
 
-    void paintObjects(const RVBand&, const LayoutLine&, Point corner);
+    void paintObjects(const RVBand&, const LayoutLine&, Point corner, const PagePlace& = {});
     void paintObject(RVGob&, const Rect&);
+    Rect areaFor(const RVGob&, const Rect& object, const Rect& withBorder) const;
     Rect displayArea() const;
     void paintText(const RVTextGob&, const Rect&);
     void paintColumn(const RVColumnGob&, const Rect&);
@@ -150,8 +152,9 @@ class RVPainter {
     const RVGob* only_ = nullptr;
     bool hasShownIt_ = false;
     Pane pane_ = Pane::Left;
-    Rect update_;  // what has to be painted in this pane
-    Rect area_;    // of the band that is being painted; nothing is drawn outside
+    Rect update_;          // what has to be painted in this pane
+    Rect area_;            // of the band that is being painted; nothing is drawn outside
+    TextPart::Page page_;  // at whose end that band is cut
     bool isHighlighted_ = false;
     bool isFirstColumn_ = true;  // of a page in newspaper columns
     std::u16string text_;

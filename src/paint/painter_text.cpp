@@ -97,10 +97,7 @@ void RVPainter::drawText(const TextLook& look, std::u16string_view text, const R
     Rect place = rect;
     // Of a text that goes over several pages, each gets its own lines.
     const bool isPart = rect.top < area_.top || rect.bottom > area_.bottom;
-    TextPart part{.shown = area_};
-    if (context_.goesOverPages(rect.height()))
-        part.page = {.top = rvBandToWindowY(view_, *instance_.detail, view_.scrollY),
-                     .height = context_.pageHeight()};
+    const TextPart part{.shown = area_, .page = page_};
     if (!text.empty())
         shrDrawText(canvas_, style, text, place, flags | DT_EXPANDTABS | DT_TABSTOP,
                     isPart ? &part : nullptr);

@@ -9,8 +9,10 @@
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/retrieve/retrieve.h"
+#include "expr/page_layout.h"
 #include "layout/device_scale.h"
 #include "layout/printer.h"
 #include "layout/report_root.h"
@@ -67,9 +69,7 @@ class ResignedWindow {
 class PrintingState {
  public:
     explicit PrintingState(RVInstance& instance)
-        : id_(instance.id),
-          pages_(instance.evaluation.pages),
-          isPreview_(std::exchange(instance.print.preview, false)) {
+        : id_(instance.id), isPreview_(std::exchange(instance.print.preview, false)) {
         instance.printRun.active = true;
         instance.printRun.cancelled = false;
         instance.printRun.missing.clear();
@@ -83,7 +83,6 @@ class PrintingState {
         if (!instance) return;
         instance->printRun.active = false;
         instance->printRun.moment = {};
-        instance->evaluation.pages = pages_;
         instance->print.preview = isPreview_;
         if (instance->table) {
             instance->table->firstVisibleRow = firstVisibleRow_;
@@ -98,7 +97,6 @@ class PrintingState {
 
  private:
     std::uint32_t id_;
-    const RVPageLayout* pages_;
     bool isPreview_;
     std::int32_t firstVisibleRow_ = 0, lastVisibleRow_ = 0;
 };
@@ -137,7 +135,7 @@ class CancelDialog {
 class PrintJob {
  public:
     PrintJob(RVInstance& instance, const PrintOptions& options)
-        : instance_(instance), id_(instance.id), options_(options), view_(instance) {}
+        : instance_(instance), options_(options), view_(instance) {}
 
     Status run();
 
@@ -149,16 +147,12 @@ class PrintJob {
 
     bool goesOn() const { return status_ && !instance_.printRun.cancelled; }
     void pumpMessages();
-    void checkAlive() const {
-        if (!findInstance(id_)) throw InstanceGone{id_};
-    }
     void showProgress(int page, int copy, int copies);
     void check(Status outcome) {
         if (status_ && !outcome) status_ = std::move(outcome);
     }
 
     RVInstance& instance_;
-    const std::uint32_t id_;
     const PrintOptions& options_;
     Printer* printer_ = nullptr;
     std::optional<CancelDialog> dialog_;
@@ -194,15 +188,16 @@ Status PrintJob::run() {
         instance_.messageText = u"No paper has the number " + fromUtf8(std::to_string(paper)) +
                                 u": the pages are printed on Letter.";
 
+    const PagesScope shown(instance_, view_.layout);
     const PrintingState state(instance_);
     const ResignedWindow window{WindowHandle(instance_.window)};
-    checkAlive();
+    stopIfEnded(instance_);
     const DeviceFacts& device = printer_->canvas().device();
     margins_ = chosen.ComputePageMargins(device);
     const DeviceScaleScope scale(instance_, device.dotsPerInchX, device.dotsPerInchY,
                                  DeviceScaleScope::Zoom::OfReport);
     if (own && options_.cancelDialog) dialog_.emplace(instance_, chosen.name());
-    checkAlive();  // the focus moved, and the owner was told
+    stopIfEnded(instance_);  // the focus moved, and the owner was told
     layOut();
 
     const std::u16string title = documentTitle(instance_);
@@ -275,7 +270,7 @@ void PrintJob::pumpMessages() {
     Message message;
     while (!instance_.printRun.cancelled) {
         const bool isThere = takeMessage(message);
-        checkAlive();
+        stopIfEnded(instance_);
         if (!isThere) return;
         if (message.message == WM_QUIT) {
             postQuit(static_cast<int>(message.wParam));
@@ -283,7 +278,7 @@ void PrintJob::pumpMessages() {
         } else if (!dialog_ || !isDialogMessage(dialog_->window(), message)) {
             dispatchMessage(message);
         }
-        checkAlive();
+        stopIfEnded(instance_);
     }
 }
 
@@ -298,10 +293,9 @@ void PrintJob::showProgress(int page, int copy, int copies) {
 Status printReport(RVInstance& instance, const PrintOptions& options) {
     if (instance.parent) return Error{-1, u"The report is printed with the one that it belongs to."};
     if (instance.printRun.active) return Error{-1, u"The report is being printed already."};
-    rvRetrieveContinue(instance, MoreRows::All);
-    const std::uint32_t id = instance.id;
+    if (Status came = retrieveRest(instance); !came) return came;
     Status printed = PrintJob(instance, options).run();
-    if (!findInstance(id)) throw InstanceGone{id};  // its window got the focus back, and the owner was told
+    stopIfEnded(instance);  // its window got the focus back, and the owner was told
     return printed;
 }
 
@@ -309,17 +303,16 @@ int rvPrintPageCount(RVInstance& instance) {
     RVPrinter chosen(instance);
     const std::unique_ptr<Printer> printer = chosen.GetPrinterDC();
     if (!printer || instance.printRun.active || instance.parent) return 0;
-    rvRetrieveContinue(instance, MoreRows::All);
-    const std::uint32_t id = instance.id;
+    if (!retrieveRest(instance)) return 0;
+    ReportView view(instance);
+    const PagesScope shown(instance, view.layout);
     const PrintingState state(instance);
     const DeviceFacts& device = printer->canvas().device();
     const PageMargins margins = chosen.ComputePageMargins(device);
     const DeviceScaleScope scale(instance, device.dotsPerInchX, device.dotsPerInchY,
                                  DeviceScaleScope::Zoom::OfReport);
-    ReportView view(instance);
     PrintedPages pages(view);
     pages.layOut(device, margins, printer->canvas().fontSource());
-    if (!findInstance(id)) throw InstanceGone{id};
     return pages.pages();
 }
 

@@ -1,7 +1,6 @@
 #include "richtext/program_editor.h"
 
 #include "core/instance.h"
-#include "core/instance_registry.h"
 #include "core/program_call.h"
 #include "core/program_structs.h"
 #include "core/rich_text.h"
@@ -64,11 +63,9 @@ std::shared_ptr<ProgramEditor> ProgramEditor::of(RVInstance& instance) {
     const auto functions = chosen.get();
     settings.isShownByLibrary = true;  // also for what it asks of the control while it is made
     if (!functions) return nullptr;
-    const std::uint32_t id = instance.id;
     const RVRichTextOptions options = optionsOf(instance);
     void* made = functions->create(functions->context, reinterpret_cast<RVHandle>(instance.window), &options);
     auto editor = made ? std::make_shared<ProgramEditor>(*functions, made) : nullptr;
-    if (!findInstance(id)) throw InstanceGone{id};
     settings.isShownByLibrary = !editor;
     return settings.editor = editor;
 }
@@ -87,19 +84,16 @@ bool ProgramEditor::paint(RVInstance& instance, Canvas& canvas, const Rect& area
 
 std::optional<LResult> ProgramEditor::handle(RVInstance& instance, unsigned message, WParam wParam,
                                              LParam lParam) {
-    const std::uint32_t id = instance.id;
     std::intptr_t answer = 0;
     const bool isHandled = functions_.handle(editor_, message, wParam, lParam, &answer) == 1;
-    if (!findInstance(id)) throw InstanceGone{id};
+    stopIfEnded(instance);
     return isHandled ? std::optional<LResult>(answer) : std::nullopt;
 }
 
 void ProgramEditor::update(RVInstance& instance) {
     if (!functions_.update) return;
-    const std::uint32_t id = instance.id;
     const RVRichTextOptions options = optionsOf(instance);
     functions_.update(editor_, &options);
-    if (!findInstance(id)) throw InstanceGone{id};
 }
 
 }  // namespace rowvane

@@ -147,13 +147,8 @@ std::shared_ptr<const TextFlow> ReportDocument::flow(RVInstance& instance, const
         if (set.moment == now) return set.flow;
     FlowSpace space = flowSpace_;
     if (band.kind() != RVBandKind::Detail) space.pageHeight = 0;
-    // Functions that the fields call may end the control, and this with it.
-    const std::uint32_t id = instance.id;
-    auto made = std::make_shared<const TextFlow>(setText(source, space, [&](const FieldPiece& field) {
-        FieldValue value = fieldValue(instance, field, row);
-        if (!findInstance(id)) throw InstanceGone{id};
-        return value;
-    }));
+    auto made = std::make_shared<const TextFlow>(
+        setText(source, space, [&](const FieldPiece& field) { return fieldValue(instance, field, row); }));
     constexpr std::size_t most = 16;
     if (lately_.size() == most) lately_.pop_front();
     lately_.push_back({now, made});

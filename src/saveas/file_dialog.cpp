@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "core/instance.h"
-#include "core/instance_registry.h"
+#include "core/program_call.h"
 #include "core/show_help.h"
 #include "platform/files.h"
 #include "platform/window/user_interface.h"
@@ -85,11 +85,10 @@ bool rvSaveAsFileDialog(RVInstance& instance, RVSaveAsArgs& args) {
     };
     if (!instance.help.file.empty()) question.help = [&] { rvShowHelp(instance, instance.help.saveAs); };
 
-    std::uint32_t id = instance.id;
     WindowHandle focused = focusWindow();
     std::optional<FileChoice> choice = shrGetSaveFileName(std::move(question));
     setFocus(focused);
-    if (!findInstance(id)) throw InstanceGone{id};
+    stopIfEnded(instance);
     if (!choice) return false;
 
     bool isKnown = choice->type >= 0 && choice->type < count;

@@ -6,7 +6,7 @@
 #include <span>
 
 #include "core/instance.h"
-#include "core/instance_registry.h"
+#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "core/show_help.h"
 #include "data/arrange.h"
@@ -48,9 +48,8 @@ std::optional<ImportSource> askForFile(RVInstance& instance) {
         question.types.push_back({std::move(description), next()});
     }
     if (!instance.help.file.empty()) question.help = [&] { rvShowHelp(instance, instance.help.importFile); };
-    const std::uint32_t id = instance.id;
     auto choice = shrGetOpenFileName(std::move(question));
-    if (!findInstance(id)) throw InstanceGone{id};
+    stopIfEnded(instance);
     if (!choice) return std::nullopt;
     return ImportSource{.source = std::move(choice->path)};
 }
@@ -254,14 +253,13 @@ class Import {
 
     bool goesOn() {
         if (instance_.noUserPrompt) return false;
-        const std::uint32_t id = instance_.id;
         const BoxAnswer answer =
             showMessageBox({.owner = WindowHandle(instance_.window),
                             .text = stringOrNotice(text_id::ImportValidationError),
                             .caption = instance_.messageTitle.empty() ? stringOrNotice(text_id::RowvaneError)
                                                                       : instance_.messageTitle,
                             .style = MessageBox::taskModal | MessageBox::yesNo | MessageBox::question});
-        if (!findInstance(id)) throw InstanceGone{id};
+        stopIfEnded(instance_);
         return answer == BoxAnswer::Yes;
     }
 

@@ -8,13 +8,13 @@
 
 #include "core/definition/compile.h"
 #include "core/instance.h"
-#include "core/instance_registry.h"
 #include "core/rows/snapshot_record.h"
 #include "core/rows/table_block.h"
 #include "crosstab/crosstab_requests.h"
 #include "crosstab/crosstab_root.h"
 #include "data/editing/drop_down_report.h"
 #include "data/exchange/row_state.h"
+#include "data/retrieve/retrieve.h"
 #include "data/transaction.h"
 #include "image/definition_image.h"
 #include "layout/nested_report.h"
@@ -78,6 +78,10 @@ Status writeOrigin(RVStorage& storage, RVInstance& instance) {
     RVRsmList& origins = instance.table->data().origins;
     if (origins.empty()) origins.push_back({.owner = newOwner()});
     if (origins.front().owner == 0) origins.front().owner = newOwner();
+    RowSet& rows = instance.table->data();
+    for (const RVDataBuffer* buffer : {&rows.primary, &rows.filtered})
+        for (RVRowRecord* row : *buffer)
+            if (row->isNew()) rows.markTold(*row);  // they have to hear when it goes
     ByteWriter out;
     out.writeULong(1);
     for (std::uint32_t word : {origins.front().owner, origins.front().changes, origins.front().changes})
@@ -90,8 +94,7 @@ class InnerReports {
  public:
     // Without a storage for definitions only the rows are written.
     InnerReports(RVInstance& outermost, RVStorage* definitions, RVStorage* documents = nullptr)
-        : outermost_(outermost.id),
-          isConnected_(hasTransaction(outermost) || snapshotOf(outermost)),
+        : isConnected_(hasTransaction(outermost) || snapshotOf(outermost)),
           definitions_(definitions),
           documents_(documents) {}
 
@@ -168,7 +171,6 @@ class InnerReports {
         std::uint64_t written = 0;
         for (std::int32_t row = 0; row < around.table->rowCount(); ++row) {
             RVInstance* report = isConnected_ ? nested.showRow(row) : nested.showRetrieved(row);
-            if (!findInstance(outermost_)) throw InstanceGone{outermost_};
             if (!nested.instance()) return ok();  // it can't be had here either
             if (!report && isConnected_)
                 return Error{RV_ERR_STORAGE, u"The rows of a nested report can't be read."};
@@ -205,7 +207,6 @@ class InnerReports {
         return status ? writeObject(*definitions_, numbered(element::object, number), *compiled) : status;
     }
 
-    const std::uint32_t outermost_;
     const bool isConnected_;
     RVStorage* const definitions_;
     RVStorage* const documents_;
@@ -302,6 +303,7 @@ Status saveDefinition(RVStorage& storage, std::u16string_view text, RVInstance* 
 
 Status SaveHLXToStorage(RVInstance& instance, RVStorage& storage, RowStates states) {
     if (!instance.table) return Error{-1, u"The report has no rows."};
+    if (Status came = retrieveRest(instance); !came) return came;
     const std::u16string text = describeReport(instance, u"rowvane.syntax");
     auto compiled = compileFor(instance, text);
     if (!compiled) return Error{-1, u"The definition of the report can't be written."};
@@ -319,6 +321,7 @@ Status SaveHLXToStorage(RVInstance& instance, RVStorage& storage, RowStates stat
 
 Status SaveDataToStorage(RVInstance& instance, RVStorage& storage, RowStates states) {
     if (!instance.table) return Error{RV_ERR_STORAGE, u"The report has no rows."};
+    if (Status came = retrieveRest(instance); !came) return came;
     InnerReports inner(instance, nullptr);
     return writeData(instance, storage, states, inner);
 }

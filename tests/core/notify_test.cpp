@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include "core/instance.h"
 #include "core/instance_registry.h"
+#include "core/program_call.h"
 #include "core/rowvane.h"
 
 using namespace rowvane;
@@ -40,7 +43,8 @@ TEST(Notify, UnwindsWhenTheOwnerDestroysTheControl) {
     auto instance = std::make_unique<RVInstance>();
     std::uint32_t id = instance->id;
     EXPECT_EQ(findInstance(id), instance.get());
-    instance->owner.listener = [&](RVInstance&, RVNotifyCode) { instance.reset(); };
+    instance->owner.listener = [&](RVInstance&, RVNotifyCode) { LibraryCall::end(std::move(instance)); };
+    const LibraryCall call;
     EXPECT_THROW(notifyOwner(*instance, RVNotifyCode::HitTest), InstanceGone);
     EXPECT_EQ(findInstance(id), nullptr);
 }

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include <atomic>
 #include <chrono>
 #include <csignal>
@@ -15,6 +17,7 @@
 #include "core/definition/compile.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/editing/row_edit.h"
 #include "data/retrieve/retrieve.h"
@@ -483,8 +486,11 @@ TEST_P(Databases, LetPeopleWorkAndCancel) {
     EXPECT_EQ(rvTableRetrieve(*other), 1) << errorOf(*other);
 
     // Whoever ends the control ends the work.
-    const Meanwhile end([&] { instance.reset(); });
-    EXPECT_THROW(rvTableRetrieve(*instance, nullptr, Messages::Process), InstanceGone);
+    {
+        const LibraryCall call;
+        const Meanwhile end([&] { LibraryCall::end(std::move(instance)); });
+        EXPECT_THROW(rvTableRetrieve(*instance, nullptr, Messages::Process), InstanceGone);
+    }
     EXPECT_EQ(rvTableRetrieve(*other), 1) << errorOf(*other);
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
 }
@@ -521,8 +527,11 @@ TEST_P(Databases, EndAControlWhoseServerIsSilent) {
     auto other = report(u"column=(type=char(9) name=a dbname=\"a\") retrieve=\"SELECT 'a'\"");
     {
         const SilentServer silent(server);
-        const Meanwhile end([&] { instance.reset(); });
-        EXPECT_THROW(rvTableRetrieve(*instance, nullptr, Messages::Process), InstanceGone);
+        {
+            const LibraryCall call;
+            const Meanwhile end([&] { LibraryCall::end(std::move(instance)); });
+            EXPECT_THROW(rvTableRetrieve(*instance, nullptr, Messages::Process), InstanceGone);
+        }
         EXPECT_EQ(rvTableRetrieve(*other), 1) << errorOf(*other);
     }
     // Nothing is left of the old connection once its server answers.

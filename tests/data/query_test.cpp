@@ -79,7 +79,7 @@ TEST_F(Query, CriteriaNarrowDownWhatIsRetrieved) {
     rvTableRetrieve(*report);
     EXPECT_EQ(database.log.front(), "prepare " + toUtf8(narrowed));
     EXPECT_TRUE(report->queryMode);
-    EXPECT_EQ(report->table->data().primary.size(), 0u);
+    EXPECT_EQ(report->table->data().primary.size(), 1u);  // nothing came in its place
 
     rvQueryClear(*report);
     EXPECT_EQ(statement(), u"select c1, c2, c3 from t");

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include <algorithm>
 
 #include "core/control_view.h"
@@ -10,6 +12,7 @@
 #include "core/definition/modify.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/current_cell.h"
@@ -191,9 +194,10 @@ TEST_F(Retrieve, LetsHandlersCancelItOrEndTheControl) {
     EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 2);
     EXPECT_EQ(ends, 1);
     instance->owner.listener = [&](RVInstance&, RVNotifyCode code) {
-        if (code == RVNotifyCode::RowRetrieved) instance.reset();
+        if (code == RVNotifyCode::RowRetrieved) LibraryCall::end(std::move(instance));
     };
     RVInstance& gone = *instance;
+    const LibraryCall call;
     EXPECT_THROW(rvTableRetrieve(gone, nullptr, Messages::Process), InstanceGone);
 }
 
@@ -300,7 +304,7 @@ TEST_F(Retrieve, MayBeLeftByClosingTheProgram) {
     registerWindowClass(
         {u"Closes", 0, [](WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
              if (message != WM_USER) return defaultWindowProcedure(window, message, wParam, lParam);
-             instance.reset();
+             LibraryCall::end(std::move(instance));
              postQuit(0);
              return LResult{0};
          }});
@@ -310,6 +314,7 @@ TEST_F(Retrieve, MayBeLeftByClosingTheProgram) {
         if (code == RVNotifyCode::RowRetrieved) postMessage(window, WM_USER);
     };
     RVInstance& gone = *instance;
+    const LibraryCall call;
     EXPECT_THROW(rvTableRetrieve(gone, nullptr, Messages::Process), InstanceGone);
     destroyWindow(window);
     Message quit;

@@ -4,11 +4,14 @@
 
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include "core/definition/compile.h"
 #include "core/definition/modify.h"
 #include "core/expression.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/editing/item.h"
 #include "data/editing/row_edit.h"
@@ -214,7 +217,7 @@ TEST(Update, LeavesAllAsItWasWhenOneStatementFails) {
         EXPECT_TRUE(report.errors[0].ends_with(
             "\r\n\r\nNo changes made to database.\r\n\r\nUPDATE emp SET lname = 'bad' WHERE id = 8 "))
             << report.errors[0];
-        EXPECT_EQ(report.instance->table->data().primary[0]->marks().isWritten, false);
+        EXPECT_EQ(report.instance->table->data().primary[0]->marks().isSaved, false);
 
         report.set(3, 2, u"good");
         EXPECT_EQ(rvUpdateRun(*report.instance), 0);
@@ -280,8 +283,9 @@ TEST(Update, LetsTheOwnerReplaceSkipAndStopStatements) {
     // Rows that go while they are written end the run.
     report.preview = [](RVInstance& control) { rvTableDeleteRow(control, 2, RVBuffer::Primary); };
     EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
-    report.preview = [&](RVInstance&) { report.instance.reset(); };
+    report.preview = [&](RVInstance&) { LibraryCall::end(std::move(report.instance)); };
     RVInstance& gone = *report.instance;
+    const LibraryCall call;
     EXPECT_THROW(rvUpdateRun(gone), InstanceGone);
 }
 

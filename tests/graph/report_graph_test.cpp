@@ -2,11 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include "core/definition/compile.h"
 #include "core/definition/modify.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/program_call.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/item.h"
@@ -148,7 +151,8 @@ TEST_F(ReportGraphTest, TellsTheOwnerWhoMayChangeOrEndIt) {
     EXPECT_EQ(graph().title, u"Mine");
 
     rvItemSetTyped(*report, {1, 2}, 7.0);
-    report->owner.listener = [&](RVInstance&, RVNotifyCode) { report.reset(); };
+    report->owner.listener = [&](RVInstance&, RVNotifyCode) { LibraryCall::end(std::move(report)); };
+    const LibraryCall call;
     EXPECT_THROW(paintGraph(*report, *gob, canvas, {0, 0, 500, 300}), InstanceGone);
 }
 

@@ -108,17 +108,13 @@ bool acceptText(RVInstance& instance, std::optional<std::u16string> text) {
 
 bool acceptAllTexts(RVInstance& instance, int except) {
     const std::uint32_t caller = instance.id;
-    for (std::uint32_t id : allThatShow(instance)) {
-        RVInstance* member = findInstance(id);
-        if (!member || member->queryMode || (except >= 0 && currentDataRow(*member) == except)) continue;
-        try {
-            if (!acceptText(*member)) return false;
-        } catch (const InstanceGone&) {
-            // The others still have theirs.
-        }
-    }
+    bool isAccepted = true;
+    forAllThatShow(instance, [&](RVInstance& member) {
+        const bool isAsked = !member.queryMode && (except < 0 || currentDataRow(member) != except);
+        if (isAccepted && isAsked) isAccepted = acceptText(member);
+    });
     if (!findInstance(caller)) throw InstanceGone{caller};
-    return true;
+    return isAccepted;
 }
 
 void rvCurrentEditReload(RVInstance& instance) {

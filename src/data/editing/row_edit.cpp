@@ -97,13 +97,10 @@ int rvTableDeleteRow(RVInstance& instance, int number, RVBuffer code) {
 
     RVRowRecord* row = buffer[static_cast<std::size_t>(index)];
     buffer.erase(buffer.begin() + index);
-    if (row->isNew() || !rows.source.table->source.canUpdate()) {
+    if (rows.source.table->source.canUpdate())
+        rows.set.deleteRow(row);
+    else
         rows.set.destroyRow(row);
-    } else {
-        rows.set.markDeleted(*row);
-        rows.set.releaseBlobs(*row);  // the database needs only the key to delete them
-        rows.set.deleted.push_back(row);
-    }
     if (!primary) return 0;
     rowsRemoved(rows.teller, index, 1, index);
     rvRetrieveContinue(rows.teller, MoreRows::Some);  // there is room for another one
@@ -128,6 +125,7 @@ int setDetailHeight(RVInstance& instance, int first, int last, int height) {
     if (first < 1 || first > table.rowCount() || last < first) return RV_ERR_ROW;
     for (int row = first; row <= std::min(last, table.rowCount()); ++row)
         table.rowHeights[table.row(row - 1)->id] = std::max(height, 0);
+    table.log.everythingChanged();
     if (instance.view) instance.view->rowsReplaced();
     return 0;
 }

@@ -224,7 +224,7 @@ class PostedAction {
             // The reason stands in the message already.
             return rollbackTransaction(instance_) ? answer : int{RV_ERR_ROW};
         }
-        if (!commit()) return RV_ERR_ROW;
+        if (!commitTransaction(instance_)) return RV_ERR_ROW;
         const int page = pages_.firstRow;
         retrieveRows();
         pages_.firstRow = page;

@@ -57,7 +57,11 @@ bool offers(const RVTableBlock& table, const RVColumnGob& field, std::u16string_
         default:
             break;
     }
-    return field.limit <= 0 || text.size() <= static_cast<std::size_t>(field.limit);
+    // Only a plain text comes as it was typed.
+    const bool isTyped =
+        column.type == RVColumnType::Char && !field.edit.codeTable &&
+        (field.editStyle == RVEditStyleKind::Edit || field.editStyle == RVEditStyleKind::InkEdit);
+    return !isTyped || field.limit <= 0 || text.size() <= static_cast<std::size_t>(field.limit);
 }
 
 }  // namespace

@@ -34,6 +34,11 @@ constexpr OdbcSetting mariadbSettings[] = {
 // What its driver doesn't know, as json, is "unknown".
 constexpr std::u16string_view incomparableToPostgres[] = {u"unknown", u"xml"};
 
+constexpr std::u16string_view commitsOnMariadb[] = {
+    u"alter",  u"analyze", u"begin",    u"cache",     u"check",    u"create", u"drop",
+    u"flush",  u"grant",   u"install",  u"lock",      u"optimize", u"rename", u"repair",
+    u"revoke", u"start",   u"truncate", u"uninstall", u"unlock"};
+
 constexpr OdbcServer servers[] = {
     {.name = u"PostgreSQL",
      .package = u"odbc-postgresql",
@@ -48,6 +53,7 @@ constexpr OdbcServer servers[] = {
      .binaryStart = u"'\\x",
      .singleType = u"REAL",
      .decimalType = u"NUMERIC",
+     .momentType = u"TIMESTAMP",
      .incomparable = incomparableToPostgres,
      .isoDates = true,
      .bindsTexts = true,
@@ -68,8 +74,11 @@ constexpr OdbcServer servers[] = {
      .escapesBackslash = u"SELECT @@sql_mode NOT LIKE '%NO_BACKSLASH_ESCAPES%'",
      .singleType = u"FLOAT",
      .decimalType = u"DECIMAL(65, 30)",
+     .momentType = u"DATETIME",
      .isoDates = true,
      .isOneLongText = true,
+     .commits = commitsOnMariadb,
+     .hasTransaction = u"SELECT @@in_transaction",
      .ownerIsCatalog = true},
 };
 constexpr OdbcServer anyServer;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <functional>
 #include <optional>
 #include <string>
@@ -26,6 +27,17 @@ std::optional<SqlRange> shrSqlFindKeyword(std::u16string_view keyword, std::u16s
 
 // Whether the statement only reads, and locks nothing that it reads.
 bool shrSqlOnlyReads(std::u16string_view sql);
+
+// Whether the statement does nothing but end the transaction: "COMMIT WORK;".
+enum class SqlEnd : std::uint8_t { None, Commit, Rollback };
+SqlEnd shrSqlEndOfTransaction(std::u16string_view sql);
+
+// What a statement like "SET search_path TO tenant5" or "USE tenant5" sets for the whole connection, in lower
+// case. Empty for any other, also for one that only one transaction or the whole server heeds.
+std::u16string shrSqlSessionSetting(std::u16string_view sql);
+
+// The first word of a statement, in lower case.
+std::u16string shrSqlFirstWord(std::u16string_view sql);
 
 // Where a WHERE clause or a further condition belongs: before GROUP BY, HAVING, ORDER BY, UNION and the like,
 // otherwise at the end (before a closing semicolon or comment).

@@ -52,16 +52,19 @@ struct TextLine {
 std::vector<TextLine> breakText(const TextStyle& style, std::u16string_view text, int width, unsigned flags);
 
 // What is drawn of a text that goes over several pages, all as high as the one that begins at `top`. A line
-// that one of them would cut stands on the next. Without a height there are no pages.
+// that one of them would cut stands on the next, unless it is only so little too high. Without a height there
+// are no pages.
 struct TextPart {
     Rect shown;
     struct Page {
-        int top = 0, height = 0;
+        int top = 0, height = 0, rounding = 0;
     } page = {};
 };
 
+// From one line to the next.
+int lineHeight(const RealFont&, unsigned flags);
 // What a text that is so high without them needs on such pages, if it begins at `top`.
-int heightOnPages(const RealFont&, int height, unsigned flags, int top, const TextPart::Page&);
+int heightOnPages(int height, int lineHeight, int top, const TextPart::Page&);
 
 // Draws a text into a rectangle and returns its height. It measures as measureText does, so that what is
 // drawn fits where it was measured to fit. Lines outside of what is shown, such as those of a long text that

@@ -113,6 +113,14 @@ TEST_F(SharedRows, ComeInFullWhenTheFormNeedsThem) {
     std::filesystem::remove(saved);
 }
 
+TEST_F(SharedRows, ComeInFullForAPreview) {
+    rvModify(list, u"rowvane.retrieve.asneeded=yes");
+    show();
+    rvModify(list, u"rowvane.print.preview=yes");
+    EXPECT_EQ(rvDeleteRow(list, 1), 1);
+    EXPECT_EQ(rvRowCount(form), 299);
+}
+
 // Those that come later are sorted in between.
 TEST_F(SharedRows, KeepWhatIsTypedWhileMoreOfThemCome) {
     rvModify(list, u"rowvane.retrieve.asneeded=yes");
