@@ -326,6 +326,7 @@ void RVRowvaneCtrl::paintWindow() {
     view();
     updateScrollBars(*this);  // may change the size, of which the owner hears
     placeEditor();
+    input_.followReport();
     repaintsAll_ = false;
     const Painting painting(window());
     paintOn(painting.canvas(), painting.region().bounds());

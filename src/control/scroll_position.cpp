@@ -16,9 +16,7 @@ int& positionOf(ReportView& view, Pane pane) {
     return pane == Pane::Left ? view.scrollX : view.rightScrollX;
 }
 
-// What lit up under the mouse moved away.
-void repaint(ReportView& view) {
-    view.hot = {};
+void repaint(const ReportView& view) {
     invalidateWindow(static_cast<WindowHandle>(view.instance.window), Erase::No);
 }
 

@@ -41,6 +41,8 @@ class UserInput {
     const Button& lastButton() const { return lastButton_; }
     // A press decides itself what becomes of the selected cells.
     bool isPressing() const { return isPressing_; }
+    // The report has moved below the mouse: what lights up is what lies there now.
+    void followReport();
     // Over the report: where what the mouse holds would go.
     void paint(Canvas&) const;
 

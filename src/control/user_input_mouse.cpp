@@ -199,6 +199,12 @@ void UserInput::lightUp(const HotItem& item) {
     hot = item;
 }
 
+void UserInput::followReport() {
+    if (!control_.view().hot.object) return;
+    const Point at = screenToClient(static_cast<WindowHandle>(instance().window), mousePosition());
+    lightUp(instance().print.preview ? HotItem() : hotItemAt(control_.view(), at));
+}
+
 LResult UserInput::move(Point at) {
     const LResult answer = tellOfMouse(RVNotifyCode::MouseMoved, at);
     if (!drag_ && !instance().print.preview) {

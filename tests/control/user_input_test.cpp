@@ -219,15 +219,19 @@ TEST_F(Hands, AreAnsweredWhereTheyPoint) {
     ASSERT_EQ(modifyProperties(*instance, u"c.protect=1"), u"");
     EXPECT_EQ(at({155, 30}).pixels, before.pixels);
 
-    // Nothing stays lit that moves away from below the mouse.
-    at({205, 50});
-    sendMessage(window, WM_VSCROLL, SB_LINEDOWN);
-    dispatchMessages();
-    const Image scrolled = at({590, 90});
-    invalidateWindow(window, Erase::Yes);
-    EXPECT_EQ(at({590, 90}).pixels, scrolled.pixels);
-    turnWheel(120);
-    EXPECT_EQ(at({590, 90}).pixels, before.pixels);
+    // Nothing stays lit that moves away from below the mouse, and what comes there lights up.
+    const std::function<void()> moves[] = {[&] { sendMessage(window, WM_VSCROLL, SB_LINEDOWN); },
+                                           [&] { modifyProperties(*instance, u"rowvane.detail.height=30"); }};
+    for (const auto& move : moves) {
+        at({205, 45});
+        move();
+        dispatchMessages();
+        const Image moved = windowImage(window), dark = at({590, 90});
+        EXPECT_NE(moved.pixels, dark.pixels);
+        invalidateWindow(window, Erase::Yes);
+        EXPECT_EQ(at({590, 90}).pixels, dark.pixels);
+        EXPECT_EQ(at({205, 45}).pixels, moved.pixels);
+    }
 }
 
 TEST_F(Hands, GoOnFromRowToRow) {
