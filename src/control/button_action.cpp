@@ -95,7 +95,7 @@ class ButtonPress {
         const RetrieveArguments last{instance_.table->source.argumentValues};
         if (last.arguments.empty() || instance_.queryMode) return run(RV_ACTION_RETRIEVE_MEANWHILE);
         const int rows = rvTableRetrieve(instance_, &last, Messages::Process);
-        if (!findInstance(id_)) throw InstanceGone{id_};
+        stopIfEnded(instance_);
         if (instance_.table->rowCount() > 0) commit();
         return rows;
     }
@@ -137,7 +137,7 @@ class ButtonPress {
     std::intptr_t insertRow(int before) {
         const std::intptr_t row = ask(RV_MSG_INSERT_ROW, 0, before);
         if (row > 0) goToCell(instance_, ScrollAction::ToBeginOfRow, static_cast<int>(row) - 1);
-        if (!findInstance(id_)) throw InstanceGone{id_};
+        stopIfEnded(instance_);
         return row;
     }
 
