@@ -66,7 +66,6 @@ bool RVRowvaneCtrl::isDataStore() const {
 }
 
 // --- Laying out
-// -----------------------------------------------------------------------------------------------
 
 ReportView& RVRowvaneCtrl::view() {
     // While it prints, lengths are those of paper. Expressions may ask for the layout that is being made.
@@ -302,7 +301,6 @@ bool RVRowvaneCtrl::SelectCells(std::u16string_view text) {
 }
 
 // --- Messages
-// -------------------------------------------------------------------------------------------------
 
 Region RVRowvaneCtrl::Paint(Canvas& canvas, const std::optional<Rect>& area) {
     if (instance_.printRun.active) return {};  // what is there stays

@@ -146,8 +146,7 @@ int verticalScrollMaximum(RVRowvaneCtrl& control) {
 }
 
 void fetchRowsAt(RVRowvaneCtrl& control, int position) {
-    if (position >= verticalScrollMaximum(control) && rvRetrieveContinue(control.instance(), MoreRows::Some))
-        control.bringUpToDate();
+    if (position >= verticalScrollMaximum(control)) rvRetrieveContinue(control.instance(), MoreRows::Some);
 }
 
 int verticalScrollPosition(RVRowvaneCtrl& control) {

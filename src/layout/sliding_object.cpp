@@ -269,8 +269,7 @@ void RVSlidingObject::fitOnPages(Placed& placed, std::size_t object, const PageP
     if (whole > page.height + page.rounding) return;
     if (page.cuts(rect.top, rect.top + whole)) moveToNextPage(placed, object, page);
     if (line > 0)
-        rect.bottom = rect.top + heightOnPages(height, line, page.y + rect.top,
-                                               {.height = page.height, .rounding = page.rounding});
+        rect.bottom = rect.top + heightOnPages(height, line, page.y + rect.top, {.height = page.height});
 }
 
 void RVSlidingObject::moveToNextPage(Placed& placed, std::size_t object, const PagePlace& page) {

@@ -176,6 +176,8 @@ TEST(PostedChanges, ApplyAllButWhatIsRefused) {
 // Somebody looks for something in a control that others have on their pages.
 TEST(PostedChanges, OfDataReachTheDataWhileCriteriaAreShown) {
     PostedTo control;
+    for (const char16_t* action : {u"QueryModeOn", u"QuerySortOn", u"QueryClear"})
+        EXPECT_EQ(control.post("", action), -2);  // its pages don't offer that
     modifyProperties(*control.instance, u"rowvane.htmlgen.querymoderendering=yes");
     const std::string page = control.context();
     EXPECT_EQ(control.post("", u"QueryModeOn"), 0);

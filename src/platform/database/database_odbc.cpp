@@ -140,7 +140,8 @@ Error OdbcDatabase::note(OdbcError error, const OdbcConnection& connection) {
 Status OdbcDatabase::guarded(const std::function<Status()>& work) {
     if (server_.needsSavepoints && inTransaction_ && !isInSavepoint()) return undoable(work);
     Status done = work();
-    if (!done && server_.needsSavepoints) letGo(SQL_ROLLBACK);
+    // A rollback would end the rows that are still to come.
+    if (!done && server_.needsSavepoints) letGo(reading.empty() ? SQL_ROLLBACK : SQL_COMMIT);
     return done;
 }
 
@@ -419,10 +420,12 @@ std::u16string OdbcDatabase::comparison(DbType type, int scale, bool isExact) co
             return u"CAST($ AS TIME(6)) = ?";
         case DbType::Double:
         case DbType::Real:
-            return u"($ = ? OR $ = CAST(? AS " + std::u16string(server_.singleType) + u"))";
-        case DbType::Decimal:
-            return u"abs($ - CAST(? AS " + std::u16string(server_.decimalType) + u")) < 0." +
+            return std::u16string(server_.sameNumber);
+        case DbType::Decimal: {
+            const std::u16string as = u" AS " + std::u16string(server_.decimalType) + u')';
+            return u"abs(CAST($" + as + u" - CAST(?" + as + u") < 0." +
                    std::u16string(static_cast<std::size_t>(scale), u'0') + u'6';
+        }
         default:
             return Database::comparison(type, scale, isExact);
     }

@@ -51,7 +51,9 @@ constexpr OdbcServer servers[] = {
      .identity = u"SELECT currval(pg_get_serial_sequence($t, $c))",
      .keywords = u"SELECT word FROM pg_get_keywords() WHERE catcode IN ('R', 'T')",
      .binaryStart = u"'\\x",
-     .singleType = u"REAL",
+     .sameNumber =
+         u"(CAST($ AS NUMERIC) = ? OR CAST($ AS TEXT) IN (CAST(CAST(? AS DOUBLE PRECISION) AS TEXT), "
+         u"CAST(CAST(? AS REAL) AS TEXT)))",
      .decimalType = u"NUMERIC",
      .momentType = u"TIMESTAMP",
      .incomparable = incomparableToPostgres,
@@ -72,7 +74,7 @@ constexpr OdbcServer servers[] = {
      .impatience = u"CONN_TIMEOUT=3;",
      .identity = u"SELECT last_insert_id()",
      .escapesBackslash = u"SELECT @@sql_mode NOT LIKE '%NO_BACKSLASH_ESCAPES%'",
-     .singleType = u"FLOAT",
+     .sameNumber = u"($ = ? OR $ = CAST(? AS FLOAT))",
      .decimalType = u"DECIMAL(65, 30)",
      .momentType = u"DATETIME",
      .isoDates = true,

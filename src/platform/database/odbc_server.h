@@ -38,7 +38,9 @@ struct OdbcServer {
     std::u16string_view keywords = {};          // a query, where the driver knows none
     std::u16string_view escapesBackslash = {};  // a query that answers 0 where a text may hold one as it is
     std::u16string_view binaryStart = u"X'";
-    std::u16string_view singleType = {};  // as CAST calls it; numbers of single precision equal no others
+    // A condition for numbers that may have single precision, or another type than their column in a report,
+    // and the widest type of decimals.
+    std::u16string_view sameNumber = {};
     std::u16string_view decimalType = {};
     std::u16string_view momentType = {};
     std::span<const std::u16string_view> incomparable = {};  // types that no condition finds

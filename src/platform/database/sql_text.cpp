@@ -384,11 +384,22 @@ std::u16string shrSqlOnOneLine(std::u16string_view sql) {
     }
 }
 
+// Functions may do anything: some run a select that stands in a text.
+static bool mayStandBeforeParenthesis(const SqlToken& token) {
+    constexpr std::u16string_view known[] = {u"abs", u"and", u"between", u"case", u"else", u"floor",
+                                             u"not", u"or",  u"round",   u"then", u"when"};
+    return (token.kind != SqlKind::Word && token.kind != SqlKind::QuotedName) ||
+           std::ranges::any_of(known, [&](std::u16string_view word) { return token.is(word); });
+}
+
 bool shrSqlIsPlainExpression(std::u16string_view sql) {
     SqlReader reader(sql);
     std::size_t end = 0;
-    SqlToken token;
+    SqlToken token, before;
     while ((token = reader.next()).kind != SqlKind::End) {
+        if (token.kind == SqlKind::Open && !mayStandBeforeParenthesis(before)) return false;
+        // That of an owner is another function.
+        before = before.isSign(u'.') ? SqlToken{.kind = SqlKind::QuotedName} : token;
         const bool isQuoted = token.kind == SqlKind::Text || token.kind == SqlKind::QuotedName;
         const bool isOpen = isQuoted && std::ranges::count(token.text, token.text[0]) % 2 != 0;
         const bool reachesOut = token.isSign(u';') || token.depth < 0 || token.is(u"select") ||

@@ -55,7 +55,7 @@ std::vector<SqlRange> shrSqlFindArguments(std::u16string_view sql);
 std::u16string shrSqlOnOneLine(std::u16string_view sql);
 
 // Whether an expression can stand for one number in a condition without reaching beyond it, or to other
-// tables.
+// tables. It may have operators and a few functions that only compute.
 bool shrSqlIsPlainExpression(std::u16string_view sql);
 // The same with parentheses around it, unless it is but a number or a name.
 std::u16string shrSqlEnclosed(std::u16string_view expression);

@@ -344,7 +344,7 @@ std::vector<TextLine> breakText(const TextStyle& style, std::u16string_view text
 static int wholeLineFrom(int y, int step, const TextPart::Page& page) {
     if (page.height < step) return y;
     const int below = ((y - page.top) % page.height + page.height) % page.height;
-    return below + step > page.height + page.rounding ? y + page.height - below : y;
+    return below + step > page.height ? y + page.height - below : y;
 }
 
 int heightOnPages(int height, int lineHeight, int top, const TextPart::Page& page) {
