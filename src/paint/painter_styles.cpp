@@ -46,13 +46,16 @@ void drawCheckBox(Canvas& canvas, const DrawnGlyph& glyph) {
 }
 
 void drawRadioButton(Canvas& canvas, const DrawnGlyph& glyph) {
-    const Rect& box = glyph.box;
-    canvas.ellipse(
-        box, {.style = Pen::Style::InsideFrame, .width = std::max(box.width() / 13, 1), .color = glyph.frame},
-        {.color = glyph.inside});
-    const int inset = std::max(box.width() * 3 / 13, 2);
-    const Rect dot{box.left + inset, box.top + inset, box.right - inset, box.bottom - inset};
-    if (glyph.mark && !dot.isEmpty()) canvas.ellipse(dot, noPen, {.color = *glyph.mark});
+    const double width = glyph.box.width(), height = glyph.box.height(), line = std::max(width / 13, 1.0);
+    const auto ring = [&](double inset, const Stroke& outline, Color inside) {
+        Path path;
+        path.ellipse({glyph.box.left + width / 2, glyph.box.top + height / 2}, width / 2 - inset,
+                     height / 2 - inset);
+        canvas.drawPath(path, outline, {.color = inside});
+    };
+    ring(line / 2, {.width = line, .color = glyph.frame}, glyph.inside);
+    const double inset = std::max(width * 3 / 13, 2.0);
+    if (glyph.mark && 2 * inset < std::min(width, height)) ring(inset, {}, *glyph.mark);
 }
 
 unsigned labelFlags(const RVColumnGob& gob) {
@@ -195,10 +198,10 @@ Rect RVPainter::drawMaskButtons(const RVColumnGob& gob, Rect rect, const TextLoo
     Rect strip = rect;
     strip.left = rect.right = rect.right - rvScaleAtLeastOne(width, borders_.factorX());
     if (gob.editMask.spin) {
-        shrSpinDrawButtons(canvas_, strip, cellBackground(look));
+        shrSpinDrawButtons(canvas_, strip, cellBackground(look), borders_.factorX());
         rect.right -= 2;
     } else if (isOnScreen() || gob.band->kind() != RVBandKind::Detail) {
-        shrCalendarDrawButton(canvas_, strip, cellBackground(look));
+        shrCalendarDrawButton(canvas_, strip, cellBackground(look), borders_.factorX());
     }
     return rect;
 }
