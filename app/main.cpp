@@ -25,11 +25,13 @@ bool run(const Options& options) {
     if (options.outline) report.outline(std::cout);
     const bool hasDatabase = !options.database.empty();
     if (hasDatabase) report.connect(options.database);
-    if (!hasDatabase && options.showsRows && options.imports.empty() && report.lacksRows())
+    // The reports in a composite may bring their own rows.
+    const bool canRetrieve = hasDatabase || report.isComposite();
+    if (!canRetrieve && options.showsRows && options.imports.empty() && report.lacksRows())
         throw std::runtime_error(options.definition +
                                  ": The rows are in a database; name it with --database.");
     if (desktop) desktop->show(report);
-    if (hasDatabase && (report.hasSource() || !options.arguments.empty())) report.retrieve(options.arguments);
+    if (canRetrieve && (report.hasSource() || !options.arguments.empty())) report.retrieve(options.arguments);
     if (desktop && !report.isOpen()) return true;  // people didn't wait for the rows
     for (const std::string& file : options.imports) report.import(file);
     if (options.filter) report.filter(*options.filter);
@@ -38,6 +40,8 @@ bool run(const Options& options) {
     if (!std::cout.flush()) throw std::runtime_error("The standard output takes no more.");
 
     for (const Output& output : options.outputs) report.write(output, options);
+    if (!hasDatabase && report.isComposite() && !report.isComplete())
+        std::cerr << "rowvane: Reports whose rows are in a database need a --database.\n";
     if (desktop) desktop->run();
     return report.isComplete();
 }

@@ -299,7 +299,10 @@ bool Report::hasSource() {
     for (const char* source : {"rowvane.table.select", "rowvane.table.procedure"})
         if (const std::string text = property(source); !text.empty() && text != "!" && text != "?")
             return true;
-    // One that only holds others gets the row that they stand on.
+    return isComposite();  // it gets the row on which the others stand
+}
+
+bool Report::isComposite() {
     const std::string composite = "5";
     return property("rowvane.processing") == composite;
 }
@@ -372,6 +375,8 @@ void Report::formatAmounts() {
 
 // Which arguments there are tells the definition, a line for each with its type.
 void Report::retrieveFailed(const std::vector<std::string>& arguments) {
+    if (const std::string noSource = "!"; isComposite() && property("rowvane.table.select") == noSource)
+        throw std::runtime_error("A report that only holds others needs unbound=\"yes\" in its table.");
     std::istringstream columns(property("rowvane.table.columns"));
     std::string asked;
     for (std::string column; std::getline(columns, column, '\t');)
@@ -413,11 +418,7 @@ void Report::open() {
 }
 
 bool Report::save() {
-    constexpr std::uintptr_t takesTypedText = 1;
-    const bool isWritten = rvSendMessage(control_.get(), RV_MSG_UPDATE, takesTypedText, 0) == 0 &&
-                           rvTransactionCommit(transaction_.get(), nullptr) == 0;
-    if (!isWritten) rvTransactionRollback(transaction_.get(), nullptr);
-    return isWritten;
+    return rvRunAction(control_.get(), RV_ACTION_UPDATE) == RV_DONE;  // tells people why it can't
 }
 
 bool Report::hasHeadings(const std::string& file) {

@@ -37,6 +37,8 @@ class Report {
     void outline(std::ostream&);
     // Whether its rows come with a retrieve, and not those of the reports inside it alone.
     bool hasSource();
+    // Whether it only holds other reports, which retrieve for themselves.
+    bool isComposite();
     // Whether they are there and weren't retrieved.
     bool lacksRows();
     void write(const Output&, const Options&);

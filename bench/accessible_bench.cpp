@@ -13,7 +13,7 @@ constexpr std::int32_t rowCount = 1'000'000;
 
 RVHandle report() {
     static const RVHandle window = [] {
-        RVHandle made = compileDefinition(
+        RVHandle made = rvCompile(
             u"release 10.5; rowvane(units=1) header(height=20) detail(height=20) summary(height=20) "
             u"table(column=(type=long name=region dbname=\"region\") column=(type=long name=amount "
             u"dbname=\"amount\")) "

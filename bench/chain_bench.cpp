@@ -12,7 +12,7 @@ constexpr std::int32_t rowCount = 100'000;
 
 RVHandle report() {
     static const RVHandle control = [] {
-        RVHandle made = compileDefinition(
+        RVHandle made = rvCompile(
             u"release 10.5; rowvane(units=1) table(column=(type=char(20) name=region dbname=\"region\") "
             u"column=(type=number name=amount dbname=\"amount\") column=(type=long name=year "
             u"dbname=\"year\"))",

@@ -20,11 +20,11 @@ std::u16string definition(int objects) {
     return text;
 }
 
-void compileDefinition(benchmark::State& state) {
+void compileObjects(benchmark::State& state) {
     const std::u16string text = definition(static_cast<int>(state.range(0)));
-    for (auto _ : state) benchmark::DoNotOptimize(compileDefinition(text));
+    for (auto _ : state) benchmark::DoNotOptimize(rowvane::compileDefinition(text));
 }
-BENCHMARK(compileDefinition)->Arg(500)->Arg(5000)->Unit(benchmark::kMillisecond);
+BENCHMARK(compileObjects)->Arg(500)->Arg(5000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace rowvane

@@ -283,6 +283,7 @@ def update(report):
     _checked(report, _library.rvUpdate(c_void_p(report._control), 0, 0))
     error = ctypes.create_string_buffer(512)
     if _call("rvTransactionCommit", report._connection, error):
+        _call("rvTransactionRollback", report._connection, None)  # or nobody else gets at the database
         raise Error(-1, _text(ctypes.addressof(error)))
 
 

@@ -53,8 +53,6 @@ class ButtonPress {
                 return instance_.queryMode ? 0 : update();
             case RV_ACTION_SAVE_ROWS_AS: {
                 if (ask(RV_MSG_ACCEPT_TEXT) != RV_DONE) return 1;
-                // People want all rows, not those that they have seen.
-                rvRetrieveContinue(instance_, MoreRows::All);
                 const std::intptr_t saved = ask(RV_MSG_SAVE_AS);
                 if (saved == RV_ERR_ROW) rvShowErrorDialog(instance_, u"Save Rows As failed.");
                 return saved;

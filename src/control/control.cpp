@@ -62,14 +62,30 @@ bool RVRowvaneCtrl::isDataStore() const {
 }
 
 // --- Laying out
-// -----------------------------------------------------------------------------------------------
 
 ReportView& RVRowvaneCtrl::view() {
     // While it prints, lengths are those of paper. Expressions may ask for the layout that is being made.
     if (!needsLayout_ || isLayingOut_ || instance_.printRun.active) return view_;
     if (waitsForProgram(instance_)) return view_;  // somebody may be at work with it
-    // The last page of a preview is that of the printed report.
-    if (instance_.print.preview) rvRetrieveContinue(instance_, MoreRows::All);
+    // The last page of a preview is that of the printed report, and sums are those of all rows.
+    if (isRetrieving(instance_) && (instance_.print.preview || needsAllRows(instance_)))
+        rvRetrieveContinue(instance_, MoreRows::All);
+    layOutNow();
+    return view_;
+}
+
+const RVPageLayout* RVRowvaneCtrl::pages() {
+    const bool isOld = needsLayout_ && !isLayingOut_ && !instance_.printRun.active;
+    // Rows neither come nor change their order in the middle of an expression, nor does anything else change.
+    const bool needsRows = findsGroups_ || (instance_.print.preview && isRetrieving(instance_));
+    if (isOld && !needsRows && !waitsForProgram(instance_)) {
+        const ProgramCall call(instance_);
+        layOutNow();
+    }
+    return view_.layout.isMade() ? &view_.layout : nullptr;
+}
+
+void RVRowvaneCtrl::layOutNow() {
     // An expression may end the control, or without it the owner of the rows.
     struct Work {
         RVRowvaneCtrl& control;
@@ -91,7 +107,7 @@ ReportView& RVRowvaneCtrl::view() {
         preview_->layOut(size_);
         isLayingOut_ = keepsFirstRow_ = false;
         work.isDone = true;
-        return view_;
+        return;
     }
     if (preview_) {  // back to the screen, with the rows that were on the sheet
         preview_.reset();
@@ -110,10 +126,8 @@ ReportView& RVRowvaneCtrl::view() {
         rvVisibleRowsCompute(view_);
     }
     keepScrollPositions(*this);
-    instance_.evaluation.pages = &view_.layout;
     isLayingOut_ = keepsFirstRow_ = false;
     work.isDone = true;
-    return view_;
 }
 
 std::optional<Point> RVRowvaneCtrl::onReport(Point at) {
@@ -279,7 +293,6 @@ bool RVRowvaneCtrl::SelectCells(std::u16string_view text) {
 }
 
 // --- Messages
-// -------------------------------------------------------------------------------------------------
 
 Region RVRowvaneCtrl::Paint(Canvas& canvas, const std::optional<Rect>& area) {
     if (instance_.printRun.active) return {};  // what is there stays

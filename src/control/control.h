@@ -67,6 +67,7 @@ class RVRowvaneCtrl : public ControlView {
     void objectChanged(RVGob&, int row) override;
     void definitionChanged(Effect, std::span<RVGob* const> columns) override;
     void bringUpToDate() override { view(); }
+    const RVPageLayout* pages() override;
     void showEditorText(std::u16string_view text) override;
     bool finishWriting() override { return editor_.finishWriting(); }
     int inkStatus() override { return editor_.inkStatus(); }
@@ -76,6 +77,7 @@ class RVRowvaneCtrl : public ControlView {
     bool isDataStore() const;
 
     void layOutLater();
+    void layOutNow();
     void rowsChanged(ChangedRows);
     void repaintAll();
     void repaintObject(const RVGob&, int row);  // row -1: on all

@@ -18,12 +18,6 @@ namespace rowvane {
 
 namespace {
 
-// Where rows are retrieved as they are needed, more of them may follow.
-bool reaches(RVInstance& instance, std::int32_t row) {
-    while (row >= instance.table->rowCount() && rvRetrieveContinue(instance, MoreRows::Some)) continue;
-    return row < instance.table->rowCount();
-}
-
 // The row that a page further up or down begins with.
 std::int32_t rowAcross(const ReportView& view, std::int64_t y) {
     const LayoutLine line = view.layout.lineAt(std::max<std::int64_t>(y, 0));
@@ -46,14 +40,14 @@ EditCell target(RVInstance& instance, RVRowvaneCtrl* control, ScrollAction actio
     };
     switch (action) {
         case ScrollAction::ToRow:
-            reaches(instance, argument);
+            reachesRow(instance, argument);
             cell.row = argument;
             break;
         case ScrollAction::NextRow:
         case ScrollAction::PriorRow: {
             // On to the next row in which the column is open.
             const int way = action == ScrollAction::NextRow ? step : -step;
-            for (int row = cell.row + way; row >= 0 && reaches(instance, row); row += way) {
+            for (int row = cell.row + way; row >= 0 && reachesRow(instance, row); row += way) {
                 const auto open = openCellOfColumn(instance, {row, cell.column, cell.object});
                 if (cell.column != 0 && !open) continue;
                 cell = open.value_or(EditCell{row});
@@ -62,7 +56,8 @@ EditCell target(RVInstance& instance, RVRowvaneCtrl* control, ScrollAction actio
             break;
         }
         case ScrollAction::NextPage:
-            reaches(instance, table.lastVisibleRow + 2 * (table.lastVisibleRow - table.firstVisibleRow + 1));
+            reachesRow(instance,
+                       table.lastVisibleRow + 2 * (table.lastVisibleRow - table.firstVisibleRow + 1));
             cell.row = page(1);
             break;
         case ScrollAction::PriorPage:
@@ -86,7 +81,7 @@ EditCell target(RVInstance& instance, RVRowvaneCtrl* control, ScrollAction actio
             break;
         case ScrollAction::NextCell: {
             auto next = openCell(instance, cell, TabWay::Next);
-            if (!next && reaches(instance, cell.row + step)) next = openCell(instance, cell, TabWay::Next);
+            if (!next && reachesRow(instance, cell.row + step)) next = openCell(instance, cell, TabWay::Next);
             return next.value_or(cell);
         }
         case ScrollAction::PriorCell:
@@ -183,7 +178,7 @@ bool turnPages(RVRowvaneCtrl& control, const PagePreview& preview, ScrollAction 
             across = preview.maximumAcross();
             break;
         case ScrollAction::ToRow: {
-            reaches(instance, argument);
+            reachesRow(instance, argument);
             const int last = instance.table->rowCount() - 1;
             if (last >= 0)
                 target = control.preview()->positionOf(preview.sheetOfRow(std::clamp(argument, 0, last)));

@@ -259,8 +259,7 @@ void scrollDown(RVRowvaneCtrl& control, int code, int thumb) {
         case SB_TOP:
             break;
         case SB_BOTTOM:
-            if (!control.preview() && rvRetrieveContinue(control.instance(), MoreRows::All))
-                control.bringUpToDate();
+            if (!control.preview()) rvRetrieveContinue(control.instance(), MoreRows::All);
             target = verticalScrollMaximum(control);
             break;
         case SB_THUMBTRACK:

@@ -31,7 +31,7 @@ int horizontalScrollMaximum(RVRowvaneCtrl& control, Pane pane) {
     RVInstance& instance = view.instance;
     if (pane == Pane::Right && view.splitX == 0) return 0;
     if (const PagePreview* preview = control.preview()) return preview->maximumAcross();
-    const int width = rvUnitsToPixelsX(instance, instance.designWidth) + instance.isGridLike();
+    const int width = reportWidth(view) + instance.isGridLike();
     return std::max(width - paneArea(view, pane).width(), 0);
 }
 
@@ -71,8 +71,7 @@ int verticalScrollMaximum(RVRowvaneCtrl& control) {
 }
 
 void fetchRowsAt(RVRowvaneCtrl& control, int position) {
-    if (position >= verticalScrollMaximum(control) && rvRetrieveContinue(control.instance(), MoreRows::Some))
-        control.bringUpToDate();
+    if (position >= verticalScrollMaximum(control)) rvRetrieveContinue(control.instance(), MoreRows::Some);
 }
 
 int verticalScrollPosition(RVRowvaneCtrl& control) {

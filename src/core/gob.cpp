@@ -210,10 +210,22 @@ int RVGob::height(const RVInstance& instance) const {
     return rvExprEvalIntAttr(instance, place.height);
 }
 
-std::int32_t RVGob::designRight(const RVInstance& instance) const {
-    const std::int64_t edge = std::int64_t{literalNumber(place.x)} + literalNumber(place.width) +
-                              rvPixelsToUnitsX(instance, borderExtra(literalNumber(border)));
-    return static_cast<std::int32_t>(std::clamp<std::int64_t>(edge, INT32_MIN, INT32_MAX));
+namespace {
+
+std::int32_t sumOf(std::int32_t a, std::int32_t b) {
+    return static_cast<std::int32_t>(std::clamp<std::int64_t>(std::int64_t{a} + b, INT32_MIN, INT32_MAX));
+}
+
+}  // namespace
+
+std::int32_t RVGob::designRight() const {
+    return sumOf(literalNumber(place.x), literalNumber(place.width));
+}
+
+std::int32_t RVGob::designRightWithBorder(const RVInstance& instance) const {
+    // The frame of a group box lies inside it.
+    const int pixels = kind_ == RVGobKind::GroupBox ? 0 : borderExtra(literalNumber(border));
+    return sumOf(designRight(), rvPixelsToUnitsX(instance, pixels));
 }
 
 namespace {
@@ -252,7 +264,7 @@ RVGob* enterGob(RVSyntaxContext& context, std::unique_ptr<RVGob> gob) {
     RVInstance& instance = context.instance;
     if (!hasNeeded(context, *gob) || !gob->complete(context)) return nullptr;
     if (!gob->sizeToDisplay)
-        instance.designWidth = std::max(instance.designWidth, gob->designRight(instance));
+        instance.designWidth = std::max(instance.designWidth, gob->designRightWithBorder(instance));
     if (gob->moveable || gob->resizeable || gob->pointer) instance.hasPointers = true;
     RVBand& band = *gob->band;
     context.created = band.append(std::move(gob));

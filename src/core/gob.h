@@ -94,8 +94,10 @@ class RVGob : public RVObject, public GobCommon {
         const RVAttribute* backImage = nullptr;  // names the column of a picture that lies behind it
     };
     virtual std::optional<LargeValueSource> largeValueSource() const { return std::nullopt; }
-    // The right edge by the literal place, in report units: what the report's width goes by.
-    virtual std::int32_t designRight(const RVInstance&) const;
+    // The right edge by the literal place, in report units.
+    virtual std::int32_t designRight() const;
+    // The same with the border: what the report's width goes by.
+    std::int32_t designRightWithBorder(const RVInstance&) const;
 
  private:
     RVGobKind kind_;

@@ -102,7 +102,7 @@ class EvaluationRow {
 // What expressions are evaluated for.
 struct Evaluation {
     EvaluationRow row;
-    const RVPageLayout* pages = nullptr;                 // of whoever lays the rows out at the moment
+    const RVPageLayout* pages = nullptr;                 // see PagesScope
     std::u16string validationText;                       // the typed text while a column's rule is evaluated
     std::vector<std::weak_ptr<RVAggregate>> aggregates;  // all that expressions ask for
     RowsOfObject objectRows;

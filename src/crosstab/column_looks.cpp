@@ -182,6 +182,10 @@ std::vector<LayoutColumn> layoutColumns(const RVCrosstabRV& root, const CrossTab
             }
             columns.push_back(std::move(column));
         }
+    constexpr std::size_t readable = 40;  // a longer one is cut
+    for (const CrossTable::Group& group : table.groups)
+        if (!group.headers.empty() && group.headers.back().size() > columns.back().over.size())
+            columns.back().over = group.headers.back().substr(0, readable);
     return columns;
 }
 

@@ -316,8 +316,11 @@ std::size_t Builder::writeColumn(const GridColumn& part, CopyChanges changes, in
     const std::size_t written = copies_.add(definition_, key, changes);
     for (RVGob* object : part.column->objects) {
         if (object == &key || !canBeCopied(*object)) continue;
-        if (part.copies > 1 && !isOfValue(*object)) continue;
         CopyChanges own = changes;
+        if (!isOfValue(*object)) {
+            if (part.copies > 1) continue;
+            own.distance = 0;
+        }
         const int shown = object->tableColumn();
         own.column = group >= 0 && shown > rowColumns_ ? shown + group * values_ : 0;
         const bool isHeader = object->band->kind() == RVBandKind::Header;
@@ -335,7 +338,7 @@ std::size_t Builder::writeColumn(const GridColumn& part, CopyChanges changes, in
 }
 
 // Page numbers, graphs and the like only stand below a column. There is one of them, however often that is
-// repeated.
+// repeated, and it stays where people look for it.
 bool Builder::isOfValue(const RVGob& object) const {
     if (object.kind() == RVGobKind::Graph || object.kind() == RVGobKind::Report) return false;
     const RVExprRoot* value = object.computedValue();

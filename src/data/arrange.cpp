@@ -11,11 +11,13 @@
 #include "data/editing/current_cell.h"
 #include "data/exchange/sharing.h"
 #include "data/query/query_mode.h"
+#include "data/retrieve/retrieve.h"
 #include "data/row_events.h"
 #include "data/sort.h"
 #include "expr/compile.h"
 #include "expr/depends.h"
 #include "expr/evaluate.h"
+#include "expr/page_layout.h"
 
 namespace rowvane {
 
@@ -102,6 +104,7 @@ std::int32_t levelThatBreaks(GroupKeys& keys, const RVExprEvalContext& context) 
 
 // The groups of the rows before this one are known.
 void findBreaksFrom(RVInstance& instance, std::int32_t first) {
+    const PagesScope pages(instance, onePage());
     std::vector<GroupBreaks::Start>& starts = instance.groupBreaks.starts;
     GroupKeys keys = groupKeys(instance);
     RVExprEvalContext context(instance, std::max(first - 1, 0));
@@ -157,9 +160,15 @@ bool sortGroups(RVInstance& instance, std::int32_t level) {
     return true;
 }
 
+// Those that come at the moment are arranged when all are there.
+bool hasAllRows(RVInstance& instance) {
+    return instance.table->transaction.fetching || retrieveRest(instance);
+}
+
 int sort(RVInstance& instance) {
-    if (instance.table->source.sort.empty() || instance.table->data().primary.empty()) return 0;
-    if (!acceptAllTexts(instance)) return -1;
+    if (instance.table->source.sort.empty()) return 0;
+    if (!acceptAllTexts(instance) || !hasAllRows(instance)) return -1;
+    if (instance.table->data().primary.empty()) return 0;
     return withDataShown(instance, [&] {
         renumberCurrentRow(instance, -1);  // the first row is another one now, also for the owner
         rvTableResort(instance);
@@ -170,7 +179,7 @@ int sort(RVInstance& instance) {
 }
 
 int filter(RVInstance& instance) {
-    if (!acceptAllTexts(instance)) return -1;
+    if (!acceptAllTexts(instance) || (instance.table->source.filter && !hasAllRows(instance))) return -1;
     return withDataShown(instance, [&] {
         rvFilterApply(instance);
         rvGroupsRecalc(instance);
@@ -202,6 +211,7 @@ bool rvFilterSet(RVInstance& instance, std::u16string_view text) {
 }
 
 void rvFilterApply(RVInstance& instance) {
+    const PagesScope pages(instance, onePage());
     RVTableBlock& table = *instance.table;
     RowSet& rows = table.data();
     const bool comeBack = std::exchange(table.source.filterChanged, false) && !rows.filtered.empty();
@@ -228,8 +238,10 @@ void rvFilterApply(RVInstance& instance) {
 }
 
 void rvGroupsRecalc(RVInstance& instance) {
+    const PagesScope pages(instance, onePage());
     findBreaks(instance);
-    if (instance.table->sharePrimary) return;  // the order of rows is their owner's
+    // The order of rows is their owner's. Those that arrive are put into theirs when all have come.
+    if (instance.table->sharePrimary || instance.table->transaction.fetching) return;
     bool isOtherOrder = false;
     for (std::size_t level = 0; level < instance.groups.size(); ++level) {
         if (instance.groups[level]->sort.empty() || instance.table->rowCount() == 0) continue;

@@ -2,12 +2,16 @@
 #include <utility>
 
 #include "core/attributes/value_text.h"
+#include "core/control_view.h"
 #include "core/definition/describe.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/program_call.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
+#include "data/retrieve/retrieve.h"
 #include "expr/compile.h"
+#include "expr/depends.h"
 #include "expr/evaluate.h"
 #include "platform/settings.h"
 
@@ -79,8 +83,15 @@ std::u16string rvExprEvalText(RVInstance& instance, const RVExprNode& tree, std:
 }
 
 std::optional<std::u16string> evaluateText(RVInstance& instance, std::u16string_view expression, int row) {
-    const RVAttribute root = rvExprForRequest(instance, expression, RootKind::Any);
+    RVAttribute root = rvExprForRequest(instance, expression, RootKind::Any);
+    // Its groups and pages may be old. The owner who hears of new ones may change what the expression names.
+    if (root && root->tree && instance.view && !rvExprIsOfRow(*root->tree, instance)) {
+        instance.view->bringUpToDate();
+        root = rvExprForRequest(instance, expression, RootKind::Any);
+    }
     if (!root) return std::nullopt;
+    const bool sumsUp = rvDependencies(instance).sums || (root->tree && rvExprHasAggregate(*root->tree));
+    if (sumsUp && instance.table && !waitsForProgram(instance)) (void)retrieveRest(instance);
     const AtRow at(instance, insideRows(instance, row - 1));
     return rvExprEvalText(instance, *root, instance.evaluation.row);
 }

@@ -142,14 +142,7 @@ int discardRowRange(RVInstance& instance, RowRange range) {
 }
 
 void clearOriginalValues(RVInstance& instance) {
-    RowSet& rows = instance.table->data();
-    std::erase_if(rows.deleted, [&](RVRowRecord* row) {
-        const bool stays = rows.markAsRetrieved(*row);
-        if (!stays) rows.destroyRow(row);
-        return !stays;
-    });
-    for (RVDataBuffer* buffer : {&rows.primary, &rows.filtered})
-        for (RVRowRecord* row : *buffer) rows.markAsRetrieved(*row);
+    instance.table->data().takeAllAsRetrieved();
     marksChanged(instance);
 }
 

@@ -10,6 +10,7 @@
 #include "core/rows/row_memory.h"
 #include "core/rows/table_block.h"
 #include "expr/evaluate.h"
+#include "expr/page_layout.h"
 #include "platform/parallel.h"
 #include "platform/stable_sort.h"
 #include "platform/text/text.h"
@@ -379,6 +380,7 @@ bool rvTableResort(RVInstance& instance) {
     RVTableBlock& table = *instance.table;
     RVDataBuffer& rows = table.rows().primary;
     if (table.source.sort.empty() || rows.empty()) return false;
+    const PagesScope pages(instance, onePage());
     std::vector<std::int32_t> order(rows.size());
     std::iota(order.begin(), order.end(), 0);
     sortRowNumbers(instance, table.source.sort, order);

@@ -30,11 +30,22 @@ bool hasConnection(const RVInstance& instance) {
 
 }  // namespace
 
-FetchMark::FetchMark(RVInstance& instance)
-    : id_(instance.id), before_(std::exchange(instance.table->transaction.fetching, true)) {}
+TransactionMark::TransactionMark(RVInstance& instance, bool RVTransaction::*mark)
+    : id_(instance.id), mark_(mark), before_(std::exchange(instance.table->transaction.*mark, true)) {}
 
-FetchMark::~FetchMark() {
-    if (RVInstance* instance = findInstance(id_)) instance->table->transaction.fetching = before_;
+TransactionMark::~TransactionMark() {
+    if (RVInstance* instance = findInstance(id_)) instance->table->transaction.*mark_ = before_;
+}
+
+ShownStatement::ShownStatement(RVInstance& instance, std::u16string_view text)
+    : id_(instance.id), before_(std::exchange(instance.table->transaction.statement, std::u16string(text))) {}
+
+ShownStatement::~ShownStatement() {
+    if (RVInstance* instance = findInstance(id_)) instance->table->transaction.statement = std::move(before_);
+}
+
+const std::u16string& ShownStatement::text() const {
+    return findInstance(id_)->table->transaction.statement;
 }
 
 void showMessage(RVInstance& instance, std::u16string_view text) {
@@ -67,11 +78,10 @@ bool tellDatabaseError(RVInstance& instance, int code, std::u16string text, std:
     RVTransaction& transaction = instance.table->transaction;
     transaction.errorCode = code;
     transaction.errorText = text;
-    transaction.statement = statement;
-    std::int32_t answer =
+    const ShownStatement shown(instance, statement);
+    const std::int32_t answer =
         notifyOwner(instance, RVNotifyCode::DatabaseError,
                     {code, text, statement, transaction.updatedBuffer, transaction.updatedRow});
-    transaction.statement.clear();
     if (answer == 0) show(instance, text);
     return false;
 }

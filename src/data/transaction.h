@@ -31,18 +31,38 @@ void closeTransaction(RVInstance&);
 Status commitTransaction(RVInstance&);
 Status rollbackTransaction(RVInstance&);
 
-// Marks a control as fetching rows, which keeps others from starting that again. Taken back on every way out;
-// an instance that went away is left alone.
-class FetchMark {
+// Marks a control as busy with its rows, which keeps others from starting that again. Taken back on every way
+// out; an instance that went away is left alone.
+class TransactionMark {
  public:
-    explicit FetchMark(RVInstance&);
-    ~FetchMark();
-    FetchMark(const FetchMark&) = delete;
-    FetchMark& operator=(const FetchMark&) = delete;
+    TransactionMark(RVInstance&, bool RVTransaction::*mark);
+    ~TransactionMark();
+    TransactionMark(const TransactionMark&) = delete;
+    TransactionMark& operator=(const TransactionMark&) = delete;
 
  private:
-    std::uint32_t id_;
-    bool before_;
+    const std::uint32_t id_;
+    bool RVTransaction::*const mark_;
+    const bool before_;
+};
+class FetchMark : public TransactionMark {
+ public:
+    explicit FetchMark(RVInstance& instance) : TransactionMark(instance, &RVTransaction::fetching) {}
+};
+
+// A statement that the owner sees, and may replace before it is sent. The one that he saw before comes back
+// behind it.
+class ShownStatement {
+ public:
+    ShownStatement(RVInstance&, std::u16string_view text);
+    ~ShownStatement();
+    ShownStatement(const ShownStatement&) = delete;
+    ShownStatement& operator=(const ShownStatement&) = delete;
+    const std::u16string& text() const;
+
+ private:
+    const std::uint32_t id_;
+    std::u16string before_;
 };
 
 // A box with a text and the caption of the control's messages; nothing when it shows none.

@@ -5,6 +5,7 @@
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "expr/evaluate.h"
+#include "expr/page_layout.h"
 
 namespace rowvane {
 
@@ -32,6 +33,7 @@ bool RVAggregate::isReady(const RVExprEvalContext& context) {
     }
     if (!context.table || (call.range == objectRows && context.instance.evaluation.objectRows.number == 0))
         return false;
+    if (call.range >= 0 || call.range == pageRows) currentPages(context.instance);  // finds those rows
     if (source_ != sourceIn(context.instance)) bringUpToDate(context.instance);
     return run_ == 0;
 }

@@ -8,9 +8,9 @@ namespace rowvane {
 
 class RVInstance;
 
-// What expressions ask about pages. Whoever lays a report out answers through RVInstance::pages for the
-// medium at hand: the screen, a preview, paper, web pages. Without a layout everything stands on one page.
-// Pages count from 1.
+// What expressions ask about pages. Whoever lays a report out, paints or writes it answers for the medium at
+// hand (the screen, a preview, paper, web pages) for as long as that takes: see PagesScope. Pages count
+// from 1.
 class RVPageLayout {
  public:
     virtual ~RVPageLayout() = default;
@@ -29,6 +29,26 @@ class RVPageLayout {
     virtual std::u16string_view pageMark() const { return {}; }
     virtual std::u16string_view pageCountMark() const { return {}; }
 };
+
+// Expressions of a report ask these pages while it lives.
+class PagesScope {
+ public:
+    PagesScope(RVInstance&, const RVPageLayout&);
+    ~PagesScope();
+    PagesScope(const PagesScope&) = delete;
+    PagesScope& operator=(const PagesScope&) = delete;
+
+ private:
+    RVInstance& instance_;
+    const RVPageLayout* const before_;
+};
+// Everything stands on one page: also while rows are put into order, when nothing can be laid out.
+const RVPageLayout& onePage();
+
+// At any other time they ask what the control shows. It first lays out what waits, and with that finds the
+// groups and the rows that can be seen. Null without pages. Implemented in control/.
+const RVPageLayout* shownPages(RVInstance&);
+const RVPageLayout& currentPages(const RVInstance&);
 
 class RVExprNode;
 // The mark that stands for the value of PAGE or PAGECOUNT in the file being written; empty where there is

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "core/instance.h"
 #include "core/rows/table_block.h"
@@ -23,10 +24,32 @@ int RowsPerPage::pageCount(int) const {
     return rows > 0 && rowsPerPage_ > 0 ? (rows - 1) / rowsOnPage() + 1 : 1;
 }
 
+PagesScope::PagesScope(RVInstance& instance, const RVPageLayout& pages)
+    : instance_(instance), before_(std::exchange(instance.evaluation.pages, &pages)) {}
+
+PagesScope::~PagesScope() {
+    instance_.evaluation.pages = before_;
+}
+
+const RVPageLayout& onePage() {
+    static const RVPageLayout only;
+    return only;
+}
+
+const RVPageLayout& currentPages(const RVInstance& instance) {
+    const RVPageLayout* pages = instance.evaluation.pages;
+    if (!pages) pages = shownPages(const_cast<RVInstance&>(instance));
+    return pages ? *pages : onePage();
+}
+
 double positionFunction(const RVExprNode& node, const RVExprEvalContext& context) {
-    static const RVPageLayout onePage;
     const RVInstance& instance = context.instance;
-    const RVPageLayout& pages = instance.evaluation.pages ? *instance.evaluation.pages : onePage;
+    if (node.opcode == Op::CurrentRow)
+        return context.table && context.table->currentRow >= 0 ? context.table->currentRow + 1 : nullNumber;
+    if (node.opcode == Op::GetRow) return context.row - context.firstRow + 1 + node.rowOffset;
+    if (node.opcode == Op::RowCount) return context.table ? context.table->rowCount() : 0;
+
+    const RVPageLayout& pages = currentPages(instance);
     switch (node.opcode) {
         case Op::Page:
             return std::clamp(pages.page(context.row), 1, std::max(1, pages.pageCount(context.row)));
@@ -38,13 +61,6 @@ double positionFunction(const RVExprNode& node, const RVExprEvalContext& context
             return pages.pageAcross();
         case Op::PageCountAcross:
             return pages.pageCountAcross();
-        case Op::CurrentRow:
-            return context.table && context.table->currentRow >= 0 ? context.table->currentRow + 1
-                                                                   : nullNumber;
-        case Op::GetRow:
-            return context.row - context.firstRow + 1 + node.rowOffset;
-        case Op::RowCount:
-            return context.table ? context.table->rowCount() : 0;
         case Op::RowHeight:
             return context.record(0) ? pages.rowHeight(context.row).value_or(instance.detail->height)
                                      : nullNumber;

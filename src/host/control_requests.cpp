@@ -134,8 +134,11 @@ RVInstance* childReport(RVInstance& instance, std::u16string_view name) {
         return RVNestedReport::of(instance, static_cast<RVReportGob&>(*object)).report();
     if (object->kind() != RVGobKind::Column) return nullptr;
     auto& column = static_cast<const RVColumnGob&>(*object);
-    const bool isList = column.editStyle == RVEditStyleKind::DropDownReport;
-    return isList ? DropDownReport::of(column).report(instance, column) : nullptr;
+    if (column.editStyle != RVEditStyleKind::DropDownReport) return nullptr;
+    DropDownReport& list = DropDownReport::of(column);
+    // Its rows come with those of this report.
+    if (instance.table->rowCount() > 0) list.filledReport(instance, column);
+    return list.report(instance, column);
 }
 
 // What a graph of the report shows for the rows as they are. Null when it wasn't shown yet, unless it is to

@@ -603,6 +603,26 @@ std::u16string pageMarkup(const TextPieces& pieces) {
     return MarkupFilter(MarkedText(pieces)).read();
 }
 
+std::u16string labelMarkup(TextPieces pieces) {
+    bool isInTag = false;
+    for (TextPiece& piece : pieces) {
+        if (piece.isData) continue;
+        std::u16string text;
+        for (std::u16string_view rest = piece.text; !rest.empty();) {
+            const char16_t sign = rest.front();
+            const bool isDouble = rest.starts_with(u"&&");
+            const std::size_t length = isDouble ? 2 : std::max<std::size_t>(referenceLength(rest), 1);
+            const bool isKey =
+                sign == u'&' && length == 1 && !isInTag && rest.size() > 1 && isLetterOrDigit(rest[1]);
+            if (!isKey) text += isDouble ? u"&amp;" : rest.substr(0, length);
+            isInTag = sign == u'<' || (isInTag && sign != u'>');
+            rest.remove_prefix(length);
+        }
+        piece.text = std::move(text);
+    }
+    return pageMarkup(pieces);
+}
+
 std::u16string markupAsXml(std::u16string_view text) {
     return XmlMaker(text).make();
 }

@@ -16,6 +16,8 @@ class RVInstance;
 
 // The text of an object whose value is markup.
 std::u16string pageMarkup(const TextPieces&);
+// That of a label, in which its author marks an access key, "&File", and writes "&&" for a "&".
+std::u16string labelMarkup(TextPieces);
 
 // The same markup for readers of XML: everything is closed, and of the characters with names only the five of
 // XML stay.

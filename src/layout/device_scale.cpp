@@ -4,6 +4,11 @@
 
 namespace rowvane {
 
+int roundingOnPaper(const RVInstance& instance) {
+    constexpr int partOfInch = 200;
+    return (instance.scalesForDevice ? instance.device : instance.screen).dpiY / partOfInch;
+}
+
 DeviceScaleScope::DeviceScaleScope(RVInstance& instance, int dpiX, int dpiY, Zoom zoom, Steps steps)
     : id_(instance.id),
       screen_(instance.screen),

@@ -6,6 +6,10 @@
 
 namespace rowvane {
 
+// Lengths are converted one by one. So many pixels may be missing where several together fill a page; none on
+// a screen.
+int roundingOnPaper(const RVInstance&);
+
 // Converts the lengths of a report for another device than the screen, as long as it lives. It may outlive
 // the instance.
 class DeviceScaleScope {

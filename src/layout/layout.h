@@ -8,6 +8,7 @@
 
 #include "core/types.h"
 #include "expr/page_layout.h"
+#include "layout/page_place.h"
 #include "platform/draw/font.h"
 
 namespace rowvane {
@@ -25,9 +26,10 @@ struct LayoutRequest {
     enum class Medium : std::uint8_t { Window, Pages };
 
     Medium medium = Medium::Window;
-    std::int32_t height = 0;  // of the window or of a page inside its margins; 0: there are no pages
-    std::int32_t width = 0;   // the same, for texts that are set to it
-    std::int32_t begin = 0;   // how much of the first page is taken already, in each of its columns
+    std::int32_t height = 0;   // of the window or of a page inside its margins; 0: there are no pages
+    std::int32_t width = 0;    // the same, for texts that are set to it
+    std::int32_t begin = 0;    // how much of the first page is taken already, in each of its columns
+    bool isBlankAbove = true;  // but with nothing
     FontSource fonts = FontSource::Installed;  // with which autosized texts are measured
 
     // The layout before some rows changed, and nothing else: the others aren't measured again.
@@ -72,12 +74,15 @@ struct PageFrame {
 // answered by a search, never by a walk. The instance has to outlive it.
 class RVLayout : public RVPageLayout {
  public:
+    bool isMade() const { return instance_ != nullptr; }
     const PageFrame& frame() const { return frame_; }
     // In the order from top to bottom, which is also that of the rows.
     std::span<const LayoutStrip> strips() const { return strips_; }
     std::int64_t height() const { return height_; }
     std::int32_t rowCount() const { return rowCount_; }
     std::int32_t rowsPerLine() const { return rowsPerLine_; }
+    // How far crosstabs reach to the right: the only reports inside that don't end with their objects.
+    std::int32_t crosstabsRight() const { return crosstabsRight_; }
 
     // None for a row that isn't laid out: while rows are coming there are more than the layout knows.
     std::optional<LayoutLine> line(std::int32_t row) const;
@@ -117,6 +122,8 @@ class RVLayout : public RVPageLayout {
     std::int32_t pageHeight() const { return frame_.rows.height; }
     std::int32_t pages() const;
     std::int32_t pageAt(std::int64_t y) const;  // from 0
+    // Where a band begins on its page. None in windows, whose pages cut nothing.
+    PagePlace placeAt(std::int64_t top) const;
     // Newspaper columns are pages here; so many stand side by side.
     std::int32_t columns() const { return columns_; }
 
@@ -156,12 +163,16 @@ class RVLayout : public RVPageLayout {
     const RVInstance* instance_ = nullptr;
     std::uint32_t scaleGeneration_ = 0;
     bool finished_ = false;
+    bool cutsAtPages_ = false;
+    std::int64_t blankAbove_ = 0;  // down to there nothing stands on the first page
+    std::int32_t rounding_ = 0;
     PageFrame frame_;
     std::vector<LayoutStrip> strips_;
     std::vector<std::int32_t> numberRestarts_;  // the pages, from 0, that have the number 1; the first is one
     std::int64_t height_ = 0;
     std::int32_t rowCount_ = 0;
     std::int32_t rowsPerLine_ = 1;
+    std::int32_t crosstabsRight_ = 0;
     std::int32_t columns_ = 1;  // newspaper columns on a sheet
     Across across_;
     std::optional<std::int32_t> turnedTo_;

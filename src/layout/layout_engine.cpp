@@ -1,11 +1,14 @@
 #include "layout/layout_engine.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "core/attributes/units.h"
 #include "core/instance_registry.h"
 #include "core/rows/table_block.h"
 #include "expr/depends.h"
+#include "expr/page_layout.h"
+#include "layout/device_scale.h"
 #include "layout/label_sheet.h"
 #include "layout/rich_text_layout.h"
 #include "objects/tree_settings.h"
@@ -40,28 +43,16 @@ RVLayoutEngine::RVLayoutEngine(RVInstance& instance, const LayoutRequest& reques
 
 bool RVLayoutEngine::run() {
     // Measured texts may ask for their row and its page.
-    struct Restore {
-        std::uint32_t id;
-        const RVPageLayout* pages;
-        ~Restore() {
-            // A nested report that is retrieved may ask the user, and much can happen then.
-            RVInstance* instance = findInstance(id);
-            if (!instance) return;
-            instance->evaluation.pages = pages;
-        }
-    } restore{instance_.id, instance_.evaluation.pages};
-    instance_.evaluation.pages = &result_;
+    const PagesScope pages(instance_, result_);
 
-    objects_.beginAt({});
     placeFrame();
     breaksPages_ = needsPageBreaks();
+    result_.cutsAtPages_ = breaksPages_ && request_.medium == LayoutRequest::Medium::Pages;
+    result_.rounding_ = roundingOnPaper(instance_);
     y_ = std::clamp(request_.begin, 0, std::max(result_.pageHeight(), 0));
+    if (request_.isBlankAbove) result_.blankAbove_ = y_;
     // Each sheet of labels is a page; without sheets the paper is as long as so many rows.
     if (isLabels_ && breaksPages_) rowHeight_ = result_.pageHeight();
-
-    cutsRows_ = breaksPages_ && rowsVary_ &&
-                std::any_of(instance_.detail->objects().begin(), instance_.detail->objects().end(),
-                            [](auto& gob) { return gob->kind() == RVGobKind::Report; });
 
     static const GroupBreaks noBreaks;
     const GroupBreaks& breaks = levels() > 0 ? instance_.groupBreaks : noBreaks;
@@ -76,6 +67,7 @@ bool RVLayoutEngine::run() {
         group.startLevel = group.endLevel;
         if (!isLast) ++next;
     }
+    if (!isRichText_ && result_.rowCount_ > 0) result_.crosstabsRight_ = objects_.crosstabsRight();
     result_.finished_ = !rowsHaveMoved();
     return result_.finished_;
 }
@@ -106,8 +98,14 @@ void RVLayoutEngine::placeFrame() {
     if (isRichText_)
         beginRichText(instance_, {request_.width, hasPages ? frame.rows.height : 0, request_.fonts});
     // Whole rows only, where all are equal.
-    if (levels() == 0 && !rowsVary_ && rowHeight_ > 0 && rowHeight_ < frame.rows.height)
-        frame.rows.height -= frame.rows.height % rowHeight_;
+    if (levels() > 0 || rowsVary_ || rowHeight_ <= 0 || rowHeight_ >= frame.rows.height) return;
+    const std::int32_t rows = frame.rows.height / rowHeight_;
+    const std::int32_t missing = rowHeight_ - frame.rows.height % rowHeight_;
+    // In a box inside another report a row isn't lost by the lines between the headers and by rounding each
+    // row.
+    const auto rounding = static_cast<std::int32_t>(frame.headers.size()) + rows / 2 + 1;
+    const bool hasOneMore = instance_.parent && missing <= std::min(rounding, rowHeight_ / 4);
+    frame.rows.height = hasOneMore ? frame.rows.height + missing : rows * rowHeight_;
 }
 
 bool RVLayoutEngine::needsPageBreaks() const {
@@ -141,34 +139,38 @@ void RVLayoutEngine::placeGroup(const Group& group) {
         bool startsGroup = row == group.firstRow;
         bool endsGroup = lineEnd == group.endRow;
         std::int32_t startLevel = startsGroup ? group.startLevel : levels();
-
-        std::int64_t headers = measureHeaders(row, startLevel, breaksPages_ && pageY() == 0);
-        if (rowsHaveMoved()) return;
         const LayoutLine line{.firstRow = row, .rowCount = lineEnd - row};
-        measureAt(pageY() + headers);
-        std::int32_t height = lineHeight(line);
-        if (rowsHaveMoved()) return;
-        measureAt(pageY() + headers + height);
-        std::int64_t trailers = endsGroup ? measureTrailers(group) : 0;
+        std::int32_t height = 0;
+        // What belongs together, from here on. False when the rows have moved.
+        auto measure = [&](bool pageStarts) {
+            measureHeaders(row, startLevel, pageStarts);
+            if (rowsHaveMoved()) return false;
+            const std::int64_t above = sumOf(headers_);
+            height = lineHeight(line, placeBelow(above));
+            if (rowsHaveMoved()) return false;
+            measureTrailers(endsGroup ? &group : nullptr, above + height);
+            return !rowsHaveMoved();
+        };
+        if (!measure(breaksPages_ && pageY() == 0)) return;
 
         if (breaksPages_ && pageY() > 0) {
             auto anyStarts = [&](bool RVGroup::*wish) {
                 return std::any_of(instance_.groups.begin() + startLevel, instance_.groups.begin() + levels(),
                                    [&](auto& started) { return started.get()->*wish; });
             };
+            const std::int64_t headers = sumOf(headers_), trailers = sumOf(trailers_);
             const std::int64_t space = result_.pageHeight() - pageY() - headers - trailers;
-            if ((height > space && !goesOnHere(line, headers, space)) || anyStarts(&RVGroup::newPage)) {
-                headers = measureHeaders(row, startLevel, true);
+            const bool fits = height <= space || goesOnHere(line, headers, space);
+            // Below nothing but space there is no better place for what no page can hold.
+            const bool isBlankAbove = y_ <= result_.blankAbove_;
+            if (isBlankAbove ? !fits && height <= result_.pageHeight()
+                             : !fits || anyStarts(&RVGroup::newPage)) {
                 startPage(anyStarts(&RVGroup::resetPageCount), headers + height + trailers);
-                if (rowsHaveMoved()) return;
-                if (cutsRows_ || context_.goesOverPages(height)) {
-                    measureAt(pageY() + headers);
-                    height = lineHeight(line);
-                }
+                if (!measure(true)) return;
             }
         }
 
-        for (const Band& header : headers_) add(*header.band, row, header.height);
+        for (const Band& header : headers_) add(*header.band, row, header.size.height);
         std::int32_t lines = 1;
         if ((!rowsVary_ || rowsAreHidden()) && !endsGroup) {
             // All further lines that fit here at once, but not the last one, which the trailers follow.
@@ -178,32 +180,55 @@ void RVLayoutEngine::placeGroup(const Group& group) {
             lines += static_cast<std::int32_t>(std::clamp<std::int64_t>(space, 0, further));
         }
         addLines(row, lines, height);
-        if (endsGroup)
-            for (const Band& trailer : trailers_) add(*trailer.band, group.endRow - 1, trailer.height);
+        if (endsGroup) placeTrailers(group.endRow - 1);
         row = endsGroup ? lineEnd : row + lines * rowsPerLine_;
+    }
+}
+
+// Each begins a page when the end of this one would break it and it has room on the next.
+void RVLayoutEngine::placeTrailers(std::int32_t row) {
+    bool isMeasured = true;
+    for (Band& trailer : trailers_) {
+        RVSlidingObject::BandSize& size = trailer.size;
+        if (!isMeasured) size = bandSize(*trailer.band, row, placeBelow(0));
+        if (size.isBroken && pageY() > 0) {
+            const std::int64_t nextPage = y_ + result_.pageHeight() - pageY();
+            size = bandSize(*trailer.band, row, result_.placeAt(nextPage));
+            if (!size.isBroken && size.content <= result_.pageHeight())
+                startPage(false, size.height);
+            else
+                size = bandSize(*trailer.band, row, placeBelow(0));
+            isMeasured = false;
+        }
+        // Of one that only seems to need another page, the free space at its end is left out.
+        const PagePlace place = placeBelow(0);
+        if (place.cuts(0, size.height) && !place.cuts(0, size.content)) {
+            size.height = place.pageEnd(0);
+            isMeasured = false;
+        }
+        add(*trailer.band, row, size.height);
     }
 }
 
 // Nested reports that don't fit begin a page, unless people want no gaps: then such a row starts where it is,
 // if the rest of it has room there.
 bool RVLayoutEngine::goesOnHere(const LayoutLine& line, std::int64_t headers, std::int64_t space) {
-    if (!cutsRows_ || !environmentSwitch("QF_NoPageBreakForNestedReport")) return false;
-    measureAt(pageY() + headers);
-    return std::ranges::all_of(objects_.place(*instance_.detail, line), [=](const PlacedObject& object) {
-        const bool isReport = object.gob->kind() == RVGobKind::Report;
-        return isReport ? object.rect.top < space : object.rect.bottom <= space;
+    const auto isReport = [](auto& gob) { return gob->kind() == RVGobKind::Report; };
+    if (!rowsVary_ || std::ranges::none_of(instance_.detail->objects(), isReport) ||
+        !environmentSwitch("QF_NoPageBreakForNestedReport"))
+        return false;
+    const auto& objects = objects_.place(*instance_.detail, line, placeBelow(headers));
+    return std::ranges::all_of(objects, [&](const PlacedObject& object) {
+        return (isReport(object.gob) ? object.rect.top + 1 : object.rect.bottom) <= space;
     });
 }
 
-// Tells where the next band begins, which its nested reports go by.
-void RVLayoutEngine::measureAt(std::int64_t pageY) {
-    const bool hasPages = request_.medium == LayoutRequest::Medium::Pages && breaksPages_;
-    objects_.beginAt({.height = hasPages ? result_.pageHeight() : 0, .y = pageY});
-    if (hasPages && instance_.printRun.active && !instance_.parent)
-        context_.cutTextsAtPages(result_.pageHeight(), static_cast<int>(pageY));
+// Where something begins that stands so far below what is placed already.
+PagePlace RVLayoutEngine::placeBelow(std::int64_t distance) const {
+    return result_.placeAt(y_ + distance);
 }
 
-std::int32_t RVLayoutEngine::lineHeight(const LayoutLine& line) {
+std::int32_t RVLayoutEngine::lineHeight(const LayoutLine& line, const PagePlace& place) {
     if (rowsAreHidden()) return 0;
     if (isRichText_) {
         // A window shows the document of one row.
@@ -212,18 +237,23 @@ std::int32_t RVLayoutEngine::lineHeight(const LayoutLine& line) {
         const std::int32_t height = richTextHeight(instance_, *instance_.detail, line.firstRow);
         return isWindow ? std::max(height, result_.pageHeight()) : height;
     }
-    if (!rowsVary_) return rowHeight_;
-    auto own = instance_.table->rowHeights.find(instance_.table->row(line.firstRow)->id);
-    if (own != instance_.table->rowHeights.end())
-        return std::max(rvUnitsToPixelsY(instance_, own->second), 0);
-    if (!instance_.detail->heightAutosize) return rowHeight_;
+    if (isLabels_) return rowHeight_;
+    const auto fixed = rowsVary_ ? objects_.fixedHeight(*instance_.detail, line) : rowHeight_;
+    if (fixed && !place.cuts(0, *fixed)) return withoutRounding(*fixed, place);
     if (previous_) {
         const ChangedRows& changed = request_.changed;
         if (line.firstRow < changed.first) return measuredBefore(line.firstRow);
         if (line.firstRow >= changed.first + changed.now)
             return measuredBefore(line.firstRow - changed.now + changed.before);
     }
-    return objects_.bandHeight(*instance_.detail, line);
+    return withoutRounding(objects_.measure(*instance_.detail, line, place).height, place);
+}
+
+// Lengths are rounded one by one: the few pixels that this may add to a row as high as the page don't need
+// another one.
+std::int32_t RVLayoutEngine::withoutRounding(std::int32_t height, const PagePlace& place) const {
+    const std::int32_t onLast = height > place.height ? place.onLastPage(height) : 0;
+    return onLast <= place.rounding ? height - onLast : height;
 }
 
 // Whether the rows that didn't change are as high as before: nothing that decides a height may look at other
@@ -264,47 +294,53 @@ std::int32_t RVLayoutEngine::measuredBefore(std::int32_t row) {
 
 // Of a band that is on every page, which also remembers it.
 std::int32_t RVLayoutEngine::currentHeight(RVBand& band, std::int32_t row) {
-    std::int32_t height = bandHeight(band, row);
+    std::int32_t height = bandSize(band, row, {}).height;
     band.currentHeight = band.heightAutosize ? rvPixelsToUnitsY(instance_, height) : band.height;
     return height;
 }
 
-std::int32_t RVLayoutEngine::bandHeight(const RVBand& band, std::int32_t row) {
-    if (isLabels_) return 0;
-    if (isRichText_) return richTextHeight(instance_, band, row);
-    return band.heightAutosize ? objects_.bandHeight(band, {.firstRow = row})
-                               : std::max(rvUnitsToPixelsY(instance_, band.height), 0);
+RVSlidingObject::BandSize RVLayoutEngine::bandSize(const RVBand& band, std::int32_t row,
+                                                   const PagePlace& place) {
+    if (isLabels_) return {};
+    if (isRichText_) return {.height = richTextHeight(instance_, band, row)};
+    const LayoutLine line{.firstRow = row};
+    const auto fixed = objects_.fixedHeight(band, line);
+    return fixed && !place.cuts(0, *fixed) ? RVSlidingObject::BandSize{.height = *fixed}
+                                           : objects_.measure(band, line, place);
+}
+
+std::int64_t RVLayoutEngine::sumOf(const std::vector<Band>& bands) {
+    return std::accumulate(bands.begin(), bands.end(), std::int64_t{0},
+                           [](std::int64_t sum, const Band& band) { return sum + band.size.height; });
 }
 
 // The group headers above a line. At the top of a page those of all levels are shown again, except where a
 // group keeps its header for its first row.
-std::int64_t RVLayoutEngine::measureHeaders(std::int32_t row, std::int32_t startLevel, bool pageStarts) {
+void RVLayoutEngine::measureHeaders(std::int32_t row, std::int32_t startLevel, bool pageStarts) {
     headers_.clear();
-    std::int64_t sum = 0;
+    std::int64_t above = 0;
     std::int32_t end = std::min(collapsedLevel_ + 1, levels());
     for (std::int32_t level = pageStarts && !isTree_ ? 0 : startLevel; level < end; ++level) {
         const RVGroup& group = *instance_.groups[static_cast<std::size_t>(level)];
         if (!group.header || (level < startLevel && group.suppressHeader)) continue;
-        headers_.push_back({group.header.get(), bandHeight(*group.header, row)});
-        sum += headers_.back().height;
+        headers_.push_back({group.header.get(), bandSize(*group.header, row, placeBelow(above))});
+        above += headers_.back().size.height;
     }
-    return sum;
 }
 
-// The trailers of the groups that end, from the innermost, and behind the last row the summary.
-std::int64_t RVLayoutEngine::measureTrailers(const Group& group) {
+// Those of the groups that end with a row, from the innermost, and behind the last row the summary.
+void RVLayoutEngine::measureTrailers(const Group* group, std::int64_t above) {
     trailers_.clear();
-    std::int64_t sum = 0;
+    if (!group) return;
     auto append = [&](const RVBand* band) {
         if (!band) return;
-        trailers_.push_back({band, bandHeight(*band, group.endRow - 1)});
-        sum += trailers_.back().height;
+        trailers_.push_back({band, bandSize(*band, group->endRow - 1, placeBelow(above))});
+        above += trailers_.back().size.height;
     };
-    for (std::int32_t level = std::min(collapsedLevel_, levels() - 1); level >= group.endLevel; --level)
+    for (std::int32_t level = std::min(collapsedLevel_, levels() - 1); level >= group->endLevel; --level)
         append(instance_.groups[static_cast<std::size_t>(level)]->trailer.get());
-    if (group.endRow == result_.rowCount_ && !instance_.summary->objects().empty())
+    if (group->endRow == result_.rowCount_ && !instance_.summary->objects().empty())
         append(instance_.summary.get());
-    return sum;
 }
 
 void RVLayoutEngine::add(const RVBand& band, std::int32_t row, std::int32_t height) {

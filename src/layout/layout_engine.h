@@ -30,18 +30,20 @@ class RVLayoutEngine {
 
     void placeFrame();
     bool needsPageBreaks() const;
-    void measureAt(std::int64_t pageY);
     void findCollapsedLevel(const Group&);
     void placeGroup(const Group&);
+    void placeTrailers(std::int32_t row);
     bool goesOnHere(const LayoutLine&, std::int64_t headers, std::int64_t space);
+    PagePlace placeBelow(std::int64_t distance) const;
 
-    std::int32_t lineHeight(const LayoutLine&);
+    std::int32_t lineHeight(const LayoutLine&, const PagePlace&);
+    std::int32_t withoutRounding(std::int32_t height, const PagePlace&) const;
     bool canReuseHeights() const;
     std::int32_t measuredBefore(std::int32_t row);
-    std::int32_t bandHeight(const RVBand&, std::int32_t row);
+    RVSlidingObject::BandSize bandSize(const RVBand&, std::int32_t row, const PagePlace&);
     std::int32_t currentHeight(RVBand&, std::int32_t row);
-    std::int64_t measureHeaders(std::int32_t row, std::int32_t startLevel, bool pageStarts);
-    std::int64_t measureTrailers(const Group&);
+    void measureHeaders(std::int32_t row, std::int32_t startLevel, bool pageStarts);
+    void measureTrailers(const Group* ending, std::int64_t above);
 
     void add(const RVBand&, std::int32_t row, std::int32_t height);
     void addLines(std::int32_t row, std::int32_t count, std::int32_t height);
@@ -64,7 +66,6 @@ class RVLayoutEngine {
     std::int32_t rowHeight_ = 0;  // as the detail band declares it
     bool rowsVary_ = false;       // in height
     bool breaksPages_ = false;
-    bool cutsRows_ = false;  // nested reports in them are as high as the rest of the page makes them
     const RVLayout* previous_ = nullptr;  // whose heights still hold
     std::size_t previousRun_ = 0;         // which the present row was in
     std::int64_t y_ = 0, pageTop_ = 0;
@@ -73,8 +74,9 @@ class RVLayoutEngine {
 
     struct Band {
         const RVBand* band;
-        std::int32_t height;
+        RVSlidingObject::BandSize size;
     };
+    static std::int64_t sumOf(const std::vector<Band>&);
     std::vector<Band> headers_, trailers_;  // around the present line
 };
 

@@ -32,6 +32,15 @@ namespace {
 
 constexpr std::int64_t highest = 1 << 28;
 
+// Those inside a report that were asked for.
+template <typename Work>
+void forEachNested(const RVInstance& instance, Work work) {
+    for (const RVBand* band : instance.bands())
+        for (const auto& object : band->objects())
+            if (object->kind() == RVGobKind::Report)
+                if (const auto& nested = static_cast<const RVReportGob&>(*object).child) work(*nested);
+}
+
 }  // namespace
 
 RVNestedReport& RVNestedReport::of(RVInstance& parent, RVReportGob& object) {
@@ -49,22 +58,36 @@ RVInstance& RVNestedReport::outermost() const {
 
 // Tells the user, once for the present rows. Always false.
 bool RVNestedReport::fail(std::u16string_view message) {
-    failed_ = true;
+    found_.failed = true;
     RVInstance& report = outermost();
     showMessage(report, message);
     return false;
 }
 
 // --- Its definition and rows
-// ----------------------------------------------------------------------------------
 
 void RVNestedReport::forgetRows() {
-    failed_ = false;
-    laidOut_.clear();
-    if (child_) child_->table->showData(nullptr);
+    if (child_) {
+        forEachNested(*child_, [](RVNestedReport& nested) { nested.forgetAll(); });
+        child_->table->showData(nullptr);
+    }
     shown_ = nullptr;
-    rows_.clear();
+    found_ = {};
     database_.reset();
+}
+
+void RVNestedReport::forgetAll() {
+    forgetRows();
+    waiting_.clear();
+}
+
+// The report around it turns to other rows of its own.
+void RVNestedReport::followParent(const Rows* before, const Rows* now) {
+    if (isRetrieving_) return;
+    turnTo(nullptr);
+    if (before) waiting_[before] = std::move(found_);
+    const auto kept = waiting_.extract(now);
+    found_ = kept ? std::move(kept.mapped()) : Found();
 }
 
 bool RVNestedReport::isCurrent() const {
@@ -150,15 +173,15 @@ bool RVNestedReport::prepare() {
     const RVTableBlock* table = parent_.table.get();
     // The child may have got another data source, or share the rows of another control.
     const bool showsOthers = shown_ && !shown_->areStored && &child_->table->data() != &shown_->set;
-    if (table->rows().generation() != rowsGeneration_ || !isCurrent() || showsOthers) forgetRows();
+    if (table->rows().generation() != found_.generation || !isCurrent() || showsOthers) forgetRows();
     if (!isCurrent()) {
         view.reset();
         child_.reset();
         definition_ = object_.definition;
         criteria_ = object_.criteria;
     }
-    rowsGeneration_ = table->rows().generation();
-    return !failed_ && load();
+    found_.generation = table->rows().generation();
+    return !found_.failed && load();
 }
 
 RVInstance* RVNestedReport::report() {
@@ -168,12 +191,12 @@ RVInstance* RVNestedReport::report() {
         rowsReplaced(parent_);
     }
     if (!prepare()) return nullptr;
-    if (Rows* rows = rowsFor(0)) turnTo(*rows);
+    if (Rows* rows = rowsFor(0)) turnTo(rows);
     if (!child_->view) {
         child_->view = std::make_unique<RowWatch>([this] {
             if (isRetrieving_) return;
-            laidOut_.clear();
-            failed_ = false;
+            found_.laidOut.clear();
+            found_.failed = false;
             if (parent_.view) parent_.view->definitionChanged(Effect::Relayout, {});
         });
     }
@@ -183,7 +206,7 @@ RVInstance* RVNestedReport::report() {
 RVInstance* RVNestedReport::showFor(std::int32_t row) {
     Rows* rows = rowsFor(row);
     if (!rows) return nullptr;
-    turnTo(*rows);
+    turnTo(rows);
     return child_.get();
 }
 
@@ -198,18 +221,18 @@ RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row, Missing missing)
     // Criteria may name columns of the parent.
     if (criteria_.find(u':') != criteria_.npos) key += std::to_string(table->row(row)->id);
     const bool isStored = !child_->table->ownRows().primary.empty() || child_->table->sharePrimary;
-    if (missing == Missing::Leave && !isStored && !rows_.contains(key)) return nullptr;
-    std::unique_ptr<Rows>& rows = rows_[std::move(key)];
+    if (missing == Missing::Leave && !isStored && !found_.rows.contains(key)) return nullptr;
+    std::unique_ptr<Rows>& rows = found_.rows[std::move(key)];
     if (rows) return rows.get();
     rows = std::make_unique<Rows>();
     if (isStored) {
         rows->areStored = true;
-        turnTo(*rows);
+        turnTo(rows.get());
         rvGroupsRecalc(*child_);
         return rows.get();
     }
     Rows* added = rows.get();
-    turnTo(*added);
+    turnTo(added);
     const AtRow at(parent_, row);
     const std::uint32_t moves = table->rowMoves;
     const bool isThere = fill(row, *arguments);
@@ -219,7 +242,11 @@ RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row, Missing missing)
 
 int RVNestedReport::rowCount() const {
     int count = child_ ? rvNestedRowCount(*child_) : 0;
-    for (const auto& [key, rows] : rows_) count += static_cast<int>(rows->set.primary.size());
+    auto add = [&count](const Found& found) {
+        for (const auto& [key, rows] : found.rows) count += static_cast<int>(rows->set.primary.size());
+    };
+    add(found_);
+    for (const auto& [around, found] : waiting_) add(found);
     return count;
 }
 
@@ -233,11 +260,7 @@ bool rvNestedPageBreakEnabled() {
 
 int rvNestedRowCount(const RVInstance& instance) {
     int count = 0;
-    for (const RVBand* band : instance.bands())
-        for (const auto& object : band->objects())
-            if (object->kind() == RVGobKind::Report)
-                if (const auto& nested = static_cast<const RVReportGob&>(*object).child)
-                    count += nested->rowCount();
+    forEachNested(instance, [&count](const RVNestedReport& nested) { count += nested.rowCount(); });
     return count;
 }
 
@@ -271,7 +294,7 @@ bool RVNestedReport::retrieve(const std::vector<RVArgumentValue>& arguments) {
                     : database_ && !transaction.bound ? database_
                                                       : openTransaction(connected);
     if (!database) {
-        failed_ = true;
+        found_.failed = true;
         return false;
     }
     if (isLent && !transaction.bound) database_ = database;
@@ -289,7 +312,7 @@ bool RVNestedReport::retrieve(const std::vector<RVArgumentValue>& arguments) {
     if (isLent) own.bound = nullptr;
     shown_->arguments = source.argumentValues;
     if (result != retrieveFailed) return true;
-    failed_ = true;
+    found_.failed = true;
     if (!asksUser) return tellDatabaseError(report, own.errorCode, child_->messageText);
     report.messageText =
         definition_ + u": " +
@@ -297,27 +320,33 @@ bool RVNestedReport::retrieve(const std::vector<RVArgumentValue>& arguments) {
     return false;
 }
 
-void RVNestedReport::turnTo(Rows& rows) {
-    if (shown_ == &rows) return;
+// None while the report around it shows none of the rows to which these belong.
+void RVNestedReport::turnTo(Rows* rows) {
+    if (shown_ == rows) return;
     RVTableBlock& table = *child_->table;
     if (shown_) shown_->breaks = std::move(child_->groupBreaks);
-    shown_ = &rows;
-    // Since these rows were shown, the child may have got more columns.
-    while (!rows.areStored && rows.set.columnCount() < table.columnCount()) {
-        const RVColumnDef& column = table.column(rows.set.columnCount() + 1);
-        rows.set.addColumn(column.type, column.length);
+    forEachNested(*child_, [&](RVNestedReport& nested) { nested.followParent(shown_, rows); });
+    shown_ = rows;
+    if (!rows) {
+        table.showData(nullptr);
+        return;
     }
-    if (!rows.areStored)
-        table.showData(&rows.set);
+    // Since these rows were shown, the child may have got more columns.
+    while (!rows->areStored && rows->set.columnCount() < table.columnCount()) {
+        const RVColumnDef& column = table.column(rows->set.columnCount() + 1);
+        rows->set.addColumn(column.type, column.length);
+    }
+    if (!rows->areStored)
+        table.showData(&rows->set);
     else
         table.showData(table.sharePrimary ? &table.sharePrimary->table->data() : nullptr);
-    table.source.argumentValues = rows.arguments;
+    table.source.argumentValues = rows->arguments;
     table.rowHeights.clear();
     table.firstVisibleRow = table.lastVisibleRow = -1;
-    child_->groupBreaks = std::move(rows.breaks);
+    child_->groupBreaks = std::move(rows->breaks);
 }
 
-void RVNestedReport::followParent() {
+void RVNestedReport::followScale() {
     child_->printRun.active = parent_.printRun.active;
     child_->printRun.moment = parent_.printRun.moment;
     child_->print.preview = parent_.print.preview;
@@ -334,36 +363,36 @@ void RVNestedReport::followParent() {
 RVInstance* RVNestedReport::showRow(std::int32_t row) {
     Rows* rows = rowsFor(row);
     if (!rows) return nullptr;
-    turnTo(*rows);
+    turnTo(rows);
     return child_.get();
 }
 
 RVInstance* RVNestedReport::showRetrieved(std::int32_t row) {
     Rows* rows = rowsFor(row, Missing::Leave);
     if (!rows) return nullptr;
-    turnTo(*rows);
+    turnTo(rows);
     return child_.get();
 }
 
 // --- Its place
-// ------------------------------------------------------------------------------------------------
 
 std::int32_t RVNestedReport::layOut(std::int32_t row, const NestedPlace& place, FontSource fonts) {
     Rows* rows = rowsFor(row);
     if (!rows) return 0;
-    LaidOut& result = laidOut_[parent_.table->row(row)->id];
+    LaidOut& result = found_.laidOut[parent_.table->row(row)->id];
     if (result.rows == rows && result.place == place && result.fonts == fonts &&
         result.scaleGeneration == parent_.scaleGeneration)
         return result.height;
 
-    turnTo(*rows);
-    followParent();
+    turnTo(rows);
+    followScale();
     const bool hasPages = place.pageHeight > 0;
     result = {.rows = rows, .place = place, .scaleGeneration = parent_.scaleGeneration, .fonts = fonts};
     result.layout = rowvane::layout(
         *child_, {.medium = hasPages ? LayoutRequest::Medium::Pages : LayoutRequest::Medium::Window,
                   .height = hasPages ? place.pageHeight : place.height,
                   .begin = place.leavesPage ? place.pageHeight : place.y,
+                  .isBlankAbove = place.isBlankAbove,
                   .fonts = fonts});
     if (result.layout.rowCount() == 0) return 0;
     // The first column on the last page is the highest.
@@ -391,12 +420,21 @@ std::int32_t RVNestedReport::borderBelow(const LaidOut& laidOut, const Part& las
     return std::clamp(place.pageHeight - end, 0, inset);
 }
 
-std::int32_t RVNestedReport::height(std::int32_t row, FontSource fonts) {
+// For the place at which it was laid out last.
+std::int32_t RVNestedReport::heightThere(std::int32_t row, FontSource fonts) {
     const RVRowRecord* record = parent_.table ? parent_.table->row(row) : nullptr;
     if (!record) return 0;
-    auto found = laidOut_.find(record->id);
-    const bool holds = found != laidOut_.end() && found->second.scaleGeneration == parent_.scaleGeneration;
+    auto found = found_.laidOut.find(record->id);
+    const bool holds =
+        found != found_.laidOut.end() && found->second.scaleGeneration == parent_.scaleGeneration;
     return layOut(row, holds ? found->second.place : NestedPlace(), fonts);
+}
+
+std::optional<std::int32_t> RVNestedReport::crosstabWidth(std::int32_t row) {
+    if (!parent_.table || !parent_.table->row(row) || !prepare()) return std::nullopt;
+    if (child_->style != RVPresentationStyle::Crosstab || !rowsFor(row)) return std::nullopt;
+    followScale();
+    return rvUnitsToPixelsX(*child_, child_->designWidth) + 1;  // with the last line
 }
 
 std::optional<std::int32_t> RVNestedReport::gridWidth(std::int32_t row) {
@@ -405,7 +443,7 @@ std::optional<std::int32_t> RVNestedReport::gridWidth(std::int32_t row) {
     if (style != RVPresentationStyle::Grid && style != RVPresentationStyle::Crosstab &&
         style != RVPresentationStyle::GridTree)
         return std::nullopt;
-    followParent();
+    followScale();
     return rvUnitsToPixelsX(*child_, child_->designWidth);
 }
 
@@ -436,10 +474,10 @@ RVNestedReport::Part RVNestedReport::partOn(const LaidOut& laidOut, std::int32_t
 std::optional<RVNestedReport::Shown> RVNestedReport::showIn(const Rect& room, const Rect& update,
                                                             std::int32_t row, FontSource fonts) {
     const std::int32_t needed = object_.heightAutosize
-                                    ? height(row, fonts)
+                                    ? heightThere(row, fonts)
                                     : layOut(row, {.height = std::max(room.height(), 1)}, fonts);
     if (needed == 0) return std::nullopt;
-    LaidOut& laidOut = laidOut_.at(parent_.table->row(row)->id);
+    LaidOut& laidOut = found_.laidOut.at(parent_.table->row(row)->id);
     const std::int32_t pageHeight = laidOut.place.pageHeight;
     std::int32_t page = 0, lastPage = 0;
     if (pageHeight > 0) {
@@ -463,8 +501,8 @@ std::optional<RVNestedReport::Shown> RVNestedReport::showIn(const Rect& room, co
         part.height = laidOut.place.height > 0 ? room.height() : part.frame.footer.bottom();
         if (room.top + part.top >= shown.area.bottom) break;
     }
-    turnTo(*laidOut.rows);
-    followParent();
+    turnTo(laidOut.rows);
+    followScale();
 
     shown.columnWidth = shown.place.width();
     if (columns > 1) {
@@ -475,12 +513,12 @@ std::optional<RVNestedReport::Shown> RVNestedReport::showIn(const Rect& room, co
 }
 
 RVNestedReport::LentLayout RVNestedReport::lendLayout(std::int32_t row) {
-    LaidOut& laidOut = laidOut_.at(parent_.table->row(row)->id);
+    LaidOut& laidOut = found_.laidOut.at(parent_.table->row(row)->id);
     return {std::move(laidOut.layout), std::exchange(laidOut.scaleGeneration, 0)};
 }
 
 void RVNestedReport::takeBack(std::int32_t row, LentLayout lent) {
-    LaidOut& laidOut = laidOut_.at(parent_.table->row(row)->id);
+    LaidOut& laidOut = found_.laidOut.at(parent_.table->row(row)->id);
     laidOut.layout = std::move(lent.layout);
     laidOut.scaleGeneration = lent.scaleGeneration;
 }

@@ -24,6 +24,7 @@ struct ReportView;  // paint/report_view.h
 struct NestedPlace {
     std::int32_t pageHeight = 0;  // of the report around it; 0: it has no pages
     std::int32_t y = 0;           // where it begins on one of them
+    bool isBlankAbove = false;    // on that page
     bool leavesPage = false;      // and goes to the next one at once
     std::int32_t height = 0;      // its own, where it doesn't follow the content
 
@@ -32,7 +33,8 @@ struct NestedPlace {
 
 // The report that a report object shows. It is loaded once, when a row first asks for it, and turned to the
 // rows that belong to each row of the report around it: those that its retrieve gave for the same arguments.
-// What is there goes when the report around it gets other rows.
+// What is there goes when the report around it gets other rows, and waits when that one, being inside a third
+// report, turns to the rows of another row.
 //
 // On pages it goes on where the one before it ends, and repeats its own headers there.
 class RVNestedReport {
@@ -43,8 +45,8 @@ class RVNestedReport {
 
     // Lays out what belongs to a row. The height that it takes there; 0 when there is nothing to show.
     std::int32_t layOut(std::int32_t row, const NestedPlace&, FontSource);
-    // The same for the place at which it was laid out last.
-    std::int32_t height(std::int32_t row, FontSource);
+    // How wide a crosstab is, which shows all its columns however wide its object is; none for other reports.
+    std::optional<std::int32_t> crosstabWidth(std::int32_t row);
     // How wide a grid is with all its columns; none for other reports, and when there is nothing to show.
     std::optional<std::int32_t> gridWidth(std::int32_t row);
 
@@ -109,18 +111,29 @@ class RVNestedReport {
         std::int32_t below = 0;  // how much of the height is for the lower border
     };
 
+    // What belongs to the rows that the report around it shows.
+    struct Found {
+        std::uint64_t generation = 0;  // of those rows
+        bool failed = false;           // the user was told; not again for these rows
+        std::unordered_map<std::string, std::unique_ptr<Rows>> rows;  // by their arguments
+        std::unordered_map<std::uint32_t, LaidOut> laidOut;           // by the id of the row around
+    };
+
     bool prepare();
     bool load();
     bool isCurrent() const;
     bool enterCriteria();
     void forgetRows();
+    void forgetAll();
+    void followParent(const Rows* before, const Rows* now);
     enum class Missing : std::uint8_t { Retrieve, Leave };
     Rows* rowsFor(std::int32_t row, Missing = Missing::Retrieve);
     std::optional<std::vector<RVArgumentValue>> argumentsFor(std::int32_t row);
+    std::int32_t heightThere(std::int32_t row, FontSource);
     bool fill(std::int32_t row, const std::vector<RVArgumentValue>&);
     bool retrieve(const std::vector<RVArgumentValue>&);
-    void turnTo(Rows&);
-    void followParent();
+    void turnTo(Rows*);
+    void followScale();
     std::int32_t borderInset(const LaidOut&) const;
     std::int32_t borderBelow(const LaidOut&, const Part& last) const;
     Part partOn(const LaidOut&, std::int32_t page) const;
@@ -130,13 +143,11 @@ class RVNestedReport {
     RVInstance& parent_;
     RVReportGob& object_;
     std::u16string definition_, criteria_;  // as it was loaded
-    std::uint64_t rowsGeneration_ = 0;      // of the parent's rows
     bool isRetrieving_ = false;
-    bool failed_ = false;                 // the user was told; not again for these rows
     std::shared_ptr<Database> database_;  // a connection of the parent's own
 
-    std::unordered_map<std::string, std::unique_ptr<Rows>> rows_;  // by their arguments
-    std::unordered_map<std::uint32_t, LaidOut> laidOut_;           // by the id of the parent's row
+    Found found_;
+    std::unordered_map<const Rows*, Found> waiting_;  // by the rows of the parent that aren't shown now
     Rows* shown_ = nullptr;
     std::unique_ptr<RVInstance, EndSharing>
         child_;                          // shows one of the rows above, so that it has to go first

@@ -44,7 +44,8 @@ std::unique_ptr<Printer> RVPrinter::GetPrinterDC() {
     const PrintSettings& print = instance_.print;
     std::optional<PrinterName> name = findPrinter(print.printerName);
     const bool isKnownThere = !name && !print.printerName.empty() && desktopHasPrinter(print.printerName);
-    if (isKnownThere) name = PrinterName{.driver = {}, .device = print.printerName, .port = u"desktop:"};
+    if (isKnownThere)
+        name = PrinterName{.driver = {}, .device = print.printerName, .port = std::u16string(desktopPort)};
     isOfDesktop_ = isKnownThere && print.fileName.empty();
     if (!name && (print.printerName.empty() || print.canUseDefaultPrinter)) name = shrGetDefaultPrinter();
     if (!name) return nullptr;
@@ -106,16 +107,22 @@ DEVMODE RVPrinter::BuildDevMode() const {
 }
 
 PageMargins RVPrinter::ComputePageMargins(const DeviceFacts& device) const {
-    if (instance_.windowStyle & controlShowsPlainPages) return {};
+    const int usual = device.usualMargin;
+    if (instance_.windowStyle & controlShowsPlainPages) return {usual, usual, usual, usual};
     const DeviceScaleScope scale(instance_, device.dotsPerInchX, device.dotsPerInchY,
                                  DeviceScaleScope::Zoom::Off);
     const PrintSettings& print = instance_.print;
+    // Sheets of labels without room between them are full.
+    const LabelSettings& label = instance_.label;
+    const bool isFull =
+        instance_.style == RVPresentationStyle::Label && label.columnSpacing == 0 && label.rowSpacing == 0;
+    auto near = [&](int margin) { return margin == 0 && !isFull ? usual : margin; };
     // The last one may be given as the size of what lies between both.
-    auto far = [](int length, int near, int margin) {
-        return margin >= 0 ? margin : std::max(length - near + margin, 0);
+    auto far = [&](int length, int first, int margin) {
+        return margin >= 0 ? near(margin) : std::max(length - first + margin, 0);
     };
-    PageMargins margins{.left = rvUnitsToPixelsX(instance_, print.marginLeft),
-                        .top = rvUnitsToPixelsY(instance_, print.marginTop)};
+    PageMargins margins{.left = near(rvUnitsToPixelsX(instance_, print.marginLeft)),
+                        .top = near(rvUnitsToPixelsY(instance_, print.marginTop))};
     margins.right = far(device.width, margins.left, rvUnitsToPixelsX(instance_, print.marginRight));
     margins.bottom = far(device.height, margins.top, rvUnitsToPixelsY(instance_, print.marginBottom));
 
@@ -125,8 +132,8 @@ PageMargins RVPrinter::ComputePageMargins(const DeviceFacts& device) const {
     inside(margins.top, device.offsetY);
     inside(margins.right, device.physicalWidth - device.offsetX - device.width);
     inside(margins.bottom, device.physicalHeight - device.offsetY - device.height);
-    if (margins.left + margins.right >= device.width) margins.left = margins.right = 0;
-    if (margins.top + margins.bottom >= device.height) margins.top = margins.bottom = 0;
+    if (margins.left + margins.right >= device.width) margins.left = margins.right = usual;
+    if (margins.top + margins.bottom >= device.height) margins.top = margins.bottom = usual;
     return margins;
 }
 

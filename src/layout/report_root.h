@@ -1,9 +1,14 @@
 #pragma once
 
+#include <memory>
+
+#include "core/rows/row_log.h"
 #include "core/rowvane.h"
 #include "layout/grid_columns.h"
 
 namespace rowvane {
+
+class RVLayout;
 
 // The root object of every compiled report. It keeps what a control works out from the definition.
 class RVReportRoot : public RVRowvane {
@@ -15,6 +20,9 @@ class RVReportRoot : public RVRowvane {
     void objectGoes(const RVGob& object) override { gridColumns.forget(object); }
 
     RVGridColumnOrder gridColumns;  // empty unless the report is a grid
+    // Of a preview without a window, made when it is asked for.
+    std::shared_ptr<const RVLayout> paper;
+    RowLog::Moment paperMoment;
 };
 
 // Lays the columns of a grid side by side; leaves every other report alone.

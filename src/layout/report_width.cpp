@@ -2,20 +2,38 @@
 
 #include <algorithm>
 
+#include "core/attributes/units.h"
 #include "core/expression.h"
 #include "core/instance.h"
 
 namespace rowvane {
 
+namespace {
+
+template <typename Work>
+void forEachWithWidth(const RVInstance& instance, Work work) {
+    for (const RVBand* band : instance.bands())
+        for (auto& gob : band->objects())
+            if (!gob->sizeToDisplay && gob->kind() != RVGobKind::Crosstab) work(*gob);
+}
+
+}  // namespace
+
 void rvReportComputeWidth(RVInstance& instance) {
     instance.designWidth = 0;
-    for (const RVBand* band : instance.bands()) {
-        for (auto& gob : band->objects()) {
-            if (gob->sizeToDisplay || gob->kind() == RVGobKind::Crosstab) continue;
-            if (gob->visible && rvExprEvalIntAttr(instance, gob->visible) == 0) continue;
-            instance.designWidth = std::max(instance.designWidth, gob->designRight(instance));
-        }
-    }
+    forEachWithWidth(instance, [&](const RVGob& gob) {
+        if (gob.visible && rvExprEvalIntAttr(instance, gob.visible) == 0) return;
+        instance.designWidth = std::max(instance.designWidth, gob.designRightWithBorder(instance));
+    });
+}
+
+std::int32_t widthOnPaper(const RVInstance& instance) {
+    std::int32_t width = 0;
+    forEachWithWidth(instance, [&](const RVGob& gob) {
+        const bool isHidden = gob.visible && gob.visible->isLiteral() && literalNumber(gob.visible) == 0;
+        if (!isHidden) width = std::max(width, gob.designRight());
+    });
+    return rvUnitsToPixelsX(instance, width);
 }
 
 }  // namespace rowvane

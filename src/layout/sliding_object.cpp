@@ -10,28 +10,51 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/at_row.h"
+#include "core/rows/table_block.h"
 #include "layout/label_sheet.h"
 #include "layout/nested_report.h"
 #include "layout/rich_text_layout.h"
 #include "objects/column_gob.h"
 #include "objects/report_gob.h"
+#include "platform/draw/text_layout.h"
 
 namespace rowvane {
 
 namespace {
 
+constexpr std::int32_t highest = 1 << 29;  // of a band that is as high as its content
+
 bool slides(const RVGob& gob) {
     return gob.slideLeft || gob.slideUp != SlideUp::No;
 }
 
+// Whether its place and size don't depend on the row.
+bool hasFixedPlace(RVGob& gob) {
+    bool isFixed = true;
+    forEachExpression(gob.attributes(), gob.self(), [&](RVAttribute& attribute, const Attribute& row) {
+        if (row.axis != Axis::None) isFixed &= attribute->isLiteral();
+    });
+    return isFixed;
+}
+
 // Whether an object stands at the same place on every row.
 bool standsStill(RVGob& gob) {
-    if (slides(gob) || gob.heightAutosize || (gob.visible && !gob.visible->isLiteral())) return false;
-    bool still = true;
-    forEachExpression(gob.attributes(), gob.self(), [&](RVAttribute& attribute, const Attribute& row) {
-        if (row.axis != Axis::None) still &= attribute->isLiteral();
-    });
-    return still;
+    return !slides(gob) && !gob.heightAutosize && (!gob.visible || gob.visible->isLiteral()) &&
+           hasFixedPlace(gob);
+}
+
+// Frames and lines may go on over the end of a page.
+bool looksWellInParts(const RVGob& gob) {
+    switch (gob.kind()) {
+        case RVGobKind::Ellipse:
+        case RVGobKind::GroupBox:
+        case RVGobKind::Line:
+        case RVGobKind::Rectangle:
+        case RVGobKind::RoundRectangle:
+            return true;
+        default:
+            return gob.sizeToDisplay;
+    }
 }
 
 Rect designedRect(const RVInstance& instance, const RVGob& gob) {
@@ -41,12 +64,47 @@ Rect designedRect(const RVInstance& instance, const RVGob& gob) {
     return rect;
 }
 
+// Whether one object ends where another begins, or before it. Pixels are rounded one by one: whoever touches
+// in the definition may overlap on the screen.
+bool endsBefore(const RVGob& first, const RVGob& second, Axis axis, int firstEnd, int secondBegin) {
+    if (firstEnd <= secondBegin) return true;
+    const bool isAcross = axis == Axis::Horizontal;
+    const RVAttribute& begin = isAcross ? first.place.x : first.place.y;
+    const RVAttribute& length = isAcross ? first.place.width : first.place.height;
+    const RVAttribute& next = isAcross ? second.place.x : second.place.y;
+    for (const RVAttribute* place : {&begin, &length, &next})
+        if (!*place || !(*place)->isLiteral()) return false;
+    return std::int64_t{literalNumber(begin)} + literalNumber(length) <= literalNumber(next);
+}
+bool endsAbove(const PlacedObject& first, const Rect& at, const PlacedObject& second, const Rect& secondAt) {
+    return endsBefore(*first.gob, *second.gob, Axis::Vertical, at.bottom, secondAt.top);
+}
+bool endsLeftOf(const PlacedObject& first, const Rect& at, const PlacedObject& second, const Rect& secondAt) {
+    return endsBefore(*first.gob, *second.gob, Axis::Horizontal, at.right, secondAt.left);
+}
+
+// Where an object ends on a row and where it was designed to end.
+struct Reach {
+    int end, designedEnd;
+    bool isEmpty = false;
+};
+// An empty object ends where the one before it does, give or take a pixel, and gives up its own room.
+bool reachesFurther(const Reach& one, const Reach& other) {
+    if (one.designedEnd > other.designedEnd) return one.end >= other.end - (one.isEmpty ? 1 : 0);
+    return one.end > other.end + (other.isEmpty ? 1 : 0);
+}
+
 // Which row of its band an object shows, from 0.
 int rowInBand(const RVGob& gob) {
     return gob.kind() == RVGobKind::Column ? static_cast<const RVColumnGob&>(gob).rowInDetail - 1 : 0;
 }
 
 }  // namespace
+
+std::int32_t RVSlidingObject::Placed::moved() const {
+    return std::accumulate(moves.begin(), moves.end(), 0,
+                           [](std::int32_t sum, const Move& move) { return sum + move.by; });
+}
 
 RVSlidingObject::Placed& RVSlidingObject::placedFor(const RVBand& band) {
     auto [found, isNew] = bands_.try_emplace(&band);
@@ -57,7 +115,20 @@ RVSlidingObject::Placed& RVSlidingObject::placedFor(const RVBand& band) {
     return found->second;
 }
 
-const std::vector<PlacedObject>& RVSlidingObject::place(const RVBand& band, const LayoutLine& line) {
+std::optional<std::int32_t> RVSlidingObject::fixedHeight(const RVBand& band, const LayoutLine& line) const {
+    if (const RVRowRecord* row = &band == instance_.detail.get() && instance_.table
+                                     ? instance_.table->row(line.firstRow)
+                                     : nullptr) {
+        const auto own = instance_.table->rowHeights.find(row->id);
+        if (own != instance_.table->rowHeights.end())
+            return std::max(rvUnitsToPixelsY(instance_, own->second), 0);
+    }
+    return band.heightAutosize ? std::nullopt
+                               : std::optional(std::max(rvUnitsToPixelsY(instance_, band.height), 0));
+}
+
+const std::vector<PlacedObject>& RVSlidingObject::place(const RVBand& band, const LayoutLine& line,
+                                                        const PagePlace& page) {
     if (instance_.style == RVPresentationStyle::Label && &band == instance_.detail.get()) {
         placeLabels(band, line);
         return sheet_;
@@ -68,39 +139,66 @@ const std::vector<PlacedObject>& RVSlidingObject::place(const RVBand& band, cons
         return sheet_;
     }
     Placed& placed = placedFor(band);
-    placeRows(placed, band, line);
+    placeRows(placed, band, line, page);
     return placed.objects;
 }
 
-void RVSlidingObject::placeRows(Placed& placed, const RVBand& band, const LayoutLine& line) {
+void RVSlidingObject::placeRows(Placed& placed, const RVBand& band, const LayoutLine& line,
+                                const PagePlace& page) {
     const AtRow at(instance_, line.firstRow);
-    if (placed.isPlaced && placed.isSame) {
+    const auto goesOnOverPages = [&] {
+        return page.height > 0 && std::ranges::any_of(placed.objects, [&](const PlacedObject& object) {
+                   return page.cuts(0, object.rect.bottom);
+               });
+    };
+    if (placed.isPlaced && placed.isSame && placed.moves.empty() && !goesOnOverPages()) {
         for (PlacedObject& object : placed.objects) object.row = line.firstRow;
         return;
     }
     placed.isPlaced = true;
     placed.objects.clear();
     placed.designed.clear();
+    placed.lineHeights.clear();
+    placed.moves.clear();
 
-    bool anySlides = false;
+    bool anySlides = false, anyCrosstab = false;
     for (auto& gob : band.objects()) {
         if (gob->kind() == RVGobKind::Crosstab) continue;  // has no place
         int offset = rowInBand(*gob);
         if (offset > 0 && offset >= line.rowCount) continue;  // the last line may be shorter
         std::int32_t row = line.firstRow + offset;
-        const AtRow at(instance_, row);
+        at.moveTo(row);
         if (gob->visible && rvExprEvalIntAttr(instance_, gob->visible) == 0) continue;
         Rect rect = designedRect(instance_, *gob);
         placed.designed.push_back(rect);
         const bool isReport = gob->kind() == RVGobKind::Report;
         const bool showsName = instance_.showsDefinition && gob->kind() == RVGobKind::Column;
-        if (gob->heightAutosize && !isReport && !showsName)
-            rect.bottom = rect.top + std::max(gob->autoHeight(instance_, context_, row), 0);
+        const bool isText = gob->heightAutosize && !isReport && !showsName;
+        if (isText) rect.bottom = rect.top + std::max(gob->autoHeight(instance_, context_, row), 0);
+        const auto ownWidth = isReport ? nestedIn(*gob).crosstabWidth(row) : std::nullopt;
+        if (ownWidth) rect.right = rect.left + *ownWidth;
+        anyCrosstab |= ownWidth.has_value();
+        placed.lineHeights.push_back(isText && rect.height() > 0 ? context_.lineHeight() : 0);
         placed.objects.push_back({gob.get(), rect, row});
         // The height of a nested report depends on its place.
         anySlides |= slides(*gob) || (gob->heightAutosize && isReport);
     }
-    if (anySlides) slide(placed);
+    if (anySlides || goesOnOverPages()) arrange(placed, page, fixedHeight(band, line).value_or(highest));
+    if (!anyCrosstab) return;
+    for (const PlacedObject& object : placed.objects)
+        if (object.gob->kind() == RVGobKind::Report)
+            crosstabsRight_ = std::max(crosstabsRight_, object.rect.right);
+}
+
+RVNestedReport& RVSlidingObject::nestedIn(RVGob& report) const {
+    return RVNestedReport::of(instance_, static_cast<RVReportGob&>(report));
+}
+
+std::int32_t RVSlidingObject::crosstabsRight() {
+    const auto isReport = [](auto& gob) { return gob->kind() == RVGobKind::Report; };
+    for (const RVBand* band : instance_.bands())
+        if (std::ranges::any_of(band->objects(), isReport) && !placedFor(*band).isPlaced) place(*band, 0);
+    return crosstabsRight_;
 }
 
 // Each label shows the objects of the band for a row of its own and cuts off what doesn't fit on it.
@@ -109,7 +207,7 @@ void RVSlidingObject::placeLabels(const RVBand& band, const LayoutLine& line) {
     Placed& placed = placedFor(band);
     for (int place = 0; place < line.rowCount; ++place) {
         const Rect label = labelPlace(instance_, place);
-        placeRows(placed, band, {.firstRow = line.firstRow + place});
+        placeRows(placed, band, {.firstRow = line.firstRow + place}, {});
         for (PlacedObject object : placed.objects) {
             object.rect = object.rect.movedBy(label.left, label.top);
             object.rect = object.rect.movedBy(std::max(label.left - object.rect.left, 0),
@@ -121,8 +219,9 @@ void RVSlidingObject::placeLabels(const RVBand& band, const LayoutLine& line) {
     }
 }
 
-// An object slides over those before it, which have to stand at their own places by then.
-void RVSlidingObject::slide(Placed& placed) {
+// From the top down, then from the left: an object goes by those before it, which have to stand at their own
+// places by then.
+void RVSlidingObject::arrange(Placed& placed, const PagePlace& page, std::int32_t shownHeight) {
     std::vector<std::size_t> order(placed.objects.size());
     std::iota(order.begin(), order.end(), std::size_t{0});
 
@@ -134,10 +233,12 @@ void RVSlidingObject::slide(Placed& placed) {
     by(&Rect::top);
     for (std::size_t i : order) {
         PlacedObject& object = placed.objects[i];
-        if (object.gob->slideUp != SlideUp::No)
-            object.rect = object.rect.movedBy(0, slideUpY(placed, i) - object.rect.top);
+        object.rect = object.rect.movedBy(0, topOf(placed, i) - object.rect.top);
         if (object.gob->heightAutosize && object.gob->kind() == RVGobKind::Report)
-            object.rect.bottom = object.rect.top + reportHeight(placed, i);
+            object.rect.bottom = object.rect.top + reportHeight(placed, i, page);
+        else if (placed.designed[i].top < shownHeight &&
+                 page.cuts(object.rect.top, std::min(object.rect.bottom, shownHeight + placed.moved())))
+            fitOnPages(placed, i, page);
     }
     by(&Rect::left);
     for (std::size_t i : order) {
@@ -147,90 +248,154 @@ void RVSlidingObject::slide(Placed& placed) {
     }
 }
 
-int RVSlidingObject::reportHeight(const Placed& placed, std::size_t object) const {
+int RVSlidingObject::topOf(const Placed& placed, std::size_t object) const {
+    int top = placed.designed[object].top, moved = top;
+    for (const Move& move : placed.moves)
+        if (move.from <= top) moved += move.by;
+    if (placed.objects[object].gob->slideUp == SlideUp::No) return moved;
+    // What slides goes along with what stands above it, unless that reaches down to the next page by itself.
+    int slid = slideUpY(placed, object).value_or(moved);
+    for (const Move& move : placed.moves)
+        if (move.from <= top && slid < move.pageEnd) slid += move.by;
+    return slid;
+}
+
+void RVSlidingObject::fitOnPages(Placed& placed, std::size_t object, const PagePlace& page) {
+    Rect& rect = placed.objects[object].rect;
+    if (looksWellInParts(*placed.objects[object].gob)) return;
+    // A text of its own height stays whole, unless it is higher than a page.
+    const int height = rect.height(), line = placed.lineHeights[object];
+    const int whole = line > 0 ? std::min(line, height) : height;
+    if (whole > page.height + page.rounding) return;
+    if (page.cuts(rect.top, rect.top + whole)) moveToNextPage(placed, object, page);
+    if (line > 0)
+        rect.bottom = rect.top + heightOnPages(height, line, page.y + rect.top, {.height = page.height});
+}
+
+void RVSlidingObject::moveToNextPage(Placed& placed, std::size_t object, const PagePlace& page) {
+    const Rect& designed = placed.designed[object];
+    const int end = page.pageEnd(placed.objects[object].rect.top);
+    // What stands on the same line goes along, but for what is cut anyway.
+    std::vector<std::size_t> moved{object}, frames;
+    for (std::size_t i = 0; i < placed.objects.size(); ++i) {
+        const Rect& other = placed.designed[i];
+        const PlacedObject& beside = placed.objects[i];
+        const bool isPlaced = other.top < designed.top || (other.top == designed.top && i < object);
+        if (!isPlaced || beside.rect.top >= end) continue;
+        const bool isReport = beside.gob->kind() == RVGobKind::Report && beside.gob->heightAutosize;
+        const bool isCutText = placed.lineHeights[i] > 0 && page.cuts(beside.rect.top, beside.rect.bottom);
+        const bool isOnLine =
+            (other.top + other.bottom) / 2 >= designed.top && other.height() <= 2 * designed.height();
+        if (isOnLine && !isReport && !isCutText)
+            moved.push_back(i);
+        else if (looksWellInParts(*beside.gob) && other.bottom > designed.top && hasFixedPlace(*beside.gob))
+            frames.push_back(i);
+    }
+    Move move{.from = designed.top, .pageEnd = end, .by = 0};
+    for (std::size_t i : moved) {
+        move.from = std::min(move.from, placed.designed[i].top);
+        move.by = std::max(move.by, end - placed.objects[i].rect.top);
+    }
+    for (std::size_t i : moved) placed.objects[i].rect = placed.objects[i].rect.movedBy(0, move.by);
+    // A frame stays around what it held.
+    for (std::size_t i : frames) placed.objects[i].rect.bottom += move.by;
+    placed.moves.push_back(move);
+}
+
+int RVSlidingObject::reportHeight(const Placed& placed, std::size_t object, const PagePlace& page) const {
     const PlacedObject& report = placed.objects[object];
     auto& gob = static_cast<RVReportGob&>(*report.gob);
-    RVNestedReport& nested = RVNestedReport::of(instance_, gob);
+    RVNestedReport& nested = nestedIn(gob);
     const AtRow at(instance_, report.row);
-    if (!page_) return nested.height(report.row, context_.source());
-    if (page_->height <= 0 || !rvNestedPageBreakEnabled())
+    if (page.height <= 0 || !rvNestedPageBreakEnabled())
         return nested.layOut(report.row, {}, context_.source());
 
-    const std::int64_t y = std::max<std::int64_t>(page_->y + report.rect.top, 0);
-    NestedPlace place{.pageHeight = page_->height, .y = static_cast<std::int32_t>(y % page_->height)};
-    // Where no other report reaches into the page, it begins where it stands.
-    if (gob.newPage && place.y > 0 && instance_.style == RVPresentationStyle::Composite)
-        for (std::size_t i = 0; i < placed.objects.size(); ++i)
-            place.leavesPage |= placed.objects[i].gob->kind() == RVGobKind::Report &&
-                                placed.designed[i].top < placed.designed[object].top &&
-                                placed.objects[i].rect.bottom > report.rect.top - place.y;
+    NestedPlace place{.pageHeight = page.height, .y = std::max(page.y + report.rect.top, 0) % page.height};
+    const int pageTop = report.rect.top - place.y;
+    place.isBlankAbove = pageTop > 0 || page.isBlankAbove;
+    for (std::size_t i = 0; i < placed.objects.size(); ++i) {
+        const bool isAbove = placed.designed[i].top < placed.designed[object].top;
+        const Rect& other = placed.objects[i].rect;
+        if (!isAbove || other.height() == 0 || other.bottom <= pageTop) continue;
+        place.isBlankAbove = false;
+        // Where no other report reaches into the page, it begins where it stands.
+        place.leavesPage |= gob.newPage && place.y > 0 && instance_.style == RVPresentationStyle::Composite &&
+                            placed.objects[i].gob->kind() == RVGobKind::Report;
+    }
     return nested.layOut(report.row, place, context_.source());
 }
 
-int RVSlidingObject::slideUpY(const Placed& placed, std::size_t object) const {
+// None where nothing stands above it.
+std::optional<int> RVSlidingObject::slideUpY(const Placed& placed, std::size_t object) const {
+    const PlacedObject& sliding = placed.objects[object];
     const Rect& own = placed.designed[object];
-    const PlacedObject* lowest = nullptr;
-    const Rect* lowestDesigned = nullptr;
+    std::optional<Reach> lowest;
     for (std::size_t i = 0; i < placed.objects.size(); ++i) {
+        const PlacedObject& other = placed.objects[i];
         const Rect& designed = placed.designed[i];
-        if (i == object || designed.bottom > own.top) continue;
-        if (placed.objects[object].gob->slideUp == SlideUp::DirectlyAbove &&
-            (designed.right <= own.left || designed.left >= own.right))
+        if (i == object || !endsAbove(other, designed, sliding, own)) continue;
+        if (sliding.gob->slideUp == SlideUp::DirectlyAbove &&
+            (endsLeftOf(other, designed, sliding, own) || endsLeftOf(sliding, own, other, designed)))
             continue;
-        if (lowest && placed.objects[i].rect.bottom <= lowest->rect.bottom) continue;
-        lowest = &placed.objects[i];
-        lowestDesigned = &designed;
+        const Reach reach{other.rect.bottom, designed.bottom, other.rect.height() == 0};
+        if (!lowest || reachesFurther(reach, *lowest)) lowest = reach;
     }
-    if (!lowest) return own.top;
+    if (!lowest) return std::nullopt;
     // An empty object gives up the space below it as well.
-    if (lowest->rect.height() == 0) return lowest->rect.bottom;
-    return own.top + lowest->rect.bottom - lowestDesigned->bottom;
+    return lowest->isEmpty ? lowest->end : own.top + lowest->end - lowest->designedEnd;
 }
 
 int RVSlidingObject::slideLeftX(const Placed& placed, std::size_t object) const {
+    const PlacedObject& sliding = placed.objects[object];
     const Rect& own = placed.designed[object];
-    std::optional<int> rightmost;
-    int designedRight = 0;
+    std::optional<Reach> rightmost;
     bool isOnlyContent = false;  // a nested report without a width of its own
     for (std::size_t i = 0; i < placed.objects.size(); ++i) {
+        const PlacedObject& other = placed.objects[i];
         const Rect& designed = placed.designed[i];
-        if (i == object || designed.right > own.left || designed.bottom <= own.top ||
-            designed.top >= own.bottom)
+        if (i == object || !endsLeftOf(other, designed, sliding, own) ||
+            endsAbove(other, designed, sliding, own) || endsAbove(sliding, own, other, designed))
             continue;
-        RVGob& gob = *placed.objects[i].gob;
-        const AtRow at(instance_, placed.objects[i].row);
-        int width = gob.displayWidth(instance_, context_, placed.objects[i].row);
+        RVGob& gob = *other.gob;
+        const AtRow at(instance_, other.row);
+        int width = gob.displayWidth(instance_, context_, other.row);
         if (gob.kind() == RVGobKind::Report && gob.slideLeft)
-            width = RVNestedReport::of(instance_, static_cast<RVReportGob&>(gob))
-                        .gridWidth(placed.objects[i].row)
-                        .value_or(width);
+            width = nestedIn(gob).gridWidth(other.row).value_or(width);
         if (gob.kind() == RVGobKind::Column || gob.kind() == RVGobKind::Compute)
             width = std::min(width, designed.width());
-        int right = placed.objects[i].rect.left + width;
-        if (rightmost && right <= *rightmost) continue;
-        rightmost = right;
-        designedRight = designed.right;
+        const Reach reach{other.rect.left + width, designed.right, width == 0};
+        if (rightmost && !reachesFurther(reach, *rightmost)) continue;
+        rightmost = reach;
         isOnlyContent = gob.kind() == RVGobKind::Report && designed.width() == 0;
     }
     if (!rightmost) return own.left;
-    return isOnlyContent ? *rightmost : own.left + *rightmost - designedRight;
+    return isOnlyContent ? rightmost->end : own.left + rightmost->end - rightmost->designedEnd;
 }
 
-std::int32_t RVSlidingObject::bandHeight(const RVBand& band, const LayoutLine& line) {
-    std::int32_t declared = std::max(rvUnitsToPixelsY(instance_, band.height), 0);
+RVSlidingObject::BandSize RVSlidingObject::measure(const RVBand& band, const LayoutLine& line,
+                                                   const PagePlace& page) {
     Placed& placed = placedFor(band);
-    placeRows(placed, band, line);
+    placeRows(placed, band, line, page);
+    const std::optional<std::int32_t> fixed = fixedHeight(band, line);
+    const std::int32_t declared = fixed.value_or(std::max(rvUnitsToPixelsY(instance_, band.height), 0));
+    if (placed.objects.empty()) return {.height = declared};
     int designed = 0, needed = 0;
     for (auto& rect : placed.designed) designed = std::max(designed, rect.bottom);
     for (auto& object : placed.objects) needed = std::max(needed, object.rect.bottom);
-    if (placed.objects.empty()) return declared;
-    int space = std::max(declared - designed, 0);
-    // The space below what goes on over several pages doesn't make another one.
-    if (page_ && page_->height > 0 && page_->y + needed > page_->height) {
-        const std::int64_t onLast = (page_->y + needed - 1) % page_->height + 1;
-        space = static_cast<int>(std::min<std::int64_t>(space, page_->height - onLast));
+
+    // What moved takes the free space at the end first.
+    int space = std::max(declared - designed, 0) - placed.moved();
+    BandSize size{.height = declared, .content = needed, .isBroken = !placed.moves.empty()};
+    if (fixed) {
+        size.height += std::max(-space, 0);
+        size.content = std::min(size.content, size.height);
+        return size;
     }
-    return std::max(declared, needed + space);
+    // The space below what goes on over several pages doesn't make another one.
+    space = std::max(space, 0);
+    if (const int onLast = page.onLastPage(needed); onLast > 0) space = std::min(space, page.height - onLast);
+    size.height = std::max(declared, needed + space);
+    return size;
 }
 
 }  // namespace rowvane

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "layout/layout.h"
+#include "layout/page_place.h"
 #include "objects/paint_context.h"
 #include "platform/draw/geometry.h"
 
@@ -14,6 +15,7 @@ namespace rowvane {
 class RVBand;
 class RVGob;
 class RVInstance;
+class RVNestedReport;
 
 // An object where it stands, in pixels from the upper left corner of its band.
 struct PlacedObject {
@@ -24,51 +26,73 @@ struct PlacedObject {
     std::int32_t row = 0;
 };
 
-// Places the objects of a band for a row: hidden ones are left out, autosized ones take the height of their
-// content, and those that slide move up or to the left by what the objects before them don't need. Layout,
-// painting and hit tests place objects through this.
+// Places the objects of a band on a row, for the place where the band stands. Hidden ones are left out,
+// autosized ones take the height of their content, and those that slide move up or to the left by what the
+// objects before them don't need.
+//
+// Where a page ends, only that is cut which looks as well in two parts: texts between their lines, reports
+// between their bands, frames and lines anywhere. Everything else moves to the next page, with what stands
+// beside and below it, and the band gets higher when the free space at its end isn't enough.
+//
+// Layout, painting and hit tests all ask this. It answers the same for the same place, so nothing is kept for
+// a row but the reports inside it.
 class RVSlidingObject {
  public:
     RVSlidingObject(RVInstance& instance, RVPaintContext& context) : instance_(instance), context_(context) {}
 
-    // In drawing order. Changes the evaluation row: whoever goes on evaluates an object for the row that it
-    // shows. Good until the same band is placed again.
-    const std::vector<PlacedObject>& place(const RVBand& band, std::int32_t row) {
-        return place(band, LayoutLine{.firstRow = row});
+    // In drawing order. Whoever evaluates an object does so for the row that it shows. Good until the same
+    // band is placed again.
+    const std::vector<PlacedObject>& place(const RVBand& band, std::int32_t row, const PagePlace& page = {}) {
+        return place(band, LayoutLine{.firstRow = row}, page);
     }
     // The same for a band that several rows share.
-    const std::vector<PlacedObject>& place(const RVBand&, const LayoutLine&);
-    // The height that an autosizing band needs. Below its lowest object it keeps the space that it
-    // was given there.
-    std::int32_t bandHeight(const RVBand&, const LayoutLine&);
+    const std::vector<PlacedObject>& place(const RVBand&, const LayoutLine&, const PagePlace& = {});
 
-    // Where the next band begins on a page of this height: nested reports are cut there. Whoever doesn't lay
-    // out finds them as they were laid out.
-    struct PagePlace {
-        std::int32_t height = 0;  // 0: there are no pages
-        std::int64_t y = 0;
+    struct BandSize {
+        // Below its lowest object an autosizing band keeps the space that it was given there.
+        std::int32_t height = 0;
+        std::int32_t content = 0;  // down to its lowest object
+        bool isBroken = false;     // something had to move to the next page
     };
-    void beginAt(PagePlace place) { page_ = place; }
+    BandSize measure(const RVBand&, const LayoutLine&, const PagePlace& = {});
+    // As the definition or somebody wants it; none for a band that is as high as its content.
+    std::optional<std::int32_t> fixedHeight(const RVBand&, const LayoutLine&) const;
+
+    // How far the crosstabs in the report reach to the right, which don't end with their objects. 0 without
+    // any.
+    std::int32_t crosstabsRight();
 
  private:
+    // What moved to the next page: whatever was designed below `from` goes along.
+    struct Move {
+        std::int32_t from, pageEnd, by;
+    };
     struct Placed {
         std::vector<PlacedObject> objects;
-        std::vector<Rect> designed;  // before anything slides or grows
-        bool isSame = false;         // on every row
+        std::vector<Rect> designed;             // before anything slides or grows
+        std::vector<std::int32_t> lineHeights;  // of texts that pages may cut
+        std::vector<Move> moves;
+        bool isSame = false;  // on every row, unless a page ends there
         bool isPlaced = false;
+
+        std::int32_t moved() const;  // in all
     };
     Placed& placedFor(const RVBand&);
-    void placeRows(Placed&, const RVBand&, const LayoutLine&);
+    void placeRows(Placed&, const RVBand&, const LayoutLine&, const PagePlace&);
     void placeLabels(const RVBand&, const LayoutLine&);
-    void slide(Placed&);
-    int reportHeight(const Placed&, std::size_t object) const;
-    int slideUpY(const Placed&, std::size_t object) const;
+    void arrange(Placed&, const PagePlace&, std::int32_t shownHeight);
+    int topOf(const Placed&, std::size_t object) const;
+    void fitOnPages(Placed&, std::size_t object, const PagePlace&);
+    void moveToNextPage(Placed&, std::size_t object, const PagePlace&);
+    RVNestedReport& nestedIn(RVGob& report) const;
+    int reportHeight(const Placed&, std::size_t object, const PagePlace&) const;
+    std::optional<int> slideUpY(const Placed&, std::size_t object) const;
     int slideLeftX(const Placed&, std::size_t object) const;
 
     RVInstance& instance_;
     RVPaintContext& context_;
     std::unordered_map<const RVBand*, Placed> bands_;
-    std::optional<PagePlace> page_;
+    std::int32_t crosstabsRight_ = 0;
     std::vector<PlacedObject> sheet_;  // the labels of a line, the fields of a text
 };
 

@@ -71,9 +71,8 @@ int RVPaintContext::textHeight(const RVGob& gob, const RVFont& font, const RVAtt
     flags |= DT_WORDBREAK | DT_NOPREFIX |
              byAlignment[static_cast<unsigned>(rvExprEvalIntAttr(instance_, alignment)) & 3];
     const RealFont& real = this->font(font);
-    const int height = measureText({.font = &real}, text, gob.width(instance_), flags).height;
-    if (!goesOverPages(height)) return height;
-    return heightOnPages(real, height, flags, bandY_ + gob.y(instance_), {.height = pageHeight_});
+    lineHeight_ = rowvane::lineHeight(real, flags);
+    return measureText({.font = &real}, text, gob.width(instance_), flags).height;
 }
 
 int RVPaintContext::textWidth(const RVGob& gob, const RVFont& font, const RVAttribute& alignment,

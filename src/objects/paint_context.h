@@ -32,21 +32,14 @@ class RVPaintContext {
     }
 
     // What a text needs in the width of its object; a blank one needs nothing. `flags` come on top of those
-    // for wrapping and for the alignment.
+    // for wrapping and for the alignment. Keeps the height of its lines, between which pages may cut it.
     int textHeight(const RVGob&, const RVFont&, const RVAttribute& alignment, std::u16string_view text,
                    unsigned flags = 0);
     // The width of the widest line where texts begin at the left; the object's own with any other alignment.
     int textWidth(const RVGob&, const RVFont&, const RVAttribute& alignment, std::u16string_view text,
                   unsigned flags);
 
-    // On paper, texts that are higher than a page go on with a whole line on the next one. `y` is where the
-    // band stands on its page.
-    void cutTextsAtPages(int pageHeight, int y) {
-        pageHeight_ = pageHeight;
-        bandY_ = y;
-    }
-    bool goesOverPages(int textHeight) const { return pageHeight_ > 0 && textHeight > pageHeight_; }
-    int pageHeight() const { return pageHeight_; }
+    int lineHeight() const { return lineHeight_; }
 
  private:
     const RVInstance& instance_;
@@ -54,7 +47,7 @@ class RVPaintContext {
     std::unordered_map<const RVFont*, const RealFont*> constant_;  // fonts without expressions
     std::unordered_map<const RealFont*, std::shared_ptr<const RealFont>> used_;
     std::u16string buffer_;
-    int pageHeight_ = 0, bandY_ = 0;
+    int lineHeight_ = 0;
 };
 
 }  // namespace rowvane

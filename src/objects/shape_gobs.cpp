@@ -63,7 +63,7 @@ int RVLineGob::width(const RVInstance& instance) const {
 int RVLineGob::height(const RVInstance& instance) const {
     return std::abs(rvExprEvalIntAttr(instance, y1) - rvExprEvalIntAttr(instance, y2)) + 1;
 }
-std::int32_t RVLineGob::designRight(const RVInstance&) const {
+std::int32_t RVLineGob::designRight() const {
     return std::max(literalNumber(x1), literalNumber(x2));
 }
 

@@ -53,7 +53,7 @@ class RVLineGob : public RVGob {
     int y(const RVInstance&) const override;
     int width(const RVInstance&) const override;
     int height(const RVInstance&) const override;
-    std::int32_t designRight(const RVInstance&) const override;
+    std::int32_t designRight() const override;
 
     RVAttribute x1, y1, x2, y2;
     RVBackground background;

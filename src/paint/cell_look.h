@@ -26,7 +26,10 @@ struct CellLook {
     bool operator==(const CellLook&) const = default;
 
     // Sunken and raised borders have their own light and shadow.
-    bool hasBorderColor() const { return border != BorderStyle::None && border < BorderStyle::Lowered; }
+    bool hasBorderColor() const {
+        return border == BorderStyle::ShadowBox || border == BorderStyle::Box ||
+               border == BorderStyle::Underline;
+    }
 
     int lineHeight() const { return font->metrics().height + font->metrics().externalLeading; }
     // Where there is no room for a second line, a text stays on one, in the middle of its place.

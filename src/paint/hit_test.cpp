@@ -54,12 +54,12 @@ bool hits(const RVInstance& instance, const PlacedObject& object, Point at) {
 // The topmost object of a band at a point relative to it, among those of a kind or among all. Group boxes
 // only count where nothing else is, crosstabs nowhere.
 std::optional<PlacedObject> rvHitTestObjects(const ReportView& view, const RVBand& band, std::int32_t row,
-                                             Point at, std::optional<RVGobKind> kind) {
+                                             const PagePlace& page, Point at, std::optional<RVGobKind> kind) {
     RVPaintContext context(view.instance);
     RVSlidingObject objects(view.instance, context);
     const auto line = band.kind() == RVBandKind::Detail ? view.layout.line(row) : std::nullopt;
     if (line && line->top + at.y >= line->bottom()) return std::nullopt;  // below the last row
-    auto& placed = objects.place(band, line.value_or(LayoutLine{.firstRow = row}));
+    auto& placed = objects.place(band, line.value_or(LayoutLine{.firstRow = row}), page);
     for (bool boxes : {false, true}) {
         for (auto object = placed.rbegin(); object != placed.rend(); ++object) {
             const RVGobKind own = object->gob->kind();
@@ -144,7 +144,7 @@ std::optional<PlacedObject> objectAt(const ReportView& view, const HitPlace& pla
                                      Point at, std::optional<RVGobKind> kind = {}) {
     const std::int64_t top = &band == place.band ? place.top : 0;
     return rvHitTestObjects(
-        view, band, place.row,
+        view, band, place.row, placeOnPage(view, band, top),
         {at.x - rvLayoutToWindowX(view, paneAt(view, at.x), 0), at.y - rvBandToWindowY(view, band, top)},
         kind);
 }

@@ -74,8 +74,7 @@ Result<RVMetafile> reportMetafile(RVInstance& instance, MetafileForm form, Size 
     const Size graph = sizeOfFillingGraph(instance);
     const std::int64_t height =
         std::max<std::int64_t>(frame.rows.top + view.layout.height() + frame.footer.height, graph.height);
-    const std::int64_t width = std::max(
-        {rvUnitsToPixelsX(instance, instance.designWidth) + margin, textWidth + margin, graph.width});
+    const std::int64_t width = std::max({reportWidth(view) + margin, textWidth + margin, graph.width});
     const bool isGiven = wanted.width != 0 && wanted.height != 0;
     if (std::max(width, height) >= tooLong && !isGiven)
         return Error{-1, u"The report is too large for a metafile: it has 32768 pixels or more."};

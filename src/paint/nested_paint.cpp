@@ -38,7 +38,7 @@ std::optional<Rect> paintNestedReport(RVInstance& parent, RVReportGob& object, C
         rvVisibleRowsCompute(view);
         const CanvasState state(canvas);
         canvas.moveOrigin(corner.x, corner.y);
-        canvas.clip(visible);
+        canvas.clip({shown->area.left - corner.x, visible.top, shown->area.right - corner.x, visible.bottom});
         if (!report.printRun.active && !report.print.preview) rvPaintBackground(view, canvas, visible);
         RVPainter(view, canvas).paint(visible);
     }

@@ -8,6 +8,8 @@
 #include "core/instance_registry.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
+#include "expr/page_layout.h"
+#include "layout/device_scale.h"
 #include "layout/label_sheet.h"
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"
@@ -44,25 +46,6 @@ const RVBand& bandOf(const RVInstance& instance, const LayoutStrip& strip) {
     }
 }
 
-// While painting, expressions ask this layout for pages. They may call functions of the host, which may
-// destroy the control.
-class EvaluationScope {
- public:
-    EvaluationScope(RVInstance& instance, const RVLayout& layout)
-        : id_(instance.id), pages_(std::exchange(instance.evaluation.pages, &layout)) {}
-    ~EvaluationScope() {
-        RVInstance* instance = findInstance(id_);
-        if (!instance) return;
-        instance->evaluation.pages = pages_;
-    }
-    EvaluationScope(const EvaluationScope&) = delete;
-    EvaluationScope& operator=(const EvaluationScope&) = delete;
-
- private:
-    std::uint32_t id_;
-    const RVPageLayout* pages_;
-};
-
 bool isWithin(const Rect& inner, const Rect& outer) {
     return inner.left >= outer.left && inner.top >= outer.top && inner.right <= outer.right &&
            inner.bottom <= outer.bottom;
@@ -86,7 +69,7 @@ void RVPainter::paintPage(std::int32_t page) {
 }
 
 void RVPainter::paint(const Rect& update) {
-    const EvaluationScope evaluation(instance_, view_.layout);
+    const PagesScope pages(instance_, view_.layout);
     isFirstColumn_ = view_.layout.pageAt(view_.scrollY) % view_.layout.columns() == 0;
     for (Pane pane : {Pane::Left, Pane::Right}) {
         if (pane == Pane::Right && view_.splitX == 0) continue;
@@ -136,6 +119,7 @@ void RVPainter::paintFixedBand(const RVBand* band, const PageFrame::Span& place,
     if (area_.isEmpty()) return;
     isHighlighted_ = false;
     fillArea(area_, *band);
+    page_ = {};
     view_.layout.turnTo(view_.layout.pageAt(view_.scrollY));
     paintObjects(*band, {.firstRow = row}, {rvLayoutToWindowX(view_, pane_, 0), top});
     view_.layout.turnTo(std::nullopt);
@@ -167,13 +151,15 @@ void RVPainter::paintRows() {
 void RVPainter::paintPart(const RVBand& band, std::int32_t row, std::int64_t top, std::int32_t height) {
     const Rect pane = paneArea(view_, pane_);
     const Point corner{rvLayoutToWindowX(view_, pane_, 0), rvBandToWindowY(view_, band, top)};
-    // Borders may reach into the line above.
-    area_ = intersect({pane.left, corner.y - 1, pane.right, corner.y + height}, update_);
+    page_ = view_.layout.placeAt(top);
+    bandTop_ = corner.y;
+    // Borders may reach into the line above, but not from the page before.
+    const bool goesOn = page_.height > 0 && top < view_.scrollY;
+    const int above = goesOn ? rvBandToWindowY(view_, band, view_.scrollY) : corner.y - 1;
+    area_ = intersect({pane.left, above, pane.right, corner.y + height}, update_);
     if (area_.isEmpty()) return;
 
     const RVLayout& layout = view_.layout;
-    if (instance_.printRun.active && !instance_.parent && layout.pageHeight() > 0)
-        context_.cutTextsAtPages(layout.pageHeight(), static_cast<int>(top % layout.pageHeight()));
     const bool hasRows = band.kind() == RVBandKind::Detail, hasGroups = !instance_.groups.empty();
     const bool isFirst = top <= view_.scrollY;
     const bool startsPage = isFirst || (hasGroups && layout.pageAt(top) != layout.pageAt(top - 1));
@@ -276,7 +262,7 @@ void RVPainter::fillArea(const Rect& area, const RVBand& band) {
 void RVPainter::paintObjects(const RVBand& band, const LayoutLine& line, Point corner) {
     if (instance_.style == RVPresentationStyle::RichText)
         return paintRichText(view_, canvas_, band, line.firstRow, corner, area_);
-    for (auto& [gob, place, row] : objects_.place(band, line)) {
+    for (auto& [gob, place, row] : objects_.place(band, line, page_)) {
         if (gob->suppressed && !instance_.queryMode) continue;
         if (gob->hideSnaked && !isFirstColumn_) continue;
         if (only_ && gob != only_) continue;
@@ -284,15 +270,28 @@ void RVPainter::paintObjects(const RVBand& band, const LayoutLine& line, Point c
         const Rect rect = place.movedBy(corner.x, corner.y);
         const Rect outer = borders_.GetBorderRect(widestBorder(*gob, borderOf(*gob)), rect);
         const bool reachesOut = gob->sizeToDisplay || isTurned(*gob);
-        if (!reachesOut && intersect(outer, area_).isEmpty()) continue;
-        if (!reachesOut && isWithin(outer, area_)) {
+        const Rect area = areaFor(*gob, rect, outer);
+        if (!reachesOut && intersect(outer, area).isEmpty()) continue;
+        if (!reachesOut && isWithin(outer, area)) {
             paintObject(*gob, rect);
             continue;
         }
         CanvasState state(canvas_);
-        canvas_.clip(area_);
+        canvas_.clip(area);
         paintObject(*gob, rect);
     }
+}
+
+// Titles that stand on a page once go across all its newspaper columns, and the border of an object as wide
+// as the page stands in its margins.
+Rect RVPainter::areaFor(const RVGob& gob, const Rect& object, const Rect& withBorder) const {
+    if (gob.hideSnaked && (gob.band->kind() == RVBandKind::Header || gob.band->kind() == RVBandKind::Footer))
+        return {area_.left, area_.top, area_.left + view_.layout.columns() * view_.size.width, area_.bottom};
+    const int rounding = roundingOnPaper(instance_);
+    if (!instance_.printRun.active || object.left < area_.left || object.right > area_.right + rounding)
+        return area_;
+    return {std::min(area_.left, withBorder.left), area_.top, std::max(area_.right, withBorder.right),
+            area_.bottom};
 }
 
 // What an object covers that fills the window, or the page inside its margins.

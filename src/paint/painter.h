@@ -12,6 +12,7 @@
 #include "paint/repeated_values.h"
 #include "paint/report_view.h"
 #include "platform/draw/canvas.h"
+#include "platform/draw/text_layout.h"
 #include "platform/window/button_glyphs.h"
 
 namespace rowvane {
@@ -86,6 +87,7 @@ class RVPainter {
 
     void paintObjects(const RVBand&, const LayoutLine&, Point corner);
     void paintObject(RVGob&, const Rect&);
+    Rect areaFor(const RVGob&, const Rect& object, const Rect& withBorder) const;
     Rect displayArea() const;
     void paintText(const RVTextGob&, const Rect&);
     void paintColumn(const RVColumnGob&, const Rect&);
@@ -150,8 +152,10 @@ class RVPainter {
     const RVGob* only_ = nullptr;
     bool hasShownIt_ = false;
     Pane pane_ = Pane::Left;
-    Rect update_;  // what has to be painted in this pane
-    Rect area_;    // of the band that is being painted; nothing is drawn outside
+    Rect update_;     // what has to be painted in this pane
+    Rect area_;       // of the band that is being painted; nothing is drawn outside
+    PagePlace page_;  // where that band begins on its page, and in the window
+    int bandTop_ = 0;
     bool isHighlighted_ = false;
     bool isFirstColumn_ = true;  // of a page in newspaper columns
     std::u16string text_;

@@ -12,6 +12,7 @@
 #include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/retrieve/retrieve.h"
+#include "expr/page_layout.h"
 #include "layout/device_scale.h"
 #include "layout/printer.h"
 #include "layout/report_root.h"
@@ -68,9 +69,7 @@ class ResignedWindow {
 class PrintingState {
  public:
     explicit PrintingState(RVInstance& instance)
-        : id_(instance.id),
-          pages_(instance.evaluation.pages),
-          isPreview_(std::exchange(instance.print.preview, false)) {
+        : id_(instance.id), isPreview_(std::exchange(instance.print.preview, false)) {
         instance.printRun.active = true;
         instance.printRun.cancelled = false;
         instance.printRun.missing.clear();
@@ -84,7 +83,6 @@ class PrintingState {
         if (!instance) return;
         instance->printRun.active = false;
         instance->printRun.moment = {};
-        instance->evaluation.pages = pages_;
         instance->print.preview = isPreview_;
         if (instance->table) {
             instance->table->firstVisibleRow = firstVisibleRow_;
@@ -99,7 +97,6 @@ class PrintingState {
 
  private:
     std::uint32_t id_;
-    const RVPageLayout* pages_;
     bool isPreview_;
     std::int32_t firstVisibleRow_ = 0, lastVisibleRow_ = 0;
 };
@@ -191,6 +188,7 @@ Status PrintJob::run() {
         instance_.messageText = u"No paper has the number " + fromUtf8(std::to_string(paper)) +
                                 u": the pages are printed on Letter.";
 
+    const PagesScope shown(instance_, view_.layout);
     const PrintingState state(instance_);
     const ResignedWindow window{WindowHandle(instance_.window)};
     stopIfEnded(instance_);
@@ -295,7 +293,7 @@ void PrintJob::showProgress(int page, int copy, int copies) {
 Status printReport(RVInstance& instance, const PrintOptions& options) {
     if (instance.parent) return Error{-1, u"The report is printed with the one that it belongs to."};
     if (instance.printRun.active) return Error{-1, u"The report is being printed already."};
-    rvRetrieveContinue(instance, MoreRows::All);
+    if (Status came = retrieveRest(instance); !came) return came;
     Status printed = PrintJob(instance, options).run();
     stopIfEnded(instance);  // its window got the focus back, and the owner was told
     return printed;
@@ -305,13 +303,14 @@ int rvPrintPageCount(RVInstance& instance) {
     RVPrinter chosen(instance);
     const std::unique_ptr<Printer> printer = chosen.GetPrinterDC();
     if (!printer || instance.printRun.active || instance.parent) return 0;
-    rvRetrieveContinue(instance, MoreRows::All);
+    if (!retrieveRest(instance)) return 0;
+    ReportView view(instance);
+    const PagesScope shown(instance, view.layout);
     const PrintingState state(instance);
     const DeviceFacts& device = printer->canvas().device();
     const PageMargins margins = chosen.ComputePageMargins(device);
     const DeviceScaleScope scale(instance, device.dotsPerInchX, device.dotsPerInchY,
                                  DeviceScaleScope::Zoom::OfReport);
-    ReportView view(instance);
     PrintedPages pages(view);
     pages.layOut(device, margins, printer->canvas().fontSource());
     return pages.pages();

@@ -26,7 +26,6 @@ void PrintedPages::layOut(const DeviceFacts& device, const PageMargins& margins,
                                      .height = view_.size.height,
                                      .width = view_.size.width,
                                      .fonts = fonts});
-    instance.evaluation.pages = &view_.layout;
     rowMoves_ = instance.table ? instance.table->rowMoves : 0;
     scaleGeneration_ = instance.scaleGeneration;
 }

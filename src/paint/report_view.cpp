@@ -7,6 +7,8 @@
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "layout/borders.h"
+#include "layout/device_scale.h"
+#include "layout/report_width.h"
 #include "layout/sliding_object.h"
 #include "objects/column_gob.h"
 
@@ -69,6 +71,10 @@ int rvLayoutToWindowX(const ReportView& view, Pane pane, int x) {
 
 int rvBandToWindowY(const ReportView& view, const RVBand& band, std::int64_t y) {
     return toWindow(bandTop(view, band) + y - (scrollsWithRows(band) ? view.scrollY : 0) + view.origin.y);
+}
+
+PagePlace placeOnPage(const ReportView& view, const RVBand& band, std::int64_t top) {
+    return scrollsWithRows(band) ? view.layout.placeAt(top) : PagePlace();
 }
 
 std::int64_t layoutY(const ReportView& view, int windowY) {
@@ -140,7 +146,7 @@ std::optional<Rect> placeOf(const ReportView& view, const RVGob& gob, std::int32
     RVPaintContext context(view.instance);
     RVSlidingObject objects(view.instance, context);
     bool isSheet = view.instance.style == RVPresentationStyle::Label;  // with each object once for each row
-    for (auto& [placed, rect, shownRow] : objects.place(band, line)) {
+    for (auto& [placed, rect, shownRow] : objects.place(band, line, placeOnPage(view, band, line.top))) {
         if (placed != &gob || (isSheet && shownRow != row)) continue;
         // An empty text can still be clicked and typed into.
         int height = rect.height() > 0 ? rect.height() : gob.height(view.instance);
@@ -198,11 +204,16 @@ std::optional<Rect> rvColumnCellRect(const ReportView& view, const RVGob& gob, s
     return cell;
 }
 
+int reportWidth(const ReportView& view) {
+    return std::max(rvUnitsToPixelsX(view.instance, view.instance.designWidth), view.layout.crosstabsRight());
+}
+
 int rvPrintGetPageColumns(const ReportView& view) {
     int page = view.size.width - view.origin.x;
     if (page <= 0 || view.instance.print.columns > 1 || view.instance.style == RVPresentationStyle::Label)
         return 1;
-    int report = rvUnitsToPixelsX(view.instance, view.instance.designWidth);
+    const int report =
+        std::max(widthOnPaper(view.instance), view.layout.crosstabsRight()) - roundingOnPaper(view.instance);
     return std::max((report + page - 1) / page, 1);
 }
 

@@ -77,6 +77,8 @@ inline constexpr int splitBarWidth = GetSystemMetrics(SM_CXFRAME) * 5 / 4;
 // layout, in all others from the top of the band.
 int rvLayoutToWindowX(const ReportView&, Pane, int x);
 int rvBandToWindowY(const ReportView&, const RVBand&, std::int64_t y);
+// Where a band stands on its page; those that don't scroll with the rows end at none.
+PagePlace placeOnPage(const ReportView&, const RVBand&, std::int64_t top);
 // The y of the layout at a window's y in the area of the rows.
 std::int64_t layoutY(const ReportView&, int windowY);
 // The pane at a window's x.
@@ -99,6 +101,8 @@ Rect rvGobRect(const ReportView&, const RVGob&, std::int32_t row, Pane = Pane::L
 // nothing is left of it.
 std::optional<Rect> rvColumnCellRect(const ReportView&, const RVGob&, std::int32_t row, Pane = Pane::Left);
 
+// In pixels, with the crosstabs inside.
+int reportWidth(const ReportView&);
 // On how many pages side by side the report has room: one for labels and newspaper columns.
 int rvPrintGetPageColumns(const ReportView&);
 

@@ -4,6 +4,7 @@
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
 #include "data/query/query_mode.h"
+#include "data/retrieve/retrieve.h"
 #include "platform/window/wait_cursor.h"
 #include "rowvane/codes.h"
 #include "saveas/file_dialog.h"
@@ -34,6 +35,8 @@ Result<std::int32_t> saveRowsAs(RVInstance& instance, const SaveRequest& request
     RVSaveAsArgs args(request);
     if (!ensureFileName(instance, args)) return Error{noFileName, u"There is no file name to save under."};
     const RVCursor waiting;
+    if (instance.table)
+        if (Status came = retrieveRest(instance); !came) return Error{-1, came.error().text};
     const SaveFormat& format = saveFormat(args.type);
     const bool isAccepted = acceptAllTexts(instance);
     if (!isAccepted && format.needsValidText) return Error{-1, u"The value that is being typed isn't valid."};

@@ -83,6 +83,7 @@ Status loadData(RVInstance& instance, RVStorage& storage) {
     const bool isRead = withDataShown(instance, [&] {
         if (instance.table->transaction.moreRows) rvRetrieveCloseCursor(instance);
         if (!loaded.moveInto(instance)) return false;
+        instance.table->transaction.incomplete.reset();
         const bool hasStates = loaded.states() == RowStates::With;
         auto* snapshot = static_cast<KeptSnapshot*>(instance.snapshot.get());
         if (hasStates) instance.table->data().origins = readOrigins(storage);

@@ -105,6 +105,7 @@ bool RowStreamReader::readState(RowSet& rows, RVRowRecord*& row, RVBuffer code) 
     // It is a row of the control that was saved, the second that this one knows.
     RowChanges& origin = rows.changes(*row);
     origin.count = origin.toldCount = changes;
+    origin.told = row->marks();
     origin.originRow = id;
     origin.originEntry = 1;
     return true;

@@ -62,19 +62,11 @@ void writeBlob(ByteWriter& out, std::span<const std::byte> bytes) {
     out.writeBytes(bytes);
 }
 
-// An update has written the row, and only those with whom rows are exchanged still have to hear of it.
-bool isAsInDatabase(const RVRowRecord& row) {
-    return row.marks().isWritten || row.marks().isUntold;
-}
-
 void writeState(ByteWriter& out, const RVTableBlock& table, const RVRowRecord& row) {
-    const RowMarks& marks = row.marks();
-    std::uint16_t status = 0;
-    if (!isAsInDatabase(row))
-        status = static_cast<std::uint16_t>((marks.isNew ? New : 0) | (marks.isModified ? Modified : 0) |
-                                            (marks.isDeleted ? Deleted : 0) |
-                                            (isKeyChanged(table, row) ? KeyChanged : 0));
-    out.writeUShort(status);
+    const RowMarks marks = RowSet::marksForOthers(row);
+    out.writeUShort(static_cast<std::uint16_t>((marks.isNew ? New : 0) | (marks.isModified ? Modified : 0) |
+                                               (marks.isDeleted ? Deleted : 0) |
+                                               (isKeyChanged(table, row) ? KeyChanged : 0)));
     out.writeULong(row.id);
     // For others, the row was made here.
     const RowChanges* changes = table.data().changesIfAny(row);
@@ -104,7 +96,7 @@ void writeRow(ByteWriter& out, const RowSet& rows, const RVRowRecord& row,
 void writeOriginals(ByteWriter& out, const RowSet& rows, const RVRowRecord& row,
                     const std::vector<StreamColumn>& columns) {
     out.writeULong(none);
-    const bool hasAny = row.hasOriginals() && !isAsInDatabase(row);
+    const bool hasAny = row.hasOriginals() && !row.marks().isSaved;
     for (const StreamColumn& column : columns) {
         if (!hasAny || column.content != StreamColumn::Content::Value ||
             !rows.hasOriginal(row, column.number)) {
@@ -158,7 +150,7 @@ std::vector<const RVRowRecord*> rowsToWrite(const RVInstance& instance, RVBuffer
     std::vector<const RVRowRecord*> rows;
     rows.reserve(buffer.size());
     for (const RVRowRecord* row : buffer)
-        if (code != RVBuffer::Delete || !isAsInDatabase(*row)) rows.push_back(row);
+        if (code != RVBuffer::Delete || !row->marks().isSaved) rows.push_back(row);
     return rows;
 }
 

@@ -14,6 +14,7 @@
 #include "crosstab/crosstab_root.h"
 #include "data/editing/drop_down_report.h"
 #include "data/exchange/row_state.h"
+#include "data/retrieve/retrieve.h"
 #include "data/transaction.h"
 #include "image/definition_image.h"
 #include "layout/nested_report.h"
@@ -77,6 +78,10 @@ Status writeOrigin(RVStorage& storage, RVInstance& instance) {
     RVRsmList& origins = instance.table->data().origins;
     if (origins.empty()) origins.push_back({.owner = newOwner()});
     if (origins.front().owner == 0) origins.front().owner = newOwner();
+    RowSet& rows = instance.table->data();
+    for (const RVDataBuffer* buffer : {&rows.primary, &rows.filtered})
+        for (RVRowRecord* row : *buffer)
+            if (row->isNew()) rows.markTold(*row);  // they have to hear when it goes
     ByteWriter out;
     out.writeULong(1);
     for (std::uint32_t word : {origins.front().owner, origins.front().changes, origins.front().changes})
@@ -298,6 +303,7 @@ Status saveDefinition(RVStorage& storage, std::u16string_view text, RVInstance* 
 
 Status SaveHLXToStorage(RVInstance& instance, RVStorage& storage, RowStates states) {
     if (!instance.table) return Error{-1, u"The report has no rows."};
+    if (Status came = retrieveRest(instance); !came) return came;
     const std::u16string text = describeReport(instance, u"rowvane.syntax");
     auto compiled = compileFor(instance, text);
     if (!compiled) return Error{-1, u"The definition of the report can't be written."};
@@ -315,6 +321,7 @@ Status SaveHLXToStorage(RVInstance& instance, RVStorage& storage, RowStates stat
 
 Status SaveDataToStorage(RVInstance& instance, RVStorage& storage, RowStates states) {
     if (!instance.table) return Error{RV_ERR_STORAGE, u"The report has no rows."};
+    if (Status came = retrieveRest(instance); !came) return came;
     InnerReports inner(instance, nullptr);
     return writeData(instance, storage, states, inner);
 }

@@ -67,13 +67,15 @@ void DefinitionWriter::crosstabRows(const CrosstabLayout& layout, int& x) {
     const std::u16string lastHeader = headerBand(headerCount(layout));
     for (int i = 0; i < layout.rowColumns; ++i) {
         const ResultColumn& result = columns_[static_cast<std::size_t>(i)];
-        const Place place = nextPlace(x, result, result.heading);
+        const bool hasTotal = i + 1 < layout.rowColumns;  // "Rome Total"
+        ResultColumn widest = result;
+        if (hasTotal) widest.characters += 6;
+        const Place place = nextPlace(x, widest, result.heading);
         column(u"detail", result, place, Left);
         text(lastHeader, result.heading, place, Left, result.name + u"_t");
         if (i == 0 && values == 1 && !layout.headers.empty())
             text(headerBand(1), columns_.back().heading, place, Left);
-        if (i + 1 < layout.rowColumns)
-            compute(u"trailer." + numberText(i + 1), result.name + u" + \" Total\"", place, Left);
+        if (hasTotal) compute(u"trailer." + numberText(i + 1), result.name + u" + \" Total\"", place, Left);
         if (i == 0) compute(u"summary", u"\"Grand Total\"", place, Left);
     }
 
@@ -92,7 +94,7 @@ void DefinitionWriter::crosstabValues(const CrosstabLayout& layout, int& x) {
     const bool hasHeadings = values > 1 || levels == 0;
     for (int value = 0; value < values; ++value) {
         const ResultColumn& result = columns_[static_cast<std::size_t>(layout.rowColumns + value)];
-        const Place place = nextPlace(x, result, hasHeadings ? std::u16string_view(result.heading) : u"");
+        const Place place = nextPlace(x, result, hasHeadings ? result.heading : layout.longestHeader);
         column(u"detail", result, place, result.isNumber ? Right : Left);
         crosstabTotals(layout, result.name, layout.functions[static_cast<std::size_t>(value)], place,
                        result.format);

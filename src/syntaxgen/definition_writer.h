@@ -40,7 +40,8 @@ struct CrosstabLayout {
     // "@year": the column values, outermost first. Without any, each column has its own heading and nothing
     // is over it.
     std::vector<std::u16string> headers;
-    std::u16string title;  // over all of them
+    std::u16string title;          // over all of them
+    std::u16string longestHeader;  // that will stand over a column, as far as one knows
     // For each value the function that sums it up over columns and rows; empty: none.
     std::vector<std::u16string> functions;
     // The names of a row's totals: for each level of the headers from the inside, for each value.

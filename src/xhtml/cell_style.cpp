@@ -10,30 +10,6 @@
 
 namespace rowvane {
 
-namespace {
-
-std::u16string_view borderStyle(BorderStyle border) {
-    switch (border) {
-        case BorderStyle::None:
-            return u"none";
-        case BorderStyle::ShadowBox:
-            return u"groove";
-        case BorderStyle::Box:
-            return u"solid";
-        case BorderStyle::Resize:
-            return u"double";
-        case BorderStyle::Underline:
-            return u"none none solid";
-        case BorderStyle::Lowered:
-        case BorderStyle::ButtonDown:
-            return u"inset";
-        default:
-            return u"outset";
-    }
-}
-
-}  // namespace
-
 PageUnits::PageUnits(const RVInstance& instance)
     : arePixels(instance.units == RVUnits::Pixels), perInch(arePixels ? screenPixels : 1000) {}
 
@@ -100,17 +76,20 @@ Declarations CellStyles::look(const CellLook& content) const {
         constexpr std::u16string_view alignments[] = {u"left", u"right", u"center", u"justify"};
         look.add(u"text-align", alignments[content.alignment]);
     }
-    look.add(u"border-style", borderStyle(content.border));
+    const BorderLook border = borderLook(content.border);
+    const bool isUnderline = content.border == BorderStyle::Underline;
+    look.add(u"border-style", isUnderline ? u"none none solid" : border.style);
     if (content.hasBorderColor() && content.borderColor != content.color)
         look.add(u"border-color", colorText(content.borderColor));
-    const bool isThin = content.border == BorderStyle::Box || content.border == BorderStyle::Underline ||
-                        (isGridLike_ && content.font && content.border != BorderStyle::None);
-    if (isThinned(content.border))
-        look.add(u"border-width", u"2px");
-    else if (isThin)
-        look.add(u"border-width", u"0.01in");
-    else if (content.border != BorderStyle::None && content.border != BorderStyle::Resize)
-        look.add(u"border-width", u"2px");
+    const bool isOfGrid = isGridLike_ && content.font;
+    std::u16string width;
+    appendNumber(width, isThinned(content.border) ? 2 : border.width);
+    if (border.width == 0) return look;
+    look.add(u"border-width", border.width == 1 || isOfGrid ? u"0.01in" : width.append(u"px"));
+    if (isOfGrid || isUnderline || isThinned(content.border)) return look;
+    look.add(u"box-shadow", border.shadow);
+    // It stands around the place of the object.
+    look.add(u"margin", border.width == 1 ? u"-0.01in" : u"-" + width);
     return look;
 }
 

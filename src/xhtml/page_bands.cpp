@@ -505,10 +505,11 @@ void PageBands::writeLine(const RVLineGob& line, const Rect& place) {
 
 Declarations PageBands::frameLook(BorderStyle border, Color color) const {
     Declarations look = styles_.look({.border = border});
+    look.change(u"margin", u"");
     if (border == BorderStyle::Box)
         look.add(u"border-color", colorText(color));
     else if (border != BorderStyle::None)
-        look.add(u"border-width", u"1px");
+        look.change(u"border-width", u"1px");
     return std::move(look.add(u"box-sizing", u"border-box"));
 }
 

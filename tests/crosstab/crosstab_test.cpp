@@ -613,6 +613,16 @@ TEST_F(Crosstab, IsSavedWithALayoutForItsLists) {
     }
 }
 
+TEST_F(Crosstab, HeadingsHaveTheirRoom) {
+    const auto widthUnder = [&](std::u16string_view heading) {
+        auto instance = open(allSales, std::u16string(u"columns=\"").append(heading) +
+                                           u"\" rows=\"region\" values=\"sum(amount for crosstab)\"");
+        EXPECT_EQ(rvTableRetrieve(*instance), 2);
+        return literalNumber(instance->findObject(u"amount")->place.width);
+    };
+    EXPECT_GT(widthUnder(u"'The whole quarter ' + quarter"), widthUnder(u"quarter"));
+}
+
 TEST_F(Crosstab, KeepsWhatPeoplePutBesideIt) {
     auto instance = open(allSales, sumByYear, u"header(height=50) footer(height=30) ", true);
     instance =
@@ -626,6 +636,7 @@ TEST_F(Crosstab, KeepsWhatPeoplePutBesideIt) {
                   "Sales\nheader[1]\nsummary\nfooter")
             << when;
         EXPECT_EQ(shown(report, u"page_1.band"), "!") << "there is one, however many columns stand above it";
+        EXPECT_EQ(literalNumber(report.findObject(u"gr")->place.x), 60) << "columns go, the graph stays";
         const RVGob &title = *report.findObject(u"title"), &year = *report.headers[0]->objects().back();
         EXPECT_NE(&title, &year);
         for (auto& object : report.headers[0]->objects())

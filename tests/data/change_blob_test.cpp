@@ -79,9 +79,11 @@ TEST(ChangeBlob, TakesChangesToTheOtherControlAndBack) {
     EXPECT_EQ(server.name(0), u"again");
 
     // After an update both only have to forget.
+    const auto written = server.rows().beginWriting();
     for (RVBuffer buffer : {RVBuffer::Primary, RVBuffer::Delete})
         for (RVRowRecord* row : server.rows().buffer(buffer))
-            if (row->isModified() || row->isDeleted()) server.rows().markWritten(*row);
+            if (row->waits()) server.rows().markSaved(*row, *written, RowSet::Marks::StillSeen, {});
+    server.rows().forget(*written);
     clearOriginalValues(server);
     ASSERT_EQ(applyChangeBlob(client, writeChangeBlob(server).bytes), 0);
     for (Employees* control : {static_cast<Employees*>(&server), &client}) {

@@ -15,10 +15,12 @@
 
 #include "core/control_view.h"
 #include "core/definition/compile.h"
+#include "core/definition/describe.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/program_call.h"
 #include "core/rows/table_block.h"
+#include "data/arrange.h"
 #include "data/editing/row_edit.h"
 #include "data/retrieve/retrieve.h"
 #include "data/update/update.h"
@@ -106,6 +108,18 @@ class Databases : public testing::TestWithParam<std::string> {
             for (const CellValue& value : cursor->row()) all += toUtf8(*sqlLiteral(value)) + " ";
             all += "\n";
         }
+    }
+    // A report whose select takes long, but only on this connection.
+    std::unique_ptr<RVInstance> slowReport(pid_t server) {
+        return report(
+            u"column=(type=char(9) name=a dbname=\"a\") retrieve=\"SELECT CASE pg_backend_pid() WHEN " +
+            fromUtf8(std::to_string(server)) + u" THEN CAST(pg_sleep(60) AS TEXT) ELSE 'a' END AS a\"");
+    }
+    void awaitSlowSelect(pid_t server) {
+        const auto mine = std::exchange(database, connect());
+        const std::u16string ask = u"SELECT wait_event FROM pg_stat_activity WHERE pid = ";
+        while (contents(ask + fromUtf8(std::to_string(server))) != "'PgSleep' \n") usleep(1000);
+        database = mine;
     }
     std::unique_ptr<RVInstance> report(std::u16string_view table) {
         std::u16string error;
@@ -259,6 +273,146 @@ TEST_P(Databases, ConnectAgain) {
     EXPECT_TRUE(rows.primary[0]->isModified());
     EXPECT_FALSE(database->commit());
     EXPECT_EQ(contents(u"SELECT lname FROM emp WHERE id < 3 ORDER BY id"), "'O''Neil' \n'saved' \n");
+}
+
+TEST_P(Databases, HearWhomTheyWorkForWhenTheyConnectAgain) {
+    if (kind == "SQLite") GTEST_SKIP() << "It has no connection to lose.";
+    auto instance = employees();
+    const std::u16string usual =
+        fromUtf8(contents(kind == "MariaDB" ? u"SELECT database()" : u"SELECT current_schema()"));
+    const std::u16string tenant = u"tenant_" + usual.substr(1, usual.find(u'\'', 1) - 1);
+    run(u"CREATE SCHEMA " + tenant);
+    run(u"CREATE TABLE " + tenant + u".emp AS SELECT * FROM emp");
+    run(u"UPDATE " + tenant + u".emp SET lname = 'tenant'");
+    ASSERT_TRUE(database->execute((kind == "MariaDB" ? u"USE " : u"SET search_path TO ") + tenant));
+    ASSERT_TRUE(database->rollback());
+    loseConnection();
+    ASSERT_EQ(rvTableRetrieve(*instance), 3) << errorOf(*instance);
+    RowSet& rows = instance->table->data();
+    EXPECT_EQ(rows.text(*rows.primary[0], 2), u"tenant");
+    loseConnection();
+    rows.changeItem(*rows.primary[0], 2, u"saved");
+    EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    ASSERT_TRUE(database->commit());
+    EXPECT_EQ(contents(u"SELECT lname FROM " + tenant + u".emp WHERE id = 1"), "'saved' \n");
+    run(u"DROP SCHEMA " + tenant + (kind == "PostgreSQL" ? u" CASCADE" : u""));
+    // Who can't work for him doesn't work at all.
+    loseConnection();
+    EXPECT_EQ(rvTableRetrieve(*instance), kind == "MariaDB" ? retrieveFailed : -1);
+    EXPECT_EQ(rows.text(*rows.primary[0], 2), u"saved");
+    database = connect();
+}
+
+TEST_P(Databases, KeepRowsWaitingUntilTheirWorkIsForGood) {
+    auto instance = employees(),
+         other = report(
+             u"column=(type=long key=yes update=yes name=id dbname=\"emp.id\") "
+             u"column=(type=number update=yes name=pay dbname=\"emp.pay\") "
+             u"retrieve=\"SELECT id, pay FROM emp ORDER BY id\" update=\"emp\" updatekeyinplace=yes");
+    ASSERT_EQ(rvTableRetrieve(*instance), 3) << errorOf(*instance);
+    ASSERT_EQ(rvTableRetrieve(*other), 3) << errorOf(*other);
+    RowSet &rows = instance->table->data(), &others = other->table->data();
+    rows.changeItem(*rows.primary[0], 2, u"new");
+    ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    // Another report on the connection can't be saved, and saves this one while it tries.
+    others.changeItem(*others.primary[0], 2, 8);
+    others.changeItem(*others.primary[1], 1, 3);
+    other->owner.eventWords[0] = other->owner.eventWords[1] = ~0u;
+    other->owner.listener = [&](RVInstance&, RVNotifyCode code) {
+        if (code != RVNotifyCode::SqlPreview || rows.primary[1]->isModified()) return;
+        rows.changeItem(*rows.primary[1], 2, u"inner");
+        EXPECT_EQ(rvUpdateRun(*instance, UpdateFlags::Keep), 0) << errorOf(*instance);
+        EXPECT_FALSE(database->commit());
+        EXPECT_FALSE(database->execute(kind == "MariaDB" ? u"CREATE TABLE more (id INTEGER)" : u"COMMIT"));
+        EXPECT_FALSE(database->execute(u"SELECT nothing FROM nowhere"));
+    };
+    EXPECT_EQ(rvUpdateRun(*other), -1);
+    EXPECT_TRUE(others.primary[0]->waits() && rows.primary[1]->waits());
+    EXPECT_FALSE(rows.primary[0]->waits());
+    EXPECT_EQ(contents(u"SELECT lname FROM emp WHERE id < 3 ORDER BY id"), "'new' \n'b' \n");
+    ASSERT_TRUE(database->rollback());
+    EXPECT_TRUE(rows.primary[0]->waits());
+
+    ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    // Some databases commit for reasons of their own.
+    ASSERT_TRUE(database->execute(u"CREATE TABLE more (id INTEGER)"));
+    ASSERT_TRUE(database->rollback());
+    EXPECT_EQ(rows.primary[0]->waits(), kind != "MariaDB");
+    EXPECT_EQ(contents(u"SELECT lname FROM emp WHERE id < 3 ORDER BY id"),
+              kind == "MariaDB" ? "'new' \n'inner' \n" : "'O''Neil' \n'b' \n");
+}
+
+TEST_P(Databases, FindMomentsOfWhichTheyKeepLess) {
+    const bool isPostgres = kind == "PostgreSQL";
+    run(u"CREATE TABLE seen (id INTEGER PRIMARY KEY, a TIMESTAMP" +
+        std::u16string(isPostgres          ? u"(0), b TIME(2)"
+                       : kind == "MariaDB" ? u" NULL, b TIME"
+                                           : u", b TIME") +
+        u", c " + (isPostgres ? u"MONEY" : u"DECIMAL(10,2)") + u", d " +
+        (isPostgres ? u"MONEY" : u"DECIMAL(10,2)") + u")");
+    auto instance = report(
+        u"column=(type=long key=yes update=yes name=id dbname=\"seen.id\") "
+        u"column=(type=datetime update=yes name=a dbname=\"seen.a\") "
+        u"column=(type=time update=yes name=b dbname=\"seen.b\") "
+        u"column=(type=decimal(2) update=yes name=c dbname=\"seen.c\") "
+        u"column=(type=number update=yes name=d dbname=\"seen.d\") "
+        u"retrieve=\"SELECT id, a, b, c, d FROM seen ORDER BY id\" update=\"seen\" updatewhere=1");
+    ASSERT_EQ(rvTableRetrieve(*instance), 0) << errorOf(*instance);
+    RowSet& rows = instance->table->data();
+    rvTableInsertRow(*instance, 0, RVBuffer::Primary);
+    RVRowRecord& row = *rows.primary[0];
+    DateTime moment = shrDateTimeMake(2024, 2, 29);
+    moment.hour = 10, moment.minute = 11, moment.second = 12, moment.microsecond = 723456;
+    rows.changeItem(row, 1, 1);
+    rows.changeItem(row, 2, moment);
+    rows.changeItem(row, 3, moment);
+    rows.changeItem(row, 4, 1234.5);
+    rows.changeItem(row, 5, 0.33);
+    ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    rows.changeItem(row, 4, 7);
+    rows.changeItem(row, 5, 8);
+    EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    ASSERT_EQ(rvTableRetrieve(*instance), 1) << errorOf(*instance);
+    rows.changeItem(*rows.primary[0], 5, 9);
+    EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+}
+
+TEST_P(Databases, BringTheRestWhenItIsNeeded) {
+    run(u"CREATE TABLE many (id INTEGER PRIMARY KEY)");
+    std::u16string insert = u"INSERT INTO many VALUES (1)";
+    for (int id = 2; id <= 3000; ++id) insert += u", (" + fromUtf8(std::to_string(id)) + u")";
+    run(insert);
+    const auto open = [&](std::u16string_view select = u"SELECT id FROM many ORDER BY id") {
+        auto instance = report(u"column=(type=long key=yes name=id dbname=\"id\") retrieve=\"" +
+                               std::u16string(select) + u"\" retrieve.asneeded=yes");
+        instance->view = std::make_unique<SmallWindow>();
+        EXPECT_EQ(rvTableRetrieve(*instance), 2) << errorOf(*instance);
+        return instance;
+    };
+    auto instance = open();
+    EXPECT_EQ(evaluateText(*instance, u"sum(id for all)", 1), u"4501500");
+    instance = open();
+    ASSERT_TRUE(rvFilterSet(*instance, u"id > 2990"));
+    EXPECT_EQ(rvTableFilter(*instance), 2990);
+    EXPECT_EQ(instance->table->rowCount(), 10);
+    instance = open();
+    // What others do wrong meanwhile is no harm.
+    EXPECT_FALSE(database->execute(u"SELECT nothing FROM nowhere"));
+    EXPECT_FALSE(database->execute(u"INSERT INTO nowhere VALUES (1)"));
+    EXPECT_TRUE(reachesRow(*instance, 2500)) << errorOf(*instance);
+    EXPECT_LT(instance->table->rowCount(), 2600);
+    EXPECT_TRUE(retrieveRest(*instance));
+    EXPECT_EQ(instance->table->rowCount(), 3000);
+
+    // Who needs all rows hears each time that some are missing.
+    if (kind == "MariaDB") return;
+    instance = open(
+        kind == "SQLite"
+            ? u"SELECT id + abs(CASE id WHEN 2000 THEN -9223372036854775807 - 1 ELSE 0 END) AS id FROM many"
+            : u"SELECT id + 0 / (2000 - id) AS id FROM many");
+    EXPECT_FALSE(retrieveRest(*instance));
+    EXPECT_FALSE(retrieveRest(*instance));
+    EXPECT_EQ(rvTableRetrieve(*instance), 2) << errorOf(*instance);
 }
 
 TEST_P(Databases, KeepTheTransactionAfterAnError) {
@@ -499,13 +653,17 @@ TEST_P(Databases, LeaveAStatementThatDoesNotEnd) {
     if (kind != "PostgreSQL") GTEST_SKIP() << "No process there serves a connection alone.";
     const pid_t server = std::stoi(contents(u"SELECT pg_backend_pid()"));
     run(u"CREATE TABLE kept (n INTEGER)");
-    auto instance = report(u"column=(type=char(9) name=a dbname=\"a\") retrieve=\"SELECT 'a'\"");
+    auto instance = slowReport(server);
     auto writer = database->openCursor();
     ASSERT_TRUE(writer->prepare(u"INSERT INTO kept VALUES (1)") && writer->execute());
     writer.reset();
     {
-        const SilentServer silent(server);
-        const Meanwhile cancel([&] { rvRetrieveCloseCursor(*instance); });
+        std::optional<SilentServer> silent;
+        const Meanwhile cancel([&] {
+            awaitSlowSelect(server);
+            silent.emplace(server);
+            rvRetrieveCloseCursor(*instance);
+        });
         EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 0) << errorOf(*instance);
         // Everybody goes on with another connection, but what was written is lost.
         EXPECT_EQ(rvTableRetrieve(*instance), 1) << errorOf(*instance);
@@ -523,13 +681,16 @@ TEST_P(Databases, LeaveAStatementThatDoesNotEnd) {
 TEST_P(Databases, EndAControlWhoseServerIsSilent) {
     if (kind != "PostgreSQL") GTEST_SKIP() << "No process there serves a connection alone.";
     const pid_t server = std::stoi(contents(u"SELECT pg_backend_pid()"));
-    auto instance = report(u"column=(type=char(9) name=a dbname=\"a\") retrieve=\"SELECT 'a'\"");
-    auto other = report(u"column=(type=char(9) name=a dbname=\"a\") retrieve=\"SELECT 'a'\"");
+    auto instance = slowReport(server), other = slowReport(server);
     {
-        const SilentServer silent(server);
+        std::optional<SilentServer> silent;
         {
             const LibraryCall call;
-            const Meanwhile end([&] { LibraryCall::end(std::move(instance)); });
+            const Meanwhile end([&] {
+                awaitSlowSelect(server);
+                silent.emplace(server);
+                LibraryCall::end(std::move(instance));
+            });
             EXPECT_THROW(rvTableRetrieve(*instance, nullptr, Messages::Process), InstanceGone);
         }
         EXPECT_EQ(rvTableRetrieve(*other), 1) << errorOf(*other);

@@ -79,7 +79,7 @@ TEST_F(Query, CriteriaNarrowDownWhatIsRetrieved) {
     rvTableRetrieve(*report);
     EXPECT_EQ(database.log.front(), "prepare " + toUtf8(narrowed));
     EXPECT_TRUE(report->queryMode);
-    EXPECT_EQ(report->table->data().primary.size(), 0u);
+    EXPECT_EQ(report->table->data().primary.size(), 1u);  // nothing came in its place
 
     rvQueryClear(*report);
     EXPECT_EQ(statement(), u"select c1, c2, c3 from t");
@@ -120,6 +120,11 @@ TEST_F(Query, UnderstandsWhatUsersType) {
         {2, u"-'", nullptr},
         {2, u"-1 or exists(select 1 from secret)", nullptr},
         {2, u"-1 or 1 IN (secret)", nullptr},
+        {2, u"+(select 1)", nullptr},
+        {2, u"+length(query_to_xml(chr(115)||chr(101), 1=1, 1=1, chr(32)))", nullptr},
+        {2, u"+pg_catalog . abs(1)", nullptr},
+        {2, u"+\"abs\"(1)", nullptr},
+        {2, u"-round(abs(c3 - 1) / 2, 1)", u"c2 =  (-round(abs(c3 - 1) / 2, 1))"},
         {2, u"-1 or 1=1", u"c2 =  (-1 or 1=1)"},
         {2, u"> -1 is not null", u"c2 >  (-1 is not null)"},
     };

@@ -1,88 +1,10 @@
 // What stands in the database after rows were changed, saved, exchanged and changed again.
-#include <gtest/gtest.h>
-
-#include "core/definition/compile.h"
+#include "tests/data/saved_rows.h"
 #include "core/definition/modify.h"
-#include "core/rows/table_block.h"
-#include "data/editing/item.h"
-#include "data/editing/row_edit.h"
 #include "data/exchange/change_blob.h"
-#include "data/retrieve/retrieve.h"
 #include "data/row_moves.h"
-#include "data/update/update.h"
-#include "platform/database/database.h"
-#include "platform/text/text.h"
 
 using namespace rowvane;
-
-namespace {
-
-constexpr std::u16string_view plainColumn = u"column=(type=long key=yes update=yes name=id dbname=\"id\")";
-constexpr std::u16string_view identityColumn =
-    u"column=(type=long key=yes identity=yes update=yes name=id dbname=\"id\")";
-
-class SavedRows : public testing::Test {
- protected:
-    void SetUp() override {
-        auto connected = connectDatabase({.database = u":memory:"});
-        ASSERT_TRUE(connected);
-        database = std::move(*connected);
-        run({u"CREATE TABLE t (id INTEGER PRIMARY KEY, s VARCHAR(9))",
-             u"INSERT INTO t VALUES (1, 'a'), (2, 'b'), (3, 'c')"});
-        report = load(plainColumn);
-    }
-
-    void run(std::initializer_list<std::u16string_view> statements) {
-        for (std::u16string_view statement : statements) {
-            auto cursor = database->openCursor();
-            ASSERT_TRUE(cursor->prepare(statement) && cursor->execute()) << toUtf8(statement);
-        }
-        ASSERT_TRUE(database->commit());
-    }
-
-    // A report on the ids and texts of t.
-    std::unique_ptr<RVInstance> load(std::u16string_view idColumn, std::u16string_view rules = u"",
-                                     std::u16string_view objects = u"") {
-        std::u16string text = u"release 10.5; rowvane(units=1) detail(height=20) table(";
-        text.append(idColumn).append(
-            u" column=(type=char(9) update=yes name=s dbname=\"s\") retrieve=\"select id, s from t order by "
-            u"id\" update=\"t\" ");
-        return retrieved(text.append(rules).append(u")").append(objects));
-    }
-    std::unique_ptr<RVInstance> retrieved(std::u16string_view definition) {
-        std::u16string error;
-        auto made = compileDefinition(definition, &error);
-        EXPECT_NE(made, nullptr) << toUtf8(error);
-        made->noUserPrompt = true;
-        made->table->transaction.bound = database;
-        EXPECT_GE(rvTableRetrieve(*made), 0) << toUtf8(made->table->transaction.errorText);
-        return made;
-    }
-
-    void set(int row, int column, const CellValue& value) { set(*report, row, column, value); }
-    static void set(RVInstance& control, int row, int column, const CellValue& value) {
-        ASSERT_EQ(rvItemSetTyped(control, {row, column}, value), 0);
-    }
-    void remove(int row) { ASSERT_EQ(rvTableDeleteRow(*report, row, RVBuffer::Primary), 1); }
-    void update() { update(*report); }
-    static void update(RVInstance& control) {
-        ASSERT_EQ(rvUpdateRun(control), 0) << toUtf8(control.table->transaction.errorText);
-    }
-
-    std::string stored(std::u16string_view select = u"SELECT id, s FROM t ORDER BY id") {
-        auto cursor = database->openCursor();
-        EXPECT_TRUE(cursor->prepare(select) && cursor->describe() && cursor->execute());
-        std::string all;
-        while (*cursor->fetch() == DbCursor::Fetched::Row)
-            for (const CellValue& value : cursor->row()) all += toUtf8(*sqlLiteral(value)) + " ";
-        return all;
-    }
-
-    std::shared_ptr<Database> database;
-    std::unique_ptr<RVInstance> report;
-};
-
-}  // namespace
 
 TEST_F(SavedRows, ChangesBetweenAnUpdateAndAnExchangeAreKept) {
     for (bool takes : {false, true}) {
@@ -115,10 +37,10 @@ TEST_F(SavedRows, DeletionsThatOthersHaveToHearOfAreSentOnce) {
     set(1, 2, u"y");
     update();
     EXPECT_EQ(stored(), "2 'y' 3 'c' ");
-    // Until they have heard, the row can come back: as a new one.
-    ASSERT_EQ(moveRowRange(*report, {1, 1, 1}, *report, 1, 0, RowTransfer::Move), 0);
-    update();
-    EXPECT_EQ(stored(), "1 'a' 2 'y' 3 'c' ");
+    // Here nothing is left of it.
+    EXPECT_TRUE(report->table->data().deleted.empty());
+    EXPECT_EQ(writeChangeBlob(*report).rows, 2);
+    EXPECT_EQ(writeChangeBlob(*report).rows, 0);
 }
 
 // Others may hear of changes before the host knows whether they stay.
@@ -322,4 +244,152 @@ TEST_F(SavedRows, ColumnsComeAndGoInARunningReport) {
     ASSERT_EQ(modifyProperties(*report, u"rowvane.table.select=\"select id, id * 3 from t\""), u"");
     ASSERT_EQ(rvTableRetrieve(*report), 3);
     EXPECT_EQ(report->table->number(*report->table->row(1), 3), 6);
+}
+
+TEST_F(SavedRows, AreFoundAlthoughTheDatabaseFilledThemIn) {
+    run({u"ALTER TABLE t ADD state INTEGER DEFAULT 5", u"ALTER TABLE t ADD note TEXT"});
+    constexpr std::u16string_view definition =
+        u"release 10.5; rowvane(units=1) table(column=(type=long key=yes update=yes name=id dbname=\"id\") "
+        u"column=(type=char(9) update=yes name=s dbname=\"s\") "
+        u"column=(type=long update=yes name=state dbname=\"state\") "
+        u"column=(type=char(9) name=note dbname=\"note\") "
+        u"retrieve=\"select id, s, state, note from t\" update=\"t\" updatewhere=";
+    for (const char16_t* rules : {u"1)", u"2)"}) {
+        report = retrieved(std::u16string(definition) + rules);
+        const int row = rvTableInsertRow(*report, 0, RVBuffer::Primary);
+        set(row, 1, row);
+        update();
+        set(row, 2, u"x");
+        set(row, 4, u"unsaved");
+        update();
+        set(row, 3, 6);
+        set(row, 4, u"again");
+        update();
+        run({u"UPDATE t SET state = 7 WHERE id > 3"});
+        set(row, 2, u"y");  // others are still noticed, where the column is compared
+        EXPECT_EQ(rvUpdateRun(*report), rules[0] == u'1' ? updateFailed : 0);
+        run({u"DELETE FROM t WHERE id > 3"});
+    }
+    // A column that the select doesn't bring.
+    report = load(plainColumn, u"updatewhere=1 ");
+    ASSERT_EQ(
+        modifyProperties(*report, u"create tablecolumn(type=long update=yes name=state dbname=\"state\")"),
+        u"");
+    set(1, 2, u"z");
+    update();
+    EXPECT_EQ(stored(u"SELECT s, state FROM t WHERE id = 1"), "'z' 5 ");
+}
+
+TEST_F(SavedRows, AKeyThatIsNotWrittenLeadsToItsOwnRecord) {
+    report = load(u"column=(type=long key=yes name=id dbname=\"id\")");
+    set(1, 1, 3);
+    update();
+    set(1, 2, u"x");
+    update();
+    EXPECT_EQ(stored(), "1 'x' 2 'b' 3 'c' ");
+    remove(1);
+    update();
+    EXPECT_EQ(stored(), "2 'b' 3 'c' ");
+}
+
+TEST_F(SavedRows, AnotherKeyKeepsWhatTheReportDoesNotWrite) {
+    run({u"ALTER TABLE t ADD note TEXT", u"ALTER TABLE t ADD doc BLOB",
+         u"UPDATE t SET note = 'n', doc = X'01', s = NULL"});
+    for (std::u16string_view column : {u"column=(type=char(9) name=note dbname=\"note\")",
+                                       u"column=(type=blob name=doc dbname=\"doc\")"}) {
+        const bool isBlob = column.find(u"blob") != column.npos;
+        report = retrieved(u"release 10.5; rowvane(units=1) table(" + std::u16string(plainColumn) +
+                           u" column=(type=char(9) update=yes name=s dbname=\"s\") " +
+                           std::u16string(column) + u" retrieve=\"select id, s" + (isBlob ? u"" : u", note") +
+                           u" from t order by id\" update=\"t\")");
+        set(1, 1, report->table->number(*report->table->row(0), 1) + 10);
+        update();
+    }
+    EXPECT_EQ(stored(u"SELECT id, note, hex(doc) FROM t ORDER BY id"), "3 'n' '01' 11 'n' '01' 12 'n' '01' ");
+
+    // Where it is inserted again, it keeps its nulls.
+    run({u"DROP TABLE t", u"CREATE TABLE t (id INTEGER PRIMARY KEY, s TEXT DEFAULT 'd')",
+         u"INSERT INTO t VALUES (1, NULL)"});
+    report = load(plainColumn);
+    set(1, 1, 2);
+    update();
+    EXPECT_EQ(stored(), "2 NULL ");
+}
+
+TEST_F(SavedRows, ANewRowThatIsReadStaysNew) {
+    ASSERT_EQ(moveRowRange(*report, {1, 1, 0}, *report, 1, 0, RowTransfer::Copy), 0);
+    ASSERT_EQ(reselectRow(*report, 1), 1);
+    remove(1);
+    update();
+    ASSERT_EQ(moveRowRange(*report, {1, 1, 0}, *report, 1, 0, RowTransfer::Copy), 0);
+    ASSERT_EQ(reselectRow(*report, 1), 1);
+    set(1, 1, 9);
+    update();
+    EXPECT_EQ(stored(), "1 'a' 2 'b' 3 'c' 9 'a' ");
+}
+
+namespace {
+
+// The rows of a server in front of somebody without a database.
+class Exchange : public SavedRows {
+ protected:
+    void SetUp() override {
+        SavedRows::SetUp();
+        server = load(plainColumn);
+        // The client gets all rows, as they are in the database.
+        for (int row = 1; row <= 3; ++row) rvRowSetStatus(*server, row, 0, 1);
+        rvTableReset(*report);
+        ASSERT_EQ(applyChangeBlob(*report, writeChangeBlob(*server).bytes), 0);
+        clearOriginalValues(*report);
+        clearOriginalValues(*server);
+    }
+    void send() {
+        const ChangeBlob blob = writeChangeBlob(*report);
+        if (blob.rows > 0) ASSERT_EQ(applyChangeBlob(*server, blob.bytes), 0);
+    }
+    void save() {
+        update(*server);
+        ASSERT_TRUE(database->commit());
+    }
+
+    std::unique_ptr<RVInstance> server;
+};
+
+}  // namespace
+
+TEST_F(Exchange, WhatWasToldCanBeTakenBack) {
+    const int row = rvTableInsertRow(*report, 0, RVBuffer::Primary);
+    set(row, 1, 9);
+    remove(1);
+    set(1, 2, u"x");
+    send();
+    remove(row - 1);
+    ASSERT_EQ(moveRowRange(*report, {1, 1, 1}, *report, 1, 0, RowTransfer::Move), 0);
+    set(2, 2, u"b");
+    rvRowSetStatus(*report, 2, 0, 0);
+    send();
+    save();
+    EXPECT_EQ(stored(), "1 'a' 2 'b' 3 'c' ");
+}
+
+TEST_F(Exchange, WhatWasSavedIsNotDoneAgain) {
+    const int row = rvTableInsertRow(*report, 0, RVBuffer::Primary);
+    set(row, 1, 9);
+    remove(1);
+    send();
+    save();
+    // The client hasn't heard of it.
+    set(row - 1, 2, u"new");
+    set(1, 2, u"x");
+    send();
+    save();
+    EXPECT_EQ(stored(), "2 'x' 3 'c' 9 'new' ");
+    ASSERT_EQ(moveRowRange(*report, {1, 1, 1}, *report, 1, 0, RowTransfer::Move), 0);
+    remove(4);
+    send();
+    save();
+    EXPECT_EQ(stored(), "1 'a' 2 'x' 3 'c' ");
+    ASSERT_EQ(applyChangeBlob(*report, writeChangeBlob(*server).bytes), 0);
+    EXPECT_EQ(writeChangeBlob(*report).rows, 0);
+    EXPECT_EQ(report->table->rowCount(), 3);
 }

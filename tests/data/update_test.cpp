@@ -217,7 +217,7 @@ TEST(Update, LeavesAllAsItWasWhenOneStatementFails) {
         EXPECT_TRUE(report.errors[0].ends_with(
             "\r\n\r\nNo changes made to database.\r\n\r\nUPDATE emp SET lname = 'bad' WHERE id = 8 "))
             << report.errors[0];
-        EXPECT_EQ(report.instance->table->data().primary[0]->marks().isWritten, false);
+        EXPECT_EQ(report.instance->table->data().primary[0]->marks().isSaved, false);
 
         report.set(3, 2, u"good");
         EXPECT_EQ(rvUpdateRun(*report.instance), 0);

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "control/button_action.h"
 #include "control/window_procedure.h"
 #include "core/definition/compile.h"
 #include "core/definition/describe.h"
@@ -15,6 +14,7 @@
 #include "platform/text/text.h"
 #include "platform/window/window_messages.h"
 #include "rowvane/window.h"
+#include "saveas/save_as.h"
 
 using namespace rowvane;
 
@@ -116,8 +116,8 @@ TEST(ReportProperties, BringMoreRowsAtTheEnd) {
 
 TEST(ReportProperties, BringAllRowsIntoAFile) {
     NumbersWindow control;
-    runAction(*control.instance, RV_ACTION_SAVE_ROWS_AS);
-    EXPECT_EQ(control.instance->table->rowCount(), 25);
+    const auto saved = saveRowsAs(*control.instance, {.code = RV_SAVE_CLIPBOARD});
+    EXPECT_EQ(saved ? *saved : -1, 25);
 }
 
 TEST(ReportProperties, BringAllRowsIntoAPreview) {

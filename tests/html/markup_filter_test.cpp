@@ -82,6 +82,11 @@ TEST(PageMarkup, IsClosedForXml) {
         EXPECT_EQ(toUtf8(markupAsXml(fromUtf8(text))), expected) << text;
 }
 
+TEST(PageMarkup, OfLabelsHasNoAccessKeys) {
+    EXPECT_EQ(toUtf8(labelMarkup(pieces("&File <a href=\"?a=1&b=2\">R&&D</a> & &lt;{&x}"))),
+              "File <a href=\"?a=1&b=2\">R&amp;D</a> & &lt;&amp;x");
+}
+
 TEST(PageAddress, LeadsWhereTheAuthorWants) {
     for (const char* text :
          {"javascript:show(1)", "tel:+123", "file:///a.png", "a&amp;b", "{own:a}", "/p?x={javascript:a}"})

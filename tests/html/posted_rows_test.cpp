@@ -9,6 +9,7 @@
 #include "data/arrange.h"
 #include "data/editing/item.h"
 #include "data/editing/row_edit.h"
+#include "data/query/query_mode.h"
 #include "html/page/page_settings.h"
 #include "html/page/row_context.h"
 #include "html/post/posted_action.h"
@@ -175,11 +176,18 @@ TEST(PostedChanges, ApplyAllButWhatIsRefused) {
 // Somebody looks for something in a control that others have on their pages.
 TEST(PostedChanges, OfDataReachTheDataWhileCriteriaAreShown) {
     PostedTo control;
+    for (const char16_t* action : {u"QueryModeOn", u"QuerySortOn", u"QueryClear"})
+        EXPECT_EQ(control.post("", action), -2);  // its pages don't offer that
     modifyProperties(*control.instance, u"rowvane.htmlgen.querymoderendering=yes");
     const std::string page = control.context();
     EXPECT_EQ(control.post("", u"QueryModeOn"), 0);
+    const std::string criteria = control.context();
     EXPECT_EQ(control.post(page + "((ModifyRow 1 ((1 0 '2')) ((2 0 'Zed'))))"), 0);
     EXPECT_EQ(control.rows(), "1Ann 2Zed 3Cid");
+    // And the other way round.
+    EXPECT_EQ(control.post(criteria + "((Query 1 ((1 1 )) ((1 0 '> 1'))))", u"QueryModeOn"), 0);
+    EXPECT_EQ(criteriaText(*control.instance), u"\t\r\n> 1");
+    EXPECT_FALSE(control.instance->queryMode);
 }
 
 TEST(PostedChanges, TakeFromListsWhatTheyOffer) {
@@ -207,4 +215,11 @@ TEST(PostedChanges, TakeFromListsWhatTheyOffer) {
                   posted.answer)
             << toUtf8(posted.style);
     }
+    // A day is typed with fewer signs than it is sent.
+    PostedTo dates(
+        u"release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=date name=day "
+        u"dbname=\"d\")) "
+        u"data(2026-01-01) column(band=detail id=1 x=\"0\" y=\"0\" width=\"40\" height=\"18\" tabsequence=10 "
+        u"edit.limit=8)");
+    EXPECT_EQ(dates.post("(x 0)(5 )((ModifyRow 0 () ((1 0 '2026-12-31'))))"), 0);
 }

@@ -112,6 +112,31 @@ TEST(Layout, TheSummaryStaysWithTheLastRow) {
               "page 2: row 2 at 1 by 10, summary 11-26\n");
 }
 
+TEST(Layout, ATotalThatHasNoRoomBelowALongRowBeginsAPage) {
+    auto pages = [](std::u16string_view trailer, std::u16string_view total) {
+        auto instance = report(
+            u"rowvane(units=1) header(height=0) detail(height=90) group(level=1 by=(\"a\") "
+            u"header.height=0 trailer.height=" +
+                std::u16string(trailer) +
+                u") text(band=trailer.1 text=\"a\" x=\"0\" y=\"0\" width=\"50\" height=\"" +
+                std::u16string(total) + u"\")",
+            2);
+        instance->groupBreaks.starts = {{0, 0}};
+        RVLayout laidOut = layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 101});
+        // Its page is one of the row to which it belongs.
+        laidOut.turnTo(laidOut.pages() - 1);
+        EXPECT_EQ(laidOut.page(1), laidOut.pages());
+        return dump(laidOut);
+    };
+    EXPECT_EQ(pages(u"20", u"15"),
+              "page 1: row 0 at 1 by 90\npage 2: row 1 at 1 by 90\npage 3: trailer.1 1-21\n");
+    // It stays when only its empty end would go over to the next one, and when no page can hold it.
+    EXPECT_EQ(pages(u"20", u"10"), "page 1: row 0 at 1 by 90\npage 2: row 1 at 1 by 90, trailer.1 91-101\n");
+    EXPECT_EQ(pages(u"110", u"101"),
+              "page 1: row 0 at 1 by 90\npage 2: row 1 at 1 by 90, trailer.1 91-201\n"
+              "page 3: trailer.1 -9-101\n");
+}
+
 TEST(Layout, AutosizedRowsAreAsHighAsTheirTexts) {
     // Every character is 5 pixels wide: five words of one letter fill a line.
     auto instance = report(

@@ -6,13 +6,13 @@
 namespace rowvane {
 
 TEST(PageMetrics, PutsTheSheetOfThePrinterOnTheScreen) {
-    auto instance = report(u"rowvane(units=1 print.margin.left=96 print.margin.top=10)", 1);
+    auto instance = report(u"rowvane(units=1 print.margin.left=96 print.margin.top=16)", 1);
     PageMetrics metrics = rvSetupPrintMetrics(*instance, {2000, 2000});
     EXPECT_EQ(metrics.sheet, (Size{816, 1056}));
     EXPECT_EQ(metrics.extent, metrics.sheet);
     EXPECT_EQ(metrics.margins.left, 96);
-    EXPECT_EQ(metrics.margins.top, 24);  // nothing can be printed nearer to the edge
-    EXPECT_EQ(metrics.margins.right, 24);
+    EXPECT_EQ(metrics.margins.top, 16);
+    EXPECT_EQ(metrics.margins.right, 24);  // where nobody says how much
 
     instance->print.previewRulers = true;
     instance->print.previewZoom = 50;

@@ -5,6 +5,7 @@
 #include <random>
 #include <sstream>
 
+#include "core/definition/describe_write.h"
 #include "platform/text/text.h"
 #include "tests/layout/report.h"
 
@@ -13,11 +14,11 @@ using namespace rowvane;
 namespace {
 
 // Where the named objects of the detail band stand on a row: "b 0,12-50,22".
-std::string places(RVInstance& instance, int row) {
+std::string places(RVInstance& instance, int row, const PagePlace& page = {}) {
     RVPaintContext context(instance, FontSource::MeasuringOnly);
     RVSlidingObject objects(instance, context);
     std::ostringstream text;
-    for (auto& [gob, rect, shownRow] : objects.place(*instance.detail, row))
+    for (auto& [gob, rect, shownRow] : objects.place(*instance.detail, row, page))
         text << toUtf8(gob->name) << " " << rect.left << "," << rect.top << "-" << rect.right << ","
              << rect.bottom << " ";
     return text.str();
@@ -52,6 +53,72 @@ TEST(SlidingObject, SlidesLeftToTheEndOfTheTextBeforeIt) {
         u"text(name=c band=detail x=\"55\" y=\"10\" width=\"50\" height=\"10\" text=\"c\" slideleft=yes)";
     auto instance = report(beside, {1, 4});
     EXPECT_EQ(places(*instance, 0), "a 0,0-50,10 b 15,0-65,10 c 55,10-105,20 ");
+}
+
+// In pixels they overlap or leave a gap, since each length is rounded by itself.
+TEST(SlidingObject, WhoTouchesInTheDefinitionClosesUp) {
+    auto column = [](int id, int x, int y, std::u16string_view more) {
+        return u"column(band=detail name=c" + numberText(id) + u" id=" + numberText(id) + u" x=\"" +
+               numberText(x) + u"\" y=\"" + numberText(y) +
+               u"\" width=\"2540\" height=\"500\" font.height=\"10\" " + std::u16string(more) + u") ";
+    };
+    const std::u16string start =
+        u"release 10.5; rowvane(units=3) detail(height=1500) table(column=(type=long name=a dbname=\"a\") "
+        u"column=(type=long name=b dbname=\"b\") column=(type=long name=c dbname=\"c\")) data(1, null, 3) ";
+    const std::u16string_view down = u"height.autosize=yes slideup=allabove", across = u"slideleft=yes";
+    auto below =
+        compileDefinition(start + column(1, 0, 0, down) + column(2, 0, 500, down) + column(3, 0, 1000, down));
+    EXPECT_EQ(places(*below, 0), "c1 0,0-96,12 c2 0,12-96,12 c3 0,12-96,24 ");
+    auto beside = compileDefinition(start + column(1, 0, 0, across) + column(2, 2540, 0, across) +
+                                    column(3, 5080, 0, across));
+    EXPECT_EQ(places(*beside, 0), "c1 0,0-96,19 c2 6,0-102,19 c3 6,0-102,19 ");
+}
+
+// A page of 100 ends 20 below the upper edge of the band.
+TEST(SlidingObject, MovesToTheNextPageWhatLooksBadInParts) {
+    constexpr PagePlace atFoot{.height = 100, .y = 80};
+    auto field = [](std::u16string_view name, int x, int y, int height, std::u16string_view more = {}) {
+        return u"text(band=detail text=\"a\" font.height=\"10\" width=\"50\" name=" + std::u16string(name) +
+               u" x=\"" + numberText(x) + u"\" y=\"" + numberText(y) + u"\" height=\"" + numberText(height) +
+               u"\" " + std::u16string(more) + u") ";
+    };
+    const std::u16string frame =
+        u"rectangle(band=detail name=frame x=\"0\" y=\"0\" width=\"200\" height=\"50\" brush.hatch=\"6\" "
+        u"brush.color=\"0\" pen.style=\"0\" pen.width=\"1\" pen.color=\"0\" background.mode=\"1\" "
+        u"background.color=\"0\") ";
+    const std::u16string objects = frame + field(u"a", 0, 0, 10) + field(u"b", 0, 14, 10) +
+                                   field(u"beside", 60, 13, 5) + field(u"c", 0, 30, 10) +
+                                   field(u"slides", 60, 30, 10, u"slideup=directlyabove");
+    struct {
+        std::u16string_view band;
+        int height;
+    } cases[] = {
+        {u"detail(height=60)", 60},      // 10 are free below the frame
+        {u"detail(height=52)", 52 + 5},  // 2 of the 7
+        {u"detail(height=52 height.autosize=yes)", 57},
+        {u"detail(height=12)", 12},  // the others aren't shown
+    };
+    for (auto& [band, height] : cases) {
+        auto instance = report(u"rowvane(units=1) " + std::u16string(band) + u" " + objects, 1);
+        RVPaintContext context(*instance, FontSource::MeasuringOnly);
+        EXPECT_EQ(RVSlidingObject(*instance, context).measure(*instance->detail, {}, atFoot).height, height)
+            << toUtf8(band);
+        if (height == 12) continue;
+        // What stands on the same line goes along, and so does everything below; the frame stays around it.
+        EXPECT_EQ(places(*instance, 0, atFoot),
+                  "frame 0,0-200,57 a 0,0-50,10 b 0,21-50,31 beside 60,20-110,25 c 0,37-50,47 "
+                  "slides 60,37-110,47 ");
+        EXPECT_EQ(places(*instance, 0).substr(0, 16), "frame 0,0-200,50");
+    }
+
+    // Texts are cut between their lines, here after the second.
+    auto text = report(
+        u"rowvane(units=1) detail(height=10 height.autosize=yes) text(band=detail name=a x=\"0\" "
+        u"y=\"0\" width=\"50\" height=\"10\" height.autosize=yes font.height=\"9\" "
+        u"text=\"~tfill('a ', 2 * a)\")",
+        std::vector<double>{15});
+    EXPECT_EQ(places(*text, 0), "a 0,0-50,27 ");
+    EXPECT_EQ(places(*text, 0, atFoot), "a 0,0-50,29 ");
 }
 
 TEST(SlidingObject, ColumnsAndComputedFieldsGrowWithTheirValues) {

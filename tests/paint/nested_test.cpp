@@ -3,6 +3,7 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <functional>
 #include <sstream>
 
 #include "core/definition/compile.h"
@@ -114,11 +115,13 @@ std::string texts(const RecordingCanvas& canvas) {
     return found;
 }
 
-// What is on each page of this height.
-std::vector<std::string> pages(RVInstance& instance, int height) {
+// What is on each page of this height. Something may happen between laying out and painting.
+std::vector<std::string> pages(RVInstance& instance, int height,
+                               const std::function<void()>& meanwhile = {}) {
     ReportView view(instance);
     view.size = {300, height};
     view.show(layout(instance, {.medium = LayoutRequest::Medium::Pages, .height = height}));
+    if (meanwhile) meanwhile();
     std::vector<std::string> found;
     for (int page = 0; page < view.layout.pages(); ++page) {
         RecordingCanvas canvas;
@@ -309,6 +312,81 @@ TEST_F(Nested, GoesOnOverPagesWithItsOwnHeaderAndFooter) {
     ASSERT_EQ(found.size(), 4u);
     EXPECT_EQ(found[1], "11 page 2, 32 5, 70 end, 88 Empty, 103 page 2, 124 1, 164 2, 230 end, ");
     EXPECT_EQ(pages(*instance, 250).size(), 6u);
+}
+
+// What a report holds inside stays with its rows when it turns to those of another row.
+TEST_F(Nested, ThreeLevelsKeepTheirRowsAndPlaces) {
+    add(u"department",
+        u"release 10.5; rowvane(units=1) header(height=0) detail(height=10 height.autosize=yes) "
+        u"footer(height=0) table(column=(type=long name=id dbname=\"dept.id\") retrieve=\"SELECT id FROM "
+        u"dept WHERE id = :d\" arguments=((\"d\", number))) report(band=detail x=\"0\" y=\"0\" "
+        u"width=\"200\" height=\"10\" height.autosize=yes dataobject=\"employees\" "
+        u"nest_arguments=((\"id\")))");
+    auto instance = departments(
+        u"report(band=detail x=\"20\" y=\"20\" width=\"200\" height=\"10\" height.autosize=yes "
+        u"dataobject=\"department\" nest_arguments=((\"id\")))");
+    const auto forgetEmployees = [this] {
+        auto cursor = database->openCursor();
+        EXPECT_TRUE(cursor->prepare(u"DELETE FROM emp"));
+        EXPECT_TRUE(cursor->execute());
+    };
+    EXPECT_THAT(pages(*instance, 150, forgetEmployees),
+                ElementsAre("16 Sales, 47 Ann, 67 Bob, 93 Empty, ", "16 Lab, 47 Cid, 67 Dora, 87 Eve, "));
+    EXPECT_EQ(rvNestedRowCount(*instance), 3 + 5);
+}
+
+TEST_F(Nested, TrailersAndSummaryAreCutWhereTheyStand) {
+    auto instance = departments(
+        u"group(level=1 by=(\"id\") header.height=0 trailer.height=10) summary(height=40 "
+        u"height.autosize=yes) "
+        u"report(band=summary x=\"0\" y=\"0\" width=\"200\" height=\"40\" height.autosize=yes "
+        u"dataobject=\"employees\" nest_arguments=((\"3\")))");
+    EXPECT_THAT(pages(*instance, 121),
+                ElementsAre("16 Sales, 56 Empty, ", "16 Lab, 66 Cid, 86 Dora, 106 Eve, "));
+    EXPECT_THAT(pages(*instance, 101),
+                ElementsAre("16 Sales, 56 Empty, ", "16 Lab, 66 Cid, 86 Dora, ", "26 Eve, "));
+}
+
+TEST_F(Nested, BoxesShowAsManyRowsAsTheyWereMadeFor) {
+    add(u"numbers",
+        u"release 10.5; rowvane(units=3) header(height=0) detail(height=500) footer(height=0) "
+        u"table(column=(type=number name=n dbname=\"n\")) data(1 2 3 4 5) "
+        u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"900\" height=\"450\" font.height=\"-8\")");
+    auto instance = compile(
+        u"release 10.5; rowvane(units=3) header(height=0) detail(height=2500) table(column=(type=number "
+        u"name=a "
+        u"dbname=\"a\")) data(1) report(band=detail x=\"0\" y=\"0\" width=\"5000\" height=\"2000\" "
+        u"dataobject=\"numbers\")");
+    EXPECT_THAT(pages(*instance, 300), ElementsAre("12 1, 31 2, 50 3, 69 4, "));
+}
+
+TEST_F(Nested, CrosstabsGoOnOverSheetsSideBySide) {
+    add(u"crosstab",
+        u"release 10.5; rowvane(units=1 processing=4 crosstab.dynamic=yes) table(retrieve=\"SELECT 'all' AS "
+        u"a, "
+        u"name, 1 AS v FROM emp\") crosstab(band=foreground sourcenames=\"a, name, v\" rows=\"a\" "
+        u"columns=\"name\" values=\"sum(v for crosstab)\")");
+    const std::u16string place = u"report(band=detail x=\"100\" y=\"0\" width=\"50\" height=\"";
+    for (const char16_t* more : {u"20\" height.autosize=yes ", u"90\" "}) {
+        auto instance = compile(
+            u"release 10.5; rowvane(units=1) detail(height=100) table(column=(type=number "
+            u"name=a dbname=\"a\")) data(1) " +
+            place + more + u"dataobject=\"crosstab\")");
+        ReportView view(*instance);
+        view.size = {200, 300};
+        view.show(layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 300}));
+        const int sheets = rvPrintGetPageColumns(view);
+        EXPECT_GT(sheets, 2);
+        std::string shown;
+        for (int sheet = 0; sheet < sheets; ++sheet) {
+            view.scrollX = sheet * view.size.width;
+            RecordingCanvas canvas;
+            RVPainter(view, canvas).paintPage(0);
+            shown += texts(canvas);
+        }
+        for (const char* name : {"Ann", "Bob", "Cid", "Dora", "Eve"})
+            EXPECT_THAT(shown, testing::HasSubstr(name));
+    }
 }
 
 TEST_F(Nested, CompositePutsReportsOneBelowTheOther) {

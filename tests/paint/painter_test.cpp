@@ -101,6 +101,23 @@ TEST(Painter, NumbersThePagesOfARowThatGoesOn) {
     }
 }
 
+TEST(Painter, TitlesGoAcrossNewspaperColumnsWhenTheyStandThereOnce) {
+    for (const bool isOnce : {false, true}) {
+        auto instance = report(
+            u"rowvane(units=1 print.columns=2) header(height=20) detail(height=20) text(band=header "
+            u"text=\"\" "
+            u"x=\"0\" y=\"0\" width=\"190\" height=\"16\" background.color=\"255\" hidesnaked=" +
+                std::u16string(isOnce ? u"1)" : u"0)"),
+            1);
+        ReportView view(*instance);
+        view.size = {100, 120};
+        view.show(layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 120}));
+        RasterCanvas canvas({200, 120}, 0xFFFFFF);
+        RVPainter(view, canvas).paintPage(0);
+        EXPECT_EQ(canvas.image().at(150, 10) == pixelOf(255), isOnce);
+    }
+}
+
 TEST(Painter, ShowsCriteriaAsTheyAreTypedWhereAColumnAsksForIt) {
     for (const bool isPlain : {false, true}) {
         auto instance = report(

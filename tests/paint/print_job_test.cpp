@@ -116,6 +116,27 @@ TEST_F(PrintJob, NamesEachPictureThatCantBeRead) {
     EXPECT_THAT(message, testing::MatchesRegex(".*one.png: .*\n.*two.png: This picture can't be read."));
 }
 
+TEST_F(PrintJob, KeepsToTheMarginsOfTheReport) {
+    // A till receipt: its amounts stand 4 mm from the edge of the paper.
+    auto receipt = printable(
+        u"rowvane(units=3 print.paper.size=256 print.custompage.width=80 print.custompage.length=100 "
+        u"print.margin.left=400 print.margin.right=400) header(height=0) detail(height=500) footer(height=0) "
+        u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"7200\" height=\"450\" alignment=\"1\" "
+        u"font.face=\"Arial\" font.height=\"-10\")",
+        2);
+    EXPECT_TRUE(printReport(*receipt));
+    EXPECT_EQ(events_.back(), "end 1");
+
+    // Labels without room between them fill the sheet.
+    auto labels = printable(
+        u"rowvane(units=3 processing=2 print.paper.size=9 label.rows=8 label.columns=3 label.width=7000 "
+        u"label.height=3700 label.sheet=yes) column(band=detail id=1 x=\"6000\" y=\"3000\" width=\"900\" "
+        u"height=\"450\" font.face=\"Arial\" font.height=\"-10\")",
+        25);
+    EXPECT_TRUE(printReport(*labels));
+    EXPECT_THAT(printedPages(), ElementsAre("123456789101112131415161718192021222324", "25"));
+}
+
 TEST_F(PrintJob, LeavesSeveralCopiesOfEachPageToThePrinter) {
     auto instance = printable(rowPerPage, 3);
     instance->print.copies = 2;

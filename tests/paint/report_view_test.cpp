@@ -24,6 +24,19 @@ TEST(ReportView, AWideReportTakesSeveralPagesSideBySide) {
     EXPECT_EQ(wide(u"print.columns=2"), 1);
 }
 
+TEST(ReportView, ABorderNeedsNoPageOfItsOwn) {
+    for (const char16_t* border : {u"0", u"1", u"2", u"6"}) {
+        auto instance = report(
+            u"rowvane(units=1) detail(height=20) text(band=detail x=\"0\" y=\"0\" "
+            u"width=\"700\" height=\"10\" text=\"\" border=\"" +
+                std::u16string(border) + u"\")",
+            1);
+        ReportView view(*instance);
+        view.size = {700, 500};
+        EXPECT_EQ(rvPrintGetPageColumns(view), 1);
+    }
+}
+
 TEST(ReportView, PanesScrollSidewaysByThemselves) {
     auto instance = report(u"rowvane(units=1) header(height=20) detail(height=20)", 100);
     ReportView view(*instance);

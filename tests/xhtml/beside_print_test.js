@@ -44,14 +44,15 @@ function words(pdf) {
             ({shown, left: +left, right: +right, middle: (+top + +bottom) / 2, half: (bottom - top) / 2}));
 }
 
-// Both on a sheet as large as the page, with the printer's edges around it.
+// Both on a sheet as large as the page, with a quarter of an inch around it.
 function besides(report, type) {
     const rowvane = (...more) => execFileSync(process.env.ROWVANE, [...report, "--database", file("sales.db"), ...more]);
     rowvane("--type", "xhtml", "--output", file("page.xhtml"));
     const [, high, wide] = /position:relative; height:([\d.]+)in; width:([\d.]+)in/.exec(readFileSync(file("page.xhtml"), "utf8"));
     const width = +wide + 0.53, height = +high + 0.52, units = inches => Math.round(inches * 2540);
-    const sheet = {"paper.size": 255, orientation: 0, "margin.left": 0, "margin.right": 0, "margin.top": 0, "margin.bottom": 0,
-                   "custompage.width": units(width), "custompage.length": units(height)};
+    const edge = units(0.25);
+    const sheet = {"paper.size": 255, orientation: 0, "margin.left": edge, "margin.right": edge, "margin.top": edge,
+                   "margin.bottom": edge, "custompage.width": units(width), "custompage.length": units(height)};
     const modify = Object.entries(sheet).map(([name, value]) => `rowvane.print.${name}=${value}`).join(" ");
     rowvane("--modify", modify, "--output", file("print.pdf"));
 

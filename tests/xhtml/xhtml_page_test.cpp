@@ -15,6 +15,7 @@
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "html/page/served_pages.h"
+#include "html/page/web_page.h"
 #include "html/post/posted_action.h"
 #include "layout/control_setup.h"
 #include "platform/files.h"
@@ -474,4 +475,13 @@ TEST_F(XhtmlPage, LooksLikeOtherPages) {
     const std::u16string wide =
         u"button(band=detail text=\"Print\" action=\"15\" x=\"900\" y=\"0\" width=\"70\" height=\"18\") ";
     EXPECT_EQ(styles(text + u") ").substr(0, 70), styles(text + u") " + wide).substr(0, 70));
+    // Sheets of labels have nothing else.
+    auto labels = compile(
+        u"rowvane(units=1 processing=2 label.width=100 label.height=50 label.columns=2 label.rows=2) "
+        u"header(height=20) detail(height=50) table(column=(type=long name=id dbname=\"id\")) data(1,2,3) "
+        u"text(band=header text=\"Heading\" x=\"0\" y=\"0\" width=\"70\" height=\"18\") "
+        u"text(band=detail text=\"Label\" x=\"0\" y=\"0\" width=\"70\" height=\"18\") "
+        u"htmlgen(htmlversion=\"4.0\")");
+    for (const std::string& page : {shown(*labels), toUtf8(rvHtmlPage(*labels))})
+        EXPECT_THAT(page, AllOf(HasSubstr("Label"), Not(HasSubstr("Heading"))));
 }

@@ -9,33 +9,37 @@
 
 namespace rowvane {
 
-// What a row remembers of its changes; only rows that were changed have it.
-struct RowChanges {
-    // A value as it was before its first change.
-    struct Original {
-        int column;
-        bool isNull;
-        std::array<std::byte, 16> cell;
-    };
-    std::vector<Original> originals;  // by column
-
-    // Of items: all, and those that other controls know.
-    std::uint32_t count = 0, toldCount = 0;
-    // Where the row was made, when it came from another control: see data/exchange/row_state.h.
-    std::uint32_t originRow = 0, originEntry = 0;
-};
-
-// What the next update has to do with a row, and what other controls have to hear of it.
+// What the next update has to do with a row.
 struct RowMarks {
     bool isNew : 1 = false;       // not in the database yet
     bool isModified : 1 = false;  // an item was changed
     bool isDeleted : 1 = false;   // in the delete buffer, or on the way there
-    // An update has written all this. The other marks stay beside it while the host may still take it back.
-    bool isWritten : 1 = false;
-    // The same, and over: only the controls with which rows are exchanged still have to hear of it.
-    bool isUntold : 1 = false;
+    // An update has written all this. Other marks beside it are only still to be seen; without them, the
+    // controls with which rows are exchanged have to hear of it.
+    bool isSaved : 1 = false;
 
     bool operator==(const RowMarks&) const = default;
+};
+
+// What a row remembers of its changes; only rows that were changed have it.
+struct RowChanges {
+    // A value as the database has it, where an item was changed.
+    struct Original {
+        int column;
+        bool isNull;
+        bool isSaved;  // an update has written the item: the value is only still to be seen
+        std::array<std::byte, 16> cell;
+    };
+    std::vector<Original> originals;  // by column
+    // The columns of which the control doesn't know what the database has: it filled them in itself.
+    std::vector<int> unknown;
+
+    // Of items: all changes, and those that other controls know.
+    std::uint32_t count = 0, toldCount = 0;
+    // The marks that others know; a row that the database has lost is deleted and saved.
+    RowMarks told;
+    // Where the row was made, when it came from another control: see data/exchange/row_state.h.
+    std::uint32_t originRow = 0, originEntry = 0;
 };
 
 // One row: a block with a small head and its cells behind it. Where a cell stands only the RowSet knows,
@@ -52,6 +56,9 @@ class RVRowRecord {
     bool isNew() const { return marks_.isNew; }
     bool isModified() const { return marks_.isModified; }
     bool isDeleted() const { return marks_.isDeleted; }
+    // Whether the next update has to write it.
+    bool waits() const { return !marks_.isSaved && (marks_.isModified || marks_.isDeleted); }
+    bool isInDatabase() const { return marks_.isSaved ? !marks_.isDeleted : !marks_.isNew; }
     bool hasOriginals() const { return changes_ && !changes_->originals.empty(); }
 
  private:

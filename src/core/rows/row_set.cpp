@@ -99,7 +99,7 @@ void RowSet::addColumn(RVColumnType type, int decimals) {
     if (added.isBlob()) ++blobColumns_;
 
     std::size_t newSize = added.offset + size;
-    if (primary.empty() && deleted.empty() && filtered.empty()) {
+    if (primary.empty() && deleted.empty() && filtered.empty() && gone.empty()) {
         rowSize_ = newSize;
         return;
     }
@@ -138,7 +138,10 @@ void RowSet::copyRowsInto(RowMemory& target, std::size_t newRowSize) {
         }
         put(cell, copy);
     };
-    for (RVDataBuffer* rows : {&primary, &deleted, &filtered}) {
+    auto copyOriginal = [&](RowChanges::Original& original) {
+        if (cell(original.column).isText() && !original.isNull) copyText(original.cell.data());
+    };
+    for (RVDataBuffer* rows : {&primary, &deleted, &filtered, &gone}) {
         for (RVRowRecord*& row : *rows) {
             auto* copy = static_cast<std::byte*>(target.allocate(newRowSize));
             std::memcpy(copy, row, rowSize_);
@@ -149,10 +152,12 @@ void RowSet::copyRowsInto(RowMemory& target, std::size_t newRowSize) {
                     copyText(copy + cell(column).offset);
             }
             if (!row->changes_) continue;
-            for (RowChanges::Original& original : row->changes_->originals) {
-                if (cell(original.column).isText() && !original.isNull) copyText(original.cell.data());
-            }
+            std::ranges::for_each(row->changes_->originals, copyOriginal);
         }
+    }
+    for (const auto& run : written_) {
+        std::ranges::for_each(run->originals, copyOriginal);
+        std::ranges::for_each(run->answers, copyOriginal, &WrittenRows::Answered::before);
     }
     memory_ = std::move(target);
     knownTexts_.clear();
@@ -187,7 +192,9 @@ void RowSet::releaseContents(RVRowRecord& row) {
 }
 
 void RowSet::clear() {
-    for (RVDataBuffer* rows : {&primary, &deleted, &filtered}) {
+    for (const auto& run : written_) run->set = nullptr;
+    written_.clear();
+    for (RVDataBuffer* rows : {&primary, &deleted, &filtered, &gone}) {
         if (blobColumns_ || changedRows_) {
             for (RVRowRecord* row : *rows) releaseContents(*row);
         }
@@ -207,6 +214,7 @@ void RowSet::exchangeRows(RowSet& other) {
     std::swap(primary, other.primary);
     std::swap(deleted, other.deleted);
     std::swap(filtered, other.filtered);
+    std::swap(gone, other.gone);
     std::swap(origins, other.origins);
     std::swap(areOfDefinition, other.areOfDefinition);
     std::swap(memory_, other.memory_);
@@ -214,8 +222,29 @@ void RowSet::exchangeRows(RowSet& other) {
     std::swap(lastId_, other.lastId_);
     std::swap(changedRows_, other.changedRows_);
     std::swap(knownTexts_, other.knownTexts_);
+    std::swap(written_, other.written_);
+    for (const auto& run : written_) run->set = this;
+    for (const auto& run : other.written_) run->set = &other;
     generation_ = nextGeneration();
     other.generation_ = nextGeneration();
+}
+
+std::unique_ptr<RowSet> RowSet::takeRows() {
+    auto taken = std::make_unique<RowSet>();
+    taken->cells_ = cells_;
+    taken->rowSize_ = rowSize_;
+    taken->blobColumns_ = blobColumns_;
+    exchangeRows(*taken);
+    return taken;
+}
+
+bool RowSet::giveBack(RowSet& taken) {
+    const auto isAlike = [](const Cell& a, const Cell& b) {
+        return a.type == b.type && a.offset == b.offset;
+    };
+    if (!std::ranges::equal(cells_, taken.cells_, isAlike)) return false;
+    exchangeRows(taken);
+    return true;
 }
 
 // --- Reading
@@ -263,8 +292,11 @@ Decimal RowSet::decimal(const RVRowRecord& row, int column, CellVersion version)
 
 CellValue RowSet::value(const RVRowRecord& row, int column, CellVersion version) const {
     const std::byte* value = find(row, column, version);
-    if (!value) return {};
-    switch (cell(column).type) {
+    return value ? valueAt(cell(column), value) : CellValue();
+}
+
+CellValue RowSet::valueAt(const Cell& place, const std::byte* value) {
+    switch (place.type) {
         case RVColumnType::Char:
         case RVColumnType::Timestamp:
             return textAt(value);
@@ -417,10 +449,11 @@ bool RowSet::storeValue(RVRowRecord& row, int column, const CellValue& value) {
 }
 
 bool RowSet::changeItem(RVRowRecord& row, int column, const CellValue& value) {
+    hideSavedMarks(row);
     const Cell& place = cell(column);
     std::byte* at = bytes(row) + place.offset;
     bool keeps = !row.isNew() && !hasOriginal(row, column);
-    RowChanges::Original original{column, isNull(row, column), {}};
+    RowChanges::Original original{column, isNull(row, column), false, {}};
     if (keeps) {
         // The value moves to the originals; the cell is free for the new one.
         std::memcpy(original.cell.data(), at, cellSize(place.type));
@@ -430,20 +463,9 @@ bool RowSet::changeItem(RVRowRecord& row, int column, const CellValue& value) {
         if (keeps) std::memcpy(at, original.cell.data(), cellSize(place.type));
         return false;
     }
-    RowChanges& changed = changes(row);
-    if (keeps) {
-        auto after = std::upper_bound(changed.originals.begin(), changed.originals.end(), column,
-                                      [](int c, const RowChanges::Original& o) { return c < o.column; });
-        changed.originals.insert(after, original);
-    }
+    if (keeps) insertOriginal(row, original);
     markChanged(row);
     return true;
-}
-
-void RowSet::markChanged(RVRowRecord& row) {
-    areOfDefinition = false;
-    countChange(row);
-    row.marks_ = {.isNew = row.isNew(), .isModified = true, .isDeleted = row.marks_.isDeleted};
 }
 
 const RVBlobValue* RowSet::blob(const RVRowRecord& row, int column) const {
@@ -462,6 +484,7 @@ RVBlobValue* RowSet::storeBlob(RVRowRecord& row, int column) {
 }
 
 void RowSet::changeBlob(RVRowRecord& row, int column, std::vector<std::byte> bytes) {
+    hideSavedMarks(row);
     RVBlobValue& value = *storeBlob(row, column);
     value = {.bytes = std::move(bytes), .changed = true, .background = std::move(value.background)};
     markChanged(row);
@@ -482,12 +505,6 @@ RowChanges& RowSet::changes(RVRowRecord& row) {
     return *row.changes_;
 }
 
-void RowSet::countChange(RVRowRecord& row) {
-    RowChanges& changed = changes(row);
-    ++changed.count;
-    if (changed.originEntry < origins.size()) ++origins[changed.originEntry].changes;
-}
-
 const RowChanges::Original* RowSet::findOriginal(const RVRowRecord& row, int column) const {
     if (!row.changes_) return nullptr;
     const auto& originals = row.changes_->originals;
@@ -497,15 +514,18 @@ const RowChanges::Original* RowSet::findOriginal(const RVRowRecord& row, int col
 }
 
 bool RowSet::setOriginal(RVRowRecord& row, int column, const CellValue& value) {
-    RowChanges::Original original{column, false, {}};
+    RowChanges::Original original{column, false, false, {}};
     if (!cell(column).isBlob() && !encode(original.cell.data(), cell(column), value, original.isNull))
         return false;
-    freeOriginal(row, column);
-    auto& originals = changes(row).originals;
-    auto after = std::upper_bound(originals.begin(), originals.end(), column,
-                                  [](int c, const RowChanges::Original& o) { return c < o.column; });
-    originals.insert(after, original);
+    insertOriginal(row, original);
     return true;
+}
+
+void RowSet::insertOriginal(RVRowRecord& row, const RowChanges::Original& original) {
+    freeOriginal(row, original.column);
+    auto& originals = changes(row).originals;
+    originals.insert(std::ranges::upper_bound(originals, original.column, {}, &RowChanges::Original::column),
+                     original);
 }
 
 void RowSet::freeOriginal(RVRowRecord& row, int column) {
@@ -517,51 +537,33 @@ void RowSet::freeOriginal(RVRowRecord& row, int column) {
 }
 
 void RowSet::freeOriginals(RVRowRecord& row) {
-    if (!row.changes_) return;
-    for (const RowChanges::Original& original : row.changes_->originals)
+    if (row.changes_) releaseOriginals(row.changes_->originals);
+}
+
+void RowSet::releaseOriginals(std::vector<RowChanges::Original>& originals) {
+    for (const RowChanges::Original& original : originals)
         releaseValue(cell(original.column), original.cell.data());
-    row.changes_->originals.clear();
-}
-
-// --- Marks
-
-void RowSet::markDeleted(RVRowRecord& row) {
-    areOfDefinition = false;
-    row.marks_ = {.isNew = row.isNew(), .isModified = row.isModified(), .isDeleted = true};
-}
-
-void RowSet::markBack(RVRowRecord& row) {
-    const bool isGone = row.marks_.isDeleted && row.marks_.isUntold;
-    if (isGone) freeOriginals(row);
-    row.marks_ = {.isNew = isGone || row.isNew(), .isModified = isGone || row.isModified()};
-}
-
-bool RowSet::markAsRetrieved(RVRowRecord& row) {
-    const RowMarks before = row.marks_;
-    const bool othersCare = (before.isWritten || before.isUntold) && !origins.empty();
-    freeOriginals(row);
-    // Without a value a new row isn't written, and stays new.
-    row.marks_ = {.isNew = before.isNew && !before.isModified && !before.isDeleted,
-                  .isDeleted = before.isDeleted,
-                  .isUntold = othersCare};
-    return othersCare || !before.isDeleted;
-}
-
-bool RowSet::markTold(RVRowRecord& row) {
-    if (row.changes_) row.changes_->toldCount = row.changes_->count;
-    // What a host may still take back has to be written again then.
-    row.marks_.isWritten = false;
-    if (!row.marks_.isUntold) return true;
-    const bool isDeleted = row.marks_.isDeleted;
-    freeOriginals(row);
-    row.marks_ = {};
-    return !isDeleted;
+    originals.clear();
 }
 
 void RowSet::copyValues(RVRowRecord& to, const RowSet& source, const RVRowRecord& from) {
     for (int column = 1; column <= columnCount(); ++column) {
         if (!cell(column).isBlob()) storeValue(to, column, source.value(from, column));
     }
+}
+
+RowName RowSet::nameAt(int row) const {
+    const bool isThere = row >= 0 && static_cast<std::size_t>(row) < primary.size();
+    return isThere ? nameOf(*primary[static_cast<std::size_t>(row)]) : RowName();
+}
+
+int RowSet::placeOf(const RowName& name, int near) const {
+    if (name.id == 0 || name.generation != generation_) return -1;
+    const int rows = static_cast<int>(primary.size());
+    for (int step = 0; near - step >= 0 || near + step < rows; ++step)
+        for (int row : {near - step, near + step})
+            if (nameAt(row) == name) return row;
+    return -1;
 }
 
 }  // namespace rowvane

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstring>
+#include <memory>
+#include <span>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -8,6 +10,7 @@
 #include "core/generation.h"
 #include "core/rows/row_memory.h"
 #include "core/rows/row_record.h"
+#include "core/rows/written_rows.h"
 #include "core/types.h"
 #include "platform/values/cell_value.h"
 
@@ -64,6 +67,9 @@ class RowSet {
     RVDataBuffer& buffer(RVBuffer code) {
         return code == RVBuffer::Primary ? primary : code == RVBuffer::Delete ? deleted : filtered;
     }
+    // Rows that nobody sees any more. The database has lost them or never had them, but that may be undone,
+    // or other controls have to hear of it.
+    RVDataBuffer gone;
 
     // Whether the rows are those that the definition brought along, and none was changed since.
     bool areOfDefinition = false;
@@ -79,9 +85,16 @@ class RowSet {
     void clear();
     // Takes the rows of a set with the same columns, which gets those that were here.
     void exchangeRows(RowSet& other);
+    // A set of its own for all rows. False when a set with other columns can't have them back.
+    std::unique_ptr<RowSet> takeRows();
+    bool giveBack(RowSet& taken);
     // Changes whenever ids start again, and differs between sets: who keeps something by row id compares it.
     std::uint64_t generation() const { return generation_; }
     RowName nameOf(const RVRowRecord& row) const { return {generation_, row.id}; }
+    // Of a row of the primary buffer, from 0; and where the row with this name stands there now, -1 when it
+    // is gone. It is looked for from a place near which it was.
+    RowName nameAt(int row) const;
+    int placeOf(const RowName&, int near) const;
 
     bool isNull(const RVRowRecord& row, int column, CellVersion version = CellVersion::Current) const {
         return !find(row, column, version);
@@ -100,21 +113,49 @@ class RowSet {
     bool changeItem(RVRowRecord&, int column, const CellValue&);
 
     // --- What the next update has to write, and what other controls have to hear of. Only these steps and
-    // changeItem() keep the marks of a row.
+    // changes of items keep the marks of a row.
 
     // For a row that was just made, one that a host wants otherwise, or one that another control sent.
     void setMarks(RVRowRecord& row, RowMarks marks) { row.marks_ = marks; }
+    // The row leaves the others, and its buffer: it waits to be deleted, unless the database never had it.
+    void deleteRow(RVRowRecord*);
     void markDeleted(RVRowRecord&);
     // A deleted row is wanted again. One that the database has no more is new.
     void markBack(RVRowRecord&);
-    // By an update that may still fail, or that its host may take back.
-    void markWritten(RVRowRecord& row) { row.marks_.isWritten = true; }
-    void markNotWritten(RVRowRecord& row) { row.marks_.isWritten = false; }
-    // The database has what the row holds, or has lost it when it was deleted. False when nobody needs the
-    // row any more.
-    bool markAsRetrieved(RVRowRecord&);
-    // All others know the row as it is. False when nobody needs it any more.
-    bool markTold(RVRowRecord&);
+    // What an update has saved isn't to be seen any more: of a row that is about to be changed, or of all.
+    void hideSavedMarks(RVRowRecord&);
+    void clearSavedMarks();
+    // The same, and the host says that the database has what all other rows hold, or has lost them when they
+    // were deleted.
+    void takeAllAsRetrieved();
+
+    // An update begins to write rows. What it tells of them here can be taken back until it is for good.
+    std::shared_ptr<WrittenRows> beginWriting();
+    // A statement writes the row as it is at this moment; what is changed later is a new change. `unwritten`
+    // are the columns of which it leaves the database what it has.
+    enum class Marks : std::uint8_t { Reset, StillSeen };
+    void markSaved(RVRowRecord&, WrittenRows&, Marks, std::span<const int> unwritten);
+    // The same of a document, which has a statement of its own.
+    void markDocumentSaved(RVRowRecord&, int column, WrittenRows&);
+    // The database gave the cell another value. False when the column can't hold it.
+    bool storeAnswer(RVRowRecord&, int column, const CellValue&, WrittenRows&);
+    // A row is read again: some of its items, and then the row as a whole. What wasn't read stays as it is.
+    void storeRead(RVRowRecord&, int column, const CellValue&);
+    void markRead(RVRowRecord&);
+    // The database has undone all this. Rows have to be written again then, with what was changed since.
+    void takeBack(WrittenRows&);
+    // It is for good.
+    void forget(WrittenRows&);
+
+    // Whether other controls know the row otherwise than it is.
+    bool isNews(const RVRowRecord&) const;
+    // What they have to know of it: its marks, or of a saved row only whether it is deleted.
+    static RowMarks marksForOthers(const RVRowRecord&);
+    bool hasUntoldValues(const RVRowRecord&) const;
+    // They know the row now as it is.
+    void markTold(RVRowRecord&);
+    // Lets the rows go of which all have heard.
+    void dropGoneRows();
 
     // Null without a blob. The second makes one.
     const RVBlobValue* blob(const RVRowRecord&, int column) const;
@@ -130,6 +171,9 @@ class RowSet {
     bool setOriginal(RVRowRecord&, int column, const CellValue&);
     void freeOriginal(RVRowRecord&, int column);
     void freeOriginals(RVRowRecord&);
+    // Whether the control knows what the database has in a cell, and that from now on it doesn't.
+    bool isKnown(const RVRowRecord& row, int column) const;
+    void forgetWhatDatabaseHas(RVRowRecord&, int column);
     // Made when it is asked for.
     RowChanges& changes(RVRowRecord&);
     // One more change of an item, for those who compare with other controls.
@@ -186,12 +230,21 @@ class RowSet {
 
     const RowChanges::Original* findOriginal(const RVRowRecord&, int column) const;
     double convertedNumber(const Cell&, const std::byte* value) const;
+    static CellValue valueAt(const Cell&, const std::byte* value);
     bool encode(std::byte* to, const Cell&, const CellValue&, bool& isNull);
     Text* storeText(std::u16string_view);
     void releaseText(Text*);
     void releaseValue(const Cell&, const std::byte* value);
     void setHasValue(RVRowRecord&, const Cell&, bool);
     void markChanged(RVRowRecord&);
+    void insertOriginal(RVRowRecord&, const RowChanges::Original&);
+    RowChanges::Original copyOf(const RowChanges::Original&);
+    void releaseOriginals(std::vector<RowChanges::Original>&);
+    bool hasListeners() const { return !origins.empty(); }
+    bool isKnownToOthers(const RVRowRecord&) const;
+    void putAwayDeletedRows(bool (*isMeant)(const RVRowRecord&));
+    void takeBackAnswer(RVRowRecord&, const RowChanges::Original&);
+    void takeBackRow(RVRowRecord&, const RowMarks& before, std::span<const RowChanges::Original>);
     void releaseContents(RVRowRecord&);
     void copyRowsInto(RowMemory&, std::size_t newRowSize);
 
@@ -202,6 +255,7 @@ class RowSet {
     std::uint64_t generation_ = nextGeneration();
     int blobColumns_ = 0;
     std::size_t changedRows_ = 0;  // rows with changes_
+    std::vector<std::shared_ptr<WrittenRows>> written_;
     // Texts that were stored lately, each at the place that its units tell.
     std::vector<Text*> knownTexts_;
 };

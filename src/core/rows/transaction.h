@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -22,6 +23,7 @@ struct RVTransaction {
 
     // The statement that is being sent, while the owner looks at it and may put another in its place.
     std::u16string statement;
+    bool isUpdating = false;
     // The row that an update writes at the moment, from 1; 0 at any other time.
     int updatedRow = 0;
     RVBuffer updatedBuffer = RVBuffer::Primary;
@@ -32,7 +34,8 @@ struct RVTransaction {
     std::vector<int> columns;  // of the data source, that it fills in order; 0 for one that is gone
     bool fetching = false;
     bool moreRows = false;
-    bool processesMessages = false;  // while the database works
+    std::optional<Error> incomplete;  // why rows are missing that the last retrieve should have brought
+    bool processesMessages = false;   // while the database works
     // Whoever retrieves rows for this control looks there, too.
     std::shared_ptr<bool> cancelled = std::make_shared<bool>(false);
 

@@ -142,6 +142,7 @@ int setItemFromText(RVInstance& instance, const ItemPlace& place, std::optional<
     RVRowRecord* row;
     if (int fault = findItem(instance, place, row)) return fault;
     const RVColumnDef& column = instance.table->column(place.column);
+    if (column.type == Type::Timestamp) return 0;  // the database gives it
     TextValue read{{}, true};
     if (text) read = valueOfText(*text, column.type, column.length, NumberForm::Either);
     if (!read.fits && dateKindOf(column.type)) return RV_ERR_HANDLE;
@@ -149,12 +150,11 @@ int setItemFromText(RVInstance& instance, const ItemPlace& place, std::optional<
 }
 
 // --- Status
-// ------------------------------------------------------------------------------------------------------
 
 namespace {
 
 void setStatus(RVInstance& instance, RVRowRecord& row, bool isNew, bool isModified) {
-    if (isNew == row.isNew() && isModified == row.isModified()) return;
+    if (isNew == row.isNew() && isModified == row.isModified() && !row.marks().isSaved) return;
     instance.table->data().setMarks(
         row, {.isNew = isNew, .isModified = isModified, .isDeleted = row.marks().isDeleted});
     marksChanged(instance);
@@ -175,6 +175,7 @@ int rvItemSetStatus(RVInstance& instance, const ItemPlace& place, int status) {
     if (int fault = findItem(instance, place, row)) return fault;
     if (status != 0 && status != 1) return RV_ERR_HANDLE;
     RowSet& rows = instance.table->data();
+    rows.hideSavedMarks(*row);
     if (rows.hasOriginal(*row, place.column) == (status == 1)) return 0;
     if (status == 1) {
         rows.setOriginal(*row, place.column, rows.value(*row, place.column));

@@ -1,13 +1,16 @@
 #include "data/exchange/change_blob.h"
 
 #include <algorithm>
+#include <iterator>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 
 #include "core/gob.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
+#include "data/editing/text_value.h"
 #include "data/exchange/change_blob_format.h"
 #include "data/exchange/change_blob_reader.h"
 #include "data/exchange/data_blob.h"
@@ -64,22 +67,17 @@ void writeBlobCell(RV_MI_DATA_BLOB& blob, const RVBlobValue* value, const RVGob&
     blob.writeByte(0);
 }
 
-bool hasNews(const RVRowRecord* row) {
-    return row->marks() != RowMarks{};
-}
-
 // What the record of a row says of it. When the database has it already, others only have to hear that,
 // unless they don't know its values: these follow then as retrieved ones.
 std::uint16_t statusOf(const RVTableBlock& table, const RVRowRecord& row) {
-    const RowMarks& marks = row.marks();
-    const std::uint16_t deleted = marks.isDeleted ? Deleted : 0;
-    if (marks.isWritten || marks.isUntold) {
-        const RowChanges* changes = table.data().changesIfAny(row);
-        const bool isKnown = !changes || changes->count == changes->toldCount;
-        return isKnown || marks.isDeleted ? deleted | Updated : 0;
-    }
-    return static_cast<std::uint16_t>((marks.isNew ? New : 0) | (marks.isModified ? Modified : 0) | deleted |
-                                      (isKeyChanged(table, row) ? KeyChanged : 0));
+    const RowMarks marks = RowSet::marksForOthers(row);
+    if (marks.isSaved) return Deleted | Updated;
+    if (marks != RowMarks{})
+        return static_cast<std::uint16_t>((marks.isNew ? New : 0) | (marks.isModified ? Modified : 0) |
+                                          (marks.isDeleted ? Deleted : 0) |
+                                          (isKeyChanged(table, row) ? KeyChanged : 0));
+    if (row.marks().isSaved) return table.data().hasUntoldValues(row) ? 0 : Updated;
+    return NotWanted;
 }
 
 void writeRow(RV_MI_DATA_BLOB& blob, const RVTableBlock& table, const RVRowRecord& row,
@@ -104,7 +102,7 @@ void writeRow(RV_MI_DATA_BLOB& blob, const RVTableBlock& table, const RVRowRecor
         CellValue current = rows.value(row, column);
         blob.writeByte(isNull(current) ? CurrentNull : Current);
         writeValue(blob, current);
-        if (status == 0 || !rows.hasOriginal(row, column)) {
+        if (!row.waits() || !rows.hasOriginal(row, column)) {
             blob.writeByte(NoOriginal);
             continue;
         }
@@ -114,78 +112,81 @@ void writeRow(RV_MI_DATA_BLOB& blob, const RVTableBlock& table, const RVRowRecor
     }
 }
 
+RowMarks marksOf(std::uint16_t status) {
+    return {.isNew = (status & New) != 0,
+            .isModified = (status & Modified) != 0,
+            .isDeleted = (status & Deleted) != 0};
+}
+
 // Brings records into the rows of a control: into the rows that they speak of, wherever these stand, or into
-// new ones.
+// new ones. What the sender wants is measured against what this control knows of the database.
 class RowMerger {
  public:
-    RowMerger(RowSet& rows, const std::vector<std::uint32_t>& places) : rows_(rows), places_(places) {
-        for (const Section& section : sections)
-            for (RVRowRecord* row : rows_.buffer(section.buffer)) {
+    RowMerger(RowSet& rows, const ChangeBlobReader& blob, const std::vector<std::uint32_t>& places)
+        : rows_(rows), blob_(blob), places_(places) {
+        for (RVDataBuffer* buffer : {&rows.primary, &rows.deleted, &rows.filtered, &rows.gone})
+            for (RVRowRecord* row : *buffer) {
                 const RowChanges* changes = rows_.changesIfAny(*row);
-                std::uint32_t entry = changes ? changes->originEntry : 0;
-                known_.emplace(key(entry, originRowOf(rows_, *row)), Place{row, section.buffer});
+                const std::uint32_t entry = changes ? changes->originEntry : 0;
+                known_.emplace(key(entry, originRowOf(rows_, *row)), Place{row, buffer});
                 ids_.insert(row->id);
             }
     }
 
-    void merge(const ChangeBlobReader& blob, const ChangeBlobReader::Record& record) {
-        if (section_ != record.buffer) {
-            section_ = record.buffer;
-            rowsBefore_ = rows_.buffer(section_).size();
+    void merge(const ChangeBlobReader::Record& record) {
+        if (section_ != &rows_.buffer(record.buffer)) {
+            section_ = &rows_.buffer(record.buffer);
+            rowsBefore_ = section_->size();
         }
-        std::uint32_t entry = record.originEntry < places_.size() ? places_[record.originEntry] : 0;
-        auto found = known_.find(key(entry, record.originRow));
-        if (record.status & Updated) {
-            if (found != known_.end()) takeAsWritten(found->second, record.status & Deleted);
-            if (record.status & Deleted) known_.erase(key(entry, record.originRow));
+        const std::uint32_t entry = record.originEntry < places_.size() ? places_[record.originEntry] : 0;
+        const auto found = known_.find(key(entry, record.originRow));
+        const bool isDeleted = (record.status & Deleted) != 0;
+        if (found == known_.end()) {
+            const bool isOver = isDeleted && (record.status & (New | Updated)) != 0;
+            if (record.row && !isOver) add(record, entry);
             return;
         }
-        RVRowRecord* row = found == known_.end() ? nullptr : found->second.row;
-        if (!row) {
-            row = newRow(entry, record.originRow);
-            known_.emplace(key(entry, record.originRow), Place{row, record.buffer});
-            takeValues(*row, blob, record);
-            if (record.buffer == RVBuffer::Primary)
-                rows_.primary.push_back(row);
-            else
-                place(row);
-        } else {
-            rows_.freeOriginals(*row);
-            takeValues(*row, blob, record);
-            ++rows_.changes(*row).count;
-            if (found->second.buffer != record.buffer) {
-                std::erase(rows_.buffer(found->second.buffer), row);
-                found->second.buffer = record.buffer;
-                place(row);
-            }
-        }
-        rows_.setMarks(*row, {.isNew = (record.status & New) != 0,
-                              .isModified = (record.status & Modified) != 0,
-                              .isDeleted = (record.status & Deleted) != 0});
-        rows_.markTold(*row);
+        Place& place = found->second;
+        const RowMarks toldBefore = rows_.changes(*place.row).told;
+        rows_.changes(*place.row).told = marksOf(record.status);
+        if (record.status == 0)
+            takeAsRetrieved(place, record);
+        else if (record.status & Updated)
+            isDeleted ? databaseLost(place, toldBefore.isDeleted) : databaseHas(place);
+        else if (isDeleted)
+            wantDeleted(place);
+        else if (toldBefore.isDeleted || !place.row->isDeleted() || place.row->isInDatabase())
+            want(place, record);  // what is lost stays so, unless it was deleted by wish
+        if (!place.row) known_.erase(found);
     }
 
  private:
     struct Place {
         RVRowRecord* row;
-        RVBuffer buffer;
+        RVDataBuffer* buffer;
     };
-
-    // The sender's database has the row as it is here, or has it no more.
-    void takeAsWritten(Place& place, bool isDeleted) {
-        if (!isDeleted) {
-            rows_.freeOriginals(*place.row);
-            // Here it may be about to go.
-            rows_.setMarks(*place.row, {.isDeleted = place.buffer == RVBuffer::Delete});
-            rows_.markTold(*place.row);
-            return;
-        }
-        std::erase(rows_.buffer(place.buffer), place.row);
-        rows_.destroyRow(place.row);
-    }
 
     static std::uint64_t key(std::uint32_t entry, std::uint32_t row) {
         return std::uint64_t{entry} << 32 | row;
+    }
+
+    void add(const ChangeBlobReader::Record& record, std::uint32_t entry) {
+        RVRowRecord* row = newRow(entry, record.originRow);
+        known_.emplace(key(entry, record.originRow), Place{row, section_});
+        for (int column = 1; column <= rows_.columnCount(); ++column) {
+            if (const RVBlobValue* content = blob_.rows.blob(*record.row, column)) {
+                *rows_.storeBlob(*row, column) = *content;
+                rows_.storeBlob(*row, column)->changed = record.status != 0;
+            } else if (travels(column)) {
+                rows_.storeValue(*row, column, blob_.rows.value(*record.row, column));
+                if (blob_.rows.hasOriginal(*record.row, column))
+                    rows_.setOriginal(*row, column,
+                                      blob_.rows.value(*record.row, column, CellVersion::Original));
+            }
+        }
+        rows_.setMarks(*row, marksOf(record.status));
+        rows_.markTold(*row);
+        section_ == &rows_.primary ? section_->push_back(row) : putIntoSection(row);
     }
 
     RVRowRecord* newRow(std::uint32_t entry, std::uint32_t originRow) {
@@ -199,34 +200,118 @@ class RowMerger {
         return row;
     }
 
-    void takeValues(RVRowRecord& to, const ChangeBlobReader& blob, const ChangeBlobReader::Record& record) {
+    // --- What the sender knows from its database
+
+    void databaseHas(Place& place) {
+        rows_.freeOriginals(*place.row);
+        // Here it may be about to go.
+        rows_.setMarks(*place.row, {.isDeleted = place.buffer == &rows_.deleted});
+    }
+
+    void databaseLost(Place& place, bool wasWished) {
+        // Here it may be wanted again meanwhile.
+        if (wasWished && !place.row->isDeleted()) {
+            rows_.freeOriginals(*place.row);
+            return rows_.setMarks(*place.row, {.isNew = true, .isModified = true});
+        }
+        std::erase(*place.buffer, place.row);
+        rows_.destroyRow(std::exchange(place.row, nullptr));
+    }
+
+    void takeAsRetrieved(Place& place, const ChangeBlobReader::Record& record) {
+        databaseHas(place);
         for (int column = 1; column <= rows_.columnCount(); ++column) {
-            if (const RVBlobValue* content = blob.rows.blob(*record.row, column)) {
-                *rows_.storeBlob(to, column) = *content;
-            } else if (rows_.columnType(column) != RVColumnType::Blob &&
-                       rows_.columnType(column) != RVColumnType::LargeValue) {
-                rows_.storeValue(to, column, blob.rows.value(*record.row, column));
-                if (blob.rows.hasOriginal(*record.row, column))
-                    rows_.setOriginal(to, column,
-                                      blob.rows.value(*record.row, column, CellVersion::Original));
+            if (const RVBlobValue* content = blob_.rows.blob(*record.row, column)) {
+                *rows_.storeBlob(*place.row, column) = *content;
+                rows_.storeBlob(*place.row, column)->changed = false;
+            } else if (travels(column)) {
+                rows_.storeValue(*place.row, column, blob_.rows.value(*record.row, column));
             }
         }
     }
 
+    // --- What it wants
+
+    void wantDeleted(Place& place) {
+        if (place.buffer == &rows_.deleted || place.buffer == &rows_.gone) return;
+        std::erase(*place.buffer, place.row);
+        if (!place.row->isInDatabase()) return rows_.destroyRow(std::exchange(place.row, nullptr));
+        rows_.markDeleted(*place.row);
+        place.buffer = section_;
+        putIntoSection(place.row);
+    }
+
+    void want(Place& place, const ChangeBlobReader::Record& record) {
+        RVRowRecord& row = *place.row;
+        const bool wasSaved = row.marks().isSaved;
+        if (row.isDeleted()) rows_.markBack(row);
+        rows_.hideSavedMarks(row);
+        if (place.buffer != section_) {
+            std::erase(*place.buffer, &row);
+            place.buffer = section_;
+            putIntoSection(&row);
+        }
+        const bool isNew = !row.isInDatabase(), isNewThere = (record.status & New) != 0;
+        bool isModified = isNew && (row.isModified() || (record.status & Modified) != 0);
+        for (int column = 1; column <= rows_.columnCount(); ++column) {
+            if (const RVBlobValue* content = blob_.rows.blob(*record.row, column)) {
+                RVBlobValue& document = *rows_.storeBlob(row, column);
+                if (document.bytes != content->bytes) document = *content;
+                isModified |= document.changed;
+            } else if (travels(column)) {
+                const CellValue value = blob_.rows.value(*record.row, column);
+                const bool isChanged = isNewThere || blob_.rows.hasOriginal(*record.row, column);
+                if (isNew)
+                    rows_.storeValue(row, column, value);
+                else
+                    isModified |= wantValue(row, column, value, isChanged);
+            }
+        }
+        rows_.setMarks(row, {.isNew = isNew,
+                             .isModified = isModified,
+                             .isSaved = wasSaved && !isNew && !isModified});
+    }
+
+    // Answers whether it is another one than the database has.
+    bool wantValue(RVRowRecord& row, int column, const CellValue& value, bool isChanged) {
+        const bool isOther = isChanged && !sameValue(value, rows_.value(row, column, CellVersion::Original));
+        if (!isOther)
+            rows_.freeOriginal(row, column);
+        else if (!rows_.hasOriginal(row, column))
+            rows_.setOriginal(row, column, rows_.value(row, column));
+        rows_.storeValue(row, column, value);
+        return isOther;
+    }
+
+    bool travels(int column) const {
+        const RVColumnType type = rows_.columnType(column);
+        return type != RVColumnType::Blob && type != RVColumnType::LargeValue &&
+               type != RVColumnType::Timestamp;
+    }
+
     // Behind the rows that were there, each before the last one.
-    void place(RVRowRecord* row) {
-        RVDataBuffer& buffer = rows_.buffer(section_);
-        buffer.insert(buffer.begin() + static_cast<std::ptrdiff_t>(std::min(rowsBefore_, buffer.size())),
-                      row);
+    void putIntoSection(RVRowRecord* row) {
+        section_->insert(
+            section_->begin() + static_cast<std::ptrdiff_t>(std::min(rowsBefore_, section_->size())), row);
     }
 
     RowSet& rows_;
+    const ChangeBlobReader& blob_;
     const std::vector<std::uint32_t>& places_;
     std::unordered_map<std::uint64_t, Place> known_;  // by where the row was made
     std::unordered_set<std::uint32_t> ids_;
-    RVBuffer section_ = RVBuffer::Primary;  // whose records come now
+    RVDataBuffer* section_ = &rows_.primary;  // whose records come now
     std::size_t rowsBefore_ = rows_.primary.size();
 };
+
+// The rows of a section of which others have to hear.
+std::vector<RVRowRecord*> newsOf(RowSet& rows, RVBuffer code) {
+    std::vector<RVRowRecord*> news;
+    const auto isNews = [&](const RVRowRecord* row) { return rows.isNews(*row); };
+    std::ranges::copy_if(rows.buffer(code), std::back_inserter(news), isNews);
+    if (code == RVBuffer::Delete) std::ranges::copy_if(rows.gone, std::back_inserter(news), isNews);
+    return news;
+}
 
 }  // namespace
 
@@ -234,7 +319,7 @@ ChangeBlob writeChangeBlob(RVInstance& instance) {
     RowSet& rows = instance.table->data();
     ChangeBlob result;
     for (const Section& section : sections)
-        result.rows += static_cast<int>(std::ranges::count_if(rows.buffer(section.buffer), hasNews));
+        result.rows += static_cast<int>(newsOf(rows, section.buffer).size());
     if (result.rows == 0) {
         rvRsmSave(rows.origins);  // what was changed is as it was
         return result;
@@ -259,17 +344,15 @@ ChangeBlob writeChangeBlob(RVInstance& instance) {
 
     const std::vector<const RVGob*> blobObjects = findBlobObjects(instance);
     for (const Section& section : sections) {
-        RVDataBuffer& buffer = rows.buffer(section.buffer);
+        const std::vector<RVRowRecord*> news = newsOf(rows, section.buffer);
         blob.writeString(section.name);
-        blob.writeULong(static_cast<std::uint32_t>(std::ranges::count_if(buffer, hasNews)));
-        std::erase_if(buffer, [&](RVRowRecord* row) {
-            if (!hasNews(row)) return false;
+        blob.writeULong(static_cast<std::uint32_t>(news.size()));
+        for (RVRowRecord* row : news) {
             writeRow(blob, *instance.table, *row, blobObjects);
-            const bool stays = rows.markTold(*row);
-            if (!stays) rows.destroyRow(row);
-            return !stays;
-        });
+            rows.markTold(*row);
+        }
     }
+    rows.dropGoneRows();
     result.bytes.assign(blob.content().begin(), blob.content().end());
     return result;
 }
@@ -287,8 +370,9 @@ int applyChangeBlob(RVInstance& instance, std::span<const std::byte> bytes) {
     if (!places) return -2;
     rows.origins = std::move(origins);
 
-    RowMerger merger(rows, *places);
-    for (const ChangeBlobReader::Record& record : blob.records) merger.merge(blob, record);
+    RowMerger merger(rows, blob, *places);
+    for (const ChangeBlobReader::Record& record : blob.records) merger.merge(record);
+    rows.dropGoneRows();
 
     return withDataShown(instance, [&] {
         rvTableResort(instance);

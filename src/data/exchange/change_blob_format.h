@@ -40,6 +40,7 @@ enum StatusBit : std::uint16_t {
     Modified = 0x4000,
     Deleted = 0x2000,
     KeyChanged = 0x1000,
+    NotWanted = KeyChanged,  // alone: what others were told of the row was taken back
     Updated = 0x0800,  // no values follow
 };
 

@@ -3,6 +3,9 @@
 #include <cstdint>
 #include <vector>
 
+#include "core/instance_registry.h"
+#include "core/program_call.h"
+
 namespace rowvane {
 
 class RVInstance;
@@ -13,6 +16,18 @@ RVInstance& rowsOwner(RVInstance&);
 const RVInstance& rowsOwner(const RVInstance&);
 // The numbers of all that show these rows, the owner first.
 std::vector<std::uint32_t> allThatShow(const RVInstance&);
+// Calls work(member) for each of them. Programs that hear of one may end any.
+template <typename Work>
+void forAllThatShow(const RVInstance& instance, Work work) {
+    for (std::uint32_t id : allThatShow(instance)) {
+        const LibraryCall call;  // it may be younger than the one that changed the rows
+        try {
+            if (RVInstance* member = findInstance(id)) work(*member);
+        } catch (const InstanceGone&) {
+            // The others still have to hear of it.
+        }
+    }
+}
 
 // Several controls show one set of rows: the primary owns it, the others leave their own rows for it.
 // Definitions, current rows, groups and aggregates stay each control's own. 0 done, -5 refused without any

@@ -14,51 +14,45 @@ namespace rowvane {
 
 namespace {
 
-std::vector<int> selectedColumns(const RVUpdateContext& context) {
+std::vector<int> columnsToRead(const RVUpdateContext& context) {
     std::vector<int> columns;
-    for (int column = 1; column <= context.table.columnCount(); ++column) {
-        const RVColumnDef& definition = context.table.column(column);
-        bool isRead = definition.update || definition.type == RVColumnType::Timestamp;
-        if (isRead && !context.names[static_cast<std::size_t>(column) - 1].empty()) columns.push_back(column);
-    }
+    for (int column = 1; column <= context.columns.count(); ++column)
+        if (context.columns[column].isRead) columns.push_back(column);
     return columns;
 }
 
 bool rvReselectBuildSelect(RVUpdateContext& context, const std::vector<int>& columns) {
-    std::u16string& text = context.text;
-    context.startStatement(u"SELECT ");
+    UpdateStatement& statement = context.statement;
+    statement.useLiterals();
+    statement.start(u"SELECT ");
     for (int column : columns) {
-        if (column != columns.front()) text += u", ";
-        text += context.names[static_cast<std::size_t>(column) - 1];
+        if (column != columns.front()) statement.text += u", ";
+        statement.text += context.columns[column].name;
     }
-    text += u" FROM ";
-    text += context.updateTable;
-    text += u" WHERE ";
-    for (int column : context.keys) {
-        if (column != context.keys.front()) text += u" AND ";
-        if (!rvUpdateWriteComparison(context, column, CellVersion::Original)) return false;
+    statement.text += u" FROM ";
+    statement.text += context.updateTable;
+    statement.text += u" WHERE ";
+    for (int column : context.columns.keys) {
+        if (column != context.columns.keys.front()) statement.text += u" AND ";
+        if (!statement.appendComparison(context.row(), column, CellVersion::Original)) return false;
     }
     return true;
 }
 
 void showOwner(RVUpdateContext& context) {
-    std::u16string& shown = context.table.transaction.statement;
-    shown = context.text;
+    std::u16string& text = context.statement.text;
+    const ShownStatement shown(context.instance, text);
     notifyOwner(context.instance, RVNotifyCode::SqlPreview,
-                {2, StatementKind::Select, context.text, 0, context.index + 1});
-    context.text = std::exchange(shown, {});
+                {2, StatementKind::Select, text, 0, context.at.index + 1});
+    text = shown.text();
 }
 
 void rvReselectApplyRow(RVUpdateContext& context, const std::vector<int>& columns,
                         std::span<const CellValue> values) {
-    RVRowRecord& row = *context.row;
-    context.rows.markWritten(row);
-    context.rows.markAsRetrieved(row);
-    for (std::size_t i = 0; i < columns.size(); ++i) {
-        context.rows.storeValue(row, columns[i], values[i]);
-        context.rows.countChange(row);
-    }
-    for (int column : columns) itemChanged(context.instance, context.index, column);
+    for (std::size_t i = 0; i < columns.size(); ++i)
+        context.rows.storeRead(context.row(), columns[i], values[i]);
+    context.rows.markRead(context.row());
+    for (int column : columns) itemChanged(context.instance, context.at.index, column);
 }
 
 int reselect(RVInstance& instance, int number) {
@@ -73,30 +67,27 @@ int reselect(RVInstance& instance, int number) {
 
     const FetchMark mark(instance);  // the columns stay as they are
     RVUpdateContext context(instance, database);
-    context.style = DbManners::Parameters::Literals;
-    context.index = number - 1;
-    context.row = rows[static_cast<std::size_t>(number) - 1];
-    context.rowId = context.row->id;
-    const std::vector<int> columns = selectedColumns(context);
+    context.moveTo(RVBuffer::Primary, number - 1, StatementKind::Select);
+    const std::vector<int> columns = columnsToRead(context);
 
     std::unique_ptr<DbCursor> cursor;
     auto fail = [&](const Error& error, int message = text_id::SelectError) {
         if (cursor) cursor->close();
-        reportDatabaseError(instance, message, error, context.text);
+        reportDatabaseError(instance, message, error, context.statement.text);
         return failure;
     };
-    if (context.keys.empty() || columns.empty()) return fail(noKeyError());
-    if (!rvReselectBuildSelect(context, columns)) return fail(context.error);
+    if (context.columns.keys.empty() || columns.empty()) return fail(noKeyError());
+    if (!rvReselectBuildSelect(context, columns)) return fail(context.statement.error);
     showOwner(context);
 
     cursor = database->openCursor();
-    if (Status status = cursor->prepare(context.text); !status) return fail(status.error());
+    if (Status status = cursor->prepare(context.statement.text); !status) return fail(status.error());
     if (Status status = cursor->describe(); !status) return fail(status.error());
     if (!matchColumns(table, columns, *cursor)) return fail({-1, {}}, text_id::SelectColumnsDiffer);
     if (auto executed = cursor->execute(); !executed) return fail(executed.error());
     auto fetched = cursor->fetch();
     if (!fetched) return fail(fetched.error());
-    if (*fetched == DbCursor::Fetched::End || !context.isRowThere())
+    if (*fetched == DbCursor::Fetched::End || !context.findRow())
         return fail({-3, stringOrNotice(text_id::RowChangedBeforeReselect)});
     rvReselectApplyRow(context, columns, cursor->row());
     return 1;

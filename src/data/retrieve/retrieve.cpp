@@ -87,6 +87,7 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
         if (!isShown()) break;
         if (!fetched) {
             transaction.moreRows = false;
+            transaction.incomplete = fetched.error();
             return selectFailed(instance, fetched.error());
         }
         if (*fetched == DbCursor::Fetched::End) {
@@ -102,6 +103,7 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
             const AtRow at(instance, static_cast<std::int32_t>(rows.primary.size()) - 1);
             if (Status read = blobs->rvBlobFetchRow(*row); !read) {
                 transaction.moreRows = false;
+                transaction.incomplete = read.error();
                 return reportDatabaseError(instance, text_id::SelectError, read.error());
             }
         }
@@ -121,12 +123,8 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
 
 // Rows for one window, where nothing needs to know them all.
 int asNeededLimit(RVInstance& instance) {
-    const RVTableSource& source = instance.table->source;
-    bool needsAll = !source.retrieveAsNeeded || !source.sort.empty() || source.filter || !instance.view;
-    for (const auto& group : instance.groups) needsAll |= !group->sort.empty();
-    needsAll = needsAll || rvDependencies(instance).sums;
-    for (RVInstance* sharer : instance.table->sharers) needsAll = needsAll || rvDependencies(*sharer).sums;
-    return needsAll ? allRows : instance.view->rowsThatFit();
+    const bool isEnough = instance.table->source.retrieveAsNeeded && instance.view && !needsAllRows(instance);
+    return isEnough ? instance.view->rowsThatFit() : allRows;
 }
 
 // For a report that takes whatever its statement selects.
@@ -149,14 +147,14 @@ bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messa
     *transaction.cancelled = false;
     transaction.processesMessages = messages == Messages::Process;
 
-    std::shared_ptr<Database> database = openTransaction(instance);
-    if (!database) return false;
     // The reports in a composite retrieve for themselves; they need a row to stand on.
     if (table.source.kind == RVTableSource::Kind::Unbound &&
         instance.style == RVPresentationStyle::Composite) {
         table.data().primary.push_back(table.data().newRow());
         return true;
     }
+    std::shared_ptr<Database> database = openTransaction(instance);
+    if (!database) return false;
     bool asks = false;
     for (int column = 1; column <= table.columnCount(); ++column)
         asks |= table.source.kind == RVTableSource::Kind::Retrieve && table.column(column).criteriaDialog;
@@ -172,10 +170,12 @@ bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messa
         statement->text = std::move(*narrowed);
     }
 
-    transaction.statement = statement->text;
-    const std::int32_t answer = notifyOwner(instance, RVNotifyCode::SqlPreview, {1, 1, statement->text});
-    if (answer != 0) return true;  // no rows, as he wants
-    statement->text = std::exchange(transaction.statement, {});
+    {
+        const ShownStatement shown(instance, statement->text);
+        const std::int32_t answer = notifyOwner(instance, RVNotifyCode::SqlPreview, {1, 1, statement->text});
+        if (answer != 0) return true;  // no rows, as he wants
+        statement->text = shown.text();
+    }
 
     auto failed = [&](const Error& error) { return selectFailed(instance, error); };
     const FetchMark mark(instance);
@@ -211,9 +211,49 @@ void endRetrieve(RVInstance& instance) {
 
 void discardRows(RVInstance& instance) {
     instance.table->data().clear();
+    instance.table->transaction.incomplete.reset();
     rvGroupsRecalc(instance);
     rowsReplaced(instance);
 }
+
+// The rows that a retrieve is about to replace, should it fail. A crosstab makes its columns anew.
+class RowsBefore {
+ public:
+    explicit RowsBefore(RVInstance& instance)
+        : table_(*instance.table),
+          arguments_(table_.source.argumentValues),
+          isIncomplete_(table_.transaction.moreRows || table_.transaction.incomplete),
+          row_(currentDataRow(instance)),
+          column_(table_.currentColumn) {
+        const RowSet& rows = table_.data();
+        const bool hasRows = !rows.primary.empty() || !rows.deleted.empty() || !rows.filtered.empty();
+        if (hasRows && instance.style != RVPresentationStyle::Crosstab) rows_ = table_.data().takeRows();
+        discardRows(instance);
+        generation_ = table_.data().generation();
+    }
+    // False where there were none, or others came meanwhile.
+    bool comeBack(RVInstance& instance) {
+        if (!rows_ || table_.data().generation() != generation_ || !table_.data().giveBack(*rows_))
+            return false;
+        table_.source.argumentValues = std::move(arguments_);
+        table_.transaction.incomplete.reset();
+        if (isIncomplete_)
+            table_.transaction.incomplete =
+                Error{-1, u"Some rows are missing, since a later retrieve failed."};
+        rvGroupsRecalc(instance);
+        rowsReplaced(instance);
+        if (!instance.queryMode) rvSetEditCell(instance, std::max(row_, 0), column_);
+        return true;
+    }
+
+ private:
+    RVTableBlock& table_;
+    std::vector<RVArgumentValue> arguments_;
+    const bool isIncomplete_;
+    const int row_, column_;
+    std::unique_ptr<RowSet> rows_;
+    std::uint64_t generation_;
+};
 
 // On a connection of the control's own, nobody else commits what a procedure did.
 bool keepWorkOfProcedure(RVInstance& instance) {
@@ -247,14 +287,17 @@ int retrieve(RVInstance& instance, const RetrieveArguments* args, Messages messa
         args = &*asked;
     }
 
+    const RVCursor waiting;
+    std::optional<RowsBefore> before;
+    if (answer == 0) before.emplace(instance);
     // Expressions may name them: computed fields, filters, titles.
     table.source.argumentValues = args ? args->arguments : std::vector<RVArgumentValue>();
-    const RVCursor waiting;
-    if (answer == 0) discardRows(instance);
     bool retrieved = execute(instance, args ? *args : RetrieveArguments(), messages);
-    arrangeRows(instance);
-    // People may have gone into a row while the others came: they stay there.
-    if (answer != 0 || table.currentRow < 0) rvSetEditCell(instance, 0);
+    if (retrieved || !before || !before->comeBack(instance)) {
+        arrangeRows(instance);
+        // People may have gone into a row while the others came: they stay there.
+        if (answer != 0 || table.currentRow < 0) rvSetEditCell(instance, 0);
+    }
     if (!table.transaction.moreRows) {
         retrieved = retrieved && keepWorkOfProcedure(instance);
         closeTransaction(instance);
@@ -306,6 +349,30 @@ bool rvRetrieveContinue(RVInstance& instance, MoreRows wanted) {
     const bool fetched = fetchMore(rowsOwner(instance), wanted);
     stopIfEnded(instance);  // its own host heard of the rows
     return fetched;
+}
+
+Status retrieveRest(RVInstance& instance) {
+    const RVTransaction& transaction = rowsOwner(instance).table->transaction;
+    if (transaction.moreRows) rvRetrieveContinue(instance, MoreRows::All);
+    if (transaction.incomplete) return *transaction.incomplete;
+    return transaction.moreRows ? Status(Database::busyError()) : ok();
+}
+
+bool needsAllRows(RVInstance& instance) {
+    const RVTableBlock& table = *rowsOwner(instance).table;
+    return !table.source.sort.empty() || table.source.filter ||
+           std::ranges::any_of(allThatShow(instance), [](std::uint32_t id) {
+               RVInstance* control = findInstance(id);
+               const auto isSorted = [](const auto& group) { return !group->sort.empty(); };
+               return control &&
+                      (rvDependencies(*control).sums || std::ranges::any_of(control->groups, isSorted));
+           });
+}
+
+bool reachesRow(RVInstance& instance, int row) {
+    while (row >= instance.table->rowCount() && rvRetrieveContinue(instance, MoreRows::Some)) {
+    }
+    return row < instance.table->rowCount();
 }
 
 void rvRetrieveCloseCursor(RVInstance& instance) {

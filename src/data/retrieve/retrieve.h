@@ -30,6 +30,13 @@ std::optional<RetrieveArguments> rvRetrieveArgsPrompt(RVInstance&);
 // to do or the database failed.
 enum class MoreRows : bool { Some, All };
 bool rvRetrieveContinue(RVInstance&, MoreRows);
+// Brings all that are left, for whoever can't do with some. An error when they can't come: then the report is
+// incomplete until the next retrieve.
+Status retrieveRest(RVInstance&);
+// Whether what the report shows depends on all rows.
+bool needsAllRows(RVInstance&);
+// Whether there is a row with this number (from 0), which may still have to come.
+bool reachesRow(RVInstance&, int row);
 // Ends such a retrieve with the rows that are there.
 void rvRetrieveCloseCursor(RVInstance&);
 

@@ -69,10 +69,12 @@ BlobKey rvBlobExpandKeyClause(const RVInstance& instance, const RVRowRecord& row
     return result;
 }
 
-bool showsBlobs(const RVInstance& instance) {
+bool showsBlobs(const RVInstance& instance, int column) {
     for (const RVBand* band : instance.bands())
         for (const auto& gob : band->objects())
-            if (gob->largeValueSource()) return true;
+            if (const auto source = gob->largeValueSource();
+                source && (column == 0 || source->column == column))
+                return true;
     return false;
 }
 
@@ -115,8 +117,8 @@ Result<std::vector<std::byte>> BlobReader::read(const std::u16string& selected, 
     return std::vector<std::byte>(bytes.begin(), bytes.end());
 }
 
-Status rvBlobUpdateRow(RVInstance& instance, Database& database, const RVRowRecord& row, Documents documents,
-                       std::u16string& statement) {
+Status rvBlobUpdateRow(RVInstance& instance, Database& database, RVRowRecord& row, Documents documents,
+                       WrittenRows& written, std::u16string& statement) {
     return forEachSource(
         instance, row, [&](const RVGob::LargeValueSource& source, const BlobKey& key) -> Status {
             const RVBlobValue* value = instance.table->data().blob(row, source.column);
@@ -134,17 +136,9 @@ Status rvBlobUpdateRow(RVInstance& instance, Database& database, const RVRowReco
             auto executed = cursor->execute();
             if (!executed) return executed.error();
             if (*executed < 1) return Error{-4, stringOrNotice(text_id::BlobWriteFailed)};
+            instance.table->data().markDocumentSaved(row, source.column, written);
             return ok();
         });
-}
-
-void forgetBlobChanges(RVInstance& instance) {
-    if (!showsBlobs(instance)) return;
-    RowSet& rows = instance.table->data();
-    for (const RVDataBuffer* buffer : {&rows.primary, &rows.filtered})
-        for (RVRowRecord* row : *buffer)
-            for (int column = 1; column <= rows.columnCount(); ++column)
-                if (rows.blob(*row, column)) rows.storeBlob(*row, column)->changed = false;
 }
 
 }  // namespace rowvane

@@ -11,6 +11,7 @@ namespace rowvane {
 
 class RVInstance;
 class RVRowRecord;
+struct WrittenRows;
 
 // Large values: documents and drawings in columns of type BLOB. They don't come with their row but are read
 // and written one by one, from the table and by the key that the object which shows the column names.
@@ -22,8 +23,8 @@ struct BlobKey {
 };
 BlobKey rvBlobExpandKeyClause(const RVInstance&, const RVRowRecord&, std::u16string_view clause);
 
-// Whether an object shows large values, so that rows have to be read with them.
-bool showsBlobs(const RVInstance&);
+// Whether an object shows large values, those of one column or any, so that rows have to be read with them.
+bool showsBlobs(const RVInstance&, int column = 0);
 
 // Reads them for one row after the other, the evaluation row, with statements that are prepared once.
 class BlobReader {
@@ -41,10 +42,8 @@ class BlobReader {
 
 // Those that were changed, or also all that stand in the row itself, which is a new one in the database.
 enum class Documents : bool { Changed, OfNewRow };
-// Writes them. A failure leaves its statement in `statement`.
-Status rvBlobUpdateRow(RVInstance&, Database&, const RVRowRecord&, Documents, std::u16string& statement);
-
-// Takes all for written, after an update.
-void forgetBlobChanges(RVInstance&);
+// Writes them, and enters that into `written`. A failure leaves its statement in `statement`.
+Status rvBlobUpdateRow(RVInstance&, Database&, RVRowRecord&, Documents, WrittenRows& written,
+                       std::u16string& statement);
 
 }  // namespace rowvane

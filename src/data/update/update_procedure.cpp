@@ -21,7 +21,7 @@ namespace {
 class BufferInFront {
  public:
     BufferInFront(RVUpdateContext& context)
-        : rows_(context.rows.primary), other_(context.rows.buffer(context.buffer)) {
+        : rows_(context.rows.primary), other_(context.rows.buffer(context.at.buffer)) {
         if (&rows_ == &other_) return;
         // They run over the rows that are shown.
         bringAggregatesUpToDate(context.instance);
@@ -41,9 +41,10 @@ std::u16string computedText(RVUpdateContext& context, const RVMethodArg& argumen
     BufferInFront rows(context);
     std::u16string text;
     if (argument.source == RVMethodArg::Source::Expression) {
-        if (argument.expression) text = rvExprEvalText(context.instance, *argument.expression, context.index);
+        if (argument.expression)
+            text = rvExprEvalText(context.instance, *argument.expression, context.at.index);
     } else if (const RVGob* field = context.instance.findObject(toLower(argument.column))) {
-        rvComputeItemGetString(context.instance, itemNumber(*field), context.index, text);
+        rvComputeItemGetString(context.instance, itemNumber(*field), context.at.index, text);
     }
     return text;
 }
@@ -63,7 +64,7 @@ std::vector<DbArgument> bindArguments(RVUpdateContext& context, const std::vecto
                 if (argument.columnNumber == 0) break;
                 const RVColumnDef& definition = context.table.column(argument.columnNumber);
                 CellVersion version = argument.original ? CellVersion::Original : CellVersion::Current;
-                bound.value = context.rows.value(*context.row, argument.columnNumber, version);
+                bound.value = context.rows.value(context.row(), argument.columnNumber, version);
                 bound.type = databaseType(definition.type);
                 break;
             }
@@ -98,9 +99,9 @@ bool storeOutputs(RVUpdateContext& context, const std::vector<RVMethodArg>& decl
                         type == RVColumnType::Real || type == RVColumnType::Long ||
                         type == RVColumnType::ULong;
         if (text && isNumber) value = readNumber(*text);
-        if (context.storeAnswer(column, value)) continue;
-        context.error = {-3, u"The procedure returned a value for \"" + declared[i].name +
-                                 u"\" that its column can't hold."};
+        if (context.rows.storeAnswer(context.row(), column, value, *context.written)) continue;
+        context.statement.error = {-3, u"The procedure returned a value for \"" + declared[i].name +
+                                           u"\" that its column can't hold."};
         return false;
     }
     return true;
@@ -108,20 +109,22 @@ bool storeOutputs(RVUpdateContext& context, const std::vector<RVMethodArg>& decl
 
 }  // namespace
 
-Sent rvProcCallMethod(RVUpdateContext& context, const RVUpdateMethod& method, StatementKind kind,
-                      std::int64_t& touched) {
+Sent rvProcCallMethod(RVUpdateContext& context, const RVUpdateMethod& method, std::int64_t& touched) {
     auto fail = [&](const Error& error) {
-        context.error = error;
+        context.statement.error = error;
         return Sent::Failed;
     };
     if (Status possible = context.database->canCallProcedures(); !possible) return fail(possible.error());
-    context.startStatement(u"execute ");
-    context.text += method.name;
-    context.text += u' ';
-    if (Sent shown = rvUpdateShowOwner(context, kind); shown != Sent::Done) return shown;
-
+    context.statement.start(u"execute ");
+    context.statement.text += method.name;
+    context.statement.text += u' ';
+    if (Sent shown = rvUpdateShowOwner(context); shown != Sent::Done) {
+        if (shown == Sent::Skipped) markSaved(context);
+        return shown;
+    }
     std::deque<std::u16string> texts;
     std::vector<DbArgument> arguments = bindArguments(context, method.arguments, texts);
+    markSaved(context);
     auto called = context.database->callProcedure(method.name, arguments);
     if (!called) return fail(called.error());
     touched = *called;

@@ -1,5 +1,7 @@
 #include "data/update/update_statements.h"
 
+#include <utility>
+
 #include "core/error_dialog.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
@@ -11,29 +13,21 @@ namespace rowvane {
 
 namespace {
 
-bool isInStatements(const RVUpdateContext& context, int column) {
-    return !context.names[static_cast<std::size_t>(column) - 1].empty();
-}
-
-bool isWritten(const RVUpdateContext& context, int column) {
-    const RVColumnDef& definition = context.table.column(column);
-    return definition.update && definition.type != RVColumnType::Timestamp && isInStatements(context, column);
-}
-
-const std::u16string& nameOf(const RVUpdateContext& context, int column) {
-    return context.names[static_cast<std::size_t>(column) - 1];
+bool fail(RVUpdateContext& context, Error error) {
+    context.statement.error = std::move(error);
+    return false;
 }
 
 bool writeTerm(RVUpdateContext& context, int column, CellVersion version) {
-    if (!rvUpdateWriteComparison(context, column, version)) return false;
-    context.text += u' ';
+    if (!context.statement.appendComparison(context.row(), column, version)) return false;
+    context.statement.text += u' ';
     return true;
 }
 
 bool writeKeyTerms(RVUpdateContext& context, CellVersion version) {
     bool first = true;
-    for (int column : context.keys) {
-        if (!std::exchange(first, false)) context.text += u"AND ";
+    for (int column : context.columns.keys) {
+        if (!std::exchange(first, false)) context.statement.text += u"AND ";
         if (!writeTerm(context, column, version)) return false;
     }
     return true;
@@ -53,151 +47,140 @@ std::u16string timestampLiteral(const Database& database, std::u16string_view va
 
 void writeTimestampTerm(RVUpdateContext& context) {
     const DbManners& manners = context.database->manners;
-    bool isNull = context.rows.isNull(*context.row, context.timestampColumn);
-    std::u16string value =
-        isNull
-            ? u"NULL"
-            : timestampLiteral(*context.database, context.rows.text(*context.row, context.timestampColumn));
-    std::u16string& text = context.text;
+    const int column = context.columns.timestamp;
+    const bool isNull = context.rows.isNull(context.row(), column);
+    const std::u16string value =
+        isNull ? u"NULL" : timestampLiteral(*context.database, context.rows.text(context.row(), column));
+    std::u16string& text = context.statement.text;
+    std::u16string name = context.columns.timestampName;
     if (!manners.plainTimestampComparison) {
-        text += u" AND tsequal(" + context.timestampName + u", " + value + u") ";
+        text += u" AND tsequal(" + name + u", " + value + u") ";
         return;
     }
-    std::u16string name = context.timestampName;
     if (manners.nameQuote && name.front() != manners.nameQuote)
         name = manners.nameQuote + name + manners.nameQuote;
     text += u" AND " + name + (isNull ? u" IS NULL " : u" = " + value + u" ");
 }
 
 bool belongsToWhere(const RVUpdateContext& context, int column) {
-    const RVColumnDef& definition = context.table.column(column);
-    if (!isInStatements(context, column)) return false;
-    if (definition.key) return true;
-    if (!definition.updateWhereClause ||
-        context.database->comparison(databaseType(definition.type), definition.length, false).empty())
-        return false;
-    return context.table.source.updateWhere == 1 ? definition.update
-                                                 : context.rows.hasOriginal(*context.row, column);
+    if (context.table.column(column).key) return !context.columns[column].name.empty();
+    return context.columns[column].isCompared && context.rows.isKnown(context.row(), column) &&
+           (context.table.source.updateWhere == 1 || context.rows.hasOriginal(context.row(), column));
+}
+
+// Where a column is left out, the database fills it in. A row that was there before keeps its nulls.
+bool belongsToInsert(const RVUpdateContext& context, int column) {
+    if (!context.columns[column].isWritten || column == context.columns.identity) return false;
+    const RVRowRecord& row = context.row();
+    return context.statement.listsNulls() || !context.rows.isNull(row, column) ||
+           (row.isInDatabase() && context.rows.isKnown(row, column));
 }
 
 // --- Values that the database gives the row
 
-void takeAnswer(RVUpdateContext& context, int column, const CellValue& value) {
-    context.storeAnswer(column, value);
-    context.rows.countChange(*context.row);
+bool takeAnswer(RVUpdateContext& context, int column, const CellValue& value) {
+    return context.rows.storeAnswer(context.row(), column, value, *context.written);
 }
 
 bool rvUpdateFetchIdentity(RVUpdateContext& context) {
     // In place of what the row may hold: a copied row has the value of another one.
-    int column = context.identityColumn;
+    const int column = context.columns.identity;
     if (column == 0) return true;
-    auto value = context.database->identity(context.updateTable, nameOf(context, column),
+    auto value = context.database->identity(context.updateTable, context.columns[column].name,
                                             databaseType(context.table.column(column).type));
-    if (!value) {
-        context.error = value.error();
-        return false;
-    }
+    if (!value) return fail(context, value.error());
     if (!isNull(*value)) takeAnswer(context, column, *value);
     return true;
 }
 
 bool rvUpdateReselectTimestamp(RVUpdateContext& context) {
     // The statement of the row is still wanted, should the run fail.
-    std::u16string sent = std::exchange(context.text, {});
-    auto style = std::exchange(context.style, DbManners::Parameters::Literals);
-    context.text = u"select " + context.timestampName + u" from " + context.updateTable + u" where ";
-    bool written = writeKeyTerms(context, CellVersion::Current);
-    std::u16string select = std::exchange(context.text, std::move(sent));
-    context.style = style;
-    if (!written) return false;
-
-    auto fail = [&](const Error& error) {
-        context.error = error;
-        return false;
-    };
+    UpdateStatement select(context.table, context.columns, *context.database, UpdateStatement::Seen::No);
+    select.useLiterals();
+    select.start(u"select " + context.columns.timestampName + u" from " + context.updateTable + u" where ");
+    bool first = true;
+    for (int column : context.columns.keys) {
+        if (!std::exchange(first, false)) select.text += u"AND ";
+        if (!select.appendComparison(context.row(), column, CellVersion::Current))
+            return fail(context, select.error);
+        select.text += u' ';
+    }
     std::unique_ptr<DbCursor> cursor = context.database->openCursor();
-    if (Status status = cursor->prepare(select); !status) return fail(status.error());
-    if (Status status = cursor->describe(); !status) return fail(status.error());
-    if (cursor->columns().size() != 1) return fail({-3, stringOrNotice(text_id::SelectColumnsDiffer)});
+    if (Status status = cursor->prepare(select.text); !status) return fail(context, status.error());
+    if (Status status = cursor->describe(); !status) return fail(context, status.error());
+    if (cursor->columns().size() != 1)
+        return fail(context, {-3, stringOrNotice(text_id::SelectColumnsDiffer)});
     cursor->columns().front().fetchAs = DbType::Timestamp;
-    if (auto executed = cursor->execute(); !executed) return fail(executed.error());
+    if (auto executed = cursor->execute(); !executed) return fail(context, executed.error());
     auto fetched = cursor->fetch();
-    if (!fetched) return fail(fetched.error());
+    if (!fetched) return fail(context, fetched.error());
     if (*fetched == DbCursor::Fetched::End)
-        return fail({-3, stringOrNotice(text_id::RowChangedBeforeUpdate)});
-    takeAnswer(context, context.timestampColumn, cursor->row().front());
+        return fail(context, {-3, stringOrNotice(text_id::RowChangedBeforeUpdate)});
+    takeAnswer(context, context.columns.timestamp, cursor->row().front());
     return true;
 }
 
 // --- Statements
 
 bool buildDelete(RVUpdateContext& context) {
-    context.startStatement(u"DELETE FROM ");
-    context.text += context.updateTable;
+    context.statement.start(u"DELETE FROM ");
+    context.statement.text += context.updateTable;
     return rvUpdateWriteWhere(context);
 }
 
 bool buildInsert(RVUpdateContext& context) {
-    // Where values stand in the statement, a column without one takes the default of the database.
-    bool listsNulls = context.style != DbManners::Parameters::Literals && !context.bindsUnseen;
-    auto takesPart = [&](int column) {
-        return isWritten(context, column) && !context.table.column(column).identity &&
-               (listsNulls || !context.rows.isNull(*context.row, column));
-    };
-    context.startStatement(u"INSERT INTO ");
-    std::u16string& text = context.text;
+    context.statement.start(u"INSERT INTO ");
+    std::u16string& text = context.statement.text;
     text += context.updateTable;
     text += u" ( ";
-    const int count = context.table.columnCount();
     bool any = false;
-    for (int column = 1; column <= count; ++column) {
-        if (!takesPart(column)) continue;
+    for (int column = 1; column <= context.columns.count(); ++column) {
+        if (!belongsToInsert(context, column)) continue;
         if (std::exchange(any, true)) text += u", ";
-        text += nameOf(context, column);
+        text += context.columns[column].name;
     }
     if (!any) {
         text.clear();
         return true;
     }
     text += u" ) VALUES ( ";
-    for (int column = 1; column <= count; ++column) {
-        if (!takesPart(column)) continue;
+    for (int column = 1; column <= context.columns.count(); ++column) {
+        if (!belongsToInsert(context, column)) continue;
         if (!std::exchange(any, false)) text += u", ";
-        if (!rvUpdateWriteValue(context, column)) return false;
+        if (!context.statement.appendValue(context.row(), column)) return false;
     }
     text += u" )";
     return true;
 }
 
 bool buildUpdate(RVUpdateContext& context) {
-    context.startStatement(u"UPDATE ");
-    std::u16string& text = context.text;
-    text += context.updateTable;
-    text += u" SET ";
+    UpdateStatement& statement = context.statement;
+    statement.start(u"UPDATE ");
+    statement.text += context.updateTable;
+    statement.text += u" SET ";
     bool any = false;
-    for (int column = 1; column <= context.table.columnCount(); ++column) {
-        if (!isWritten(context, column) || !context.isItemChanged(column)) continue;
-        if (std::exchange(any, true)) text += u", ";
-        text += nameOf(context, column);
-        text += u" = ";
-        if (!rvUpdateWriteValue(context, column)) return false;
+    for (int column = 1; column <= context.columns.count(); ++column) {
+        if (!context.columns[column].isWritten || !statement.isItemChanged(context.row(), column)) continue;
+        if (std::exchange(any, true)) statement.text += u", ";
+        statement.text += context.columns[column].name;
+        statement.text += u" = ";
+        if (!statement.appendValue(context.row(), column)) return false;
     }
     if (any) return rvUpdateWriteWhere(context);
-    text.clear();
+    statement.text.clear();
     return true;
 }
 
 // A statement that touched no row, or too many, has failed although the database didn't mind.
 bool checkTouched(RVUpdateContext& context, std::int64_t touched) {
-    if (touched > 0) return true;
-    context.error = {-3,
-                     stringOrNotice(touched == 0 ? text_id::RowChangedBeforeUpdate : text_id::KeyNotUnique)};
-    return false;
+    const int message = touched == 0 ? text_id::RowChangedBeforeUpdate : text_id::KeyNotUnique;
+    return touched > 0 || fail(context, {-3, stringOrNotice(message)});
 }
 
 enum class Outcome : std::uint8_t { Failed, Nothing, ByProcedure, ByStatement };
 
-Outcome writeRow(RVUpdateContext& context, StatementKind kind) {
+Outcome writeRow(RVUpdateContext& context) {
+    const StatementKind kind = context.at.kind;
     const RVTableSource& source = context.table.source;
     const RVUpdateMethod& method = kind == StatementKind::Delete   ? source.deleteMethod
                                    : kind == StatementKind::Insert ? source.insertMethod
@@ -206,9 +189,9 @@ Outcome writeRow(RVUpdateContext& context, StatementKind kind) {
         int message = kind == StatementKind::Delete   ? text_id::NoDeleteCriterion
                       : kind == StatementKind::Insert ? text_id::NoInsertCriterion
                                                       : text_id::NoUpdateCriterion;
-        context.text.clear();
-        context.error = {-5, stringOrNotice(message)};
-        reportDatabaseError(context.instance, message, context.error, {}, rvShowErrorDialog);
+        context.statement.text.clear();
+        fail(context, {-5, stringOrNotice(message)});
+        reportDatabaseError(context.instance, message, context.statement.error, {}, rvShowErrorDialog);
         return Outcome::Failed;
     }
 
@@ -216,11 +199,14 @@ Outcome writeRow(RVUpdateContext& context, StatementKind kind) {
     bool byProcedure = method.given && method.procedure;
     Sent sent;
     if (byProcedure) {
-        sent = rvProcCallMethod(context, method, kind, touched);
+        sent = rvProcCallMethod(context, method, touched);
     } else {
-        if (!buildStatement(context, kind)) return Outcome::Failed;
-        if (context.text.empty()) return Outcome::Nothing;
-        sent = rvUpdateExecute(context, kind, touched);
+        if (!buildStatement(context)) return Outcome::Failed;
+        const bool isNeeded = !context.statement.text.empty();
+        if (isNeeded && !context.statement.bind(context.at)) return Outcome::Failed;
+        markSaved(context);
+        if (!isNeeded) return Outcome::Nothing;
+        sent = rvUpdateExecute(context, touched);
     }
     if (sent == Sent::Failed) return Outcome::Failed;
     if (sent == Sent::Skipped) return Outcome::Nothing;
@@ -231,51 +217,68 @@ Outcome writeRow(RVUpdateContext& context, StatementKind kind) {
 
 }  // namespace
 
-bool buildStatement(RVUpdateContext& context, StatementKind kind) {
-    if (context.isStatementReusable(kind)) return true;
+void markSaved(RVUpdateContext& context) {
+    const RowToWrite& at = context.at;
+    const bool isInsertedNext = at.kind == StatementKind::Delete && at.buffer != RVBuffer::Delete;
+    if (isInsertedNext) return;
+    std::vector<int> unknown;
+    for (int column = 1; at.kind != StatementKind::Delete && column <= context.columns.count(); ++column) {
+        const UpdateColumns::Column& use = context.columns[column];
+        const bool isLeftOut = at.kind == StatementKind::Insert && use.isWritten &&
+                               column != context.columns.identity && !belongsToInsert(context, column);
+        const bool isUnwritten = use.isCompared && !use.isWritten && !context.table.column(column).key &&
+                                 context.rows.hasOriginal(context.row(), column);
+        if (isLeftOut || isUnwritten) unknown.push_back(column);
+    }
+    context.rows.markSaved(context.row(), *context.written, context.marks, context.columns.unwrittenKeys);
+    for (int column : unknown) context.rows.forgetWhatDatabaseHas(context.row(), column);
+}
+
+bool buildStatement(RVUpdateContext& context) {
+    if (context.statement.fits(context.at)) return true;
+    const StatementKind kind = context.at.kind;
     const bool built = kind == StatementKind::Delete   ? buildDelete(context)
                        : kind == StatementKind::Insert ? buildInsert(context)
                                                        : buildUpdate(context);
-    return context.isGenerated = built;
+    return context.statement.isGenerated = built;
 }
 
 bool rvUpdateWriteWhere(RVUpdateContext& context) {
-    context.text += u" WHERE ";
-    if (context.table.source.updateWhere == 0 || context.timestampColumn) {
-        context.hasCondition = !context.keys.empty();
+    UpdateStatement& statement = context.statement;
+    statement.text += u" WHERE ";
+    if (context.table.source.updateWhere == 0 || context.columns.timestamp != 0) {
+        statement.hasCondition = !context.columns.keys.empty();
         if (!writeKeyTerms(context, CellVersion::Original)) return false;
-        if (context.timestampColumn) writeTimestampTerm(context);
+        if (context.columns.timestamp != 0) writeTimestampTerm(context);
         return true;
     }
-    context.hasCondition = false;
-    for (int column = 1; column <= context.table.columnCount(); ++column) {
+    statement.hasCondition = false;
+    for (int column = 1; column <= context.columns.count(); ++column) {
         if (!belongsToWhere(context, column)) continue;
-        if (std::exchange(context.hasCondition, true)) context.text += u"AND ";
+        if (std::exchange(statement.hasCondition, true)) statement.text += u"AND ";
         if (!writeTerm(context, column, CellVersion::Original)) return false;
     }
     return true;
 }
 
 bool rvUpdateDeleteRow(RVUpdateContext& context) {
-    return writeRow(context, StatementKind::Delete) != Outcome::Failed;
+    return writeRow(context) != Outcome::Failed;
 }
 
 bool rvUpdateInsertRow(RVUpdateContext& context) {
-    Outcome written = writeRow(context, StatementKind::Insert);
+    Outcome written = writeRow(context);
     if (written != Outcome::ByStatement) return written != Outcome::Failed;
-    return rvUpdateFetchIdentity(context) && (!context.timestampColumn || rvUpdateReselectTimestamp(context));
+    return rvUpdateFetchIdentity(context) &&
+           (context.columns.timestamp == 0 || rvUpdateReselectTimestamp(context));
 }
 
 bool rvUpdateChangedRow(RVUpdateContext& context) {
-    Outcome written = writeRow(context, StatementKind::Update);
-    if (written != Outcome::ByStatement || !context.timestampColumn) return written != Outcome::Failed;
+    Outcome written = writeRow(context);
+    if (written != Outcome::ByStatement || context.columns.timestamp == 0) return written != Outcome::Failed;
     auto stamp = context.database->newTimestamp();
-    if (!stamp) {
-        context.error = stamp.error();
-        return false;
-    }
+    if (!stamp) return fail(context, stamp.error());
     if (isNull(*stamp)) return rvUpdateReselectTimestamp(context);
-    takeAnswer(context, context.timestampColumn, *stamp);
+    takeAnswer(context, context.columns.timestamp, *stamp);
     return true;
 }
 

@@ -2,7 +2,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "graph/draw/graph_painter.h"
+#include "graph/draw/plot_painter.h"
 
 namespace rowvane {
 
@@ -18,8 +18,8 @@ double radians(int tenths) {
 }  // namespace
 
 // A line of an axis through the space of the plot.
-void GraphPainter::addAxisLine(const BGRAxis& axis, BGRLineWord word, PathPoint from, double fromZ,
-                               PathPoint to, double toZ, Layer layer, double strength) {
+void PlotPainter::addAxisLine(const BGRAxis& axis, BGRLineWord word, PathPoint from, double fromZ,
+                              PathPoint to, double toZ, Layer layer, double strength) {
     const Color foreground = rgbOf(resolveColor(graph_.attributes.foreground));
     GraphShape line{.element = {axis.elementKind(), axis.elementKind()},
                     .outline = strokeOf(word, mixed(background(), foreground, strength), 1)};
@@ -34,7 +34,7 @@ void GraphPainter::addAxisLine(const BGRAxis& axis, BGRLineWord word, PathPoint 
     picture_.add(layer, std::move(line));
 }
 
-void GraphPainter::addTick(const BGRAxis& axis, BGRTickStyle style, int length, Side side, PathPoint place) {
+void PlotPainter::addTick(const BGRAxis& axis, BGRTickStyle style, int length, Side side, PathPoint place) {
     if (style == BGRTickStyle::None) return;
     const double outside = style == BGRTickStyle::Inside ? 0 : length,
                  inside = style == BGRTickStyle::Outside ? 0 : length;
@@ -57,8 +57,8 @@ void GraphPainter::addTick(const BGRAxis& axis, BGRTickStyle style, int length, 
 }
 
 // A tick's text beside the axis. Of a slanted one that end lies at the tick which is nearest to the axis.
-void GraphPainter::addTickLabel(const BGRAxis& axis, const Element& element, Label& label, Side side,
-                                PathPoint place, double room) {
+void PlotPainter::addTickLabel(const BGRAxis& axis, const Element& element, Label& label, Side side,
+                               PathPoint place, double room) {
     if (label.isEmpty()) return;
     const int escapement = label.escapement();
     const double sine = std::sin(radians(escapement)), cosine = std::cos(radians(escapement));
@@ -110,8 +110,12 @@ void GraphPainter::addTickLabel(const BGRAxis& axis, const Element& element, Lab
                                 : TextPlace::Left);
 }
 
+BGRTextKind PlotPainter::tickText(const BGRAxis& axis) {
+    return static_cast<BGRTextKind>(static_cast<int>(BGRTextKind::SeriesText) + static_cast<int>(axis.kind));
+}
+
 // How many steps a label needs so that it doesn't touch the next.
-int GraphPainter::labelInterval(const BGRAxis& axis, Size largest, double step, bool isAcross) const {
+int PlotPainter::labelInterval(const BGRAxis& axis, Size largest, double step, bool isAcross) const {
     if (axis.labelEvery > 0) return axis.labelEvery;
     const int height = lineHeight(tickText(axis)), escapement = look(tickText(axis)).font.escapement;
     const double slant = std::abs(isAcross ? std::sin(radians(escapement)) : std::cos(radians(escapement)));
@@ -121,12 +125,12 @@ int GraphPainter::labelInterval(const BGRAxis& axis, Size largest, double step, 
     return step > 0 ? std::max(1, static_cast<int>(std::ceil(needed / step - 0.01))) : 1;
 }
 
-int GraphPainter::categoryInterval(double step, bool isAcross) {
+int PlotPainter::categoryInterval(double step, bool isAcross) {
     const int needed = widestWord();
     return labelInterval(graph_.categoryAxis(), {needed, needed}, step, isAcross);
 }
 
-double GraphPainter::sideLine(Side side) const {
+double PlotPainter::sideLine(Side side) const {
     const BGRLayout::Region& plot = region(Region::Plot);
     switch (side) {
         case Side::Below:
@@ -141,7 +145,7 @@ double GraphPainter::sideLine(Side side) const {
 }
 
 // How long a piece of an axis looks, which may be turned.
-double GraphPainter::shownLength(double length, Side side) const {
+double PlotPainter::shownLength(double length, Side side) const {
     const bool isAcross = side == Side::Below || side == Side::Above;
     const BGRLayout::Region& plot = region(Region::Plot);
     const PathPoint from{plot.x + plot.width / 2.0, plot.y + plot.height / 2.0};
@@ -150,7 +154,7 @@ double GraphPainter::shownLength(double length, Side side) const {
     return std::hypot(b.x - a.x, b.y - a.y);
 }
 
-void GraphPainter::paintAxes() {
+void PlotPainter::paintAxes() {
     if (graph_.is3D) paintWalls();
     const bool isBar = graph_.baseType() == BGRBaseType::Bar;
     const Side below = isSeenFromBelow() ? Side::Above : Side::Below;
@@ -161,7 +165,7 @@ void GraphPainter::paintAxes() {
     if (graph_.is3D) paintSeriesAxis();
 }
 
-void GraphPainter::paintAxisLines(const BGRAxis& axis, Side side) {
+void PlotPainter::paintAxisLines(const BGRAxis& axis, Side side) {
     const BGRLayout::Region& plot = region(Region::Plot);
     const PathPoint corners[] = {{double(plot.x), double(plot.bottom())},
                                  {double(plot.right()), double(plot.bottom())},
@@ -182,7 +186,7 @@ void GraphPainter::paintAxisLines(const BGRAxis& axis, Side side) {
     draw(opposite, axis.secondaryLine);
 }
 
-void GraphPainter::paintMeasuringAxis(BGRAxis& axis, Side side) {
+void PlotPainter::paintMeasuringAxis(BGRAxis& axis, Side side) {
     if (!isDrawn(axis.primaryLine)) return;
     const BGRLayout::Region& plot = region(Region::Plot);
     const bool isAcross = side == Side::Below || side == Side::Above;
@@ -221,7 +225,7 @@ void GraphPainter::paintMeasuringAxis(BGRAxis& axis, Side side) {
 }
 
 // Across the plot, and in 3D along its walls.
-void GraphPainter::addGridLine(const BGRAxis& axis, BGRLineWord word, bool isAcross, double along) {
+void PlotPainter::addGridLine(const BGRAxis& axis, BGRLineWord word, bool isAcross, double along) {
     if (!isDrawn(word)) return;
     const BGRLayout::Region& plot = region(Region::Plot);
     const double back = graph_.is3D ? plotDepth() : 0, off = objectDepth();
@@ -238,8 +242,8 @@ void GraphPainter::addGridLine(const BGRAxis& axis, BGRLineWord word, bool isAcr
 }
 
 // Between a tick and the next above it.
-void GraphPainter::addMinorTicks(const BGRAxis& axis, const AxisTick& tick, Side side, double line,
-                                 double start, double end) {
+void PlotPainter::addMinorTicks(const BGRAxis& axis, const AxisTick& tick, Side side, double line,
+                                double start, double end) {
     const bool hasTicks = axis.minorTick != BGRTickStyle::None, hasGrid = isDrawn(axis.minorGrid);
     if (axis.minorDivisions < 1 || (!hasTicks && !hasGrid) || !tick.value.number()) return;
     const bool isAcross = side == Side::Below || side == Side::Above;
@@ -256,7 +260,7 @@ void GraphPainter::addMinorTicks(const BGRAxis& axis, const AxisTick& tick, Side
     }
 }
 
-double GraphPainter::categoryStep() const {
+double PlotPainter::categoryStep() const {
     const BGRLayout::Region& plot = region(Region::Plot);
     const BGRBaseType base = graph_.baseType();
     if (base == BGRBaseType::Column) return groupStep(plot.width);
@@ -266,7 +270,7 @@ double GraphPainter::categoryStep() const {
 }
 
 // The middle of a group of bars, or the place of a point.
-double GraphPainter::categoryPosition(int number) const {
+double PlotPainter::categoryPosition(int number) const {
     const BGRLayout::Region& plot = region(Region::Plot);
     const BGRBaseType base = graph_.baseType();
     const double step = categoryStep();
@@ -276,7 +280,7 @@ double GraphPainter::categoryPosition(int number) const {
     return graph_.slotCount() > 1 ? plot.x + (number - 1) * step : plot.x + plot.width / 2.0;
 }
 
-void GraphPainter::paintCategoryAxis(Side side) {
+void PlotPainter::paintCategoryAxis(Side side) {
     BGRAxis& axis = graph_.categoryAxis();
     if (!isDrawn(axis.primaryLine)) return;
     const bool isAcross = side == Side::Below || side == Side::Above;
@@ -293,6 +297,32 @@ void GraphPainter::paintCategoryAxis(Side side) {
         addTickLabel(axis, {Kind::Category, axis.elementKind(), 0, number}, text, side, place, step * every);
     }
     paintAxisLines(axis, side);
+}
+
+void PlotPainter::paintTitles() {
+    const bool isBar = graph_.baseType() == BGRBaseType::Bar;
+    BGRLayout::Region across = region(Region::HorizontalTitle), up = region(Region::VerticalTitle);
+    BGRLayout::Region series = region(Region::SeriesTitle);
+    if (graph_.is3D) {
+        // They follow the edges of the turned plot.
+        const BGRLayout::Region& plot = region(Region::Plot);
+        const double floor = isSeenFromBelow() ? plot.y : plot.bottom(),
+                     side = isSeenFromLeft() ? plot.right() : plot.x;
+        const PathPoint a = at(plot.x, floor), b = at(plot.right(), floor), c = at(side, plot.y),
+                        d = at(side, plot.bottom());
+        const int ticks = region(Region::HorizontalTicks).height,
+                  beside = region(Region::VerticalTicks).width;
+        across.x = static_cast<int>(std::lround((a.x + b.x) / 2 - across.width / 2.0));
+        across.y =
+            static_cast<int>(std::lround(isSeenFromBelow() ? a.y - ticks - across.height : a.y + ticks));
+        across.y = std::min(across.y, graph_.height() - across.height);
+        up.x = static_cast<int>(std::lround(isSeenFromLeft() ? std::max(c.x, d.x) + beside
+                                                             : std::min(c.x, d.x) - beside - up.width));
+        up.y = static_cast<int>(std::lround((c.y + d.y) / 2 - up.height / 2.0));
+    }
+    paintTitle(BGRTextKind::CategoryLabel, Kind::CategoryLabel, isBar ? up : across);
+    paintTitle(BGRTextKind::ValueLabel, Kind::ValueLabel, isBar ? across : up);
+    if (graph_.is3D) paintTitle(BGRTextKind::SeriesLabel, Kind::SeriesLabel, series);
 }
 
 }  // namespace rowvane

@@ -1,16 +1,16 @@
 #include <cmath>
 
-#include "graph/draw/graph_painter.h"
+#include "graph/draw/plot_painter.h"
 
 namespace rowvane {
 
-int GraphPainter::barSeriesCount() const {
+int PlotPainter::barSeriesCount() const {
     int count = 0;
     for (int i = 1; i <= graph_.seriesCount(); ++i) count += !graph_.series(i)->isOverlay;
     return count;
 }
 
-double GraphPainter::barWidth(double length) const {
+double PlotPainter::barWidth(double length) const {
     const double slots = graph_.slotCount(), series = std::max(barSeriesCount(), 1);
     if (slots == 0) return 0;
     const double gaps = (slots + 1) * graph_.gap;
@@ -19,7 +19,7 @@ double GraphPainter::barWidth(double length) const {
     return length / ((series - (series - 1) * graph_.overlap) * slots + gaps);
 }
 
-double GraphPainter::groupWidth(double length) const {
+double PlotPainter::groupWidth(double length) const {
     // Whole pixels look even, as long as a bar has some.
     const double width = barWidth(length), bar = width >= 2 ? std::floor(width) : width;
     const int series = std::max(barSeriesCount(), 1);
@@ -29,13 +29,13 @@ double GraphPainter::groupWidth(double length) const {
     return (width >= 2 ? std::ceil(others) : others) + bar;
 }
 
-double GraphPainter::gapWidth(double length) const {
+double PlotPainter::gapWidth(double length) const {
     const int slots = graph_.slotCount();
     const double rest = length - slots * groupWidth(length);
     return rest <= 0.1 ? 0 : rest / (slots + 1);
 }
 
-int GraphPainter::objectDepth() const {
+int PlotPainter::objectDepth() const {
     const BGRBaseType base = graph_.baseType();
     if (!graph_.hasSolids || (base != BGRBaseType::Column && base != BGRBaseType::Bar)) return 0;
     const BGRLayout::Region& plot = region(Region::Plot);

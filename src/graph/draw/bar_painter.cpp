@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "graph/draw/graph_painter.h"
+#include "graph/draw/plot_painter.h"
 
 namespace rowvane {
 
@@ -15,8 +15,8 @@ double wholeWidth(double exact) {
 }  // namespace
 
 // A bar from its foot to its end; `side` is its left edge, of a lying one the top.
-void GraphPainter::addBar(const Element& element, const BGRAttributes& attributes, double foot, double end,
-                          double side, double width) {
+void PlotPainter::addBar(const Element& element, const BGRAttributes& attributes, double foot, double end,
+                         double side, double width) {
     const bool isBar = graph_.baseType() == BGRBaseType::Bar;
     const double low = std::min(foot, end), high = std::max(foot, end);
     const double left = isBar ? low : side, top = isBar ? side : low;
@@ -38,7 +38,7 @@ void GraphPainter::addBar(const Element& element, const BGRAttributes& attribute
     picture_.add(Layer::Bodies, std::move(face));
 }
 
-void GraphPainter::paintBars() {
+void PlotPainter::paintBars() {
     const BGRLayout::Region& plot = region(Region::Plot);
     const bool isBar = graph_.baseType() == BGRBaseType::Bar;
     const double length = isBar ? plot.height : plot.width, exact = barWidth(length);
@@ -72,7 +72,7 @@ void GraphPainter::paintBars() {
     }
 }
 
-void GraphPainter::paintStackedBars() {
+void PlotPainter::paintStackedBars() {
     const BGRLayout::Region& plot = region(Region::Plot);
     const bool isBar = graph_.baseType() == BGRBaseType::Bar;
     const double length = isBar ? plot.height : plot.width, exact = barWidth(length);

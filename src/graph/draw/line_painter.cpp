@@ -2,7 +2,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "graph/draw/graph_painter.h"
+#include "graph/draw/plot_painter.h"
 
 namespace rowvane {
 
@@ -13,17 +13,12 @@ constexpr double seriesLineWidth = 2;
 }  // namespace
 
 // Where a point of a line lies.
-PathPoint GraphPainter::pointPlace(int number, const BGRValue& value) const {
+PathPoint PlotPainter::pointPlace(int number, const BGRValue& value) const {
     const double along = categoryPosition(number), across = valuePosition(value);
     return graph_.baseType() == BGRBaseType::Bar ? PathPoint{across, along} : PathPoint{along, across};
 }
 
-double GraphPainter::symbolSize() const {
-    constexpr double smallest = 3;  // that shows a form
-    return std::max((graph_.width() + graph_.height()) / 100.0, smallest);
-}
-
-void GraphPainter::paintLines(bool overlay) {
+void PlotPainter::paintLines(bool overlay) {
     // Where marks would cover each other, the line alone tells more.
     const bool hasRoom = categoryStep() >= symbolSize();
     for (int number = graph_.seriesCount(); number >= 1; --number) {
@@ -69,7 +64,7 @@ void GraphPainter::paintLines(bool overlay) {
 }
 
 // From a point to the axes.
-void GraphPainter::paintDropLines(int point, PathPoint place, double z) {
+void PlotPainter::paintDropLines(int point, PathPoint place, double z) {
     const BGRLayout::Region& plot = region(Region::Plot);
     if (point == 1 && graph_.baseType() != BGRBaseType::Scatter) return;
     const Layer layer = graph_.is3D ? Layer::Bodies : Layer::Lines;
@@ -79,73 +74,7 @@ void GraphPainter::paintDropLines(int point, PathPoint place, double z) {
                 layer, 0.4);
 }
 
-void GraphPainter::addSymbol(const Element& element, BGRSymbol symbol, Color color, PathPoint center,
-                             double size) {
-    if (symbol < 1 || symbol > lastSymbol) return;
-    enum class Form : std::uint8_t { Box, Cross, Star, Up, Down, Circle, Diamond, Plus };
-    struct Look {
-        Form form;
-        bool isHollow;
-    };
-    static constexpr Look looks[lastSymbol] = {
-        {Form::Box, true},   {Form::Cross, false}, {Form::Star, false},    {Form::Up, true},
-        {Form::Down, true},  {Form::Circle, true}, {Form::Diamond, true},  {Form::Box, false},
-        {Form::Down, false}, {Form::Up, false},    {Form::Diamond, false}, {Form::Circle, false},
-        {Form::Plus, false}};
-    const auto [form, isHollow] = looks[symbol - 1];
-    const double half = size / 2, x = center.x, y = center.y;
-    const Rect box{static_cast<int>(std::floor(x - half)), static_cast<int>(std::floor(y - half)),
-                   static_cast<int>(std::ceil(x + half)), static_cast<int>(std::ceil(y + half))};
-    GraphShape mark{.element = element, .inside = {.color = isHollow ? background() : color}, .box = box};
-    mark.outline = {.width = size * 0.17, .color = color};
-    const double inner = half - mark.outline.width / 2;
-    Path& path = mark.path;
-    const auto corners = [&](std::initializer_list<PathPoint> points) {
-        for (const PathPoint& point : points)
-            &point == points.begin() ? path.moveTo(x + point.x * inner, y + point.y * inner)
-                                     : path.lineTo(x + point.x * inner, y + point.y * inner);
-        path.close();
-    };
-    // Lines through the middle, each at an angle.
-    const auto rays = [&](int count, double turn) {
-        for (int i = 0; i < count; ++i) {
-            const double angle = turn + i * std::numbers::pi / count;
-            path.moveTo(x - std::cos(angle) * inner, y - std::sin(angle) * inner);
-            path.lineTo(x + std::cos(angle) * inner, y + std::sin(angle) * inner);
-        }
-        mark.inside = noBrush;
-        mark.outline.width = size * 0.25;
-    };
-    switch (form) {
-        case Form::Box:
-            corners({{-0.85, -0.85}, {0.85, -0.85}, {0.85, 0.85}, {-0.85, 0.85}});
-            break;
-        case Form::Diamond:
-            corners({{0, -1.05}, {1.05, 0}, {0, 1.05}, {-1.05, 0}});
-            break;
-        case Form::Up:
-            corners({{0, -1}, {1.05, 0.8}, {-1.05, 0.8}});
-            break;
-        case Form::Down:
-            corners({{0, 1}, {1.05, -0.8}, {-1.05, -0.8}});
-            break;
-        case Form::Circle:
-            path.ellipse(center, inner, inner);
-            break;
-        case Form::Cross:
-            rays(2, std::numbers::pi / 4);
-            break;
-        case Form::Plus:
-            rays(2, 0);
-            break;
-        case Form::Star:
-            rays(3, std::numbers::pi / 2);
-            break;
-    }
-    picture_.add(Layer::Marks, std::move(mark));
-}
-
-void GraphPainter::paintAreas() {
+void PlotPainter::paintAreas() {
     const double foot = basePosition();
     for (int number = graph_.seriesCount(); number >= 1; --number) {
         const BGRSeries& series = *graph_.series(number);
@@ -176,7 +105,7 @@ void GraphPainter::paintAreas() {
     }
 }
 
-void GraphPainter::paintScatter() {
+void PlotPainter::paintScatter() {
     const BGRLayout::Region& plot = region(Region::Plot);
     for (int number = graph_.seriesCount(); number >= 1; --number) {
         const BGRSeries& series = *graph_.series(number);

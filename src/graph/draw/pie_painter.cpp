@@ -1,9 +1,9 @@
+#include "graph/draw/pie_painter.h"
+
 #include <algorithm>
 #include <cmath>
 #include <functional>
 #include <numbers>
-
-#include "graph/draw/graph_painter.h"
 
 namespace rowvane {
 
@@ -21,8 +21,38 @@ bool touch(const Rect& a, const Rect& b) {
 
 }  // namespace
 
+bool PiePainter::layOut() {
+    const BGRLayout::Region& chart = region(Region::Chart);
+    const int series = graph_.seriesCount();
+    const int count = series > 1 ? series : series == 1 ? graph_.series(1)->pointCount() : 0;
+    int lines = 1;
+    const auto measure = [&] {
+        Size largest;
+        for (int i = 1; i <= std::min(count, mostMeasured); ++i) {
+            if (series == 1 && graph_.sliceValue(*graph_.series(1), i) <= 0) continue;
+            series > 1 ? texts_.setSeries(i) : texts_.setPoint(1, i);
+            Label text = label(BGRTextKind::PieLabels);
+            if (lines > 1) fitLines(text, labelWidth(), lines);
+            largest = {std::max(largest.width, text.size.width), std::max(largest.height, text.size.height)};
+        }
+        return largest;
+    };
+    Size labels = shrinkToFit(BGRTextKind::PieLabels, measure, &Size::width, labelWidth());
+    if (labels.width > labelWidth()) {
+        lines = mostLines;
+        labels = measure();
+    }
+    const int width = chart.width - 2 * std::min(labels.width, widestLabel()),
+              height = chart.height - 2 * labels.height;
+    if (width < 10 || height < 10) return false;
+    picture_.layout.plotSize = std::min(width, height);
+    picture_.layout.plotCenter = {chart.x + chart.width / 2.0, chart.y + chart.height / 2.0};
+    return true;
+}
+
 // The radius that leaves room for the slice that is pulled out furthest.
-double GraphPainter::pieRadius(double radius) const {
+double PiePainter::pieRadius() const {
+    const double radius = picture_.layout.plotSize / 2.0;
     double most = 0;
     const int count = graph_.seriesCount();
     for (int number = 1; number <= count; ++number) {
@@ -35,7 +65,7 @@ double GraphPainter::pieRadius(double radius) const {
 }
 
 // The slices of a series with something to show, clockwise from the top.
-std::vector<GraphPainter::Slice> GraphPainter::slicesOf(int number) const {
+std::vector<PiePainter::Slice> PiePainter::slicesOf(int number) const {
     const BGRSeries& series = *graph_.series(number);
     std::vector<Slice> slices;
     const double whole = graph_.sumOfSlices(series);
@@ -51,9 +81,13 @@ std::vector<GraphPainter::Slice> GraphPainter::slicesOf(int number) const {
     return slices;
 }
 
-void GraphPainter::paintPie() {
+void PiePainter::paint() {
+    graph_.is3D ? paintBody() : paintFlat();
+}
+
+void PiePainter::paintFlat() {
     const PathPoint center = picture_.layout.plotCenter;
-    const double radius = pieRadius(picture_.layout.plotSize / 2.0);
+    const double radius = pieRadius();
     const int count = graph_.seriesCount();
     for (int number = count; number >= 1; --number) {
         const double outer = radius * number / count, inner = radius * (number - 1) / count;
@@ -84,11 +118,11 @@ void GraphPainter::paintPie() {
                      circle,
                      onCircle(center, angle, (inner + outer) / 2)});
     }
-    paintPieLabels();
+    paintLabels();
 }
 
-std::vector<GraphPainter::SpacePoint> GraphPainter::faceOf(const Slice& slice, PathPoint tip, double radius,
-                                                           double z) {
+std::vector<PiePainter::SpacePoint> PiePainter::faceOf(const Slice& slice, PathPoint tip, double radius,
+                                                       double z) {
     std::vector<SpacePoint> face;
     const int pieces = std::max(2, static_cast<int>(std::ceil(slice.size() * 30)));
     for (int i = 0; i <= pieces; ++i) {
@@ -101,7 +135,7 @@ std::vector<GraphPainter::SpacePoint> GraphPainter::faceOf(const Slice& slice, P
 
 // The walls of those behind come first, and no wall reaches above a face. Cut where the pie is farthest and
 // nearest, none of them lies both before and behind its neighbour.
-void GraphPainter::addPieWalls(int series, std::vector<Slice> slices, double radius, double z, double depth) {
+void PiePainter::addWalls(int series, std::vector<Slice> slices, double radius, double z, double depth) {
     const PathPoint center = picture_.layout.plotCenter;
     const auto farther = [&](double x, double y) {
         return picture_.view.distance(center.x + x, center.y + y, z) -
@@ -132,17 +166,19 @@ void GraphPainter::addPieWalls(int series, std::vector<Slice> slices, double rad
     }
 }
 
-void GraphPainter::paintPie3D() {
+void PiePainter::paintBody() {
     const PathPoint center = picture_.layout.plotCenter;
-    const double radius = pieRadius(picture_.layout.plotSize / 2.0);
+    const double radius = pieRadius();
     const int count = graph_.seriesCount();
-    const Rows rows = seriesRows();
+    const double depth = std::max(1.0, std::round(2 * radius * graph_.depth));
+    makeView(depth, false);
+    const Rows rows = seriesRows(depth);
     for (int number = count; number >= 1; --number) {
         const double outer = radius * std::sqrt(double(number) / count);
         const double inner = radius * std::sqrt((number - 1.0) / count), z = rows.front(number);
         const BGRSeries& series = *graph_.series(number);
         const std::vector<Slice> slices = slicesOf(number);
-        addPieWalls(number, slices, outer, z, rows.body);
+        addWalls(number, slices, outer, z, rows.body);
         for (const Slice& slice : slices) {
             const Element element{Kind::Item, Kind::Item, number, slice.point};
             const double middle = slice.middle();
@@ -166,41 +202,40 @@ void GraphPainter::paintPie3D() {
         addPieLabel(
             {{Kind::Series, Kind::PieLabel, number}, angle, circle, at(start.x, start.y, z), z, rows.body});
     }
-    paintPieLabels();
+    paintLabels();
 }
 
 // --- Labels: texts beside the pie with lines that lead to what they tell of
 
-double GraphPainter::ringLabelAngle(int series) const {
+double PiePainter::ringLabelAngle(int series) const {
     return series * std::numbers::pi / (graph_.seriesCount() + 1) - quarter;
 }
 
-void GraphPainter::addPieLabel(PieLabel added) {
+void PiePainter::addPieLabel(PieLabel added) {
     added.text = label(BGRTextKind::PieLabels);
-    fitLines(added.text, pieLabelWidth(), mostLines);
-    if (added.text.isEmpty() || added.text.size.width > widestPieLabel()) return;
-    placePieLabel(added);
-    pieLabels_.push_back(std::move(added));
+    fitLines(added.text, labelWidth(), mostLines);
+    if (added.text.isEmpty() || added.text.size.width > widestLabel()) return;
+    placeLabel(added);
+    labels_.push_back(std::move(added));
 }
 
 // A place around the pie, in its radii.
-GraphPainter::SpacePoint GraphPainter::aroundPie(const PieLabel& label, double angle, double distance) const {
+PiePainter::SpacePoint PiePainter::around(const PieLabel& label, double angle, double distance) const {
     const BGRLayout& layout = picture_.layout;
     const PathPoint place = onCircle(layout.plotCenter, angle, distance * layout.plotSize / 2.0);
     return {place.x, place.y, label.z};
 }
 
 // The same in the picture; behind the wall of the pie, where one can be seen.
-PathPoint GraphPainter::besidePie(const PieLabel& label, double angle, double distance) const {
-    const SpacePoint place = aroundPie(label, angle, distance),
-                     next = aroundPie(label, angle + 0.01, distance);
+PathPoint PiePainter::beside(const PieLabel& label, double angle, double distance) const {
+    const SpacePoint place = around(label, angle, distance), next = around(label, angle + 0.01, distance);
     return at(place.x, place.y, place.z + (seesWall(place, next, label.depth) ? label.depth : 0));
 }
 
-void GraphPainter::placePieLabel(PieLabel& label) const {
-    label.anchor = besidePie(label, label.angle, 1.1);
+void PiePainter::placeLabel(PieLabel& label) const {
+    label.anchor = beside(label, label.angle, 1.1);
     // Away from the pie, which may be turned: it runs on clockwise.
-    const SpacePoint place = aroundPie(label, label.angle, 1), next = aroundPie(label, label.angle + 0.01, 1);
+    const SpacePoint place = around(label, label.angle, 1), next = around(label, label.angle + 0.01, 1);
     const PathPoint from = at(place.x, place.y, place.z), to = at(next.x, next.y, next.z);
     const bool isRight = to.y >= from.y, isAbove = to.x > from.x;
     const int gap = static_cast<int>(3 * scale_);
@@ -213,30 +248,30 @@ void GraphPainter::placePieLabel(PieLabel& label) const {
 }
 
 // Those of thin slices push each other aside, but not over the top.
-void GraphPainter::spreadPieLabels() {
-    const std::size_t mostRounds = 20'000 / (pieLabels_.size() + 1);
+void PiePainter::spreadLabels() {
+    const std::size_t mostRounds = 20'000 / (labels_.size() + 1);
     constexpr double push = circle / 720, farthest = circle / 6, top = -quarter + push;
-    std::ranges::stable_sort(pieLabels_, {}, &PieLabel::own);
+    std::ranges::stable_sort(labels_, {}, &PieLabel::own);
     bool arePushed = true;
     for (std::size_t round = 0; round < mostRounds && arePushed; ++round) {
         arePushed = false;
-        for (std::size_t next = 1; next < pieLabels_.size(); ++next) {
-            PieLabel &a = pieLabels_[next - 1], &b = pieLabels_[next];
+        for (std::size_t next = 1; next < labels_.size(); ++next) {
+            PieLabel &a = labels_[next - 1], &b = labels_[next];
             if (!touch(a.box, b.box)) continue;
             a.angle = std::max({a.angle - push, a.own - farthest, top});
             b.angle = std::min({b.angle + push, b.own + farthest, top + circle - 2 * push});
-            placePieLabel(a);
-            placePieLabel(b);
+            placeLabel(a);
+            placeLabel(b);
             arePushed = true;
         }
     }
 }
 
-void GraphPainter::paintPieLabels() {
-    spreadPieLabels();
+void PiePainter::paintLabels() {
+    spreadLabels();
     // When the circle is full, large slices keep theirs.
-    std::ranges::stable_sort(pieLabels_, std::greater(), &PieLabel::share);
-    for (const PieLabel& label : pieLabels_) {
+    std::ranges::stable_sort(labels_, std::greater(), &PieLabel::share);
+    for (const PieLabel& label : labels_) {
         const Element& element = label.element;
         if (!addLabel(element, label.text, {label.box.left, label.box.top})) continue;
         GraphShape leader{
@@ -244,7 +279,7 @@ void GraphPainter::paintPieLabels() {
             .outline = {.width = scale_, .color = mixed(background(), label.text.style.color, 0.5)}};
         leader.path.moveTo(label.start.x, label.start.y);
         if (label.angle != label.own) {
-            const PathPoint edge = besidePie(label, label.own, 1.04);
+            const PathPoint edge = beside(label, label.own, 1.04);
             leader.path.lineTo(edge.x, edge.y);
         }
         leader.path.lineTo(label.anchor.x, label.anchor.y);

@@ -2,32 +2,16 @@
 #include <cmath>
 #include <numeric>
 
-#include "graph/draw/graph_painter.h"
+#include "graph/draw/plot_painter.h"
 
 namespace rowvane {
 
-double GraphPainter::plotDepth() const {
-    const double base = graph_.baseType() == BGRBaseType::Pie ? 2 * pieRadius(picture_.layout.plotSize / 2.0)
-                                                              : region(Region::HorizontalTicks).width;
-    return std::max(1.0, std::round(base * graph_.depth));
-}
-
-void GraphPainter::makeView() {
-    if (!graph_.is3D) return;
-    const BGRLayout::Region& chart = region(Region::Chart);
-    picture_.view = BGRViewTransform({.width = double(chart.width),
-                                      .height = double(chart.height),
-                                      .depth = plotDepth(),
-                                      .center = picture_.layout.plotCenter,
-                                      .elevation = graph_.elevation,
-                                      .rotation = graph_.rotation,
-                                      .perspective = graph_.perspective,
-                                      .fitsPlot = graph_.baseType() != BGRBaseType::Pie});
-    if (graph_.baseType() != BGRBaseType::Pie) fitView();
+double PlotPainter::plotDepth() const {
+    return std::max(1.0, std::round(region(Region::HorizontalTicks).width * graph_.depth));
 }
 
 // A turned plot may leave the texts beside it no room. Then it gets smaller and moves.
-void GraphPainter::fitView() {
+void PlotPainter::fitView() {
     const BGRLayout::Region &plot = region(Region::Plot), &chart = region(Region::Chart);
     const double left = plot.x, right = plot.right(), top = plot.y, bottom = plot.bottom();
     const double depth = plotDepth(), floor = isSeenFromBelow() ? top : bottom;
@@ -81,35 +65,10 @@ void GraphPainter::fitView() {
     picture_.view.shrink(scale, moved);
 }
 
-GraphPainter::Rows GraphPainter::seriesRows() const {
-    const int series = std::max(graph_.seriesCount(), 1);
-    const double depth = plotDepth(), body = depth / ((series + 1) * graph_.gap + series);
-    Rows rows{body, (graph_.gap + 1) * body, graph_.gap * body,
-              std::vector<int>(static_cast<std::size_t>(graph_.seriesCount()))};
-    int place = 0;
-    for (int number : seriesFromTheFront()) rows.places[static_cast<std::size_t>(number) - 1] = place++;
-    return rows;
-}
-
-// Those drawn over the others stand before them.
-std::vector<int> GraphPainter::seriesFromTheFront() const {
-    std::vector<int> numbers;
-    for (const bool overlay : {true, false})
-        for (int number = 1; number <= graph_.seriesCount(); ++number)
-            if (graph_.series(number)->isOverlay == overlay) numbers.push_back(number);
-    return numbers;
-}
-
 // --- Faces
 
-Brush GraphPainter::lightBrushOf(const BGRAttributes& attributes) const {
-    Brush brush = brushOf(attributes);
-    if (brush.style == Brush::Style::Solid) brush.color = mixed(brush.color, 0xFFFFFF, 0.35);
-    return brush;
-}
-
-Brush GraphPainter::topBrushOf(const BGRAttributes& attributes, const Brush& lit, PathPoint from,
-                               PathPoint to) const {
+Brush PlotPainter::topBrushOf(const BGRAttributes& attributes, const Brush& lit, PathPoint from,
+                              PathPoint to) {
     const Brush shade = shadeBrushOf(attributes);
     const double fall = (to.y - from.y) / std::max(std::abs(to.x - from.x), 1.0);
     constexpr double steep = 0.5;
@@ -117,22 +76,8 @@ Brush GraphPainter::topBrushOf(const BGRAttributes& attributes, const Brush& lit
     return {.color = mixed(lit.color, shade.color, std::clamp(fall / steep, 0.0, 1.0))};
 }
 
-bool GraphPainter::addBodyFace(const Element& element, const std::vector<SpacePoint>& corners,
-                               const Brush& brush) {
-    std::vector<PathPoint> outline;
-    for (const SpacePoint& corner : corners) outline.push_back(at(corner.x, corner.y, corner.z));
-    double area = 0;
-    for (std::size_t i = 0; i < outline.size(); ++i) {
-        const PathPoint &a = outline[i], &b = outline[(i + 1) % outline.size()];
-        area += a.x * b.y - b.x * a.y;
-    }
-    if (area <= 0) return false;
-    addFace(Layer::Bodies, element, outline, brush);
-    return true;
-}
-
-void GraphPainter::addBox(const Element& element, const BGRAttributes& attributes, PathPoint corner,
-                          PathPoint opposite, double z, double depth) {
+void PlotPainter::addBox(const Element& element, const BGRAttributes& attributes, PathPoint corner,
+                         PathPoint opposite, double z, double depth) {
     const double l = std::min(corner.x, opposite.x), r = std::max(corner.x, opposite.x);
     const double t = std::min(corner.y, opposite.y), b = std::max(corner.y, opposite.y), back = z + depth;
     const Brush front = brushOf(attributes), shade = shadeBrushOf(attributes),
@@ -144,40 +89,9 @@ void GraphPainter::addBox(const Element& element, const BGRAttributes& attribute
     addBodyFace(element, {{l, t, z}, {r, t, z}, {r, b, z}, {l, b, z}}, front);
 }
 
-bool GraphPainter::seesWall(const SpacePoint& from, const SpacePoint& to, double depth) const {
-    const PathPoint a = at(from.x, from.y, from.z), b = at(to.x, to.y, to.z),
-                    behind = at(from.x, from.y, from.z + depth);
-    return (behind.x - a.x) * (b.y - a.y) - (behind.y - a.y) * (b.x - a.x) > 0;
-}
-
-void GraphPainter::addRim(const Element& element, const std::vector<SpacePoint>& face, double depth,
-                          const Brush& brush) {
-    const std::size_t count = face.size();
-    const auto sees = [&](std::size_t i) { return seesWall(face[i % count], face[(i + 1) % count], depth); };
-    // Begin where a stretch begins, so that none is cut in two.
-    std::size_t start = 0;
-    while (start < count && !(sees(start) && !sees(start + count - 1))) ++start;
-    if (start == count) return;
-    for (std::size_t i = 0; i < count;) {
-        if (!sees(start + i)) {
-            ++i;
-            continue;
-        }
-        std::vector<PathPoint> outline, lower;
-        for (;; ++i) {
-            const SpacePoint& corner = face[(start + i) % count];
-            outline.push_back(at(corner.x, corner.y, corner.z));
-            lower.push_back(at(corner.x, corner.y, corner.z + depth));
-            if (i == count || !sees(start + i)) break;
-        }
-        outline.insert(outline.end(), lower.rbegin(), lower.rend());
-        addFace(Layer::Bodies, element, outline, brush);
-    }
-}
-
 // --- Walls and the axis into the depth
 
-void GraphPainter::paintWalls() {
+void PlotPainter::paintWalls() {
     const BGRLayout::Region& plot = region(Region::Plot);
     const double depth = plotDepth(), left = plot.x, right = plot.right(), top = plot.y,
                  bottom = plot.bottom();
@@ -208,7 +122,7 @@ void GraphPainter::paintWalls() {
          {{side, top, 0}, {side, top, depth}, {side, bottom, depth}, {side, bottom, 0}});
 }
 
-void GraphPainter::paintSeriesAxis() {
+void PlotPainter::paintSeriesAxis() {
     BGRAxis& axis = graph_.seriesAxis();
     if (!isDrawn(axis.primaryLine)) return;
     const BGRLayout::Region& plot = region(Region::Plot);
@@ -218,7 +132,7 @@ void GraphPainter::paintSeriesAxis() {
     const double edge = isLeft ? plot.x : plot.right(), wall = isLeft ? plot.right() : plot.x;
     addAxisLine(axis, axis.primaryLine, {edge, floor}, 0, {edge, floor}, depth, Layer::Ground, 0.55);
     const int count = graph_.seriesCount();
-    const Rows rows = seriesRows();
+    const Rows rows = seriesRows(plotDepth());
     // Those at the back stand closest together.
     const PathPoint last = at(edge, floor, depth), before = at(edge, floor, depth - rows.step);
     const Size largest = largestTickLabel(axis);
@@ -255,11 +169,11 @@ void GraphPainter::paintSeriesAxis() {
 
 // --- Data
 
-void GraphPainter::paintBars3D() {
+void PlotPainter::paintBars3D() {
     const BGRLayout::Region& plot = region(Region::Plot);
     const bool isBar = graph_.baseType() == BGRBaseType::Bar;
     const double width = barWidth(isBar ? plot.height : plot.width), foot = basePosition();
-    const Rows rows = seriesRows();
+    const Rows rows = seriesRows(plotDepth());
     // What is nearer comes later.
     const bool isReversed = isBar ? isSeenFromBelow() : isSeenFromLeft();
     for (int number = graph_.seriesCount(); number >= 1; --number) {
@@ -281,8 +195,8 @@ void GraphPainter::paintBars3D() {
 }
 
 // Lines as ribbons.
-void GraphPainter::paintRibbons(bool overlay) {
-    const Rows rows = seriesRows();
+void PlotPainter::paintRibbons(bool overlay) {
+    const Rows rows = seriesRows(plotDepth());
     const double depth = rows.body;
     for (int number = graph_.seriesCount(); number >= 1; --number) {
         const BGRSeries& series = *graph_.series(number);
@@ -319,8 +233,8 @@ void GraphPainter::paintRibbons(bool overlay) {
     }
 }
 
-void GraphPainter::paintAreas3D() {
-    const Rows rows = seriesRows();
+void PlotPainter::paintAreas3D() {
+    const Rows rows = seriesRows(plotDepth());
     const double foot = basePosition();
     for (int number = graph_.seriesCount(); number >= 1; --number) {
         const BGRSeries& series = *graph_.series(number);
@@ -357,8 +271,8 @@ void GraphPainter::paintAreas3D() {
 }
 
 // A body over or under its foot, from its upper edge on.
-void GraphPainter::addArea(const Element& element, const BGRAttributes& attributes,
-                           std::vector<SpacePoint> edge, double foot, double depth) {
+void PlotPainter::addArea(const Element& element, const BGRAttributes& attributes,
+                          std::vector<SpacePoint> edge, double foot, double depth) {
     const double alone = categoryStep() / 16, z = edge.front().z;
     if (edge.size() == 1) edge = {{edge[0].x - alone, edge[0].y, z}, {edge[0].x + alone, edge[0].y, z}};
     const bool isBelow = std::ranges::any_of(edge, [&](const SpacePoint& corner) { return corner.y > foot; });
@@ -385,7 +299,7 @@ void GraphPainter::addArea(const Element& element, const BGRAttributes& attribut
 
 // What leads from the points of a series to the axes, and what people hit when they point at a value: that is
 // nothing to see.
-void GraphPainter::addPointLines(int number, double z, double foot) {
+void PlotPainter::addPointLines(int number, double z, double foot) {
     const BGRSeries& series = *graph_.series(number);
     for (int point = 1; point <= series.pointCount(); ++point) {
         const BGRItem* item = graph_.shownPoint(series, point);

@@ -2,7 +2,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "graph/draw/graph_painter.h"
+#include "graph/draw/part_painter.h"
 #include "platform/text/text.h"
 
 namespace rowvane {
@@ -20,13 +20,28 @@ bool isInsideNumber(std::u16string_view text, std::size_t place) {
     return place > 0 && isPart(place - 1) && isPart(place);
 }
 
+// Two rectangles are apart when they are so along a side of one of them.
+bool overlap(const GraphSheet::TextArea& a, const GraphSheet::TextArea& b) {
+    const double x = b.middle.x - a.middle.x, y = b.middle.y - a.middle.y;
+    for (const double side : {a.angle, b.angle})
+        for (const double angle : {side, side + std::numbers::pi / 2}) {
+            const auto reach = [angle](const GraphSheet::TextArea& area) {
+                return (area.width * std::abs(std::cos(area.angle - angle)) +
+                        area.height * std::abs(std::sin(area.angle - angle))) /
+                       2;
+            };
+            if (std::abs(x * std::cos(angle) + y * std::sin(angle)) >= reach(a) + reach(b)) return false;
+        }
+    return true;
+}
+
 }  // namespace
 
-bool GraphPainter::mayBeCut(std::u16string_view text) {
+bool PartPainter::mayBeCut(std::u16string_view text) {
     return std::ranges::any_of(text, [](char16_t sign) { return isLetter(sign); });
 }
 
-GraphPainter::Label GraphPainter::label(BGRTextKind kind) {
+PartPainter::Label PartPainter::label(BGRTextKind kind) {
     GraphTexts::Shown shown = texts_.text(kind);
     const BGRText& style = look(kind);
     Label label;
@@ -40,7 +55,7 @@ GraphPainter::Label GraphPainter::label(BGRTextKind kind) {
     return label;
 }
 
-void GraphPainter::measure(Label& label) const {
+void PartPainter::measure(Label& label) const {
     const Size block = label.block = measureText(label.style, label.text, 0, DT_NOPREFIX | DT_EXPANDTABS);
     const double angle = label.style.font->description().escapement * std::numbers::pi / 1800;
     const double sine = std::abs(std::sin(angle)), cosine = std::abs(std::cos(angle));
@@ -48,15 +63,29 @@ void GraphPainter::measure(Label& label) const {
                   static_cast<int>(std::lround(block.width * sine + block.height * cosine))};
 }
 
-int GraphPainter::lineHeight(BGRTextKind kind) const {
+int PartPainter::lineHeight(BGRTextKind kind) const {
     return shrFontCreate(look(kind).font, device_.fontSource())->metrics().height;
 }
 
-BGRTextKind GraphPainter::tickText(const BGRAxis& axis) {
-    return static_cast<BGRTextKind>(static_cast<int>(BGRTextKind::SeriesText) + static_cast<int>(axis.kind));
+Size PartPainter::shrinkToFit(BGRTextKind kind, const std::function<Size()>& measure, int Size::*extent,
+                              int most, int smallest) {
+    constexpr int smallestPoints = 6;
+    smallest = std::max(smallest, smallestPoints * device_.device().dotsPerInchY / 72);
+    Size size = measure();
+    if (!look(kind).autosize) return size;
+    int& height = look(kind).font.height;
+    while (size.*extent > most && std::abs(height) > smallest) {
+        // Large steps first: texts may be much too long.
+        const double share = std::max(0.5, double(most) / (size.*extent));
+        const int next = static_cast<int>(std::abs(height) * share);
+        const int smaller = std::clamp(next, smallest, std::abs(height) - 1);
+        height = height < 0 ? -smaller : smaller;
+        size = measure();
+    }
+    return size;
 }
 
-void GraphPainter::fitLines(Label& label, int length, int lines) const {
+void PartPainter::fitLines(Label& label, int length, int lines) const {
     const auto fits = [&](std::u16string_view text) {
         return measureText(label.style, text, 0, DT_NOPREFIX | DT_EXPANDTABS).width <= length;
     };
@@ -90,34 +119,20 @@ void GraphPainter::fitLines(Label& label, int length, int lines) const {
     measure(label);
 }
 
-// Two rectangles are apart when they are so along a side of one of them.
-bool GraphPainter::overlap(const TextArea& a, const TextArea& b) {
-    const double x = b.middle.x - a.middle.x, y = b.middle.y - a.middle.y;
-    for (const double side : {a.angle, b.angle})
-        for (const double angle : {side, side + std::numbers::pi / 2}) {
-            const auto reach = [angle](const TextArea& area) {
-                return (area.width * std::abs(std::cos(area.angle - angle)) +
-                        area.height * std::abs(std::sin(area.angle - angle))) /
-                       2;
-            };
-            if (std::abs(x * std::cos(angle) + y * std::sin(angle)) >= reach(a) + reach(b)) return false;
-        }
-    return true;
-}
-
-bool GraphPainter::addLabel(const Element& element, const Label& label, Point corner, TextPlace place) {
+bool PartPainter::addLabel(const Element& element, const Label& label, Point corner, TextPlace place) {
     const Size room{graph_.width() - label.size.width, graph_.height() - label.size.height};
     if (label.isEmpty() || room.width < 0 || room.height < 0) return false;
     corner = {std::clamp(corner.x, 0, room.width), std::clamp(corner.y, 0, room.height)};
     const Rect box{corner.x, corner.y, corner.x + label.size.width, corner.y + label.size.height};
     const double air = 0.2 * label.font->metrics().height;  // letters don't fill their line
-    const TextArea area{{(box.left + box.right) / 2.0, (box.top + box.bottom) / 2.0},
-                        label.block.width - scale_,
-                        label.block.height - air,
-                        -label.escapement() * std::numbers::pi / 1800};
-    if (std::ranges::any_of(taken_, [&](const TextArea& other) { return overlap(area, other); }))
+    const GraphSheet::TextArea area{{(box.left + box.right) / 2.0, (box.top + box.bottom) / 2.0},
+                                    label.block.width - scale_,
+                                    label.block.height - air,
+                                    -label.escapement() * std::numbers::pi / 1800};
+    if (std::ranges::any_of(sheet_.taken,
+                            [&](const GraphSheet::TextArea& other) { return overlap(area, other); }))
         return false;
-    taken_.push_back(area);
+    sheet_.taken.push_back(area);
     GraphShape shape{.element = element};
     shape.label = std::make_unique<GraphShape::Label>(
         GraphShape::Label{label.font, label.style, label.text, box, place});
@@ -126,7 +141,7 @@ bool GraphPainter::addLabel(const Element& element, const Label& label, Point co
 }
 
 // A text in its region, where its alignment says.
-void GraphPainter::paintTitle(BGRTextKind kind, Kind element, BGRLayout::Region area) {
+void PartPainter::paintTitle(BGRTextKind kind, Kind element, BGRLayout::Region area) {
     Label text = label(kind);
     const BGRTextAlignment alignment = look(kind).alignment;
     const int escapement = look(kind).font.escapement;
@@ -143,32 +158,6 @@ void GraphPainter::paintTitle(BGRTextKind kind, Kind element, BGRLayout::Region 
                             : alignment == BGRTextAlignment::Right ? TextPlace::Right
                                                                    : TextPlace::Left;
     addLabel({element, element}, text, corner, place);
-}
-
-void GraphPainter::paintTitles() {
-    const bool isBar = graph_.baseType() == BGRBaseType::Bar;
-    BGRLayout::Region across = region(Region::HorizontalTitle), up = region(Region::VerticalTitle);
-    BGRLayout::Region series = region(Region::SeriesTitle);
-    if (graph_.is3D) {
-        // They follow the edges of the turned plot.
-        const BGRLayout::Region& plot = region(Region::Plot);
-        const double floor = isSeenFromBelow() ? plot.y : plot.bottom(),
-                     side = isSeenFromLeft() ? plot.right() : plot.x;
-        const PathPoint a = at(plot.x, floor), b = at(plot.right(), floor), c = at(side, plot.y),
-                        d = at(side, plot.bottom());
-        const int ticks = region(Region::HorizontalTicks).height,
-                  beside = region(Region::VerticalTicks).width;
-        across.x = static_cast<int>(std::lround((a.x + b.x) / 2 - across.width / 2.0));
-        across.y =
-            static_cast<int>(std::lround(isSeenFromBelow() ? a.y - ticks - across.height : a.y + ticks));
-        across.y = std::min(across.y, graph_.height() - across.height);
-        up.x = static_cast<int>(std::lround(isSeenFromLeft() ? std::max(c.x, d.x) + beside
-                                                             : std::min(c.x, d.x) - beside - up.width));
-        up.y = static_cast<int>(std::lround((c.y + d.y) / 2 - up.height / 2.0));
-    }
-    paintTitle(BGRTextKind::CategoryLabel, Kind::CategoryLabel, isBar ? up : across);
-    paintTitle(BGRTextKind::ValueLabel, Kind::ValueLabel, isBar ? across : up);
-    if (graph_.is3D) paintTitle(BGRTextKind::SeriesLabel, Kind::SeriesLabel, series);
 }
 
 }  // namespace rowvane

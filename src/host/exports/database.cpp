@@ -31,14 +31,6 @@ int32_t endTransaction(RVTransactionHandle transaction, char16_t* error, Status 
     });
 }
 
-Status executeStatement(Database& database, std::u16string_view statement) {
-    if (database.isBusy()) return Database::busyError();
-    const std::unique_ptr<DbCursor> cursor = database.openCursor();
-    if (Status prepared = cursor->prepare(statement); !prepared) return prepared;
-    const auto executed = cursor->execute();
-    return executed ? ok() : Status(executed.error());
-}
-
 bool readsDatabase(const RVInstance& instance) {
     RVTableSource::Kind kind = instance.table->source.kind;
     return kind == RVTableSource::Kind::Retrieve || kind == RVTableSource::Kind::Procedure;
@@ -82,7 +74,7 @@ int32_t rvTransactionExecute(RVTransactionHandle transaction, const char16_t* st
     return guarded([=]() -> int32_t {
         Connection connection = findConnection(transaction);
         if (!connection) return RV_ERR_HANDLE;
-        const Status done = executeStatement(*connection, textOf(statement));
+        const Status done = connection->execute(textOf(statement));
         copyError(done ? u"" : done.error().text, error);
         return done ? 0 : RV_ERR_ROW;
     });

@@ -2,6 +2,7 @@
 
 #include "control/control.h"
 #include "core/instance.h"
+#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/row_edit.h"
@@ -99,16 +100,23 @@ int32_t rvFind(RVHandle control, const char16_t* expression, int32_t start, int3
         const RVAttribute condition =
             expression ? rvExprForRequest(instance, textOf(expression), RootKind::Boolean) : nullptr;
         if (!condition || !condition->tree) return RV_ERR_HANDLE;
-        int rows = instance.table->rowCount();
-        if (rows == 0) return 0;
-        int row = std::clamp(start, 1, rows), last = std::clamp(end, 1, rows);
-        int step = row <= last ? 1 : -1;
+        // Those behind the last one may still come.
+        const auto reaches = [&](int number) {
+            return waitsForProgram(instance) ? number <= instance.table->rowCount()
+                                             : reachesRow(instance, number - 1);
+        };
+        if (rvExprHasAggregate(*condition->tree) && !waitsForProgram(instance)) (void)retrieveRest(instance);
+        int row = std::max(start, 1);
+        if (!reaches(row)) row = instance.table->rowCount();
+        if (row == 0) return 0;
+        const int last = std::max(end, 1), step = row <= last ? 1 : -1;
         RVExprEvalContext context(instance, 0);
-        for (;; row += step) {
+        for (; reaches(row); row += step) {
             context.moveTo(row - 1);
             if (rvExprEvalBoolean(*condition->tree, context) == 1) return row;
-            if (row == last) return 0;
+            if (row == last) break;
         }
+        return 0;
     });
 }
 

@@ -52,9 +52,11 @@ class FoPageNumbers : public RVPageLayout {
 class FoDocument {
  public:
     FoDocument(RVInstance& instance, const FoPictureAddress& address)
-        : instance_(instance), objects_(instance, address), repeated_(instance), numbers_(pages_) {
-        instance_.evaluation.pages = &numbers_;
-    }
+        : instance_(instance),
+          objects_(instance, address),
+          repeated_(instance),
+          numbers_(pages_),
+          shown_(instance, numbers_) {}
 
     std::u16string write() {
         for (const bool isLast : {false, true}) {
@@ -262,6 +264,7 @@ class FoDocument {
     RepeatedValues repeated_;
     std::vector<FoPage> pages_;
     FoPageNumbers numbers_;
+    const PagesScope shown_;
     std::size_t page_ = 0;
     bool writesPages_ = false;  // otherwise it looks for their rows
     std::int32_t line_ = -1;

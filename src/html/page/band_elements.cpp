@@ -67,7 +67,7 @@ int bandHeight(const PageWork& work, RVSlidingObject& places, const BandOnRow& s
         if (own != instance.table->rowHeights.end()) return rvUnitsToPixelsY(instance, own->second);
     }
     const LayoutLine line{.firstRow = shown.row, .rowCount = shown.rowCount};
-    return std::max(shown.band.heightAutosize ? places.bandHeight(shown.band, line)
+    return std::max(shown.band.heightAutosize ? places.measure(shown.band, line).height
                                               : rvUnitsToPixelsY(instance, shown.band.height),
                     0);
 }

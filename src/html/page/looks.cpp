@@ -72,25 +72,35 @@ void appendFont(std::u16string& out, const RealFont& font) {
     }
 }
 
-std::u16string_view borderRule(BorderStyle border) {
-    if (border > BorderStyle::Box && border != BorderStyle::Underline &&
-        settings().flag(u"VodoDuvod Behavior", u"HTMLThinBorder", false))
-        return border == BorderStyle::Lowered ? u";border:1px inset" : u";border:1px outset";
+BorderLook borderLook(BorderStyle border) {
     switch (border) {
         case BorderStyle::None:
-            return {};
+            return {u"none"};
         case BorderStyle::ShadowBox:
-            return u";border:1px solid;box-shadow:3px 3px #808080";
-        case BorderStyle::Underline:
-            return u";border-bottom:1px solid";
+            return {.style = u"solid", .width = 1, .shadow = u"3px 3px #808080"};
+        case BorderStyle::Resize:
+            return {u"outset", 4};
         case BorderStyle::Lowered:
-            return u";border:2px inset";
+        case BorderStyle::ButtonDown:
+            return {u"inset", 2};
         case BorderStyle::Raised:
         case BorderStyle::ButtonUp:
-            return u";border:2px outset";
+            return {u"outset", 2};
         default:
-            return u";border:1px solid";
+            return {u"solid", 1};
     }
+}
+
+std::u16string borderRule(BorderStyle border) {
+    BorderLook look = borderLook(border);
+    if (look.width == 0) return {};
+    const bool isThick = border > BorderStyle::Box && border != BorderStyle::Underline;
+    if (isThick && settings().flag(u"VodoDuvod Behavior", u"HTMLThinBorder", false)) look.width = 1;
+    std::u16string rule = border == BorderStyle::Underline ? u";border-bottom:" : u";border:";
+    appendNumber(rule, look.width);
+    rule.append(u"px ").append(look.style);
+    if (!look.shadow.empty()) rule.append(u";box-shadow:").append(look.shadow);
+    return rule;
 }
 
 std::u16string_view alignmentRule(int alignment) {

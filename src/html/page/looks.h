@@ -18,7 +18,14 @@ void appendCssText(std::u16string& out, std::u16string_view text, std::u16string
 // "\"Tahoma\", sans-serif".
 void appendFontFamily(std::u16string& out, const Font&);
 void appendFont(std::u16string& out, const RealFont& font);
-std::u16string_view borderRule(BorderStyle border);
+// As thick as on an unzoomed screen; an underline stands only below.
+struct BorderLook {
+    std::u16string_view style;
+    int width = 0;
+    std::u16string_view shadow = {};
+};
+BorderLook borderLook(BorderStyle border);
+std::u16string borderRule(BorderStyle border);
 std::u16string_view alignmentRule(int alignment);
 
 // Elements that look the same share a class, also those of reports inside others. Its name comes from the

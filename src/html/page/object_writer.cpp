@@ -49,10 +49,8 @@ const HtmlValue* htmlValueOf(const RVGob& object) {
     }
 }
 
-// The text of an object, and what of it the definition says.
-TextPieces piecesOf(const RVInstance& instance, const RVGob& object, const CellContent& content) {
-    if (object.kind() == RVGobKind::Text)
-        return rvExprTextPieces(instance, static_cast<const RVTextGob&>(object).text);
+// The text of a value, and what of it the definition says.
+TextPieces valuePieces(const RVInstance& instance, const RVGob& object, const CellContent& content) {
     if (object.kind() == RVGobKind::Compute) {
         TextPieces pieces = rvExprTextPieces(instance, static_cast<const RVComputeGob&>(object).expression);
         std::u16string all;
@@ -187,7 +185,10 @@ void ObjectWriter::writeText(ElementWriter& out, const RVGob& object, const Cell
         out.attributes(appendedAttributes(work_.instance, html->appended));
     }
     if (html && rvExprEvalIntAttr(work_.instance, html->isHtml) != 0)
-        out.markup(pageMarkup(piecesOf(work_.instance, object, content)));
+        out.markup(
+            object.kind() == RVGobKind::Text
+                ? labelMarkup(rvExprTextPieces(work_.instance, static_cast<const RVTextGob&>(object).text))
+                : pageMarkup(valuePieces(work_.instance, object, content)));
     else
         out.lines(content.sign.empty() ? content.text : content.sign);
     if (isElement) out.close();

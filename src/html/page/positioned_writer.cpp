@@ -126,10 +126,11 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
     const auto content = cellContent(instance_, context_, object);
     if (!content) return;
     if (object.kind() == RVGobKind::Report && !reportShown(instance_, object)) return;
-    // Borders stand around the place of an object.
+    // Borders stand around the place of an object, and shadows behind them.
     const bool isButton = object.kind() == RVGobKind::Button;
+    const BorderStyle border = content->border == BorderStyle::ShadowBox ? BorderStyle::Box : content->border;
     appendPlace(look_ = u"position:absolute;",
-                isButton ? placed.rect : borders_.GetBorderRect(content->border, placed.rect));
+                isButton ? placed.rect : borders_.GetBorderRect(border, placed.rect));
     look_.append(u";").append(lookOf(*content));
     if (content->font && !isButton) {
         look_ += content->hasLines(placed.rect.height()) ? u";white-space:pre-wrap;line-height:"

@@ -94,21 +94,28 @@ class PostedAction {
         struct Known {
             std::u16string_view name;
             int (PostedAction::*run)();
-            bool needsFields = false;
+            bool needsFields = false, needsCriteria = false;
         };
         static constexpr Known all[] = {
-            {u"AppendRow", &PostedAction::appendRow, true}, {u"DeleteRow", &PostedAction::deleteRow, true},
-            {u"InsertRow", &PostedAction::insertRow, true}, {u"PageFirst", &PostedAction::pageFirst},
-            {u"PageLast", &PostedAction::pageLast},         {u"PageNext", &PostedAction::pageNext},
-            {u"PagePrior", &PostedAction::pagePrior},       {u"QueryClear", &PostedAction::queryClear},
-            {u"QueryModeOn", &PostedAction::queryMode},     {u"QuerySortOn", &PostedAction::querySort},
-            {u"Retrieve", &PostedAction::retrieve},         {u"Sort", &PostedAction::sort},
+            {u"AppendRow", &PostedAction::appendRow, true},
+            {u"DeleteRow", &PostedAction::deleteRow, true},
+            {u"InsertRow", &PostedAction::insertRow, true},
+            {u"PageFirst", &PostedAction::pageFirst},
+            {u"PageLast", &PostedAction::pageLast},
+            {u"PageNext", &PostedAction::pageNext},
+            {u"PagePrior", &PostedAction::pagePrior},
+            {u"QueryClear", &PostedAction::queryClear, false, true},
+            {u"QueryModeOn", &PostedAction::queryMode, false, true},
+            {u"QuerySortOn", &PostedAction::querySort, false, true},
+            {u"Retrieve", &PostedAction::retrieve},
+            {u"Sort", &PostedAction::sort},
             {u"Update", &PostedAction::update, true},
         };
         const auto found = std::ranges::find_if(
             all, [action](const Known& known) { return equalCaseBlind(known.name, action); });
         if (found == std::end(all)) return RV_ERR_HANDLE;
         if (found->needsFields && !hasTabStop(instance_)) return RV_ERR_COLUMN;
+        if (found->needsCriteria && !gen_.queryModeRendering) return RV_ERR_COLUMN;
         return (this->*found->run)();
     }
 
@@ -224,7 +231,7 @@ class PostedAction {
             // The reason stands in the message already.
             return rollbackTransaction(instance_) ? answer : int{RV_ERR_ROW};
         }
-        if (!commit()) return RV_ERR_ROW;
+        if (!commitTransaction(instance_)) return RV_ERR_ROW;
         const int page = pages_.firstRow;
         retrieveRows();
         pages_.firstRow = page;

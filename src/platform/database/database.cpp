@@ -1,6 +1,7 @@
 #include "platform/database/database.h"
 
 #include <cmath>
+#include <iterator>
 #include <type_traits>
 #include <utility>
 
@@ -99,20 +100,103 @@ std::shared_ptr<Database> Database::inUse(std::shared_ptr<Database> database) {
         if (!database->successor_ && database->isLeft_) database->successor_ = database->another();
         successor = database->successor_;
     }
-    return successor ? inUse(std::move(successor)) : database;
+    if (!successor) return database;
+    database->outcomeIsKnown(Outcome::Undone);
+    return inUse(std::move(successor));
+}
+
+// --- The transaction
+
+Database::~Database() {
+    // A thread that was left with the connection has no business with those who wrote there.
+    if (std::this_thread::get_id() == listeningThread_) outcomeIsKnown(Outcome::Undone);
+}
+
+Status Database::end(End how) {
+    if (isBusy_ || isInSavepoint()) return busyError();
+    const Status ended = endTransaction(how);
+    if (ended && how == End::Commit)
+        outcomeIsKnown(Outcome::Kept);
+    else if (how == End::Rollback || !isInTransaction())
+        outcomeIsKnown(Outcome::Undone);
+    return ended;
+}
+
+void Database::tellOutcome(std::function<void(Outcome)> listener) {
+    listeningThread_ = std::this_thread::get_id();
+    listeners_.push_back(std::move(listener));
+}
+
+void Database::outcomeIsKnown(Outcome outcome, std::size_t firstListener) {
+    const auto first = listeners_.begin() + static_cast<std::ptrdiff_t>(firstListener);
+    std::vector<std::function<void(Outcome)>> told(std::make_move_iterator(first),
+                                                   std::make_move_iterator(listeners_.end()));
+    listeners_.erase(first, listeners_.end());
+    for (auto listener = told.rbegin(); listener != told.rend(); ++listener) (*listener)(outcome);
+}
+
+std::u16string Database::savepointName(std::size_t number) const {
+    return u"rowvane_update" + fromUtf8(std::to_string(number));
 }
 
 Status Database::openSavepoint() {
-    return run(u"SAVEPOINT rowvane_update");
+    if (isBusy_) return busyError();
+    const bool begins = !isInTransaction();
+    const Status set = setSavepoint(savepointName(savepoints_.size()));
+    if (set)
+        savepoints_.push_back({begins, listeners_.size()});
+    else if (begins)
+        (void)endTransaction(End::Rollback);
+    return set;
 }
 
 Status Database::releaseSavepoint() {
-    return run(u"RELEASE SAVEPOINT rowvane_update");
+    const Status released = removeSavepoint(savepointName(savepoints_.size() - 1));
+    if (released) savepoints_.pop_back();
+    return released;
 }
 
 Status Database::rollbackToSavepoint() {
-    Status undone = run(u"ROLLBACK TO SAVEPOINT rowvane_update");
-    return undone ? releaseSavepoint() : undone;
+    const Savepoint savepoint = savepoints_.back();
+    // Where nothing else happened in the transaction, it needn't keep its locks.
+    const Status undone = savepoint.beganTransaction ? endTransaction(End::Rollback)
+                                                     : undoSavepoint(savepointName(savepoints_.size() - 1));
+    savepoints_.pop_back();
+    outcomeIsKnown(Outcome::Undone, savepoint.listeners);
+    return undone;
+}
+
+Status Database::setSavepoint(const std::u16string& name) {
+    return run(u"SAVEPOINT " + name);
+}
+
+Status Database::removeSavepoint(const std::u16string& name) {
+    return run(u"RELEASE SAVEPOINT " + name);
+}
+
+Status Database::undoSavepoint(const std::u16string& name) {
+    const Status undone = run(u"ROLLBACK TO SAVEPOINT " + name);
+    return undone ? removeSavepoint(name) : undone;
+}
+
+Status Database::execute(std::u16string_view statement) {
+    if (isBusy_) return busyError();
+    switch (shrSqlEndOfTransaction(statement)) {
+        case SqlEnd::Commit:
+            return commit();
+        case SqlEnd::Rollback:
+            return rollback();
+        case SqlEnd::None:
+            return executeText(statement);
+    }
+    return ok();
+}
+
+Status Database::executeText(std::u16string_view statement) {
+    const std::unique_ptr<DbCursor> cursor = openCursor();
+    if (Status prepared = cursor->prepare(statement); !prepared) return prepared;
+    const auto executed = cursor->execute();
+    return executed ? ok() : Status(executed.error());
 }
 
 std::u16string Database::quotedName(std::u16string_view name) const {

@@ -3,12 +3,14 @@
 #include <atomic>
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <optional>
 #include <span>
 #include <string>
 #include <string_view>
+#include <thread>
 #include <vector>
 
 #include "platform/result.h"
@@ -147,7 +149,7 @@ enum class LargeNumbers : std::uint8_t { Plain, Exponent };
 class Database {
  public:
     // Rolls back what wasn't committed.
-    virtual ~Database() = default;
+    virtual ~Database();
     Database(const Database&) = delete;
     Database& operator=(const Database&) = delete;
 
@@ -158,16 +160,24 @@ class Database {
     // For any number of statements at the same time. The database has to outlive its cursors.
     virtual std::unique_ptr<DbCursor> openCursor() = 0;
 
-    // There is always a transaction: the first writing statement opens it, and only these two end it. They
-    // refuse while another thread works on the connection.
-    Status commit() { return isBusy_ ? Status(busyError()) : endTransaction(End::Commit); }
-    Status rollback() { return isBusy_ ? Status(busyError()) : endTransaction(End::Rollback); }
+    // There is always a transaction: the first writing statement opens it. These two end it; they refuse
+    // while another thread works on the connection, and while a part of the transaction is open.
+    Status commit() { return end(End::Commit); }
+    Status rollback() { return end(End::Rollback); }
 
-    // A part of the transaction that can be undone alone, one at a time. The transaction is open from then
-    // on, unless the part began it and was undone.
-    virtual Status openSavepoint();
-    virtual Status releaseSavepoint();
-    virtual Status rollbackToSavepoint();
+    // Parts of the transaction that can be undone alone; each may have others in it. The transaction is open
+    // from then on, unless the part began it and was undone.
+    Status openSavepoint();
+    Status releaseSavepoint();
+    Status rollbackToSavepoint();
+
+    // What becomes of the work that was done since somebody asked. Each is told once, on the thread that
+    // works with the connection; of those for whom work is undone, the last to ask is the first.
+    enum class Outcome : bool { Undone, Kept };
+    void tellOutcome(std::function<void(Outcome)> listener);
+
+    // A statement of a program's own, whose rows nobody wants. It may also end the transaction.
+    Status execute(std::u16string_view statement);
 
     // Ends the statement that runs, which then fails. From any thread.
     virtual void cancel() = 0;
@@ -228,6 +238,9 @@ class Database {
     // value. Not plain where columns hold a value in other forms than that in which it is read. Empty when
     // such values don't compare at all. An exact one is for keys, and for what has no other form.
     virtual std::u16string comparison(DbType, int /*scale*/, bool /*isExact*/) const { return u"$ = ?"; }
+    // The same for a moment with parts of a second, of which a column may keep fewer. Empty where columns
+    // keep them all.
+    virtual std::u16string momentComparison(DbType) const { return {}; }
     // Whether a column of a table keeps all digits of a decimal.
     virtual bool keepsDecimal(std::u16string_view /*table*/, std::u16string_view /*column*/, const Decimal&) {
         return true;
@@ -246,12 +259,32 @@ class Database {
 
     Database() = default;
     virtual Status endTransaction(End) = 0;
+    // Also one that the database gave up because of an error, until the caller knows.
+    virtual bool isInTransaction() const { return true; }
+    virtual Status setSavepoint(const std::u16string& name);
+    virtual Status removeSavepoint(const std::u16string& name);
+    virtual Status undoSavepoint(const std::u16string& name);
+    bool isInSavepoint() const { return !savepoints_.empty(); }
+    virtual Status executeText(std::u16string_view statement);
+    void outcomeIsKnown(Outcome, std::size_t firstListener = 0);
     // One more connection like this, which another thread uses at the moment; none where that can't be.
     virtual std::shared_ptr<Database> another() const { return nullptr; }
     // A statement of the library's own, without values and rows.
     virtual Status run(std::u16string_view statement) = 0;
 
  private:
+    struct Savepoint {
+        bool beganTransaction;
+        std::size_t listeners;  // before it
+    };
+
+    Status end(End);
+    std::u16string savepointName(std::size_t number) const;
+
+    std::vector<Savepoint> savepoints_;
+    std::vector<std::function<void(Outcome)>> listeners_;
+    std::thread::id listeningThread_;
+
     std::atomic<bool> isBusy_ = false;
     std::mutex busyMutex_;  // of what follows, and of the end of a thread's work
     bool isLeft_ = false;

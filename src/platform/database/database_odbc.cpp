@@ -85,6 +85,8 @@ Status OdbcDatabase::greet() {
     rowsOutliveCommit_ = connection_->infoNumber(SQL_CURSOR_COMMIT_BEHAVIOR) == SQL_CB_PRESERVE;
     if (!server_.greeting.empty())
         if (Status greeted = run(server_.greeting); !greeted) return greeted;
+    for (const Setting& setting : settings_)
+        if (Status done = run(setting.statement); !done) return done;
     if (!server_.owner.empty())
         if (auto owner = texts(server_.owner); owner && !owner->empty()) userName = owner->front();
     if (!server_.process.empty())
@@ -130,15 +132,16 @@ Error OdbcDatabase::note(OdbcError error, const OdbcConnection& connection) {
     isLost_ =
         isLost_ || error.state.starts_with(u"08") || error.state.starts_with(u"57P") || connection.isLost();
     const bool isUndone = isLost_ || (error.state == u"40001" && server_.deadlockUndoesAll) ||
-                          (server_.needsSavepoints && !isGuarded_ && !inSavepoint_);
+                          (server_.needsSavepoints && !isGuarded_ && !isInSavepoint());
     if (isUndone && hasWritten_ && !transactionLost_) transactionLost_ = error;
     return error;
 }
 
 Status OdbcDatabase::guarded(const std::function<Status()>& work) {
-    if (server_.needsSavepoints && inTransaction_ && !inSavepoint_) return undoable(work);
+    if (server_.needsSavepoints && inTransaction_ && !isInSavepoint()) return undoable(work);
     Status done = work();
-    if (!done && server_.needsSavepoints) letGo(SQL_ROLLBACK);
+    // A rollback would end the rows that are still to come.
+    if (!done && server_.needsSavepoints) letGo(reading.empty() ? SQL_ROLLBACK : SQL_COMMIT);
     return done;
 }
 
@@ -197,6 +200,7 @@ std::shared_ptr<Database> OdbcDatabase::another() const {
     if (!connection) return nullptr;
     auto database = std::make_shared<OdbcDatabase>(connectionText_, std::move(*connection), server_);
     if (hasWritten_) database->transactionLost_ = lostConnection();
+    database->settings_ = settings_;
     return database->greet() ? database : nullptr;
 }
 
@@ -225,7 +229,9 @@ Status OdbcDatabase::endTransaction(End how) {
     const std::optional<Error> reason = std::exchange(transactionLost_, std::nullopt);
     const bool commits = how == End::Commit && !reason;
     const bool wasOpen = std::exchange(inTransaction_, false);
-    hasWritten_ = inSavepoint_ = false;
+    hasWritten_ = false;
+    if (!commits && server_.needsSavepoints) std::erase_if(settings_, &Setting::isOfTransaction);
+    for (Setting& setting : settings_) setting.isOfTransaction = false;
     Status ended = ok();
     if (wasOpen && !isLost_) {
         // Rows that are still to come don't outlive a rollback.
@@ -247,12 +253,11 @@ Status OdbcDatabase::endTransaction(End how) {
     return isLost_ ? ok() : ended;  // the server has undone it
 }
 
-Status OdbcDatabase::openSavepoint() {
+Status OdbcDatabase::setSavepoint(const std::u16string& name) {
     procedures_.clear();
-    beganForSavepoint_ = !inTransaction_;
-    const auto open = [this] {
+    const auto open = [&] {
         const Status begun = beginWriting();
-        return begun ? Database::openSavepoint() : begun;
+        return begun ? Database::setSavepoint(name) : begun;
     };
     Status opened = open();
     if (!opened && canTryAgain(*connection_)) {
@@ -262,26 +267,55 @@ Status OdbcDatabase::openSavepoint() {
     const bool isRefused = !opened && inTransaction_ && !isLost_ && !transactionLost_;
     knowsSavepoints_ = !isRefused || !server_.name.empty();
     if (!knowsSavepoints_) opened = ok();
-    if (opened) inSavepoint_ = hasWritten_ = true;
+    if (opened) hasWritten_ = true;
     return opened;
 }
 
-Status OdbcDatabase::releaseSavepoint() {
-    Status released = knowsSavepoints_ ? Database::releaseSavepoint() : ok();
-    if (server_.name.empty() && !isLost_) released = ok();  // some only forget them at the end
-    if (released) inSavepoint_ = false;
-    return released;
+Status OdbcDatabase::removeSavepoint(const std::u16string& name) {
+    const Status removed = knowsSavepoints_ ? Database::removeSavepoint(name) : ok();
+    return server_.name.empty() && !isLost_ ? ok() : removed;  // some only forget them at the end
 }
 
-Status OdbcDatabase::rollbackToSavepoint() {
+Status OdbcDatabase::undoSavepoint(const std::u16string& name) {
     // What an error undid as a whole is the caller's to notice.
     if (!knowsSavepoints_ && !transactionLost_)
         transactionLost_ = Error{-1, u"The server can't undo a part of a transaction alone."};
-    if (transactionLost_ && !beganForSavepoint_) return *transactionLost_;
-    const Status undone = inSavepoint_ && !transactionLost_ ? Database::rollbackToSavepoint() : ok();
-    inSavepoint_ = false;
-    // Where nothing else happened in the transaction, it needn't keep its locks.
-    return beganForSavepoint_ ? endTransaction(End::Rollback) : undone;
+    return transactionLost_ ? Status(*transactionLost_) : Database::undoSavepoint(name);
+}
+
+Status OdbcDatabase::executeText(std::u16string_view statement) {
+    if (const std::u16string name = shrSqlSessionSetting(statement); !name.empty())
+        return set(statement, name);
+    const std::u16string first = shrSqlFirstWord(statement);
+    const bool mayCommit = std::ranges::find(server_.commits, first) != server_.commits.end();
+    if (mayCommit && isInSavepoint()) return busyError();
+    const auto execute = [&] { return Database::executeText(statement); };
+    // An error would end the part of the transaction that somebody else has open.
+    const Status done = server_.needsSavepoints && isInSavepoint() ? undoable(execute) : execute();
+    if (mayCommit && hasWritten_) {
+        const auto isOpen = texts(server_.hasTransaction);
+        if (isOpen && !isOpen->empty() && isOpen->front() == u"0") {
+            hasWritten_ = false;
+            outcomeIsKnown(Outcome::Kept);
+        }
+    }
+    return done;
+}
+
+// Opens no transaction, whose end could undo it.
+Status OdbcDatabase::set(std::u16string_view statement, const std::u16string& name) {
+    const auto execute = [&]() -> Status {
+        const auto opened = connection();
+        return opened ? guarded([&] { return run(statement); }) : Status(opened.error());
+    };
+    Status done = execute();
+    if (!done && canTryAgain(*connection_)) done = execute();
+    if (!done) return done;
+    std::erase_if(settings_, [&](const Setting& setting) {
+        return setting.name == name && (setting.isOfTransaction || !inTransaction_);
+    });
+    settings_.push_back({name, std::u16string(statement), inTransaction_});
+    return done;
 }
 
 Status OdbcDatabase::run(std::u16string_view statement) {
@@ -386,13 +420,24 @@ std::u16string OdbcDatabase::comparison(DbType type, int scale, bool isExact) co
             return u"CAST($ AS TIME(6)) = ?";
         case DbType::Double:
         case DbType::Real:
-            return u"($ = ? OR $ = CAST(? AS " + std::u16string(server_.singleType) + u"))";
-        case DbType::Decimal:
-            return u"abs($ - CAST(? AS " + std::u16string(server_.decimalType) + u")) < 0." +
+            return std::u16string(server_.sameNumber);
+        case DbType::Decimal: {
+            const std::u16string as = u" AS " + std::u16string(server_.decimalType) + u')';
+            return u"abs(CAST($" + as + u" - CAST(?" + as + u") < 0." +
                    std::u16string(static_cast<std::size_t>(scale), u'0') + u'6';
+        }
         default:
             return Database::comparison(type, scale, isExact);
     }
+}
+
+std::u16string OdbcDatabase::momentComparison(DbType type) const {
+    if (server_.momentType.empty()) return {};
+    const std::u16string cast = type == DbType::Time ? u"TIME(" : std::u16string(server_.momentType) + u'(';
+    std::u16string condition = type == DbType::Time ? u"CAST($ AS TIME(6)) IN (" : u"$ IN (";
+    for (char16_t digits = u'6'; digits >= u'0'; --digits)
+        condition += u"CAST(? AS " + cast + digits + (digits > u'0' ? u")), " : u")))");
+    return condition;
 }
 
 std::optional<std::u16string> OdbcDatabase::literal(const CellValue& value, LargeNumbers form) const {

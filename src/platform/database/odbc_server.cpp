@@ -34,6 +34,11 @@ constexpr OdbcSetting mariadbSettings[] = {
 // What its driver doesn't know, as json, is "unknown".
 constexpr std::u16string_view incomparableToPostgres[] = {u"unknown", u"xml"};
 
+constexpr std::u16string_view commitsOnMariadb[] = {
+    u"alter",  u"analyze", u"begin",    u"cache",     u"check",    u"create", u"drop",
+    u"flush",  u"grant",   u"install",  u"lock",      u"optimize", u"rename", u"repair",
+    u"revoke", u"start",   u"truncate", u"uninstall", u"unlock"};
+
 constexpr OdbcServer servers[] = {
     {.name = u"PostgreSQL",
      .package = u"odbc-postgresql",
@@ -46,8 +51,11 @@ constexpr OdbcServer servers[] = {
      .identity = u"SELECT currval(pg_get_serial_sequence($t, $c))",
      .keywords = u"SELECT word FROM pg_get_keywords() WHERE catcode IN ('R', 'T')",
      .binaryStart = u"'\\x",
-     .singleType = u"REAL",
+     .sameNumber =
+         u"(CAST($ AS NUMERIC) = ? OR CAST($ AS TEXT) IN (CAST(CAST(? AS DOUBLE PRECISION) AS TEXT), "
+         u"CAST(CAST(? AS REAL) AS TEXT)))",
      .decimalType = u"NUMERIC",
+     .momentType = u"TIMESTAMP",
      .incomparable = incomparableToPostgres,
      .isoDates = true,
      .bindsTexts = true,
@@ -66,10 +74,13 @@ constexpr OdbcServer servers[] = {
      .impatience = u"CONN_TIMEOUT=3;",
      .identity = u"SELECT last_insert_id()",
      .escapesBackslash = u"SELECT @@sql_mode NOT LIKE '%NO_BACKSLASH_ESCAPES%'",
-     .singleType = u"FLOAT",
+     .sameNumber = u"($ = ? OR $ = CAST(? AS FLOAT))",
      .decimalType = u"DECIMAL(65, 30)",
+     .momentType = u"DATETIME",
      .isoDates = true,
      .isOneLongText = true,
+     .commits = commitsOnMariadb,
+     .hasTransaction = u"SELECT @@in_transaction",
      .ownerIsCatalog = true},
 };
 constexpr OdbcServer anyServer;

@@ -38,16 +38,23 @@ struct OdbcServer {
     std::u16string_view keywords = {};          // a query, where the driver knows none
     std::u16string_view escapesBackslash = {};  // a query that answers 0 where a text may hold one as it is
     std::u16string_view binaryStart = u"X'";
-    std::u16string_view singleType = {};  // as CAST calls it; numbers of single precision equal no others
+    // A condition for numbers that may have single precision, or another type than their column in a report,
+    // and the widest type of decimals.
+    std::u16string_view sameNumber = {};
     std::u16string_view decimalType = {};
+    std::u16string_view momentType = {};
     std::span<const std::u16string_view> incomparable = {};  // types that no condition finds
     bool isoDates = false;                                   // understands them without ODBC's braces
     bool bindsTexts = false;        // parameters that come as texts fit every column but binary ones
     bool isOneLongText = false;     // of a block of rows, only the first has its long texts whole
     bool deadlockUndoesAll = true;  // not only the statement
-    bool needsSavepoints = false;   // after an error nothing goes on but from a savepoint
-    bool numbersErrors = true;      // otherwise the numbers of errors are the driver's own
-    bool ownerIsCatalog = false;    // as the functions of ODBC call it
+    // The first words of statements that may commit what was done before them, and a query that answers 0
+    // when one did.
+    std::span<const std::u16string_view> commits = {};
+    std::u16string_view hasTransaction = {};
+    bool needsSavepoints = false;  // after an error nothing goes on but from a savepoint
+    bool numbersErrors = true;     // otherwise the numbers of errors are the driver's own
+    bool ownerIsCatalog = false;   // as the functions of ODBC call it
     // A query that tells whether "$n" is a function, which is selected from. Without one, all are called
     // alike.
     std::u16string_view isFunction = {};

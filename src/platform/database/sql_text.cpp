@@ -307,6 +307,40 @@ bool shrSqlOnlyReads(std::u16string_view sql) {
                writers, [&](std::u16string_view word) { return shrSqlFindKeyword(word, sql).has_value(); });
 }
 
+SqlEnd shrSqlEndOfTransaction(std::u16string_view sql) {
+    const std::vector<SqlToken> tokens = readTokens(sql);
+    const SqlToken& first = tokens.front();
+    const bool commits = first.is(u"commit") || first.is(u"end");
+    if (!commits && !first.is(u"rollback") && !first.is(u"abort")) return SqlEnd::None;
+    const auto saysNoMore = [](const SqlToken& token) {
+        return token.kind == SqlKind::End || token.is(u"work") || token.is(u"transaction") ||
+               token.isSign(u';');
+    };
+    if (!std::all_of(tokens.begin() + 1, tokens.end(), saysNoMore)) return SqlEnd::None;
+    return commits ? SqlEnd::Commit : SqlEnd::Rollback;
+}
+
+std::u16string shrSqlSessionSetting(std::u16string_view sql) {
+    const std::vector<SqlToken> tokens = readTokens(sql);
+    if (tokens.front().is(u"use")) return u"use";
+    if (!tokens.front().is(u"set")) return {};
+    const std::size_t first = tokens[1].is(u"session") ? 2 : 1;
+    constexpr std::u16string_view others[] = {u"local",  u"transaction", u"constraints", u"characteristics",
+                                              u"global", u"persist",     u"password",    u"statement"};
+    if (std::ranges::any_of(others, [&](std::u16string_view word) { return tokens[first].is(word); }))
+        return {};
+    const auto isValue = [](const SqlToken& token) { return token.isSign(u'=') || token.is(u"to"); };
+    const auto value = std::find_if(tokens.begin() + 1, tokens.end(), isValue);
+    if (value == tokens.end()) return toLower(tokens[first].text);
+    // Several at once are known by all that they say.
+    const bool isOne = std::none_of(value + 1, tokens.end(), isValue);
+    return toLower(isOne ? sql.substr(tokens[first].start, value->start - tokens[first].start) : sql);
+}
+
+std::u16string shrSqlFirstWord(std::u16string_view sql) {
+    return toLower(SqlReader(sql).next().text);
+}
+
 std::size_t shrSqlWhereInsertPoint(std::u16string_view sql) {
     return clauseEnd(sql, [](const SqlToken& token) { return !token.is(u"where") && endsTableList(token); });
 }
@@ -350,11 +384,22 @@ std::u16string shrSqlOnOneLine(std::u16string_view sql) {
     }
 }
 
+// Functions may do anything: some run a select that stands in a text.
+static bool mayStandBeforeParenthesis(const SqlToken& token) {
+    constexpr std::u16string_view known[] = {u"abs", u"and", u"between", u"case", u"else", u"floor",
+                                             u"not", u"or",  u"round",   u"then", u"when"};
+    return (token.kind != SqlKind::Word && token.kind != SqlKind::QuotedName) ||
+           std::ranges::any_of(known, [&](std::u16string_view word) { return token.is(word); });
+}
+
 bool shrSqlIsPlainExpression(std::u16string_view sql) {
     SqlReader reader(sql);
     std::size_t end = 0;
-    SqlToken token;
+    SqlToken token, before;
     while ((token = reader.next()).kind != SqlKind::End) {
+        if (token.kind == SqlKind::Open && !mayStandBeforeParenthesis(before)) return false;
+        // That of an owner is another function.
+        before = before.isSign(u'.') ? SqlToken{.kind = SqlKind::QuotedName} : token;
         const bool isQuoted = token.kind == SqlKind::Text || token.kind == SqlKind::QuotedName;
         const bool isOpen = isQuoted && std::ranges::count(token.text, token.text[0]) % 2 != 0;
         const bool reachesOut = token.isSign(u';') || token.depth < 0 || token.is(u"select") ||

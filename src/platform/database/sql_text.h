@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <functional>
 #include <optional>
 #include <string>
@@ -27,6 +28,17 @@ std::optional<SqlRange> shrSqlFindKeyword(std::u16string_view keyword, std::u16s
 // Whether the statement only reads, and locks nothing that it reads.
 bool shrSqlOnlyReads(std::u16string_view sql);
 
+// Whether the statement does nothing but end the transaction: "COMMIT WORK;".
+enum class SqlEnd : std::uint8_t { None, Commit, Rollback };
+SqlEnd shrSqlEndOfTransaction(std::u16string_view sql);
+
+// What a statement like "SET search_path TO tenant5" or "USE tenant5" sets for the whole connection, in lower
+// case. Empty for any other, also for one that only one transaction or the whole server heeds.
+std::u16string shrSqlSessionSetting(std::u16string_view sql);
+
+// The first word of a statement, in lower case.
+std::u16string shrSqlFirstWord(std::u16string_view sql);
+
 // Where a WHERE clause or a further condition belongs: before GROUP BY, HAVING, ORDER BY, UNION and the like,
 // otherwise at the end (before a closing semicolon or comment).
 std::size_t shrSqlWhereInsertPoint(std::u16string_view sql);
@@ -43,7 +55,7 @@ std::vector<SqlRange> shrSqlFindArguments(std::u16string_view sql);
 std::u16string shrSqlOnOneLine(std::u16string_view sql);
 
 // Whether an expression can stand for one number in a condition without reaching beyond it, or to other
-// tables.
+// tables. It may have operators and a few functions that only compute.
 bool shrSqlIsPlainExpression(std::u16string_view sql);
 // The same with parentheses around it, unless it is but a number or a name.
 std::u16string shrSqlEnclosed(std::u16string_view expression);

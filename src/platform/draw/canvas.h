@@ -95,6 +95,7 @@ struct DeviceFacts {
     int physicalHeight = 0;
     int offsetX = 0;
     int offsetY = 0;
+    int usualMargin = 0;  // where nobody wants another and the device could draw up to the edge
 
     bool isPrinter() const { return technology != Technology::Screen; }
 };

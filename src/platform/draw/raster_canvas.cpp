@@ -206,7 +206,13 @@ void RasterCanvas::clip(const Region& region) {
         placed.moveBy(state_.origin.x, state_.origin.y);
     } else {
         placed = {};
-        for (const Rect& part : region.rectangles()) placed.add(place(part));
+        // A thin line at its lower or right edge belongs to it, wherever that falls between the pixels.
+        for (const Rect& part : region.rectangles()) {
+            const Rect area = place(part);
+            const Point last = place(Point{part.right - 1, part.bottom - 1});
+            placed.add(
+                {area.left, area.top, std::max(area.right, last.x + 1), std::max(area.bottom, last.y + 1)});
+        }
     }
     state_.clip.keepWithin(placed);
     clipChanged();

@@ -258,10 +258,6 @@ PlainText removePrefixes(std::u16string_view text, unsigned flags, std::u16strin
     return {buffer, underlined == text.npos ? nullptr : buffer.data() + underlined};
 }
 
-int lineHeight(const RealFont& font, unsigned flags) {
-    return font.metrics().height + (flags & DT_EXTERNALLEADING ? font.metrics().externalLeading : 0);
-}
-
 // A point of a line: so far along the baseline and below it, turned by the font's escapement around the
 // line's beginning.
 Point onBaseline(const RealFont& font, Point start, int along, int below) {
@@ -319,6 +315,10 @@ void drawLine(Canvas& canvas, const TextStyle& style, const LineReader& lines, c
 
 }  // namespace
 
+int lineHeight(const RealFont& font, unsigned flags) {
+    return font.metrics().height + (flags & DT_EXTERNALLEADING ? font.metrics().externalLeading : 0);
+}
+
 Size measureText(const TextStyle& style, std::u16string_view text, int width, unsigned flags) {
     thread_local std::u16string buffer;
     LineReader lines(style, removePrefixes(text, flags, buffer).text, width, flags);
@@ -347,10 +347,10 @@ static int wholeLineFrom(int y, int step, const TextPart::Page& page) {
     return below + step > page.height ? y + page.height - below : y;
 }
 
-int heightOnPages(const RealFont& font, int height, unsigned flags, int top, const TextPart::Page& page) {
-    const int step = lineHeight(font, flags);
+int heightOnPages(int height, int lineHeight, int top, const TextPart::Page& page) {
     int y = top;
-    for (int left = height; left > 0 && step > 0; left -= step) y = wholeLineFrom(y, step, page) + step;
+    for (int left = height; left > 0 && lineHeight > 0; left -= lineHeight)
+        y = wholeLineFrom(y, lineHeight, page) + lineHeight;
     return y - top;
 }
 

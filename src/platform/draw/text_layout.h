@@ -60,8 +60,10 @@ struct TextPart {
     } page = {};
 };
 
+// From one line to the next.
+int lineHeight(const RealFont&, unsigned flags);
 // What a text that is so high without them needs on such pages, if it begins at `top`.
-int heightOnPages(const RealFont&, int height, unsigned flags, int top, const TextPart::Page&);
+int heightOnPages(int height, int lineHeight, int top, const TextPart::Page&);
 
 // Draws a text into a rectangle and returns its height. It measures as measureText does, so that what is
 // drawn fits where it was measured to fit. Lines outside of what is shown, such as those of a long text that

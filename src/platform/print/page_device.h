@@ -14,7 +14,8 @@ struct PageFormat {
     double scale = 1;      // of the drawing on the paper
     int width = 5100;
     int height = 6600;
-    int border = 150;  // on all sides; the canvas begins inside it
+    int border = 0;         // on all sides; the canvas begins inside it
+    int usualMargin = 150;  // for reports without any
 
     DeviceFacts facts() const {
         return {.technology = DeviceFacts::Technology::Printer,
@@ -25,7 +26,8 @@ struct PageFormat {
                 .physicalWidth = width,
                 .physicalHeight = height,
                 .offsetX = border,
-                .offsetY = border};
+                .offsetY = border,
+                .usualMargin = usualMargin};
     }
 };
 

@@ -14,7 +14,9 @@ namespace rowvane {
 
 namespace {
 
-constexpr int unprintableBorder = 635;        // 0.01 mm
+// Most printers can't draw nearer to the edge of the paper; 0.01 mm. In files nothing hinders a report that
+// wants to.
+constexpr int usualBorder = 635;
 constexpr std::size_t longestFileName = 200;  // bytes, leaves room for an ending
 
 // Other numbers print on the usual paper.
@@ -25,7 +27,7 @@ const Paper& paperOf(int code) {
     return papers[0];
 }
 
-PageFormat pageFor(const DEVMODE& settings) {
+PageFormat pageFor(const DEVMODE& settings, bool isFile) {
     Paper paper = paperOf(settings.dmPaperSize);
     if ((settings.dmFields & DM_PAPERLENGTH) && settings.dmPaperLength > 0)
         paper.height = settings.dmPaperLength * 10;
@@ -40,7 +42,8 @@ PageFormat pageFor(const DEVMODE& settings) {
     page.scale = scale / 100.0;
     page.width = pixels(paper.width);
     page.height = pixels(paper.height);
-    page.border = pixels(unprintableBorder);
+    (isFile ? page.usualMargin : page.border) = pixels(usualBorder);
+    (isFile ? page.border : page.usualMargin) = 0;
     return page;
 }
 
@@ -114,7 +117,7 @@ Printer::Printer(PrinterName name, const DEVMODE* settings) : name_(std::move(na
 void Printer::ResetDCW(const DEVMODE& settings) {
     settings_ = {.dmPaperSize = rowvane::settings().regional().paperSize};
     settings_.merge(settings);
-    format_ = pageFor(settings_);
+    format_ = pageFor(settings_, name_.port != desktopPort);
     measuring_ = MeasuringCanvas(FontSource::Installed, format_.facts());
 }
 

@@ -55,6 +55,9 @@ struct PrinterName {
     bool isPdfFile = false;  // the port is the name of one, whatever it looks like
 };
 
+// The port of the desktop's printers, all others write files.
+inline constexpr std::u16string_view desktopPort = u"desktop:";
+
 // The printer with this name in the "devices" settings, whose entries read driver,port.
 std::optional<PrinterName> findPrinter(std::u16string_view device);
 std::optional<PrinterName> shrGetDefaultPrinter();

@@ -84,7 +84,7 @@ TEST(TextLayout, LeavesOutLinesThatArentShown) {
     part = {.shown = {0, 0, 50, 70}, .page = {.top = 25, .height = 25}};
     shrDrawText(canvas, plainStyle(), u"a\nb\nc\nd\ne", whole, DT_WORDBREAK, &part);
     EXPECT_EQ(canvas.tops, (std::vector{0, 10, 25, 35, 50}));
-    EXPECT_EQ(heightOnPages(*plainStyle().font, 50, 0, 0, part.page), 60);
+    EXPECT_EQ(heightOnPages(50, lineHeight(*plainStyle().font, 0), 0, part.page), 60);
 }
 
 TEST(TextLayout, TakesTabLengthAndCharacterExtra) {

@@ -106,14 +106,14 @@ TEST_F(Printing, FollowsItsSettings) {
         int horizontal, vertical;
     };
     const Case cases[] = {
-        {0, 2, 9, 0, 0, 50, 3, "[0 0 612 792]", 4800, 6300},  // nothing of it is set
-        {DM_PAPERSIZE, 1, 5, 0, 0, 100, 1, "[0 0 612 1008]", 4800, 8100},
-        {DM_ORIENTATION, 2, 1, 0, 0, 100, 1, "[0 0 792 612]", 6300, 4800},
-        {DM_SCALE | DM_COPIES, 1, 1, 0, 0, 50, 3, "[0 0 612 792]", 9600, 12600},
-        {DM_PAPERSIZE, 1, 70, 0, 0, 100, 1, "[0 0 297.6 419.52]", 2180, 3196},
-        {DM_PAPERSIZE, 1, 300, 0, 0, 100, 1, "[0 0 612 792]", 4800, 6300},  // no such paper
+        {0, 2, 9, 0, 0, 50, 3, "[0 0 612 792]", 5100, 6600},  // nothing of it is set
+        {DM_PAPERSIZE, 1, 5, 0, 0, 100, 1, "[0 0 612 1008]", 5100, 8400},
+        {DM_ORIENTATION, 2, 1, 0, 0, 100, 1, "[0 0 792 612]", 6600, 5100},
+        {DM_SCALE | DM_COPIES, 1, 1, 0, 0, 50, 3, "[0 0 612 792]", 10200, 13200},
+        {DM_PAPERSIZE, 1, 70, 0, 0, 100, 1, "[0 0 297.6 419.52]", 2480, 3496},
+        {DM_PAPERSIZE, 1, 300, 0, 0, 100, 1, "[0 0 612 792]", 5100, 6600},  // no such paper
         {DM_PAPERSIZE | DM_PAPERLENGTH | DM_PAPERWIDTH, 1, customPaper, 1270, 762, 100, 1, "[0 0 216 360]",
-         1500, 2700},
+         1800, 3000},
     };
     for (const Case& c : cases) {
         DEVMODE settings;
@@ -139,7 +139,7 @@ TEST_F(Printing, FollowsItsSettings) {
 
 TEST_F(Printing, TakesThePaperOfTheSettingsWhereNoneIsNamed) {
     settings().set(u"intl", u"iPaperSize", u"9");
-    constexpr int widthOfA4 = 4661;
+    constexpr int widthOfA4 = 4961;
     EXPECT_EQ(printer({})->canvas().device().width, widthOfA4);
     EXPECT_NE(printer({.dmFields = DM_PAPERSIZE, .dmPaperSize = 1})->canvas().device().width, widthOfA4);
     settings().reset();

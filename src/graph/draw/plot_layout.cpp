@@ -1,158 +1,11 @@
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
-#include "graph/draw/graph_painter.h"
+#include "graph/draw/plot_painter.h"
 
 namespace rowvane {
 
-namespace {
-
-// As many labels of an axis are measured as anybody can tell apart.
-constexpr int mostMeasured = 500;
-
-}  // namespace
-
-// Makes a text smaller as long as people can read it.
-template <typename Measure>
-Size GraphPainter::shrinkToFit(BGRTextKind kind, Measure measure, int Size::*extent, int most, int smallest) {
-    constexpr int smallestPoints = 6;
-    smallest = std::max(smallest, smallestPoints * device_.device().dotsPerInchY / 72);
-    Size size = measure();
-    if (!look(kind).autosize) return size;
-    int& height = look(kind).font.height;
-    while (size.*extent > most && std::abs(height) > smallest) {
-        // Large steps first: texts may be much too long.
-        const double share = std::max(0.5, double(most) / (size.*extent));
-        const int next = static_cast<int>(std::abs(height) * share);
-        const int smaller = std::clamp(next, smallest, std::abs(height) - 1);
-        height = height < 0 ? -smaller : smaller;
-        size = measure();
-    }
-    return size;
-}
-
-// Divides the rectangle. False when nothing is left for the data.
-bool GraphPainter::layOut() {
-    layOutTitle();
-    layOutLegend();
-    if (graph_.baseType() == BGRBaseType::Pie) return layOutPie();
-    return layOutAxes();
-}
-
-void GraphPainter::layOutTitle() {
-    const int width = graph_.width() - 2 * marginX();
-    // A title that is still too long when it has lost a third of its size takes more lines.
-    const int size = std::abs(look(BGRTextKind::Title).font.height);
-    shrinkToFit(
-        BGRTextKind::Title, [&] { return label(BGRTextKind::Title).size; }, &Size::width, width,
-        size * 2 / 3);
-    Label title = label(BGRTextKind::Title);
-    fitLines(title, width, mostLines);
-    region(Region::Title) = {marginX(), marginY() / 5, width, title.size.height};
-}
-
-bool GraphPainter::showsLegend() const {
-    if (graph_.legend == BGRLegendLocation::None) return false;
-    return graph_.baseType() == BGRBaseType::Pie ? graph_.categoryCount() > 0 : graph_.seriesCount() > 1;
-}
-
-// How wide the texts of a legend are.
-std::vector<int> GraphPainter::measureLegend() {
-    const bool isPie = graph_.baseType() == BGRBaseType::Pie;
-    std::vector<int> widths;
-    const std::vector<int> entries = legendEntries();
-    for (int number : entries) {
-        if (widths.size() == mostMeasured) break;
-        isPie ? texts_.setCategory(number) : texts_.setSeries(number);
-        widths.push_back(label(BGRTextKind::Legend).size.width);
-    }
-    widths.resize(entries.size(), widths.empty() ? 0 : std::ranges::max(widths));
-    return widths;
-}
-
-// Entries above or below the plot stand beside each other, in as few lines as have room for them. Answers
-// what they cover.
-Size GraphPainter::arrangeLegend(int width) {
-    const std::vector<int> texts = measureLegend();
-    const double height = lineHeight(BGRTextKind::Legend) * 1.1, box = 1.7 * graph_.width() / 25.0;
-    const int count = static_cast<int>(texts.size()),
-              mostRows = std::max(1, int(graph_.height() / 3 / height)),
-              mostColumns = std::max(1, int(width / height / 2));
-    std::vector<double> widest;
-    double sum = 0;
-    int rows = 0;
-    do {
-        ++rows;
-        widest.assign(static_cast<std::size_t>(std::min((count + rows - 1) / rows, mostColumns)), 0);
-        for (std::size_t i = 0; i < texts.size(); ++i) {
-            double& column = widest[i % widest.size()];
-            column = std::max(column, texts[i] + box + height / 2);
-        }
-        sum = std::accumulate(widest.begin(), widest.end(), 0.0);
-    } while (sum > width && widest.size() > 1 && rows < mostRows);
-
-    const double columns = static_cast<double>(widest.size()), equal = width / columns;
-    const bool areEqual = sum > width || std::ranges::max(widest) <= equal;
-    legendColumns_.clear();
-    double left = graph_.width() * 0.04;
-    for (double column : widest) {
-        const double room = areEqual ? equal : column + (width - sum) / columns;
-        legendColumns_.push_back({left + std::max(0.0, room - column) / 2, room});
-        left += room;
-    }
-    legendRows_ = rows;
-    return {static_cast<int>(sum), static_cast<int>(rows * height)};
-}
-
-void GraphPainter::layOutLegend() {
-    const int width = graph_.width(), height = graph_.height();
-    const int thirdX = marginX() / 3, thirdY = marginY() / 3;
-    const int top = region(Region::Title).bottom() + thirdY;
-    BGRLayout::Region& chart = region(Region::Chart);
-    chart = {thirdX, top + thirdY, width - 2 * thirdX, height - 3 * thirdY - top};
-    if (!showsLegend()) return;
-
-    BGRLayout::Region& legend = region(Region::Legend);
-    if (graph_.legend == BGRLegendLocation::Left || graph_.legend == BGRLegendLocation::Right) {
-        const int entries = static_cast<int>(legendEntries().size());
-        const int textHeight = shrinkToFit(
-                                   BGRTextKind::Legend,
-                                   [&] {
-                                       return Size{0, lineHeight(BGRTextKind::Legend)};
-                                   },
-                                   &Size::height, (height - top - 6 * thirdY) * 10 / 11 / entries)
-                                   .height;
-        const bool isLeft = graph_.legend == BGRLegendLocation::Left;
-        legend.width =
-            std::min(width / 35 + width / 25 + std::ranges::max(measureLegend()) + 4 * thirdX, width / 2);
-        legend.height = static_cast<int>(std::min<std::int64_t>(
-            5 * thirdY + std::int64_t{entries} * textHeight * 11 / 10, height - top - thirdY));
-        legend.x = isLeft ? thirdX : width - 2 * thirdX - legend.width;
-        legend.y = std::max((height - legend.height) / 2, top);
-        chart.x = isLeft ? 2 * thirdX + legend.width : thirdX;
-        chart.width = isLeft ? width - thirdX - chart.x : legend.x - 2 * thirdX;
-        return;
-    }
-    const int least = 4 * thirdY;
-    legend.x = 2 * thirdX;
-    legend.width = width - 4 * thirdX;
-    const int room = std::max(legend.width - 3 * thirdX, 1);
-    legend.height =
-        std::max(least, shrinkToFit(
-                            BGRTextKind::Legend, [&] { return arrangeLegend(room); }, &Size::width, room)
-                            .height);
-    if (graph_.legend == BGRLegendLocation::Top) {
-        legend.y = top + thirdY;
-        chart.y = legend.bottom() + thirdY;
-        chart.height = height - thirdY - chart.y;
-    } else {
-        legend.y = height - thirdY - legend.height;
-        chart.height = legend.y - thirdY - chart.y;
-    }
-}
-
-Size GraphPainter::largestTickLabel(BGRAxis& axis, int room, int every) {
+Size PlotPainter::largestTickLabel(BGRAxis& axis, int room, int every) {
     if (!isDrawn(axis.primaryLine)) return {};
     Size largest;
     const auto measure = [&](int count, auto set) {
@@ -177,7 +30,7 @@ Size GraphPainter::largestTickLabel(BGRAxis& axis, int room, int every) {
 }
 
 // Names may be broken between their words, and cut as long as enough is left of them.
-int GraphPainter::widestWord() {
+int PlotPainter::widestWord() {
     int widest = 0;
     const int enough = 4 * lineHeight(BGRTextKind::CategoryText);
     for (int i = 1; i <= std::min(graph_.categoryCount(), mostMeasured); ++i) {
@@ -197,7 +50,7 @@ int GraphPainter::widestWord() {
 
 // Names below the plot are broken into lines. They are slanted when this lets all of them have a place.
 // Answers how high they are.
-int GraphPainter::layOutNames(double step) {
+int PlotPainter::layOutNames(double step) {
     BGRAxis& axis = graph_.categoryAxis();
     int& escapement = look(BGRTextKind::CategoryText).font.escapement;
     if (escapement != 0) return largestTickLabel(axis).height;
@@ -213,21 +66,21 @@ int GraphPainter::layOutNames(double step) {
 }
 
 // Smaller when this lets them have the room.
-int GraphPainter::widthOfNumbers(BGRAxis& axis, int room) {
+int PlotPainter::widthOfNumbers(BGRAxis& axis, int room) {
     return shrinkToFit(
                tickText(axis), [&] { return largestTickLabel(axis); }, &Size::width, room)
         .width;
 }
 
 // How far the lowest of slanted names beside bars reaches below the plot.
-int GraphPainter::hangingNames() {
+int PlotPainter::hangingNames() {
     const int escapement = look(BGRTextKind::CategoryText).font.escapement;
     if (graph_.baseType() != BGRBaseType::Bar || escapement % 1800 == 0 || escapement % 1800 >= 900) return 0;
     const int height = region(Region::Chart).height, bar = height / std::max(graph_.slotCount(), 1);
     return std::clamp(largestTickLabel(graph_.categoryAxis()).height - bar / 2, 0, height / 3);
 }
 
-bool GraphPainter::layOutAxes() {
+bool PlotPainter::layOut() {
     const int width = graph_.width(), height = graph_.height();
     const BGRBaseType base = graph_.baseType();
     const bool isBar = base == BGRBaseType::Bar;
@@ -303,7 +156,7 @@ bool GraphPainter::layOutAxes() {
 }
 
 // Seen from below or from the left, a 3D plot has its texts at the other edges.
-void GraphPainter::turnRegions() {
+void PlotPainter::turnRegions() {
     BGRLayout::Region &plot = region(Region::Plot), &across = region(Region::HorizontalTitle),
                       &acrossTicks = region(Region::HorizontalTicks), &up = region(Region::VerticalTitle),
                       &upTicks = region(Region::VerticalTicks), &series = region(Region::SeriesTitle),
@@ -322,35 +175,6 @@ void GraphPainter::turnRegions() {
         upTicks.x = plot.right();
         up.x = upTicks.right();
     }
-}
-
-bool GraphPainter::layOutPie() {
-    const BGRLayout::Region& chart = region(Region::Chart);
-    const int series = graph_.seriesCount();
-    const int count = series > 1 ? series : series == 1 ? graph_.series(1)->pointCount() : 0;
-    int lines = 1;
-    const auto measure = [&] {
-        Size largest;
-        for (int i = 1; i <= std::min(count, mostMeasured); ++i) {
-            if (series == 1 && graph_.sliceValue(*graph_.series(1), i) <= 0) continue;
-            series > 1 ? texts_.setSeries(i) : texts_.setPoint(1, i);
-            Label text = label(BGRTextKind::PieLabels);
-            if (lines > 1) fitLines(text, pieLabelWidth(), lines);
-            largest = {std::max(largest.width, text.size.width), std::max(largest.height, text.size.height)};
-        }
-        return largest;
-    };
-    Size labels = shrinkToFit(BGRTextKind::PieLabels, measure, &Size::width, pieLabelWidth());
-    if (labels.width > pieLabelWidth()) {
-        lines = mostLines;
-        labels = measure();
-    }
-    const int width = chart.width - 2 * std::min(labels.width, widestPieLabel()),
-              height = chart.height - 2 * labels.height;
-    if (width < 10 || height < 10) return false;
-    picture_.layout.plotSize = std::min(width, height);
-    picture_.layout.plotCenter = {chart.x + chart.width / 2.0, chart.y + chart.height / 2.0};
-    return true;
 }
 
 }  // namespace rowvane

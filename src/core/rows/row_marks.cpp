@@ -1,0 +1,297 @@
+#include <algorithm>
+#include <unordered_map>
+#include <utility>
+
+#include "core/rows/row_set.h"
+
+// What the database and other controls know of the rows.
+namespace rowvane {
+
+using Original = RowChanges::Original;
+
+void RowSet::countChange(RVRowRecord& row) {
+    RowChanges& changed = changes(row);
+    ++changed.count;
+    if (changed.originEntry < origins.size()) ++origins[changed.originEntry].changes;
+}
+
+void RowSet::markChanged(RVRowRecord& row) {
+    areOfDefinition = false;
+    countChange(row);
+    // Nobody writes what the database has lost.
+    if (!row.marks_.isSaved)
+        row.marks_ = {.isNew = row.isNew(), .isModified = true, .isDeleted = row.marks_.isDeleted};
+}
+
+// What was only still to be seen makes room for new changes.
+void RowSet::hideSavedMarks(RVRowRecord& row) {
+    if (!row.marks_.isSaved || row.marks_.isDeleted) return;
+    row.marks_ = {};
+    if (!row.changes_) return;
+    std::erase_if(row.changes_->originals, [&](const Original& original) {
+        if (original.isSaved) releaseValue(cell(original.column), original.cell.data());
+        return original.isSaved;
+    });
+}
+
+bool RowSet::isKnown(const RVRowRecord& row, int column) const {
+    return !row.changes_ || std::ranges::find(row.changes_->unknown, column) == row.changes_->unknown.end();
+}
+
+void RowSet::forgetWhatDatabaseHas(RVRowRecord& row, int column) {
+    if (isKnown(row, column)) changes(row).unknown.push_back(column);
+}
+
+// --- Deleted rows
+
+void RowSet::deleteRow(RVRowRecord* row) {
+    const bool isInDatabase = row->isInDatabase();
+    markDeleted(*row);
+    if (isInDatabase)
+        deleted.push_back(row);
+    else if (isKnownToOthers(*row))
+        gone.push_back(row);
+    else
+        destroyRow(row);
+}
+
+void RowSet::markDeleted(RVRowRecord& row) {
+    areOfDefinition = false;
+    hideSavedMarks(row);
+    row.marks_ = {.isNew = row.isNew(), .isModified = row.isModified(), .isDeleted = true};
+}
+
+void RowSet::markBack(RVRowRecord& row) {
+    const bool isLost = !row.isInDatabase();
+    if (row.marks_.isSaved && written_.empty()) freeOriginals(row);
+    if (row.marks_.isSaved && !written_.empty()) {
+        // Should its deletion be undone, the row is one that was changed from what it holds now.
+        for (int column = 1; column <= columnCount(); ++column)
+            if (!cell(column).isBlob() && !hasOriginal(row, column))
+                setOriginal(row, column, value(row, column));
+        for (Original& original : changes(row).originals) original.isSaved = false;
+    }
+    row.marks_ = {.isNew = isLost, .isModified = isLost || row.isModified()};
+}
+
+// Rows that no update has to delete.
+void RowSet::putAwayDeletedRows(bool (*isMeant)(const RVRowRecord&)) {
+    std::erase_if(deleted, [&](RVRowRecord* row) {
+        const bool goes = isMeant(*row);
+        if (goes) gone.push_back(row);
+        return goes;
+    });
+}
+
+void RowSet::dropGoneRows() {
+    if (!written_.empty()) return;
+    std::erase_if(gone, [&](RVRowRecord* row) {
+        const bool stays = hasListeners() && isNews(*row);
+        stays ? releaseBlobs(*row) : destroyRow(row);
+        return !stays;
+    });
+}
+
+// --- What the database has
+
+void RowSet::clearSavedMarks() {
+    putAwayDeletedRows([](const RVRowRecord& row) { return !row.isInDatabase(); });
+    for (RVDataBuffer* buffer : {&primary, &filtered})
+        for (RVRowRecord* row : *buffer) {
+            if (!row->marks_.isSaved) continue;
+            hideSavedMarks(*row);
+            row->marks_.isSaved = hasListeners();
+        }
+    dropGoneRows();
+}
+
+void RowSet::takeAllAsRetrieved() {
+    std::erase_if(deleted, [&](RVRowRecord* row) {
+        const bool goes = row->isInDatabase();
+        if (goes) destroyRow(row);
+        return goes;
+    });
+    clearSavedMarks();
+    for (RVDataBuffer* buffer : {&primary, &filtered})
+        for (RVRowRecord* row : *buffer) {
+            if (row->marks_.isSaved || row->marks_ == RowMarks{}) continue;
+            // Without a value a new row isn't written, and stays new.
+            row->marks_ = {.isNew = row->isNew() && !row->isModified()};
+            freeOriginals(*row);
+            for (int column = 1; blobColumns_ && column <= columnCount(); ++column)
+                if (blob(*row, column)) storeBlob(*row, column)->changed = false;
+            // Others have heard of it as the host has.
+            if (row->changes_) markTold(*row);
+        }
+}
+
+std::shared_ptr<WrittenRows> RowSet::beginWriting() {
+    written_.push_back(std::make_shared<WrittenRows>());
+    written_.back()->set = this;
+    return written_.back();
+}
+
+Original RowSet::copyOf(const Original& original) {
+    Original copy = original;
+    if (cell(original.column).isText()) put(copy.cell.data(), storeText(textAt(original.cell.data())));
+    return copy;
+}
+
+void RowSet::markSaved(RVRowRecord& row, WrittenRows& run, Marks marks, std::span<const int> unwritten) {
+    const RowMarks before = row.marks_;
+    if (row.changes_) {
+        RowChanges& changed = *row.changes_;
+        const auto isWritten = [&](int column) {
+            return before.isDeleted || std::ranges::find(unwritten, column) == unwritten.end();
+        };
+        std::erase_if(changed.unknown, [&](int column) {
+            const bool isKnownNow = hasOriginal(row, column) && isWritten(column);
+            if (isKnownNow) run.unknown.push_back({row.id, column});
+            return isKnownNow;
+        });
+        std::erase_if(changed.originals, [&](Original& original) {
+            if (!isWritten(original.column)) return false;
+            const bool stays = marks == Marks::StillSeen;
+            run.originals.push_back(stays ? copyOf(original) : original);
+            original.isSaved = stays;
+            return !stays;
+        });
+        if (!hasListeners()) {
+            changed.told = {};
+            changed.toldCount = changed.count;
+        }
+    }
+    run.rows.push_back({row.id, before, run.originals.size()});
+    if (marks == Marks::StillSeen)
+        row.marks_.isSaved = true;
+    else
+        row.marks_ = {.isDeleted = before.isDeleted, .isSaved = before.isDeleted || hasListeners()};
+}
+
+void RowSet::markDocumentSaved(RVRowRecord& row, int column, WrittenRows& run) {
+    RVBlobValue& value = *storeBlob(row, column);
+    if (std::exchange(value.changed, false)) run.documents.push_back({row.id, column});
+}
+
+bool RowSet::storeAnswer(RVRowRecord& row, int column, const CellValue& value, WrittenRows& run) {
+    Original before{column, false, false, {}};
+    encode(before.cell.data(), cell(column), this->value(row, column), before.isNull);
+    run.answers.push_back({row.id, before});
+    if (cell(column).type != RVColumnType::Timestamp) countChange(row);  // which others don't get
+    return storeValue(row, column, value);
+}
+
+void RowSet::storeRead(RVRowRecord& row, int column, const CellValue& value) {
+    freeOriginal(row, column);
+    if (row.changes_) std::erase(row.changes_->unknown, column);
+    storeValue(row, column, value);
+    countChange(row);
+}
+
+void RowSet::markRead(RVRowRecord& row) {
+    const bool wasSaved = row.marks_.isSaved;
+    hideSavedMarks(row);
+    bool hasChangedDocument = false;
+    for (int column = 1; blobColumns_ && column <= columnCount(); ++column) {
+        const RVBlobValue* document = blob(row, column);
+        hasChangedDocument |= document && document->changed;
+    }
+    row.marks_ = {.isNew = row.isNew(),
+                  .isModified = hasChangedDocument,
+                  .isSaved = wasSaved && !hasChangedDocument && hasListeners()};
+}
+
+void RowSet::forget(WrittenRows& run) {
+    releaseOriginals(run.originals);
+    for (const WrittenRows::Answered& answer : run.answers)
+        releaseValue(cell(answer.before.column), answer.before.cell.data());
+    run.set = nullptr;
+    std::erase_if(written_, [&](const auto& each) { return each.get() == &run; });
+    dropGoneRows();
+}
+
+// From the last to the first: several may have written the same row.
+void RowSet::takeBack(WrittenRows& run) {
+    std::unordered_map<std::uint32_t, RVRowRecord*> rows;
+    for (const RVDataBuffer* buffer : {&primary, &deleted, &filtered, &gone})
+        for (RVRowRecord* row : *buffer) rows.emplace(row->id, row);
+    const auto find = [&](std::uint32_t id) {
+        const auto found = rows.find(id);
+        return found == rows.end() ? nullptr : found->second;
+    };
+    for (auto answer = run.answers.rbegin(); answer != run.answers.rend(); ++answer)
+        if (RVRowRecord* row = find(answer->row)) takeBackAnswer(*row, answer->before);
+    for (std::size_t i = run.rows.size(); i-- > 0;) {
+        const std::size_t first = i > 0 ? run.rows[i - 1].originalsEnd : 0;
+        const auto originals = std::span(run.originals).subspan(first, run.rows[i].originalsEnd - first);
+        if (RVRowRecord* row = find(run.rows[i].id)) takeBackRow(*row, run.rows[i].marks, originals);
+    }
+    for (const auto& [id, column] : run.documents)
+        if (RVRowRecord* row = find(id); row && blob(*row, column)) storeBlob(*row, column)->changed = true;
+    for (const auto& [id, column] : run.unknown)
+        if (RVRowRecord* row = find(id)) forgetWhatDatabaseHas(*row, column);
+
+    const auto isBack = [](const RVRowRecord* row) { return row->isInDatabase(); };
+    const auto stillGone = std::stable_partition(gone.begin(), gone.end(), isBack);
+    deleted.insert(deleted.begin(), gone.begin(), stillGone);
+    gone.erase(gone.begin(), stillGone);
+    putAwayDeletedRows([](const RVRowRecord& row) { return row.isNew(); });
+    forget(run);
+}
+
+void RowSet::takeBackAnswer(RVRowRecord& row, const Original& before) {
+    // What was changed since stays.
+    const Original* changed = findOriginal(row, before.column);
+    if (changed && !changed->isSaved) return insertOriginal(row, copyOf(before));
+    storeValue(row, before.column,
+               before.isNull ? CellValue() : valueAt(cell(before.column), before.cell.data()));
+    countChange(row);
+}
+
+void RowSet::takeBackRow(RVRowRecord& row, const RowMarks& before, std::span<const Original> originals) {
+    RowChanges& changed = changes(row);
+    if (before.isNew) {
+        freeOriginals(row);
+        changed.unknown.clear();
+    }
+    for (Original& original : changed.originals) original.isSaved = false;
+    for (const Original& original : originals) insertOriginal(row, copyOf(original));
+    row.marks_ = {.isNew = before.isNew,
+                  .isModified = before.isModified || row.isModified() || row.hasOriginals(),
+                  .isDeleted = row.marks_.isDeleted};
+}
+
+// --- What other controls know
+
+RowMarks RowSet::marksForOthers(const RVRowRecord& row) {
+    const RowMarks& marks = row.marks_;
+    return marks.isSaved ? RowMarks{.isDeleted = marks.isDeleted, .isSaved = marks.isDeleted} : marks;
+}
+
+bool RowSet::isKnownToOthers(const RVRowRecord& row) const {
+    return hasListeners() && row.changes_ &&
+           (row.changes_->told != RowMarks{} || row.changes_->toldCount > 0);
+}
+
+bool RowSet::isNews(const RVRowRecord& row) const {
+    const RowMarks marks = marksForOthers(row), told = row.changes_ ? row.changes_->told : RowMarks{};
+    // What waits to be written is told each time.
+    const bool waits = marks != RowMarks{} && !(marks.isDeleted && (marks.isNew || marks.isSaved));
+    return waits || marks != told || (row.marks_.isSaved && row.changes_ && hasUntoldValues(row));
+}
+
+bool RowSet::hasUntoldValues(const RVRowRecord& row) const {
+    return row.changes_ && !row.marks_.isDeleted && row.changes_->count != row.changes_->toldCount;
+}
+
+void RowSet::markTold(RVRowRecord& row) {
+    const RowMarks marks = marksForOthers(row);
+    if (row.changes_ || marks != RowMarks{}) {
+        RowChanges& changed = changes(row);
+        changed.told = marks;
+        changed.toldCount = changed.count;
+    }
+    if (row.marks_ == RowMarks{.isSaved = true}) row.marks_ = {};
+}
+
+}  // namespace rowvane

@@ -1,0 +1,47 @@
+#include "data/update/update_columns.h"
+
+#include <algorithm>
+
+#include "core/rows/table_block.h"
+#include "data/transaction.h"
+#include "platform/database/sql_text.h"
+
+namespace rowvane {
+
+UpdateColumns::UpdateColumns(const RVTableBlock& table, const Database& database) {
+    const std::u16string& tableName = table.source.updateTable;
+    // A column that was added to the running report may not come with its rows.
+    const std::vector<int>& retrieved = table.transaction.columns;
+    columns_.resize(static_cast<std::size_t>(table.columnCount()));
+    for (int number = 1; number <= table.columnCount(); ++number) {
+        const RVColumnDef& definition = table.column(number);
+        if (definition.compute || definition.destroyed || definition.type == RVColumnType::Blob) continue;
+        const std::u16string& name =
+            definition.databaseName.empty() ? definition.name : definition.databaseName;
+        const bool isTimestamp = definition.type == RVColumnType::Timestamp;
+        const bool comparesWithIt =
+            definition.updateWhereClause && (table.source.updateWhere != 1 || definition.update) &&
+            (!definition.added || std::ranges::find(retrieved, number) != retrieved.end()) &&
+            !database.comparison(databaseType(definition.type), definition.length, false).empty();
+        columns_[static_cast<std::size_t>(number) - 1] = {
+            .name = database.quotedName(shrSqlLastPart(name)),  // the table is named anyway
+            .isWritten = definition.update && !isTimestamp,
+            .isCompared = definition.key || comparesWithIt,
+            .isRead = definition.update || isTimestamp,
+            .isMoment = (definition.key || comparesWithIt) &&
+                        (definition.type == RVColumnType::DateTime || definition.type == RVColumnType::Time)};
+        if (definition.key) keys.push_back(number);
+        if (definition.key && !definition.update) unwrittenKeys.push_back(number);
+        if (definition.identity) identity = number;
+        // The one of the written table, when several tables have one.
+        const bool isOfTable =
+            !tableName.empty() && name.size() > tableName.size() && name.starts_with(tableName) &&
+            name.find(u'.', tableName.size()) == tableName.size() && name.rfind(u'.') == tableName.size();
+        if (isTimestamp && (timestamp == 0 || isOfTable)) timestamp = number;
+    }
+    if (timestamp == 0) return;
+    const std::u16string_view plain = shrSqlLastPart(table.column(timestamp).databaseName);
+    timestampName = plain.empty() ? u"timestamp" : plain;
+}
+
+}  // namespace rowvane

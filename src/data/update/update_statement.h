@@ -1,0 +1,107 @@
+#pragma once
+
+#include <array>
+#include <deque>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/rows/row_set.h"
+#include "platform/database/database.h"
+
+namespace rowvane {
+
+class RVTableBlock;
+class UpdateColumns;
+
+// The statements that write a row or read it again; the numbers are those that owners are told.
+enum class StatementKind : std::uint8_t { Select = 1, Insert, Delete, Update };
+
+// A row that is written, and where it stands.
+struct RowToWrite {
+    RVRowRecord* row = nullptr;
+    std::uint32_t id = 0;
+    RVBuffer buffer = RVBuffer::Primary;
+    int index = 0;
+    StatementKind kind = StatementKind::Select;
+};
+
+// A statement about a row: its text, in which values stand as literals or are bound, and its way to the
+// database. One object serves all rows of an update, so that statements are prepared once.
+class UpdateStatement {
+ public:
+    // Where somebody looks at the statements, values stand in them as the database wants to show them.
+    enum class Seen : bool { No, Yes };
+    UpdateStatement(const RVTableBlock&, const UpdateColumns&, Database&, Seen);
+
+    // --- Its text
+    void start(std::u16string_view beginning);
+    // Appends a value of the row, or a placeholder that stands for it. False when the database can't take it.
+    bool appendValue(const RVRowRecord&, int column, CellVersion = CellVersion::Current);
+    // Appends the condition that finds the row by this value.
+    bool appendComparison(const RVRowRecord&, int column, CellVersion);
+    std::u16string text;
+    bool hasCondition = true;  // false: its WHERE clause finds no row
+    void useLiterals() { style_ = DbManners::Parameters::Literals; }
+    bool hasPlaceholders() const { return !bound_.empty(); }
+    // Whether an INSERT names the columns without a value. Where it doesn't, they take their defaults.
+    bool listsNulls() const { return style_ != DbManners::Parameters::Literals && !bindsUnseen_; }
+    // Whether an UPDATE has to write the item: a key that was set to what it was needn't.
+    bool isItemChanged(const RVRowRecord&, int column) const;
+
+    // Whether the text that was made for the row before fits this one as well. With bound values it does when
+    // the same columns are changed and empty.
+    bool fits(const RowToWrite&);
+    bool isGenerated = false;  // and all values were found good
+
+    // --- Its way
+    // Takes the values that the row has at this moment.
+    bool bind(const RowToWrite&);
+    // Answers how many rows it touched.
+    bool send(const RowToWrite&, std::int64_t& touched);
+    // New rows with the same statement may go to the database together. Those that wait have to be sent at
+    // the end.
+    bool insertsTogether = false;
+    bool sendWaiting();
+
+    Error error;                       // why the last one failed
+    std::optional<RowToWrite> failed;  // the row at fault, when it was one that waited
+
+ private:
+    bool fail(Error);
+    bool canStore(int column, CellVersion, const CellValue&) const;
+    bool isPrepared(StatementKind) const;
+    bool canWait(StatementKind) const;
+
+    const RVTableBlock& table_;
+    const RowSet& rows_;
+    const UpdateColumns& columns_;
+    Database& database_;
+    const Seen seen_;
+    DbManners::Parameters style_;
+    bool bindsUnseen_ = false;  // although the database shows literals to those who look
+
+    struct Bound {
+        int column;
+        CellVersion version;
+    };
+    std::vector<Bound> bound_;
+    std::vector<std::uint8_t> shape_;      // what the text depended on: by column, its kind at the end
+    std::vector<DbParameter> parameters_;  // of the rows that wait and of the last one
+    std::deque<std::u16string> texts_;     // the values of a row that may change before it is sent
+    std::vector<RowToWrite> waiting_;
+
+    // The last statement of each kind: one with the same text is not prepared again.
+    struct Prepared {
+        std::unique_ptr<DbCursor> cursor;
+        std::u16string text;
+    };
+    std::array<Prepared, 5> prepared_;
+};
+
+// Why a row without a key can't be found.
+Error noKeyError();
+
+}  // namespace rowvane

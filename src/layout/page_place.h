@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstdint>
+
+namespace rowvane {
+
+// Where a band begins on a page: what can't be cut goes by this, and the reports inside.
+struct PagePlace {
+    std::int32_t height = 0;  // of the page; 0: there are no pages
+    std::int32_t y = 0;       // on the page
+    bool isBlankAbove = true;
+    std::int32_t rounding = 0;  // lengths are rounded one by one: so much too high is no higher
+
+    // The end of the page on which a height of the band lies, counted from the band's upper edge.
+    std::int32_t pageEnd(std::int32_t inBand) const {
+        const std::int32_t onPage = (y + inBand) % height;
+        return inBand + height - (onPage < 0 ? onPage + height : onPage);
+    }
+    bool cuts(std::int32_t top, std::int32_t bottom) const {
+        return height > 0 && bottom > pageEnd(top) + rounding;
+    }
+    // How much of something that ends there lies on the last of several pages.
+    std::int32_t onLastPage(std::int32_t bottom) const {
+        return height > 0 && bottom > pageEnd(0) ? height - (pageEnd(bottom - 1) - bottom) : 0;
+    }
+};
+
+}  // namespace rowvane

@@ -1,0 +1,117 @@
+// What rows know of the database when a transaction ends otherwise than planned.
+#include <functional>
+
+#include "core/notify.h"
+#include "data/exchange/change_blob.h"
+#include "data/row_moves.h"
+#include "tests/data/saved_rows.h"
+
+using namespace rowvane;
+
+namespace {
+
+class Transactions : public SavedRows {
+ protected:
+    // Row 1 changed, 2 deleted, 4 new.
+    void change() {
+        set(1, 2, u"x");
+        remove(2);
+        const int row = rvTableInsertRow(*report, 0, RVBuffer::Primary);
+        set(row, 1, 4);
+    }
+    static void whenShown(RVInstance& control, std::function<void()> work) {
+        control.owner.eventWords[0] = control.owner.eventWords[1] = ~0u;
+        control.owner.listener = [work = std::move(work)](RVInstance&, RVNotifyCode code) {
+            if (code == RVNotifyCode::SqlPreview) work();
+        };
+    }
+
+    const std::string changed = "1 'x' 3 'c' 4 NULL ";
+};
+
+}  // namespace
+
+TEST_F(Transactions, RowsWaitAgainWhenTheirWorkIsUndone) {
+    run({u"PRAGMA foreign_keys = 1",
+         u"CREATE TABLE other (t INTEGER REFERENCES t DEFERRABLE INITIALLY DEFERRED)"});
+    const std::function<void()> ends[] = {
+        [&] { EXPECT_TRUE(database->rollback()); },
+        [&] { EXPECT_TRUE(database->execute(u"Rollback work;")); },
+        [&] {
+            ASSERT_TRUE(database->execute(u"INSERT INTO other VALUES (99)"));
+            EXPECT_FALSE(database->commit());
+            EXPECT_TRUE(database->rollback());
+        },
+    };
+    for (const auto& end : ends)
+        for (UpdateFlags flags : {UpdateFlags::Reset, UpdateFlags::Keep}) {
+            change();
+            ASSERT_EQ(rvUpdateRun(*report, flags), 0);
+            set(1, 2, u"later");
+            ASSERT_EQ(rvUpdateRun(*report, flags), 0);
+            end();
+            EXPECT_EQ(stored(), "1 'a' 2 'b' 3 'c' ");
+            EXPECT_EQ(writeChangeBlob(*report).rows, 3);
+            set(1, 2, u"x");
+            update();
+            ASSERT_TRUE(database->commit());
+            EXPECT_EQ(stored(), changed);
+            run({u"DELETE FROM t", u"INSERT INTO t VALUES (1, 'a'), (2, 'b'), (3, 'c')"});
+            ASSERT_EQ(rvTableRetrieve(*report), 3);
+        }
+    change();
+    update();
+    database.reset();
+    report->table->transaction.bound.reset();
+    EXPECT_TRUE(report->table->row(0)->waits());
+    EXPECT_EQ(report->table->data().deleted.size(), 1u);
+}
+
+TEST_F(Transactions, WhatIsCommittedByATextStays) {
+    change();
+    update();
+    ASSERT_TRUE(database->execute(u"COMMIT"));
+    ASSERT_TRUE(database->rollback());
+    EXPECT_EQ(stored(), changed);
+    EXPECT_EQ(writeChangeBlob(*report).rows, 0);
+}
+
+TEST_F(Transactions, AProgramMayChangeRowsWhileTheyAreWritten) {
+    change();
+    int last = 0;
+    whenShown(*report, [&] {
+        if (++last == 2) set(1, 2, u"by me");  // the row of this statement
+        if (last == 3) remove(2);              // before that of this one
+    });
+    update();
+    EXPECT_EQ(stored(), changed);
+    report->owner.listener = nullptr;
+    update();
+    EXPECT_EQ(stored(), "1 'by me' 4 NULL ");
+}
+
+TEST_F(Transactions, AnUpdateThatFailsUndoesWhatWasDoneInIt) {
+    run({u"CREATE TABLE other AS SELECT * FROM t"});
+    auto inner = load(plainColumn);
+    inner->table->source.updateTable = u"other";
+    set(*inner, 1, 2, u"in");
+    set(1, 2, u"out");
+    set(2, 1, 3);  // which is there
+    report->table->source.updateKeyInPlace = true;
+    bool once = true;
+    whenShown(*report, [&] {
+        if (!std::exchange(once, false)) return;
+        update(*inner);
+        EXPECT_FALSE(database->commit());
+        EXPECT_FALSE(database->execute(u"COMMIT"));
+        EXPECT_EQ(rvUpdateRun(*report), updateFailed);
+    });
+    EXPECT_EQ(rvUpdateRun(*report), updateFailed);
+    ASSERT_TRUE(database->commit());
+    EXPECT_EQ(stored(), "1 'a' 2 'b' 3 'c' ");
+    update(*inner);
+    EXPECT_EQ(stored(u"SELECT s FROM other"), "'in' 'b' 'c' ");
+    set(2, 1, 2);
+    update();
+    EXPECT_EQ(stored(), "1 'out' 2 'b' 3 'c' ");
+}

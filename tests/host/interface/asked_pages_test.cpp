@@ -1,0 +1,94 @@
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "rowvane/rowvane.h"
+
+// What programs ask about pages is the same before and after people see them.
+
+namespace {
+
+std::string asked(RVHandle control, const std::u16string& property) {
+    char16_t* answer = rvDescribe(control, property.c_str());
+    std::string ascii;
+    for (const char16_t* sign = answer; sign && *sign; ++sign) ascii += static_cast<char>(*sign);
+    rvStgFree(control, answer);
+    return ascii;
+}
+
+std::string pagesOf(RVHandle control) {
+    std::string all;
+    for (const char16_t* what :
+         {u"pagecount()", u"page()", u"pageabs()", u"rowheight()", u"sum(n for page)", u"sum(n for group 1)"})
+        all += asked(control, std::u16string(u"evaluate('") + what + u"',90)") + " ";
+    return all;
+}
+
+void paint(RVHandle control) {
+    std::vector<uint32_t> pixels(600 * 300);
+    const RVPixels device{pixels.data(), 600, 300, 600};
+    const RVRect all{0, 0, 600, 300};
+    rvPaintDC(control, &device, &all);
+}
+
+// 200 rows in groups of 50.
+RVHandle make(uint32_t style, bool hasWindow = true) {
+    std::u16string rows;
+    for (int i = 1; i <= 200; ++i) rows += (i == 1 ? u"" : u",") + std::u16string(1, u'0' + i % 10);
+    const std::u16string definition =
+        u"release 10.5; rowvane(units=1 print.paper.size=9) detail(height=20 height.autosize=yes) "
+        u"table(column=(type=number name=n dbname=\"n\")) group(level=1 header.height=0 trailer.height=0 "
+        u"by=(\"int((getrow() - 1) / 50)\")) data(" +
+        rows +
+        u") column(id=1 name=t band=detail x=\"0\" y=\"0\" width=\"50\" height=\"18\" height.autosize=yes "
+        u"tabsequence=10)";
+    RVHandle control = rvCompile(definition.c_str(), nullptr, nullptr, nullptr);
+    return hasWindow ? rvCreateWindow(nullptr, u"", style, 0, 0, 600, 300, nullptr, 0, nullptr, control)
+                     : control;
+}
+
+}  // namespace
+
+TEST(AskedPages, AreThoseThatPeopleSeeNext) {
+    struct Change {
+        const char* what;
+        void (*make)(RVHandle);
+    } changes[] = {
+        {"nothing", [](RVHandle) {}},
+        {"preview", [](RVHandle control) { rvModify(control, u"rowvane.print.preview=yes"); }},
+        {"deleted rows", [](RVHandle control) { rvRowsDiscard(control, 1, 60, RV_PRIMARY); }},
+        {"margin", [](RVHandle control) { rvModify(control, u"rowvane.print.margin.top=300"); }},
+        {"screen", [](RVHandle control) { rvModify(control, u"rowvane.print.preview=no"); }},
+        {"filter", [](RVHandle control) { rvSetFilter(control, u"n > 1"), rvFilter(control); }},
+        {"height", [](RVHandle control) { rvModify(control, u"rowvane.detail.height=40"); }},
+        {"zoom", [](RVHandle control) { rvModify(control, u"rowvane.zoom=50"); }},
+    };
+    RVHandle seen = make(RV_STYLE_VISIBLE), unseen = make(0);
+    paint(seen);
+    for (const auto& [what, change] : changes) {
+        const std::string old = pagesOf(seen);
+        for (RVHandle control : {seen, unseen}) change(control);
+        const std::string before = pagesOf(seen);
+        paint(seen);
+        EXPECT_EQ(before, pagesOf(seen)) << what;
+        EXPECT_EQ(before, pagesOf(unseen)) << what;
+        if (change != changes[0].make) EXPECT_NE(before, old) << what;
+    }
+    rvFree(seen);
+    rvFree(unseen);
+}
+
+TEST(AskedPages, AreThoseOfThePaperInAPreviewWithoutAWindow) {
+    RVHandle store = make(0, false), window = make(RV_STYLE_VISIBLE);
+    EXPECT_EQ(asked(store, u"evaluate('pagecount()',1)"), "1");
+    for (RVHandle control : {store, window}) rvModify(control, u"rowvane.print.preview=yes");
+    const std::string pages = asked(store, u"evaluate('pagecount()',1)");
+    EXPECT_NE(pages, "1");
+    EXPECT_EQ(pages, asked(window, u"evaluate('pagecount()',1)"));
+    EXPECT_EQ(asked(store, u"evaluate('page()',200)"), pages);
+    rvRowsDiscard(store, 2, 200, RV_PRIMARY);
+    EXPECT_EQ(asked(store, u"evaluate('pagecount()',1)"), "1");
+    rvFree(store);
+    rvFree(window);
+}
