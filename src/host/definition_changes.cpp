@@ -19,6 +19,7 @@
 #include "data/retrieve/table_column.h"
 #include "data/retrieve/table_statement.h"
 #include "objects/column_gob.h"
+#include "objects/tree_settings.h"
 #include "platform/text/lexer.h"
 #include "platform/text/text.h"
 
@@ -57,6 +58,11 @@ void forEachExpression(RVInstance& instance, Work work) {
         visit(band->color, RootKind::Measure);
         visit(band->pointer, RootKind::Pointer);
     }
+    if (instance.tree)
+        for (RVTree::Level& level : instance.tree->levels)
+            forEachExpression(levelAttributes(), &level, [&](RVAttribute& attribute, const Attribute& row) {
+                visit(attribute, row.kind);
+            });
     for (auto& settings : instance.settings)
         forEachExpression(settings->attributes(), settings->self(),
                           [&](RVAttribute& attribute, const Attribute& row) { visit(attribute, row.kind); });
