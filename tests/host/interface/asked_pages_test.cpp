@@ -87,6 +87,9 @@ TEST(AskedPages, AreThoseOfThePaperInAPreviewWithoutAWindow) {
     EXPECT_NE(pages, "1");
     EXPECT_EQ(pages, asked(window, u"evaluate('pagecount()',1)"));
     EXPECT_EQ(asked(store, u"evaluate('page()',200)"), pages);
+    const std::string rows = asked(store, u"rowvane.lastrowonpage");
+    EXPECT_EQ(rows, asked(window, u"rowvane.lastrowonpage"));
+    EXPECT_EQ(rows, asked(store, u"evaluate('count(n for page)',1)"));
     rvRowsDiscard(store, 2, 200, RV_PRIMARY);
     EXPECT_EQ(asked(store, u"evaluate('pagecount()',1)"), "1");
     rvFree(store);
