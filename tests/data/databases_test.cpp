@@ -485,6 +485,10 @@ TEST_P(Databases, TellWhatTheyNumberAndRenew) {
     EXPECT_EQ(rows.number(*rows.primary[1], 1), 2);
 
     rows.changeItem(*rows.primary[1], 2, u"mine");
+    for (UpdateFlags flags : {UpdateFlags::Keep, UpdateFlags::Reset}) {
+        EXPECT_EQ(rvUpdateRun(*instance, flags), 0) << errorOf(*instance);
+        ASSERT_TRUE(database->rollback());
+    }
     EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
     ASSERT_TRUE(database->commit());
     if (kind == "SQLite") return;
