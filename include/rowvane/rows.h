@@ -44,7 +44,7 @@ RV_API int32_t rvDeleteRow(RVHandle control, int32_t row);
  * instead, a rollback or a lost connection, all these rows wait again, with what was changed since. With `keepsMarks` 1
  * they can still be seen as changed until the program calls rvClearOriginalValues. */
 RV_API int32_t rvUpdate(RVHandle control, int32_t leavesText, int32_t keepsMarks);
-/* Reads a row from the database again: 1, or RV_ERR_FAILED. */
+/* Reads a row from the database again, but for columns without update=yes: 1, or RV_ERR_FAILED. */
 RV_API int32_t rvReselectRow(RVHandle control, int32_t row);
 /* Takes all rows out of the control; the database keeps them. 1 */
 RV_API int32_t rvReset(RVHandle control);

@@ -21,7 +21,7 @@ class ControlView {
     const RVGob* currentObject = nullptr;
 
     // The rows of the primary buffer. Whoever shows them lays out, scrolls and paints what the change asks
-    // for. The table's current row already fits the new rows.
+    // for. The current cell follows its row afterwards.
     virtual void itemChanged(int /*row*/, int /*column*/) {}
     virtual void rowsInserted(int /*row*/, int /*count*/) {}
     virtual void rowsRemoved(int /*row*/, int /*count*/) {}

@@ -147,6 +147,7 @@ constexpr Meaning meanings[] = {
     {u"table.filter", u": for the rows that are shown, \"amount > 0\""},
     {u"table.procedure", u"the call of a stored procedure that brings the rows"},
     {u"table.retrieve", u"the select that brings the rows"},
+    {u"table.unbound", u"\"yes\" in a report that only holds others, which retrieve for themselves"},
     {u"table.update", u"the table to which changes are written"},
     {u"tableblob.clientname", u": its title, \"'photo'\""},
     {u"tableblob.id", u": that of its column in the table, which is of type blob and not selected"},

@@ -65,7 +65,6 @@ bool RVNestedReport::fail(std::u16string_view message) {
 }
 
 // --- Its definition and rows
-// ----------------------------------------------------------------------------------
 
 void RVNestedReport::forgetRows() {
     if (child_) {
@@ -376,7 +375,6 @@ RVInstance* RVNestedReport::showRetrieved(std::int32_t row) {
 }
 
 // --- Its place
-// ------------------------------------------------------------------------------------------------
 
 std::int32_t RVNestedReport::layOut(std::int32_t row, const NestedPlace& place, FontSource fonts) {
     Rows* rows = rowsFor(row);

@@ -119,6 +119,7 @@ void RVPainter::paintFixedBand(const RVBand* band, const PageFrame::Span& place,
     if (area_.isEmpty()) return;
     isHighlighted_ = false;
     fillArea(area_, *band);
+    page_ = {};
     view_.layout.turnTo(view_.layout.pageAt(view_.scrollY));
     paintObjects(*band, {.firstRow = row}, {rvLayoutToWindowX(view_, pane_, 0), top});
     view_.layout.turnTo(std::nullopt);
@@ -150,15 +151,15 @@ void RVPainter::paintRows() {
 void RVPainter::paintPart(const RVBand& band, std::int32_t row, std::int64_t top, std::int32_t height) {
     const Rect pane = paneArea(view_, pane_);
     const Point corner{rvLayoutToWindowX(view_, pane_, 0), rvBandToWindowY(view_, band, top)};
-    const PagePlace page = view_.layout.placeAt(top);
+    page_ = view_.layout.placeAt(top);
+    bandTop_ = corner.y;
     // Borders may reach into the line above, but not from the page before.
-    const bool goesOn = page.height > 0 && top < view_.scrollY;
+    const bool goesOn = page_.height > 0 && top < view_.scrollY;
     const int above = goesOn ? rvBandToWindowY(view_, band, view_.scrollY) : corner.y - 1;
     area_ = intersect({pane.left, above, pane.right, corner.y + height}, update_);
     if (area_.isEmpty()) return;
 
     const RVLayout& layout = view_.layout;
-    page_ = {.top = corner.y - page.y, .height = page.height, .rounding = page.rounding};
     const bool hasRows = band.kind() == RVBandKind::Detail, hasGroups = !instance_.groups.empty();
     const bool isFirst = top <= view_.scrollY;
     const bool startsPage = isFirst || (hasGroups && layout.pageAt(top) != layout.pageAt(top - 1));
@@ -167,9 +168,7 @@ void RVPainter::paintPart(const RVBand& band, std::int32_t row, std::int64_t top
     if (hasRows) leaveOutRepeatedValues(row, startsPage);
 
     fillArea(isFirst ? area_ : intersect({pane.left, corner.y, pane.right, corner.y + height}, area_), band);
-    paintObjects(band, hasRows && !showsOneRow() ? *layout.line(row) : LayoutLine{.firstRow = row}, corner,
-                 page);
-    page_ = {};
+    paintObjects(band, hasRows && !showsOneRow() ? *layout.line(row) : LayoutLine{.firstRow = row}, corner);
     // People see where labels end; on paper that is cut already.
     if (instance_.style == RVPresentationStyle::Label && instance_.print.preview)
         paintLabelOutlines(instance_, canvas_, corner, area_);
@@ -260,16 +259,17 @@ void RVPainter::fillArea(const Rect& area, const RVBand& band) {
     if (!isTransparent(color)) canvas_.fillRect(area, {.color = rvColorToRGB(color)});
 }
 
-void RVPainter::paintObjects(const RVBand& band, const LayoutLine& line, Point corner,
-                             const PagePlace& page) {
+void RVPainter::paintObjects(const RVBand& band, const LayoutLine& line, Point corner) {
     if (instance_.style == RVPresentationStyle::RichText)
         return paintRichText(view_, canvas_, band, line.firstRow, corner, area_);
-    for (auto& [gob, place, row] : objects_.place(band, line, page)) {
+    for (auto& [gob, place, row] : objects_.place(band, line, page_)) {
         if (gob->suppressed && !instance_.queryMode) continue;
         if (gob->hideSnaked && !isFirstColumn_) continue;
         if (only_ && gob != only_) continue;
         const AtRow at(instance_, row);
         const Rect rect = place.movedBy(corner.x, corner.y);
+        // What only rounding makes longer than its page leaves no trace on the next.
+        if (rect.top < area_.top && rect.bottom <= area_.top + page_.rounding) continue;
         const Rect outer = borders_.GetBorderRect(widestBorder(*gob, borderOf(*gob)), rect);
         const bool reachesOut = gob->sizeToDisplay || isTurned(*gob);
         const Rect area = areaFor(*gob, rect, outer);

@@ -85,7 +85,7 @@ class RVPainter {
     // Whether the object's text runs at an angle, out of its rectangle.
     bool isTurned(const RVGob&) const;
 
-    void paintObjects(const RVBand&, const LayoutLine&, Point corner, const PagePlace& = {});
+    void paintObjects(const RVBand&, const LayoutLine&, Point corner);
     void paintObject(RVGob&, const Rect&);
     Rect areaFor(const RVGob&, const Rect& object, const Rect& withBorder) const;
     Rect displayArea() const;
@@ -152,9 +152,10 @@ class RVPainter {
     const RVGob* only_ = nullptr;
     bool hasShownIt_ = false;
     Pane pane_ = Pane::Left;
-    Rect update_;          // what has to be painted in this pane
-    Rect area_;            // of the band that is being painted; nothing is drawn outside
-    TextPart::Page page_;  // at whose end that band is cut
+    Rect update_;     // what has to be painted in this pane
+    Rect area_;       // of the band that is being painted; nothing is drawn outside
+    PagePlace page_;  // where that band begins on its page, and in the window
+    int bandTop_ = 0;
     bool isHighlighted_ = false;
     bool isFirstColumn_ = true;  // of a page in newspaper columns
     std::u16string text_;

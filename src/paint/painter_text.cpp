@@ -97,7 +97,9 @@ void RVPainter::drawText(const TextLook& look, std::u16string_view text, const R
     Rect place = rect;
     // Of a text that goes over several pages, each gets its own lines.
     const bool isPart = rect.top < area_.top || rect.bottom > area_.bottom;
-    const TextPart part{.shown = area_, .page = page_};
+    TextPart part{.shown = area_};
+    if (page_.cuts(rect.top - bandTop_, rect.bottom - bandTop_))
+        part.page = {.top = bandTop_ - page_.y, .height = page_.height};
     if (!text.empty())
         shrDrawText(canvas_, style, text, place, flags | DT_EXPANDTABS | DT_TABSTOP,
                     isPart ? &part : nullptr);

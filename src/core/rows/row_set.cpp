@@ -552,4 +552,18 @@ void RowSet::copyValues(RVRowRecord& to, const RowSet& source, const RVRowRecord
     }
 }
 
+RowName RowSet::nameAt(int row) const {
+    const bool isThere = row >= 0 && static_cast<std::size_t>(row) < primary.size();
+    return isThere ? nameOf(*primary[static_cast<std::size_t>(row)]) : RowName();
+}
+
+int RowSet::placeOf(const RowName& name, int near) const {
+    if (name.id == 0 || name.generation != generation_) return -1;
+    const int rows = static_cast<int>(primary.size());
+    for (int step = 0; near - step >= 0 || near + step < rows; ++step)
+        for (int row : {near - step, near + step})
+            if (nameAt(row) == name) return row;
+    return -1;
+}
+
 }  // namespace rowvane

@@ -91,6 +91,10 @@ class RowSet {
     // Changes whenever ids start again, and differs between sets: who keeps something by row id compares it.
     std::uint64_t generation() const { return generation_; }
     RowName nameOf(const RVRowRecord& row) const { return {generation_, row.id}; }
+    // Of a row of the primary buffer, from 0; and where the row with this name stands there now, -1 when it
+    // is gone. It is looked for from a place near which it was.
+    RowName nameAt(int row) const;
+    int placeOf(const RowName&, int near) const;
 
     bool isNull(const RVRowRecord& row, int column, CellVersion version = CellVersion::Current) const {
         return !find(row, column, version);

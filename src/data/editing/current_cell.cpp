@@ -25,32 +25,17 @@ int rowInDetail(const RVInstance& instance, int row) {
     return row < 0 ? 0 : row % std::max(instance.rowsPerDetail, 1);
 }
 
-RowName nameOf(const RVTableBlock& table, int row) {
-    const RVRowRecord* record = table.row(row);
-    return record ? table.rows().nameOf(*record) : RowName();
-}
-
 void place(RVInstance& instance, int row, const EditCell& cell) {
     RVTableBlock& table = *instance.table;
     if (instance.view) instance.view->currentCellChanges();
     table.currentRowInDetail = rowInDetail(instance, row);
     table.currentRow = row - table.currentRowInDetail;
     table.currentColumn = cell.column;
-    table.currentRowName = nameOf(table, row);
+    table.currentRowName = table.rows().nameAt(row);
     if (instance.view) {
         instance.view->currentObject = cell.object;
         instance.view->currentCellChanges();
     }
-}
-
-// Where it stands now, -1 when it is gone. Most rows don't go far.
-int findRow(const RVTableBlock& table, const RowName& name, int near) {
-    if (name.id == 0 || name.generation != table.rows().generation()) return -1;
-    const int rows = table.rowCount();
-    for (int step = 0; near - step >= 0 || near + step < rows; ++step)
-        for (int row : {near - step, near + step})
-            if (const RVRowRecord* record = table.row(row); record && record->id == name.id) return row;
-    return -1;
 }
 
 void ownerKnowsCell(RVTableBlock& table) {
@@ -88,8 +73,8 @@ void renumberCurrentRow(RVInstance& instance, int row) {
 
 bool isInCurrentRow(const RVInstance& instance) {
     const RVTableBlock& table = *instance.table;
-    return table.row(currentDataRow(instance)) &&
-           nameOf(table, currentDataRow(instance)) == table.currentRowName;
+    return table.currentRowName.id != 0 &&
+           table.rows().nameAt(currentDataRow(instance)) == table.currentRowName;
 }
 
 void loseCurrentRow(RVInstance& instance) {
@@ -100,7 +85,7 @@ void followCurrentRow(RVInstance& instance, int successor) {
     const RVTableBlock& table = *instance.table;
     const int before = currentDataRow(instance);
     if (before < 0 || isInCurrentRow(instance)) return;
-    int now = findRow(table, table.currentRowName, before);
+    int now = table.rows().placeOf(table.currentRowName, before);
     if (now < 0) {
         now = std::min(successor, table.rowCount() - 1);
         instance.editing.changed = false;
@@ -149,7 +134,7 @@ bool rvSetCurrentRow(RVInstance& instance, int row) {
     RVTableBlock& table = *instance.table;
     const RVTableBlock::ToldCell& told = table.toldCell;
     const bool isThere = row == currentDataRow(instance) && row == told.row;
-    if (isThere && told.name == nameOf(table, row)) return true;
+    if (isThere && told.name == table.rows().nameAt(row)) return true;
     if (!isThere && !ownerAgrees(instance, told.row, row)) return false;
     if (row >= table.rowCount()) return false;
     renumberCurrentRow(instance, row);

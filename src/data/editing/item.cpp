@@ -150,7 +150,6 @@ int setItemFromText(RVInstance& instance, const ItemPlace& place, std::optional<
 }
 
 // --- Status
-// ------------------------------------------------------------------------------------------------------
 
 namespace {
 

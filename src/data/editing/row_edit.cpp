@@ -61,6 +61,17 @@ RVRowRecord* newInitialRow(const RVInstance& instance, const ChangedRows& rows) 
     return row;
 }
 
+// People have the last word about what they type, but in the row `except`; a refused text stops nothing.
+// Answers where a row stands then, since whoever hears of it may move the rows.
+int acceptTypedFirst(RVInstance& instance, int row, int except) {
+    const RowName meant = ChangedRows(instance).set.nameAt(row);
+    if (!instance.queryMode)
+        acceptAllTexts(instance, except);
+    else if (except < 0 || except != currentDataRow(instance))
+        acceptText(instance);
+    return ChangedRows(instance).set.placeOf(meant, row);
+}
+
 }  // namespace
 
 void rvRowSetInitialValues(RVInstance& instance, RVBuffer buffer) {
@@ -69,8 +80,7 @@ void rvRowSetInitialValues(RVInstance& instance, RVBuffer buffer) {
 }
 
 int rvTableInsertRow(RVInstance& instance, int before, RVBuffer code) {
-    // A refused text doesn't stop the new row.
-    if (code == RVBuffer::Primary) instance.queryMode ? acceptText(instance) : acceptAllTexts(instance);
+    if (code == RVBuffer::Primary) before = acceptTypedFirst(instance, before - 1, -1) + 1;
     const ChangedRows rows(instance);
     RVDataBuffer& buffer = rows.set.buffer(code);
     const int count = static_cast<int>(buffer.size());
@@ -84,12 +94,7 @@ int rvTableDeleteRow(RVInstance& instance, int number, RVBuffer code) {
     if (code == RVBuffer::Delete) return RV_ERR_HANDLE;
     const bool primary = code == RVBuffer::Primary;
     if (primary && number == 0) number = currentDataRow(instance) + 1;
-    const int index = number - 1;
-    // What is typed in another row stays; a refused text doesn't stop it.
-    if (primary && !instance.queryMode)
-        acceptAllTexts(instance, index);
-    else if (primary && index != currentDataRow(instance))
-        acceptText(instance);
+    const int index = primary ? acceptTypedFirst(instance, number - 1, number - 1) : number - 1;
     const ChangedRows rows(instance);
     RVDataBuffer& buffer = rows.set.buffer(code);
     if (index < 0 || static_cast<std::size_t>(index) >= buffer.size())
@@ -122,7 +127,6 @@ void selectRows(RVInstance& instance, int first, int end, bool isSelected) {
 
 int setDetailHeight(RVInstance& instance, int first, int last, int height) {
     RVTableBlock& table = *instance.table;
-    if (instance.detail->heightAutosize) return RV_ERR_HANDLE;
     if (first < 1 || first > table.rowCount() || last < first) return RV_ERR_ROW;
     for (int row = first; row <= std::min(last, table.rowCount()); ++row)
         table.rowHeights[table.row(row - 1)->id] = std::max(height, 0);

@@ -14,7 +14,6 @@ constexpr std::uint8_t wideTexts = 1;
 }  // namespace
 
 // --- Writing
-// ------------------------------------------------------------------------------------------------------
 
 RV_MI_DATA_BLOB::RV_MI_DATA_BLOB() : ByteWriter(std::endian::big, growth, firstCapacity) {
     writeUShort(headSize);
@@ -31,7 +30,6 @@ void RV_MI_DATA_BLOB::writeString(std::u16string_view text) {
 }
 
 // --- Reading
-// ------------------------------------------------------------------------------------------------------
 
 RV_MI_DATA_BLOB_ITER RV_MI_DATA_BLOB_ITER::open(std::span<const std::byte> blob) {
     RV_MI_DATA_BLOB_ITER reader(blob);

@@ -129,8 +129,8 @@ void Database::tellOutcome(std::function<void(Outcome)> listener) {
 
 void Database::outcomeIsKnown(Outcome outcome, std::size_t firstListener) {
     const auto first = listeners_.begin() + static_cast<std::ptrdiff_t>(firstListener);
-    std::vector<std::function<void(Outcome)>> told(std::move_iterator(first),
-                                                   std::move_iterator(listeners_.end()));
+    std::vector<std::function<void(Outcome)>> told(std::make_move_iterator(first),
+                                                   std::make_move_iterator(listeners_.end()));
     listeners_.erase(first, listeners_.end());
     for (auto listener = told.rbegin(); listener != told.rend(); ++listener) (*listener)(outcome);
 }

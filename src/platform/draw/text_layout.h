@@ -52,12 +52,11 @@ struct TextLine {
 std::vector<TextLine> breakText(const TextStyle& style, std::u16string_view text, int width, unsigned flags);
 
 // What is drawn of a text that goes over several pages, all as high as the one that begins at `top`. A line
-// that one of them would cut stands on the next, unless it is only so little too high. Without a height there
-// are no pages.
+// that one of them would cut stands on the next. Without a height there are no pages.
 struct TextPart {
     Rect shown;
     struct Page {
-        int top = 0, height = 0, rounding = 0;
+        int top = 0, height = 0;
     } page = {};
 };
 

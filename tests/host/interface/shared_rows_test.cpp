@@ -3,7 +3,9 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <fstream>
 #include <string>
+#include <vector>
 
 #include "rowvane/rowvane.h"
 #include "rowvane/web_pages.h"
@@ -90,6 +92,27 @@ TEST_F(SharedRows, AreRetrievedAndSavedOnPagesOfTheForm) {
     EXPECT_EQ(run("SELECT n FROM t WHERE id = 1"), "71");
     EXPECT_EQ(rvSetHTMLAction(form, u"Retrieve", u""), 300);
     EXPECT_EQ(rvRowCount(list), 300);
+}
+
+TEST_F(SharedRows, BringAConnectionForTheChoicesInCells) {
+    show();
+    const std::filesystem::path folder = file.string() + ".reports";
+    std::filesystem::create_directory(folder);
+    std::ofstream(folder / "numbers.rv")
+        << "release 10.5; table(column=(type=long name=n dbname=\"n\") retrieve=\"SELECT n FROM t\")";
+    const std::u16string library = folder.u16string();
+    const char16_t* libraries[] = {library.c_str()};
+    rvSetLibrary(form, libraries, 1);
+    rvStgFree(form, rvModify(form,
+                             u"create column(name=choice band=detail id=2 x=\"120\" y=\"0\" "
+                             u"width=\"50\" height=\"16\" ddrv.name=numbers ddrv.displaycolumn=n "
+                             u"ddrv.datacolumn=n ddrv.autoretrieve=yes)"));
+    std::vector<uint32_t> pixels(200 * 120);
+    const RVPixels device{pixels.data(), 200, 120, 200};
+    const RVRect all{0, 0, 200, 120};
+    rvPaintDC(form, &device, &all);
+    EXPECT_EQ(rvRowCount(rvFindChildInstance(form, u"choice")), 300);
+    std::filesystem::remove_all(folder);
 }
 
 TEST_F(SharedRows, AreDeletedByTheRulesOfTheirSource) {

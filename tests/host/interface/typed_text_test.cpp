@@ -161,6 +161,14 @@ TEST_F(TypedText, IsKeptWhenTheProgramChangesTheRowsMeanwhile) {
     }
 }
 
+TEST_F(TypedText, LetsProgramsDeleteTheRowTheyMeant) {
+    rvSetSort(list, u"id D");
+    type(5, u"X");
+    onItemChanged = [this] { rvSort(list); };
+    EXPECT_EQ(rvDeleteRow(list, 2), 1);
+    EXPECT_EQ(rows(), "6f 5X 4d 3c 1a | ");
+}
+
 TEST_F(TypedText, IsDroppedWithItsColumn) {
     type(3, u"X");
     onItemChanged = [this] {
