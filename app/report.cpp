@@ -191,10 +191,18 @@ Report::Report(const Options& options)
     // A computed field whose expression is wrong stays empty; the report is complete all the same.
     passOnMessage();
     isComplete_ = true;
+    if (isWritten_) layOut(options.style);
+}
+
+// What the library writes begins at the edge of the paper, with headings in the middle of their columns.
+void Report::layOut(const std::string& style) {
     constexpr int labels = 2;  // stand where their sheet has them
-    const bool hasMargins = options.style.find("margin") != std::string::npos;
-    if (isWritten_ && !hasMargins && rvInfoProcessType(control_.get()) != labels)
+    if (style.find("margin") == style.npos && rvInfoProcessType(control_.get()) != labels)
         modify(marginsFor(rvInfoGetRVWidth(control_.get())));
+    if (!style.empty()) return;
+    std::istringstream columns(property("rowvane.table.columns"));
+    for (std::string column; std::getline(columns, column, '\t');)
+        modify(column + "_t.alignment=" + property(column + ".alignment"));
 }
 
 void Report::compile(const std::string& name, const std::u16string& definition) {

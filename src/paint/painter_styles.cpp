@@ -31,18 +31,19 @@ void drawCheckBox(Canvas& canvas, const DrawnGlyph& glyph) {
     canvas.rectangle(box, {.style = Pen::Style::InsideFrame, .width = line, .color = glyph.frame},
                      {.color = glyph.inside});
     if (!glyph.mark) return;
+    Path mark;
     if (glyph.isCrossed) {
-        const int left = box.left + line, top = box.top + line, right = box.right - line - 1,
-                  bottom = box.bottom - line - 1;
-        canvas.line({left, top}, {right, bottom}, {.width = line, .color = *glyph.mark});
-        canvas.line({left, bottom}, {right, top}, {.width = line, .color = *glyph.mark});
-        return;
+        mark.moveTo(box.left + line, box.top + line);
+        mark.lineTo(box.right - line, box.bottom - line);
+        mark.moveTo(box.left + line, box.bottom - line);
+        mark.lineTo(box.right - line, box.top + line);
+    } else {
+        const double width = box.width(), height = box.height();
+        mark.moveTo(box.left + 0.24 * width, box.top + 0.52 * height);
+        mark.lineTo(box.left + 0.44 * width, box.top + 0.72 * height);
+        mark.lineTo(box.left + 0.8 * width, box.top + 0.28 * height);
     }
-    auto at = [&](int x, int y) {  // in hundredths of the box
-        return Point{box.left + box.width() * x / 100, box.top + box.height() * y / 100};
-    };
-    const Point tick[] = {at(22, 50), at(42, 72), at(80, 24)};
-    canvas.polyline(tick, {.width = 2 * line, .color = *glyph.mark});
+    canvas.drawPath(mark, {.width = (glyph.isCrossed ? 1.0 : 1.75) * line, .color = *glyph.mark}, noBrush);
 }
 
 void drawRadioButton(Canvas& canvas, const DrawnGlyph& glyph) {
