@@ -413,11 +413,12 @@ void Report::retrieveFailed(const std::vector<std::string>& arguments) {
 }
 
 void Report::open() {
-    constexpr int scrollBar = 16, narrowest = 400, widest = 1200, height = 700;
+    constexpr int scrollBar = 16, lastGridLine = 1, narrowest = 400, widest = 1200, height = 700;
     constexpr int widthOfCrosstabs = 1000;  // their columns come with the rows
-    const int width = rvInfoProcessType(control_.get()) == crosstabStyle
-                          ? widthOfCrosstabs
-                          : std::clamp(rvInfoGetRVWidth(control_.get()) + scrollBar, narrowest, widest);
+    const int width =
+        rvInfoProcessType(control_.get()) == crosstabStyle
+            ? widthOfCrosstabs
+            : std::clamp(rvInfoGetRVWidth(control_.get()) + lastGridLine + scrollBar, narrowest, widest);
     constexpr std::uint32_t style =
         RV_STYLE_VISIBLE | RV_STYLE_SCROLL_DOWN | RV_STYLE_SCROLL_ACROSS | RV_STYLE_SCROLLS_AT_ONCE;
     window_ = rvCreateWindow(u"", toUtf16(name_).c_str(), style, 0, 0, width, height, nullptr, 0, nullptr,
