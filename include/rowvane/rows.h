@@ -42,7 +42,7 @@ RV_API int32_t rvDeleteRow(RVHandle control, int32_t row);
  * over first, unless `leavesText` is 1. With `keepsMarks` 1 the rows stay marked as changed, until the program has
  * committed all that belongs together and calls rvClearOriginalValues. */
 RV_API int32_t rvUpdate(RVHandle control, int32_t leavesText, int32_t keepsMarks);
-/* Reads a row from the database again: 1, or RV_ERR_FAILED. */
+/* Reads a row from the database again, but for columns without update=yes: 1, or RV_ERR_FAILED. */
 RV_API int32_t rvReselectRow(RVHandle control, int32_t row);
 /* Takes all rows out of the control; the database keeps them. 1 */
 RV_API int32_t rvReset(RVHandle control);

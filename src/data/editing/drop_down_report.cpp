@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/attributes/value_text.h"
+#include "core/control_styles.h"
 #include "core/definition/load_library.h"
 #include "core/instance.h"
 #include "core/rows/at_row.h"
@@ -92,6 +93,7 @@ void DropDownReport::load(const RVInstance& parent, const RVColumnGob& column) {
     child_.reset(loadNamedReport(parent, name_).release());
     if (!child_) return tell(parent, rvMessageFormat(text_id::NestedReportLoadFailed, {name_}).value_or(u""));
     child_->parent = const_cast<RVInstance*>(&parent);
+    child_->windowStyle = controlIsDropDown;  // also while the list is closed
     child_->noUserPrompt = true;
     if (child_->table->rowCount() > 0) arrangeRows(*child_);
 }
