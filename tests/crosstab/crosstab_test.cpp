@@ -583,6 +583,8 @@ TEST_F(Crosstab, IsSavedWithALayoutForItsLists) {
         {u"values=\"max(amount for crosstab)\"", "|Region|Max Of Amount|Year|2024|2025|Grand Total|"},
         {u"values=\"sum(amount for crosstab), max(amount for crosstab)\"",
          "|Year|2024|2025|Grand Total|Region|Sum Of Amount|Max Of Amount|"},
+        {u"values=\"sum(amount for crosstab) / 1000\"",
+         "|Region|sum(amount) / 1000|Year|2024|2025|Grand Total|"},
         {u"rows=\"region, quarter\"", "|Region|Sum Of Amount|Quarter|Year|2024|2025|Grand Total|"},
         {u"columns=\"quarter\"", "|Region|Sum Of Amount|Quarter|Q1|Q2|Grand Total|"},
         {u"columns=\"year, quarter\"", "|Region|Sum Of Amount|Year, Quarter|2024|Q1|Q2|2025|"},
