@@ -651,10 +651,13 @@ TEST_F(Crosstab, KeepsWhatPeoplePutBesideIt) {
     expectAll(*instance, "after the first rows");
     const std::int32_t height = instance->headers[0]->height;
     modifyReport(*instance, u"region_t.text=\"Where\"");
+    modifyReport(
+        *instance,
+        u"create text(band=header[1] name=note text=\"Net\" x=\"0\" y=\"60\" width=\"90\" height=\"20\")");
     EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab.values=\"max(amount for crosstab)\""), u"");
     expectAll(*instance, "with other values");
-    EXPECT_EQ(instance->headers[0]->height, height);
-    EXPECT_EQ(describe(*instance, u"region_t.text"), "Where");
+    EXPECT_EQ(instance->headers[0]->height, height + 20) << "the note came to stand below";
+    EXPECT_EQ(describe(*instance, u"region_t.text note.text"), "Where\nNet");
     auto again = bind(describeReport(*instance, u"rowvane.syntax"));
     EXPECT_EQ(modifyReport(*again, u"rowvane.crosstab.rows=\"quarter\""), u"");
     EXPECT_EQ(rvTableRetrieve(*again), 2);
