@@ -44,6 +44,12 @@ void moveDown(RVInstance& crosstab, RVGob& object, std::int32_t distance) {
     setLength(crosstab, object.place.y, literalNumber(object.place.y) + distance);
 }
 
+// Headings and totals of a column do so; a title may only begin there.
+bool isWithin(const RVInstance& crosstab, const RVGob& object, const RVGob& column) {
+    const int left = column.x(crosstab), right = left + column.width(crosstab);
+    return object.x(crosstab) >= left && object.x(crosstab) + object.width(crosstab) <= right;
+}
+
 // Two layers cover the whole report, and no generated object stands in them or below the pages.
 bool isLayer(const RVBand& band) {
     return band.kind() == RVBandKind::Foreground || band.kind() == RVBandKind::Background;
@@ -92,10 +98,13 @@ OwnObjects::OwnObjects(RVInstance& crosstab, const RVInstance* generated) : cros
     }
     RVGridColumnOrder grid;
     grid.find(crosstab);
-    for (const RVGridColumnOrder::Column& column : grid.columns()) {
+    for (RVGridColumnOrder::Column column : grid.columns()) {
         if (!own_.contains(column.key)) continue;
-        columns_.push_back(column);
+        std::erase_if(column.objects,
+                      [&](const RVGob* object) { return !isWithin(crosstab, *object, *column.key); });
+        own_.insert(column.objects.begin(), column.objects.end());
         inColumns_.insert(column.objects.begin(), column.objects.end());
+        columns_.push_back(std::move(column));
     }
 }
 
@@ -146,10 +155,13 @@ void OwnObjects::addColumns(RVInstance& layout, const NameChanges& names, Object
             if (!target || !canBeCopied(*object)) continue;
             const std::optional<Line> line = generatedLine(*band);
             const std::optional<Line> now = lineOf(layout, *target, {});
+            std::int32_t down = 0;
+            if (now)
+                down =
+                    line ? now->top - line->top
+                         : literalNumber(target->objects().front()->place.y) - literalNumber(object->place.y);
             object->band = target;
-            copies.add(
-                layout, *object,
-                {.names = names, .distance = distance, .down = line && now ? now->top - line->top : 0});
+            copies.add(layout, *object, {.names = names, .distance = distance, .down = down});
             object->band = band;
         }
     }

@@ -633,11 +633,12 @@ TEST_F(Crosstab, KeepsWhatPeoplePutBesideIt) {
         bind(describeReport(*instance, u"rowvane.syntax") +
              u"text(band=header name=title text=\"Sales\" x=\"0\" y=\"0\" width=\"200\" height=\"30\") "
              u"compute(band=footer name=page expression=\"'Page ' + string(page())\" x=\"90\" y=\"5\" "
-             u"width=\"90\" height=\"20\") graph(band=summary name=gr x=\"60\" y=\"0\" width=\"200\" "
+             u"width=\"90\" height=\"20\") compute(band=detail name=place expression=\"getrow()\" x=\"900\" "
+             u"y=\"0\" width=\"40\" height=\"20\") graph(band=summary name=gr x=\"60\" y=\"0\" width=\"200\" "
              u"height=\"90\" graphtype=\"7\" category=\"region\" values=\"1\")");
     const auto expectAll = [&](RVInstance& report, std::string_view when) {
-        EXPECT_EQ(shown(report, u"title.text title.band gr.band page.band"),
-                  "Sales\nheader[1]\nsummary\nfooter")
+        EXPECT_EQ(shown(report, u"title.text title.band title.width gr.band page.band place.width"),
+                  "Sales\nheader[1]\n200\nsummary\nfooter\n40")
             << when;
         EXPECT_EQ(shown(report, u"page_1.band"), "!") << "there is one, however many columns stand above it";
         EXPECT_EQ(literalNumber(report.findObject(u"gr")->place.x), 60) << "columns go, the graph stays";
