@@ -13,7 +13,8 @@ namespace rowvane {
 
 namespace {
 
-// --- Scrolling: in the units of the report. Without a window there is nothing to scroll.
+// --- Scrolling: in the units of the report. Without a window there is nothing to scroll. How far it goes follows
+// from the layout.
 
 int leftPosition(RVRowvaneCtrl& control) {
     return horizontalScrollPosition(control, Pane::Left);
@@ -50,9 +51,12 @@ template <Axis axis, auto set, In windows = In::AnyWindow>
 Answer modifyPlace(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto& instance = *static_cast<RVInstance*>(holder);
     const std::optional<std::int32_t> place = readInteger(context);
-    RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
     const bool applies = windows == In::AnyWindow || instance.windowStyle & controlCanSplit;
-    if (place && control && applies) set(*control, placeInPixels(*control, axis, *place));
+    if (!place || !applies) return Answer::Done;
+    context.afterwards.emplace_back([&instance, place = *place] {
+        if (RVRowvaneCtrl* control = rvInstanceGetCtrl(instance))
+            set(*control, placeInPixels(*control, axis, place));
+    });
     return Answer::Done;
 }
 

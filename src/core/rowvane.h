@@ -8,6 +8,8 @@
 
 namespace rowvane {
 
+class RVGob;
+
 // The root object of a definition: answers and changes the report-level properties and writes the whole
 // definition back as syntax. Presentation styles with ways of their own derive from it.
 class RVRowvane : public RVObject {
@@ -29,6 +31,9 @@ class RVRowvane : public RVObject {
                                     std::u16string_view /*header*/) const {
         return false;
     }
+
+    // An object is taken out of the report: whoever lists it forgets it.
+    virtual void objectGoes(const RVGob&) {}
 
     RVInstance& instance;
 };

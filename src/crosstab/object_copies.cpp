@@ -154,7 +154,7 @@ std::vector<RVGob*> ObjectCopies::makeIn(RVInstance& instance) {
             break;
         made.push_back(context.created);
     }
-    retryPlaceholders(context);
+    compileWaiting(context);
     return made;
 }
 

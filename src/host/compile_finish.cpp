@@ -80,6 +80,7 @@ void noteWrongExpressions(const RVSyntaxContext& context) {
     };
     const bool isCrosstab = findCrosstab(instance) != nullptr;
     for (const RVAttribute& attribute : context.placeholders) {
+        if (!attribute->placeholder) continue;  // it has found its meaning
         const RootKind kind = attribute->kind;
         if (isCrosstab && kind == RootKind::List) continue;  // its data source has what its lists name
         note(attribute->source, expressionFault(instance, attribute->source, kind, splitInDefinition(kind)));
@@ -109,9 +110,7 @@ bool finishDefinition(RVSyntaxContext& context) {
     // Expressions may name computed fields that were columns.
     convertComputedColumns(instance);
     nameComputedColumns(context);
-    retryPlaceholders(context);
-    retrySort(instance, instance.table->source.sort);
-    for (auto& group : instance.groups) retrySort(instance, group->sort);
+    compileWaiting(context);
     noteWrongExpressions(context);
     return true;
 }

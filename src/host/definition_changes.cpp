@@ -1,5 +1,8 @@
 #include <algorithm>
-#include <set>
+#include <deque>
+#include <functional>
+#include <unordered_map>
+#include <utility>
 
 #include "core/attributes/attribute_table.h"
 #include "core/definition/compile_finish.h"
@@ -16,6 +19,7 @@
 #include "data/retrieve/table_column.h"
 #include "data/retrieve/table_statement.h"
 #include "objects/column_gob.h"
+#include "objects/tree_settings.h"
 #include "platform/text/lexer.h"
 #include "platform/text/text.h"
 
@@ -33,44 +37,81 @@ void forEachObject(RVInstance& instance, Work work) {
     for (RVGob* object : objects) work(*object);
 }
 
-// Calls `work` for each expression of the report, with what it has to be. Those of the table's columns belong
-// to the table.
+// Calls `work` for each expression of the report, with what it has to be; `field` is the object whose value
+// it is.
 template <typename Work>
 void forEachExpression(RVInstance& instance, Work work) {
-    RVTableSource& source = instance.table->source;
-    for (SortKey& key : source.sort) work(key.expression, RootKind::Any);
-    work(source.filter, RootKind::Boolean);
-    for (auto& group : instance.groups) {
-        for (RVAttribute& key : group->by) work(key, RootKind::Any);
-        for (SortKey& key : group->sort) work(key.expression, RootKind::Any);
+    const auto visit = [&](RVAttribute& attribute, RootKind kind) { work(attribute, kind, nullptr); };
+    RVTableBlock& table = *instance.table;
+    visit(table.source.filter, RootKind::Boolean);
+    for (int number = 1; number <= table.columnCount(); ++number) {
+        visit(table.column(number).validation, RootKind::Boolean);
+        visit(table.column(number).validationMessage, RootKind::Text);
     }
-    work(instance.pointer, RootKind::Pointer);
+    for (RVUpdateMethod* method :
+         {&table.source.insertMethod, &table.source.updateMethod, &table.source.deleteMethod})
+        for (RVMethodArg& argument : method->arguments) visit(argument.expression, RootKind::Any);
+    for (auto& group : instance.groups)
+        for (RVAttribute& key : group->by) visit(key, RootKind::Any);
+    visit(instance.pointer, RootKind::Pointer);
     for (RVBand* band : instance.bands()) {
-        work(band->color, RootKind::Measure);
-        work(band->pointer, RootKind::Pointer);
+        visit(band->color, RootKind::Measure);
+        visit(band->pointer, RootKind::Pointer);
     }
-    const auto visit = [&](RVAttribute& attribute, const Attribute& row) { work(attribute, row.kind); };
+    if (instance.tree)
+        for (RVTree::Level& level : instance.tree->levels)
+            forEachExpression(levelAttributes(), &level, [&](RVAttribute& attribute, const Attribute& row) {
+                visit(attribute, row.kind);
+            });
     for (auto& settings : instance.settings)
-        forEachExpression(settings->attributes(), settings->self(), visit);
-    forEachObject(instance,
-                  [&](RVGob& object) { forEachExpression(object.attributes(), object.self(), visit); });
+        forEachExpression(settings->attributes(), settings->self(),
+                          [&](RVAttribute& attribute, const Attribute& row) { visit(attribute, row.kind); });
+    forEachObject(instance, [&](RVGob& object) {
+        forEachExpression(
+            object.attributes(), object.self(), [&](RVAttribute& attribute, const Attribute& row) {
+                work(attribute, row.kind, attribute.get() == object.computedValue() ? &object : nullptr);
+            });
+    });
 }
 
-// Against the columns that there are now. False when the expression has no meaning any more; its literal then
-// stands alone.
-bool compileAgain(RVInstance& instance, RVAttribute& attribute, RootKind kind) {
-    if (!attribute || attribute->isLiteral()) return true;
-    bool whole = attribute->source.find(u'\t') == attribute->source.npos;
-    RVAttribute compiled =
-        rvExprCompile(instance, attribute->source, kind, whole ? Split::Whole : Split::LiteralOrExpression);
-    bool compiles = compiled != nullptr;
-    if (!compiles) {
-        compiled = std::make_shared<RVExprRoot>(attribute->kind, attribute->source);
+std::vector<std::vector<SortKey>*> sortsOf(RVInstance& instance) {
+    std::vector<std::vector<SortKey>*> all{&instance.table->source.sort};
+    for (auto& group : instance.groups) all.push_back(&group->sort);
+    return all;
+}
+
+// The names in an expression, in lower case.
+std::vector<std::u16string> namesIn(std::u16string_view text) {
+    std::vector<std::u16string> names;
+    for (TokenStream tokens(text);
+         tokens.peek() != TokenKind::End && tokens.peek() != TokenKind::Malformed;) {
+        if (const auto word = tokens.next(TokenKind::Word))
+            names.push_back(toLower(word->substr(0, word->find(u'.'))));
+        else
+            tokens.match(tokens.peek());
+    }
+    return names;
+}
+
+// Against what names stand for now. Without a meaning only the literal is left, and the text waits for one.
+void compileOnce(RVInstance& instance, RVAttribute& attribute, RootKind kind) {
+    const bool hasLiteral = kind != RootKind::Any && attribute->source.find(u'\t') != attribute->source.npos;
+    const Split split = hasLiteral        ? Split::LiteralOrExpression
+                        : attribute->tree ? Split::Whole
+                                          : splitInDefinition(kind);
+    RVAttribute compiled = rvExprCompile(instance, attribute->source, kind, split);
+    if (!compiled && attribute->placeholder) return;
+    if (!compiled) {
+        compiled = std::make_shared<RVExprRoot>(kind, attribute->source);
+        compiled->placeholder = true;
         compiled->literal = attribute->literal;
     }
     compiled->axis = attribute->axis;
-    attribute = std::move(compiled);
-    return compiles;
+    if (!compiled->isLiteral()) instance.hasExpressionAttributes = true;
+    if (attribute->placeholder)
+        *attribute = std::move(*compiled);  // for all that hold it
+    else
+        attribute = std::move(compiled);
 }
 
 // Column objects follow the names of their columns; those whose column is gone go as well.
@@ -99,8 +140,6 @@ bool replaceTable(RVSyntaxContext& context) {
         instance.table = std::move(before);
         return false;
     }
-    retryPlaceholders(context);
-    retrySort(instance, instance.table->source.sort);
     std::swap(instance.table, before);
     stopSharing(instance);
     // The table and its rows stay where they are: work that has just called a handler goes on with them.
@@ -120,18 +159,83 @@ bool replaceTable(RVSyntaxContext& context) {
 
 }  // namespace
 
+void compileAgain(RVInstance& instance, const std::function<bool(const RVExprRoot&)>& isFirst) {
+    struct Use {
+        RVAttribute* attribute;
+        RootKind kind;
+        const RVGob* field;
+        bool waits;
+    };
+    std::vector<Use> uses;
+    std::deque<std::size_t> next;
+    forEachExpression(instance, [&](RVAttribute& attribute, RootKind kind, const RVGob* field) {
+        if (!attribute || (attribute->isLiteral() && !attribute->placeholder)) return;
+        const bool waits = isFirst(*attribute);
+        if (waits) next.push_back(uses.size());
+        uses.push_back({&attribute, kind, field, waits});
+    });
+    // A field that has another type now changes those that use it. In a circle that could go on for ever.
+    std::unordered_map<std::u16string, std::vector<std::size_t>> users;
+    const auto typeOf = [](const Use& use) {
+        return (*use.attribute)->isLiteral() ? RootKind::Untyped : (*use.attribute)->kind;
+    };
+    for (std::size_t rest = uses.size() * uses.size(); !next.empty() && rest > 0; --rest) {
+        Use& use = uses[next.front()];
+        next.pop_front();
+        use.waits = false;
+        const RootKind before = typeOf(use);
+        compileOnce(instance, *use.attribute, use.kind);
+        if (!use.field || typeOf(use) == before) continue;
+        if (users.empty())
+            for (std::size_t i = 0; i < uses.size(); ++i)
+                for (std::u16string& name : namesIn((*uses[i].attribute)->source))
+                    users[std::move(name)].push_back(i);
+        for (const std::size_t user : users[use.field->name])
+            if (!std::exchange(uses[user].waits, true)) next.push_back(user);
+    }
+    // Keys without a meaning leave the others in their order.
+    for (std::vector<SortKey>* keys : sortsOf(instance)) {
+        if (keys->size() == 1 && keys->front().expression->placeholder) {
+            if (auto compiled = rvExprCompileSortKeys(instance, keys->front().expression->source))
+                *keys = std::move(*compiled);
+            continue;
+        }
+        std::erase_if(*keys, [&](SortKey& key) {
+            compileOnce(instance, key.expression, RootKind::Any);
+            return key.expression->placeholder;
+        });
+    }
+}
+
+void compileAgain(RVInstance& instance, const std::vector<std::u16string>& names) {
+    compileAgain(instance, [&](const RVExprRoot& expression) {
+        return std::ranges::any_of(namesIn(expression.source), [&](const std::u16string& name) {
+            return std::ranges::find(names, name) != names.end();
+        });
+    });
+}
+
+void compileWaiting(RVSyntaxContext& context) {
+    const auto waits = [](const RVExprRoot& expression) { return expression.placeholder; };
+    const bool any = !context.placeholders.empty() ||
+                     std::ranges::any_of(sortsOf(context.instance), [&](const std::vector<SortKey>* keys) {
+                         return !keys->empty() && waits(*keys->front().expression);
+                     });
+    if (any) compileAgain(context.instance, waits);
+}
+
 void compileAllAgain(RVSyntaxContext& context) {
     RVInstance& instance = context.instance;
-    std::set<const RVExprRoot*> wrong;
-    forEachExpression(instance, [&](RVAttribute& attribute, RootKind kind) {
-        if (!compileAgain(instance, attribute, kind)) wrong.insert(attribute.get());
-    });
-    RVTableSource& source = instance.table->source;
-    std::erase_if(source.sort, [&](const SortKey& key) { return wrong.contains(key.expression.get()); });
-    if (wrong.contains(source.filter.get())) source.filter = nullptr;
+    std::vector<RVGob*> fields;
     forEachObject(instance, [&](RVGob& object) {
-        if (wrong.contains(object.computedValue())) destroyObject(context, object);
+        if (object.computedValue() && object.computedValue()->tree) fields.push_back(&object);
     });
+    RVAttribute& filter = instance.table->source.filter;
+    const bool hasFilter = filter && filter->tree;
+    compileAgain(instance, [](const RVExprRoot&) { return true; });
+    if (hasFilter && filter->placeholder) filter = nullptr;
+    for (RVGob* field : fields)
+        if (field->computedValue()->placeholder) destroyObject(context, *field);
 }
 
 bool modifyTable(RVSyntaxContext& context) {
@@ -161,13 +265,13 @@ bool createTableColumn(RVSyntaxContext& context) {
         if (!place.destroyed || place.type != column->type || place.length != column->length) continue;
         place = std::move(*column);
         if (isSelected) table.source.selected.push_back(number);
-        retryPlaceholders(context);
+        context.changedNames.push_back(toLower(place.name));
         return true;
     }
     stopSharing(context.instance);  // the others don't have the column
+    context.changedNames.push_back(toLower(column->name));
     table.addColumn(std::move(*column));
     if (isSelected) table.source.selected.push_back(table.columnCount());
-    retryPlaceholders(context);  // its rule may name the column itself
     return true;
 }
 
@@ -200,7 +304,7 @@ std::u16string withNames(const RVTableBlock& table, std::u16string_view text) {
 void nameColumnsInExpressions(RVInstance& instance) {
     nameColumns(instance);
     RVTableBlock& table = *instance.table;
-    const auto name = [&](RVAttribute& attribute, RootKind kind) {
+    const auto name = [&](RVAttribute& attribute, RootKind kind, const RVGob* = nullptr) {
         if (!attribute || attribute->isLiteral()) return;
         const std::u16string& source = attribute->source;
         const std::size_t begin = source.find(u'\t') + 1;  // 0 without a literal before it
@@ -214,10 +318,8 @@ void nameColumnsInExpressions(RVInstance& instance) {
         attribute = std::move(same);
     };
     forEachExpression(instance, name);
-    for (int number = 1; number <= table.columnCount(); ++number) {
-        name(table.column(number).validation, RootKind::Boolean);
-        name(table.column(number).validationMessage, RootKind::Text);
-    }
+    for (std::vector<SortKey>* keys : sortsOf(instance))
+        for (SortKey& key : *keys) name(key.expression, RootKind::Any);
     instance.sparseNames = withNames(table, instance.sparseNames);
 }
 
@@ -229,7 +331,8 @@ void destroyColumn(RVSyntaxContext& context, int number) {
     RVColumnDef& column = table.column(number);
     if (column.destroyed || instance.style == RVPresentationStyle::Crosstab) return;
     nameColumnsInExpressions(instance);
-    context.effects |= Effect::Dependencies;
+    context.changedNames.push_back(toLower(column.name));
+    context.effects |= Effect::Dependencies | Effect::Groups;
     forEachObject(instance, [&](RVGob& object) {
         if (object.tableColumn() == number) destroyObject(context, object);
     });

@@ -130,18 +130,19 @@ void RVGridColumnOrder::find(RVInstance& instance) {
     if (!columns_.empty()) attachObjects(instance);
 }
 
+void RVGridColumnOrder::forget(const RVGob& object) {
+    std::erase_if(columns_, [&](const Column& column) { return column.key == &object; });
+    for (Column& column : columns_) std::erase(column.objects, &object);
+}
+
 void RVGridColumnOrder::findKeys(RVInstance& instance, Objects objects) {
     std::vector<Column> before = std::move(columns_);
     columns_.clear();
-    std::unordered_set<const RVGob*> alive;
-    for (const RVBand* band : instance.bands())
-        for (auto& object : band->objects()) alive.insert(object.get());
     for (auto& object : instance.detail->objects()) {
         if (object->kind() != RVGobKind::Column && object->kind() != RVGobKind::Compute) continue;
         auto known = std::ranges::find(before, object.get(), &Column::key);
         Column column = known == before.end() ? Column{.key = object.get()} : std::move(*known);
         if (objects == Objects::AttachAnew) column.objects.clear();
-        std::erase_if(column.objects, [&](const RVGob* member) { return !alive.contains(member); });
         columns_.push_back(std::move(column));
     }
     std::ranges::stable_sort(columns_, {}, [&](const Column& column) {

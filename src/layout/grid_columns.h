@@ -38,6 +38,9 @@ class RVGridColumnOrder {
     // there already.
     bool move(RVInstance&, std::size_t column, std::size_t before);
 
+    // An object goes, and with a key its column: what else belonged to that finds another one by arrange().
+    void forget(const RVGob&);
+
     const std::vector<Column>& columns() const { return columns_; }
 
  private:

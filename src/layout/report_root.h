@@ -17,6 +17,7 @@ class RVReportRoot : public RVRowvane {
 
     std::optional<std::u16string> editValueText() const override;
     bool isNodeExpanded(int row, int level) const override;
+    void objectGoes(const RVGob& object) override { gridColumns.forget(object); }
 
     RVGridColumnOrder gridColumns;  // empty unless the report is a grid
     // Of a preview without a window, made when it is asked for.

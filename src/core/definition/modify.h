@@ -24,8 +24,8 @@ void destroyObject(RVSyntaxContext&, RVGob&);
 
 // A new data source in place of the old: "table(…)", behind "(". In host/, like the next four.
 bool modifyTable(RVSyntaxContext&);
-// Expressions against the columns that there are now. Objects whose value has no meaning any more go, as do
-// such keys of the sort and filters.
+// All expressions against other columns. Objects whose value has no meaning any more go, as does such a
+// filter.
 void compileAllAgain(RVSyntaxContext&);
 // "create tablecolumn(…)", behind "(".
 bool createTableColumn(RVSyntaxContext&);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -78,8 +79,12 @@ struct RVSyntaxContext {
     Effect effects = Effect::None;
     RVGob* created = nullptr;            // the object that was read last
     std::vector<RVGob*> changedColumns;  // their editors are made anew
-    bool stop = false;                   // the rest of the text is ignored
-    int starDepth = 0;                   // how deep statements for all objects ("*.…") stand in each other
+    // They stand for something else now, or have another type: in lower case.
+    std::vector<std::u16string> changedNames;
+    // What tells the owner or asks how things are laid out waits until all has been applied.
+    std::vector<std::function<void()>> afterwards;
+    bool stop = false;  // the rest of the text is ignored
+    int starDepth = 0;  // how deep statements for all objects ("*.…") stand in each other
 };
 
 // Answering a Describe request, or writing a definition.

@@ -146,12 +146,6 @@ bool readKeywordNumber(RVSyntaxContext& context) {
     return context.keywordNumber && context.tokens.match(TokenKind::CloseParen);
 }
 
-void retrySort(RVInstance& instance, std::vector<SortKey>& keys) {
-    if (keys.size() != 1 || !keys[0].expression->placeholder) return;
-    if (auto compiled = rvExprCompileSortKeys(instance, keys[0].expression->source))
-        keys = std::move(*compiled);
-}
-
 bool syntaxError(RVSyntaxContext& context, std::u16string_view reason) {
     if (!context.error.empty()) return false;
     const auto place = context.tokens.place();

@@ -25,13 +25,11 @@ RVAttribute readExpression(RVSyntaxContext&, RootKind, Axis = Axis::None);
 // The same for a text that is there already.
 RVAttribute attributeOf(RVSyntaxContext&, std::u16string text, RootKind, Axis = Axis::None);
 
-// A sort specification in quotes. In a definition one that doesn't compile yet is kept as a text: see
-// retrySort.
+// A sort specification in quotes. In a definition one that doesn't compile yet is kept as a text.
 std::optional<std::vector<SortKey>> readSort(RVSyntaxContext&);
 std::optional<std::vector<SortKey>> sortOf(RVSyntaxContext&, std::u16string text);
 // The number in parentheses that may stand behind a keyword, into context.keywordNumber: crosstabdata(2)="…".
 bool readKeywordNumber(RVSyntaxContext&);
-void retrySort(RVInstance&, std::vector<SortKey>&);
 
 // Notes the first error of a text: "Line 3  Column 7: incorrect syntax.", at the place where reading stopped,
 // and behind it the reason, if the reader knows one. Always false, so that a reader can end with it.
