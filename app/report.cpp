@@ -357,10 +357,11 @@ void Report::tellWhatCrosstabLacks() {
 }
 
 // Of a report that the library wrote. Now that the rows are there, it is known what amounts look like. Those
-// of a crosstab are totals in columns that come with the rows.
+// of a crosstab are totals in columns that come with the rows, and a graph shows no columns.
 void Report::formatAmounts() {
-    constexpr int crosstab = 4;
-    if (rvInfoProcessType(control_.get()) == crosstab) return;
+    constexpr int graphStyle = 3;
+    const int style = rvInfoProcessType(control_.get());
+    if (style == crosstabStyle || style == graphStyle) return;
     const auto ofAll = [&](const std::string& expression) {
         return std::atof(property("evaluate('" + expression + " for all)', 1)").c_str());
     };
