@@ -33,6 +33,7 @@ std::int32_t notifyOwner(RVInstance& instance, RVNotifyCode code, const NotifyWo
     std::ranges::transform(words, event.words, &NotifyWord::value);
     Owner::Event* const outer = std::exchange(instance.owner.event, &event);
     const auto listener = instance.owner.listener;  // may be replaced during the call
+    const LibraryCall::Pause pause;
     listener(instance, code);
     stopIfEnded(instance);
     instance.owner.event = outer;

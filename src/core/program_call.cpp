@@ -85,7 +85,6 @@ void LibraryCall::afterwards(std::function<void()> tell) {
 
 LibraryCall::Pause::Pause() : call_(innermostCall) {
     if (call_) ++call_->pauses_;
-    tellWhatWaits();
 }
 
 LibraryCall::Pause::~Pause() {

@@ -53,7 +53,8 @@ class LibraryCall {
     // library is at work on this thread any more.
     static void afterwards(std::function<void()> tell);
 
-    // While people are let in or asked in the middle of work: there the program is told at once, too.
+    // While the program hears or is asked something in the middle of work: what comes of its own calls, and
+    // of people whom it lets in, it is told at once.
     class Pause {
      public:
         Pause();
@@ -64,10 +65,10 @@ class LibraryCall {
      private:
         LibraryCall* const call_;
     };
-
- private:
+    // Nothing outside of a pause.
     static void tellWhatWaits();
 
+ private:
     const std::uint32_t youngest_;  // of the controls that lived when it began
     LibraryCall* const outer_;
     std::vector<std::unique_ptr<RVInstance>> ended_;

@@ -281,6 +281,7 @@ class ProgramDesktop final : public Desktop, public UserInterface {
     Answer ask(Answer (*function)(void*, Types...), Arguments... arguments) const {
         const auto program = program_;  // it may show its windows elsewhere from now on
         const LibraryCall::Pause pause;
+        LibraryCall::tellWhatWaits();
         return function(program->context, arguments...);
     }
 

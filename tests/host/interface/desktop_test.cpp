@@ -196,3 +196,18 @@ TEST_F(DesktopTest, HearsOfItsWindowsWhileADialogIsOpen) {
     ASSERT_EQ(questions.size(), 1u);
     EXPECT_EQ(windows[window].state.width, 300);
 }
+
+TEST_F(DesktopTest, ShowsWhatProgramsOpenWhenTheyHearOfSomething) {
+    static decltype(this) test = nullptr;
+    test = this;
+    rvSetEventFlags(nullptr, ~0u, ~0u, control);
+    DS_SetNotifyFunc(control, [](RVHandle, std::uint32_t, std::uintptr_t, std::intptr_t, void*) {
+        rvMoveWindow(test->window, 0, 0, 250, 100);
+        EXPECT_EQ(test->windows[test->window].state.width, 250);
+        test->questions.emplace_back();
+        return 0;
+    });
+    click(window, 10, 28);
+    EXPECT_FALSE(questions.empty());
+    DS_SetNotifyFunc(control, nullptr);
+}
