@@ -280,7 +280,7 @@ class ProgramDesktop final : public Desktop, public UserInterface {
     template <typename Answer, typename... Types, typename... Arguments>
     Answer ask(Answer (*function)(void*, Types...), Arguments... arguments) const {
         const auto program = program_;  // it may show its windows elsewhere from now on
-        LibraryCall::tellWhatWaits();
+        const LibraryCall::Pause pause;
         return function(program->context, arguments...);
     }
 
