@@ -360,14 +360,17 @@ void CellEditor::open(const RVColumnGob& column, const Rect& place) {
     // The row may be another by now, or somebody has changed its item.
     const std::u16string text = instance.editing.changed ? instance.editing.typedText.value_or(u"")
                                                          : shown(column, rvCurrentItemGetText(instance));
-    const Rect cell = wideEnough(column, place, text, font);
+    // Decimals may stay out of sight until somebody changes them.
+    const std::size_t digits = text.find(settings().regional().decimalMark);
+    const Rect cell =
+        wideEnough(column, place, instance.editing.changed ? text : text.substr(0, digits), font);
     const int least = std::max(cell.height(), font.metrics().height);
     const Point corner = screenToClient(control, {windowRect(window_).left, windowRect(window_).top});
     const Size size = clientSize(window_);
     if (isNew || corner.x != cell.left || corner.y != cell.top || size.width != cell.width() ||
         size.height != std::max(least, view_.fieldHeight) || ofText != fieldFont_) {
         sendMessage(window_, WM_SETFONT, reinterpret_cast<WParam>(&font));
-        moveWindow(window_, cell.left, cell.top, cell.width(), least);
+        resize(cell, least);
         fieldFont_ = ofText;
     }
     const bool isKnown = text == typed() || (hasMask(instance, column) && text == masked_);
@@ -398,13 +401,16 @@ Rect CellEditor::wideEnough(const RVColumnGob& column, Rect cell, std::u16string
 
 void CellEditor::grow(const Rect& cell, int least) {
     const int height = std::max(least, textHeight());
-    if (height != clientSize(window_).height) {
-        moveWindow(window_, cell.left, cell.top, cell.width(), height);
-        const LResult above = sendMessage(window_, EM_GETFIRSTVISIBLELINE);
-        sendMessage(window_, EM_LINESCROLL, 0, -above);
-        sendMessage(window_, EM_SCROLLCARET);
-    }
+    if (height != clientSize(window_).height) resize(cell, height);
     outgrow(height > least ? height : 0);
+}
+
+// Lines that went out of sight come back where there is room for them now.
+void CellEditor::resize(const Rect& cell, int height) {
+    moveWindow(window_, cell.left, cell.top, cell.width(), height);
+    const LResult above = sendMessage(window_, EM_GETFIRSTVISIBLELINE);
+    sendMessage(window_, EM_LINESCROLL, 0, -above);
+    sendMessage(window_, EM_SCROLLCARET);
 }
 
 int CellEditor::textHeight() const {

@@ -53,6 +53,7 @@ class CellEditor {
     // A number that is cut off would be read as another one: its field goes on over its neighbours.
     Rect wideEnough(const RVColumnGob&, Rect cell, std::u16string_view text, const RealFont&) const;
     void grow(const Rect& cell, int least);
+    void resize(const Rect& cell, int height);
     void outgrow(int height);
     void hide();
     void close();

@@ -283,6 +283,7 @@ TEST_F(TypedCells, HaveRoomForAllDigits) {
         EXPECT_GT(place().width(), 80);
         EXPECT_EQ(isRight ? place().right : place().left, isRight ? 100 : 50);
         EXPECT_EQ(sendMessage(focusWindow(), EM_GETLINECOUNT), 1);
+        EXPECT_EQ(sendMessage(focusWindow(), EM_GETFIRSTVISIBLELINE), 0);
         typeKey(VK_TAB);
         EXPECT_EQ(item(1, 2), u"1234567890123");
         destroyWindow(window);
