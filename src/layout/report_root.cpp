@@ -20,7 +20,9 @@ void arrangeGrid(RVInstance& instance, RVGridColumnOrder::Objects objects, int p
     // A crosstab gets its columns with its first rows. Until then all stands where it was put.
     const bool isWaiting =
         instance.style == RVPresentationStyle::Crosstab && instance.table->columnCount() == 0;
-    if (root && instance.isGridLike() && !isWaiting) root->gridColumns.arrange(instance, objects, pageWidth);
+    if (!root || !instance.isGridLike() || isWaiting) return;
+    root->gridColumns.arrange(instance, objects, pageWidth);
+    root->arrangeTitles();
 }
 
 void findGridColumns(RVInstance& instance) {

@@ -742,11 +742,18 @@ TEST_F(Crosstab, NamesColumnsOfOneLetter) {
 }
 
 TEST_F(Crosstab, HeadingsStandOverTheColumnsThatAreSeen) {
-    for (const auto& [hidden, seen] :
-         {std::pair(u"amount", u"amount_1"), std::pair(u"amount_1", u"amount")}) {
+    const struct {
+        std::u16string_view hidden, seen;
+        bool isDynamic;
+    } cases[] = {{u"amount", u"amount_1", true},
+                 {u"amount_1", u"amount", true},
+                 {u"amount", u"amount_1", false},
+                 {u"amount_1", u"amount", false}};
+    for (const auto& [hidden, seen, isDynamic] : cases) {
         auto instance = open(allSales,
                              u"columns=\"year\" rows=\"region\" values=\"sum(amount for crosstab), "
-                             u"avg(amount for crosstab)\"");
+                             u"avg(amount for crosstab)\"",
+                             {}, isDynamic);
         EXPECT_EQ(rvTableRetrieve(*instance), 2);
         EXPECT_EQ(modifyReport(*instance, std::u16string(hidden) + u".visible=\"0\""), u"");
         const auto placeOf = [](const RVGob& object) {
