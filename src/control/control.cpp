@@ -78,6 +78,14 @@ ReportView& RVRowvaneCtrl::view() {
     return view_;
 }
 
+void RVRowvaneCtrl::bringUpToDate() {
+    const bool wasOld = needsLayout_;
+    view();
+    // Scroll bars take room from the rows, of which the owner hears.
+    if (wasOld && !needsLayout_ && !isLayingOut_ && !waitsForProgram(instance_)) updateScrollBars(*this);
+    view();
+}
+
 const RVPageLayout* RVRowvaneCtrl::pages() {
     const bool isOld = needsLayout_ && !isLayingOut_ && !instance_.printRun.active;
     // Rows neither come nor change their order in the middle of an expression, nor does anything else change.

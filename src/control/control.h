@@ -66,7 +66,7 @@ class RVRowvaneCtrl : public ControlView {
     void currentCellChanges() override;
     void objectChanged(RVGob&, int row) override;
     void definitionChanged(Effect, std::span<RVGob* const> columns) override;
-    void bringUpToDate() override { view(); }
+    void bringUpToDate() override;
     const RVPageLayout* pages() override;
     void showEditorText(std::u16string_view text) override;
     bool finishWriting() override { return editor_.finishWriting(); }

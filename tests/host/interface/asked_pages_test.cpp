@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "rowvane/desktop.h"
 #include "rowvane/rowvane.h"
 
 // What programs ask about pages is the same before and after people see them.
@@ -77,6 +78,20 @@ TEST(AskedPages, AreThoseThatPeopleSeeNext) {
     }
     rvFree(seen);
     rvFree(unseen);
+}
+
+TEST(AskedPages, LeaveRoomForScrollBars) {
+    const RVDesktop desktop{.size = sizeof desktop};
+    const RVDesktopInput* people = rvSetDesktop(&desktop);
+    RVHandle control = make(RV_STYLE_VISIBLE | RV_STYLE_SCROLL_DOWN | RV_STYLE_SCROLL_ACROSS);
+    for (int width : {600, 30}) {  // all columns, or a part of one
+        people->resize(control, width, 310);
+        const std::string before = pagesOf(control);
+        people->work();
+        EXPECT_EQ(before, pagesOf(control)) << width;
+    }
+    rvFree(control);
+    rvSetDesktop(nullptr);
 }
 
 TEST(AskedPages, AreThoseOfThePaperInAPreviewWithoutAWindow) {
