@@ -79,10 +79,10 @@ ReportView& RVRowvaneCtrl::view() {
 }
 
 void RVRowvaneCtrl::bringUpToDate() {
-    const bool wasOld = needsLayout_;
     view();
-    // Scroll bars take room from the rows, of which the owner hears.
-    if (wasOld && !needsLayout_ && !isLayingOut_ && !waitsForProgram(instance_)) updateScrollBars(*this);
+    if (isLayingOut_ || instance_.printRun.active || waitsForProgram(instance_)) return;
+    // They take room from the rows, of which the owner hears.
+    if (std::exchange(barsWait_, false)) updateScrollBars(*this);
     view();
 }
 
@@ -110,7 +110,7 @@ void RVRowvaneCtrl::layOutNow() {
         }
     } work{*this};
     const std::int32_t firstRow = instance_.table->firstVisibleRow;
-    isLayingOut_ = true;
+    isLayingOut_ = barsWait_ = true;
     needsLayout_ = false;
     if (std::exchange(findsGroups_, false)) rvGroupsRecalc(instance_);
     if (instance_.print.preview) {
@@ -390,6 +390,7 @@ void RVRowvaneCtrl::resize(Size size) {
     // Its pages begin elsewhere now.
     if (size.height != size_.height && scrollsByPage && !preview_) view_.scrollY = 0;
     size_ = size;
+    barsWait_ = true;
     if (!preview_) view_.size = size;
     repaintsAll_ = false;
     if (placesChanged)

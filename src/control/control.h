@@ -100,6 +100,7 @@ class RVRowvaneCtrl : public ControlView {
     UserInput input_{*this};
     SplitScrollBars splitBars_;
     bool needsLayout_ = true;
+    bool barsWait_ = false;               // the scroll bars are those from before
     std::optional<ChangedRows> changed_;  // no more than these rows need a new layout
     bool findsGroups_ = false;            // before the next layout
     bool isLayingOut_ = false;
