@@ -212,11 +212,6 @@ void releaseKey(int virtualKey) {
     sendMessage(focusWindow(), system ? WM_SYSKEYUP : WM_KEYUP, static_cast<WParam>(virtualKey), wasDown);
 }
 
-void typeKey(int virtualKey) {
-    pressKey(virtualKey);
-    releaseKey(virtualKey);
-}
-
 void typeText(std::u16string_view text) {
     // Signs whose key nobody knows come from one that has no other meaning.
     constexpr int packet = 0xE7;
@@ -227,27 +222,6 @@ void typeText(std::u16string_view text) {
         press(virtualKey, unit);
         releaseKey(virtualKey);
     }
-}
-
-// --- For tests
-
-void click(WindowHandle window, Point inClient, MouseButton button) {
-    moveMouse(clientToScreen(window, inClient));
-    pressMouse(button);
-    releaseMouse(button);
-}
-
-void doubleClick(WindowHandle window, Point inClient) {
-    click(window, inClient);
-    click(window, inClient);
-}
-
-void drag(WindowHandle window, Point from, Point to) {
-    Point end = clientToScreen(window, to);
-    moveMouse(clientToScreen(window, from));
-    pressMouse();
-    moveMouse(end);
-    releaseMouse();
 }
 
 }  // namespace rowvane
