@@ -191,10 +191,18 @@ Report::Report(const Options& options)
     // A computed field whose expression is wrong stays empty; the report is complete all the same.
     passOnMessage();
     isComplete_ = true;
+    if (isWritten_) layOut(options.style);
+}
+
+// What the library writes begins at the edge of the paper, with headings in the middle of their columns.
+void Report::layOut(const std::string& style) {
     constexpr int labels = 2;  // stand where their sheet has them
-    const bool hasMargins = options.style.find("margin") != std::string::npos;
-    if (isWritten_ && !hasMargins && rvInfoProcessType(control_.get()) != labels)
+    if (style.find("margin") == style.npos && rvInfoProcessType(control_.get()) != labels)
         modify(marginsFor(rvInfoGetRVWidth(control_.get())));
+    if (!style.empty()) return;
+    std::istringstream columns(property("rowvane.table.columns"));
+    for (std::string column; std::getline(columns, column, '\t');)
+        modify(column + "_t.alignment=" + property(column + ".alignment"));
 }
 
 void Report::compile(const std::string& name, const std::u16string& definition) {
@@ -405,11 +413,12 @@ void Report::retrieveFailed(const std::vector<std::string>& arguments) {
 }
 
 void Report::open() {
-    constexpr int scrollBar = 16, narrowest = 400, widest = 1200, height = 700;
+    constexpr int scrollBar = 16, lastGridLine = 1, narrowest = 400, widest = 1200, height = 700;
     constexpr int widthOfCrosstabs = 1000;  // their columns come with the rows
-    const int width = rvInfoProcessType(control_.get()) == crosstabStyle
-                          ? widthOfCrosstabs
-                          : std::clamp(rvInfoGetRVWidth(control_.get()) + scrollBar, narrowest, widest);
+    const int width =
+        rvInfoProcessType(control_.get()) == crosstabStyle
+            ? widthOfCrosstabs
+            : std::clamp(rvInfoGetRVWidth(control_.get()) + lastGridLine + scrollBar, narrowest, widest);
     constexpr std::uint32_t style =
         RV_STYLE_VISIBLE | RV_STYLE_SCROLL_DOWN | RV_STYLE_SCROLL_ACROSS | RV_STYLE_SCROLLS_AT_ONCE;
     window_ = rvCreateWindow(u"", toUtf16(name_).c_str(), style, 0, 0, width, height, nullptr, 0, nullptr,

@@ -53,6 +53,7 @@ class Report {
     // Whether the file begins with the names of the columns.
     bool hasHeadings(const std::string& file);
     std::u16string definitionFor(const std::string& select, const std::string& style);
+    void layOut(const std::string& style);
     void formatAmounts();
     void writeGraph(const std::string& name, int saveAs, const Options&);
     void writeWebPage(const std::string& name, int saveAs);

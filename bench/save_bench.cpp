@@ -142,8 +142,13 @@ void loadSnapshotRows(benchmark::State& state) {
 }
 BENCHMARK(loadSnapshotRows)->Unit(benchmark::kMillisecond);
 
-std::string csvFile() {
-    return salesFile() + ".csv";
+// What importing writes before it begins is kept for the shell.
+const std::string& csvFile() {
+    static const struct File {
+        std::string path = salesFile() + ".csv";
+        ~File() { std::filesystem::remove(path); }
+    } file;
+    return file.path;
 }
 
 void import(benchmark::State& state, const std::string& file, std::int32_t type,
@@ -193,7 +198,6 @@ void sqliteShellImportsCsv(benchmark::State& state) {
         csvFile() + " sale'";
     for (auto _ : state)
         if (std::system(command.c_str()) != 0) return state.SkipWithError("the shell fails");
-    std::filesystem::remove(csvFile());
 }
 BENCHMARK(sqliteShellImportsCsv)->Unit(benchmark::kMillisecond)->UseRealTime();
 

@@ -56,14 +56,11 @@ static char16_t *widen(const char *text) {
 }
 
 static char16_t *readDefinition(const char *name) {
-    char *text = NULL;
-    size_t length = 0;
+    static char text[1 << 20];
     FILE *file = fopen(name, "r");
-    const int isRead = file && getdelim(&text, &length, '\0', file) > 0;
+    const size_t length = file ? fread(text, 1, sizeof text, file) : 0;
     if (file) fclose(file);
-    char16_t *definition = isRead ? widen(text) : NULL;
-    free(text);
-    return definition;
+    return length > 0 && length < sizeof text ? widen(text) : NULL;
 }
 
 static int complain(const char16_t *reason) {

@@ -4,15 +4,18 @@
 
 #include <algorithm>
 #include <climits>
+#include <map>
 #include <string>
-#include <unordered_map>
 #include <utility>
+#include <vector>
 
 #include "rowvane/accessible.h"
+#include "scale.h"
 #include "text.h"
 
 // ATK asks objects, the library answers for numbers. An object is made for a child when somebody asks for it,
-// so that a report with a million rows has as many as a reader looks at.
+// so that a report with a million rows has as many as a reader looks at. Controls inside the outermost one of
+// a window are children of that, behind its own.
 
 namespace {
 
@@ -35,15 +38,19 @@ constexpr Role roles[] = {
 };
 
 constexpr const char* controlKey = "rowvane-control";
+constexpr const char* inputKey = "rowvane-input";
+
+std::vector<RVShownControl> controlsIn(AtkObject* report);
+AtkObject* refChild(AtkObject* report, RVHandle control, std::int64_t number);
 
 // --- A child
 
 struct Child {
     AtkObject parent;
-    AtkObject* report;
+    AtkObject* report;  // of the window; its parent, or that of its parent
     RVHandle control;
-    std::int64_t number;
-    std::string* texts;  // by RVAccessibleText: ATK borrows them
+    std::int64_t number;  // 0: a control inside the outermost one
+    std::string* texts;   // by RVAccessibleText: ATK borrows them
 };
 struct ChildClass {
     AtkObjectClass parent;
@@ -55,6 +62,11 @@ const RVAccessible* functionsOf(RVHandle control) {
 
 Child& childOf(gpointer object) {
     return *static_cast<Child*>(object);
+}
+
+std::int64_t countOf(RVHandle control) {
+    const RVAccessible* functions = functionsOf(control);
+    return functions ? std::max<std::int64_t>(functions->count(control, 0), 0) : 0;
 }
 
 const std::string& textOf(gpointer object, std::int32_t kind) {
@@ -107,6 +119,7 @@ AtkStateSet* refStates(AtkObject* object) {
 AtkRole roleOf(AtkObject* object) {
     const Child& child = childOf(object);
     const RVAccessible* functions = functionsOf(child.control);
+    if (child.number == 0) return ATK_ROLE_DOCUMENT_FRAME;
     const std::int32_t number = functions ? functions->role(child.control, child.number, 0) : 0;
     if (stateOf(child) >= 0 && stateOf(child) & RV_STATE_PROTECTED) return ATK_ROLE_PASSWORD_TEXT;
     for (const Role& known : roles)
@@ -122,9 +135,25 @@ void beginChildClass(gpointer type, gpointer) {
     object->get_description = [](AtkObject* child) {
         return textOf(child, RV_ACCESSIBLE_DESCRIPTION).c_str();
     };
-    object->get_parent = [](AtkObject* child) { return childOf(child).report; };
-    object->get_index_in_parent = [](AtkObject* child) {
-        return static_cast<gint>(std::min<std::int64_t>(childOf(child).number - 1, INT_MAX));
+    object->get_index_in_parent = [](AtkObject* object) {
+        const Child& child = childOf(object);
+        std::int64_t index = child.number - 1;
+        if (child.number == 0) {
+            const std::vector<RVShownControl> all = controlsIn(child.report);
+            const auto place = std::ranges::find(all, child.control, &RVShownControl::window);
+            index = countOf(all.empty() ? nullptr : all.front().window) + (place - all.begin()) - 1;
+        }
+        return static_cast<gint>(std::min<std::int64_t>(index, INT_MAX));
+    };
+    object->get_n_children = [](AtkObject* object) {
+        const Child& child = childOf(object);
+        return child.number == 0 ? static_cast<gint>(std::min<std::int64_t>(countOf(child.control), INT_MAX))
+                                 : 0;
+    };
+    object->ref_child = [](AtkObject* object, gint index) -> AtkObject* {
+        const Child& child = childOf(object);
+        const bool isThere = child.number == 0 && index >= 0 && index < countOf(child.control);
+        return isThere ? refChild(child.report, child.control, std::int64_t{index} + 1) : nullptr;
     };
     object->get_role = roleOf;
     object->ref_state_set = refStates;
@@ -140,10 +169,18 @@ void beginComponent(gpointer type, gpointer) {
             *x = *y = *width = *height = -1;
             if (!functions || functions->place(child.control, child.number, &place) != 0) return;
             atk_component_get_extents(ATK_COMPONENT(child.report), x, y, width, height, relativeTo);
-            *x += place.left;
-            *y += place.top;
-            *width = place.right - place.left;
-            *height = place.bottom - place.top;
+            for (const RVShownControl& control : controlsIn(child.report))
+                if (control.window == child.control) {
+                    place.left += control.place.left;
+                    place.right += control.place.left;
+                    place.top += control.place.top;
+                    place.bottom += control.place.top;
+                }
+            const GdkRectangle shown = toDesktop(place);
+            *x += shown.x;
+            *y += shown.y;
+            *width = shown.width;
+            *height = shown.height;
         };
 }
 
@@ -201,12 +238,13 @@ GType childType() {
     return type;
 }
 
-// --- The control
+// --- The window
 
 struct Report {
     GtkWidgetAccessible parent;
     // Those that somebody still holds.
-    std::unordered_map<std::int64_t, AtkObject*>* children;
+    std::map<std::pair<RVHandle, std::int64_t>, AtkObject*>* children;
+    RVHandle control;  // in which people work, and its child
     std::int64_t focus;
     std::int32_t focusState;
 };
@@ -224,36 +262,41 @@ gpointer childParentClass() {
     return g_type_class_peek(ATK_TYPE_OBJECT);
 }
 
+std::vector<RVShownControl> controlsIn(AtkObject* report) {
+    GtkWidget* widget = gtk_accessible_get_widget(GTK_ACCESSIBLE(report));
+    if (!widget) return {};
+    const auto* input = static_cast<const RVDesktopInput*>(g_object_get_data(G_OBJECT(widget), inputKey));
+    const RVHandle window = controlOf(report);
+    std::vector<RVShownControl> all(
+        static_cast<std::size_t>(std::max(input->controls(window, nullptr, 0), 0)));
+    input->controls(window, all.data(), static_cast<std::int32_t>(all.size()));
+    return all;
+}
+
 void finalizeChild(GObject* object) {
-    Child& child = childOf(object);
-    if (child.report) {
-        if (auto* children = reportOf(child.report).children) children->erase(child.number);
-        g_object_remove_weak_pointer(G_OBJECT(child.report), reinterpret_cast<gpointer*>(&child.report));
-    }
+    const Child& child = childOf(object);
+    if (auto* children = reportOf(child.report).children) children->erase({child.control, child.number});
     delete[] child.texts;
     G_OBJECT_CLASS(childParentClass())->finalize(object);
 }
 
-AtkObject* refChild(AtkObject* report, std::int64_t number) {
+AtkObject* refChild(AtkObject* report, RVHandle control, std::int64_t number) {
     auto*& children = reportOf(report).children;
-    if (!children) children = new std::unordered_map<std::int64_t, AtkObject*>;
-    if (const auto known = children->find(number); known != children->end())
+    if (!children) children = new std::map<std::pair<RVHandle, std::int64_t>, AtkObject*>;
+    if (const auto known = children->find({control, number}); known != children->end())
         return ATK_OBJECT(g_object_ref(known->second));
     auto* object = static_cast<AtkObject*>(g_object_new(childType(), nullptr));
     Child& child = childOf(object);
-    child.control = controlOf(report);
+    child.control = control;
     child.number = number;
     child.texts = new std::string[RV_ACCESSIBLE_ACTION + 1];
     child.report = report;
-    g_object_add_weak_pointer(G_OBJECT(report), reinterpret_cast<gpointer*>(&child.report));
-    children->emplace(number, object);
+    children->emplace(std::pair(control, number), object);
+    const bool isInside = number > 0 && control != controlOf(report);
+    AtkObject* parent = isInside ? refChild(report, control, 0) : ATK_OBJECT(g_object_ref(report));
+    atk_object_set_parent(object, parent);  // which stays as long as its children
+    g_object_unref(parent);
     return object;
-}
-
-std::int64_t countOf(AtkObject* report) {
-    const RVHandle control = controlOf(report);
-    const RVAccessible* functions = functionsOf(control);
-    return functions ? std::max<std::int64_t>(functions->count(control, 0), 0) : 0;
 }
 
 AtkObjectClass* reportParent = nullptr;
@@ -262,10 +305,18 @@ void beginReportClass(gpointer type, gpointer) {
     reportParent = static_cast<AtkObjectClass*>(g_type_class_peek_parent(type));
     auto* object = static_cast<AtkObjectClass*>(type);
     object->get_n_children = [](AtkObject* report) {
-        return static_cast<gint>(std::min<std::int64_t>(countOf(report), INT_MAX));
+        const auto inside = std::max<std::int64_t>(std::ssize(controlsIn(report)) - 1, 0);
+        return static_cast<gint>(std::min<std::int64_t>(countOf(controlOf(report)) + inside, INT_MAX));
     };
     object->ref_child = [](AtkObject* report, gint index) -> AtkObject* {
-        return index >= 0 && index < countOf(report) ? refChild(report, std::int64_t{index} + 1) : nullptr;
+        const RVHandle own = controlOf(report);
+        const std::int64_t count = countOf(own);
+        if (index < 0) return nullptr;
+        if (index < count) return refChild(report, own, std::int64_t{index} + 1);
+        const std::vector<RVShownControl> all = controlsIn(report);
+        const std::int64_t inside = index - count + 1;
+        return inside < std::ssize(all) ? refChild(report, all[static_cast<std::size_t>(inside)].window, 0)
+                                        : nullptr;
     };
     object->ref_state_set = [](AtkObject* report) {
         AtkStateSet* states = reportParent->ref_state_set(report);
@@ -306,10 +357,11 @@ GType pictureType() {
 
 }  // namespace
 
-GtkWidget* makePicture(RVHandle control) {
+GtkWidget* makePicture(const RVDesktopInput& input, RVHandle control) {
     if (!functionsOf(control)) return gtk_drawing_area_new();
     auto* picture = static_cast<GtkWidget*>(g_object_new(pictureType(), nullptr));
     g_object_set_data(G_OBJECT(picture), controlKey, control);
+    g_object_set_data(G_OBJECT(picture), inputKey, const_cast<RVDesktopInput*>(&input));
     char16_t* name = functionsOf(control)->text(control, 0, 0, RV_ACCESSIBLE_NAME);
     atk_object_set_name(gtk_widget_get_accessible(picture), toUtf8(name).c_str());
     rvStgFree(control, name);
@@ -320,15 +372,18 @@ void tellScreenReaders(GtkWidget* picture) {
     if (G_OBJECT_TYPE(picture) != pictureType()) return;
     AtkObject* accessible = gtk_widget_get_accessible(picture);
     Report& report = reportOf(accessible);
-    const RVHandle control = controlOf(accessible);
+    RVHandle control = nullptr;
+    for (const RVShownControl& shown : controlsIn(accessible))
+        if (shown.isCurrent) control = shown.window;
     const RVAccessible* functions = functionsOf(control);
     if (!functions) return;
     const std::int64_t focus = functions->childWithFocus(control);
     const std::int32_t state = focus > 0 ? functions->state(control, focus, 0) : 0;
-    const bool isOther = focus != std::exchange(report.focus, focus);
+    const bool isOther =
+        focus != std::exchange(report.focus, focus) || control != std::exchange(report.control, control);
     const std::int32_t changed = std::exchange(report.focusState, state) ^ state;
     if (focus <= 0 || (!isOther && !(changed & RV_STATE_CHECKED))) return;
-    AtkObject* child = refChild(accessible, focus);
+    AtkObject* child = refChild(accessible, control, focus);
     if (isOther) {
         g_signal_emit_by_name(accessible, "active-descendant-changed", child);
         atk_object_notify_state_change(child, ATK_STATE_FOCUSED, TRUE);

@@ -1,7 +1,8 @@
-#include <algorithm>
+#include <vector>
 
 #include "front.h"
 #include "questions.h"
+#include "scale.h"
 
 namespace {
 
@@ -11,7 +12,8 @@ std::string cssColor(std::uint32_t color) {
     return text;
 }
 
-// A calendar below a date field, until a day is chosen or people click elsewhere.
+// A calendar below a date field. As in a list, what people marked with the keys stays when they turn to
+// something else, which then does its work all the same; Escape takes it back.
 class Calendar {
  public:
     explicit Calendar(const RVDateQuestion& question)
@@ -23,10 +25,10 @@ class Calendar {
         gtk_calendar_select_day(GTK_CALENDAR(calendar_), day.day);
         paint(question);
         gtk_widget_show(calendar_);
-        g_signal_connect(calendar_, "month-changed", G_CALLBACK(monthChanged), this);
-        g_signal_connect(calendar_, "day-selected", G_CALLBACK(daySelected), this);
-        g_signal_connect_after(calendar_, "button-release-event", G_CALLBACK(released), this);
+        g_signal_connect(calendar_, "button-press-event", G_CALLBACK(pressedInside), this);
+        g_signal_connect(calendar_, "button-release-event", G_CALLBACK(released), this);
         g_signal_connect(window_, "button-press-event", G_CALLBACK(pressed), this);
+        g_signal_connect(window_, "button-release-event", G_CALLBACK(releasedOutside), this);
         g_signal_connect(window_, "key-press-event", G_CALLBACK(key), this);
     }
     ~Calendar() { gtk_widget_destroy(window_); }
@@ -47,6 +49,8 @@ class Calendar {
         while (!isDone_) gtk_main_iteration();
         gdk_seat_ungrab(seat);
         gtk_grab_remove(window_);
+        gtk_widget_hide(window_);
+        for (GdkEvent* event : passedOn_) passOn(event);
         return isChosen_;
     }
     RVDateTime day(RVDateTime day) const {
@@ -65,7 +69,9 @@ class Calendar {
             "; background: " + cssColor(question.color) +
             "; } calendar.header, calendar.button { color: " + cssColor(question.titleTextColor) +
             "; background: " + cssColor(question.titleColor) +
-            "; } calendar:indeterminate { color: " + cssColor(question.otherMonthColor) + "; }";
+            "; } calendar:indeterminate { color: " + cssColor(question.otherMonthColor) +
+            "; } calendar:selected { color: @theme_selected_fg_color; background: @theme_selected_bg_color; "
+            "}";
         GtkCssProvider* provider = gtk_css_provider_new();
         gtk_css_provider_load_from_data(provider, style.c_str(), -1, nullptr);
         gtk_style_context_add_provider(gtk_widget_get_style_context(calendar_), GTK_STYLE_PROVIDER(provider),
@@ -77,9 +83,39 @@ class Calendar {
         isDone_ = true;
     }
 
-    static void monthChanged(GtkCalendar*, Calendar* self) { self->isOnDay_ = false; }
-    static void daySelected(GtkCalendar*, Calendar* self) { self->isOnDay_ = true; }
-    // A click on a day chooses it, one on the arrows goes to another month.
+    // What people turned to hears of the click that ended this.
+    static void passOn(GdkEvent* event) {
+        GdkWindow* target = gdk_device_get_window_at_position_double(gdk_event_get_device(event),
+                                                                     &event->button.x, &event->button.y);
+        if (target) {
+            g_set_object(&event->any.window, target);
+            gdk_event_put(event);
+        }
+        gdk_event_free(event);
+    }
+    void keep(gpointer event) { passedOn_.push_back(gdk_event_copy(static_cast<GdkEvent*>(event))); }
+    void mark(int days, int months) {
+        guint year, month, number;
+        gtk_calendar_get_date(GTK_CALENDAR(calendar_), &year, &month, &number);
+        GDate day;
+        g_date_clear(&day, 1);
+        g_date_set_dmy(&day, static_cast<GDateDay>(number), static_cast<GDateMonth>(month + 1),
+                       static_cast<GDateYear>(year));
+        months < 0 ? g_date_subtract_months(&day, 1) : g_date_add_months(&day, static_cast<guint>(months));
+        days < 0 ? g_date_subtract_days(&day, static_cast<guint>(-days))
+                 : g_date_add_days(&day, static_cast<guint>(days));
+        gtk_calendar_select_day(GTK_CALENDAR(calendar_), 0);  // the new month may be shorter
+        gtk_calendar_select_month(GTK_CALENDAR(calendar_), static_cast<guint>(g_date_get_month(&day) - 1),
+                                  g_date_get_year(&day));
+        gtk_calendar_select_day(GTK_CALENDAR(calendar_), g_date_get_day(&day));
+        isMarked_ = true;
+    }
+
+    // The days lie in one window, the arrows that lead to other months in small ones of their own.
+    static gboolean pressedInside(GtkWidget* calendar, GdkEventButton* event, Calendar* self) {
+        self->isOnDay_ = 2 * gdk_window_get_height(event->window) > gtk_widget_get_allocated_height(calendar);
+        return FALSE;
+    }
     static gboolean released(GtkWidget*, GdkEvent*, Calendar* self) {
         if (self->isOnDay_) self->end(true);
         return FALSE;
@@ -91,31 +127,56 @@ class Calendar {
                                  gtk_widget_get_allocated_height(window)};
         const bool isInside = event->x_root >= place.x && event->x_root < place.x + place.width &&
                               event->y_root >= place.y && event->y_root < place.y + place.height;
-        self->isOnDay_ = false;
-        if (!isInside) self->end(false);
+        if (!isInside) self->keep(event);
         return FALSE;
     }
+    static gboolean releasedOutside(GtkWidget*, GdkEventButton* event, Calendar* self) {
+        if (self->passedOn_.empty()) return FALSE;
+        self->keep(event);
+        return self->end(self->isMarked_), FALSE;
+    }
     static gboolean key(GtkWidget*, GdkEventKey* event, Calendar* self) {
-        if (event->keyval == GDK_KEY_Escape) return self->end(false), TRUE;
-        if (event->keyval == GDK_KEY_Return || event->keyval == GDK_KEY_KP_Enter)
-            return self->end(true), TRUE;
-        return FALSE;
+        constexpr int week = 7;
+        const bool hasAlt = event->state & GDK_MOD1_MASK;
+        switch (event->keyval) {
+            case GDK_KEY_Escape:
+                return self->end(false), TRUE;
+            case GDK_KEY_Return:
+            case GDK_KEY_KP_Enter:
+            case GDK_KEY_space:
+            case GDK_KEY_F4:
+            case GDK_KEY_Tab:
+                return self->end(true), TRUE;
+            case GDK_KEY_Left:
+                return self->mark(-1, 0), TRUE;
+            case GDK_KEY_Right:
+                return self->mark(1, 0), TRUE;
+            case GDK_KEY_Up:
+                return hasAlt ? self->end(true) : self->mark(-week, 0), TRUE;
+            case GDK_KEY_Down:
+                return hasAlt ? self->end(true) : self->mark(week, 0), TRUE;
+            case GDK_KEY_Page_Up:
+                return self->mark(0, -1), TRUE;
+            case GDK_KEY_Page_Down:
+                return self->mark(0, 1), TRUE;
+            default:
+                return FALSE;
+        }
     }
 
     GtkWidget *window_, *calendar_;
-    bool isOnDay_ = false, isDone_ = false, isChosen_ = false;
+    std::vector<GdkEvent*> passedOn_;
+    bool isOnDay_ = false, isMarked_ = false, isDone_ = false, isChosen_ = false;
 };
 
 }  // namespace
 
 std::int32_t chooseDate(const Front& front, RVDateQuestion& question) {
     GtkWindow* owner = front.windowOf(question.owner);
-    const RVRect& field = question.field;
-    GdkRectangle place{field.left, field.top, std::max(field.right - field.left, 1),
-                       std::max(field.bottom - field.top, 1)};
+    GdkRectangle place = toDesktop(question.field);
     if (owner)
-        gtk_widget_translate_coordinates(front.pictureOf(question.owner), GTK_WIDGET(owner), field.left,
-                                         field.top, &place.x, &place.y);
+        gtk_widget_translate_coordinates(front.pictureOf(question.owner), GTK_WIDGET(owner), place.x, place.y,
+                                         &place.x, &place.y);
     Calendar calendar(question);
     if (!calendar.ask(owner, place, question.alignRight)) return 0;
     question.day = calendar.day(question.day);

@@ -2,6 +2,7 @@
 
 #include <map>
 #include <memory>
+#include <vector>
 
 #include "rowvane/desktop.h"
 #include "rowvane/gtk.h"
@@ -27,11 +28,17 @@ class Front {
     // Null for the usual one.
     GdkCursor* pointer() const { return pointer_; }
 
+    // What a window holds, the outermost control first.
+    std::vector<RVShownControl> controlsIn(RVHandle window) const;
+    // The one in which people work, or did last while a menu has the keys. Of a window without any, itself.
+    RVHandle currentControl(RVHandle window) const;
+
     void run();
     void quit() { hasQuit_ = true; }
-    // Asks about changes that aren't saved, with the title in the question. False when people want to keep
-    // them.
-    bool mayLoseChanges(RVHandle window, const char* question, const char* withoutSaving);
+    // Asks about changes in these controls that aren't saved, with the title of their window in the question.
+    // False when people want to keep them.
+    bool mayLoseChanges(RVHandle window, const std::vector<RVHandle>& controls, const char* question,
+                        const char* withoutSaving);
     // People close a window of the program.
     void close(RVHandle window);
 

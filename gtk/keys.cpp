@@ -1,5 +1,8 @@
 #include "keys.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "rowvane/desktop.h"
 
 namespace {
@@ -51,6 +54,10 @@ std::int32_t characterKey(guint symbol) {
 }
 
 }  // namespace
+
+bool editsText(guint symbol) {
+    return std::ranges::find(keys, symbol, &Key::symbol) != std::end(keys);
+}
 
 std::int32_t keyNumber(const GdkEventKey& event) {
     for (const Key& key : keys)

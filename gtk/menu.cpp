@@ -28,111 +28,167 @@ void zoom(RVHandle control, int change) {
     modify(control, toUtf8(name) + "=" + std::to_string(wanted));
 }
 
+// Where people choose something: in one of the controls of a window.
+struct Place {
+    Front& front;
+    RVHandle window, control;
+};
+
 template <int action>
-void run(Front&, RVHandle control) {
-    rvRunAction(control, action);
+void run(const Place& at) {
+    rvRunAction(at.control, action);
 }
 template <int change>
-void zoomBy(Front&, RVHandle control) {
-    zoom(control, change);
+void zoomBy(const Place& at) {
+    zoom(at.control, change);
 }
-void print(Front&, RVHandle control) {
+void print(const Place& at) {
     constexpr std::uintptr_t showsProgress = 1, asks = 0x10;
-    if (rvSendMessage(control, RV_MSG_ACCEPT_TEXT, 0, 0) != RV_DONE) return;
-    rvSendMessage(control, RV_MSG_PRINT, showsProgress | asks, 0);
+    if (rvSendMessage(at.control, RV_MSG_ACCEPT_TEXT, 0, 0) != RV_DONE) return;
+    rvSendMessage(at.control, RV_MSG_PRINT, showsProgress | asks, 0);
 }
-void reload(Front& front, RVHandle control) {
-    if (front.mayLoseChanges(control, "Save the changes in “%s” before reloading?", "Reload _without Saving"))
-        rvRunAction(control, RV_ACTION_RETRIEVE_MEANWHILE);
+void reload(const Place& at) {
+    if (at.front.mayLoseChanges(at.window, {at.control}, "Save the changes in “%s” before reloading?",
+                                "Reload _without Saving"))
+        rvReload(at.control);
 }
-void cancel(Front&, RVHandle control) {
-    rvDBCancel(control);
+void cancel(const Place& at) {
+    rvDBCancel(at.control);
 }
-void fit(Front&, RVHandle control) {
-    modify(control, "rowvane.print.preview.zoom=-1");
+void fit(const Place& at) {
+    modify(at.control, "rowvane.print.preview.zoom=-1");
 }
-void changeCrosstab(Front&, RVHandle control) {
-    rvCrosstabDLG(control);
+void changeCrosstab(const Place& at) {
+    rvCrosstabDLG(at.control);
 }
-void close(Front& front, RVHandle control) {
-    front.close(control);
+void close(const Place& at) {
+    at.front.close(at.window);
+}
+
+bool isCrosstab(const RVShownControl& control) {
+    return property(control.window, u"rowvane.processing") == "4";
+}
+bool isPreview(const RVShownControl& control) {
+    return property(control.window, u"rowvane.print.preview") == "yes";
+}
+bool hasRows(const RVShownControl& control) {
+    constexpr const char* labels = "2";  // which exist only as pages, like reports with others inside
+    return property(control.window, u"rowvane.processing") != labels &&
+           property(control.window, u"rowvane.nested") != "yes";
+}
+bool hasRulers(const RVShownControl& control) {
+    return property(control.window, u"rowvane.print.preview.rulers") == "yes";
+}
+bool isRetrieving(const RVShownControl& control) {
+    return control.isRetrieving;
 }
 
 struct Entry {
     const char* menu;
     const char* text;
     const char* keys;
-    void (*work)(Front&, RVHandle);
-    bool isForCrosstabs = false;
+    void (*work)(const Place&);
+    bool (*isPossible)(const RVShownControl&) = nullptr;  // null: always
+    bool (*isOn)(const RVShownControl&) = nullptr;        // of what is turned on and off
+    const char* keysOfNumberPad = nullptr;
 };
 constexpr Entry entries[] = {
-    {"Report", "Save", "<Control>s", run<RV_ACTION_UPDATE>},
-    {"Report", "Reload", "F5", reload},
-    {"Report", "Cancel Reload", "<Control>period", cancel},
-    {"Report", "Save Rows As…", "<Control><Shift>s", run<RV_ACTION_SAVE_ROWS_AS>},
-    {"Report", "Print…", "<Control>p", print},
-    {"Report", "Close", "<Control>w", close},
-    {"Rows", "New Row", "<Control>n", run<RV_ACTION_APPEND_ROW>},
-    {"Rows", "Insert Row", "<Control>Insert", run<RV_ACTION_INSERT_ROW>},
-    {"Rows", "Delete Row", "<Control>Delete", run<RV_ACTION_DELETE_ROW>},
-    {"Rows", "Sort…", nullptr, run<RV_ACTION_SORT>},
-    {"Rows", "Filter…", "<Control>f", run<RV_ACTION_FILTER>},
-    {"Rows", "Crosstab…", nullptr, changeCrosstab, true},
-    {"View", "Print Preview", "<Control><Shift>p", run<RV_ACTION_PREVIEW>},
-    {"View", "Rulers", nullptr, run<RV_ACTION_PREVIEW_RULERS>},
-    {"View", "Whole Page", nullptr, fit},
-    {"View", "Larger", "<Control>plus", zoomBy<10>},
-    {"View", "Smaller", "<Control>minus", zoomBy<-10>},
-    {"View", "Usual Size", "<Control>0", zoomBy<0>},
+    {"_Report", "_Save", "<Control>s", run<RV_ACTION_UPDATE>},
+    {"_Report", "_Reload", "F5", reload},
+    {"_Report", "_Cancel Reload", "<Control>period", cancel, isRetrieving},
+    {"_Report", "Save Rows _As…", "<Control><Shift>s", run<RV_ACTION_SAVE_ROWS_AS>},
+    {"_Report", "_Print…", "<Control>p", print},
+    {"_Report", "C_lose", "<Control>w", close},
+    {"R_ows", "_New Row", "<Control>n", run<RV_ACTION_APPEND_ROW>},
+    {"R_ows", "_Insert Row", "<Control>Insert", run<RV_ACTION_INSERT_ROW>},
+    {"R_ows", "_Delete Row", "<Control>Delete", run<RV_ACTION_DELETE_ROW>},
+    {"R_ows", "_Sort…", nullptr, run<RV_ACTION_SORT>},
+    {"R_ows", "_Filter…", "<Control>f", run<RV_ACTION_FILTER>},
+    {"R_ows", "_Crosstab…", nullptr, changeCrosstab, isCrosstab},
+    {"_View", "Print _Preview", "<Control><Shift>p", run<RV_ACTION_PREVIEW>, hasRows, isPreview},
+    {"_View", "_Rulers", nullptr, run<RV_ACTION_PREVIEW_RULERS>, isPreview, hasRulers},
+    {"_View", "_Whole Page", nullptr, fit, isPreview},
+    {"_View", "_Larger", "<Control>plus", zoomBy<10>, nullptr, nullptr, "<Control>KP_Add"},
+    {"_View", "_Smaller", "<Control>minus", zoomBy<-10>, nullptr, nullptr, "<Control>KP_Subtract"},
+    {"_View", "_Usual Size", "<Control>0", zoomBy<0>, nullptr, nullptr, "<Control>KP_0"},
 };
 
 struct Command {
     Front& front;
-    RVHandle control;
+    RVHandle window;
     const Entry& entry;
 };
+constexpr const char* commandKey = "rowvane-command";
 
-void run(GtkMenuItem*, gpointer command) {
+void choose(GtkMenuItem*, gpointer command) {
     const Command chosen = *static_cast<Command*>(command);  // the menu may go with its window
-    chosen.entry.work(chosen.front, chosen.control);
+    chosen.entry.work({chosen.front, chosen.window, chosen.front.currentControl(chosen.window)});
 }
 
-void forget(gpointer command, GClosure*) {
-    delete static_cast<Command*>(command);
+void follow(GtkWidget* item, gpointer current) {
+    if (GtkWidget* menu = gtk_menu_item_get_submenu(GTK_MENU_ITEM(item)))
+        return gtk_container_foreach(GTK_CONTAINER(menu), follow, current);
+    const auto& control = *static_cast<const RVShownControl*>(current);
+    gpointer command = g_object_get_data(G_OBJECT(item), commandKey);
+    const Entry& entry = static_cast<Command*>(command)->entry;
+    const bool isPossible = !entry.isPossible || entry.isPossible(control);
+    gtk_widget_set_sensitive(item, isPossible);
+    if (entry.work == changeCrosstab) gtk_widget_set_visible(item, isPossible);
+    if (!entry.isOn) return;
+    g_signal_handlers_block_by_func(item, reinterpret_cast<gpointer>(choose), command);
+    gtk_check_menu_item_set_active(GTK_CHECK_MENU_ITEM(item), entry.isOn(control));
+    g_signal_handlers_unblock_by_func(item, reinterpret_cast<gpointer>(choose), command);
+}
+
+// A list that hangs open in the report closes when people turn to the menu.
+void pressBeside(GtkWidget*, gpointer front) {
+    const RVDesktopInput& input = static_cast<Front*>(front)->input();
+    input.moveMouse(nullptr, -1, -1);
+    input.pressMouse(RV_BUTTON_LEFT, 1);
+    input.pressMouse(RV_BUTTON_LEFT, 0);
+}
+
+void addKeys(GtkWidget* item, GtkAccelGroup* group, const char* keys, GtkAccelFlags flags) {
+    guint key;
+    GdkModifierType held;
+    gtk_accelerator_parse(keys, &key, &held);
+    gtk_widget_add_accelerator(item, "activate", group, key, held, flags);
 }
 
 }  // namespace
 
-GtkWidget* makeMenu(Front& front, GtkWindow* window, RVHandle control) {
+GtkWidget* makeMenu(Front& front, GtkWindow* window, RVHandle handle) {
     GtkAccelGroup* group = gtk_accel_group_new();
     gtk_window_add_accel_group(window, group);
     GtkWidget *bar = gtk_menu_bar_new(), *menu = nullptr;
     std::string name;
-    const bool isCrosstab = property(control, u"rowvane.processing") == "4";
     for (const Entry& entry : entries) {
-        if (entry.isForCrosstabs && !isCrosstab) continue;
         if (name != entry.menu) {
             name = entry.menu;
-            GtkWidget* title = gtk_menu_item_new_with_label(entry.menu);
+            GtkWidget* title = gtk_menu_item_new_with_mnemonic(entry.menu);
             menu = gtk_menu_new();
+            g_signal_connect(menu, "show", G_CALLBACK(pressBeside), &front);
             gtk_menu_item_set_submenu(GTK_MENU_ITEM(title), menu);
             gtk_menu_shell_append(GTK_MENU_SHELL(bar), title);
         }
-        GtkWidget* item = gtk_menu_item_new_with_label(entry.text);
-        g_signal_connect_data(item, "activate",
-                              G_CALLBACK(static_cast<void (*)(GtkMenuItem*, gpointer)>(run)),
-                              new Command{front, control, entry}, forget, GConnectFlags{});
-        if (entry.keys) {
-            guint key;
-            GdkModifierType held;
-            gtk_accelerator_parse(entry.keys, &key, &held);
-            gtk_widget_add_accelerator(item, "activate", group, key, held, GTK_ACCEL_VISIBLE);
-        }
+        GtkWidget* item = entry.isOn ? gtk_check_menu_item_new_with_mnemonic(entry.text)
+                                     : gtk_menu_item_new_with_mnemonic(entry.text);
+        auto* command = new Command{front, handle, entry};
+        g_object_set_data_full(G_OBJECT(item), commandKey, command,
+                               [](gpointer held) { delete static_cast<Command*>(held); });
+        g_signal_connect(item, "activate", G_CALLBACK(choose), command);
+        if (entry.keys) addKeys(item, group, entry.keys, GTK_ACCEL_VISIBLE);
+        if (entry.keysOfNumberPad) addKeys(item, group, entry.keysOfNumberPad, GtkAccelFlags{});
         gtk_menu_shell_append(GTK_MENU_SHELL(menu), item);
     }
     g_object_unref(group);
     gtk_widget_show_all(bar);
     return bar;
+}
+
+void followCurrentControl(GtkWidget* bar, const Front& front, RVHandle window) {
+    for (RVShownControl& control : front.controlsIn(window))
+        if (control.isCurrent) gtk_container_foreach(GTK_CONTAINER(bar), follow, &control);
 }
 
 bool copySelectedCells(RVHandle control) {

@@ -7,6 +7,9 @@
 class Front;
 
 // What people can do with a report that has no buttons for it: saving, printing, rows, sorting, the preview.
-GtkWidget* makeMenu(Front&, GtkWindow* window, RVHandle control);
+// It is about the control in which people work.
+GtkWidget* makeMenu(Front&, GtkWindow* window, RVHandle handle);
+// Shows what can be chosen there now, and what is on.
+void followCurrentControl(GtkWidget* menuBar, const Front&, RVHandle window);
 // The text of the selected cells to the clipboard; false when none are selected.
 bool copySelectedCells(RVHandle control);

@@ -1,5 +1,6 @@
 #include "questions.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "front.h"
@@ -55,6 +56,41 @@ std::int32_t showMessage(const Front& front, const RVMessageQuestion& question) 
     const gint answer = gtk_dialog_run(GTK_DIALOG(box));
     gtk_widget_destroy(box);
     return answer;  // that of a closed box is below 0: the library takes the one that changes nothing
+}
+
+// --- Menus
+
+std::int32_t chooseFromMenu(const Front& front, const RVMenuQuestion& question) {
+    struct Choice {
+        std::int32_t number = 0;
+        bool isDone = false;
+    } choice;
+    constexpr const char* numberKey = "rowvane-number";
+    GtkWidget* menu = gtk_menu_new();
+    g_object_ref_sink(menu);
+    if (GtkWidget* owner = front.pictureOf(question.owner))
+        gtk_menu_attach_to_widget(GTK_MENU(menu), owner, nullptr);
+    const auto chosen = +[](GtkWidget* item, Choice* choice) {
+        choice->number = GPOINTER_TO_INT(g_object_get_data(G_OBJECT(item), numberKey));
+    };
+    for (std::int32_t i = 0; i < question.count; ++i) {
+        std::string text = toUtf8(question.entries[i].text);
+        std::ranges::replace(text, '&', '_');
+        GtkWidget* item = gtk_menu_item_new_with_mnemonic(text.c_str());
+        gtk_widget_set_sensitive(item, question.entries[i].isPossible);
+        g_object_set_data(G_OBJECT(item), numberKey, GINT_TO_POINTER(i + 1));
+        g_signal_connect(item, "activate", G_CALLBACK(chosen), &choice);
+        gtk_menu_shell_append(GTK_MENU_SHELL(menu), item);
+    }
+    // What was chosen is told before that.
+    const auto done = +[](GtkWidget*, Choice* choice) { choice->isDone = true; };
+    g_signal_connect(menu, "selection-done", G_CALLBACK(done), &choice);
+    gtk_widget_show_all(menu);
+    gtk_menu_popup_at_pointer(GTK_MENU(menu), nullptr);
+    while (!choice.isDone && gtk_widget_get_visible(menu)) gtk_main_iteration();
+    gtk_widget_destroy(menu);
+    g_object_unref(menu);
+    return choice.number;
 }
 
 // --- Files

@@ -9,5 +9,6 @@ class Front;
 // What the library asks people, as RVDesktop has it.
 std::int32_t showMessage(const Front&, const RVMessageQuestion&);
 std::int32_t chooseFile(const Front&, RVFileQuestion&);
+std::int32_t chooseFromMenu(const Front&, const RVMenuQuestion&);
 std::int32_t chooseDate(const Front&, RVDateQuestion&);
 void showHelp(const Front&, const char16_t* file);

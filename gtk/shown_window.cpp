@@ -7,6 +7,7 @@
 #include "front.h"
 #include "keys.h"
 #include "menu.h"
+#include "scale.h"
 #include "text.h"
 
 ShownWindow::ShownWindow(Front& front, RVHandle handle, const RVWindowState& state)
@@ -14,12 +15,14 @@ ShownWindow::ShownWindow(Front& front, RVHandle handle, const RVWindowState& sta
       handle_(handle),
       kind_(state.kind),
       window_(gtk_window_new(kind_ == RV_WINDOW_POPUP ? GTK_WINDOW_POPUP : GTK_WINDOW_TOPLEVEL)),
-      picture_(makePicture(handle)),
+      picture_(makePicture(front.input(), handle)),
       inputMethod_(gtk_im_multicontext_new()) {
     GtkWidget* content = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
     gtk_container_add(GTK_CONTAINER(window_), content);
-    if (kind_ == RV_WINDOW_CONTROL && front.hasMenu())
-        gtk_container_add(GTK_CONTAINER(content), makeMenu(front, window(), handle));
+    if (kind_ == RV_WINDOW_CONTROL && front.hasMenu()) {
+        menu_ = makeMenu(front, window(), handle);
+        gtk_container_add(GTK_CONTAINER(content), menu_);
+    }
     gtk_box_pack_end(GTK_BOX(content), picture_, TRUE, TRUE, 0);
     gtk_widget_show(content);
     gtk_widget_set_can_focus(picture_, TRUE);
@@ -46,9 +49,21 @@ ShownWindow::ShownWindow(Front& front, RVHandle handle, const RVWindowState& sta
     connect(window_, "focus-in-event", &onEvent<&ShownWindow::focus, GtkWidget, GdkEventFocus>);
     connect(window_, "focus-out-event", &onEvent<&ShownWindow::focus, GtkWidget, GdkEventFocus>);
     connect(window_, "delete-event", &onEvent<&ShownWindow::close, GtkWidget, GdkEvent>);
+    if (menu_)
+        connect(menu_, "button-press-event", &onEvent<&ShownWindow::openMenu, GtkWidget, GdkEventButton>);
     connect(inputMethod_, "commit", &onEvent<&ShownWindow::typed, GtkIMContext, const char>);
 
-    if (kind_ == RV_WINDOW_POPUP) gtk_window_set_type_hint(window(), GDK_WINDOW_TYPE_HINT_COMBO);
+    resolutionSignal_ =
+        g_signal_connect_swapped(gdk_screen_get_default(), "notify::resolution",
+                                 G_CALLBACK(+[](ShownWindow* self) { self->requestSize(); }), this);
+
+    if (kind_ == RV_WINDOW_POPUP) {
+        gtk_window_set_type_hint(window(), GDK_WINDOW_TYPE_HINT_COMBO);
+        // A dialog keeps the mouse from all other windows of its group.
+        GtkWindowGroup* own = gtk_window_group_new();
+        gtk_window_group_add_window(own, window());
+        g_object_unref(own);
+    }
     if (kind_ == RV_WINDOW_DIALOG) {
         gtk_window_set_type_hint(window(), GDK_WINDOW_TYPE_HINT_DIALOG);
         gtk_window_set_position(window(), GTK_WIN_POS_CENTER_ON_PARENT);
@@ -57,6 +72,7 @@ ShownWindow::ShownWindow(Front& front, RVHandle handle, const RVWindowState& sta
 }
 
 ShownWindow::~ShownWindow() {
+    g_signal_handler_disconnect(gdk_screen_get_default(), resolutionSignal_);
     for (gpointer source : {gpointer(window_), gpointer(picture_), gpointer(inputMethod_)})
         g_signal_handlers_disconnect_by_data(source, this);
     gtk_im_context_set_client_window(inputMethod_, nullptr);
@@ -77,22 +93,15 @@ void ShownWindow::update(const RVWindowState& state) {
     const bool isOtherSize = state.width != width_ || state.height != height_;
     width_ = state.width;
     height_ = state.height;
-    if (isOtherSize) {
-        if (kind_ != RV_WINDOW_CONTROL)
-            gtk_widget_set_size_request(picture_, width_, height_);
-        else if (gtk_widget_get_visible(window_))
-            gtk_window_resize(window(), std::max(width_, 1), std::max(height_, 1));
-        else
-            gtk_widget_set_size_request(picture_, std::max(width_, 1),
-                                        std::max(height_, 1));  // until it is shown
-    }
-    const RVRect& anchor = state.anchor;
-    anchor_ = {anchor.left, anchor.top, std::max(anchor.right - anchor.left, 1),
-               std::max(anchor.bottom - anchor.top, 1)};
+    if (isOtherSize) requestSize();
+    anchor_ = toDesktop(state.anchor);
     if (!state.isVisible) return gtk_widget_hide(window_);
-    if (gtk_widget_get_visible(window_)) return;
+    if (gtk_widget_get_visible(window_)) {
+        if (state.hasKeys && !gtk_window_is_active(window())) gtk_window_present(window());
+        return;
+    }
     gtk_widget_realize(window_);
-    front_.input().setScale(gtk_widget_get_scale_factor(picture_));
+    front_.input().setScale(scale());
     gtk_im_context_set_client_window(inputMethod_, gtk_widget_get_window(window_));
     if (kind_ == RV_WINDOW_POPUP) {
         placePopup();
@@ -105,10 +114,34 @@ void ShownWindow::update(const RVWindowState& state) {
     setCursor(front_.pointer());
 }
 
+void ShownWindow::requestSize() const {
+    const int width = std::max(toDesktop(width_), 1), height = std::max(toDesktop(height_), 1);
+    if (kind_ != RV_WINDOW_CONTROL) return gtk_widget_set_size_request(picture_, width, height);
+    if (!gtk_widget_get_visible(window_)) {  // so large at first, if there is room
+        constexpr int titleAndMenu = 80;
+        const GdkRectangle screen = screenOf(window_);
+        const int widest = toLibrary(screen.width),
+                  highest = std::max(toLibrary(screen.height - titleAndMenu), 1);
+        if (width_ > widest || height_ > highest)
+            return front_.input().resize(handle_, std::min(width_, widest), std::min(height_, highest));
+        return gtk_widget_set_size_request(picture_, width, height);
+    }
+    int all = 0;
+    gtk_window_get_size(window(), nullptr, &all);
+    gtk_window_resize(window(), width, height + all - gtk_widget_get_allocated_height(picture_));
+}
+
+double ShownWindow::scale() const {
+    return gtk_widget_get_scale_factor(picture_) * textScale();
+}
+
 // Below the part of the owner that it belongs to, or above it where the screen ends.
 void ShownWindow::placePopup() {
     GtkWidget* owner = front_.pictureOf(owner_);
     if (!owner) return;
+    // A list may be wider than the screen.
+    const int widest = toLibrary(screenOf(owner).width);
+    if (width_ > widest) front_.input().resize(handle_, widest, height_);
     GdkRectangle place = anchor_;
     gtk_widget_translate_coordinates(owner, gtk_widget_get_toplevel(owner), anchor_.x, anchor_.y, &place.x,
                                      &place.y);
@@ -129,17 +162,20 @@ void ShownWindow::setCursor(GdkCursor* cursor) {
 // --- The picture
 
 gboolean ShownWindow::draw(cairo_t* target) {
-    const int scale = gtk_widget_get_scale_factor(picture_);
-    const int width = std::max(width_ * scale, 1), height = std::max(height_ * scale, 1);
+    const int factor = gtk_widget_get_scale_factor(picture_);
+    const auto fine = [this](int length) {
+        return std::max(static_cast<int>(std::ceil(length * scale())), 1);
+    };
+    const int width = fine(width_), height = fine(height_);
     const bool fits = surface_ && cairo_image_surface_get_width(surface_) == width &&
                       cairo_image_surface_get_height(surface_) == height;
     if (!fits) {
         if (surface_) cairo_surface_destroy(surface_);
         surface_ = cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height);
-        cairo_surface_set_device_scale(surface_, scale, scale);
+        cairo_surface_set_device_scale(surface_, factor, factor);
     }
     if (!fits || isStale_) {
-        front_.input().setScale(scale);
+        front_.input().setScale(scale());
         const RVPixels pixels{reinterpret_cast<std::uint32_t*>(cairo_image_surface_get_data(surface_)), width,
                               height, cairo_image_surface_get_stride(surface_) / 4};
         isPainting_ = true;
@@ -150,14 +186,16 @@ gboolean ShownWindow::draw(cairo_t* target) {
         cairo_surface_mark_dirty(surface_);
     }
     cairo_set_source_surface(target, surface_, 0, 0);
+    cairo_pattern_set_extend(cairo_get_source(target), CAIRO_EXTEND_PAD);  // a part of a pixel may be left
     cairo_paint(target);
     return TRUE;
 }
 
 gboolean ShownWindow::allocate(GdkRectangle* place) {
-    if (kind_ != RV_WINDOW_CONTROL || (place->width == width_ && place->height == height_)) return FALSE;
-    width_ = place->width;
-    height_ = place->height;
+    const int width = toLibrary(place->width), height = toLibrary(place->height);
+    if (kind_ != RV_WINDOW_CONTROL || (width == width_ && height == height_)) return FALSE;
+    width_ = width;
+    height_ = height;
     isStale_ = true;
     front_.input().resize(handle_, width_, height_);
     return FALSE;
@@ -165,10 +203,13 @@ gboolean ShownWindow::allocate(GdkRectangle* place) {
 
 // --- Mouse
 
+void ShownWindow::pointAt(double x, double y, guint state) const {
+    front_.input().holdKeys(heldKeys(static_cast<GdkModifierType>(state)));
+    front_.input().moveMouse(handle_, toLibrary(x), toLibrary(y));
+}
+
 gboolean ShownWindow::move(GdkEventMotion* event) {
-    const RVDesktopInput& input = front_.input();
-    input.holdKeys(heldKeys(static_cast<GdkModifierType>(event->state)));
-    input.moveMouse(handle_, static_cast<int>(std::floor(event->x)), static_cast<int>(std::floor(event->y)));
+    pointAt(event->x, event->y, event->state);
     return TRUE;
 }
 
@@ -179,21 +220,23 @@ gboolean ShownWindow::button(GdkEventButton* event) {
                                 : event->button == GDK_BUTTON_MIDDLE  ? RV_BUTTON_MIDDLE
                                                                       : RV_BUTTON_LEFT;
     if (event->button > 3) return FALSE;
-    const RVDesktopInput& input = front_.input();
-    input.holdKeys(heldKeys(static_cast<GdkModifierType>(event->state)));
-    input.moveMouse(handle_, static_cast<int>(std::floor(event->x)), static_cast<int>(std::floor(event->y)));
-    input.pressMouse(button, event->type == GDK_BUTTON_PRESS);
+    pointAt(event->x, event->y, event->state);
+    front_.input().pressMouse(button, event->type == GDK_BUTTON_PRESS);
     return TRUE;
 }
 
 gboolean ShownWindow::scroll(GdkEventScroll* event) {
     constexpr int notch = 120;
-    double lines = event->direction == GDK_SCROLL_UP ? 1 : event->direction == GDK_SCROLL_DOWN ? -1 : 0;
-    if (event->direction == GDK_SCROLL_SMOOTH) lines = -event->delta_y;
-    const RVDesktopInput& input = front_.input();
-    input.holdKeys(heldKeys(static_cast<GdkModifierType>(event->state)));
-    input.moveMouse(handle_, static_cast<int>(std::floor(event->x)), static_cast<int>(std::floor(event->y)));
-    if (const int distance = static_cast<int>(std::lround(lines * notch))) input.turnWheel(distance);
+    double up = event->direction == GDK_SCROLL_UP ? 1 : event->direction == GDK_SCROLL_DOWN ? -1 : 0;
+    double right = event->direction == GDK_SCROLL_RIGHT ? 1 : event->direction == GDK_SCROLL_LEFT ? -1 : 0;
+    if (event->direction == GDK_SCROLL_SMOOTH) {
+        up = -event->delta_y;
+        right = event->delta_x;
+    }
+    pointAt(event->x, event->y, event->state);
+    if (const int distance = static_cast<int>(std::lround(up * notch))) front_.input().turnWheel(distance);
+    if (const int distance = static_cast<int>(std::lround(right * notch)))
+        front_.input().turnWheelAcross(distance);
     return TRUE;
 }
 
@@ -205,20 +248,50 @@ gboolean ShownWindow::leave(GdkEventCrossing* event) {
 
 // --- Keys
 
+gboolean ShownWindow::openMenu(GdkEventButton*) {
+    followCurrentControl(menu_, front_, handle_);
+    return FALSE;
+}
+
+bool ShownWindow::pressAccessKey(const GdkEventKey& event) const {
+    const auto held = event.state & gtk_accelerator_get_default_mod_mask();
+    if (event.type != GDK_KEY_PRESS || (held & ~GDK_SHIFT_MASK) != GDK_MOD1_MASK) return false;
+    // The one that is printed on the key, or that of a keyboard with Latin letters.
+    const gunichar printed = gdk_keyval_to_unicode(event.keyval);
+    const auto latin = static_cast<gunichar>(keyNumber(event));
+    for (const gunichar letter : {printed, latin}) {
+        if (letter == 0 || letter > 0xFFFF || !g_unichar_isalnum(letter)) continue;
+        const char16_t text[] = {static_cast<char16_t>(letter), 0};
+        if (front_.input().type(text)) return true;
+        // A bar of buttons may stand beside the control in which people work.
+        for (const RVShownControl& control : front_.controlsIn(handle_))
+            if (!control.isCurrent && rvSendMessage(control.window, RV_MSG_ACCESS_KEY, letter, 0) == 1)
+                return true;
+    }
+    return false;
+}
+
 gboolean ShownWindow::key(GdkEventKey* event) {
     const RVDesktopInput& input = front_.input();
     input.holdKeys(heldKeys(static_cast<GdkModifierType>(event->state)));
-    // The keys of the menu come first, and F10 opens it.
-    const auto held = static_cast<GdkModifierType>(event->state & gtk_accelerator_get_default_mod_mask());
-    if (event->type == GDK_KEY_PRESS && gtk_accel_groups_activate(G_OBJECT(window_), event->keyval, held))
-        return TRUE;
+    if (pressAccessKey(*event)) return TRUE;
+    // Where people type, keys that edit and move belong to the text. All others are the menu's first.
+    RVRect caret;
+    const bool isForText = editsText(event->keyval) && input.caret(handle_, &caret);
+    if (event->type == GDK_KEY_PRESS && !isForText && menu_) {
+        openMenu(nullptr);
+        if (gtk_window_activate_key(window(), event)) return TRUE;
+    }
     if (event->keyval == GDK_KEY_F10) return FALSE;
-    const bool isCopy = held == GDK_CONTROL_MASK && gdk_keyval_to_lower(event->keyval) == GDK_KEY_c;
-    if (isCopy && event->type == GDK_KEY_PRESS && isProgramWindow() && copySelectedCells(handle_))
+    const std::int32_t number = keyNumber(*event);
+    const auto held = event->state & gtk_accelerator_get_default_mod_mask();
+    const bool isCopy = held == GDK_CONTROL_MASK && number == 'C';
+    if (isCopy && event->type == GDK_KEY_PRESS && isProgramWindow() &&
+        copySelectedCells(front_.currentControl(handle_)))
         return TRUE;
     const bool isSeparator = event->keyval == GDK_KEY_KP_Decimal || event->keyval == GDK_KEY_KP_Separator;
     if (!isSeparator && gtk_im_context_filter_keypress(inputMethod_, event)) return TRUE;
-    if (const std::int32_t key = keyNumber(*event)) input.pressKey(key, event->type == GDK_KEY_PRESS);
+    if (number) input.pressKey(number, event->type == GDK_KEY_PRESS);
     placeInputMethod();
     return TRUE;
 }
@@ -232,8 +305,8 @@ gboolean ShownWindow::typed(const char* text) {
 void ShownWindow::placeInputMethod() {
     RVRect caret;
     if (!front_.input().caret(handle_, &caret)) return;
-    GdkRectangle place{0, 0, caret.right - caret.left, caret.bottom - caret.top};
-    gtk_widget_translate_coordinates(picture_, window_, caret.left, caret.top, &place.x, &place.y);
+    GdkRectangle place = toDesktop(caret);
+    gtk_widget_translate_coordinates(picture_, window_, place.x, place.y, &place.x, &place.y);
     gtk_im_context_set_cursor_location(inputMethod_, &place);
 }
 

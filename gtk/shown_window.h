@@ -42,7 +42,13 @@ class ShownWindow : public std::enable_shared_from_this<ShownWindow> {
     gboolean key(GdkEventKey*);
     gboolean focus(GdkEventFocus*);
     gboolean close(GdkEvent*);
+    gboolean openMenu(GdkEventButton*);
     gboolean typed(const char* text);
+    // Letters with Alt belong to the report before they belong to the menu.
+    bool pressAccessKey(const GdkEventKey&) const;
+    void requestSize() const;
+    double scale() const;
+    void pointAt(double x, double y, guint state) const;
     void placePopup();
     void placeInputMethod();
 
@@ -50,10 +56,12 @@ class ShownWindow : public std::enable_shared_from_this<ShownWindow> {
     const RVHandle handle_;
     const std::int32_t kind_;
     GtkWidget *window_, *picture_;
+    GtkWidget* menu_ = nullptr;  // if it has one
     RVHandle owner_ = nullptr;
     GtkIMContext* inputMethod_;
     cairo_surface_t* surface_ = nullptr;
     GdkRectangle anchor_{};
-    int width_ = 0, height_ = 0;
+    int width_ = 0, height_ = 0;  // in pixels of the library
+    gulong resolutionSignal_ = 0;
     bool isStale_ = true, isPainting_ = false;
 };

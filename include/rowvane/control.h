@@ -30,11 +30,13 @@ RV_API void rvSyntaxFree(RVHandle control, void *text);
 /* The last message that the control showed or would have shown; good until the next one. */
 RV_API const char16_t *rvGetMessageText(RVHandle control);
 
-/* The files in which the control finds the reports that its definition names. 0 or -5 */
+/* The library files, and folders with definitions, in which the control finds the reports that its definition names.
+ * Without any, none is looked for. 0 or -5 */
 RV_API int32_t rvSetLibrary(RVHandle control, const char16_t *const *names, int32_t count);
 
 /* The report with the name of an object: that from whose rows the values of a column are chosen, to give it rows, or
- * one inside a composite. It ends with the object. Null for any other name */
+ * one inside a composite. It ends with the object, and needs a connection of its own (rvSetTrans) before rvRetrieve.
+ * Null for any other name */
 RV_API RVHandle rvFindChildInstance(RVHandle control, const char16_t *object);
 /* The presentation style, as "rowvane.processing" has it; 0 without a control. */
 RV_API int32_t rvInfoProcessType(RVHandle control);

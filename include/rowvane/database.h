@@ -19,11 +19,14 @@ typedef struct RVLogin {
 
 /* Connects; null when that fails. Here and below `error`, of at least 256 characters or null, gets the reason. */
 RV_API RVTransactionHandle rvTransactionConnect(const RVLogin *login, char16_t *error);
-/* 0, -1 when the database refuses, -5 for a connection that is gone. */
+/* 0, -1 when the database refuses, -5 for a connection that is gone. What controls have written, and a rollback undoes,
+ * waits there to be written again. A commit that failed has to be rolled back, or others may not get at the database.
+ * Both are refused in the events of an update on this connection. */
 RV_API int32_t rvTransactionCommit(RVTransactionHandle transaction, char16_t *error);
 RV_API int32_t rvTransactionRollback(RVTransactionHandle transaction, char16_t *error);
 /* Executes a statement of the program's own in the same transaction as what controls save there. Rows that it selects
- * are left. Answers like the two above. */
+ * are left. Answers like the two above. When a lost connection is replaced, the new one first hears again what began with
+ * SET or USE. Temporary tables, and what functions have set, are gone. */
 RV_API int32_t rvTransactionExecute(RVTransactionHandle transaction, const char16_t *statement, char16_t *error);
 /* Ends the statement that runs on the connection, which then fails. Alone among these functions, it may be called from
  * any thread. 0 or -5 */

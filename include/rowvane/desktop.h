@@ -29,6 +29,7 @@ typedef struct RVWindowState {
     int32_t width, height;
     RVRect anchor; /* of a popup: the part of its owner beside which it opens */
     const char16_t *title;
+    int32_t hasKeys; /* 1: people are to work in it now */
 } RVWindowState;
 
 /* The shapes of the mouse, as RVDesktop has them. */
@@ -88,6 +89,16 @@ typedef struct RVFileQuestion {
     int32_t type, encoding;
     int32_t headings; /* a box "Headers": 1 checked, 0 not; -1 for no box */
 } RVFileQuestion;
+
+typedef struct RVMenuEntry {
+    const char16_t *text; /* "&Copy": the letter behind the sign chooses it */
+    int32_t isPossible;
+} RVMenuEntry;
+typedef struct RVMenuQuestion {
+    RVHandle owner;
+    const RVMenuEntry *entries;
+    int32_t count;
+} RVMenuQuestion;
 
 typedef struct RVDateQuestion {
     RVHandle owner;
@@ -153,10 +164,21 @@ typedef struct RVDesktop {
     int32_t (*printFile)(void *context, const char16_t *printer, const char *path, const char16_t *title);
     /* Opens a file of help; the topic may be null. */
     void (*help)(void *context, const char16_t *file, const char16_t *topic);
+    /* A menu where the mouse is: the number of the entry that people chose, from 1, or 0. */
+    int32_t (*chooseFromMenu)(void *context, const RVMenuQuestion *question);
 } RVDesktop;
 
 enum RVMouseButton { RV_BUTTON_LEFT = 0, RV_BUTTON_RIGHT = 1, RV_BUTTON_MIDDLE = 2 };
 enum RVHeldKeys { RV_HELD_SHIFT = 1, RV_HELD_CONTROL = 2, RV_HELD_ALT = 4 };
+
+/* A control in a window. */
+typedef struct RVShownControl {
+    RVHandle window;      /* its own */
+    RVHandle rowsOwner;   /* that of the control whose rows it shows, usually the same; null when it has none */
+    int32_t isCurrent;    /* 1: people work in it, or did last while a menu or another window has the keys */
+    int32_t isRetrieving; /* 1: rows are on their way to it */
+    RVRect place;         /* of its inside in the window */
+} RVShownControl;
 
 /* What a desktop tells the library. Places count from the upper left corner of a window, in the library's pixels. */
 typedef struct RVDesktopInput {
@@ -186,13 +208,19 @@ typedef struct RVDesktopInput {
     void (*turnWheel)(int32_t distance);
     /* Keys that type nothing, as RVKey, and letters with control or alt. */
     void (*pressKey)(int32_t key, int32_t down);
-    /* What was typed, also by an input method. */
-    void (*type)(const char16_t *text);
+    /* What was typed, also by an input method. 0 for a letter with alt that is no access key: it is for menus. */
+    int32_t (*type)(const char16_t *text);
     /* Where the next character goes in a window: 1, or 0 when nobody types there. */
     int32_t (*caret)(RVHandle window, RVRect *place);
 
     /* Another program copied a text or a picture; none of both: it can't be pasted. */
     void (*setClipboard)(const char16_t *text, const RVPixels *picture);
+
+    /* Fills in the controls that a window holds, the outermost first, as many as there is room for, and answers how many
+     * there are. One of them is the current one. */
+    int32_t (*controls)(RVHandle window, RVShownControl *controls, int32_t room);
+    /* 120 for each notch to the right, also of a touchpad. */
+    void (*turnWheelAcross)(int32_t distance);
 } RVDesktopInput;
 
 /* The windows of this thread are shown there from now on; null ends that. The functions are copied. */

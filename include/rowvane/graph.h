@@ -422,8 +422,8 @@ RV_API int32_t BGR_SetAxisMinMaxValString(RVGraphHandle graph, int32_t axis, con
 /* --- Texts as a report ------------------------------------------------------------------------------------ */
 
 /* The texts of a graph are expressions. They stand as computed fields in a small report, whose one row tells of the first
- * point and of the graph. It is a control without a place on the screen, for rvExprDialog and questions; changes to it
- * don't reach the graph. 0 and the control, -1 */
+ * point and of the graph. It is a control without a place on the screen, for rvExprDialog and questions; the graph shows
+ * what its expressions are changed to. 0 and the control, -1 */
 RV_API int32_t BGR_GetExpressionAnchor(RVGraphHandle graph, RVHandle *control);
 /* Puts it into a window and holds it, until it is released or its window ends. The text, a BGRTexts, leaves out columns that
  * say nothing there; 0 for all. */

@@ -19,11 +19,14 @@ extern "C" {
 typedef struct RVGtkProgram {
     size_t size; /* sizeof(RVGtkProgram) */
     void *context; /* handed to the functions */
-    /* People close the window of a control and want to keep the changes in it: writes them back. 0, or any other code to
-     * leave the window open. Without this function they aren't asked, and unsaved changes are lost. */
-    int32_t (*save)(void *context, RVHandle control);
+    /* People close a window and want to keep the changes in it: writes those of a control back, of which it gets the
+     * window. 0, or any other code to leave the window open. Without this function they aren't asked, and unsaved changes
+     * are lost. */
+    int32_t (*save)(void *context, RVHandle window);
     /* 1: windows of controls have a menu with what the buttons of reports do. */
     int32_t hasMenu;
+    /* People have closed a window, or the one around it. It is gone: the handle only tells which one it was. */
+    void (*closed)(void *context, RVHandle window);
 } RVGtkProgram;
 
 /* From now on windows at the top level appear on the desktop, and people answer dialogs. 0, or -1 without a display.

@@ -27,7 +27,8 @@ RV_API int32_t rvRetrieve(RVHandle control, const RVRetrieveArgs *args, int32_t 
  * between blanks or commas. */
 RV_API int32_t rvRetrieveWithTexts(RVHandle control, const char16_t *const *texts, int32_t count, int32_t messages);
 
-/* How many rows are shown, wait to be deleted in the database, are hidden by the filter, and wait to be written there. */
+/* How many rows are shown, deleted, hidden by the filter, and changed. What an update has written doesn't count, unless
+ * it left the marks. */
 RV_API int32_t rvRowCount(RVHandle control);
 RV_API int32_t rvDeletedCount(RVHandle control);
 RV_API int32_t rvFilteredCount(RVHandle control);
@@ -39,10 +40,11 @@ RV_API int32_t rvInsertRow(RVHandle control, int32_t before);
 /* Deletes a row, or for 0 the current one: 1. The next update deletes it in the database. */
 RV_API int32_t rvDeleteRow(RVHandle control, int32_t row);
 /* Writes all changes to the database: 0, RV_ERR_FAILED, or -9 when the owner refused. What the user is typing is taken
- * over first, unless `leavesText` is 1. With `keepsMarks` 1 the rows stay marked as changed, until the program has
- * committed all that belongs together and calls rvClearOriginalValues. */
+ * over first, unless `leavesText` is 1. On a connection of the program's, the program commits. Whatever undoes this work
+ * instead, a rollback or a lost connection, all these rows wait again, with what was changed since. With `keepsMarks` 1
+ * they can still be seen as changed until the program calls rvClearOriginalValues. */
 RV_API int32_t rvUpdate(RVHandle control, int32_t leavesText, int32_t keepsMarks);
-/* Reads a row from the database again: 1, or RV_ERR_FAILED. */
+/* Reads a row from the database again, but for columns without update=yes: 1, or RV_ERR_FAILED. */
 RV_API int32_t rvReselectRow(RVHandle control, int32_t row);
 /* Takes all rows out of the control; the database keeps them. 1 */
 RV_API int32_t rvReset(RVHandle control);
@@ -70,7 +72,7 @@ RV_API int32_t rvRowsMove(RVHandle control, int32_t first, int32_t last, int32_t
                           int32_t before, int32_t targetBuffer, int32_t flags);
 /* Takes rows away without deleting them from the database. 0 or -5 */
 RV_API int32_t rvRowsDiscard(RVHandle control, int32_t first, int32_t last, int32_t buffer);
-/* Takes the rows as they are for what the database holds. 0 */
+/* Takes the rows as they are for what the database holds, also those that no update has written. 0 */
 RV_API int32_t rvClearOriginalValues(RVHandle control);
 /* 0, -1 no such rows, -5 when the rows find their height themselves. */
 RV_API int32_t rvSetDetailHeight(RVHandle control, int32_t first, int32_t last, int32_t height);

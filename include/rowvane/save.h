@@ -9,9 +9,9 @@
 extern "C" {
 #endif
 
-/* Saves the rows. `code` is an RVSaveAsType, below 0 for headings; `encoding` an RVEncoding, for formats that are text.
- * Null asks the user for the file. How many rows were written, or 1 for XML; below 0 when it failed: see
- * rvGetMessageText. */
+/* Saves the rows, with the values as they are stored. `code` is an RVSaveAsType, below 0 for headings; `encoding` an
+ * RVEncoding, for formats that are text. Null asks the user for the file. How many rows were written, or 1 for XML; below
+ * 0 when it failed: see rvGetMessageText. */
 RV_API int32_t rvSaveAs(RVHandle control, int32_t code, const char16_t *fileName, int32_t encoding);
 /* The same for RV_MSG_SAVE_AS. */
 typedef struct RVSaveAsRequest {
@@ -20,9 +20,9 @@ typedef struct RVSaveAsRequest {
     int32_t encoding;         /* an RVEncoding, for formats that are text */
 } RVSaveAsRequest;
 
-/* Saves the report as it is laid out as text in the ANSI code page, a line for each of its lines. Each text stands
- * between two qualifiers and before a separator; null writes nothing. Line breaks inside become blanks unless they are
- * kept. 1, or -1 */
+/* Saves the report as it is laid out as text in the ANSI code page, with the values as they are shown, a line for each
+ * of its lines. Each text stands between two qualifiers and before a separator; null writes nothing. Line breaks inside
+ * become blanks unless they are kept. 1, or -1 */
 RV_API int32_t rvSaveAsAscii(RVHandle control, const char16_t *fileName, const char16_t *separator,
                              const char16_t *qualifier, const char16_t *lineEnd, int32_t keepLineBreaks);
 /* In an RVEncoding. */

@@ -15,7 +15,8 @@ enum RVWindowStyle {
     RV_STYLE_SCROLLS_AT_ONCE = 0x2,    /* while a thumb is dragged, not when it is released */
     RV_STYLE_SCROLL_ACROSS = 0x100000, /* with a scroll bar, when there is more to see */
     RV_STYLE_SCROLL_DOWN = 0x200000,
-    RV_STYLE_VISIBLE = 0x10000000
+    RV_STYLE_VISIBLE = 0x10000000,
+    RV_STYLE_CHILD = 0x40000000 /* lies in the window of another control, its parent */
 };
 
 /* Gives a compiled definition a window, which from then on owns it. Null when there is no window: a definition in the
@@ -29,10 +30,15 @@ RV_API RVHandle rvCreateWindowEx(uint32_t exStyle, const char16_t *className, co
                                  void *module, RVHandle control);
 /* Shows a window that was made without RV_STYLE_VISIBLE (1), or hides it (0). 0 or -5 */
 RV_API int32_t rvShowWindow(RVHandle window, int32_t show);
+/* Puts it into another place, in pixels from the corner of its parent. At the top level people decide where it stands. 0
+ * or -5 */
+RV_API int32_t rvMoveWindow(RVHandle window, int32_t x, int32_t y, int32_t width, int32_t height);
+/* People go on there: it gets the keys. 0 or -5 */
+RV_API int32_t rvEnterWindow(RVHandle window);
 /* Whether controls in the data-store style get a window all the same (1, as at first, or 0). Answers the value
  * before. */
 RV_API int32_t rvSetDataStoreHWndBehavior(int32_t value);
-/* The control in a window; null when there is none. */
+/* The control in a window, which all functions take as they take the window; null when there is none. */
 RV_API RVHandle rvGetProgram(RVHandle window);
 /* Gives the window of a control another style, say with scroll bars. 0, -5 without a window */
 RV_API int32_t rvStyleChange(RVHandle control, uint32_t style);
@@ -80,6 +86,8 @@ enum RVAction {
 };
 /* Does it in a control with a window, and answers what RV_EVENT_BUTTON_CLICKED tells as its result. */
 RV_API intptr_t rvRunAction(RVHandle control, int32_t action);
+/* RV_ACTION_RETRIEVE_MEANWHILE with the arguments of the last time: people are asked only when there was none. */
+RV_API intptr_t rvReload(RVHandle control);
 
 /* --- What stands where ---------------------------------------------------------------------------------- */
 
@@ -116,7 +124,8 @@ RV_API int32_t rvSetCurrentRowCol(RVHandle control, int32_t row, int32_t column)
 /* The number of the current column. With `asName` its name, as a const char16_t *: that of the object which shows it,
  * where that has one. 0 for none. */
 RV_API intptr_t rvGetCurrentCol(RVHandle control, int32_t asName);
-/* The current row, 0 for none, and going to another or to another column, as rvSetCurrentRowCol. */
+/* The current row, 0 for none, and going to another or to another column, as rvSetCurrentRowCol: the window stays where
+ * it is. rvScroll brings the row into sight. */
 RV_API int32_t rvGetRow(RVHandle control);
 RV_API int32_t rvSetRow(RVHandle control, int32_t row);
 RV_API int32_t rvSetColumn(RVHandle control, int32_t column);

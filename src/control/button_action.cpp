@@ -1,5 +1,6 @@
 #include "control/button_action.h"
 
+#include "control/scroll_actions.h"
 #include "core/band.h"
 #include "core/definition/modify.h"
 #include "core/error_dialog.h"
@@ -90,6 +91,15 @@ class ButtonPress {
         }
     }
 
+    std::intptr_t retrieveAgain() {
+        const RetrieveArguments last{instance_.table->source.argumentValues};
+        if (last.arguments.empty() || instance_.queryMode) return run(RV_ACTION_RETRIEVE_MEANWHILE);
+        const int rows = rvTableRetrieve(instance_, &last, Messages::Process);
+        stopIfEnded(instance_);
+        if (instance_.table->rowCount() > 0) commit();
+        return rows;
+    }
+
  private:
     // As a host would. Who answers may end the control.
     std::intptr_t ask(unsigned message, WParam wParam = 0, LParam lParam = 0) {
@@ -126,10 +136,8 @@ class ButtonPress {
 
     std::intptr_t insertRow(int before) {
         const std::intptr_t row = ask(RV_MSG_INSERT_ROW, 0, before);
-        if (row > 0) {
-            ask(RV_MSG_GO_TO_ROW, 0, row);
-            ask(RV_MSG_FIRST_COLUMN);
-        }
+        if (row > 0) goToCell(instance_, ScrollAction::ToBeginOfRow, static_cast<int>(row) - 1);
+        stopIfEnded(instance_);
         return row;
     }
 
@@ -147,6 +155,10 @@ class ButtonPress {
 };
 
 }  // namespace
+
+std::intptr_t reload(RVInstance& instance) {
+    return ButtonPress(instance, 0).retrieveAgain();
+}
 
 std::intptr_t runAction(RVInstance& instance, std::int32_t action) {
     return ButtonPress(instance, 0).run(static_cast<std::uint16_t>(action));

@@ -12,6 +12,7 @@ class RVInstance;
 void rvButtonAction(RVInstance&, const RVButtonGob&, std::int32_t row);
 
 // The same without a button, by its number in definitions.
+std::intptr_t reload(RVInstance&);
 std::intptr_t runAction(RVInstance&, std::int32_t action);
 
 }  // namespace rowvane

@@ -8,6 +8,10 @@
 #include "data/editing/accept_text.h"
 #include "data/editing/cell_text.h"
 #include "data/editing/current_cell.h"
+#include "data/editing/edited_text.h"
+#include "data/editing/item.h"
+#include "data/editing/item_text.h"
+#include "data/editing/text_value.h"
 #include "objects/column_gob.h"
 #include "paint/cell_buttons.h"
 #include "platform/text/text.h"
@@ -66,6 +70,27 @@ std::optional<std::u16string> choiceByLetters(RVInstance& instance, const RVColu
         chosen == codes.entries().end() ? -1 : static_cast<int>(chosen - codes.entries().begin());
     const int found = codes.findNextPrefix(typed, typed.size() > 1 ? std::max(selected - 1, -1) : selected);
     return found < 0 ? std::nullopt : std::optional(codes.entries()[static_cast<std::size_t>(found)].data);
+}
+
+ItemBefore::ItemBefore(const RVInstance& instance) {
+    const RVTableBlock& table = *instance.table;
+    const RVRowRecord* row = table.row(currentDataRow(instance));
+    if (!row || table.currentColumn == 0) return;
+    value_ = table.rows().value(*row, table.currentColumn);
+    if (const auto* text = std::get_if<std::u16string_view>(&value_)) text_ = *text;
+}
+
+void ItemBefore::putBack(RVInstance& instance) const {
+    const CellValue before =
+        std::holds_alternative<std::u16string_view>(value_) ? CellValue(std::u16string_view(text_)) : value_;
+    const int row = currentDataRow(instance), column = instance.table->currentColumn;
+    if (const RVRowRecord* record = instance.table->row(row);
+        record && column != 0 && !sameValue(instance.table->rows().value(*record, column), before)) {
+        const std::u16string shown = editedText(instance, before, column);
+        if (askOwnerAboutItem(instance, row, column, shown) == OwnerConsent::Given)
+            rvItemSetTyped(instance, {row + 1, column}, before);
+    }
+    rvCurrentEditReload(instance);
 }
 
 void putIntoItem(RVInstance& instance, const std::u16string& data) {

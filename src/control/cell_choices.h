@@ -26,6 +26,19 @@ CellChoices choicesOf(RVInstance&, const RVColumnGob&);
 // one letter, so that a word can be typed.
 std::optional<std::u16string> choiceByLetters(RVInstance&, const RVColumnGob&, std::u16string_view typed);
 
+// The value of the current item before people look what else there is.
+class ItemBefore {
+ public:
+    ItemBefore() = default;
+    explicit ItemBefore(const RVInstance&);
+    // The owner hears of it as of any choice, but nobody checks what stood there already.
+    void putBack(RVInstance&) const;
+
+ private:
+    CellValue value_;
+    std::u16string text_;  // of a value that is one
+};
+
 // A value that was chosen goes into the current item like a typed text.
 void putIntoItem(RVInstance&, const std::u16string& data);
 void chooseEntry(RVInstance&, const CellChoices&, int entry);

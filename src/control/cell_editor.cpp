@@ -254,6 +254,7 @@ LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LP
             return answer;
         }
         case WM_MOUSEWHEEL:
+        case WM_MOUSEHWHEEL:
             return sendMessage(control, message, wParam, lParam);
         case WM_LBUTTONDOWN:
         case WM_LBUTTONUP:
@@ -280,7 +281,6 @@ void CellEditor::place() {
     const RVTableBlock& table = *instance.table;
     const RVColumnGob* column = currentColumnObject(instance);
     const std::int32_t row = currentDataRow(instance);
-    if (left_ && (left_->row != row || left_->column != table.currentColumn)) left_.reset();
     const std::optional<LayoutLine> line = view_.layout.line(row);
     constexpr std::uint32_t withoutEditors = controlIsDropDown | controlIsPassive | controlIsDataStore;
     const bool isWanted = column && table.row(row) && line && line->height > 0 && !instance.readOnly &&
@@ -298,6 +298,8 @@ void CellEditor::place() {
             arrowButton(RVPaintAccentHelper(instance), *column, *cell).textEdge;
     if (cell && !cell->isEmpty())
         open(*column, *cell);
+    else if (object_ && object_ == column)
+        hide();
     else
         close();
 }
@@ -335,22 +337,21 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
     RVInstance& instance = view_.instance;
     const auto control = static_cast<WindowHandle>(instance.window);
     const std::uint32_t style = styleFor(instance, column);
-    const bool isNew = !isOpen() || object_ != &column || column_ != column.column ||
+    const bool isNew = !isWindow(window_) || object_ != &column || column_ != column.column ||
                        (windowStyle(window_) & ~(WS_VISIBLE | WS_DISABLED)) != style;
-    const std::optional<Left> left = isOpen() ? std::nullopt : std::exchange(left_, std::nullopt);
+    const bool appears = isNew || !isOpen();
     if (isNew) {
         close();
-        left_.reset();
         window_ = make(column, style);
         if (!window_) return;
         object_ = &column;
         column_ = column.column;
         setWindowProcedure(window_, editorProcedure);
-        if (column.editStyle == RVEditStyleKind::InkEdit && !instance.queryMode)
-            ink_ = InkEdit::open(instance, column, cell);
-    } else if (ink_) {
-        std::shared_ptr(ink_)->follow(instance, column, cell);
     }
+    if (appears && column.editStyle == RVEditStyleKind::InkEdit && !instance.queryMode)
+        ink_ = InkEdit::open(instance, column, cell);
+    else if (ink_)
+        std::shared_ptr(ink_)->follow(instance, column, cell);
     sendMessage(window_, EM_LIMITTEXT, static_cast<WParam>(std::max(column.limit, 0)));
     RVPaintContext context(instance);
     const auto ofText = fieldFont(instance, column, currentDataRow(instance));
@@ -368,17 +369,12 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
     const std::u16string text = instance.editing.changed ? instance.editing.typedText.value_or(u"")
                                                          : shown(column, rvCurrentItemGetText(instance));
     const bool isKnown = text == typed() || (hasMask(instance, column) && text == masked_);
-    if (isNew || (!instance.editing.changed && !isKnown)) load(column, text);
-    if (left && instance.editing.changed && findMaskedEdit(window_)) {
-        const FlagRaised loading(instance, isLoading_);
-        setWindowText(window_, left->text);  // not all of it may be a value yet
-    }
-    if (left && left->text == windowText(window_)) {
-        sendMessage(window_, EM_SETSEL, left->start, left->end);
-        sendMessage(window_, EM_SCROLLCARET);
-    }
+    if (isNew || (!instance.editing.changed && !isKnown))
+        load(column, text);
+    else if (const std::shared_ptr<InkEdit> ink = appears ? ink_ : nullptr)
+        ink->setText(instance, text);
     grow(cell, least);
-    if (isNew) showWindow(window_, true);
+    if (appears) showWindow(window_, true);
     if (focusWindow() == control) setFocus(window_);
 }
 
@@ -408,28 +404,33 @@ void CellEditor::outgrow(int height) {
         invalidateWindow(static_cast<WindowHandle>(view_.instance.window), Erase::No);
 }
 
-void CellEditor::close() {
+bool CellEditor::isOpen() const {
+    return windowStyle(window_) & WS_VISIBLE;
+}
+
+void CellEditor::hide() {
+    if (isOpen()) {
+        // The focus stays in the control.
+        if (focusWindow() == window_) setFocus(static_cast<WindowHandle>(view_.instance.window));
+        showWindow(window_, false);
+        outgrow(0);
+    }
     if (std::shared_ptr<InkEdit> ink = std::exchange(ink_, nullptr)) {
-        object_ = nullptr;  // should the field outlive the call, it has lost its ink
         const ProgramCall call(view_.instance);
         ink.reset();
         call.comeBack();
     }
-    outgrow(0);
-    const WindowHandle editor = std::exchange(window_, {});
-    if (!isWindow(editor)) return;
-    left_ = {.column = column_, .row = row_, .start = 0, .end = 0, .text = windowText(editor)};
-    sendMessage(editor, EM_GETSEL, reinterpret_cast<WParam>(&left_->start),
-                reinterpret_cast<LParam>(&left_->end));
-    // The focus stays in the control.
-    if (focusWindow() == editor) setFocus(static_cast<WindowHandle>(view_.instance.window));
-    destroyWindow(editor);
+}
+
+void CellEditor::close() {
+    hide();
+    destroyWindow(std::exchange(window_, {}));
 }
 
 void CellEditor::show(std::u16string_view text) {
     const RVInstance& instance = view_.instance;
     const RVColumnGob* column = currentColumnObject(instance);
-    if (!isOpen() || !column || column_ != column->column) return;
+    if (!isWindow(window_) || !column || column_ != column->column) return;
     std::u16string wanted = shown(*column, text);
     // Who goes on typing after a text was accepted goes on where it ends.
     if (row_ != currentDataRow(instance) || ink_ || wanted != typed())
@@ -482,7 +483,11 @@ void CellEditor::load(const RVColumnGob& column, std::u16string text) {
     }
     masked_ = text;
     view_.instance.editing.typedText = std::move(text);
-    const bool selectsAll = dropDownStyle(column).allowEdit ||
+    // In a date each digit takes the place of another; a number is typed anew.
+    const EditMask::Kind kind = maskKind(table.column(column.column).type);
+    const bool isNumber = hasMask(view_.instance, column) &&
+                          (kind == EditMask::Kind::Number || kind == EditMask::Kind::Decimal);
+    const bool selectsAll = dropDownStyle(column).allowEdit || isNumber ||
                             (column.editStyle == RVEditStyleKind::Edit && column.edit.autoSelect) ||
                             (column.editStyle == RVEditStyleKind::InkEdit && column.inkEdit.autoSelect);
     sendMessage(window_, EM_SETSEL, 0, selectsAll ? -1 : 0);
@@ -495,6 +500,11 @@ bool CellEditor::pressButton(Point inControl) const {
     if (!masked->isOnButtons(at)) return false;
     classProcedure(window_)(window_, WM_LBUTTONDOWN, 0, static_cast<LParam>(packWords(at.x, at.y)));
     return true;
+}
+
+void CellEditor::openCalendar() {
+    place();
+    if (isOpen() && findMaskedEdit(window_)) classProcedure(window_)(window_, WM_KEYDOWN, VK_F4, 0);
 }
 
 ControlColors cellColors(RVInstance& instance, const RVColumnGob& column) {
@@ -537,7 +547,7 @@ int CellEditor::inkStatus() {
 
 LResult CellEditor::textChanged() {
     RVInstance& instance = view_.instance;
-    if (isLoading_ || !isOpen()) return 0;
+    if (isLoading_ || !isWindow(window_)) return 0;
     instance.editing.typedText = typed();
     instance.editing.changed = true;
     if (const int height = textHeight();

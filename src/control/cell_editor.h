@@ -15,9 +15,9 @@ class InkEdit;
 // Those of a column on the current row.
 ControlColors cellColors(RVInstance&, const RVColumnGob&);
 
-// The field over the current cell in which the user types. It is there while the control has the focus or
-// holds a text that isn't accepted yet, and only where cells are edited as text. RVInstance::typedText always
-// is what the field holds.
+// The field over the current cell in which the user types, where cells are edited as text. It lives as long
+// as people stay in the column, and shows while the control has the focus or holds a text that isn't accepted
+// yet. RVInstance::typedText always is what the field holds.
 class CellEditor {
  public:
     explicit CellEditor(ReportView& view) : view_(view) {}
@@ -33,13 +33,16 @@ class CellEditor {
     // The press that opened it was one on a button of its mask. False when it wasn't.
     bool pressButton(Point inControl) const;
 
+    // As a press on the button of its mask. Nothing where it has no calendar.
+    void openCalendar();
+
     // What people wrote by hand becomes a text like a typed one. False while they write.
     bool finishWriting();
     // The same once the program has recognised it. False where nobody writes.
     bool takeWriting();
     int inkStatus();
 
-    bool isOpen() const { return isWindow(window_); }
+    bool isOpen() const;
     WindowHandle window() const { return window_; }
 
  private:
@@ -49,8 +52,8 @@ class CellEditor {
     int textHeight() const;
     void grow(const Rect& cell, int least);
     void outgrow(int height);
+    void hide();
     void close();
-    // Whoever is told of it may end the control.
     std::u16string shown(const RVColumnGob&, std::u16string_view text) const;
     void load(const RVColumnGob&, std::u16string text);
     std::u16string typed() const;
@@ -60,14 +63,6 @@ class CellEditor {
     const void* object_ = nullptr;  // for whose cell the field was made
     int column_ = 0;
     std::int32_t row_ = 0;
-    // A field that goes while people stay in its cell comes back as it was.
-    struct Left {
-        int column;
-        std::int32_t row;
-        std::uint32_t start, end;  // of the selection
-        std::u16string text;
-    };
-    std::optional<Left> left_;
     std::shared_ptr<InkEdit> ink_;  // over the field, where there is one
     std::u16string masked_;         // the value that a field with a mask was last given
     bool isPlacing_ = false, isLoading_ = false;

@@ -11,6 +11,7 @@
 #include "core/attributes/units.h"
 #include "core/control_styles.h"
 #include "core/definition/modify.h"
+#include "core/definition/report_attributes.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
@@ -25,10 +26,12 @@
 #include "documents/activation.h"
 #include "expr/depends.h"
 #include "layout/borders.h"
+#include "layout/control_setup.h"
 #include "layout/report_root.h"
 #include "objects/column_data.h"
 #include "objects/column_gob.h"
 #include "paint/cell_buttons.h"
+#include "paint/cell_focus.h"
 #include "paint/report_paint.h"
 #include "platform/draw/resource_images.h"
 #include "platform/window/input.h"
@@ -55,6 +58,7 @@ RVRowvaneCtrl::RVRowvaneCtrl(RVInstance& instance)
     : instance_(instance), view_(instance), size_(clientSize(window())) {
     view_.size = size_;
     startTimer();
+    showPagesAlone();
 }
 
 bool RVRowvaneCtrl::isDataStore() const {
@@ -241,7 +245,12 @@ void RVRowvaneCtrl::repaintObject(const RVGob& object, int row) {
     }
 }
 
+void RVRowvaneCtrl::showPagesAlone() {
+    if (!isDataStore() && existsOnlyAsPages(instance_)) instance_.print.preview = true;
+}
+
 void RVRowvaneCtrl::definitionChanged(Effect effects, std::span<RVGob* const>) {
+    showPagesAlone();
     // Objects may be gone.
     view_.animations.clear();
     view_.selectedCells.forgetLostObjects(instance_);
@@ -268,9 +277,8 @@ void RVRowvaneCtrl::startTimer() {
         return;
     }
     constexpr std::int32_t longest = 60'000;
-    const std::int32_t interval = instance_.timerInterval;
-    setTimer(window(), refreshTimer,
-             static_cast<std::uint32_t>(interval > 0 ? std::min(interval, longest) : longest));
+    if (instance_.timerInterval <= 0) instance_.timerInterval = longest;
+    setTimer(window(), refreshTimer, static_cast<std::uint32_t>(std::min(instance_.timerInterval, longest)));
 }
 
 void RVRowvaneCtrl::SetRowFocusIndicator(int kind, Point offset) {
@@ -316,6 +324,7 @@ void RVRowvaneCtrl::paintWindow() {
     view();
     updateScrollBars(*this);  // may change the size, of which the owner hears
     placeEditor();
+    input_.followReport();
     repaintsAll_ = false;
     const Painting painting(window());
     paintOn(painting.canvas(), painting.region().bounds());
@@ -354,8 +363,7 @@ void RVRowvaneCtrl::showEditorText(std::u16string_view text) {
 
 void RVRowvaneCtrl::takeFocus() {
     if (instance_.windowStyle & controlIsDropDown) return;  // people type in the cell above it
-    const WindowHandle focus = focusWindow();
-    if (focus != window() && !isChild(window(), focus)) setFocus(window());
+    if (!hasFocus(instance_)) setFocus(window());
     placeEditor();
 }
 
@@ -383,7 +391,7 @@ void RVRowvaneCtrl::resize(Size size) {
 }
 
 LResult RVRowvaneCtrl::resized(WParam kind, Size size) {
-    resize(size);
+    resize(splitBars_.roomIn(size));
     // There may be room for rows that haven't come yet. Otherwise nobody needs the new layout before it is
     // painted.
     if (isRetrieving(instance_)) fetchRowsAt(*this, verticalScrollPosition(*this));
@@ -430,7 +438,7 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
         case WM_SETFOCUS:
         case WM_KILLFOCUS:
             if (!needsLayout_) invalidateCurrentRow(view_);
-            if (isChild(handle, WindowHandle(wParam))) return byDefault();  // it stays inside
+            if (instanceAround(WindowHandle(wParam)) == &instance_) return byDefault();  // it stays inside
             if (message == WM_KILLFOCUS) input_.dropDown().close();
             if (message == WM_SETFOCUS) placeEditor();
             notifyOwner(instance_,

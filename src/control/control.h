@@ -76,6 +76,7 @@ class RVRowvaneCtrl : public ControlView {
     WindowHandle window() const { return static_cast<WindowHandle>(instance_.window); }
     bool isDataStore() const;
 
+    void showPagesAlone();
     void layOutLater();
     void layOutNow();
     void rowsChanged(ChangedRows);

@@ -38,7 +38,7 @@ LResult reportProcedure(WindowHandle window, unsigned message, WParam wParam, LP
     if (report) {
         report->view.reset();
         report->window = 0;
-        report->windowStyle = 0;
+        report->windowStyle = controlIsDropDown;
         report->owner.listener = nullptr;
     }
     return windowProcedure(window, message, wParam, lParam);
@@ -64,6 +64,7 @@ void DropDown::open() {
     }
     const RVColumnGob* column = currentColumnObject(instance);
     if (!column || currentCell() != cell_) return;  // the owner went elsewhere
+    before_ = ItemBefore(instance);
     const bool showsReport = column->editStyle == RVEditStyleKind::DropDownReport &&
                              !isSortCell(instance, currentDataRow(instance));
     if (showsReport)
@@ -147,9 +148,18 @@ void DropDown::close() {
     destroyWindow(list);
 }
 
-void DropDown::hide() {
+bool DropDown::takeBack() {
+    const ItemBefore before = before_;
+    if (!hide()) return false;
+    before.putBack(control_.instance());
+    return true;
+}
+
+bool DropDown::hide() {
     const RVColumnGob* column = currentColumnObject(control_.instance());
-    if (!column || !dropDownStyle(*column).showList) close();
+    const bool goes = isOpen() && (!column || !dropDownStyle(*column).showList);
+    if (goes) close();
+    return goes;
 }
 
 void DropDown::closeElsewhere() {

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "control/cell_choices.h"
 #include "data/editing/drop_down_report.h"
 #include "platform/window/window.h"
 
@@ -25,9 +26,15 @@ class DropDown {
 
     // Below the current cell, unless the owner refuses.
     void open();
+    // What is marked in it stays chosen.
     void close();
-    // Unless it always shows.
-    void hide();
+    // The same for one that doesn't always show, since people have chosen or turn to something else. False
+    // when there was none.
+    bool hide();
+    // As hide, but the value comes back that the cell had when the list was opened.
+    bool takeBack();
+    // Whether it is open, or was last, below the current cell.
+    bool isOfThisCell() const { return currentCell() == cell_; }
     // When people may be elsewhere, or the cell offers other values by now.
     void closeElsewhere();
     // A list that always shows comes and goes with its cell.
@@ -61,6 +68,7 @@ class DropDown {
     RVRowvaneCtrl& control_;
     WindowHandle list_;
     Cell cell_, refused_;
+    ItemBefore before_;
     Size size_;  // of its inside
     std::vector<DropDownReport::Choice> entries_;
     std::uint32_t report_ = 0;  // that is shown in place of texts

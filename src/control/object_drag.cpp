@@ -58,9 +58,12 @@ void letCellsFollowRows(RVInstance& instance) {
         }
         const std::int32_t height = literalNumber(object->place.height),
                            beside = instance.detail->height - height;
-        RVAttribute following =
-            rvExprCompile(instance, numberText(height) + u"\trowheight()-(" + numberText(beside) + u")",
-                          RootKind::Measure, Split::LiteralOrExpression);
+        std::u16string own = u"rowheight()-(" + numberText(beside) + u")";
+        // Rows that size themselves have no height yet while their cells are measured.
+        if (instance.detail->heightAutosize)
+            own = u"if(rowheight()=0," + numberText(height) + u',' + own + u')';
+        RVAttribute following = rvExprCompile(instance, numberText(height) + u'\t' + own, RootKind::Measure,
+                                              Split::LiteralOrExpression);
         if (!following) continue;
         following->axis = Axis::Vertical;
         object->place.height = std::move(following);

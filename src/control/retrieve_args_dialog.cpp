@@ -46,8 +46,8 @@ constexpr int valueField(int row) {
 
 struct State {
     RVInstance& instance;
-    const std::vector<RVArgument> arguments;  // the owner may change those of the control
-    std::vector<std::u16string> texts;
+    const std::vector<RVArgument> arguments;           // the owner may change those of the control
+    std::vector<std::optional<std::u16string>> texts;  // none until somebody types one, which may be empty
     int top = 0;
     bool filling = false;  // the fields change by themselves
 
@@ -85,7 +85,7 @@ void fill(WindowHandle dialog, State& state) {
         setWindowText(childWithId(dialog, positionField(row)), position);
         setWindowText(childWithId(dialog, nameField(row)), state.arguments[index].name);
         setWindowText(childWithId(dialog, typeField(row)), stringOrNotice(typeLabel(state.arguments[index])));
-        setWindowText(childWithId(dialog, valueField(row)), state.texts[index]);
+        setWindowText(childWithId(dialog, valueField(row)), state.texts[index].value_or(u""));
     }
     state.filling = false;
 }
@@ -127,9 +127,12 @@ bool handleKey(WindowHandle field, int key) {
             goTo(dialog, state, argument + (key == VK_UP ? -1 : 1));
             return true;
         case VK_PRIOR:
-        case VK_NEXT:
-            goTo(dialog, state, argument + (key == VK_PRIOR ? -rowsShown : rowsShown));
+        case VK_NEXT: {
+            const int page = key == VK_PRIOR ? -rowsShown : rowsShown;
+            scrollTo(dialog, state, state.top + page);
+            goTo(dialog, state, argument + page);
             return true;
+        }
         case VK_HOME:
         case VK_END:
             if (isFar) goTo(dialog, state, key == VK_HOME ? 0 : last);
@@ -168,7 +171,7 @@ void start(WindowHandle dialog, State& state) {
 }
 
 bool isComplete(const State& state) {
-    const auto missing = std::ranges::find_if(state.texts, &std::u16string::empty);
+    const auto missing = std::ranges::find(state.texts, false, &std::optional<std::u16string>::has_value);
     if (missing == state.texts.end()) return true;
     const RVArgument& argument = state.arguments[static_cast<std::size_t>(missing - state.texts.begin())];
     showMessage(state.instance,
@@ -225,12 +228,14 @@ std::optional<RetrieveArguments> rvRetrieveArgsPrompt(RVInstance& instance) {
     while (report->parent) report = report->parent;
     if (instance.noUserPrompt || (instance.parent && report->promptsCancelled)) return std::nullopt;
     const std::vector<RVArgument>& arguments = instance.table->source.arguments;
-    State state{instance, arguments, std::vector<std::u16string>(arguments.size())};
+    State state{instance, arguments, std::vector<std::optional<std::u16string>>(arguments.size())};
     const int answer =
         controlDialog(instance, templateNumber, WindowHandle{instance.window}, rvSelectArgDlgProc, &state);
     report->promptsCancelled = answer == cancelledAll;
     if (answer != accepted) return std::nullopt;
-    return rvRetrieveArgsFromTexts(instance, state.texts);
+    std::vector<std::u16string> texts;
+    for (const auto& text : state.texts) texts.push_back(text.value_or(u""));
+    return rvRetrieveArgsFromTexts(instance, texts);
 }
 
 }  // namespace rowvane

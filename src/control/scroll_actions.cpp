@@ -18,25 +18,18 @@ namespace rowvane {
 
 namespace {
 
-// The row that a page further up or down begins with.
-std::int32_t rowAcross(const ReportView& view, std::int64_t y) {
-    const LayoutLine line = view.layout.lineAt(std::max<std::int64_t>(y, 0));
-    const bool isCut = y > 0 && line.top < y && !showsPages(view.instance);
-    return isCut && line.lastRow() + 1 < view.layout.rowCount() ? line.lastRow() + 1 : line.firstRow;
-}
-
 EditCell target(RVInstance& instance, RVRowvaneCtrl* control, ScrollAction action, int argument) {
     const RVTableBlock& table = *instance.table;
     const int step = std::max(instance.rowsPerDetail, 1);
     EditCell cell = currentCell(instance);
-    auto page = [&](int direction) {
-        if (!control) return cell.row + direction;
+    auto page = [&](Way way) {
+        if (!control || control->view().layout.rowCount() == 0) return cell.row + (way == Way::Down ? 1 : -1);
         const ReportView& view = control->view();
-        if (view.layout.rowCount() == 0) return cell.row + direction;
-        const LayoutLine first = view.layout.lineAt(view.scrollY);
-        if (first.height > view.frame().rows.height)
-            return direction > 0 ? first.lastRow() + 1 : first.firstRow - 1;
-        return rowAcross(view, view.scrollY + std::int64_t{direction} * view.frame().rows.height);
+        const std::int32_t row = rowBeginningAt(view, pageBeside(view, way, HighRow::IsPassed));
+        // People may be further down in a high row.
+        const bool isSame =
+            way == Way::Up && row == cell.row && row == view.layout.lineAt(view.scrollY).firstRow;
+        return isSame ? row - 1 : row;
     };
     switch (action) {
         case ScrollAction::ToRow:
@@ -48,6 +41,8 @@ EditCell target(RVInstance& instance, RVRowvaneCtrl* control, ScrollAction actio
             // On to the next row in which the column is open.
             const int way = action == ScrollAction::NextRow ? step : -step;
             for (int row = cell.row + way; row >= 0 && reachesRow(instance, row); row += way) {
+                row = seenRow(instance, row, way > 0 ? 1 : -1);
+                if (row < 0 || !reachesRow(instance, row)) break;
                 const auto open = openCellOfColumn(instance, {row, cell.column, cell.object});
                 if (cell.column != 0 && !open) continue;
                 cell = open.value_or(EditCell{row});
@@ -58,10 +53,10 @@ EditCell target(RVInstance& instance, RVRowvaneCtrl* control, ScrollAction actio
         case ScrollAction::NextPage:
             reachesRow(instance,
                        table.lastVisibleRow + 2 * (table.lastVisibleRow - table.firstVisibleRow + 1));
-            cell.row = page(1);
+            cell.row = page(Way::Down);
             break;
         case ScrollAction::PriorPage:
-            cell.row = page(-1);
+            cell.row = page(Way::Up);
             break;
         case ScrollAction::FirstCell:
             cell = endOfLine(instance, 0, TabWay::Next);
@@ -78,6 +73,9 @@ EditCell target(RVInstance& instance, RVRowvaneCtrl* control, ScrollAction actio
         case ScrollAction::ToColumn:
             if (argument > 0 && enterableColumn(instance, argument, table.currentRowInDetail) == argument)
                 cell = {cell.row, argument};
+            break;
+        case ScrollAction::ToBeginOfRow:
+            cell = endOfLine(instance, argument, TabWay::Next);
             break;
         case ScrollAction::NextCell: {
             auto next = openCell(instance, cell, TabWay::Next);
@@ -101,12 +99,12 @@ void showRow(RVRowvaneCtrl& control, std::int32_t row, ScrollAction action) {
     const std::int32_t height = view.frame().rows.height;
     std::int64_t top = view.layout.topWithHeaders(row);
     if (action != ScrollAction::NextPage && action != ScrollAction::PriorPage) {
-        const bool isCut = line->top < view.scrollY && line->height < height;
+        const bool isHigh = isHigherThanWindow(view, *line), isCut = line->top < view.scrollY && !isHigh;
         if (row >= table.firstVisibleRow && row <= table.lastVisibleRow && !isCut) return;
         const bool isNext =
             line->firstRow <= table.lastVisibleRow + line->rowCount && row > table.lastVisibleRow;
-        if (!showsPages(view.instance) && isNext && line->height < height)
-            top = view.layout.line(rowAcross(view, line->bottom() - height))->top;
+        if (!showsPages(view.instance) && isNext && !isHigh)
+            top = view.layout.line(rowBeginningAt(view, line->bottom() - height))->top;
     }
     if (showsPages(view.instance) && height > 0) top -= top % height;
     scrollVertically(control, static_cast<int>(std::min<std::int64_t>(top, INT32_MAX)));
@@ -128,13 +126,14 @@ void showObject(RVRowvaneCtrl& control) {
     const EditCell cell = currentCell(view.instance);  // the owner may have changed it
     const PageFrame::Span& rows = view.frame().rows;
     const std::optional<LayoutLine> line = view.layout.line(cell.row);
-    if (!cell.object || !line || line->height <= rows.height) return;
+    if (!cell.object || !line || !isHigherThanWindow(view, *line)) return;
     constexpr int marginAbove = 1, marginBelow = 5;
     const Rect place = rvGobRect(view, *cell.object, cell.row, pane);
     const int above = place.top - rows.top - marginAbove, below = place.bottom + marginBelow - rows.bottom();
-    if (above < 0 || below > 0)
-        scrollVertically(control,
-                         static_cast<int>(view.scrollY) + (above < 0 ? above : std::min(above, below)));
+    if (above >= 0 && below <= 0) return;
+    const std::int64_t top = view.scrollY + (above < 0 ? above : std::min(above, below));
+    // Not up into the row before.
+    scrollVertically(control, static_cast<int>(std::max(top, view.layout.topWithHeaders(cell.row))));
 }
 
 void showCell(RVRowvaneCtrl& control, std::int32_t row, ScrollAction action) {
@@ -203,19 +202,23 @@ bool goToCell(RVInstance& instance, ScrollAction action, int argument) {
     if (table.rowCount() == 0) return false;
     const EditCell before = currentCell(instance);
     EditCell cell = target(instance, control, action, argument);
-    if (cell != before) {
+    constexpr ScrollAction steps[] = {ScrollAction::NextRow, ScrollAction::PriorRow, ScrollAction::NextCell,
+                                      ScrollAction::PriorCell};
+    const bool isStep = std::ranges::find(steps, action) != std::end(steps);
+    // Who wants to go on has said his last word, also where there is nothing further on.
+    if (cell != before || isStep) {
         if (!acceptText(instance)) {
             if (control) showCell(*control, before.row, ScrollAction::ToRow);  // people see what was refused
             return true;
         }
-        if (cell.row >= table.rowCount() || !rvSetEditCell(instance, cell.row, cell.column, cell.object))
+        const bool goes = cell != before;
+        if (goes &&
+            (cell.row >= table.rowCount() || !rvSetEditCell(instance, cell.row, cell.column, cell.object)))
             return true;
         cell = currentCell(instance);
     }
     if (control) showCell(*control, cell.row, action);
-    constexpr ScrollAction steps[] = {ScrollAction::NextRow, ScrollAction::PriorRow, ScrollAction::NextCell,
-                                      ScrollAction::PriorCell};
-    return cell != before || std::ranges::find(steps, action) == std::end(steps);
+    return cell != before || !isStep;
 }
 
 int bringIntoView(RVRowvaneCtrl& control, std::int32_t row) {

@@ -18,7 +18,8 @@ enum class ScrollAction : std::uint8_t {
     FirstColumn,
     LastColumn,
     ToColumn,
-    NextCell,  // as the tab key goes, on to other rows
+    ToBeginOfRow,  // its first cell
+    NextCell,      // as the tab key goes, on to other rows
     PriorCell,
 };
 

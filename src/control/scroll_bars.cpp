@@ -54,57 +54,11 @@ bool followsThumb(RVRowvaneCtrl& control) {
     return control.preview() || (control.instance().windowStyle & controlScrollsLive);
 }
 
-// In a tree a step leads from node to node, headers like rows. Pages may leave gaps between them.
-std::int64_t nodeBeside(const ReportView& view, int code) {
-    const std::int64_t now = view.scrollY, page = view.frame().rows.height;
-    std::int64_t above = now, pageAbove = now, below = now, pageBelow = now;
-    view.layout.forEachPart(std::max<std::int64_t>(now - page, 0), now + 2 * page,
-                            [&](const LayoutStrip& strip, std::int32_t, std::int64_t top) {
-                                if (top < now) above = top;
-                                if (top >= now - page && pageAbove == now) pageAbove = top;
-                                if (top > now && below == now) below = top;
-                                const bool isCut = top + strip.height > now + page;
-                                if (top > now && isCut && pageBelow == now) pageBelow = top;
-                            });
-    switch (code) {
-        case SB_LINEUP:
-            return above;
-        case SB_LINEDOWN:
-            return below;
-        case SB_PAGEUP:
-            return std::min(pageAbove, above);  // also past a row that is higher than the window
-        default:
-            return pageBelow;
-    }
-}
+constexpr int breadth = GetSystemMetrics(SM_CXVSCROLL);
 
-// The upper edge of the line that a step leads to.
-std::int64_t lineBeside(const ReportView& view, int code) {
-    const RVTableBlock& table = *view.instance.table;
-    const RVLayout& layout = view.layout;
-    const std::int32_t height = view.frame().rows.height;
-    const LayoutLine first = layout.lineAt(view.scrollY);
-    // Part by part where one row fills the window.
-    if (first.height > height)
-        return view.scrollY + (code == SB_LINEUP || code == SB_PAGEUP ? -height : height) / 5;
-    if (view.instance.tree) return nodeBeside(view, code);
-    auto top = [&](std::int32_t row) {
-        return layout.topWithHeaders(std::clamp(row, 0, layout.rowCount() - 1));
-    };
-    switch (code) {
-        case SB_LINEUP:
-            return top(first.firstRow - 1);
-        case SB_LINEDOWN:
-            return top(first.lastRow() + 1);
-        case SB_PAGEDOWN:
-            return top(std::max(table.lastVisibleRow, first.lastRow()) + 1);
-        default: {
-            const std::int64_t above = std::max<std::int64_t>(view.scrollY - height, 0);
-            const LayoutLine line = layout.lineAt(above);
-            const bool isCut = line.top < above && line.lastRow() + 1 < first.firstRow;
-            return top(isCut ? line.lastRow() + 1 : line.firstRow);
-        }
-    }
+Size roomBeside(Size client, bool across, bool down) {
+    return {std::max(client.width - (down ? breadth : 0), 0),
+            std::max(client.height - (across ? breadth : 0), 0)};
 }
 
 }  // namespace
@@ -152,11 +106,9 @@ bool SplitScrollBars::update(RVRowvaneCtrl& control) {
                                               .id = static_cast<int>(i) + 1});
 
     const Size client = clientSize(window);
-    constexpr int breadth = GetSystemMetrics(SM_CXVSCROLL);
     bool across = !pieces_[LeftBar].place.isEmpty(), down = !pieces_[VerticalBar].place.isEmpty();
     auto makeRoom = [&] {
-        const Size room{std::max(client.width - (down ? breadth : 0), 0),
-                        std::max(client.height - (across ? breadth : 0), 0)};
+        const Size room = roomBeside(client, across, down);
         if (room != control.size()) control.resize(room);
     };
     for (int pass = 0; pass < 3; ++pass) {
@@ -183,6 +135,10 @@ bool SplitScrollBars::update(RVRowvaneCtrl& control) {
     setScrollInfo(pieces_[VerticalBar].window, SB_CTL,
                   barFor(vertical(control), verticalScrollPosition(control)));
     return true;
+}
+
+Size SplitScrollBars::roomIn(Size client) const {
+    return roomBeside(client, !pieces_[LeftBar].place.isEmpty(), !pieces_[VerticalBar].place.isEmpty());
 }
 
 void SplitScrollBars::show(Name name, const Rect& place) {
@@ -245,15 +201,9 @@ void scrollDown(RVRowvaneCtrl& control, int code, int thumb) {
                 target = preview->after(code);
                 break;
             }
-            const bool isUp = code == SB_LINEUP || code == SB_PAGEUP;
-            if (view.instance.scrollsByPage) code = isUp ? SB_PAGEUP : SB_PAGEDOWN;
-            const bool turnsPage =
-                showsPages(view.instance) && extent.page > 0 && (code == SB_PAGEUP || code == SB_PAGEDOWN);
-            if (!turnsPage)
-                target = lineBeside(view, code);
-            else
-                target =
-                    (isUp ? (view.scrollY - 1) / extent.page : view.scrollY / extent.page + 1) * extent.page;
+            const Way way = code == SB_LINEUP || code == SB_PAGEUP ? Way::Up : Way::Down;
+            const bool byPage = view.instance.scrollsByPage || code == SB_PAGEUP || code == SB_PAGEDOWN;
+            target = byPage ? pageBeside(view, way, HighRow::GoesOn) : lineBeside(view, way);
             break;
         }
         case SB_TOP:

@@ -22,6 +22,8 @@ class SplitScrollBars {
     // Makes and places them, or removes them, as the control's style asks. False for a control without them.
     bool update(RVRowvaneCtrl&);
     Pane paneOf(WindowHandle bar) const;
+    // What is left inside them of a window.
+    Size roomIn(Size client) const;
 
     // The box from which the split is dragged.
     bool isOnBox(Point at) const { return pieces_[Box].place.contains(at); }

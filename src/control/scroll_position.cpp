@@ -57,6 +57,81 @@ bool showsPages(const RVInstance& instance) {
     return !instance.groups.empty() && !instance.tree;
 }
 
+bool isHigherThanWindow(const ReportView& view, const LayoutLine& line) {
+    const RVLayout::Part part = view.layout.partOfRow(line.firstRow);
+    return part.bottom - part.top > view.frame().rows.height;
+}
+
+std::int32_t rowBeginningAt(const ReportView& view, std::int64_t y) {
+    const LayoutLine line = view.layout.lineAt(std::max<std::int64_t>(y, 0));
+    return line.top < y && line.lastRow() + 1 < view.layout.rowCount() ? line.lastRow() + 1 : line.firstRow;
+}
+
+namespace {
+
+std::int64_t topOf(const ReportView& view, std::int32_t row) {
+    return view.layout.topWithHeaders(std::clamp(row, 0, view.layout.rowCount() - 1));
+}
+
+// In a tree a step leads from node to node, headers like rows. Pages may leave gaps between them.
+struct NodesBeside {
+    std::int64_t above, pageAbove, below, pageBelow;
+};
+NodesBeside nodesBeside(const ReportView& view) {
+    const std::int64_t now = view.scrollY, page = view.frame().rows.height;
+    NodesBeside nodes{now, now, now, now};
+    view.layout.forEachPart(std::max<std::int64_t>(now - page, 0), now + 2 * page,
+                            [&](const LayoutStrip& strip, std::int32_t, std::int64_t top) {
+                                if (top < now) nodes.above = top;
+                                if (top >= now - page && nodes.pageAbove == now) nodes.pageAbove = top;
+                                if (top > now && nodes.below == now) nodes.below = top;
+                                const bool isCut = top + strip.height > now + page;
+                                if (top > now && isCut && nodes.pageBelow == now) nodes.pageBelow = top;
+                            });
+    nodes.pageAbove = std::min(nodes.pageAbove, nodes.above);  // also past a high row
+    return nodes;
+}
+
+// Groups stand on pages of equal height, over which a high row goes on.
+std::int64_t groupPageBeside(const ReportView& view, Way way, HighRow highRow) {
+    const std::int64_t page = view.frame().rows.height, now = view.scrollY;
+    const std::int64_t next = way == Way::Down ? (now / page + 1) * page : (now - 1) / page * page;
+    if (highRow == HighRow::GoesOn) return next;
+    const std::int64_t begin = topOf(view, rowBeginningAt(view, next));
+    if (begin >= next && begin < next + page) return next;
+    return (way == Way::Down ? std::max(begin, next) : topOf(view, view.layout.lineAt(next).firstRow)) /
+           page * page;
+}
+
+}  // namespace
+
+std::int64_t lineBeside(const ReportView& view, Way way) {
+    const LayoutLine first = view.layout.lineAt(view.scrollY);
+    constexpr int stepsOfWindow = 5;
+    const int step = view.frame().rows.height / stepsOfWindow;
+    if (isHigherThanWindow(view, first)) return view.scrollY + (way == Way::Up ? -step : step);
+    if (view.instance.tree) return way == Way::Up ? nodesBeside(view).above : nodesBeside(view).below;
+    return topOf(view, way == Way::Up ? first.firstRow - 1 : first.lastRow() + 1);
+}
+
+std::int64_t pageBeside(const ReportView& view, Way way, HighRow highRow) {
+    const std::int64_t height = view.frame().rows.height, now = view.scrollY;
+    if (height <= 0) return now;
+    if (showsPages(view.instance)) return groupPageBeside(view, way, highRow);
+    const LayoutLine first = view.layout.lineAt(now);
+    const bool isBegun = topOf(view, first.firstRow) < now;
+    const std::int32_t beside = way == Way::Down ? first.lastRow() + 1 : first.firstRow - !isBegun;
+    const bool isHigh = isHigherThanWindow(view, first);
+    if (isHigh && highRow == HighRow::IsPassed) return topOf(view, beside);
+    if (isHigh && way == Way::Down) return now + height;
+    if (view.instance.tree && !isHigh)
+        return way == Way::Up ? nodesBeside(view).pageAbove : nodesBeside(view).pageBelow;
+    if (way == Way::Down) return topOf(view, std::max(view.layout.lineAt(now + height).firstRow, beside));
+    const std::int64_t above = std::max<std::int64_t>(now - height, 0);
+    if (highRow == HighRow::GoesOn && isHigherThanWindow(view, view.layout.lineAt(above))) return above;
+    return topOf(view, std::min(rowBeginningAt(view, above), beside));
+}
+
 int verticalScrollMaximum(RVRowvaneCtrl& control) {
     if (const PagePreview* preview = control.preview()) return preview->maximum();
     const ReportView& view = control.view();
@@ -93,7 +168,7 @@ void scrollVertically(RVRowvaneCtrl& control, int position) {
     std::int64_t top = std::clamp(position, 0, verticalScrollMaximum(control));
     const LayoutLine line = view.layout.lineAt(top);
     // Of a row that is higher than the window any part may be wanted.
-    if (line.height <= view.frame().rows.height)
+    if (!isHigherThanWindow(view, line))
         top = view.instance.tree ? view.layout.partAt(top).top : view.layout.topWithHeaders(line.firstRow);
     if (top == std::exchange(view.scrollY, top)) return;
     rvVisibleRowsCompute(view);

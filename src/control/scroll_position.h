@@ -13,6 +13,19 @@ int horizontalScrollMaximum(RVRowvaneCtrl&, Pane);
 int horizontalScrollPosition(RVRowvaneCtrl&, Pane);
 void scrollHorizontally(RVRowvaneCtrl&, Pane, int position);
 
+// Ways up and down the report lead from what stands at the upper edge of the window now.
+enum class Way : std::uint8_t { Up, Down };
+// To the next line, to the next node of a tree, or on in a row that is higher than the window.
+std::int64_t lineBeside(const ReportView&, Way);
+// To where the next page begins: with the first row that isn't seen whole yet. In a row that is higher than
+// the window it goes on window by window, or leads past the rest to the next row.
+enum class HighRow : std::uint8_t { GoesOn, IsPassed };
+std::int64_t pageBeside(const ReportView&, Way, HighRow);
+// The first row that begins there or below.
+std::int32_t rowBeginningAt(const ReportView&, std::int64_t y);
+// Whether a row has no room in the window, with the bands that belong to it.
+bool isHigherThanWindow(const ReportView&, const LayoutLine&);
+
 // Whether scrolling turns pages, each with the headers of its groups. In a tree it goes from node to node.
 bool showsPages(const RVInstance&);
 int verticalScrollMaximum(RVRowvaneCtrl&);

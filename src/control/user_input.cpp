@@ -60,6 +60,9 @@ RVEditStyleKind UserInput::styleOf(const RVColumnGob& column) const {
 }
 
 std::optional<LResult> UserInput::handle(unsigned message, WParam wParam, LParam lParam) {
+    // Wherever people press, an open list is over, and what they press does its work all the same.
+    if (message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK || message == WM_RBUTTONDOWN)
+        closedList_ = dropDown_.hide();
     switch (message) {
         case WM_KEYDOWN:
             return key(static_cast<int>(wParam));
@@ -93,10 +96,14 @@ std::optional<LResult> UserInput::handle(unsigned message, WParam wParam, LParam
         case WM_MOUSEWHEEL:
             wheel(highWord(wParam));
             return 0;
+        case WM_MOUSEHWHEEL:
+            wheelAcross(highWord(wParam));
+            return 0;
         case WM_CAPTURECHANGED:
             letGo();
             return std::nullopt;
         case WM_CANCELMODE:
+            dropDown_.hide();
             if (captureWindow() == static_cast<WindowHandle>(instance().window)) releaseCapture();
             return 0;
         case WM_TIMER:
@@ -169,6 +176,16 @@ void UserInput::wheel(int distance) {
     const int steps = std::abs(notches) * (byPage ? 1 : linesPerNotch);
     const int code = notches > 0 ? (byPage ? SB_PAGEUP : SB_LINEUP) : (byPage ? SB_PAGEDOWN : SB_LINEDOWN);
     for (int step = 0; step < steps; ++step) scrollBar(WM_VSCROLL, Pane::Left, code, 0);
+}
+
+void UserInput::wheelAcross(int distance) {
+    wheelRestAcross_ += distance;
+    const int notches = wheelRestAcross_ / wheelNotch;
+    wheelRestAcross_ %= wheelNotch;
+    const Point at = screenToClient(static_cast<WindowHandle>(instance().window), mousePosition());
+    const Pane pane = paneAt(control_.view(), at.x);
+    for (int notch = 0; notch < std::abs(notches); ++notch)
+        scrollBar(WM_HSCROLL, pane, notches > 0 ? SB_LINERIGHT : SB_LINELEFT, 0);
 }
 
 void UserInput::scrollBar(unsigned message, Pane pane, int code, int thumb) {

@@ -41,6 +41,8 @@ class UserInput {
     const Button& lastButton() const { return lastButton_; }
     // A press decides itself what becomes of the selected cells.
     bool isPressing() const { return isPressing_; }
+    // The report has moved below the mouse: what lights up is what lies there now.
+    void followReport();
     // Over the report: where what the mouse holds would go.
     void paint(Canvas&) const;
 
@@ -76,6 +78,7 @@ class UserInput {
     void press(const RVButtonGob&, std::int32_t row);
     bool pressButton(Point);
     void wheel(int distance);
+    void wheelAcross(int distance);
     void scrollBar(unsigned message, Pane, int code, int thumb);
 
     bool enterCellAt(Point);
@@ -90,6 +93,7 @@ class UserInput {
 
     RVRowvaneCtrl& control_;
     DropDown dropDown_;
+    bool closedList_ = false;  // by the press that is at work
     std::unique_ptr<Drag> drag_;
     Point pressedAt_;
     bool isPressing_ = false;
@@ -97,7 +101,7 @@ class UserInput {
     std::int32_t pressedRow_ = -1;
     Button lastButton_;
     Clicked clicked_;
-    int wheelRest_ = 0;  // of a notch that isn't full yet
+    int wheelRest_ = 0, wheelRestAcross_ = 0;  // of a notch that isn't full yet
 
     std::u16string letters_;  // typed one after the other to find an entry
     std::uint32_t lastLetter_ = 0;

@@ -53,16 +53,15 @@ LResult UserInput::key(int key) {
     RVInstance& instance = this->instance();
     wheelRest_ = 0;
     if (tellOfKey(instance, key) != 0) return 1;
+    const bool isUpDown = key == VK_UP || key == VK_DOWN;
+    const bool opensList = key == VK_F4 || (isUpDown && keyIsDown(VK_MENU));
+    // An open list comes before everything else that these keys do.
+    if (key == VK_ESCAPE && dropDown_.takeBack()) return 0;
+    if ((key == VK_RETURN || opensList) && dropDown_.hide()) return 0;
     if (key == VK_RETURN && notifyOwner(instance, RVNotifyCode::KeyAction) != 0) return 1;
     if (key == VK_DECIMAL) return character(settings().regional().decimalMark, 0);
     const RVColumnGob* column = currentColumn();
-    const DropDownStyle list = column ? dropDownStyle(*column) : DropDownStyle();
-    const bool isUpDown = key == VK_UP || key == VK_DOWN, opensList = isUpDown && keyIsDown(VK_MENU);
     if (key == VK_ESCAPE) {
-        if (dropDown_.isOpen() && !list.showList) {
-            dropDown_.close();
-            return 0;
-        }
         rvCurrentEditReload(instance);
     } else if (column) {
         const RVEditStyleKind style = styleOf(*column);
@@ -71,12 +70,11 @@ LResult UserInput::key(int key) {
         const bool isRadio = style == RVEditStyleKind::RadioButtons;
         const bool isDropDown =
             style == RVEditStyleKind::DropDownList || style == RVEditStyleKind::DropDownReport;
-        if (isDropDown && (key == VK_F4 || opensList)) {
-            if (list.showList) return 0;
-            if (dropDown_.isOpen())
-                dropDown_.close();
-            else if (showCurrentCell())
+        if (opensList) {
+            if (isDropDown && !dropDownStyle(*column).showList && showCurrentCell())
                 dropDown_.open();
+            else if (style == RVEditStyleKind::EditMask && showCurrentCell())
+                control_.editor().openCalendar();
             return 0;
         }
         const bool walks =
@@ -84,7 +82,6 @@ LResult UserInput::key(int key) {
         if (walks && (column = showCurrentCell()) && stepThroughList(*column, step)) return 0;
     }
     if (opensList) return 0;
-    dropDown_.hide();
     const bool moved = moveByKey(key);
     control_.placeEditor();
     return !moved;
@@ -117,6 +114,10 @@ bool UserInput::moveByKey(int key) {
             notifyOwner(instance, RVNotifyCode::RowReached);
         return true;
     };
+    constexpr int ways[] = {VK_TAB, VK_RETURN, VK_PRIOR, VK_NEXT, VK_HOME,
+                            VK_END, VK_LEFT,   VK_RIGHT, VK_UP,   VK_DOWN};
+    if (std::ranges::find(ways, key) == std::end(ways)) return true;
+    dropDown_.hide();
     auto scrollAcross = [&](int code) {
         scrollBar(WM_HSCROLL, Pane::Left, code, 0);
         return true;
@@ -236,13 +237,13 @@ void UserInput::letter(const RVColumnGob& column, char16_t unit) {
 std::optional<LResult> UserInput::systemCharacter(char16_t unit) {
     if (accessKey(unit)) {
         swallowsMenu_ = true;
-        return 0;
+        return 1;
     }
     const char16_t outer = std::exchange(systemCharacter_, unit);
     const bool isUsed = notifyOwner(instance(), RVNotifyCode::SystemCharacter) != 0;
     systemCharacter_ = outer;
     swallowsMenu_ = isUsed;
-    return isUsed ? std::optional<LResult>(0) : std::nullopt;
+    return isUsed ? std::optional<LResult>(1) : std::nullopt;
 }
 
 bool UserInput::accessKey(char16_t unit) {

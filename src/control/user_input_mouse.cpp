@@ -101,7 +101,6 @@ LResult UserInput::press(Point at) {
         return enterCellAt(at);
     }();
     if (!isEdited) {
-        dropDown_.close();
         if (selectTreeNodeAt(control_.view(), at)) control_.placeEditor();
     } else if (instance.tree && instance.tree->state.selected(instance)) {
         instance.tree->state.select(instance, {});
@@ -174,8 +173,8 @@ void UserInput::clickCell(const RVColumnGob& column, Point at) {
             const bool isSort = isSortCell(instance, currentDataRow(instance));
             if (!cell || (style.showList && !isSort)) return;
             const ArrowButton arrow = arrowButton(RVPaintAccentHelper(instance), column, *cell);
-            if (isSort || !style.allowEdit || arrow.outer.contains(at))
-                dropDown_.isOpen() ? dropDown_.close() : dropDown_.open();
+            const bool isOnArrow = isSort || !style.allowEdit || arrow.outer.contains(at);
+            if (isOnArrow && !(closedList_ && dropDown_.isOfThisCell())) dropDown_.open();
             return;
         }
         case RVEditStyleKind::RadioButtons: {
@@ -198,6 +197,12 @@ void UserInput::lightUp(const HotItem& item) {
     for (const Rect& place : {hot.place, item.place})
         if (!place.isEmpty()) invalidateRect(window, place, Erase::No);
     hot = item;
+}
+
+void UserInput::followReport() {
+    if (!control_.view().hot.object) return;
+    const Point at = screenToClient(static_cast<WindowHandle>(instance().window), mousePosition());
+    lightUp(instance().print.preview ? HotItem() : hotItemAt(control_.view(), at));
 }
 
 LResult UserInput::move(Point at) {

@@ -46,7 +46,7 @@ void attach(RVInstance& instance, WindowHandle window, std::uint32_t style) {
     // The owner hears of what happens to the control, not of how it starts.
     const bool isDataStore = style & controlIsDataStore;
     auto owner = std::exchange(instance.owner.listener, nullptr);
-    if (!isDataStore && parentOf(window)) owner = tellParent;
+    if (!isDataStore && parentOf(window) && (!owner || style & controlIsDropDown)) owner = tellParent;
     if (style & controlIsDropDown) style |= controlIsPassive;
     instance.windowStyle = style;
     if (style & (controlIsPassive | controlIgnoresMouse)) instance.selectedMouse = false;

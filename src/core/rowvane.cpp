@@ -12,8 +12,11 @@
 namespace rowvane {
 
 Answer RVRowvane::describe(RVDescribeContext& context, std::u16string_view property) {
-    // Whoever asks every report for its tree gets nothing from most.
-    if (!instance.tree && property.starts_with(u"tree.")) return Answer::Done;
+    // Whoever asks every report for its tree is told that most have none.
+    if (!instance.tree && property.starts_with(u"tree.")) {
+        answerText(context, u"?");
+        return Answer::Done;
+    }
     return describeAttribute(context, reportProperties(), &instance, property);
 }
 

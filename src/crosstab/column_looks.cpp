@@ -134,11 +134,11 @@ std::vector<ColumnModel> columnModels(const RVCrosstabRV& root, const CrossTable
             auto model = std::ranges::find(known, value->source, &Known::expression);
             if (model == known.end() && source > 0) model = std::ranges::find(known, source, &Known::source);
             if (model != known.end())
-                models.push_back({former, model->column});
+                models.push_back({former, model->column, source});
             else if (source > 0 && source <= std::ssize(columns))
-                models.push_back({root.madeFrom, columns[static_cast<std::size_t>(source) - 1]});
+                models.push_back({root.madeFrom, columns[static_cast<std::size_t>(source) - 1], source});
             else
-                models.emplace_back();
+                models.push_back({.source = source});
         }
     return models;
 }
@@ -163,15 +163,14 @@ std::vector<LayoutColumn> layoutColumns(const RVCrosstabRV& root, const CrossTab
             if (definition.type == RVColumnType::Decimal)
                 definition.length = decimalsOf(source, *value->tree);
             const ColumnModel& model = models[columns.size()];
-            const int behind = columnBehind(source, *value);
             if (model.report) {
                 const RVColumnGob* object = findColumnObject(*model.report, model.column);
                 if (object && object->format) column.format = object->format->source;
                 definition.values = model.report->table->column(model.column).values;
-            } else if (behind > 0 && behind <= std::ssize(results)) {
+            } else if (model.source > 0 && model.source <= std::ssize(results)) {
                 ResultColumn noted;
                 RVColumnDef own = definition;
-                if (followNotes(*database, results[static_cast<std::size_t>(behind) - 1], false, own,
+                if (followNotes(*database, results[static_cast<std::size_t>(model.source) - 1], false, own,
                                 noted)) {
                     column.format = std::move(noted.format);
                     column.attributes = std::move(noted.attributes);

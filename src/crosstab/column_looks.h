@@ -15,6 +15,7 @@ struct CrossTable;
 struct ColumnModel {
     const RVInstance* report = nullptr;
     int column = 0;
+    int source = 0;  // the column of the select that its values come from; 0: none
 };
 // For the row values and the values of the table. The same expression looks as in the former layout, which
 // had columns for these lists; another one like what is made of the same source column, there or in the

@@ -1,9 +1,6 @@
 #include "crosstab/cross_table.h"
 
 #include <algorithm>
-#include <array>
-#include <bit>
-#include <type_traits>
 #include <unordered_map>
 
 #include "core/expression.h"
@@ -13,6 +10,7 @@
 #include "expr/evaluate.h"
 #include "platform/text/lexer.h"
 #include "platform/text/text.h"
+#include "platform/values/value_key.h"
 
 namespace rowvane {
 
@@ -47,40 +45,6 @@ std::vector<std::u16string> headersOf(RVInstance& report, const std::vector<RVAt
     return headers;
 }
 
-// "1.50" is as much as "1.5".
-std::u16string withoutZeros(std::u16string number) {
-    if (number.find(u'.') == number.npos) return number;
-    number.resize(number.find_last_not_of(u'0') + 1);
-    if (number.back() == u'.') number.pop_back();
-    return number;
-}
-
-// Adds what is the same for equal values alone, behind any other key.
-void addKey(std::u16string& key, const CellValue& value) {
-    key += static_cast<char16_t>(value.index());
-    auto add = [&](const auto& number) {
-        const auto units = std::bit_cast<std::array<char16_t, sizeof number / sizeof(char16_t)>>(number);
-        key.append(units.begin(), units.end());
-    };
-    auto addText = [&](std::u16string_view text) {
-        add(static_cast<std::uint32_t>(text.size()));
-        key += text;
-    };
-    std::visit(
-        [&](const auto& held) {
-            using Held = std::decay_t<decltype(held)>;
-            if constexpr (std::is_same_v<Held, std::u16string_view>)
-                addText(held);
-            else if constexpr (std::is_same_v<Held, Decimal>)
-                addText(withoutZeros(shrDecimalToText(held)));
-            else if constexpr (std::is_floating_point_v<Held>)
-                add(held == 0 ? Held{0} : held);  // -0 as well
-            else if constexpr (!std::is_same_v<Held, std::monostate>)
-                add(held);
-        },
-        value);
-}
-
 // What people see may be the same for several values: an empty text and none, or long numbers.
 std::vector<std::u16string> keysOf(RVInstance& report, const std::vector<RVAttribute>& expressions,
                                    std::int32_t row) {
@@ -88,7 +52,7 @@ std::vector<std::u16string> keysOf(RVInstance& report, const std::vector<RVAttri
     TextBuffer buffer;
     std::vector<std::u16string> keys(expressions.size());
     for (std::size_t i = 0; i < keys.size(); ++i)
-        addKey(keys[i], rvExprEvalValue(*expressions[i]->tree, context, buffer));
+        appendValueKey(keys[i], rvExprEvalValue(*expressions[i]->tree, context, buffer));
     return keys;
 }
 
@@ -108,7 +72,7 @@ std::vector<std::int32_t> bringTogether(RVInstance& report, const std::vector<RV
         context.moveTo(static_cast<std::int32_t>(row));
         key.clear();
         for (const RVAttribute& expression : expressions)
-            addKey(key, rvExprEvalValue(*expression->tree, context, buffer));
+            appendValueKey(key, rvExprEvalValue(*expression->tree, context, buffer));
         const auto [group, isNew] = groups.try_emplace(key, static_cast<std::int32_t>(firstRows.size()));
         if (isNew) {
             firstRows.push_back(static_cast<std::int32_t>(row));

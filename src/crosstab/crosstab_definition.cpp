@@ -122,7 +122,7 @@ std::unique_ptr<RVInstance> generatedLayout(RVInstance& crosstab, const RVInstan
         return nullptr;
     std::vector<LayoutColumn> columns(count);
     for (std::size_t i = 0; i < count; ++i)
-        columns[i].definition.type = layout.table->column(static_cast<int>(i) + 1).type;
+        columns[i].definition = layout.table->column(static_cast<int>(i) + 1);
     return compileFor(crosstab, writeLayout(crosstab, lists, std::move(columns), &layout));
 }
 

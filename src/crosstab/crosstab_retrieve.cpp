@@ -122,12 +122,16 @@ bool refuse(RVInstance& instance, std::u16string_view reason = {}) {
     return false;
 }
 
-// What is wrong with the first expression that the rows can't be asked for.
+// What is wrong with the first expression that the rows can't be asked for, and what it can name.
 std::u16string faultOf(const CrosstabLists& lists, RVInstance& source) {
     for (std::u16string_view list : {lists.columns, lists.rows, lists.values})
-        for (const std::u16string& expression : splitList(list))
-            if (std::u16string fault = expressionFault(source, expression, RootKind::Any); !fault.empty())
-                return fault;
+        for (const std::u16string& expression : splitList(list)) {
+            std::u16string fault = expressionFault(source, expression, RootKind::Any);
+            if (fault.empty()) continue;
+            for (int column = 1; column <= source.table->columnCount(); ++column)
+                fault.append(column == 1 ? u" The select has " : u", ") += source.table->column(column).name;
+            return fault + u'.';
+        }
     return {};
 }
 

@@ -25,8 +25,9 @@ namespace {
 // The columns of a definition's grid, by how often they stand in the crosstab.
 struct GridColumn {
     const RVGridColumnOrder::Column* column;
-    int level = 0;   // a subtotal of the groups inside this level of the header, from 2
-    int copies = 0;  // how many there are already
+    int level = 0;             // a subtotal of the groups inside this level of the header, from 2
+    int copies = 0;            // how many there are already
+    std::int32_t toShown = 0;  // from a hidden one to the first that people see
 };
 struct Plan {
     std::vector<GridColumn> leading, repeated, trailing;
@@ -90,6 +91,21 @@ Plan makePlan(const RVGridColumnOrder& grid, int rowColumns, NameChanges& repeat
     return plan;
 }
 
+std::int32_t roomOf(const RVInstance& definition, const GridColumn& part) {
+    return literalNumber(part.column->key->place.width) + rvPixelsToUnitsX(definition, 2);
+}
+
+// Hidden columns stand behind the others. What is over all of them would vanish with its own.
+void findShown(const RVInstance& definition, std::vector<GridColumn>& parts) {
+    std::int32_t distance = 0;
+    const GridColumn* first = nullptr;
+    for (GridColumn& part : parts) {
+        if (!first || first->level != part.level) first = &part, distance = 0;
+        if (isHidden(*part.column->key) && !isHidden(*first->column->key)) part.toShown = -distance;
+        distance += roomOf(definition, part);
+    }
+}
+
 // The copies say it as well.
 void markRepeated(RVGob& column) {
     if (column.kind() == RVGobKind::Column)
@@ -131,7 +147,7 @@ class Builder {
  private:
     // A text over several columns: the places of the copies.
     struct Span {
-        std::size_t text, firstColumn;
+        std::size_t text;
         int group, lastGroup;
     };
 
@@ -145,7 +161,10 @@ class Builder {
     void writeObjects();
     std::size_t writeColumn(const GridColumn&, CopyChanges, int group);
     bool isOfValue(const RVGob&) const;
-    void writeHeader(RVGob&, CopyChanges&, int group, std::size_t firstColumn);
+    bool isLastHeader(const RVBand& band) const {
+        return band.headerIndex + 1 == std::ssize(definition_.headers);
+    }
+    void writeHeader(RVGob&, CopyChanges&, int group);
     int lastGroupUnder(int group, int level) const;
     void spanHeaders(const std::vector<RVGob*>& made);
 
@@ -180,6 +199,7 @@ void Builder::noteNames() {
     for (auto& [name, object] : definition_.objectNames) taken_.insert(name);
     plan_ = makePlan(static_cast<RVReportRoot&>(*definition_.root).gridColumns, rowColumns_, repeated_);
     for (const GridColumn& column : plan_.repeated) markRepeated(*column.column->key);
+    for (auto* parts : {&plan_.leading, &plan_.repeated, &plan_.trailing}) findShown(definition_, *parts);
     for (int group = 0; group < groupCount(); ++group) names_.push_back(namesIn(group));
 }
 
@@ -308,7 +328,7 @@ void Builder::writeObjects() {
 std::size_t Builder::writeColumn(const GridColumn& part, CopyChanges changes, int group) {
     RVGob& key = *part.column->key;
     changes.distance = left_ - literalNumber(key.place.x);
-    left_ += literalNumber(key.place.width) + rvPixelsToUnitsX(definition_, 2);
+    left_ += roomOf(definition_, part);
     std::u16string header = part.level > 0 ? headerText(headers(group), part.level) : std::u16string();
     if (part.level > 0) changes.header = &header;
     if (const int column = key.tableColumn(); group >= 0 && column > 0)
@@ -324,6 +344,7 @@ std::size_t Builder::writeColumn(const GridColumn& part, CopyChanges changes, in
         const int shown = object->tableColumn();
         own.column = group >= 0 && shown > rowColumns_ ? shown + group * values_ : 0;
         const bool isHeader = object->band->kind() == RVBandKind::Header;
+        if (isHeader && !isLastHeader(*object->band)) own.distance += part.toShown;
         if (!isHeader || group < 0 || part.level > 0) {
             copies_.add(definition_, *object, own);
         } else if (const int level = object->band->headerIndex; level == 0) {
@@ -331,7 +352,7 @@ std::size_t Builder::writeColumn(const GridColumn& part, CopyChanges changes, in
         } else if (level > std::ssize(headers(group))) {
             copies_.add(definition_, *object, own);
         } else {
-            writeHeader(*object, own, group, written);
+            writeHeader(*object, own, group);
         }
     }
     return written;
@@ -348,13 +369,13 @@ bool Builder::isOfValue(const RVGob& object) const {
 }
 
 // A text of an outer level stands once over all groups that it heads.
-void Builder::writeHeader(RVGob& text, CopyChanges& changes, int group, std::size_t firstColumn) {
+void Builder::writeHeader(RVGob& text, CopyChanges& changes, int group) {
     const int level = text.band->headerIndex;
-    const bool isLast = level + 1 == std::ssize(definition_.headers);
+    const bool isLast = isLastHeader(*text.band);
     if (!isLast && group > 0 && lastGroupUnder(group - 1, level) >= group) return;
     changes.header = &headers(group)[static_cast<std::size_t>(level) - 1];
     const std::size_t written = copies_.add(definition_, text, changes);
-    if (!isLast) spans_.push_back({written, firstColumn, group, lastGroupUnder(group, level)});
+    if (!isLast) spans_.push_back({written, group, lastGroupUnder(group, level)});
 }
 
 // The last of the groups that share the outermost headers, so many levels.
@@ -370,7 +391,7 @@ int Builder::lastGroupUnder(int group, int level) const {
 void Builder::spanHeaders(const std::vector<RVGob*>& made) {
     if (made.size() < copies_.count()) return;
     for (const Span& span : spans_) {
-        const std::int32_t left = literalNumber(made[span.firstColumn]->place.x);
+        const std::int32_t left = literalNumber(made[span.text]->place.x);
         std::int32_t right = left;
         for (int group = span.group; group <= span.lastGroup; ++group)
             for (const std::size_t column : valueColumns_[static_cast<std::size_t>(group)]) {

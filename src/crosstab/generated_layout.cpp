@@ -128,6 +128,7 @@ void LayoutWriter::add(std::u16string name, std::u16string label) {
                         .name = std::move(name),
                         .heading = std::move(label),
                         .isNumber = isNumeric,
+                        .hasCodeTable = !column.values.empty(),
                         .characters = from.characters > 0 ? from.characters
                                       : isNumeric         ? usualNumber
                                                           : usualText,

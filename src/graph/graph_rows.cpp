@@ -10,6 +10,7 @@
 #include "graph/report_graph.h"
 #include "objects/graph_gob.h"
 #include "platform/text/string_table.h"
+#include "platform/values/value_key.h"
 
 namespace rowvane {
 
@@ -19,25 +20,6 @@ namespace {
 struct Expressions {
     const RVExprNode *series, *category, *value;
 };
-
-// Bytes that are equal for equal values.
-void appendKey(std::string& key, const CellValue& value) {
-    key += static_cast<char>(value.index());
-    std::visit(
-        [&]<typename T>(const T& content) {
-            if constexpr (std::is_same_v<T, std::u16string_view>) {
-                const std::size_t size = content.size();
-                key.append(reinterpret_cast<const char*>(&size), sizeof size);
-                key.append(reinterpret_cast<const char*>(content.data()), size * sizeof(char16_t));
-            } else if constexpr (std::is_same_v<T, double>) {
-                const double number = content == 0 ? 0 : content;  // -0 is 0
-                key.append(reinterpret_cast<const char*>(&number), sizeof number);
-            } else if constexpr (!std::is_same_v<T, std::monostate>) {
-                key.append(reinterpret_cast<const char*>(&content), sizeof content);
-            }
-        },
-        value);
-}
 
 // Rows that fall on one point.
 using Group = std::vector<std::int32_t>;
@@ -58,12 +40,12 @@ class RowReader {
     // their first rows.
     std::vector<Group> grouped(RowSpan rows) {
         std::vector<Group> groups;
-        std::unordered_map<std::string, std::size_t> places;
-        std::string key;
+        std::unordered_map<std::u16string, std::size_t> places;
+        std::u16string key;
         for (std::int32_t row = rows.first; row < rows.end; ++row) {
             key.clear();
-            if (expressions_.series) appendKey(key, evaluate(*expressions_.series, row));
-            appendKey(key, evaluate(*expressions_.category, row));
+            if (expressions_.series) appendValueKey(key, evaluate(*expressions_.series, row));
+            appendValueKey(key, evaluate(*expressions_.category, row));
             const auto [place, isNew] = places.try_emplace(key, groups.size());
             if (isNew) groups.emplace_back();
             groups[place->second].push_back(row);
@@ -84,11 +66,11 @@ class RowReader {
     // Only neighbours belong together, of which the first counts.
     std::vector<Group> neighbours(RowSpan rows) {
         std::vector<Group> groups;
-        std::string before, key;
+        std::u16string before, key;
         for (std::int32_t row = rows.first; row < rows.end; ++row, std::swap(before, key)) {
             key.clear();
-            appendKey(key, evaluate(*expressions_.series, row));
-            appendKey(key, evaluate(*expressions_.category, row));
+            appendValueKey(key, evaluate(*expressions_.series, row));
+            appendValueKey(key, evaluate(*expressions_.category, row));
             if (groups.empty() || key != before) groups.push_back({row});
         }
         return groups;

@@ -89,6 +89,8 @@ constexpr Meaning meanings[] = {
     {u"graph.*.originline", u"where 0 is: " LINES},
     {u"graph.overlappercent", u": how far the bars of a category cover each other, 0 to 100"},
     {u"graph.perspective", u": in 3D, 1 to 100"},
+    {u"graph.pie.dispattr.textcolor",
+     u"red + 256 * green + 65536 * blue; without it, what legend.dispattr says holds for pies, too"},
     {u"graph.plotnulldata", u"1 for lines that go on over missing values"},
     {u"graph.*.primaryline", u"the axis, which is gone with its texts without it: " LINES},
     {u"graph.range", u"0 all rows, -1 those of the page, 1 those of the group of level 1"},
@@ -147,6 +149,7 @@ constexpr Meaning meanings[] = {
     {u"table.filter", u": for the rows that are shown, \"amount > 0\""},
     {u"table.procedure", u"the call of a stored procedure that brings the rows"},
     {u"table.retrieve", u"the select that brings the rows"},
+    {u"table.unbound", u"\"yes\" in a report that only holds others, which retrieve for themselves"},
     {u"table.update", u"the table to which changes are written"},
     {u"tableblob.clientname", u": its title, \"'photo'\""},
     {u"tableblob.id", u": that of its column in the table, which is of type blob and not selected"},
@@ -156,6 +159,9 @@ constexpr Meaning meanings[] = {
     {u"tree.level", u"the icons of a level, from the outermost"},
     {u"units",
      u"0 units of the screen font, 1 pixels, 2 thousandths of an inch, 3 thousandths of a centimetre"},
+    {u"updatekeyinplace",
+     u"yes or no: then a row with another key is deleted and inserted again, without what the report has no "
+     u"column for"},
     {u"updatewhere",
      u"what has to be unchanged for a row to be written: 0 its key, 1 all updatable columns, 2 those that "
      u"were changed"},

@@ -54,6 +54,12 @@ RVInstance* instanceOfWindow(WindowHandle window) {
     return instance && instance->window == window.value() ? instance : nullptr;
 }
 
+RVInstance* instanceAround(WindowHandle window) {
+    for (; window; window = window == topLevelOf(window) ? WindowHandle() : parentOf(window))
+        if (RVInstance* instance = instanceOfWindow(window)) return instance;
+    return nullptr;
+}
+
 void linkWindow(RVInstance& instance, WindowHandle window) {
     instance.window = window.value();
     setWindowData(window, reinterpret_cast<void*>(static_cast<std::uintptr_t>(instance.id)));

@@ -19,6 +19,8 @@ void endControl(RVInstance*);
 // A control window keeps its instance's number as its window data: the instance may go first. Null for any
 // other window.
 RVInstance* instanceOfWindow(WindowHandle);
+// The innermost control in which a window lies, or that it is. Null for none.
+RVInstance* instanceAround(WindowHandle);
 void linkWindow(RVInstance&, WindowHandle);
 
 }  // namespace rowvane

@@ -89,6 +89,18 @@ std::int64_t RVLayout::topWithHeaders(std::int32_t row) const {
     return strips_[run].top;
 }
 
+RVLayout::Part RVLayout::partOfRow(std::int32_t row) const {
+    std::size_t strip = runOf(row);
+    const LayoutLine line = lineInRun(strip, (row - strips_[strip].row) / rowsPerLine_);
+    Part part{topWithHeaders(row), line.bottom()};
+    if (line.lastRow() + 1 < runEnd(strip)) return part;
+    auto isBelow = [](const LayoutStrip& other) {
+        return other.kind == RVBandKind::GroupTrailer || other.kind == RVBandKind::Summary;
+    };
+    while (++strip < strips_.size() && isBelow(strips_[strip])) part.bottom = stripBottom(strip);
+    return part;
+}
+
 std::int32_t RVLayout::pageAt(std::int64_t y) const {
     return pageHeight() > 0 ? static_cast<std::int32_t>(std::max<std::int64_t>(y, 0) / pageHeight()) : 0;
 }

@@ -100,6 +100,8 @@ class RVLayout : public RVPageLayout {
     Part partAt(std::int64_t y) const;
     // The upper edge of the group headers directly above a row's line, or of the line itself.
     std::int64_t topWithHeaders(std::int32_t row) const;
+    // A row's line with those headers, and with the trailers and the summary directly below it.
+    Part partOfRow(std::int32_t row) const;
 
     // Each line of rows and each band that shows between two heights, from the top down:
     // work(const LayoutStrip&, row, top).

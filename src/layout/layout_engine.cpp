@@ -203,7 +203,7 @@ void RVLayoutEngine::placeTrailers(std::int32_t row) {
         // Of one that only seems to need another page, the free space at its end is left out.
         const PagePlace place = placeBelow(0);
         if (place.cuts(0, size.height) && !place.cuts(0, size.content)) {
-            size.height = place.pageEnd(0);
+            size.height = static_cast<std::int32_t>(place.pageEnd(0));
             isMeasured = false;
         }
         add(*trailer.band, row, size.height);

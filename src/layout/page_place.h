@@ -11,17 +11,19 @@ struct PagePlace {
     bool isBlankAbove = true;
     std::int32_t rounding = 0;  // lengths are rounded one by one: so much too high is no higher
 
-    // The end of the page on which a height of the band lies, counted from the band's upper edge.
-    std::int32_t pageEnd(std::int32_t inBand) const {
-        const std::int32_t onPage = (y + inBand) % height;
-        return inBand + height - (onPage < 0 ? onPage + height : onPage);
+    // Where a height of the band lies on its page.
+    std::int32_t onPage(std::int64_t inBand) const {
+        const std::int64_t below = (y + inBand) % height;
+        return static_cast<std::int32_t>(below < 0 ? below + height : below);
     }
+    // The end of that page, counted from the band's upper edge.
+    std::int64_t pageEnd(std::int64_t inBand) const { return inBand + height - onPage(inBand); }
     bool cuts(std::int32_t top, std::int32_t bottom) const {
         return height > 0 && bottom > pageEnd(top) + rounding;
     }
     // How much of something that ends there lies on the last of several pages.
     std::int32_t onLastPage(std::int32_t bottom) const {
-        return height > 0 && bottom > pageEnd(0) ? height - (pageEnd(bottom - 1) - bottom) : 0;
+        return height > 0 && bottom > pageEnd(0) ? onPage(bottom - 1) + 1 : 0;
     }
 };
 

@@ -94,6 +94,10 @@ bool reachesFurther(const Reach& one, const Reach& other) {
     return one.end > other.end + (other.isEmpty ? 1 : 0);
 }
 
+int middleOf(const Rect& rect) {
+    return rect.top + rect.height() / 2;
+}
+
 // Which row of its band an object shows, from 0.
 int rowInBand(const RVGob& gob) {
     return gob.kind() == RVGobKind::Column ? static_cast<const RVColumnGob&>(gob).rowInDetail - 1 : 0;
@@ -266,15 +270,15 @@ void RVSlidingObject::fitOnPages(Placed& placed, std::size_t object, const PageP
     // A text of its own height stays whole, unless it is higher than a page.
     const int height = rect.height(), line = placed.lineHeights[object];
     const int whole = line > 0 ? std::min(line, height) : height;
-    if (whole > page.height + page.rounding) return;
+    if (whole - page.rounding > page.height || placed.moved() > highest) return;
     if (page.cuts(rect.top, rect.top + whole)) moveToNextPage(placed, object, page);
     if (line > 0)
-        rect.bottom = rect.top + heightOnPages(height, line, page.y + rect.top, {.height = page.height});
+        rect.bottom = rect.top + heightOnPages(height, line, page.onPage(rect.top), {.height = page.height});
 }
 
 void RVSlidingObject::moveToNextPage(Placed& placed, std::size_t object, const PagePlace& page) {
     const Rect& designed = placed.designed[object];
-    const int end = page.pageEnd(placed.objects[object].rect.top);
+    const auto end = static_cast<int>(page.pageEnd(placed.objects[object].rect.top));
     // What stands on the same line goes along, but for what is cut anyway.
     std::vector<std::size_t> moved{object}, frames;
     for (std::size_t i = 0; i < placed.objects.size(); ++i) {
@@ -284,11 +288,11 @@ void RVSlidingObject::moveToNextPage(Placed& placed, std::size_t object, const P
         if (!isPlaced || beside.rect.top >= end) continue;
         const bool isReport = beside.gob->kind() == RVGobKind::Report && beside.gob->heightAutosize;
         const bool isCutText = placed.lineHeights[i] > 0 && page.cuts(beside.rect.top, beside.rect.bottom);
-        const bool isOnLine =
-            (other.top + other.bottom) / 2 >= designed.top && other.height() <= 2 * designed.height();
+        const bool isOnLine = middleOf(other) >= designed.top && other.height() <= 2 * designed.height();
         if (isOnLine && !isReport && !isCutText)
             moved.push_back(i);
-        else if (looksWellInParts(*beside.gob) && other.bottom > designed.top && hasFixedPlace(*beside.gob))
+        else if (looksWellInParts(*beside.gob) && other.bottom > middleOf(designed) &&
+                 hasFixedPlace(*beside.gob))
             frames.push_back(i);
     }
     Move move{.from = designed.top, .pageEnd = end, .by = 0};
@@ -310,7 +314,7 @@ int RVSlidingObject::reportHeight(const Placed& placed, std::size_t object, cons
     if (page.height <= 0 || !rvNestedPageBreakEnabled())
         return nested.layOut(report.row, {}, context_.source());
 
-    NestedPlace place{.pageHeight = page.height, .y = std::max(page.y + report.rect.top, 0) % page.height};
+    NestedPlace place{.pageHeight = page.height, .y = page.onPage(std::max(report.rect.top, -page.y))};
     const int pageTop = report.rect.top - place.y;
     place.isBlankAbove = pageTop > 0 || page.isBlankAbove;
     for (std::size_t i = 0; i < placed.objects.size(); ++i) {

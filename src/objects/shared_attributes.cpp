@@ -72,13 +72,13 @@ void eachLinkArgument(void* holder, const std::function<void(RVAttribute&)>& vis
 constexpr AttributeWays linkArgumentWays = {.read = readLinkArguments, .expressions = eachLinkArgument};
 
 constexpr Attribute htmlLinkRows[] = {
-    {.name = u"html.link", .field = at<&RVHtmlLink::link>(), .kind = RootKind::Text, .absent = u""},
+    {.name = u"html.link", .field = at<&RVHtmlLink::link>(), .kind = RootKind::Text},
     {.name = u"html.linkargs",
      .field = at<&RVHtmlLink::argumentText>(),
      .form = Form::String,
      .kind = RootKind::Any,
      .ways = &linkArgumentWays},
-    {.name = u"html.linktarget", .field = at<&RVHtmlLink::target>(), .kind = RootKind::Text, .absent = u""},
+    {.name = u"html.linktarget", .field = at<&RVHtmlLink::target>(), .kind = RootKind::Text},
 };
 
 constexpr Attribute selfLinkRows[] = {

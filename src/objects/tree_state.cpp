@@ -60,6 +60,25 @@ bool RVTreeState::isExpanded(const RVInstance& instance, std::int32_t row, std::
     return levelIsExpanded(instance, level) != switched_.contains(*group);
 }
 
+std::int32_t RVTreeState::shownRow(const RVInstance& instance, std::int32_t row, int direction) {
+    const std::int32_t levels = instance.tree->type == 1 ? levelOfRows(instance) : 0,
+                       rows = instance.table->rowCount();
+    follow(instance);
+    for (std::int32_t level = 0; level < levels; ++level)
+        if (switched_.empty() && !levelIsExpanded(instance, level)) return direction > 0 ? rows : -1;
+    std::int32_t level = 0;
+    while (row >= 0 && row < rows && level < levels) {
+        if (levelIsExpanded(instance, level) !=
+            switched_.contains({level, groupStart(instance, row, level)})) {
+            ++level;
+            continue;
+        }
+        row = direction > 0 ? groupEnd(instance, row, level) : groupStart(instance, row, level) - 1;
+        level = 0;
+    }
+    return row;
+}
+
 // --- Changes
 
 bool RVTreeState::setExpanded(const RVInstance& instance, std::int32_t row, std::int32_t level,

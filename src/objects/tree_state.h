@@ -26,6 +26,10 @@ class RVTreeState {
     // Rows have nothing below them: they always count as expanded. False where there is no such node.
     bool isExpanded(const RVInstance&, std::int32_t row, std::int32_t level);
 
+    // This row, or the nearest in a direction (1 or -1) that no collapsed node hides. -1 or the number of
+    // rows when there is none.
+    std::int32_t shownRow(const RVInstance&, std::int32_t row, int direction);
+
     // False where there is no such group.
     bool setExpanded(const RVInstance&, std::int32_t row, std::int32_t level, bool);
     bool setBranchExpanded(const RVInstance&, std::int32_t row, std::int32_t level,

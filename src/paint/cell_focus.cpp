@@ -5,6 +5,7 @@
 #include "core/rows/table_block.h"
 #include "data/editing/cell_text.h"
 #include "data/editing/current_cell.h"
+#include "layout/control_setup.h"
 #include "objects/column_data.h"
 #include "objects/column_gob.h"
 #include "objects/paint_context.h"
@@ -39,8 +40,7 @@ bool asksForFocusRectangle(const RVColumnGob& gob) {
 }  // namespace
 
 bool hasFocus(const RVInstance& instance) {
-    const auto window = static_cast<WindowHandle>(instance.window), focus = focusWindow();
-    return instance.window != 0 && (focus == window || isChild(window, focus));
+    return instance.window != 0 && instanceAround(focusWindow()) == &instance;
 }
 
 std::optional<Rect> currentCellFocusRect(const ReportView& view, RVPaintContext& context, Pane pane) {

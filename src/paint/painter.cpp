@@ -268,6 +268,8 @@ void RVPainter::paintObjects(const RVBand& band, const LayoutLine& line, Point c
         if (only_ && gob != only_) continue;
         const AtRow at(instance_, row);
         const Rect rect = place.movedBy(corner.x, corner.y);
+        // What only rounding makes longer than its page leaves no trace on the next.
+        if (rect.top < area_.top && rect.bottom <= area_.top + page_.rounding) continue;
         const Rect outer = borders_.GetBorderRect(widestBorder(*gob, borderOf(*gob)), rect);
         const bool reachesOut = gob->sizeToDisplay || isTurned(*gob);
         const Rect area = areaFor(*gob, rect, outer);

@@ -31,28 +31,32 @@ void drawCheckBox(Canvas& canvas, const DrawnGlyph& glyph) {
     canvas.rectangle(box, {.style = Pen::Style::InsideFrame, .width = line, .color = glyph.frame},
                      {.color = glyph.inside});
     if (!glyph.mark) return;
+    Path mark;
     if (glyph.isCrossed) {
-        const int left = box.left + line, top = box.top + line, right = box.right - line - 1,
-                  bottom = box.bottom - line - 1;
-        canvas.line({left, top}, {right, bottom}, {.width = line, .color = *glyph.mark});
-        canvas.line({left, bottom}, {right, top}, {.width = line, .color = *glyph.mark});
-        return;
+        mark.moveTo(box.left + line, box.top + line);
+        mark.lineTo(box.right - line, box.bottom - line);
+        mark.moveTo(box.left + line, box.bottom - line);
+        mark.lineTo(box.right - line, box.top + line);
+    } else {
+        const double width = box.width(), height = box.height();
+        mark.moveTo(box.left + 0.24 * width, box.top + 0.52 * height);
+        mark.lineTo(box.left + 0.44 * width, box.top + 0.72 * height);
+        mark.lineTo(box.left + 0.8 * width, box.top + 0.28 * height);
     }
-    auto at = [&](int x, int y) {  // in hundredths of the box
-        return Point{box.left + box.width() * x / 100, box.top + box.height() * y / 100};
-    };
-    const Point tick[] = {at(22, 50), at(42, 72), at(80, 24)};
-    canvas.polyline(tick, {.width = 2 * line, .color = *glyph.mark});
+    canvas.drawPath(mark, {.width = (glyph.isCrossed ? 1.0 : 1.75) * line, .color = *glyph.mark}, noBrush);
 }
 
 void drawRadioButton(Canvas& canvas, const DrawnGlyph& glyph) {
-    const Rect& box = glyph.box;
-    canvas.ellipse(
-        box, {.style = Pen::Style::InsideFrame, .width = std::max(box.width() / 13, 1), .color = glyph.frame},
-        {.color = glyph.inside});
-    const int inset = std::max(box.width() * 3 / 13, 2);
-    const Rect dot{box.left + inset, box.top + inset, box.right - inset, box.bottom - inset};
-    if (glyph.mark && !dot.isEmpty()) canvas.ellipse(dot, noPen, {.color = *glyph.mark});
+    const double width = glyph.box.width(), height = glyph.box.height(), line = std::max(width / 13, 1.0);
+    const auto ring = [&](double inset, const Stroke& outline, Color inside) {
+        Path path;
+        path.ellipse({glyph.box.left + width / 2, glyph.box.top + height / 2}, width / 2 - inset,
+                     height / 2 - inset);
+        canvas.drawPath(path, outline, {.color = inside});
+    };
+    ring(line / 2, {.width = line, .color = glyph.frame}, glyph.inside);
+    const double inset = std::max(width * 3 / 13, 2.0);
+    if (glyph.mark && 2 * inset < std::min(width, height)) ring(inset, {}, *glyph.mark);
 }
 
 unsigned labelFlags(const RVColumnGob& gob) {
@@ -195,10 +199,10 @@ Rect RVPainter::drawMaskButtons(const RVColumnGob& gob, Rect rect, const TextLoo
     Rect strip = rect;
     strip.left = rect.right = rect.right - rvScaleAtLeastOne(width, borders_.factorX());
     if (gob.editMask.spin) {
-        shrSpinDrawButtons(canvas_, strip, cellBackground(look));
+        shrSpinDrawButtons(canvas_, strip, cellBackground(look), borders_.factorX());
         rect.right -= 2;
     } else if (isOnScreen() || gob.band->kind() != RVBandKind::Detail) {
-        shrCalendarDrawButton(canvas_, strip, cellBackground(look));
+        shrCalendarDrawButton(canvas_, strip, cellBackground(look), borders_.factorX());
     }
     return rect;
 }

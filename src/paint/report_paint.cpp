@@ -65,8 +65,8 @@ void invalidateCurrentRow(const ReportView& view) {
     if (!gob) return;
     for (Pane pane : {Pane::Left, Pane::Right}) {
         if (pane == Pane::Right && view.splitX == 0) continue;
-        // The whole cell: it may gain or lose the button of its list.
-        if (auto cell = rvColumnCellRect(view, *gob, row, pane))
+        // The whole cell, whatever lies over it: it may gain or lose the button of its list.
+        if (auto cell = rvObjectRowRect(view, *gob, row, pane))
             invalidateRect(static_cast<WindowHandle>(instance.window),
                            {cell->left - 1, cell->top - 1, cell->right + 1, cell->bottom + 1}, Erase::Yes);
     }

@@ -109,7 +109,8 @@ void rvVisibleRowsCompute(ReportView& view) {
 std::optional<Rect> rvRowRect(const ReportView& view, std::int32_t row) {
     const RVTableBlock& table = *view.instance.table;
     const std::optional<LayoutLine> line = view.layout.line(row);
-    if (!line || line->lastRow() < table.firstVisibleRow || line->firstRow > table.lastVisibleRow + 1)
+    if (!line || line->height == 0 || line->lastRow() < table.firstVisibleRow ||
+        line->firstRow > table.lastVisibleRow + 1)
         return std::nullopt;
     const RVBand& detail = *view.instance.detail;
     return Rect{0, rvBandToWindowY(view, detail, line->top), view.size.width,

@@ -26,19 +26,21 @@ struct Frame {
 class RowCollector final : public XmlRowReader {
  public:
     void open(std::string_view name, const Attributes&) override {
-        if (!open_.empty() && open_.back().frame == Frame::none) becomeFrame();
-        const bool isLeftOut = (!open_.empty() && open_.back().isLeftOut) || name.ends_with(":schema");
-        open_.push_back({.isLeftOut = isLeftOut});
+        if (depth_ > 0 && innermost().frame == Frame::none) becomeFrame();
+        const bool isLeftOut = (depth_ > 0 && innermost().isLeftOut) || name.ends_with(":schema");
+        if (depth_++ == open_.size()) open_.emplace_back();
+        innermost().frame = Frame::none;
+        innermost().isLeftOut = isLeftOut;
         text_.clear();
     }
     void text(std::string_view text, bool) override {
-        if (open_.back().frame == Frame::none) text_ += text;
+        if (innermost().frame == Frame::none) text_ += text;
     }
     void close() override {
-        Open& element = open_.back();
+        Open& element = innermost();
+        --depth_;
         if (element.frame == Frame::none) {
-            open_.pop_back();
-            if (!open_.empty()) (open_.back().values += text_) += '\0';
+            if (depth_ > 0) (innermost().values += text_) += '\0';
             return;
         }
         Frame& frame = frames[element.frame];
@@ -46,7 +48,7 @@ class RowCollector final : public XmlRowReader {
         frame.start = values.size();
         values += element.values;
         frame.end = values.size();
-        open_.pop_back();
+        element.values.clear();
     }
 
     std::ptrdiff_t rowCount() const override { return std::ranges::count(frames, true, &Frame::isRow); }
@@ -64,13 +66,16 @@ class RowCollector final : public XmlRowReader {
 
     // The innermost element holds another one, so its own text doesn't count.
     void becomeFrame() {
-        const std::uint32_t parent = open_.size() > 1 ? open_[open_.size() - 2].frame : Frame::none;
+        const std::uint32_t parent = depth_ > 1 ? open_[depth_ - 2].frame : Frame::none;
         if (parent != Frame::none) frames[parent].isRow = false;
-        open_.back().frame = static_cast<std::uint32_t>(frames.size());
+        innermost().frame = static_cast<std::uint32_t>(frames.size());
         frames.push_back({parent});
     }
 
-    std::vector<Open> open_;
+    Open& innermost() { return open_[depth_ - 1]; }
+
+    std::vector<Open> open_;  // and those behind them, which keep their memory for the next elements
+    std::size_t depth_ = 0;
     std::string text_;  // of the innermost element
 };
 

@@ -40,7 +40,7 @@ void writeReport(std::u16string& out, const DropDownReportStyle& report) {
     writeYesNo(out, u"ddrv.hscrollbar", report.hScrollBar);
     writeYesNo(out, u"ddrv.hsplitscroll", report.hSplitScroll);
     writeYesNo(out, u"ddrv.vscrollbar", report.vScrollBar);
-    writeWord(out, u"ddrv.percentwidth", numberText(report.percentWidth));
+    out += u"ddrv.percentwidth=" + numberText(report.percentWidth) + u' ';
 }
 
 }  // namespace

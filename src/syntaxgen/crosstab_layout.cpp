@@ -75,7 +75,9 @@ void DefinitionWriter::crosstabRows(const CrosstabLayout& layout, int& x) {
         text(lastHeader, result.heading, place, Left, result.name + u"_t");
         if (i == 0 && values == 1 && !layout.headers.empty())
             text(headerBand(1), columns_.back().heading, place, Left);
-        if (hasTotal) compute(u"trailer." + numberText(i + 1), result.name + u" + \" Total\"", place, Left);
+        const std::u16string shown =
+            result.hasCodeTable ? u"lookupdisplay(" + result.name + u")" : result.name;
+        if (hasTotal) compute(u"trailer." + numberText(i + 1), shown + u" + \" Total\"", place, Left);
         if (i == 0) compute(u"summary", u"\"Grand Total\"", place, Left);
     }
 

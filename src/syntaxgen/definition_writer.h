@@ -19,6 +19,7 @@ struct ResultColumn {
     std::u16string expression = {};  // of a computed one
     bool isNumber = false;
     bool canBeEntered = false;
+    bool hasCodeTable = false;  // which says other texts than the values
     int characters = 0;  // the longest value
     int lines = 1;       // that its object has room for
     int width = 0;       // 0: as the characters need

@@ -13,6 +13,7 @@
 #include "data/editing/row_edit.h"
 #include "objects/column_data.h"
 #include "objects/column_gob.h"
+#include "objects/tree_settings.h"
 #include "platform/settings.h"
 #include "platform/window/dialogs.h"
 #include "platform/window/message_queue.h"
@@ -155,6 +156,22 @@ TEST_F(TypedCells, HaveNoEditorBelowAClosedNode) {
     typeText(u"z");
     EXPECT_EQ(item(1, 1), u"x");
     EXPECT_FALSE(instance->editing.changed);
+}
+
+TEST_F(TypedCells, AreNotEnteredBelowAClosedNode) {
+    open(cell(1, 0), u"processing=8", 5, 0,
+         u"group(level=1 by=(\"n\") header.height=20 trailer.height=0) "
+         u"tree(type=1 indent=10 selectnodebymouse=yes defaultexpandtolevel=1)");
+    EXPECT_EQ(instance->table->currentColumn, 0);
+    for (int key : {VK_TAB, VK_DOWN, VK_NEXT}) {
+        typeKey(key);
+        typeText(u"z");
+        EXPECT_EQ(instance->table->currentColumn, 0) << key;
+    }
+    instance->tree->state.setAllExpanded(*instance, true);
+    instance->view->rowsReplaced();
+    click(window, {30, 65});
+    EXPECT_EQ(instance->table->currentColumn, 1);
 }
 
 TEST_F(TypedCells, HearADoubleClickThatOpensThem) {
@@ -327,7 +344,7 @@ TEST_F(TypedCells, GoOnWithATextThatWasAccepted) {
             dispatchMessages();
         }
         typeKey(VK_TAB);
-        EXPECT_EQ(item(1, column), column == 1 ? u"45" : u"451");
+        EXPECT_EQ(item(1, column), u"45");
     }
     // In the next cell they begin anew, even when it holds the same.
     destroyWindow(window);

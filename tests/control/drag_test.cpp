@@ -71,6 +71,18 @@ TEST_F(Dragged, CellsGrowWithTheirRow) {
     EXPECT_EQ(rvGobRect(view, column, 1).height(), 18);
 }
 
+TEST_F(Dragged, OneRowGrowsWhereAllSizeThemselves) {
+    open(cell(1, 0, u"name=a height.autosize=yes"), u"row.resize=1");
+    ASSERT_EQ(modifyProperties(*instance, u"rowvane.detail.height.autosize=yes"), u"");
+    dispatchMessages();
+    const ReportView& view = rvInstanceGetCtrl(*instance)->view();
+    const int before = view.layout.line(1)->height;
+    drag(window, {190, 19 + before}, {190, 29 + before});
+    ASSERT_EQ(modifyProperties(*instance, u"rowvane.table.sort=\"n A\""), u"");
+    EXPECT_EQ(rvInstanceGetCtrl(*instance)->view().layout.line(0)->height, before + 10);
+    EXPECT_EQ(view.layout.line(1)->height, before);
+}
+
 TEST_F(Dragged, LinesAreTakenByAnEnd) {
     open(
         u"line(band=header name=l x1=\"60\" y1=\"10\" x2=\"10\" y2=\"10\" pen.style=\"0\" pen.width=\"1\" "

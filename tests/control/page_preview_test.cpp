@@ -168,6 +168,14 @@ TEST_F(PagePreviewTest, TheDialogPrintsThePageThatIsSeen) {
     EXPECT_FALSE(person.canChoose);
 }
 
+TEST_F(PagePreviewTest, IsAllThatReportsWithOthersInsideHave) {
+    RVInstance& control = open(tenToAPage, 3);
+    modify(control, u"rowvane.print.preview=no");
+    EXPECT_EQ(describeProperties(control, u"rowvane.print.preview"), u"no");
+    modify(control, u"create report(band=detail name=inside x=\"0\" y=\"30\" width=\"90\" height=\"20\")");
+    EXPECT_EQ(describeProperties(control, u"rowvane.print.preview"), u"yes");
+}
+
 TEST_F(PagePreviewTest, RowsAreBackWhenItWasPrinted) {
     struct Person : UserInterface {
         bool setUpPrint(PrintRequest& request) override {

@@ -76,9 +76,14 @@ TEST(RetrieveArgsDialog, GoesOnWithKeysBehindTheFieldsThatShow) {
             EXPECT_EQ(dialog.text(value), u"3");
             EXPECT_EQ(dialog.text(mark + 3 * apart), u"\u25B8");
             typeKey(VK_PRIOR);
-            EXPECT_EQ(dialog.text(value), u"2");
-            typeKey(VK_UP);
             EXPECT_EQ(dialog.text(value), u"1");
+            typeKey(VK_NEXT);
+            EXPECT_EQ(dialog.text(value), u"3");
+            setKeyDown(VK_CONTROL, true);
+            typeKey(VK_HOME);
+            setKeyDown(VK_CONTROL, false);
+            typeKey(VK_DELETE);
+            EXPECT_EQ(dialog.text(value), u"");
             typeKey(VK_RETURN);
         }
     } person;
@@ -88,5 +93,6 @@ TEST(RetrieveArgsDialog, GoesOnWithKeysBehindTheFieldsThatShow) {
         report.table->source.arguments.push_back({name, RVColumnType::Char});
     const std::optional<RetrieveArguments> args = rvRetrieveArgsPrompt(report);
     ASSERT_TRUE(args);
+    EXPECT_EQ(std::get<std::u16string>(args->arguments[0].values.front()), u"") << "typed and deleted";
     EXPECT_EQ(std::get<std::u16string>(args->arguments[5].values.front()), u"6");
 }

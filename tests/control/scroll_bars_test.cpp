@@ -85,6 +85,57 @@ TEST_F(ScrolledCells, AreFoundInRowsHigherThanTheWindow) {
     EXPECT_EQ(firstRow(), 1);
 }
 
+// However people go on, they see every row, and in one that is higher than the window every part of it.
+TEST_F(ScrolledCells, AreAllSeenPageByPage) {
+    const struct {
+        std::u16string_view report, bands;
+        int height;
+        std::u16string_view change;
+        bool isHigh;  // keys pass the rest of a row, the wheel and the bar don't
+    } cases[] = {
+        {u"", u"", 100, u"rowvane.detail.height=150", true},
+        {u"", u"", 400, u"rowvane.detail.height=150 rowvane.detail.height.autosize=yes", false},
+        {u"", u"group(level=1 by=(\"n\") header.height=60 trailer.height=0) ", 170,
+         u"rowvane.detail.height=120", true},
+        {u"", u"", 100, u"rowvane.detail.height=20", false},
+    };
+    for (const auto& [report, bands, height, change, isHigh] : cases) {
+        open(cell(1, 0), report, 10, WS_VSCROLL, bands);
+        ASSERT_EQ(modifyProperties(*instance, change), u"");
+        moveWindow(window, 0, 0, 200, height);
+        dispatchMessages();
+        click(window, {10, isHigh && !bands.empty() ? 85 : 25});
+        const ReportView& view = rvInstanceGetCtrl(*instance)->view();
+        const std::int64_t page = view.frame().rows.height;
+        for (int down : {VK_NEXT, SB_PAGEDOWN, -120}) {
+            const int up = down == VK_NEXT ? VK_PRIOR : down == SB_PAGEDOWN ? SB_PAGEUP : 120;
+            for (int step : {down, up}) {
+                int moves = 0;
+                for (std::int64_t before = -1; before != view.scrollY && moves < 40; ++moves) {
+                    before = view.scrollY;
+                    const int row = firstRow();
+                    if (down == VK_NEXT)
+                        typeKey(step);
+                    else if (down == SB_PAGEDOWN)
+                        sendMessage(window, WM_VSCROLL, static_cast<WParam>(step));
+                    else
+                        turnWheel(step);
+                    dispatchMessages();
+                    EXPECT_LE(std::abs(firstRow() - row), std::max<std::int64_t>(page / 20, 1));
+                    if (isHigh && down == VK_NEXT)
+                        EXPECT_LE(std::abs(firstRow() - row), 1) << toUtf8(change);
+                    else
+                        EXPECT_LE(std::abs(view.scrollY - before), page) << toUtf8(change) << step;
+                }
+                EXPECT_GE(moves, 3) << toUtf8(change) << step;
+                EXPECT_EQ(step == down ? instance->table->lastVisibleRow : firstRow(), step == down ? 9 : 0)
+                    << toUtf8(change) << step;
+            }
+        }
+        destroyWindow(window);
+    }
+}
+
 TEST_F(ScrolledCells, FollowTheSelectedNodeOfATree) {
     open(cell(1, 0), u"processing=8", 30, 0,
          u"group(level=1 by=(\"n\") header.height=10 trailer.height=0) "
@@ -162,6 +213,24 @@ TEST_F(ScrolledCells, GoAcrossByColumnsInAGrid) {
     EXPECT_EQ(across(), 25);  // the next column is further away than two steps of an eighth
     sendMessage(window, WM_HSCROLL, SB_LINERIGHT);
     EXPECT_EQ(across(), 52);
+    moveMouse({10, 30});
+    turnWheel(-60, WheelWay::Across);
+    EXPECT_EQ(across(), 52);
+    turnWheel(-60, WheelWay::Across);
+    EXPECT_LT(across(), 52);
+}
+
+TEST_F(ScrolledCells, StayInAnotherWidth) {
+    const std::u16string_view groups = u"group(level=1 by=(\"n\") header.height=10 trailer.height=0) ";
+    for (std::uint32_t style : {0u, controlCanSplit}) {
+        open(cell(1, 0) + cell(2, 9), u"", 30, WS_VSCROLL | WS_HSCROLL | style, groups);
+        sendMessage(window, WM_VSCROLL, SB_PAGEDOWN);
+        const int first = firstRow();
+        ASSERT_GT(first, 0);
+        moveWindow(window, 0, 0, 220, 100);
+        EXPECT_EQ(firstRow(), first) << style;
+        destroyWindow(window);
+    }
 }
 
 TEST_F(ScrolledCells, TurnByPagesWhereOnlyOneRowFits) {

@@ -9,12 +9,17 @@
 #include "core/definition/modify.h"
 #include "core/notify.h"
 #include "core/rows/table_block.h"
+#include "data/editing/current_cell.h"
 #include "data/editing/edited_text.h"
+#include "data/editing/item.h"
+#include "objects/column_data.h"
+#include "objects/column_gob.h"
 #include "platform/text/text.h"
 #include "platform/window/input.h"
 #include "platform/window/message_queue.h"
 #include "platform/window/scroll_bar.h"
 #include "platform/window/update_region.h"
+#include "platform/window/user_interface.h"
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"
 #include "tests/support/fake_database.h"
@@ -180,6 +185,12 @@ TEST_F(Hands, FindAccessKeys) {
     EXPECT_EQ(cell(), Cell(2, 4));
     EXPECT_EQ(item(2, 4), u"Y");
     EXPECT_EQ(sendMessage(window, RV_MSG_ACCESS_KEY, u'q'), 0);
+    ASSERT_EQ(modifyProperties(*instance, u"c.checkbox.text=\"&Ärger\""), u"");
+    setKeyDown(VK_MENU, true);
+    EXPECT_TRUE(typeText(u"ä"));
+    EXPECT_FALSE(typeText(u"q"));
+    setKeyDown(VK_MENU, false);
+    EXPECT_EQ(item(2, 4), u"N");
 
     char16_t name[4];
     EXPECT_EQ(sendMessage(window, RV_MSG_LAST_BUTTON, 4, reinterpret_cast<LParam>(name)), 0);
@@ -208,6 +219,20 @@ TEST_F(Hands, AreAnsweredWhereTheyPoint) {
     }
     ASSERT_EQ(modifyProperties(*instance, u"c.protect=1"), u"");
     EXPECT_EQ(at({155, 30}).pixels, before.pixels);
+
+    // Nothing stays lit that moves away from below the mouse, and what comes there lights up.
+    const std::function<void()> moves[] = {[&] { sendMessage(window, WM_VSCROLL, SB_LINEDOWN); },
+                                           [&] { modifyProperties(*instance, u"rowvane.detail.height=30"); }};
+    for (const auto& move : moves) {
+        at({205, 45});
+        move();
+        dispatchMessages();
+        const Image moved = windowImage(window), dark = at({590, 90});
+        EXPECT_NE(moved.pixels, dark.pixels);
+        invalidateWindow(window, Erase::Yes);
+        EXPECT_EQ(at({590, 90}).pixels, dark.pixels);
+        EXPECT_EQ(at({205, 45}).pixels, moved.pixels);
+    }
 }
 
 TEST_F(Hands, GoOnFromRowToRow) {
@@ -300,6 +325,125 @@ TEST_F(Hands, ChooseFromLists) {
     EXPECT_EQ(cell(), Cell(2, 7));
 }
 
+// An open list is over when people have chosen, take the choice back or turn to anything else. It uses up the
+// keys that answer it.
+TEST_F(Hands, AnswerOpenLists) {
+    const auto isOpen = [&] { return childrenOf({}).size() == 2; };
+    const struct {
+        int key;
+        std::u16string_view after;  // the value, which was "1"
+    } ends[] = {{VK_RETURN, u"2"}, {VK_F4, u"2"}, {VK_ESCAPE, u"1"}, {VK_TAB, u"2"}};
+    for (const auto& [key, after] : ends) {
+        click(window, {10, 30});
+        click(window, {310, 30});
+        ASSERT_TRUE(isOpen()) << key;
+        typeKey(VK_DOWN);
+        typeText(u"o");  // letters move in it as the arrow keys do
+        typeKey(VK_DOWN);
+        ASSERT_TRUE(isOpen()) << key;
+        events.clear();
+        typeKey(key);
+        EXPECT_FALSE(isOpen()) << key;
+        EXPECT_EQ(item(2, 6), after) << key;
+        EXPECT_FALSE(heard(RVNotifyCode::KeyAction)) << key;
+        rvItemSetTyped(*instance, {2, 6}, std::u16string_view(u"1"));
+    }
+    // A press elsewhere does its work as well, one on the same arrow only closes.
+    for (Point elsewhere : {Point{10, 90}, Point{10, 10}, Point{370, 30}}) {
+        click(window, {10, 30});
+        click(window, {310, 30});
+        ASSERT_TRUE(isOpen());
+        click(window, elsewhere);
+        EXPECT_FALSE(isOpen()) << elsewhere.x;
+        sendMessage(window, WM_TIMER, 1);
+    }
+    EXPECT_EQ(instance->table->rowCount(), 11);
+}
+
+TEST_F(Hands, BringBackNothingToo) {
+    ASSERT_EQ(modifyProperties(*instance, u"l.ddlb.required=yes"), u"");
+    rvItemSetTyped(*instance, {2, 6}, {});
+    click(window, {310, 30});
+    typeKey(VK_DOWN);
+    ASSERT_EQ(item(2, 6), u"1");
+    events.clear();
+    forgetShown();
+    typeKey(VK_ESCAPE);
+    EXPECT_TRUE(instance->table->isNull(*instance->table->row(1), 6));
+    EXPECT_TRUE(heard(RVNotifyCode::ItemChanged));
+    EXPECT_TRUE(shownToUser().empty());
+}
+
+// The calendar takes the keys from the window; its day goes into the field all the same.
+TEST_F(Hands, ChooseDaysFromACalendar) {
+    struct Person : UserInterface {
+        std::optional<DateTime> chooseDate(const DateRequest& request) override {
+            activateWindow(window, false);
+            dispatchMessages();
+            const DateTime day = shrDateAddDays(request.day, 1);
+            activateWindow(window, true);
+            return day;
+        }
+        WindowHandle window;
+    } person;
+    UserPresence here{person};
+    person.window = window;
+    ASSERT_EQ(modifyProperties(*instance, u"d.editmask.ddcalendar=yes"), u"");
+    click(window, {452, 30});
+    typeKey(VK_TAB);
+    click(window, {390, 50});
+    typeKey(VK_F4);
+    setKeyDown(VK_MENU, true);
+    typeKey(VK_DOWN);
+    setKeyDown(VK_MENU, false);
+    typeKey(VK_RETURN);
+    std::u16string days;
+    for (int row : {1, 2}) {
+        const RVTableBlock& table = *instance->table;
+        rvValueToText(days, table.rows().value(*table.row(row), 7), RVColumnType::Date);
+    }
+    EXPECT_EQ(days, u"2003-07-052003-07-06");
+}
+
+TEST_F(Hands, SayTheLastWordWithAKeyThatLeadsNowhere) {
+    click(window, {10, 10});
+    setKeyDown(VK_CONTROL, true);
+    typeKey(VK_END);
+    setKeyDown(VK_CONTROL, false);
+    for (int key : {VK_TAB, VK_RETURN}) {
+        typeText(u"5");
+        typeKey(key);
+        EXPECT_EQ(cell(), Cell(10, 8));
+        EXPECT_TRUE(heard(RVNotifyCode::ItemChanged)) << key;
+    }
+    EXPECT_EQ(item(10, 8), u"55");
+}
+
+TEST_F(Hands, TypeNumbersAnew) {
+    click(window, {470, 30});
+    typeText(u"5");
+    typeKey(VK_TAB);
+    EXPECT_EQ(item(2, 8), u"5");
+}
+
+TEST_F(Hands, DeleteWords) {
+    click(window, {10, 30});
+    typeText(u"one two six");
+    setKeyDown(VK_CONTROL, true);
+    typeKey(VK_BACK);
+    setKeyDown(VK_CONTROL, false);
+    EXPECT_EQ(instance->editing.typedText, u"one two ");
+}
+
+TEST_F(Hands, BeginARowWithoutItsLastCell) {
+    ASSERT_EQ(modifyProperties(*instance, u"b.edit.required=yes"), u"");
+    click(window, {110, 30});
+    forgetShown();
+    click(window, {10, 90});
+    EXPECT_EQ(cell(), Cell(11, 1));
+    EXPECT_TRUE(shownToUser().empty());
+}
+
 TEST_F(Hands, TypeThroughMasks) {
     click(window, {390, 30});
     typeText(u"24121926");
@@ -372,6 +516,16 @@ TEST_F(Hands, SayWhatTheyLookFor) {
     click(window, {155, 10});
     EXPECT_EQ(item(1, 1), u">b");
     EXPECT_EQ(item(1, 4), u"Y");
+    click(window, {370, 10});
+    typeText(u"t");
+    click(window, {110, 10});
+    std::u16string shown;
+    rvCellText(shown, *instance, *static_cast<RVColumnGob*>(instance->findObject(u"l")), 0);
+    EXPECT_EQ(toUtf8(item(1, 6) + u' ' + shown), "2 two");
+    typeText(u" ");  // looks like nothing
+    typeKey(VK_TAB);
+    EXPECT_TRUE(instance->table->isNull(*instance->table->row(0), 3));
+    EXPECT_EQ(cell(), Cell(1, 4));
 
     ASSERT_EQ(modifyProperties(*instance, u"rowvane.querysort=yes"), u"");
     dispatchMessages();

@@ -15,6 +15,7 @@
 #include "crosstab/crosstab_requests.h"
 #include "data/retrieve/retrieve.h"
 #include "layout/control_setup.h"
+#include "layout/grid_columns.h"
 #include "objects/text_gob.h"
 #include "platform/database/database.h"
 #include "platform/text/text.h"
@@ -559,7 +560,8 @@ TEST_F(Crosstab, RefusesWhatDoesNotFit) {
     const std::string message = "Please refresh your crosstab definition.";
     const std::pair<std::u16string_view, std::string> cases[] = {
         {u"columns=\"gone\" rows=\"region\" values=\"sum(amount for crosstab)\"",
-         message + " Expression is not valid. Look at \"gone\"."},
+         message +
+             " Expression is not valid. Look at \"gone\". The select has region, year, quarter, amount."},
         {u"columns=\"year\" rows=\"region, quarter\" values=\"sum(amount for crosstab)\"", message}};
     for (const auto& [lists, answer] : cases) {
         auto instance = report(lists, amountObjects);
@@ -698,11 +700,18 @@ TEST_F(Crosstab, LooksAsPeopleNotedInTheDatabase) {
         u"attributes, heading_attributes, width, height)");
     run(u"INSERT INTO rowvane_columns (table_name, column_name, format) VALUES ('sale', 'amount', "
         u"'#,##0.00')");
-    run(u"INSERT INTO rowvane_columns (table_name, column_name, heading) VALUES ('sale', 'region', 'Where')");
-    auto instance = open(allSales, sumByYear);
-    EXPECT_EQ(rvTableRetrieve(*instance), 2);
+    run(u"INSERT INTO rowvane_columns (table_name, column_name, heading, edit_style) "
+        u"VALUES ('sale', 'region', 'Where', 'regions')");
+    run(u"CREATE TABLE rowvane_edit_styles (name, attributes, code_table)");
+    run(u"INSERT INTO rowvane_edit_styles VALUES ('regions', 'ddlb.limit=0', 'Up\tNorth/Down\tSouth/')");
+    auto instance =
+        open(allSales, u"columns=\"year\" rows=\"region, quarter\" values=\"sum(amount for crosstab)\"");
+    EXPECT_GT(rvTableRetrieve(*instance), 0);
     EXPECT_EQ(describe(*instance, u"amount.format grand_sum_amount.format region_t.text"),
               "#,##0.00\n#,##0.00\nWhere");
+    const RVExprRoot* total = instance->groups.front()->trailer->objects().front()->computedValue();
+    ASSERT_NE(total, nullptr);
+    EXPECT_EQ(toUtf8(rvExprEvalText(*instance, *total, 0)), "Up Total");
 }
 
 TEST_F(Crosstab, TakesSourceRowsAsTheyCame) {
@@ -726,17 +735,26 @@ TEST_F(Crosstab, NamesColumnsOfOneLetter) {
     EXPECT_EQ(describe(*instance, u"rowvane.table.columns rowvane.data"), "c\tv\tv_1\na\t7\t5");
 }
 
-TEST_F(Crosstab, HeadingsEndWithTheLastColumnThatIsSeen) {
-    auto instance =
-        open(allSales,
-             u"columns=\"year\" rows=\"region\" values=\"sum(amount for crosstab), avg(amount for "
-             u"crosstab)\"");
-    EXPECT_EQ(rvTableRetrieve(*instance), 2);
-    EXPECT_EQ(modifyReport(*instance, u"amount_1.visible=\"0\""), u"");
-    for (auto& object : instance->headers[1]->objects())
-        if (static_cast<RVTextGob&>(*object).text->source == u"2024")
-            EXPECT_EQ(literalNumber(object->place.width),
-                      literalNumber(instance->findObject(u"amount")->place.width));
+TEST_F(Crosstab, HeadingsStandOverTheColumnsThatAreSeen) {
+    for (const auto& [hidden, seen] :
+         {std::pair(u"amount", u"amount_1"), std::pair(u"amount_1", u"amount")}) {
+        auto instance = open(allSales,
+                             u"columns=\"year\" rows=\"region\" values=\"sum(amount for crosstab), "
+                             u"avg(amount for crosstab)\"");
+        EXPECT_EQ(rvTableRetrieve(*instance), 2);
+        EXPECT_EQ(modifyReport(*instance, std::u16string(hidden) + u".visible=\"0\""), u"");
+        const auto placeOf = [](const RVGob& object) {
+            return std::pair(literalNumber(object.place.x), literalNumber(object.place.width));
+        };
+        int found = 0;
+        for (auto& object : instance->headers[1]->objects()) {
+            if (static_cast<RVTextGob&>(*object).text->source != u"2024") continue;
+            ++found;
+            EXPECT_FALSE(isHidden(*object));
+            EXPECT_EQ(placeOf(*object), placeOf(*instance->findObject(seen)));
+        }
+        EXPECT_EQ(found, 1);
+    }
 }
 
 TEST_F(Crosstab, StopsAtTheMostColumns) {

@@ -115,11 +115,12 @@ class Databases : public testing::TestWithParam<std::string> {
             u"column=(type=char(9) name=a dbname=\"a\") retrieve=\"SELECT CASE pg_backend_pid() WHEN " +
             fromUtf8(std::to_string(server)) + u" THEN CAST(pg_sleep(60) AS TEXT) ELSE 'a' END AS a\"");
     }
-    void awaitSlowSelect(pid_t server) {
+    bool hasSlowSelect(pid_t server) {
         const auto mine = std::exchange(database, connect());
-        const std::u16string ask = u"SELECT wait_event FROM pg_stat_activity WHERE pid = ";
-        while (contents(ask + fromUtf8(std::to_string(server))) != "'PgSleep' \n") usleep(1000);
+        const std::string event = contents(u"SELECT wait_event FROM pg_stat_activity WHERE pid = " +
+                                           fromUtf8(std::to_string(server)));
         database = mine;
+        return event == "'PgSleep' \n";
     }
     std::unique_ptr<RVInstance> report(std::u16string_view table) {
         std::u16string error;
@@ -171,23 +172,32 @@ class SilentServer {
     const pid_t process_;
 };
 
-// A window whose message does something while the database works.
+// A window that does something while the database works, as soon as it is time for that.
 class Meanwhile {
  public:
-    explicit Meanwhile(std::function<void()> work) : work_(std::move(work)) {
+    explicit Meanwhile(std::function<void()> work) : Meanwhile([] { return true; }, std::move(work)) {}
+    Meanwhile(std::function<bool()> isTime, std::function<void()> work)
+        : isTime_(std::move(isTime)), work_(std::move(work)) {
         registerWindowClass(
             {u"Meanwhile", 0, [](WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
-                 if (message == WM_USER) (*reinterpret_cast<std::function<void()>*>(lParam))();
+                 if (message == WM_TIMER) reinterpret_cast<Meanwhile*>(wParam)->look();
                  return defaultWindowProcedure(window, message, wParam, lParam);
              }});
         window_ = createWindow({.className = u"Meanwhile"});
-        postMessage(window_, WM_USER, 0, reinterpret_cast<LParam>(&work_));
+        setTimer(window_, reinterpret_cast<std::uintptr_t>(this), 10);
     }
     ~Meanwhile() { destroyWindow(window_); }
     Meanwhile(const Meanwhile&) = delete;
     Meanwhile& operator=(const Meanwhile&) = delete;
 
  private:
+    void look() {
+        if (!isTime_()) return;
+        killTimer(window_, reinterpret_cast<std::uintptr_t>(this));
+        work_();
+    }
+
+    std::function<bool()> isTime_;
     std::function<void()> work_;
     WindowHandle window_;
 };
@@ -475,6 +485,10 @@ TEST_P(Databases, TellWhatTheyNumberAndRenew) {
     EXPECT_EQ(rows.number(*rows.primary[1], 1), 2);
 
     rows.changeItem(*rows.primary[1], 2, u"mine");
+    for (UpdateFlags flags : {UpdateFlags::Keep, UpdateFlags::Reset}) {
+        EXPECT_EQ(rvUpdateRun(*instance, flags), 0) << errorOf(*instance);
+        ASSERT_TRUE(database->rollback());
+    }
     EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
     ASSERT_TRUE(database->commit());
     if (kind == "SQLite") return;
@@ -659,11 +673,11 @@ TEST_P(Databases, LeaveAStatementThatDoesNotEnd) {
     writer.reset();
     {
         std::optional<SilentServer> silent;
-        const Meanwhile cancel([&] {
-            awaitSlowSelect(server);
-            silent.emplace(server);
-            rvRetrieveCloseCursor(*instance);
-        });
+        const Meanwhile cancel([&] { return hasSlowSelect(server); },
+                               [&] {
+                                   silent.emplace(server);
+                                   rvRetrieveCloseCursor(*instance);
+                               });
         EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 0) << errorOf(*instance);
         // Everybody goes on with another connection, but what was written is lost.
         EXPECT_EQ(rvTableRetrieve(*instance), 1) << errorOf(*instance);
@@ -686,11 +700,11 @@ TEST_P(Databases, EndAControlWhoseServerIsSilent) {
         std::optional<SilentServer> silent;
         {
             const LibraryCall call;
-            const Meanwhile end([&] {
-                awaitSlowSelect(server);
-                silent.emplace(server);
-                LibraryCall::end(std::move(instance));
-            });
+            const Meanwhile end([&] { return hasSlowSelect(server); },
+                                [&] {
+                                    silent.emplace(server);
+                                    LibraryCall::end(std::move(instance));
+                                });
             EXPECT_THROW(rvTableRetrieve(*instance, nullptr, Messages::Process), InstanceGone);
         }
         EXPECT_EQ(rvTableRetrieve(*other), 1) << errorOf(*other);

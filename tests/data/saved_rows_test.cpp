@@ -392,4 +392,16 @@ TEST_F(Exchange, WhatWasSavedIsNotDoneAgain) {
     ASSERT_EQ(applyChangeBlob(*report, writeChangeBlob(*server).bytes), 0);
     EXPECT_EQ(writeChangeBlob(*report).rows, 0);
     EXPECT_EQ(report->table->rowCount(), 3);
+    // Wanted again for a while.
+    remove(1);
+    send();
+    save();
+    ASSERT_EQ(moveRowRange(*report, {1, 1, 1}, *report, 1, 0, RowTransfer::Move), 0);
+    send();
+    remove(1);
+    for (int again = 0; again < 2; ++again) {
+        send();
+        save();
+    }
+    EXPECT_EQ(stored(), "2 'x' 3 'c' ");
 }

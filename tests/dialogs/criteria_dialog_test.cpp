@@ -2,6 +2,7 @@
 
 #include "core/definition/compile.h"
 #include "core/definition/describe.h"
+#include "core/definition/modify.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
@@ -91,6 +92,20 @@ TEST_F(CriteriaDialog, RetrievesNothingUnlessPeopleAccept) {
     EXPECT_EQ(rvTableRetrieve(*report), retrieveFailed);
     report->noUserPrompt = true;
     EXPECT_EQ(rvTableRetrieve(*report), retrieveFailed);
+}
+
+TEST_F(CriteriaDialog, AsksForColumnsThatChooseFromAnotherReport) {
+    ASSERT_EQ(modifyProperties(*report,
+                               u"#1.ddrv.name=people #1.ddrv.displaycolumn=name #1.ddrv.datacolumn=name "
+                               u"#1.ddrv.percentwidth=150"),
+              u"");
+    std::string widths;
+    person.does = [&](Dialog& dialog) {
+        RVInstance& grid = *instanceOfWindow(childWithId(dialog.window(), reportId));
+        widths = toUtf8(describeProperties(grid, u"#1.ddrv.percentwidth #2.visible"));
+    };
+    rvTableRetrieve(*report);
+    EXPECT_EQ(widths, "150\n1");
 }
 
 TEST_F(CriteriaDialog, AnswersCriteriaThatNameArguments) {

@@ -152,6 +152,11 @@ TEST(SlidingObject, StandsAnyPlace) {
                 u')';
         }
         auto instance = report(objects, 3);
-        EXPECT_GE(layout(*instance, {.height = 200, .fonts = FontSource::MeasuringOnly}).height(), 150);
+        for (auto medium : {LayoutRequest::Medium::Window, LayoutRequest::Medium::Pages})
+            for (std::int32_t height : {1, 47, 200, INT32_MAX})
+                EXPECT_GE(layout(*instance,
+                                 {.medium = medium, .height = height, .fonts = FontSource::MeasuringOnly})
+                              .height(),
+                          150);
     }
 }

@@ -58,6 +58,7 @@ TEST(ColumnGob, KeepsNumbersInTheirRange) {
         {u" radiobuttons.columns=0", u"a.radiobuttons.columns", u"1"},
         {u" radiobuttons.columns=40000", u"a.radiobuttons.columns", u"32000"},
         {u" tabsequence=32766", u"a.tabsequence", u"0"},
+        {u"", u"a.html.link a.html.linktarget a.html.linkargs", u"?\n?\n?"},
         {u" ddrv.name=n ddrv.displaycolumn=a ddrv.datacolumn=b ddrv.lines=40000", u"a.ddrv.lines", u"0"},
     };
     for (auto& one : cases) {

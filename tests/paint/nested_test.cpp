@@ -239,9 +239,16 @@ TEST_F(Nested, ListsFollowWhatTheUserTypes) {
         u"ddrv.name=states ddrv.displaycolumn=name ddrv.datacolumn=id)");
     const RVColumnGob& column = *findColumnObject(*instance, 1);
     DropDownReport list;
-    // The same letter walks through its rows and starts again at the top.
-    for (std::u16string_view found : {u"Maine", u"maryland", u"M.A.", u"Maine"})
+    renumberCurrentRow(*instance, 0);
+    // The same letter leads on from what the cell shows, and starts again at the top.
+    constexpr std::pair<std::int32_t, std::u16string_view> next[] = {
+        {1, u"maryland"}, {4, u"M.A."}, {5, u"Maine"}, {9, u"Maine"}};
+    for (const auto& [shown, found] : next) {
+        EXPECT_EQ(rvItemSetTyped(*instance, {1, 1}, shown), 0);
         EXPECT_EQ(list.selectTyped(*instance, column, u"m"), found);
+    }
+    EXPECT_EQ(rvItemSetTyped(*instance, {1, 1}, std::int32_t{4}), 0);
+    EXPECT_EQ(list.selectTyped(*instance, column, u"ma"), u"maryland");
     EXPECT_EQ(list.selectTyped(*instance, column, u"m."), u"M.A.");  // no pattern
     EXPECT_EQ(list.selectTyped(*instance, column, u"x"), std::nullopt);
 

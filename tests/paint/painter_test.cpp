@@ -242,6 +242,29 @@ TEST(Painter, CheckBoxesGrowWithTheReport) {
     EXPECT_EQ(painted(*instance, {100, 60}).at(0, 20), edge);
 }
 
+TEST(Painter, ButtonsOfMasksGrowWithTheReport) {
+    auto instance = report(
+        u"rowvane(units=1 color=16777215) header(height=0) detail(height=40) footer(height=0) "
+        u"column(id=1 name=a band=detail x=\"0\" y=\"0\" width=\"50\" height=\"30\" editmask.mask=\"0\" "
+        u"editmask.spin=yes)",
+        1);
+    const auto breadth = [&] {  // of the arrows, in the right half
+        const Image image = painted(*instance, {100, 60});
+        int count = 0;
+        for (int x = 50 * instance->zoom / 200; x < 100; ++x) {
+            int y = 0;
+            while (y < 60 && image.at(x, y) == pixelOf(0xFFFFFF)) ++y;
+            count += y < 60;
+        }
+        return count;
+    };
+    const int before = breadth();
+    ASSERT_GT(before, 5);
+    instance->zoom = 200;
+    ++instance->scaleGeneration;
+    EXPECT_NEAR(breadth(), 2 * before, 2);
+}
+
 TEST(Painter, ShowsNoSignsOfAccessKeys) {
     auto instance = report(
         u"rowvane(units=1) header(height=0) detail(height=20) footer(height=0) column(id=1 band=detail "

@@ -4,6 +4,7 @@
 
 #include "core/attributes/colors.h"
 #include "data/editing/current_cell.h"
+#include "layout/control_setup.h"
 #include "platform/draw/raster_canvas.h"
 #include "platform/window/update_region.h"
 #include "platform/window/window.h"
@@ -83,7 +84,9 @@ TEST(ReportPaint, MarksOfTheCurrentRowAndCellMoveWithIt) {
     auto instance = report(
         u"rowvane(units=1) header(height=0) detail(height=20 color=\"15132390\") footer(height=0) "
         u"column(id=1 band=detail x=\"10\" y=\"2\" width=\"60\" height=\"16\" tabsequence=10 ddlb.limit=0 "
-        u"font.height=\"-9\")",
+        u"font.height=\"-9\") "
+        // What lies over all rows leaves no room for an editor, but their cells are seen.
+        u"text(band=foreground x=\"0\" y=\"0\" width=\"9\" height=\"9\" text=\"\" sizetodisplay=1)",
         {1, 2, 3});
     ReportView view(*instance);
     view.size = {100, 61};
@@ -91,7 +94,7 @@ TEST(ReportPaint, MarksOfTheCurrentRowAndCellMoveWithIt) {
     registerWindowClass({u"Report", 0, reportProcedure});
     WindowHandle window =
         createWindow({.className = u"Report", .style = WS_VISIBLE, .width = 100, .height = 61});
-    instance->window = window.value();
+    linkWindow(*instance, window);
     view.layOut();
     view.rowFocusIndicator.kind = RowFocusIndicator::Kind::Rectangle;
     renumberCurrentRow(*instance, 0);

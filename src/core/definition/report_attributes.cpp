@@ -83,12 +83,10 @@ bool readDefaultPrinter(RVSyntaxContext& context, void* holder, const Attribute&
     return allowed.has_value();
 }
 
-// Labels and reports with others inside exist only as pages.
 bool readPreview(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto preview = readYesNo(context);
     auto& instance = *static_cast<RVInstance*>(holder);
-    if (!preview || (isChange(context) && !*preview && (isLabel(holder) || instance.holdsReports())))
-        return false;
+    if (!preview || (isChange(context) && !*preview && existsOnlyAsPages(instance))) return false;
     instance.print.preview = *preview;
     return true;
 }
@@ -480,6 +478,10 @@ constexpr Attribute rows[] = {
 };
 
 }  // namespace
+
+bool existsOnlyAsPages(const RVInstance& instance) {
+    return instance.style == RVPresentationStyle::Label || instance.holdsReports();
+}
 
 const AttributeTable& reportAttributes() {
     static const AttributeTable table{std::span(rows)};

@@ -78,6 +78,23 @@ std::uint32_t appendChosen(std::u16string& out, const RVInstance& instance, cons
     return 0;
 }
 
+// What was chosen in a list shows as it does there; what was typed stands for itself.
+void appendCriterion(std::u16string& out, const RVInstance& instance, const RVColumnGob& gob,
+                     const CellValue& value, bool isPlain) {
+    std::u16string text;
+    std::uint32_t color = 0;
+    rvValueToText(text, value, instance.table->column(gob.column).type);
+    if (isPlain || text.empty()) {
+        out += text;
+    } else if (gob.editStyle != RVEditStyleKind::DropDownReport) {
+        const RVCodeTable::Entry* entry =
+            usesCodes(gob) ? instance.table->codeTable(gob.column).findData(text) : nullptr;
+        out += entry ? entry->display : text;
+    } else if (!DropDownReport::of(gob).appendDisplay(out, instance, gob, value, {}, color)) {
+        out += text;
+    }
+}
+
 }  // namespace
 
 bool isTypedAsListed(const RVColumnGob& gob) {
@@ -93,11 +110,11 @@ std::uint32_t appendCellText(std::u16string& out, const RVInstance& instance, co
     const RVRowRecord* record = table.row(row);
     const CellValue value = record ? table.rows().value(*record, gob.column) : CellValue();
     const RVColumnType type = table.column(gob.column).type;
+    std::u16string buffer;
     if (instance.queryMode) {
-        rvValueToText(out, value, type);
+        appendCriterion(out, instance, gob, value, hasPlainCriteria(instance, gob, row));
         return 0;
     }
-    std::u16string buffer;
     if (gob.editStyle == RVEditStyleKind::DropDownReport)
         return appendChosen(out, instance, gob, value, type, formatOf(instance, gob, buffer));
     return appendFormatted(out, value, type, formatOf(instance, gob, buffer),

@@ -54,6 +54,10 @@ bool stayInOpenCell(RVInstance&);
 
 // --- The ways of the tab key: in tab_order.cpp
 
+// This row, or the nearest in a direction (1 or -1) that has a height: closed nodes of a tree hide theirs. -1
+// or the number of rows when there is none.
+int seenRow(const RVInstance&, int row, int direction);
+
 // A column that the user can go into: this one, or for 0 the first that the tab key reaches. 0 when there is
 // none. Where a detail band shows several rows, each has cells of its own.
 int enterableColumn(const RVInstance&, int column, int rowInDetail);

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/attributes/value_text.h"
+#include "core/control_styles.h"
 #include "core/definition/load_library.h"
 #include "core/instance.h"
 #include "core/rows/at_row.h"
@@ -92,6 +93,7 @@ void DropDownReport::load(const RVInstance& parent, const RVColumnGob& column) {
     child_.reset(loadNamedReport(parent, name_).release());
     if (!child_) return tell(parent, rvMessageFormat(text_id::NestedReportLoadFailed, {name_}).value_or(u""));
     child_->parent = const_cast<RVInstance*>(&parent);
+    child_->windowStyle = controlIsDropDown;  // also while the list is closed
     child_->noUserPrompt = true;
     if (child_->table->rowCount() > 0) arrangeRows(*child_);
 }
@@ -238,10 +240,12 @@ std::optional<std::u16string> DropDownReport::selectTyped(const RVInstance& pare
     RVTableBlock& table = *child_->table;
     const int count = table.rowCount();
     if (count == 0) return std::nullopt;
-    // A first character may stay on the current row, unless that was found before.
-    int start = std::max(table.currentRow, 0);
-    const RVRowRecord* current = table.row(table.currentRow);
-    if (current && (typed.size() > 1 || child_->selectedRows.contains(current->id))) ++start;
+    int start = 0;
+    if (const RVRowRecord* cells = parent.table->row(currentDataRow(parent))) {
+        const CellValue value = parent.table->rows().value(*cells, column.column);
+        const auto chosen = rowOf_.find(keyOf(value, parent.table->column(column.column).type));
+        if (chosen != rowOf_.end()) start = chosen->second + (typed.size() == 1 ? 1 : 0);
+    }
     for (int step = 0; step < count; ++step) {
         const int row = (start + step) % count;
         std::optional<std::u16string> text = listedText(row);

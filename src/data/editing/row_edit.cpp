@@ -127,7 +127,6 @@ void selectRows(RVInstance& instance, int first, int end, bool isSelected) {
 
 int setDetailHeight(RVInstance& instance, int first, int last, int height) {
     RVTableBlock& table = *instance.table;
-    if (instance.detail->heightAutosize) return RV_ERR_HANDLE;
     if (first < 1 || first > table.rowCount() || last < first) return RV_ERR_ROW;
     for (int row = first; row <= std::min(last, table.rowCount()); ++row)
         table.rowHeights[table.row(row - 1)->id] = std::max(height, 0);

@@ -21,8 +21,8 @@ int rvTableDeleteRow(RVInstance&, int row, RVBuffer);
 // Marks rows as selected, or takes the marks away. Rows from 0, the end not included.
 void selectRows(RVInstance&, int first, int end, bool isSelected);
 
-// Gives rows a height of their own, in the units of the report. 0 done, -1 no such rows, -5 the content
-// decides on the heights.
+// Gives rows a height of their own, in the units of the report, also where the others size themselves. 0
+// done, -1 no such rows.
 int setDetailHeight(RVInstance&, int first, int last, int height);
 
 }  // namespace rowvane

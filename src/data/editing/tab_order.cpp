@@ -12,6 +12,7 @@
 #include "data/editing/edit_rules.h"
 #include "objects/column_data.h"
 #include "objects/column_gob.h"
+#include "objects/tree_settings.h"
 
 // The cells of a line in the order in which the tab key reaches them.
 namespace rowvane {
@@ -60,6 +61,17 @@ bool differsByRow(const RVColumnGob& cell) {
 
 }  // namespace
 
+int seenRow(const RVInstance& instance, int row, int direction) {
+    const RVTableBlock& table = *instance.table;
+    if (!instance.view || instance.windowStyle & controlIsDataStore) return row;
+    for (;; row += direction) {
+        if (instance.tree) row = instance.tree->state.shownRow(instance, row, direction);
+        if (table.rowHeights.empty() || row < 0 || row >= table.rowCount()) return row;
+        const auto own = table.rowHeights.find(table.row(row)->id);
+        if (own == table.rowHeights.end() || own->second > 0) return row;
+    }
+}
+
 EditCell currentCell(const RVInstance& instance) {
     const int row = currentDataRow(instance), column = instance.table->currentColumn;
     EditCell cell{row, column};
@@ -87,6 +99,7 @@ int enterableColumn(const RVInstance& instance, int column, int rowInDetail) {
 
 std::optional<EditCell> openCellOfColumn(RVInstance& instance, const EditCell& wanted) {
     std::optional<EditCell> found;
+    if (seenRow(instance, wanted.row, 1) != wanted.row) return found;
     const AtRow at(instance, wanted.row);
     for (RVColumnGob* cell : tabOrder(instance)) {
         if (cell->column != wanted.column || rowOf(instance, *cell, wanted.row) != wanted.row) continue;
@@ -130,6 +143,10 @@ std::optional<EditCell> openCell(RVInstance& instance, EditCell from, TabWay way
             line += step * perLine;
             place = step > 0 ? 0 : count - 1;
             if (linesLeft-- == 0) break;
+        }
+        if (const int seen = seenRow(instance, line, step); seen != line) {
+            line = seen;
+            place = step > 0 ? 0 : count - 1;
         }
         if (line < 0 || line >= rows) break;
         RVColumnGob& cell = *order[static_cast<std::size_t>(place)];

@@ -154,7 +154,7 @@ class RowMerger {
         else if (record.status & Updated)
             isDeleted ? databaseLost(place, toldBefore.isDeleted) : databaseHas(place);
         else if (isDeleted)
-            wantDeleted(place);
+            wantDeleted(place, (record.status & New) != 0);
         else if (toldBefore.isDeleted || !place.row->isDeleted() || place.row->isInDatabase())
             want(place, record);  // what is lost stays so, unless it was deleted by wish
         if (!place.row) known_.erase(found);
@@ -232,13 +232,19 @@ class RowMerger {
 
     // --- What it wants
 
-    void wantDeleted(Place& place) {
+    void wantDeleted(Place& place, bool isNewThere) {
         if (place.buffer == &rows_.deleted || place.buffer == &rows_.gone) return;
         std::erase(*place.buffer, place.row);
-        if (!place.row->isInDatabase()) return rows_.destroyRow(std::exchange(place.row, nullptr));
-        rows_.markDeleted(*place.row);
-        place.buffer = section_;
-        putIntoSection(place.row);
+        if (place.row->isInDatabase()) {
+            rows_.markDeleted(*place.row);
+            place.buffer = section_;
+            return putIntoSection(place.row);
+        }
+        if (isNewThere) return rows_.destroyRow(std::exchange(place.row, nullptr));
+        // The sender will speak of it until it hears that the database has lost it.
+        rows_.setMarks(*place.row, {.isDeleted = true, .isSaved = true});
+        place.buffer = &rows_.gone;
+        rows_.gone.push_back(place.row);
     }
 
     void want(Place& place, const ChangeBlobReader::Record& record) {
@@ -267,9 +273,8 @@ class RowMerger {
                     isModified |= wantValue(row, column, value, isChanged);
             }
         }
-        rows_.setMarks(row, {.isNew = isNew,
-                             .isModified = isModified,
-                             .isSaved = wasSaved && !isNew && !isModified});
+        rows_.setMarks(
+            row, {.isNew = isNew, .isModified = isModified, .isSaved = wasSaved && !isNew && !isModified});
     }
 
     // Answers whether it is another one than the database has.

@@ -225,8 +225,9 @@ bool rvQueryCriteriaValidate(RVInstance& instance, std::optional<std::u16string>
         if (!instance.editing.changed) return true;
         text = instance.root->editValueText();
     }
-    if (text &&
-        (equalCaseBlind(*text, u"null!") || (text->empty() && editRules(instance, column).emptyIsNull)))
+    // Blanks look like nothing, and say nothing.
+    if (text && (equalCaseBlind(*text, u"null!") ||
+                 (text->empty() ? editRules(instance, column).emptyIsNull : trimSpace(*text).empty())))
         text.reset();
     if (text && isKeyword(*text)) text = u"'" + *text + u"'";
 

@@ -113,8 +113,6 @@ Answer describeSource(RVDescribeContext& context, void* holder, const Attribute&
     return Answer::Done;
 }
 
-constexpr Choice unboundWords[] = {{u"yes", 1}};
-
 // As the database gets it.
 Answer describeSelect(RVDescribeContext& context, void*, const Attribute&) {
     if (auto select = rvSelectStatement(context.instance)) return answerEscaped(context, *select);
@@ -224,7 +222,6 @@ constexpr Attribute sourceRows[] = {
      .ways = &sourceWays<Source::Kind::Retrieve>},
     {.name = u"sqlselect", .inStatement = false, .inModify = false, .ways = &selectWays},
     {.name = u"unbound",
-     .choices = unboundWords,
      .inDescribe = false,
      .inModify = false,
      .listed = false,

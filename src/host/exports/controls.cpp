@@ -165,6 +165,24 @@ int32_t rvShowWindow(RVHandle window, int32_t show) {
     });
 }
 
+int32_t rvMoveWindow(RVHandle window, int32_t x, int32_t y, int32_t width, int32_t height) {
+    return guarded([=]() -> int32_t {
+        if (!isWindow(windowOf(window))) return RV_ERR_HANDLE;
+        moveWindow(windowOf(window), x, y, width, height);
+        return 0;
+    });
+}
+
+int32_t rvEnterWindow(RVHandle window) {
+    return guarded([=]() -> int32_t {
+        if (!isWindow(windowOf(window))) return RV_ERR_HANDLE;
+        const WindowHandle top = topLevelOf(windowOf(window)), before = topLevelOf(focusWindow());
+        setFocus(windowOf(window));
+        if (top != before) bringToTop(top);
+        return 0;
+    });
+}
+
 int32_t rvSetDataStoreHWndBehavior(int32_t value) {
     return dataStoreWindows.exchange(value);
 }
@@ -365,6 +383,12 @@ const intptr_t* rvGetNotifyArgs(RVHandle window, RVHandle control) {
 intptr_t rvRunAction(RVHandle control, int32_t action) {
     return withControl(control, [=](RVInstance& instance) -> std::intptr_t {
         return instance.window ? runAction(instance, action) : std::intptr_t{RV_ERR_HANDLE};
+    });
+}
+
+intptr_t rvReload(RVHandle control) {
+    return withControl(control, [=](RVInstance& instance) -> std::intptr_t {
+        return instance.window ? reload(instance) : std::intptr_t{RV_ERR_HANDLE};
     });
 }
 

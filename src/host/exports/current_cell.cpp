@@ -26,6 +26,8 @@ int moveTo(RVInstance& instance, int row, int column) {
     if (!onlyRow && (column < 0 || column > table.columnCount())) return RV_ERR_COLUMN;
     const int rowInDetail = (row - 1) % std::max(instance.rowsPerDetail, 1);
     if (!onlyRow && enterableColumn(instance, column, rowInDetail) == 0) return RV_ERR_NO_COLUMN_OBJECT;
+    const bool isHere = row - 1 == currentDataRow(instance) && (onlyRow || column == table.currentColumn);
+    if (isHere && !instance.editing.changed) return 0;
     if (!acceptText(instance)) return RV_ERR_ROW;
     if (onlyRow)
         rvSetCurrentRow(instance, row - 1);

@@ -78,8 +78,10 @@ int32_t rvClearOriginalValues(RVHandle control) {
 }
 
 int32_t rvSetDetailHeight(RVHandle control, int32_t first, int32_t last, int32_t height) {
-    return withControl(control,
-                       [=](RVInstance& instance) { return setDetailHeight(instance, first, last, height); });
+    return withControl(control, [=](RVInstance& instance) -> int32_t {
+        if (instance.detail->heightAutosize) return RV_ERR_HANDLE;
+        return setDetailHeight(instance, first, last, height);
+    });
 }
 
 int32_t rvShareData(RVHandle primary, RVHandle secondary) {

@@ -343,8 +343,8 @@ std::vector<TextLine> breakText(const TextStyle& style, std::u16string_view text
 // Where a line stands that no page cuts.
 static int wholeLineFrom(int y, int step, const TextPart::Page& page) {
     if (page.height < step) return y;
-    const int below = ((y - page.top) % page.height + page.height) % page.height;
-    return below + step > page.height ? y + page.height - below : y;
+    const int rest = (y - page.top) % page.height, below = rest < 0 ? rest + page.height : rest;
+    return step > page.height - below ? y + (page.height - below) : y;
 }
 
 int heightOnPages(int height, int lineHeight, int top, const TextPart::Page& page) {

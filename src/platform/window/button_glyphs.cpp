@@ -62,7 +62,7 @@ void shrDrawDisabledArea(Canvas& canvas, const Rect& area) {
     canvas.fillRect(area, {.style = Brush::Style::Pattern, .pattern = everySecond});
 }
 
-void shrSpinDrawButtons(Canvas& canvas, const Rect& strip, Color background) {
+void shrSpinDrawButtons(Canvas& canvas, const Rect& strip, Color background, double factor) {
     if (strip.isEmpty()) return;
     CanvasState outside(canvas);
     canvas.clip(strip);
@@ -70,16 +70,16 @@ void shrSpinDrawButtons(Canvas& canvas, const Rect& strip, Color background) {
     const int middle = strip.top + strip.height() / 2;
     const Rect up{strip.left, strip.top, strip.right, middle},
         down{strip.left, middle, strip.right, strip.bottom};
-    drawArrow(canvas, up, Arrow::Up, GetSysColor(COLOR_3DDKSHADOW));
-    drawArrow(canvas, down, Arrow::Down, GetSysColor(COLOR_3DDKSHADOW));
+    drawArrow(canvas, up, Arrow::Up, GetSysColor(COLOR_3DDKSHADOW), factor);
+    drawArrow(canvas, down, Arrow::Down, GetSysColor(COLOR_3DDKSHADOW), factor);
 }
 
-void shrCalendarDrawButton(Canvas& canvas, const Rect& strip, Color background) {
+void shrCalendarDrawButton(Canvas& canvas, const Rect& strip, Color background, double factor) {
     if (strip.isEmpty()) return;
     CanvasState outside(canvas);
     canvas.clip(strip);
     canvas.fillRect(strip, {.color = background});
-    drawArrow(canvas, strip, Arrow::Down, GetSysColor(COLOR_3DDKSHADOW));
+    drawArrow(canvas, strip, Arrow::Down, GetSysColor(COLOR_3DDKSHADOW), factor);
 }
 
 }  // namespace rowvane

@@ -30,7 +30,8 @@ constexpr int shrSpinGetButtonWidth() {
 constexpr int shrCalendarGetButtonWidth() {
     return GetSystemMetrics(SM_CXVSCROLL);
 }
-void shrSpinDrawButtons(Canvas& canvas, const Rect& strip, Color background);
-void shrCalendarDrawButton(Canvas& canvas, const Rect& strip, Color background);
+// Signs on paper are drawn with lines so many times as thick.
+void shrSpinDrawButtons(Canvas& canvas, const Rect& strip, Color background, double factor = 1);
+void shrCalendarDrawButton(Canvas& canvas, const Rect& strip, Color background, double factor = 1);
 
 }  // namespace rowvane

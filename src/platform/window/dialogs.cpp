@@ -214,15 +214,15 @@ bool handleDialogKey(WindowHandle window, int virtualKey) {
 namespace {
 
 // "&Title" and "T&itle" have one, "A && B" has none.
-bool hasAccessKey(std::u16string_view text, int virtualKey) {
+bool hasAccessKey(std::u16string_view text, char16_t letter) {
     for (std::size_t at = 0; at + 1 < text.size(); ++at) {
         if (text[at] != u'&') continue;
-        if (text[++at] != u'&') return toUpper(text[at]) == virtualKey;
+        if (text[++at] != u'&') return toUpper(text[at]) == toUpper(letter);
     }
     return false;
 }
 
-bool pressAccessKey(WindowHandle dialog, int virtualKey) {
+bool pressAccessKey(WindowHandle dialog, char16_t letter) {
     bool isLabelled = false;  // by the text before it
     for (WindowHandle child : childrenOf(dialog)) {
         const std::uint32_t style = windowStyle(child);
@@ -231,8 +231,8 @@ bool pressAccessKey(WindowHandle dialog, int virtualKey) {
             isLabelled = false;
             continue;
         }
-        if (equalCaseBlind(name, u"dialog") && pressAccessKey(child, virtualKey)) return true;
-        const bool isMeant = hasAccessKey(windowText(child), virtualKey);
+        if (equalCaseBlind(name, u"dialog") && pressAccessKey(child, letter)) return true;
+        const bool isMeant = hasAccessKey(windowText(child), letter);
         if (equalCaseBlind(name, u"STATIC")) {
             isLabelled = isMeant;
             continue;
@@ -249,9 +249,9 @@ bool pressAccessKey(WindowHandle dialog, int virtualKey) {
 
 }  // namespace
 
-bool handleAccessKey(WindowHandle window, int virtualKey) {
+bool handleAccessKey(WindowHandle window, char16_t letter) {
     const WindowHandle dialog = topLevelOf(window);
-    return findDialog(dialog) && pressAccessKey(dialog, virtualKey);
+    return letter != 0 && findDialog(dialog) && pressAccessKey(dialog, letter);
 }
 
 bool isDialogMessage(WindowHandle dialog, const Message& message) {

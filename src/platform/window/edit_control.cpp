@@ -9,7 +9,9 @@
 #include "platform/window/cursor.h"
 #include "platform/window/scroll_bar.h"
 #include "platform/window/update_region.h"
+#include "platform/window/user_interface.h"
 #include "platform/window/window_messages.h"
+#include "platform/window/window_state.h"
 
 namespace rowvane {
 
@@ -61,6 +63,12 @@ LResult EditControl::handle(unsigned message, WParam wParam, LParam lParam) {
         case WM_MOUSEMOVE:
             mouse(message, {lowWord(static_cast<std::uintptr_t>(lParam)),
                             highWord(static_cast<std::uintptr_t>(lParam))});
+            return 0;
+        case WM_RBUTTONDOWN:
+            setFocus(window());
+            return 0;
+        case WM_RBUTTONUP:
+            openMenu();
             return 0;
         case WM_ENABLE:
             invalidateWindow(window(), Erase::Yes);
@@ -247,6 +255,12 @@ void EditControl::erase(bool backwards) {
     if (selectionStart() != selectionEnd()) replaceSelection({}, true);
 }
 
+void EditControl::eraseByKey(bool backwards) {
+    if (keyIsDown(VK_CONTROL) && anchor_ == caret_)
+        select(backwards ? wordBefore(caret_) : caret_, backwards ? caret_ : wordBehind(caret_));
+    erase(backwards);
+}
+
 void EditControl::undo() {
     if (!undo_.possible) return;
     std::swap(text_, undo_.text);
@@ -282,6 +296,34 @@ void EditControl::paste() {
     if (std::optional<std::u16string> copied = Clipboard::text()) replaceSelection(*copied, true);
 }
 
+void EditControl::openMenu() {
+    enum Entry { Undo, Cut, Copy, Paste, SelectAll };
+    const bool canChange = !hasStyle(ES_READONLY);
+    const bool canCopy = anchor_ != caret_ && !hasStyle(ES_PASSWORD);
+    const int chosen =
+        currentUser().chooseFromMenu({.owner = window(),
+                                      .entries = {{u"&Undo", canChange && undo_.possible},
+                                                  {u"Cu&t", canChange && canCopy},
+                                                  {u"&Copy", canCopy},
+                                                  {u"&Paste", canChange && Clipboard::text().has_value()},
+                                                  {u"Select &All", !text_.empty()}}});
+    if (!alive()) return;
+    switch (chosen) {
+        case Undo:
+            return undo();
+        case Cut:
+            return cut();
+        case Copy:
+            return copy();
+        case Paste:
+            return paste();
+        case SelectAll:
+            return select(0, text_.size());
+        default:
+            return;
+    }
+}
+
 // --- Keys
 
 bool EditControl::key(int virtualKey) {
@@ -309,7 +351,7 @@ bool EditControl::key(int virtualKey) {
             if (shift) {
                 cut();
             } else if (!hasStyle(ES_READONLY)) {
-                erase(false);
+                eraseByKey(false);
             }
             return true;
         case VK_INSERT:
@@ -338,7 +380,7 @@ void EditControl::character(char16_t unit) {
             break;
     }
     if (hasStyle(ES_READONLY)) return;
-    if (unit == VK_BACK) return erase(true);
+    if (unit == VK_BACK) return eraseByKey(true);
     if (unit == u'\r') {
         if (isMultiLine()) replaceSelection(u"\r\n", true);
         return;

@@ -48,6 +48,8 @@ class EditControl : public Control {
  private:
     bool key(int virtualKey);
     void character(char16_t unit);
+    // With Ctrl a whole word.
+    void eraseByKey(bool backwards);
     void move(std::size_t position, bool keepAnchor);
     void moveLine(int lines, bool keepAnchor);
     std::size_t before(std::size_t position) const;
@@ -59,6 +61,7 @@ class EditControl : public Control {
     void cut();
     void paste();
     void undo();
+    void openMenu();
     void changed();
     std::u16string fitting(std::u16string_view text, std::size_t room) const;
 

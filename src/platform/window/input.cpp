@@ -77,6 +77,16 @@ void askCursor(const Target& target, unsigned message) {
                 packWords(target.hit, static_cast<int>(message)));
 }
 
+// What opened for a moment over a window is over as soon as people press elsewhere.
+void closePopups(WindowHandle pressed) {
+    for (WindowHandle popup : std::vector(childrenOf({}))) {
+        const WindowHandle owner = parentOf(popup);
+        const bool isElsewhere = pressed != owner && !isChild(owner, pressed) && topLevelOf(pressed) != popup;
+        if (isElsewhere && isWindowVisible(popup) && !anchorOf(popup).isEmpty())
+            sendMessage(owner, WM_CANCELMODE);
+    }
+}
+
 void startMessage() {
     windowThread().messageTime = systemClock().ticks();
 }
@@ -120,7 +130,8 @@ void pressMouse(MouseButton button) {
     windowThread().buttonsDown |= messages.flag;
     Point onScreen = mousePosition();
     Target target = mouseTarget(onScreen);
-    if (!target.window) return;
+    closePopups(target.window);
+    if (!isWindow(target.window)) return;
 
     auto& last = windowThread().lastPress;
     // A field that the first press has opened in its window gets the second one.
@@ -164,10 +175,10 @@ void releaseMouse(MouseButton button) {
     if (target.hit == HTCLIENT) sendToClient(target.window, messages.up, onScreen);
 }
 
-void turnWheel(int distance) {
+void turnWheel(int distance, WheelWay way) {
     startMessage();
     Point onScreen = mousePosition();
-    sendMessage(mouseTarget(onScreen).window, WM_MOUSEWHEEL,
+    sendMessage(mouseTarget(onScreen).window, way == WheelWay::Down ? WM_MOUSEWHEEL : WM_MOUSEHWHEEL,
                 packWords(static_cast<int>(pressedKeys()), distance), packed(onScreen));
 }
 
@@ -187,15 +198,17 @@ char16_t characterOf(int virtualKey) {
     return typesItself ? unit : u'\0';
 }
 
-void press(int virtualKey, char16_t character) {
+// Whether somebody used a key with Alt.
+bool press(int virtualKey, char16_t character) {
     startMessage();
     setKeyDown(virtualKey, true);
     WindowHandle window = focusWindow();
     // With Alt a key is meant for the menus and access keys, unless Ctrl goes with it.
     bool system = keyIsDown(VK_MENU) && !keyIsDown(VK_CONTROL);
-    if (system ? handleAccessKey(window, virtualKey) : handleDialogKey(window, virtualKey)) return;
+    if (system ? handleAccessKey(window, character) : handleDialogKey(window, virtualKey)) return true;
     sendMessage(window, system ? WM_SYSKEYDOWN : WM_KEYDOWN, static_cast<WParam>(virtualKey), 1);
-    if (character) sendMessage(window, system ? WM_SYSCHAR : WM_CHAR, character, 1);
+    if (!character) return false;
+    return sendMessage(window, system ? WM_SYSCHAR : WM_CHAR, character, 1) != 0 || !system;
 }
 
 }  // namespace
@@ -212,16 +225,18 @@ void releaseKey(int virtualKey) {
     sendMessage(focusWindow(), system ? WM_SYSKEYUP : WM_KEYUP, static_cast<WParam>(virtualKey), wasDown);
 }
 
-void typeText(std::u16string_view text) {
+bool typeText(std::u16string_view text) {
+    bool isUsed = true;
     // Signs whose key nobody knows come from one that has no other meaning.
     constexpr int packet = 0xE7;
     for (char16_t unit : text) {
         char16_t key = toUpper(unit);
         bool known = (key >= u'A' && key <= u'Z') || (key >= u'0' && key <= u'9') || key <= u' ';
         int virtualKey = known ? key : packet;
-        press(virtualKey, unit);
+        isUsed = press(virtualKey, unit);
         releaseKey(virtualKey);
     }
+    return isUsed;
 }
 
 }  // namespace rowvane

@@ -23,8 +23,9 @@ void setMousePosition(Point onScreen);
 void moveMouse(Point onScreen, WindowHandle topLevel = {});
 void pressMouse(MouseButton button = MouseButton::Left);
 void releaseMouse(MouseButton button = MouseButton::Left);
-// Up is positive, a notch of the wheel is 120.
-void turnWheel(int distance);
+// Up or to the right is positive, a notch of the wheel is 120.
+enum class WheelWay : std::uint8_t { Down, Across };
+void turnWheel(int distance, WheelWay = WheelWay::Down);
 // WM_MOUSELEAVE once, as soon as the mouse points elsewhere.
 void trackMouseLeave(WindowHandle window);
 
@@ -35,6 +36,7 @@ inline constexpr int doubleClickDistance = 4;
 // A key goes to the window with the focus, with the character that it types.
 void pressKey(int virtualKey);
 void releaseKey(int virtualKey);
-void typeText(std::u16string_view text);
+// False when the last letter came with Alt and was no access key.
+bool typeText(std::u16string_view text);
 
 }  // namespace rowvane

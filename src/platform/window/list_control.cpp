@@ -118,6 +118,9 @@ class ListControl final : public Control {
                 releaseCapture();
                 notify(LBN_SELCHANGE);
                 return 0;
+            case WM_CANCELMODE:
+                destroyWindow(dropDown_);
+                return 0;
             case WM_CAPTURECHANGED:
                 killTimer(window(), followTimer);
                 return 0;

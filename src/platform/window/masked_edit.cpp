@@ -61,9 +61,9 @@ LResult MaskedEdit::handle(unsigned message, WParam wParam, LParam lParam) {
             return 0;
         }
         case WM_KEYDOWN:
-            if (wParam != VK_UP && wParam != VK_DOWN) break;
-            if (spin_) step(wParam == VK_UP ? 1 : -1);
-            if (calendar_ && wParam == VK_DOWN) chooseDate();
+            if (wParam != VK_UP && wParam != VK_DOWN && wParam != VK_F4) break;
+            if (spin_ && wParam != VK_F4) step(wParam == VK_UP ? 1 : -1);
+            if (calendar_ && wParam != VK_UP) chooseDate();
             return 0;
         case WM_KILLFOCUS:
             // What can be read is shown as the mask wants it.

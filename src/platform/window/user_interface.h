@@ -115,6 +115,17 @@ struct DateRequest {
     Color titleBackground = 0xFFFFFF;
 };
 
+// A menu that opens where the mouse is.
+struct MenuRequest {
+    struct Entry {
+        std::u16string text;  // "&Copy"
+        bool isPossible = true;
+    };
+
+    WindowHandle owner = {};
+    std::vector<Entry> entries = {};
+};
+
 // The people in front of the library: a desktop, or a test that plays them. Every question has an answer that
 // changes nothing, and that is what comes back at once when nobody is there.
 class UserInterface {
@@ -132,6 +143,8 @@ class UserInterface {
         return std::nullopt;
     }
     virtual std::optional<DateTime> chooseDate(const DateRequest&) { return std::nullopt; }
+    // An index, -1 for none.
+    virtual int chooseFromMenu(const MenuRequest&) { return -1; }
     // Printers of the desktop take a finished PDF.
     virtual bool hasPrinter(const std::u16string&) { return false; }
     virtual Status printFile(const std::u16string& /*printer*/, const std::string& /*path*/,

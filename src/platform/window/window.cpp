@@ -696,6 +696,13 @@ void activateWindow(WindowHandle topLevel, bool active) {
     }
 }
 
+WindowHandle enteredWindow(WindowHandle topLevel) {
+    const Window* window = findWindow(topLevel);
+    if (!window || topLevelOf(focusWindow()) == topLevel) return focusWindow();
+    const auto last = std::ranges::find_if(window->lastFocus, isWindow);
+    return last == window->lastFocus.end() ? topLevel : *last;
+}
+
 std::vector<WindowHandle> focusPath() {
     std::vector<WindowHandle> path;
     const WindowHandle focus = focusWindow(), top = topLevelOf(focus);

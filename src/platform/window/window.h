@@ -190,6 +190,8 @@ void releaseCapture();
 // The desktop brings a window at the top level to the front, or people turn to another program. The focus
 // leaves the window with them and comes back to where it was.
 void activateWindow(WindowHandle topLevel, bool active);
+// The window inside that has the focus, or will have it when people come back.
+WindowHandle enteredWindow(WindowHandle topLevel);
 
 // Where people type in the window with the focus, in its client area: a desktop opens the input method there.
 void setCaret(WindowHandle window, const Rect& place);

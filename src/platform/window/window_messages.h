@@ -72,6 +72,7 @@ inline constexpr unsigned WM_MBUTTONDOWN = 0x0207;
 inline constexpr unsigned WM_MBUTTONUP = 0x0208;
 inline constexpr unsigned WM_MBUTTONDBLCLK = 0x0209;
 inline constexpr unsigned WM_MOUSEWHEEL = 0x020A;
+inline constexpr unsigned WM_MOUSEHWHEEL = 0x020E;
 inline constexpr unsigned WM_CAPTURECHANGED = 0x0215;  // lParam: who has it now
 inline constexpr unsigned WM_MOUSELEAVE = 0x02A3;
 inline constexpr unsigned WM_CUT = 0x0300;

@@ -89,7 +89,7 @@ void focusAgain(const std::vector<WindowHandle>& path);
 // True when the dialog that the window is in has used the key up.
 bool handleDialogKey(WindowHandle window, int virtualKey);
 // The same for a key with Alt, which goes to the control whose text or label has it underlined.
-bool handleAccessKey(WindowHandle window, int virtualKey);
+bool handleAccessKey(WindowHandle window, char16_t letter);
 
 struct Timer {
     WindowHandle window;

@@ -130,6 +130,43 @@ TEST_F(DesktopTest, TakesMouseKeysAndClipboard) {
     EXPECT_EQ(input->close(window), 1);
 }
 
+TEST_F(DesktopTest, KnowsEveryControlOfAWindow) {
+    RVHandle inner = rvCompile(
+        u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) "
+        u"table(column=(type=char(9) name=a dbname=\"a\")) data(\"x\") "
+        u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"50\" height=\"16\" tabsequence=10)",
+        nullptr, nullptr, nullptr);
+    static int events;
+    events = 0;
+    DS_SetNotifyFunc(
+        inner, [](RVHandle, std::uint32_t, std::uintptr_t, std::intptr_t, void*) { return ++events, 0; });
+    RVHandle child = rvCreateWindow(nullptr, u"", RV_STYLE_VISIBLE | RV_STYLE_CHILD, 0, 0, 10, 10, window, 0,
+                                    nullptr, inner);
+    EXPECT_EQ(rvMoveWindow(child, 100, 40, 90, 50), 0);
+    EXPECT_EQ(rvEnterWindow(child), 0);
+    EXPECT_GT(events, 0);
+    input->type(u"abc");
+    EXPECT_EQ(rvAcceptText(inner), 1);
+    char16_t text[9] = {};
+    rvGetItemString(inner, 1, 1, text, 8, RV_PRIMARY, 0);
+    EXPECT_EQ(std::u16string(text).substr(0, 3), u"abc");
+    EXPECT_EQ(item(1, 1), u"one");
+
+    input->activate(window, 0);  // a menu has the keys
+    RVShownControl controls[3] = {};
+    ASSERT_EQ(input->controls(window, controls, 3), 2);
+    EXPECT_EQ(controls[0].window, window);
+    EXPECT_EQ(controls[1].window, child);
+    EXPECT_EQ(controls[1].place.left, 100);
+    EXPECT_FALSE(controls[0].isCurrent);
+    EXPECT_TRUE(controls[1].isCurrent);
+    EXPECT_EQ(controls[1].rowsOwner, child);
+    input->activate(window, 1);
+    click(window, 10, 10);
+    ASSERT_EQ(input->controls(window, controls, 1), 2);
+    EXPECT_TRUE(controls[0].isCurrent);
+}
+
 TEST_F(DesktopTest, OpensListsBesideTheirCells) {
     click(window, 110, 28);
     ASSERT_EQ(windows.size(), 2u);

@@ -81,6 +81,7 @@ int32_t hear(RVHandle, uint32_t, uintptr_t, intptr_t, void*) {
 struct Ending : testing::Test {
     void SetUp() override {
         std::filesystem::create_directories(folder);
+        std::filesystem::current_path(folder);  // some pages are printed into the current one
         const std::string file = folder / "t.db";
         sqlite3* made = nullptr;
         sqlite3_open(file.c_str(), &made);
@@ -99,6 +100,7 @@ struct Ending : testing::Test {
     }
     void TearDown() override {
         rvRegisterDocumentServer(u"mine", nullptr);
+        std::filesystem::current_path(before);
         std::filesystem::remove_all(folder);
     }
 
@@ -135,6 +137,7 @@ struct Ending : testing::Test {
         return calls;
     }
 
+    const std::filesystem::path before = std::filesystem::current_path();
     const std::filesystem::path folder =
         std::filesystem::temp_directory_path() / ("rowvane-ending-" + std::to_string(getpid()));
     std::u16string database;

@@ -126,6 +126,27 @@ TEST_F(Tables, ListTheReportsOfALibrary) {
     EXPECT_EQ(engine.LibraryReportNamesLength(library.c_str(), &length), 0);
 }
 
+TEST_F(Tables, TellListsFromReportsInside) {
+    const std::string folder = testing::TempDir() + "rowvane_kinds" + std::to_string(getpid());
+    std::filesystem::create_directory(folder);
+    std::ofstream(folder + "/regions.rv")
+        << "release 10.5; rowvane(units=1) table(column=(type=char(9) name=r dbname=\"r\"))";
+    const std::u16string library(folder.begin(), folder.end());
+    const char16_t* const libraries[] = {library.c_str()};
+    rvSetLibrary(control, libraries, 1);
+    rvStgFree(control, rvModify(control,
+                                u"place.ddrv.name=regions place.ddrv.displaycolumn=r "
+                                u"place.ddrv.datacolumn=r"));
+    const RVHandle list = rvFindChildInstance(control, u"place");
+    std::filesystem::remove_all(folder);
+    int32_t kind = -1;
+    EXPECT_EQ(engine.GetInstanceKind(list, &kind), 1);
+    EXPECT_EQ(kind, 1);
+    EXPECT_EQ(rvSendMessage(list, RV_MSG_IS_DROP_DOWN, 0, 0), 1);
+    EXPECT_EQ(engine.GetInstanceKind(control, &kind), 1);
+    EXPECT_EQ(kind, 0);
+}
+
 TEST_F(Tables, CarryReportsAndRowsAsBlocks) {
     const auto rowsOf = [&](RVHandle report) {
         char16_t* text = nullptr;

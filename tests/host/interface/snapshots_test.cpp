@@ -1,11 +1,12 @@
-#include "rowvane/rowvane.h"
-
 #include <gmock/gmock.h>
 #include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
 #include <functional>
+
+#include "rowvane/documents.h"
+#include "rowvane/rowvane.h"
 
 // Reports with their rows, as programs save and load them.
 
@@ -151,6 +152,27 @@ TEST_F(Snapshots, HoldTheReportsInside) {
         rvFree(inner);
     }
     for (RVHandle each : {control, loaded, other}) rvFree(each);
+}
+
+TEST_F(Snapshots, HoldNoDocumentsOfReportsBefore) {
+    const auto compiled = [] {
+        return rvCompile(
+            u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\")) data(7) "
+            u"ole(name=doc band=detail x=\"1\" y=\"1\" height=\"9\" width=\"9\" binaryindex=1)",
+            nullptr, nullptr, nullptr);
+    };
+    RVHandle with = compiled(), without = compiled();
+    EXPECT_EQ(rvSetDocument(with, u"doc", 1, "old", 3), 0);
+    ASSERT_EQ(save(with, file), 1);
+    for (const auto& [control, length] : {std::pair(with, 3), std::pair(without, 0)}) {
+        EXPECT_EQ(rvSaveOle(file.c_str(), control), 0);
+        RVHandle loaded = rvLoadFile(file.c_str(), nullptr);
+        rvLoadDataOle(file.c_str(), loaded);
+        char bytes[9] = {};
+        EXPECT_EQ(rvGetDocument(loaded, u"doc", 1, bytes, sizeof bytes), length);
+        rvFree(loaded);
+    }
+    for (RVHandle each : {with, without}) rvFree(each);
 }
 
 // Rows are sorted and filtered when they come with a definition, and not again because a control gets a

@@ -176,14 +176,14 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         ++this.rowCount;
         this.firstRow = row - (row % this.pageSize);
         this.showRows();
-        this.focusItem(row, this.firstColumn());
+        this.focusItem(row, this.firstColumn(row));
         return true;
     },
 
-    // The first column in which a person can type.
-    firstColumn() {
+    // The first column in which a person can type on a row.
+    firstColumn(row) {
         const fields = Object.values(this.gobs).filter((object) => object.region === 0 && object.column);
-        const places = fields.map((object) => [this.findControl(object.name, this.firstRow, true), object.column]);
+        const places = fields.map((object) => [this.findControl(object.name, row, true), object.column]);
         const open = places.filter(([field]) => field?.tabIndex >= 0).sort(([a], [b]) => a.tabIndex - b.tabIndex);
         return open[0]?.[1] ?? -1;
     },

@@ -1,0 +1,105 @@
+/* Shows customers as a list, the current one in a form, and buttons, all in one window.
+ *
+ *   edit_customers sales.db
+ *
+ * The outermost control has the buttons. The list and the form lie in its window and show the same rows. */
+#include <rowvane/gtk.h>
+#include <stdio.h>
+#include <string.h>
+
+#define FONT u" font.face=\"Liberation Sans\" font.height=\"-10\" color=\"4210752\""
+#define TABLE                                                                                                      \
+    u"release 10.5; rowvane(units=1 color=16777215) header(height=0) footer(height=0)"                             \
+    u"table(column=(type=long key=yes update=yes name=id dbname=\"customer.id\")"                                  \
+    u"    column=(type=char(60) update=yes name=name dbname=\"customer.name\")"                                    \
+    u"    column=(type=char(40) update=yes name=contact dbname=\"customer.contact\")"                              \
+    u"    column=(type=char(60) update=yes name=street dbname=\"customer.street\")"                                \
+    u"    column=(type=char(40) update=yes name=city dbname=\"customer.city\")"                                    \
+    u"    retrieve=\"SELECT id, name, contact, street, city FROM customer\" update=\"customer\" updatewhere=0"     \
+    u"    sort=\"name A\")"
+#define FIELD(id, label, y, more)                                                                                  \
+    u"text(band=detail text=\"" label u"\" x=\"20\" y=\"" y u"\" width=\"80\" height=\"20\"" FONT u")"             \
+    u"column(band=detail id=" id u" x=\"110\" y=\"" y u"\" width=\"240\" height=\"20\" tabsequence=" id u"0"       \
+    u"    border=\"5\" edit.autoselect=yes " more FONT u")"
+
+static const char16_t buttonsDefinition[] =
+    u"release 10.5; rowvane(units=1 color=15790320) header(height=44) detail(height=0) footer(height=0)"
+    u"table(column=(type=long name=none dbname=\"none\")) data(1)"
+    u"button(band=header name=new text=\"&New customer\" action=\"0\" x=\"12\" y=\"9\" width=\"120\" height=\"26\"" FONT u")"
+    u"button(band=header name=save text=\"&Save\" action=\"0\" x=\"140\" y=\"9\" width=\"80\" height=\"26\"" FONT u")";
+static const char16_t listDefinition[] =
+    TABLE u"detail(height=22)"
+          u"column(band=detail id=2 x=\"12\" y=\"3\" width=\"220\" height=\"17\"" FONT u")"
+          u"column(band=detail id=5 x=\"240\" y=\"3\" width=\"110\" height=\"17\"" FONT u")";
+static const char16_t formDefinition[] = TABLE u"detail(height=2000)"
+    FIELD(u"2", u"Name", u"20", u"edit.required=yes") FIELD(u"3", u"Contact", u"50", u"")
+    FIELD(u"4", u"Street", u"80", u"") FIELD(u"5", u"City", u"110", u"");
+
+enum { barHeight = 44, listWidth = 380 };
+static RVHandle buttons, list, form, listWindow, formWindow;
+static RVTransactionHandle database;
+
+static int32_t save(void *context, RVHandle window) {
+    (void)context, (void)window;
+    if (rvUpdate(list, 0, 0) == 0 && rvTransactionCommit(database, NULL) == 0) return 0;
+    rvTransactionRollback(database, NULL);
+    return -1;
+}
+
+static void newCustomer(void) {
+    const int32_t row = rvInsertRow(list, 0);
+    if (row > 0) rvScroll(list, RV_MSG_GO_TO_ROW, row);
+}
+
+static int32_t hear(RVHandle control, uint32_t message, uintptr_t wParam, intptr_t lParam, void *host) {
+    (void)message, (void)lParam, (void)host;
+    const intptr_t *words = rvGetNotifyArgs(NULL, control);
+    const uint32_t event = (uint32_t)(wParam >> 16);
+    if (control == buttons && event == RV_EVENT_RESIZED) {
+        const int32_t width = (int32_t)words[1], height = (int32_t)words[2] - barHeight;
+        rvMoveWindow(listWindow, 0, barHeight, listWidth, height);
+        rvMoveWindow(formWindow, listWidth, barHeight, width - listWidth, height);
+    } else if (control == buttons && event == RV_EVENT_BUTTON_CLICKED) {
+        char16_t name[8] = {0};
+        rvSendMessage(buttons, RV_MSG_LAST_BUTTON, 7, (intptr_t)name);
+        name[0] == u'n' ? newCustomer() : (void)save(NULL, NULL);
+        rvEnterWindow(formWindow);
+    } else if (control == list && event == RV_EVENT_ROW_CHANGED && words[0] > 0) {
+        rvScroll(form, RV_MSG_GO_TO_ROW, (int32_t)words[0]);
+    }
+    return 0;
+}
+
+static RVHandle make(const char16_t *definition, uint32_t style, RVHandle parent, RVHandle *control) {
+    *control = rvCompile(definition, NULL, NULL, NULL);
+    DS_SetNotifyFunc(*control, hear);
+    return rvCreateWindow(u"", u"Customers", RV_STYLE_VISIBLE | style, 0, 0, 760, 500, parent, 0, NULL, *control);
+}
+
+int main(int count, char **arguments) {
+    char16_t file[1024] = {0}, error[256];
+    if (count != 2 || strlen(arguments[1]) >= sizeof file / sizeof *file) {
+        fprintf(stderr, "usage: edit_customers sales.db\n");
+        return 2;
+    }
+    for (size_t i = 0; arguments[1][i]; ++i) file[i] = (unsigned char)arguments[1][i]; /* plain letters only */
+    const RVLogin login = {.database = file};
+    database = rvTransactionConnect(&login, error);
+    const RVGtkProgram program = {.size = sizeof program, .save = save, .hasMenu = 1};
+    if (!database || rvGtkOpen(&program) != 0) {
+        fprintf(stderr, "There is no such database, or no display.\n");
+        return 1;
+    }
+    RVHandle window = make(buttonsDefinition, 0, NULL, &buttons);
+    listWindow = make(listDefinition, RV_STYLE_CHILD | RV_STYLE_SCROLL_DOWN, window, &list);
+    formWindow = make(formDefinition, RV_STYLE_CHILD, window, &form);
+    rvMoveWindow(listWindow, 0, barHeight, listWidth, 500 - barHeight);
+    rvMoveWindow(formWindow, listWidth, barHeight, 760 - listWidth, 500 - barHeight);
+    rvShareData(list, form);
+    rvSetTrans(list, database);
+    rvRetrieve(list, NULL, 0);
+    rvGtkRun();
+    rvGtkClose();
+    rvTransactionFree(database);
+    return 0;
+}

@@ -1,0 +1,42 @@
+#include "platform/values/value_key.h"
+
+#include <array>
+#include <bit>
+#include <type_traits>
+
+namespace rowvane {
+
+// "1.50" is as much as "1.5".
+static std::u16string withoutZeros(std::u16string number) {
+    if (number.find(u'.') == number.npos) return number;
+    number.resize(number.find_last_not_of(u'0') + 1);
+    if (number.back() == u'.') number.pop_back();
+    return number;
+}
+
+void appendValueKey(std::u16string& key, const CellValue& value) {
+    key += static_cast<char16_t>(value.index());
+    const auto add = [&](const auto& number) {
+        const auto units = std::bit_cast<std::array<char16_t, sizeof number / sizeof(char16_t)>>(number);
+        key.append(units.begin(), units.end());
+    };
+    const auto addText = [&](std::u16string_view text) {
+        add(static_cast<std::uint32_t>(text.size()));
+        key += text;
+    };
+    std::visit(
+        [&](const auto& held) {
+            using Held = std::decay_t<decltype(held)>;
+            if constexpr (std::is_same_v<Held, std::u16string_view>)
+                addText(held);
+            else if constexpr (std::is_same_v<Held, Decimal>)
+                addText(withoutZeros(shrDecimalToText(held)));
+            else if constexpr (std::is_floating_point_v<Held>)
+                add(held == 0 ? Held{0} : held);  // -0 as well
+            else if constexpr (!std::is_same_v<Held, std::monostate>)
+                add(held);
+        },
+        value);
+}
+
+}  // namespace rowvane
