@@ -416,13 +416,16 @@ TEST_P(Databases, BringTheRestWhenItIsNeeded) {
 
     // Who needs all rows hears each time that some are missing.
     if (kind == "MariaDB") return;
-    instance = open(
-        kind == "SQLite"
-            ? u"SELECT id + abs(CASE id WHEN 2000 THEN -9223372036854775807 - 1 ELSE 0 END) AS id FROM many"
-            : u"SELECT id + 0 / (2000 - id) AS id FROM many");
-    EXPECT_FALSE(retrieveRest(*instance));
-    EXPECT_FALSE(retrieveRest(*instance));
-    EXPECT_EQ(rvTableRetrieve(*instance), 2) << errorOf(*instance);
+    for (int turn = 0; turn < 2; ++turn) {
+        instance = open(kind == "SQLite" ? u"SELECT id + abs(CASE id WHEN 2000 THEN -9223372036854775807 - 1 "
+                                           u"ELSE 0 END) AS id FROM many"
+                                         : u"SELECT id + 0 / (2000 - id) AS id FROM many");
+        EXPECT_FALSE(retrieveRest(*instance));
+        EXPECT_FALSE(retrieveRest(*instance));
+        EXPECT_EQ(rvTableRetrieve(*instance), 2) << errorOf(*instance);
+        // Without a transaction, the server works out all rows at once.
+        ASSERT_TRUE(database->rollback());
+    }
 }
 
 TEST_P(Databases, KeepTheTransactionAfterAnError) {

@@ -141,7 +141,7 @@ Status OdbcDatabase::guarded(const std::function<Status()>& work) {
     if (server_.needsSavepoints && inTransaction_ && !isInSavepoint()) return undoable(work);
     Status done = work();
     // A rollback would end the rows that are still to come.
-    if (!done && server_.needsSavepoints) letGo(reading.empty() ? SQL_ROLLBACK : SQL_COMMIT);
+    if (!done && server_.needsSavepoints) letGo(reading.empty() ? End::Rollback : End::Commit);
     return done;
 }
 
@@ -246,6 +246,7 @@ Status OdbcDatabase::endTransaction(End how) {
             isLost_ = true;
             ended = lostConnection();
         }
+        noteCommitted(ended);
         if (!ended && commits && !isLost_) end(SQL_ROLLBACK);
         if (!isLost_) (void)setAutocommit(true);
     }
@@ -324,11 +325,17 @@ Status OdbcDatabase::run(std::u16string_view statement) {
     return error ? Status(note(*error, *connection_)) : ok();
 }
 
-void OdbcDatabase::letGo(SQLSMALLINT how) {
-    if (inTransaction_ || isLost_ || !rowsOutliveCommit_) return;
-    (void)setAutocommit(false);
-    connection_->library().SQLEndTran(SQL_HANDLE_DBC, connection_->handle(), how);
-    (void)setAutocommit(true);
+void OdbcDatabase::letGo(End how) {
+    if (inTransaction_ || isLost_ || !rowsOutliveCommit_ || !server_.readingOpensTransaction) return;
+    // As a text: the driver tells nobody when the commit that comes with a change of its settings fails. It
+    // may, since the server works out the other rows then.
+    noteCommitted(run(how == End::Commit ? u"COMMIT" : u"ROLLBACK"));
+}
+
+// Rows that are still to come go with a commit that fails.
+void OdbcDatabase::noteCommitted(const Status& committed) {
+    if (committed) return;
+    for (OdbcCursor* cursor : std::exchange(reading, {})) cursor->loseRest(committed);
 }
 
 Status OdbcDatabase::beginCall() {

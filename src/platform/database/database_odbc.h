@@ -62,7 +62,7 @@ class OdbcDatabase final : public Database {
     // What an error did to the transaction.
     Error note(OdbcError, const OdbcConnection&);
     // Ends the transaction that reading alone opens on some servers; the other rows still come.
-    void letGo(SQLSMALLINT how = SQL_COMMIT);
+    void letGo(End how = End::Commit);
     // A call that only has to tell what it returns is undone again.
     Status beginCall();
     void undoCall();
@@ -127,6 +127,7 @@ class OdbcDatabase final : public Database {
     Status run(std::u16string_view statement) override;
     Result<std::shared_ptr<OdbcConnection>> openSoon() const;
     Status setAutocommit(bool);
+    void noteCommitted(const Status&);
 
     const std::u16string connectionText_;
     std::shared_ptr<OdbcConnection> connection_;

@@ -464,6 +464,7 @@ Result<std::int64_t> OdbcCursor::execute() {
     rowInBlock_ = 0;
     fetched_ = 0;
     allCame_ = columns_.empty();
+    rest_ = ok();
     if (state_ != State::Called) {
         if (Status asked = askForTexts(); !asked) return asked.error();
         if (state_ != State::Prepared) odbc.SQLFreeStmt(statement_, SQL_CLOSE);
@@ -505,6 +506,11 @@ std::size_t OdbcCursor::prepareBlock(Block& block) const {
 }
 
 Status OdbcCursor::fetchBlock() {
+    if (rest_) rest_ = readBlock();
+    return rest_;
+}
+
+Status OdbcCursor::readBlock() {
     const OdbcLibrary& odbc = connection_->library();
     Block& block = blocks_.back();
     const std::size_t rows = prepareBlock(block);

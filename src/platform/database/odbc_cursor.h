@@ -48,6 +48,8 @@ class OdbcCursor final : public DbCursor {
 
     // Takes over all rows that still have to come, since the server is about to forget them.
     void readAhead();
+    // No more rows can come. The driver would only say that these were all.
+    void loseRest(const Status& why) { rest_ = why; }
 
  private:
     enum class State : std::uint8_t {
@@ -86,6 +88,7 @@ class OdbcCursor final : public DbCursor {
     Status callForResult();
     Status describeColumns();
     std::size_t prepareBlock(Block&) const;
+    Status readBlock();
     Status fetchBlock();
     Status readLongValue(std::size_t column, std::size_t row, Values&);
     std::string_view valueText(std::size_t column) const;
@@ -114,6 +117,7 @@ class OdbcCursor final : public DbCursor {
     std::deque<Block> blocks_;        // the first is the one that is read
     std::size_t rowInBlock_ = 0;      // the next one
     bool allCame_ = false;
+    Status rest_ = ok();  // or why no more rows can come
     std::int64_t fetched_ = 0;
     std::vector<std::u16string> texts_;
 };

@@ -60,6 +60,7 @@ constexpr OdbcServer servers[] = {
      .isoDates = true,
      .bindsTexts = true,
      .deadlockUndoesAll = false,
+     .readingOpensTransaction = true,
      .needsSavepoints = true,
      .numbersErrors = false,
      .isFunction = u"SELECT CAST(prokind <> 'p' AS integer) FROM pg_proc WHERE proname IN ($n, lower($n)) "

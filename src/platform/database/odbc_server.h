@@ -52,9 +52,10 @@ struct OdbcServer {
     // when one did.
     std::span<const std::u16string_view> commits = {};
     std::u16string_view hasTransaction = {};
-    bool needsSavepoints = false;  // after an error nothing goes on but from a savepoint
-    bool numbersErrors = true;     // otherwise the numbers of errors are the driver's own
-    bool ownerIsCatalog = false;   // as the functions of ODBC call it
+    bool readingOpensTransaction = false;  // also where each statement is one of its own
+    bool needsSavepoints = false;          // after an error nothing goes on but from a savepoint
+    bool numbersErrors = true;             // otherwise the numbers of errors are the driver's own
+    bool ownerIsCatalog = false;           // as the functions of ODBC call it
     // A query that tells whether "$n" is a function, which is selected from. Without one, all are called
     // alike.
     std::u16string_view isFunction = {};
