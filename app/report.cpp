@@ -356,28 +356,37 @@ void Report::tellWhatCrosstabLacks() {
     }
 }
 
-// Of a report that the library wrote. Now that the rows are there, it is known what amounts look like. Those
-// of a crosstab are totals in columns that come with the rows.
+// Of a report that the library wrote. Now that the rows are there, it is known what amounts look like. A graph shows
+// no columns.
 void Report::formatAmounts() {
-    constexpr int crosstab = 4;
-    if (rvInfoProcessType(control_.get()) == crosstab) return;
+    constexpr int graphStyle = 3;
+    if (rvInfoProcessType(control_.get()) == graphStyle) return;
     const auto ofAll = [&](const std::string& expression) {
         return std::atof(property("evaluate('" + expression + " for all)', 1)").c_str());
     };
-    const auto format = [&](const std::string& object, double largest) {
-        if (const char* wanted = formatForAmounts(largest)) modify(object + ".format=\"" + wanted + "\"");
-    };
-    std::istringstream columns(property("rowvane.table.columns"));
-    for (std::string column; std::getline(columns, column, '\t');) {
-        const std::string type = property(column + ".coltype");
-        if (type != "number" && type != "real" && !type.starts_with("decimal(")) continue;
-        if (ofAll("sum(if(" + column + " = truncate(" + column + ", 0), 0, 1)") == 0) continue;
-        format(column, ofAll("max(abs(" + column + ")"));
-        std::istringstream objects(property("rowvane.objects"));
-        for (std::string object; std::getline(objects, object, '\t');)
-            if (property(object + ".type") == "compute" &&
-                property(object + ".expression").starts_with("sum(" + column + " for "))
-                format(object, ofAll("sum(abs(" + column + ")"));
+    std::istringstream objects(property("rowvane.objects"));
+    for (std::string object; std::getline(objects, object, '\t');) {
+        const std::string kind = property(object + ".type");
+        std::string amount = object, function = "max";
+        if (kind == "column") {
+            const std::string type = property(object + ".coltype");
+            if (type != "number" && type != "real" && !type.starts_with("decimal(")) continue;
+        } else if (kind == "compute") {
+            amount = property(object + ".expression");
+            const std::size_t open = amount.find('('), end = amount.find(" for ");
+            if (end != amount.npos && open < end) {  // "sum(amount for group 1)"
+                function = amount.substr(0, open);
+                amount = amount.substr(open + 1, end - open - 1);
+            } else if (!amount.starts_with("crosstab")) {
+                continue;
+            }
+        } else {
+            continue;
+        }
+        if (function == "count" || ofAll("sum(if(" + amount + " = truncate(" + amount + ", 0), 0, 1)") == 0)
+            continue;
+        const double largest = ofAll((function == "sum" ? "sum(abs(" : "max(abs(") + amount + ")");
+        if (const char* format = formatForAmounts(largest)) modify(object + ".format=\"" + format + "\"");
     }
 }
 

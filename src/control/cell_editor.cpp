@@ -27,6 +27,7 @@
 #include "objects/paint_context.h"
 #include "paint/cell_buttons.h"
 #include "paint/cell_focus.h"
+#include "paint/number_cell.h"
 #include "platform/settings.h"
 #include "platform/window/masked_edit.h"
 #include "platform/window/update_region.h"
@@ -333,7 +334,7 @@ WindowHandle CellEditor::make(const RVColumnGob& column, std::uint32_t style) co
     return createWindow(creation);
 }
 
-void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
+void CellEditor::open(const RVColumnGob& column, const Rect& place) {
     RVInstance& instance = view_.instance;
     const auto control = static_cast<WindowHandle>(instance.window);
     const std::uint32_t style = styleFor(instance, column);
@@ -349,25 +350,29 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
         setWindowProcedure(window_, editorProcedure);
     }
     if (appears && column.editStyle == RVEditStyleKind::InkEdit && !instance.queryMode)
-        ink_ = InkEdit::open(instance, column, cell);
+        ink_ = InkEdit::open(instance, column, place);
     else if (ink_)
-        std::shared_ptr(ink_)->follow(instance, column, cell);
+        std::shared_ptr(ink_)->follow(instance, column, place);
     sendMessage(window_, EM_LIMITTEXT, static_cast<WParam>(std::max(column.limit, 0)));
     RVPaintContext context(instance);
     const auto ofText = fieldFont(instance, column, currentDataRow(instance));
     const RealFont& font = ofText ? *ofText : context.font(column.font);
+    // The row may be another by now, or somebody has changed its item.
+    const std::u16string text = instance.editing.changed ? instance.editing.typedText.value_or(u"")
+                                                         : shown(column, rvCurrentItemGetText(instance));
+    // Decimals may stay out of sight until somebody changes them.
+    const std::size_t digits = text.find(settings().regional().decimalMark);
+    const Rect cell =
+        wideEnough(column, place, instance.editing.changed ? text : text.substr(0, digits), font);
     const int least = std::max(cell.height(), font.metrics().height);
     const Point corner = screenToClient(control, {windowRect(window_).left, windowRect(window_).top});
     const Size size = clientSize(window_);
     if (isNew || corner.x != cell.left || corner.y != cell.top || size.width != cell.width() ||
         size.height != std::max(least, view_.fieldHeight) || ofText != fieldFont_) {
         sendMessage(window_, WM_SETFONT, reinterpret_cast<WParam>(&font));
-        moveWindow(window_, cell.left, cell.top, cell.width(), least);
+        resize(cell, least);
         fieldFont_ = ofText;
     }
-    // The row may be another by now, or somebody has changed its item.
-    const std::u16string text = instance.editing.changed ? instance.editing.typedText.value_or(u"")
-                                                         : shown(column, rvCurrentItemGetText(instance));
     const bool isKnown = text == typed() || (hasMask(instance, column) && text == masked_);
     if (isNew || (!instance.editing.changed && !isKnown))
         load(column, text);
@@ -378,15 +383,34 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
     if (focusWindow() == control) setFocus(window_);
 }
 
+Rect CellEditor::wideEnough(const RVColumnGob& column, Rect cell, std::u16string_view text,
+                            const RealFont& font) const {
+    if (!showsNumber(view_.instance, column) || hasMask(view_.instance, column)) return cell;
+    constexpr int caret = 2;
+    const std::uint32_t style = windowStyle(window_);
+    const int missing = missingWidth(text, font, {cell.left, cell.top, cell.right - caret, cell.bottom},
+                                     style & ES_AUTOHSCROLL ? DT_SINGLELINE : DT_WORDBREAK);
+    const Rect pane = paneArea(view_, view_.editedPane);
+    const int roomBefore = std::max(cell.left - pane.left, 0),
+              roomBehind = std::max(pane.right - cell.right, 0);
+    const int before = style & ES_RIGHT ? std::min(missing, roomBefore) : std::max(missing - roomBehind, 0);
+    cell.left -= before;
+    cell.right += missing - before;
+    return cell;
+}
+
 void CellEditor::grow(const Rect& cell, int least) {
     const int height = std::max(least, textHeight());
-    if (height != clientSize(window_).height) {
-        moveWindow(window_, cell.left, cell.top, cell.width(), height);
-        const LResult above = sendMessage(window_, EM_GETFIRSTVISIBLELINE);
-        sendMessage(window_, EM_LINESCROLL, 0, -above);
-        sendMessage(window_, EM_SCROLLCARET);
-    }
+    if (height != clientSize(window_).height) resize(cell, height);
     outgrow(height > least ? height : 0);
+}
+
+// Lines that went out of sight come back where there is room for them now.
+void CellEditor::resize(const Rect& cell, int height) {
+    moveWindow(window_, cell.left, cell.top, cell.width(), height);
+    const LResult above = sendMessage(window_, EM_GETFIRSTVISIBLELINE);
+    sendMessage(window_, EM_LINESCROLL, 0, -above);
+    sendMessage(window_, EM_SCROLLCARET);
 }
 
 int CellEditor::textHeight() const {
@@ -550,6 +574,8 @@ LResult CellEditor::textChanged() {
     if (isLoading_ || !isWindow(window_)) return 0;
     instance.editing.typedText = typed();
     instance.editing.changed = true;
+    if (const RVColumnGob* column = currentColumnObject(instance); column && showsNumber(instance, *column))
+        place();  // with room for another digit
     if (const int height = textHeight();
         height > clientSize(window_).height || (view_.fieldHeight > 0 && height != view_.fieldHeight))
         invalidateWindow(static_cast<WindowHandle>(instance.window), Erase::No);  // which places it anew

@@ -50,7 +50,10 @@ class CellEditor {
     WindowHandle make(const RVColumnGob&, std::uint32_t style) const;
     // Where a row will have room for all lines, the field has, too: 0 elsewhere.
     int textHeight() const;
+    // A number that is cut off would be read as another one: its field goes on over its neighbours.
+    Rect wideEnough(const RVColumnGob&, Rect cell, std::u16string_view text, const RealFont&) const;
     void grow(const Rect& cell, int least);
+    void resize(const Rect& cell, int height);
     void outgrow(int height);
     void hide();
     void close();

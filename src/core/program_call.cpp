@@ -66,7 +66,7 @@ LibraryCall::LibraryCall() : youngest_(lastInstance()), outer_(innermostCall) {
 LibraryCall::~LibraryCall() {
     while (!ended_.empty()) std::exchange(ended_, {}).clear();  // with one may end others
     innermostCall = outer_;
-    if (!outer_) tellWhatWaits();
+    tellWhatWaits();
 }
 
 void LibraryCall::end(std::unique_ptr<RVInstance> control) {
@@ -80,11 +80,19 @@ void LibraryCall::end(std::unique_ptr<RVInstance> control) {
 
 void LibraryCall::afterwards(std::function<void()> tell) {
     waiting.push_back(std::move(tell));
-    if (!innermostCall) tellWhatWaits();
+    tellWhatWaits();
+}
+
+LibraryCall::Pause::Pause() : call_(innermostCall) {
+    if (call_) ++call_->pauses_;
+}
+
+LibraryCall::Pause::~Pause() {
+    if (call_) --call_->pauses_;
 }
 
 void LibraryCall::tellWhatWaits() {
-    while (!waiting.empty()) {
+    while (!waiting.empty() && (!innermostCall || innermostCall->pauses_ > 0)) {
         const auto tell = std::move(waiting.front());
         waiting.pop_front();
         tell();

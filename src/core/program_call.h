@@ -52,13 +52,27 @@ class LibraryCall {
     // Tells the program something that needs no answer, so that it may do anything there: when nothing of the
     // library is at work on this thread any more.
     static void afterwards(std::function<void()> tell);
-    // The same now, since people are let in or asked in the middle of work.
+
+    // While the program hears or is asked something in the middle of work: what comes of its own calls, and
+    // of people whom it lets in, it is told at once.
+    class Pause {
+     public:
+        Pause();
+        ~Pause();
+        Pause(const Pause&) = delete;
+        Pause& operator=(const Pause&) = delete;
+
+     private:
+        LibraryCall* const call_;
+    };
+    // Nothing outside of a pause.
     static void tellWhatWaits();
 
  private:
     const std::uint32_t youngest_;  // of the controls that lived when it began
     LibraryCall* const outer_;
     std::vector<std::unique_ptr<RVInstance>> ended_;
+    int pauses_ = 0;
 };
 
 // Throws InstanceGone when the control has ended: behind calls to the outside, where work must not go on.

@@ -1,5 +1,9 @@
 #include "crosstab/crosstab_root.h"
 
+#include <algorithm>
+#include <span>
+
+#include "core/expression.h"
 #include "core/rows/table_block.h"
 #include "crosstab/crosstab_definition.h"
 #include "crosstab/header_data.h"
@@ -44,6 +48,48 @@ bool RVCrosstabRV::holdsCrosstabValue(int column, int value) const {
 bool RVCrosstabRV::holdsCrosstabValue(int column, int value, int level, std::u16string_view header) const {
     return holdsCrosstabValue(column, value) &&
            headerText(columns[static_cast<std::size_t>(column) - 1].texts, level) == header;
+}
+
+// Columns under the same outer values have one title, as long as any of them is seen.
+void RVCrosstabRV::arrangeTitles() {
+    for (std::size_t header = 0; header + 1 < instance.headers.size(); ++header)
+        for (std::size_t first = 0, end = 0; first < columns.size(); first = end) {
+            const auto outer = [&](std::size_t column) {
+                return std::span(columns[column].texts).first(std::min(header, columns[column].texts.size()));
+            };
+            for (end = first + 1; end < columns.size() && columns[first].value > 0; ++end)
+                if (!std::ranges::equal(outer(first), outer(end))) break;
+            if (columns[first].value > 0)
+                placeTitle(header, static_cast<int>(first) + 1, static_cast<int>(end));
+        }
+}
+
+void RVCrosstabRV::placeTitle(std::size_t header, int firstColumn, int lastColumn) {
+    RVGob* title = nullptr;
+    std::vector<std::size_t> seen;
+    const auto& grid = gridColumns.columns();
+    for (std::size_t i = 0; i < grid.size(); ++i) {
+        const int column = grid[i].key->tableColumn();
+        if (column < firstColumn || column > lastColumn) continue;
+        if (!isHidden(*grid[i].key)) seen.push_back(i);
+        for (RVGob* object : grid[i].objects)
+            if (!title && object->kind() == RVGobKind::Text && object->band == instance.headers[header].get())
+                title = object;
+    }
+    // People may have put other columns between them.
+    if (!title || seen.empty() || seen.back() - seen.front() + 1 != seen.size()) return;
+    if (header == 0 && !isHidden(*title)) return;  // it is over all columns, wherever it begins
+    const RVGob &first = *grid[seen.front()].key, &last = *grid[seen.back()].key;
+    if (isHidden(*title))
+        if (RVAttribute own = rvExprCompile(instance, title->visible->source, RootKind::Measure,
+                                            Split::LiteralOrExpression))
+            title->visible = std::move(own);
+    const std::int32_t left = literalNumber(first.place.x);
+    setLength(instance, title->place.x, left);
+    if (header > 0)
+        setLength(instance, title->place.width,
+                  literalNumber(last.place.x) + literalNumber(last.place.width) - left);
+    instance.dependencies.reset();
 }
 
 }  // namespace rowvane

@@ -19,6 +19,8 @@ class RVCrosstabRV : public RVReportRoot {
     bool holdsCrosstabValue(int column, int value) const override;
     bool holdsCrosstabValue(int column, int value, int level, std::u16string_view header) const override;
 
+    void arrangeTitles() override;
+
     // What stands over a column of the table.
     struct Headers {
         int value = 0;                      // which of the values it holds, from 1; 0: a row value
@@ -48,6 +50,10 @@ class RVCrosstabRV : public RVReportRoot {
     const RVInstance* madeFrom = nullptr;
     // Requests and changes are meant for the columns that there are, not for the definition.
     bool staticMode = false;
+
+ private:
+    // The title in a page header over some columns of the table.
+    void placeTitle(std::size_t header, int firstColumn, int lastColumn);
 };
 
 // Null for reports in other styles.

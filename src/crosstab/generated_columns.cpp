@@ -25,9 +25,8 @@ namespace {
 // The columns of a definition's grid, by how often they stand in the crosstab.
 struct GridColumn {
     const RVGridColumnOrder::Column* column;
-    int level = 0;             // a subtotal of the groups inside this level of the header, from 2
-    int copies = 0;            // how many there are already
-    std::int32_t toShown = 0;  // from a hidden one to the first that people see
+    int level = 0;   // a subtotal of the groups inside this level of the header, from 2
+    int copies = 0;  // how many there are already
 };
 struct Plan {
     std::vector<GridColumn> leading, repeated, trailing;
@@ -91,21 +90,6 @@ Plan makePlan(const RVGridColumnOrder& grid, int rowColumns, NameChanges& repeat
     return plan;
 }
 
-std::int32_t roomOf(const RVInstance& definition, const GridColumn& part) {
-    return literalNumber(part.column->key->place.width) + rvPixelsToUnitsX(definition, 2);
-}
-
-// Hidden columns stand behind the others. What is over all of them would vanish with its own.
-void findShown(const RVInstance& definition, std::vector<GridColumn>& parts) {
-    std::int32_t distance = 0;
-    const GridColumn* first = nullptr;
-    for (GridColumn& part : parts) {
-        if (!first || first->level != part.level) first = &part, distance = 0;
-        if (isHidden(*part.column->key) && !isHidden(*first->column->key)) part.toShown = -distance;
-        distance += roomOf(definition, part);
-    }
-}
-
 // The copies say it as well.
 void markRepeated(RVGob& column) {
     if (column.kind() == RVGobKind::Column)
@@ -135,7 +119,6 @@ class Builder {
         std::vector<RVGob*> made = copies_.makeIn(instance_);
         root_.gridColumns = {};
         arrangeGrid(instance_, RVGridColumnOrder::Objects::AttachAnew);
-        spanHeaders(made);
         context.effects = Effect::Repaint | Effect::Relayout | Effect::RowHeights | Effect::ReportWidth |
                           Effect::Dependencies | Effect::Editor;
         instance_.dependencies.reset();
@@ -145,12 +128,6 @@ class Builder {
     }
 
  private:
-    // A text over several columns: the places of the copies.
-    struct Span {
-        std::size_t text;
-        int group, lastGroup;
-    };
-
     void noteNames();
     std::u16string nameIn(int group, const std::u16string& name);
     NameChanges namesIn(int group);
@@ -159,14 +136,13 @@ class Builder {
     void destroyObjects(RVSyntaxContext&);
     void takeBands();
     void writeObjects();
-    std::size_t writeColumn(const GridColumn&, CopyChanges, int group);
+    void writeColumn(const GridColumn&, CopyChanges, int group);
     bool isOfValue(const RVGob&) const;
     bool isLastHeader(const RVBand& band) const {
         return band.headerIndex + 1 == std::ssize(definition_.headers);
     }
     void writeHeader(RVGob&, CopyChanges&, int group);
     int lastGroupUnder(int group, int level) const;
-    void spanHeaders(const std::vector<RVGob*>& made);
 
     const std::vector<std::u16string>& headers(int group) const {
         return cross_.groups[static_cast<std::size_t>(group)].headers;
@@ -185,8 +161,6 @@ class Builder {
     std::set<std::u16string> taken_;
     ObjectCopies copies_;
     std::int32_t left_ = 0;  // of the next column
-    std::vector<Span> spans_;
-    std::vector<std::vector<std::size_t>> valueColumns_;  // of each group
 };
 
 void Builder::noteNames() {
@@ -199,7 +173,6 @@ void Builder::noteNames() {
     for (auto& [name, object] : definition_.objectNames) taken_.insert(name);
     plan_ = makePlan(static_cast<RVReportRoot&>(*definition_.root).gridColumns, rowColumns_, repeated_);
     for (const GridColumn& column : plan_.repeated) markRepeated(*column.column->key);
-    for (auto* parts : {&plan_.leading, &plan_.repeated, &plan_.trailing}) findShown(definition_, *parts);
     for (int group = 0; group < groupCount(); ++group) names_.push_back(namesIn(group));
 }
 
@@ -303,7 +276,6 @@ void Builder::writeObjects() {
     left_ = 0;
     for (const GridColumn& column : plan_.leading) writeColumn(column, {}, -1);
     for (int group = 0; group < groupCount(); ++group) {
-        valueColumns_.emplace_back();
         for (GridColumn& column : plan_.repeated) {
             const int closes = cross_.groups[static_cast<std::size_t>(group)].closes;
             if (column.level > 0 && closes < column.level - 1) continue;
@@ -312,8 +284,7 @@ void Builder::writeObjects() {
             const NameChanges& own = names_[static_cast<std::size_t>(column.copies++)];
             for (const RVGob* object : column.column->objects)
                 if (!object->name.empty()) changes.names[object->name] = own.at(object->name);
-            const std::size_t written = writeColumn(column, std::move(changes), group);
-            if (column.column->key->tableColumn() > 0) valueColumns_.back().push_back(written);
+            writeColumn(column, std::move(changes), group);
         }
     }
     for (const GridColumn& column : plan_.trailing) writeColumn(column, {}, -1);
@@ -324,16 +295,16 @@ void Builder::writeObjects() {
     }
 }
 
-// Answers the place of the column itself; `group` is below 0 for one that belongs to none.
-std::size_t Builder::writeColumn(const GridColumn& part, CopyChanges changes, int group) {
+// `group` is below 0 for one that belongs to none.
+void Builder::writeColumn(const GridColumn& part, CopyChanges changes, int group) {
     RVGob& key = *part.column->key;
     changes.distance = left_ - literalNumber(key.place.x);
-    left_ += roomOf(definition_, part);
+    left_ += literalNumber(key.place.width) + rvPixelsToUnitsX(definition_, 2);
     std::u16string header = part.level > 0 ? headerText(headers(group), part.level) : std::u16string();
     if (part.level > 0) changes.header = &header;
     if (const int column = key.tableColumn(); group >= 0 && column > 0)
         changes.column = column + group * values_;
-    const std::size_t written = copies_.add(definition_, key, changes);
+    copies_.add(definition_, key, changes);
     for (RVGob* object : part.column->objects) {
         if (object == &key || !canBeCopied(*object)) continue;
         CopyChanges own = changes;
@@ -344,7 +315,6 @@ std::size_t Builder::writeColumn(const GridColumn& part, CopyChanges changes, in
         const int shown = object->tableColumn();
         own.column = group >= 0 && shown > rowColumns_ ? shown + group * values_ : 0;
         const bool isHeader = object->band->kind() == RVBandKind::Header;
-        if (isHeader && !isLastHeader(*object->band)) own.distance += part.toShown;
         if (!isHeader || group < 0 || part.level > 0) {
             copies_.add(definition_, *object, own);
         } else if (const int level = object->band->headerIndex; level == 0) {
@@ -355,7 +325,6 @@ std::size_t Builder::writeColumn(const GridColumn& part, CopyChanges changes, in
             writeHeader(*object, own, group);
         }
     }
-    return written;
 }
 
 // Page numbers, graphs and the like only stand below a column. There is one of them, however often that is
@@ -374,8 +343,7 @@ void Builder::writeHeader(RVGob& text, CopyChanges& changes, int group) {
     const bool isLast = isLastHeader(*text.band);
     if (!isLast && group > 0 && lastGroupUnder(group - 1, level) >= group) return;
     changes.header = &headers(group)[static_cast<std::size_t>(level) - 1];
-    const std::size_t written = copies_.add(definition_, text, changes);
-    if (!isLast) spans_.push_back({written, group, lastGroupUnder(group, level)});
+    copies_.add(definition_, text, changes);
 }
 
 // The last of the groups that share the outermost headers, so many levels.
@@ -385,22 +353,6 @@ int Builder::lastGroupUnder(int group, int level) const {
            std::equal(headers(group).begin(), headers(group).begin() + level, headers(last + 1).begin()))
         ++last;
     return last;
-}
-
-// Up to the last column that people see.
-void Builder::spanHeaders(const std::vector<RVGob*>& made) {
-    if (made.size() < copies_.count()) return;
-    for (const Span& span : spans_) {
-        const std::int32_t left = literalNumber(made[span.text]->place.x);
-        std::int32_t right = left;
-        for (int group = span.group; group <= span.lastGroup; ++group)
-            for (const std::size_t column : valueColumns_[static_cast<std::size_t>(group)]) {
-                const RVGob& shown = *made[column];
-                if (!isHidden(shown))
-                    right = std::max(right, literalNumber(shown.place.x) + literalNumber(shown.place.width));
-            }
-        if (right > left) setLength(instance_, made[span.text]->place.width, right - left);
-    }
 }
 
 std::vector<RVCrosstabRV::Headers> headersOf(const CrossTable& table) {
@@ -418,9 +370,11 @@ bool makeGeneratedColumns(RVCrosstabRV& root, const CrossTable& table) {
     if (root.definition->table->columnCount() != wanted) return false;
     std::vector<RVCrosstabRV::Headers> columns = headersOf(table);
     if (columns == root.columns) return true;
-    root.columns.clear();
-    if (!Builder(root, table).build()) return false;
     root.columns = std::move(columns);
+    if (!Builder(root, table).build()) {
+        root.columns.clear();
+        return false;
+    }
     findCrosstab(root.instance)->crosstabOnly = true;
     root.instance.table->source.crosstabData = headerData(root.columns);
     return true;

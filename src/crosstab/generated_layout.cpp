@@ -29,16 +29,31 @@ bool isName(std::u16string_view expression) {
 
 struct ValueText {
     std::u16string function, argument;  // "sum(amount for crosstab)": "sum" and "amount"
+    std::u16string heading;             // "Sum Of Amount"
 };
 
-ValueText partsOf(std::u16string_view value) {
+// What is worked out from such calls has no name but itself: "sum(amount) / 1000".
+std::u16string withoutRange(std::u16string value) {
+    constexpr std::u16string_view range = u" for crosstab";
+    for (std::size_t at; (at = toLower(value).find(range)) != value.npos;) value.erase(at, range.size());
+    return value;
+}
+
+ValueText partsOf(const std::u16string& value) {
+    if (isName(value)) return {{}, toLower(value), shrMakeLabel(value)};
+    ValueText parts{{}, u"val", withoutRange(value)};
     TokenStream tokens(value);
-    auto function = tokens.next(TokenKind::Word);
-    if (!function) return {};
-    ValueText parts{toLower(*function), {}};
-    if (!tokens.match(TokenKind::OpenParen)) return {{}, std::exchange(parts.function, {})};
+    const auto function = tokens.next(TokenKind::Word);
+    if (!function || !tokens.match(TokenKind::OpenParen)) return parts;
+    parts.function = toLower(*function);
     if (auto argument = tokens.next(TokenKind::Word); argument && tokens.matchWord(u"for"))
         parts.argument = toLower(*argument);
+    int depth = 1;
+    while (depth > 0 && tokens.peek() != TokenKind::End && tokens.peek() != TokenKind::Malformed) {
+        depth += tokens.peek() == TokenKind::OpenParen ? 1 : tokens.peek() == TokenKind::CloseParen ? -1 : 0;
+        tokens.match(tokens.peek());
+    }
+    if (tokens.match(TokenKind::End)) parts.heading = shrMakeLabel(parts.function + u" of " + parts.argument);
     return parts;
 }
 
@@ -150,10 +165,9 @@ void LayoutWriter::addColumns() {
     std::vector<std::u16string> totals;  // "sum_amount"
     for (const std::u16string& expression : splitList(lists_.values)) {
         const ValueText value = partsOf(expression);
-        const std::u16string name = value.argument.empty() ? u"val" : value.argument;
-        add(name, shrMakeLabel(value.function.empty() ? name : value.function + u" of " + name));
+        add(value.argument, value.heading);
         layout_.functions.push_back(results_.back().isNumber ? totalFunction(value) : std::u16string());
-        totals.push_back(layout_.functions.back() + u'_' + name);
+        totals.push_back(layout_.functions.back() + u'_' + value.argument);
     }
     for (const std::u16string& column : splitList(lists_.columns))
         layout_.headers.push_back(headerReference(column));

@@ -44,6 +44,12 @@ void moveDown(RVInstance& crosstab, RVGob& object, std::int32_t distance) {
     setLength(crosstab, object.place.y, literalNumber(object.place.y) + distance);
 }
 
+// Headings and totals of a column do so; a title may only begin there.
+bool isWithin(const RVInstance& crosstab, const RVGob& object, const RVGob& column) {
+    const int left = column.x(crosstab), right = left + column.width(crosstab);
+    return object.x(crosstab) >= left && object.x(crosstab) + object.width(crosstab) <= right;
+}
+
 // Two layers cover the whole report, and no generated object stands in them or below the pages.
 bool isLayer(const RVBand& band) {
     return band.kind() == RVBandKind::Foreground || band.kind() == RVBandKind::Background;
@@ -79,23 +85,26 @@ OwnObjects::OwnObjects(RVInstance& crosstab, const RVInstance* generated) : cros
             if (object->kind() != RVGobKind::Crosstab &&
                 (!generated || !mayBeGenerated(*band) || !isKnown(*object)))
                 own_.insert(object.get());
-    // A text among generated ones is one of them that somebody changed.
+    // A text without a name among generated ones is one of them that somebody changed.
     for (const RVBand* band : crosstab.bands()) {
         const std::optional<Line> line = generatedLine(*band);
         if (!line || band->kind() == RVBandKind::Detail) continue;
         for (auto& object : band->objects()) {
             const std::int32_t top = literalNumber(object->place.y);
-            if (isText(*object) && top < line->bottom &&
+            if (isText(*object) && object->name.empty() && top < line->bottom &&
                 top + literalNumber(object->place.height) > line->top)
                 own_.erase(object.get());
         }
     }
     RVGridColumnOrder grid;
     grid.find(crosstab);
-    for (const RVGridColumnOrder::Column& column : grid.columns()) {
+    for (RVGridColumnOrder::Column column : grid.columns()) {
         if (!own_.contains(column.key)) continue;
-        columns_.push_back(column);
+        std::erase_if(column.objects,
+                      [&](const RVGob* object) { return !isWithin(crosstab, *object, *column.key); });
+        own_.insert(column.objects.begin(), column.objects.end());
         inColumns_.insert(column.objects.begin(), column.objects.end());
+        columns_.push_back(std::move(column));
     }
 }
 
@@ -146,10 +155,13 @@ void OwnObjects::addColumns(RVInstance& layout, const NameChanges& names, Object
             if (!target || !canBeCopied(*object)) continue;
             const std::optional<Line> line = generatedLine(*band);
             const std::optional<Line> now = lineOf(layout, *target, {});
+            std::int32_t down = 0;
+            if (now)
+                down =
+                    line ? now->top - line->top
+                         : literalNumber(target->objects().front()->place.y) - literalNumber(object->place.y);
             object->band = target;
-            copies.add(
-                layout, *object,
-                {.names = names, .distance = distance, .down = line && now ? now->top - line->top : 0});
+            copies.add(layout, *object, {.names = names, .distance = distance, .down = down});
             object->band = band;
         }
     }
@@ -175,16 +187,20 @@ void OwnObjects::addBand(RVBand& band, RVInstance& layout, const NameChanges& na
     const std::int32_t room = !now || !hasAbove ? 0
                               : before          ? std::max(before->top - now->top, 0)
                                                 : band.height;
-    const std::int32_t below = now && before ? now->bottom + room - before->bottom : 0;
+    const std::int32_t below = !before ? 0 : now ? now->bottom + room - before->bottom : -before->height();
+    std::int32_t bottom = now && !before ? 0 : band.height + below;
     for (RVGob* object : objects) {
+        const std::int32_t top = literalNumber(object->place.y);
+        // What stands among generated objects comes to stand below them.
+        const std::int32_t down = top < end ? 0 : below + (before ? std::max(before->bottom - top, 0) : 0);
+        bottom = std::max(bottom, top + down + literalNumber(object->place.height));
         object->band = target;
-        copies.add(layout, *object,
-                   {.names = names, .down = literalNumber(object->place.y) < end ? 0 : below});
+        copies.add(layout, *object, {.names = names, .down = down});
         object->band = &band;
     }
     if (isLayer(band)) return;
     for (auto& object : target->objects()) moveDown(layout, *object, room);
-    target->height = std::max(target->height + room, now && !before ? 0 : band.height + below);
+    target->height = std::max(target->height + room, bottom);
 }
 
 void OwnObjects::removeOthers() {
@@ -200,16 +216,22 @@ void OwnObjects::removeOthers() {
     for (RVBand* band : crosstab_.bands()) bands.emplace_back(band, generatedLine(*band));
     for (const auto& [band, line] : bands) {
         std::vector<RVGob*> others;
+        std::int32_t bottom = 0;
         for (auto& object : band->objects()) {
             if (object->kind() == RVGobKind::Crosstab) continue;
-            if (!own_.contains(object.get()))
+            if (!own_.contains(object.get())) {
                 others.push_back(object.get());
-            else if (line && literalNumber(object->place.y) >= line->top)
-                moveDown(crosstab_, *object, -line->height());
+                continue;
+            }
+            const std::int32_t top = literalNumber(object->place.y);
+            if (line && top >= line->top)
+                moveDown(crosstab_, *object, std::max(-line->height(), line->top - top));
+            bottom = std::max(bottom, literalNumber(object->place.y) + literalNumber(object->place.height));
         }
         for (RVGob* object : others) destroyObject(context, *object);
         if (mayBeGenerated(*band))
-            band->height = band->objects().empty() || !line ? 0 : band->height - line->height();
+            band->height =
+                band->objects().empty() ? 0 : std::max(band->height - (line ? line->height() : 0), bottom);
     }
     std::vector<std::unique_ptr<RVBand>>& headers = crosstab_.headers;
     while (headers.size() > 1 && headers.back()->objects().empty()) headers.pop_back();

@@ -105,13 +105,6 @@ std::int32_t RVLayout::pageAt(std::int64_t y) const {
     return pageHeight() > 0 ? static_cast<std::int32_t>(std::max<std::int64_t>(y, 0) / pageHeight()) : 0;
 }
 
-PagePlace RVLayout::placeAt(std::int64_t top) const {
-    if (!cutsAtPages_) return {};
-    const auto y = static_cast<std::int32_t>(top % pageHeight());
-    return {
-        .height = pageHeight(), .y = y, .isBlankAbove = y == 0 || top <= blankAbove_, .rounding = rounding_};
-}
-
 std::int32_t RVLayout::pages() const {
     return height_ > 0 ? pageAt(height_ - 1) + 1 : 1;
 }

@@ -125,7 +125,7 @@ class RVLayout : public RVPageLayout {
     std::int32_t pages() const;
     std::int32_t pageAt(std::int64_t y) const;  // from 0
     // Where a band begins on its page. None in windows, whose pages cut nothing.
-    PagePlace placeAt(std::int64_t top) const;
+    PagePlace placeAt(std::int64_t top) const { return placeAt(top, 0); }
     // Newspaper columns are pages here; so many stand side by side.
     std::int32_t columns() const { return columns_; }
 
@@ -156,6 +156,14 @@ class RVLayout : public RVPageLayout {
  private:
     friend class RVLayoutEngine;
 
+    // `pageTop` is that of the page or of one before it.
+    PagePlace placeAt(std::int64_t top, std::int64_t pageTop) const {
+        PagePlace place = page_;
+        if (place.height <= 0) return place;
+        place.y = place.onPage(top - pageTop);
+        place.isBlankAbove = place.y == 0 || top <= blankAbove_;
+        return place;
+    }
     LayoutLine lineOf(std::int32_t row) const;  // the row has to exist, also below
     std::int32_t pageOf(int row) const;
     std::size_t runOf(std::int32_t row) const;
@@ -165,9 +173,8 @@ class RVLayout : public RVPageLayout {
     const RVInstance* instance_ = nullptr;
     std::uint32_t scaleGeneration_ = 0;
     bool finished_ = false;
-    bool cutsAtPages_ = false;
+    PagePlace page_;               // the upper edge of any page that cuts something
     std::int64_t blankAbove_ = 0;  // down to there nothing stands on the first page
-    std::int32_t rounding_ = 0;
     PageFrame frame_;
     std::vector<LayoutStrip> strips_;
     std::vector<std::int32_t> numberRestarts_;  // the pages, from 0, that have the number 1; the first is one

@@ -47,8 +47,8 @@ bool RVLayoutEngine::run() {
 
     placeFrame();
     breaksPages_ = needsPageBreaks();
-    result_.cutsAtPages_ = breaksPages_ && request_.medium == LayoutRequest::Medium::Pages;
-    result_.rounding_ = roundingOnPaper(instance_);
+    if (breaksPages_ && request_.medium == LayoutRequest::Medium::Pages)
+        result_.page_ = {.height = result_.pageHeight(), .rounding = roundingOnPaper(instance_)};
     y_ = std::clamp(request_.begin, 0, std::max(result_.pageHeight(), 0));
     if (request_.isBlankAbove) result_.blankAbove_ = y_;
     // Each sheet of labels is a page; without sheets the paper is as long as so many rows.
@@ -142,16 +142,16 @@ void RVLayoutEngine::placeGroup(const Group& group) {
         const LayoutLine line{.firstRow = row, .rowCount = lineEnd - row};
         std::int32_t height = 0;
         // What belongs together, from here on. False when the rows have moved.
-        auto measure = [&](bool pageStarts) {
+        auto measureAll = [&](bool pageStarts) {
             measureHeaders(row, startLevel, pageStarts);
             if (rowsHaveMoved()) return false;
             const std::int64_t above = sumOf(headers_);
-            height = lineHeight(line, placeBelow(above));
+            height = lineHeight(line, above);
             if (rowsHaveMoved()) return false;
             measureTrailers(endsGroup ? &group : nullptr, above + height);
             return !rowsHaveMoved();
         };
-        if (!measure(breaksPages_ && pageY() == 0)) return;
+        if (!measureAll(breaksPages_ && pageY() == 0)) return;
 
         if (breaksPages_ && pageY() > 0) {
             auto anyStarts = [&](bool RVGroup::*wish) {
@@ -166,7 +166,7 @@ void RVLayoutEngine::placeGroup(const Group& group) {
             if (isBlankAbove ? !fits && height <= result_.pageHeight()
                              : !fits || anyStarts(&RVGroup::newPage)) {
                 startPage(anyStarts(&RVGroup::resetPageCount), headers + height + trailers);
-                if (!measure(true)) return;
+                if (!measureAll(true)) return;
             }
         }
 
@@ -189,25 +189,25 @@ void RVLayoutEngine::placeGroup(const Group& group) {
 void RVLayoutEngine::placeTrailers(std::int32_t row) {
     bool isMeasured = true;
     for (Band& trailer : trailers_) {
-        RVSlidingObject::BandSize& size = trailer.size;
-        if (!isMeasured) size = bandSize(*trailer.band, row, placeBelow(0));
-        if (size.isBroken && pageY() > 0) {
-            const std::int64_t nextPage = y_ + result_.pageHeight() - pageY();
-            size = bandSize(*trailer.band, row, result_.placeAt(nextPage));
-            if (!size.isBroken && size.content <= result_.pageHeight())
-                startPage(false, size.height);
-            else
-                size = bandSize(*trailer.band, row, placeBelow(0));
+        if (!isMeasured) measure(trailer, row, 0);
+        if (!fits(trailer.size.height, 0)) {
             isMeasured = false;
+            placeAtPageEnd(trailer, row);
         }
-        // Of one that only seems to need another page, the free space at its end is left out.
-        const PagePlace place = placeBelow(0);
-        if (place.cuts(0, size.height) && !place.cuts(0, size.content)) {
-            size.height = static_cast<std::int32_t>(place.pageEnd(0));
-            isMeasured = false;
-        }
-        add(*trailer.band, row, size.height);
+        add(*trailer.band, row, trailer.size.height);
     }
+}
+
+void RVLayoutEngine::placeAtPageEnd(Band& trailer, std::int32_t row) {
+    RVSlidingObject::BandSize& size = trailer.size;
+    if (size.isBroken && pageY() > 0) {
+        measure(trailer, row, result_.pageHeight() - pageY());
+        if (!size.isBroken && size.content <= result_.pageHeight()) return startPage(false, size.height);
+        measure(trailer, row, 0);
+    }
+    // Of one that only seems to need another page, the free space at its end is left out.
+    const PagePlace place = placeBelow(0);
+    if (!place.cuts(0, size.content)) size.height = static_cast<std::int32_t>(place.pageEnd(0));
 }
 
 // Nested reports that don't fit begin a page, unless people want no gaps: then such a row starts where it is,
@@ -225,10 +225,10 @@ bool RVLayoutEngine::goesOnHere(const LayoutLine& line, std::int64_t headers, st
 
 // Where something begins that stands so far below what is placed already.
 PagePlace RVLayoutEngine::placeBelow(std::int64_t distance) const {
-    return result_.placeAt(y_ + distance);
+    return result_.placeAt(y_ + distance, pageTop_);
 }
 
-std::int32_t RVLayoutEngine::lineHeight(const LayoutLine& line, const PagePlace& place) {
+std::int32_t RVLayoutEngine::lineHeight(const LayoutLine& line, std::int64_t above) {
     if (rowsAreHidden()) return 0;
     if (isRichText_) {
         // A window shows the document of one row.
@@ -239,19 +239,17 @@ std::int32_t RVLayoutEngine::lineHeight(const LayoutLine& line, const PagePlace&
     }
     if (isLabels_) return rowHeight_;
     const auto fixed = rowsVary_ ? objects_.fixedHeight(*instance_.detail, line) : rowHeight_;
-    if (fixed && !place.cuts(0, *fixed)) return withoutRounding(*fixed, place);
+    if (fixed && fits(*fixed, above)) return *fixed;
     if (previous_) {
         const ChangedRows& changed = request_.changed;
         if (line.firstRow < changed.first) return measuredBefore(line.firstRow);
         if (line.firstRow >= changed.first + changed.now)
             return measuredBefore(line.firstRow - changed.now + changed.before);
     }
-    return withoutRounding(objects_.measure(*instance_.detail, line, place).height, place);
-}
-
-// Lengths are rounded one by one: the few pixels that this may add to a row as high as the page don't need
-// another one.
-std::int32_t RVLayoutEngine::withoutRounding(std::int32_t height, const PagePlace& place) const {
+    const PagePlace place = placeBelow(above);
+    const std::int32_t height = objects_.measure(*instance_.detail, line, place).height;
+    // Lengths are rounded one by one: the few pixels that this may add to a row as high as the page don't
+    // need another one.
     const std::int32_t onLast = height > place.height ? place.onLastPage(height) : 0;
     return onLast <= place.rounding ? height - onLast : height;
 }
@@ -294,19 +292,25 @@ std::int32_t RVLayoutEngine::measuredBefore(std::int32_t row) {
 
 // Of a band that is on every page, which also remembers it.
 std::int32_t RVLayoutEngine::currentHeight(RVBand& band, std::int32_t row) {
-    std::int32_t height = bandSize(band, row, {}).height;
+    std::int32_t height = 0;
+    if (isRichText_)
+        height = richTextHeight(instance_, band, row);
+    else if (!isLabels_)
+        height = objects_.measure(band, {.firstRow = row}).height;
     band.currentHeight = band.heightAutosize ? rvPixelsToUnitsY(instance_, height) : band.height;
     return height;
 }
 
-RVSlidingObject::BandSize RVLayoutEngine::bandSize(const RVBand& band, std::int32_t row,
-                                                   const PagePlace& place) {
-    if (isLabels_) return {};
-    if (isRichText_) return {.height = richTextHeight(instance_, band, row)};
+// Of a band that scrolls with the rows, so far below what is placed already.
+void RVLayoutEngine::measure(Band& part, std::int32_t row, std::int64_t above) {
+    if (isLabels_) return;
     const LayoutLine line{.firstRow = row};
-    const auto fixed = objects_.fixedHeight(band, line);
-    return fixed && !place.cuts(0, *fixed) ? RVSlidingObject::BandSize{.height = *fixed}
-                                           : objects_.measure(band, line, place);
+    const auto fixed =
+        isRichText_ ? richTextHeight(instance_, *part.band, row) : objects_.fixedHeight(*part.band, line);
+    if (fixed && (isRichText_ || fits(*fixed, above)))
+        part.size = {.height = *fixed, .content = *fixed};
+    else
+        part.size = objects_.measure(*part.band, line, placeBelow(above));
 }
 
 std::int64_t RVLayoutEngine::sumOf(const std::vector<Band>& bands) {
@@ -323,8 +327,9 @@ void RVLayoutEngine::measureHeaders(std::int32_t row, std::int32_t startLevel, b
     for (std::int32_t level = pageStarts && !isTree_ ? 0 : startLevel; level < end; ++level) {
         const RVGroup& group = *instance_.groups[static_cast<std::size_t>(level)];
         if (!group.header || (level < startLevel && group.suppressHeader)) continue;
-        headers_.push_back({group.header.get(), bandSize(*group.header, row, placeBelow(above))});
-        above += headers_.back().size.height;
+        Band& header = headers_.emplace_back(group.header.get());
+        measure(header, row, above);
+        above += header.size.height;
     }
 }
 
@@ -334,8 +339,9 @@ void RVLayoutEngine::measureTrailers(const Group* group, std::int64_t above) {
     if (!group) return;
     auto append = [&](const RVBand* band) {
         if (!band) return;
-        trailers_.push_back({band, bandSize(*band, group->endRow - 1, placeBelow(above))});
-        above += trailers_.back().size.height;
+        Band& trailer = trailers_.emplace_back(band);
+        measure(trailer, group->endRow - 1, above);
+        above += trailer.size.height;
     };
     for (std::int32_t level = std::min(collapsedLevel_, levels() - 1); level >= group->endLevel; --level)
         append(instance_.groups[static_cast<std::size_t>(level)]->trailer.get());

@@ -23,6 +23,11 @@ class RVLayoutEngine {
         std::int32_t startLevel;  // the outermost that starts with the first row; the number of levels: none
         std::int32_t endLevel;    // the outermost that ends with the last row
     };
+    struct Band {
+        explicit Band(const RVBand* band) : band(band) {}
+        const RVBand* band;
+        RVSlidingObject::BandSize size;
+    };
 
     // Whether the user, whom a report inside asked for its arguments, or the owner changed the rows
     // meanwhile.
@@ -34,16 +39,21 @@ class RVLayoutEngine {
     void placeGroup(const Group&);
     void placeTrailers(std::int32_t row);
     bool goesOnHere(const LayoutLine&, std::int64_t headers, std::int64_t space);
+    void placeAtPageEnd(Band& trailer, std::int32_t row);
     PagePlace placeBelow(std::int64_t distance) const;
+    // Whether no page ends in something that begins so far below what is placed already.
+    bool fits(std::int64_t height, std::int64_t distance) const {
+        return result_.page_.height <= 0 || pageY() + distance + height <= result_.page_.height;
+    }
 
-    std::int32_t lineHeight(const LayoutLine&, const PagePlace&);
-    std::int32_t withoutRounding(std::int32_t height, const PagePlace&) const;
+    std::int32_t lineHeight(const LayoutLine&, std::int64_t above);
     bool canReuseHeights() const;
     std::int32_t measuredBefore(std::int32_t row);
-    RVSlidingObject::BandSize bandSize(const RVBand&, std::int32_t row, const PagePlace&);
+    void measure(Band&, std::int32_t row, std::int64_t above);
     std::int32_t currentHeight(RVBand&, std::int32_t row);
     void measureHeaders(std::int32_t row, std::int32_t startLevel, bool pageStarts);
     void measureTrailers(const Group* ending, std::int64_t above);
+    static std::int64_t sumOf(const std::vector<Band>&);
 
     void add(const RVBand&, std::int32_t row, std::int32_t height);
     void addLines(std::int32_t row, std::int32_t count, std::int32_t height);
@@ -72,11 +82,6 @@ class RVLayoutEngine {
     std::vector<std::int32_t> nodes_;  // the first row of the present group of each level
     std::int32_t collapsedLevel_ = 0;  // the outermost collapsed one; the number of levels: none
 
-    struct Band {
-        const RVBand* band;
-        RVSlidingObject::BandSize size;
-    };
-    static std::int64_t sumOf(const std::vector<Band>&);
     std::vector<Band> headers_, trailers_;  // around the present line
 };
 

@@ -77,6 +77,7 @@ void RVNestedReport::forgetRows() {
 }
 
 void RVNestedReport::forgetAll() {
+    if (isRetrieving_) return;  // into rows that have to stay; whoever asks for them later finds them old
     forgetRows();
     waiting_.clear();
 }
@@ -379,29 +380,34 @@ RVInstance* RVNestedReport::showRetrieved(std::int32_t row) {
 std::int32_t RVNestedReport::layOut(std::int32_t row, const NestedPlace& place, FontSource fonts) {
     Rows* rows = rowsFor(row);
     if (!rows) return 0;
-    LaidOut& result = found_.laidOut[parent_.table->row(row)->id];
-    if (result.rows == rows && result.place == place && result.fonts == fonts &&
-        result.scaleGeneration == parent_.scaleGeneration)
-        return result.height;
+    const std::uint32_t id = parent_.table->row(row)->id;
+    if (const auto known = found_.laidOut.find(id); known != found_.laidOut.end()) {
+        const LaidOut& before = known->second;
+        if (before.rows == rows && before.place == place && before.fonts == fonts &&
+            before.scaleGeneration == parent_.scaleGeneration)
+            return before.height;
+    }
 
     turnTo(rows);
     followScale();
     const bool hasPages = place.pageHeight > 0;
-    result = {.rows = rows, .place = place, .scaleGeneration = parent_.scaleGeneration, .fonts = fonts};
+    LaidOut result{.rows = rows, .place = place, .scaleGeneration = parent_.scaleGeneration, .fonts = fonts};
     result.layout = rowvane::layout(
         *child_, {.medium = hasPages ? LayoutRequest::Medium::Pages : LayoutRequest::Medium::Window,
                   .height = hasPages ? place.pageHeight : place.height,
                   .begin = place.leavesPage ? place.pageHeight : place.y,
                   .isBlankAbove = place.isBlankAbove,
                   .fonts = fonts});
-    if (result.layout.rowCount() == 0) return 0;
-    // The first column on the last page is the highest.
-    const std::int32_t columns = result.layout.columns();
-    const Part last = partOn(result, hasPages ? (result.layout.pages() - 1) / columns * columns : 0);
-    result.below = borderBelow(result, last);
-    result.height =
-        static_cast<std::int32_t>(std::min(last.top + last.frame.footer.bottom() + result.below, highest));
-    return result.height;
+    if (shown_ != rows) return 0;  // an owner who heard of it wanted others
+    if (result.layout.rowCount() > 0) {
+        // The first column on the last page is the highest.
+        const std::int32_t columns = result.layout.columns();
+        const Part last = partOn(result, hasPages ? (result.layout.pages() - 1) / columns * columns : 0);
+        result.below = borderBelow(result, last);
+        result.height = static_cast<std::int32_t>(
+            std::min(last.top + last.frame.footer.bottom() + result.below, highest));
+    }
+    return found_.laidOut.insert_or_assign(id, std::move(result)).first->second.height;
 }
 
 // A border around the whole has to fit on the last page.
@@ -518,9 +524,12 @@ RVNestedReport::LentLayout RVNestedReport::lendLayout(std::int32_t row) {
 }
 
 void RVNestedReport::takeBack(std::int32_t row, LentLayout lent) {
-    LaidOut& laidOut = found_.laidOut.at(parent_.table->row(row)->id);
-    laidOut.layout = std::move(lent.layout);
-    laidOut.scaleGeneration = lent.scaleGeneration;
+    // What is painted may call programs, which may have turned the report around it to other rows.
+    const RVRowRecord* record = parent_.table->row(row);
+    const auto found = record ? found_.laidOut.find(record->id) : found_.laidOut.end();
+    if (found == found_.laidOut.end()) return;
+    found->second.layout = std::move(lent.layout);
+    found->second.scaleGeneration = lent.scaleGeneration;
 }
 
 }  // namespace rowvane

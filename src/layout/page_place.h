@@ -13,7 +13,8 @@ struct PagePlace {
 
     // Where a height of the band lies on its page.
     std::int32_t onPage(std::int64_t inBand) const {
-        const std::int64_t below = (y + inBand) % height;
+        std::int64_t below = y + inBand;
+        if (below < 0 || below >= height) below %= height;  // takes long, and most things are on one page
         return static_cast<std::int32_t>(below < 0 ? below + height : below);
     }
     // The end of that page, counted from the band's upper edge.

@@ -1,6 +1,7 @@
 #include "layout/report_root.h"
 
 #include "core/instance.h"
+#include "core/rows/table_block.h"
 #include "data/editing/cell_text.h"
 #include "objects/tree_settings.h"
 
@@ -16,7 +17,12 @@ bool RVReportRoot::isNodeExpanded(int row, int level) const {
 
 void arrangeGrid(RVInstance& instance, RVGridColumnOrder::Objects objects, int pageWidth) {
     auto* root = dynamic_cast<RVReportRoot*>(instance.root.get());
-    if (root && instance.isGridLike()) root->gridColumns.arrange(instance, objects, pageWidth);
+    // A crosstab gets its columns with its first rows. Until then all stands where it was put.
+    const bool isWaiting =
+        instance.style == RVPresentationStyle::Crosstab && instance.table->columnCount() == 0;
+    if (!root || !instance.isGridLike() || isWaiting) return;
+    root->gridColumns.arrange(instance, objects, pageWidth);
+    root->arrangeTitles();
 }
 
 void findGridColumns(RVInstance& instance) {

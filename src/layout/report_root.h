@@ -19,6 +19,9 @@ class RVReportRoot : public RVRowvane {
     bool isNodeExpanded(int row, int level) const override;
     void objectGoes(const RVGob& object) override { gridColumns.forget(object); }
 
+    // Puts titles over several columns where these stand now.
+    virtual void arrangeTitles() {}
+
     RVGridColumnOrder gridColumns;  // empty unless the report is a grid
     // Of a preview without a window, made when it is asked for.
     std::shared_ptr<const RVLayout> paper;

@@ -120,15 +120,14 @@ RVSlidingObject::Placed& RVSlidingObject::placedFor(const RVBand& band) {
 }
 
 std::optional<std::int32_t> RVSlidingObject::fixedHeight(const RVBand& band, const LayoutLine& line) const {
-    if (const RVRowRecord* row = &band == instance_.detail.get() && instance_.table
-                                     ? instance_.table->row(line.firstRow)
-                                     : nullptr) {
-        const auto own = instance_.table->rowHeights.find(row->id);
+    if (&band == instance_.detail.get() && instance_.table && !instance_.table->rowHeights.empty()) {
+        const RVRowRecord* row = instance_.table->row(line.firstRow);
+        const auto own = row ? instance_.table->rowHeights.find(row->id) : instance_.table->rowHeights.end();
         if (own != instance_.table->rowHeights.end())
             return std::max(rvUnitsToPixelsY(instance_, own->second), 0);
     }
-    return band.heightAutosize ? std::nullopt
-                               : std::optional(std::max(rvUnitsToPixelsY(instance_, band.height), 0));
+    if (band.heightAutosize) return std::nullopt;
+    return std::max(rvUnitsToPixelsY(instance_, band.height), 0);
 }
 
 const std::vector<PlacedObject>& RVSlidingObject::place(const RVBand& band, const LayoutLine& line,

@@ -17,7 +17,6 @@ namespace rowvane {
 
 namespace {
 
-// Below 0 where there is more room than the text needs.
 int surplusOf(std::u16string_view text, const RealFont& font, const Rect& place) {
     int surplus = -place.width();
     for (char16_t unit : text) surplus += font.glyph(unit).advance;
@@ -76,10 +75,15 @@ bool showsNumber(const RVInstance& instance, const RVGob& gob) {
     return isPlain && !column.bitmapName && isNumber(instance.table->column(column.column).type);
 }
 
+int missingWidth(std::u16string_view number, const RealFont& font, const Rect& place, unsigned flags) {
+    const int surplus = surplusOf(number, font, place);
+    return surplus <= 0 || hasRoomOnLines(number, font, place, flags) ? 0 : surplus;
+}
+
 void fitNumber(std::u16string& text, const RVInstance& instance, const RVGob& gob, const RealFont& font,
                const Rect& place, unsigned& flags, NoRoom noRoom) {
-    int surplus = surplusOf(text, font, place);
-    if (surplus <= 0 || hasRoomOnLines(text, font, place, flags)) return;
+    int surplus = missingWidth(text, font, place, flags);
+    if (surplus == 0) return;
     flags = (flags & ~DT_WORDBREAK) | DT_SINGLELINE;
     const int digitWidth = std::max(font.glyph(u'0').advance, 1);
     if (hasFreeForm(instance, gob)) {

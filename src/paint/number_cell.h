@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 #include "platform/draw/geometry.h"
 
@@ -16,6 +17,9 @@ class RealFont;
 
 // Whether an object shows numbers, and not what stands for them in a list.
 bool showsNumber(const RVInstance&, const RVGob&);
+
+// How much wider a place has to be to show all of a number, which may stand on several lines; 0 when it does.
+int missingWidth(std::u16string_view number, const RealFont&, const Rect& place, unsigned flags);
 
 // What stands for a number that has no room.
 enum class NoRoom : std::uint8_t { Signs, Itself };

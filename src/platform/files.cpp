@@ -213,8 +213,8 @@ Status OutputFile::close() {
     if (!failure_) (void)!linkat(AT_FDCWD, open.c_str(), AT_FDCWD, temporaryPath_.c_str(), AT_SYMLINK_FOLLOW);
     if (std::fclose(file_.release()) != 0) noteError();
     if (!failure_ && std::rename(temporaryPath_.c_str(), path_.c_str()) == 0) return ok();
-    // A single file that is mounted into a container can't be replaced, only written.
-    if (!failure_ && errno == EBUSY) {
+    // A single file that is mounted into a container, and another's in /tmp, can't be replaced, only written.
+    if (!failure_ && (errno == EBUSY || errno == EPERM)) {
         file_.reset(std::fopen(temporaryPath_.c_str(), "rbe"));
         device_.reset(std::fopen(path_.c_str(), "r+be"));
     }

@@ -22,13 +22,12 @@ void DefinitionWriter::crosstabBands(const CrosstabLayout& layout) {
     const int rowHeight = style_.detailTop + crosstabLineHeight() + style_.detailBottom;
     for (int header = 1; header <= headerCount(layout); ++header) band(headerBand(header), rowHeight);
     band(u"detail", rowHeight);
-    const bool hasTotals = std::ranges::any_of(layout.functions, [](auto& name) { return !name.empty(); });
-    band(u"summary", hasTotals ? rowHeight : 0);
+    band(u"summary", layout.hasTotals() ? rowHeight : 0);
     for (int level = 1; level < layout.rowColumns; ++level)
         StatementWriter(out_, u"group")
             .number(u"level", level)
             .number(u"header.height", 0)
-            .number(u"trailer.height", hasTotals ? rowHeight : 0)
+            .number(u"trailer.height", layout.hasTotals() ? rowHeight : 0)
             .word(u"by", u"(\"" + columns_[static_cast<std::size_t>(level) - 1].name + u"\")");
 }
 
@@ -67,7 +66,7 @@ void DefinitionWriter::crosstabRows(const CrosstabLayout& layout, int& x) {
     const std::u16string lastHeader = headerBand(headerCount(layout));
     for (int i = 0; i < layout.rowColumns; ++i) {
         const ResultColumn& result = columns_[static_cast<std::size_t>(i)];
-        const bool hasTotal = i + 1 < layout.rowColumns;  // "Rome Total"
+        const bool hasTotal = layout.hasTotals() && i + 1 < layout.rowColumns;  // "Rome Total"
         ResultColumn widest = result;
         if (hasTotal) widest.characters += 6;
         const Place place = nextPlace(x, widest, result.heading);
@@ -78,7 +77,7 @@ void DefinitionWriter::crosstabRows(const CrosstabLayout& layout, int& x) {
         const std::u16string shown =
             result.hasCodeTable ? u"lookupdisplay(" + result.name + u")" : result.name;
         if (hasTotal) compute(u"trailer." + numberText(i + 1), shown + u" + \" Total\"", place, Left);
-        if (i == 0) compute(u"summary", u"\"Grand Total\"", place, Left);
+        if (i == 0 && layout.hasTotals()) compute(u"summary", u"\"Grand Total\"", place, Left);
     }
 
     if (layout.rowColumns > 1) {

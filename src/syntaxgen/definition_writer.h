@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,10 +21,10 @@ struct ResultColumn {
     bool isNumber = false;
     bool canBeEntered = false;
     bool hasCodeTable = false;  // which says other texts than the values
-    int characters = 0;  // the longest value
-    int lines = 1;       // that its object has room for
-    int width = 0;       // 0: as the characters need
-    int limit = 0;       // of what can be typed; 0: none
+    int characters = 0;         // the longest value
+    int lines = 1;              // that its object has room for
+    int width = 0;              // 0: as the characters need
+    int limit = 0;              // of what can be typed; 0: none
     std::u16string format = {};
     std::u16string attributes = {};  // what else its object shall have, as statements say it
     std::u16string headingAttributes = {};
@@ -45,6 +46,9 @@ struct CrosstabLayout {
     std::u16string longestHeader;  // that will stand over a column, as far as one knows
     // For each value the function that sums it up over columns and rows; empty: none.
     std::vector<std::u16string> functions;
+    bool hasTotals() const {
+        return std::ranges::any_of(functions, [](const std::u16string& name) { return !name.empty(); });
+    }
     // The names of a row's totals: for each level of the headers from the inside, for each value.
     std::vector<std::u16string> totals;
 };

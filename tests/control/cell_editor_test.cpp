@@ -273,6 +273,24 @@ TEST_F(TypedCells, ShowWhatStandsForTheirValuesBehindAMaskToo) {
     EXPECT_EQ(shown, u"A");
 }
 
+TEST_F(TypedCells, HaveRoomForAllDigits) {
+    for (const bool isRight : {false, true}) {
+        open(cell(1, 0) + cell(2, 1, isRight ? u"alignment=\"1\"" : u""));
+        click(window, {60, 25});
+        const auto place = [&] { return windowRect(rvInstanceGetCtrl(*instance)->editor().window()); };
+        EXPECT_EQ(place().width(), 50);
+        sendMessage(focusWindow(), EM_SETSEL, 0, -1);
+        typeText(u"1234567890123");
+        EXPECT_GT(place().width(), 80);
+        EXPECT_EQ(isRight ? place().right : place().left, isRight ? 100 : 50);
+        EXPECT_EQ(sendMessage(focusWindow(), EM_GETLINECOUNT), 1);
+        EXPECT_EQ(sendMessage(focusWindow(), EM_GETFIRSTVISIBLELINE), 0);
+        typeKey(VK_TAB);
+        EXPECT_EQ(item(1, 2), u"1234567890123");
+        destroyWindow(window);
+    }
+}
+
 TEST_F(TypedCells, KeepTheListThatAlwaysShows) {
     open(cell(1, 0, u"name=a ddlb.limit=0 ddlb.showlist=yes") + cell(2, 1));
     const DropDown& list = rvInstanceGetCtrl(*instance)->input().dropDown();

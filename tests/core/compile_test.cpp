@@ -34,7 +34,7 @@ TEST(Compile, ReadsTheReleaseBehindExportLines) {
 
 TEST(Compile, NamesThePlaceOfTheFirstError) {
     EXPECT_EQ(errorOf(u"release 7;\nrowvane(units=1)\n  detail[2](height=1)"),
-              u"Line 3  Column 12: incorrect syntax.");
+              u"Line 3  Column 12: incorrect syntax. Only 'header' has a number, as in header[2](…).");
     EXPECT_EQ(errorOf(u"release 7;rowvane(units=1)"),
               u"Line 1  Column 27: incorrect syntax. The statement table(…) is missing.");
     EXPECT_EQ(errorOf(u""), u"");
@@ -60,6 +60,11 @@ TEST(Compile, SaysWhyItStops) {
              u")",
          u"'tableblob' needs 'clientname'."},
         {u"table(column=(type=long name=a))", u"'column' needs 'dbname'."},
+        {u"table(column(type=long name=a))", u"Columns of the table are written as column=(…)."},
+        {table + u"data(1, \"x\")", u"Column 'a' doesn't take this value."},
+        {table + u"detail(height=9", u"'detail' needs a ')' here."},
+        {table + u"detail height=9", u"'detail' needs a '('."},
+        {table + u"; detail()", u"A statement should begin here."},
     };
     for (const auto& [definition, reason] : cases) {
         const std::u16string error = errorOf(start + definition);

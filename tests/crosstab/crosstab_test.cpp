@@ -583,6 +583,8 @@ TEST_F(Crosstab, IsSavedWithALayoutForItsLists) {
         {u"values=\"max(amount for crosstab)\"", "|Region|Max Of Amount|Year|2024|2025|Grand Total|"},
         {u"values=\"sum(amount for crosstab), max(amount for crosstab)\"",
          "|Year|2024|2025|Grand Total|Region|Sum Of Amount|Max Of Amount|"},
+        {u"values=\"sum(amount for crosstab) / 1000\"",
+         "|Region|sum(amount) / 1000|Year|2024|2025|Grand Total|"},
         {u"rows=\"region, quarter\"", "|Region|Sum Of Amount|Quarter|Year|2024|2025|Grand Total|"},
         {u"columns=\"quarter\"", "|Region|Sum Of Amount|Quarter|Q1|Q2|Grand Total|"},
         {u"columns=\"year, quarter\"", "|Region|Sum Of Amount|Year, Quarter|2024|Q1|Q2|2025|"},
@@ -631,11 +633,12 @@ TEST_F(Crosstab, KeepsWhatPeoplePutBesideIt) {
         bind(describeReport(*instance, u"rowvane.syntax") +
              u"text(band=header name=title text=\"Sales\" x=\"0\" y=\"0\" width=\"200\" height=\"30\") "
              u"compute(band=footer name=page expression=\"'Page ' + string(page())\" x=\"90\" y=\"5\" "
-             u"width=\"90\" height=\"20\") graph(band=summary name=gr x=\"60\" y=\"0\" width=\"200\" "
+             u"width=\"90\" height=\"20\") compute(band=detail name=place expression=\"getrow()\" x=\"900\" "
+             u"y=\"0\" width=\"40\" height=\"20\") graph(band=summary name=gr x=\"60\" y=\"0\" width=\"200\" "
              u"height=\"90\" graphtype=\"7\" category=\"region\" values=\"1\")");
     const auto expectAll = [&](RVInstance& report, std::string_view when) {
-        EXPECT_EQ(shown(report, u"title.text title.band gr.band page.band"),
-                  "Sales\nheader[1]\nsummary\nfooter")
+        EXPECT_EQ(shown(report, u"title.text title.band title.width gr.band page.band place.width"),
+                  "Sales\nheader[1]\n200\nsummary\nfooter\n40")
             << when;
         EXPECT_EQ(shown(report, u"page_1.band"), "!") << "there is one, however many columns stand above it";
         EXPECT_EQ(literalNumber(report.findObject(u"gr")->place.x), 60) << "columns go, the graph stays";
@@ -649,10 +652,13 @@ TEST_F(Crosstab, KeepsWhatPeoplePutBesideIt) {
     expectAll(*instance, "after the first rows");
     const std::int32_t height = instance->headers[0]->height;
     modifyReport(*instance, u"region_t.text=\"Where\"");
+    modifyReport(
+        *instance,
+        u"create text(band=header[1] name=note text=\"Net\" x=\"0\" y=\"60\" width=\"90\" height=\"20\")");
     EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab.values=\"max(amount for crosstab)\""), u"");
     expectAll(*instance, "with other values");
-    EXPECT_EQ(instance->headers[0]->height, height);
-    EXPECT_EQ(describe(*instance, u"region_t.text"), "Where");
+    EXPECT_EQ(instance->headers[0]->height, height + 20) << "the note came to stand below";
+    EXPECT_EQ(describe(*instance, u"region_t.text note.text"), "Where\nNet");
     auto again = bind(describeReport(*instance, u"rowvane.syntax"));
     EXPECT_EQ(modifyReport(*again, u"rowvane.crosstab.rows=\"quarter\""), u"");
     EXPECT_EQ(rvTableRetrieve(*again), 2);
@@ -736,11 +742,18 @@ TEST_F(Crosstab, NamesColumnsOfOneLetter) {
 }
 
 TEST_F(Crosstab, HeadingsStandOverTheColumnsThatAreSeen) {
-    for (const auto& [hidden, seen] :
-         {std::pair(u"amount", u"amount_1"), std::pair(u"amount_1", u"amount")}) {
+    const struct {
+        std::u16string_view hidden, seen;
+        bool isDynamic;
+    } cases[] = {{u"amount", u"amount_1", true},
+                 {u"amount_1", u"amount", true},
+                 {u"amount", u"amount_1", false},
+                 {u"amount_1", u"amount", false}};
+    for (const auto& [hidden, seen, isDynamic] : cases) {
         auto instance = open(allSales,
                              u"columns=\"year\" rows=\"region\" values=\"sum(amount for crosstab), "
-                             u"avg(amount for crosstab)\"");
+                             u"avg(amount for crosstab)\"",
+                             {}, isDynamic);
         EXPECT_EQ(rvTableRetrieve(*instance), 2);
         EXPECT_EQ(modifyReport(*instance, std::u16string(hidden) + u".visible=\"0\""), u"");
         const auto placeOf = [](const RVGob& object) {

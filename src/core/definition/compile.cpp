@@ -40,27 +40,29 @@ bool readRelease(TokenStream& tokens) {
 bool readStatement(RVSyntaxContext& context) {
     TokenStream& tokens = context.tokens;
     auto keyword = tokens.next(TokenKind::Word);
-    if (!keyword) return false;
+    if (!keyword) return syntaxError(context, u"A statement should begin here.");
     const std::u16string name(*keyword);
     const Statement* statement = findStatement(name);
 
     std::optional<std::int32_t> number;
     if (tokens.matchOperator(u"[")) {
         number = readInteger(context);
-        if (!number || !tokens.matchOperator(u"]") || !equalCaseBlind(name, u"header")) return false;
+        if (!number || !tokens.matchOperator(u"]") || !equalCaseBlind(name, u"header"))
+            return syntaxError(context, u"Only 'header' has a number, as in header[2](…).");
     } else {
         tokens.next(TokenKind::Operator);
     }
     if (!statement) return syntaxError(context, u"There is no statement '" + name + u"'.");
-    if (!tokens.match(TokenKind::OpenParen)) return false;
+    if (!tokens.match(TokenKind::OpenParen)) return syntaxError(context, u"'" + name + u"' needs a '('.");
     if (statement->needsTable && !context.instance.table)
         return syntaxError(context, u"The statement table(…) has to stand before '" + name + u"'.");
-    return statement->read(context, number.value_or(1)) && tokens.match(TokenKind::CloseParen);
+    if (!statement->read(context, number.value_or(1))) return syntaxError(context);
+    return tokens.match(TokenKind::CloseParen) || syntaxError(context, u"'" + name + u"' needs a ')' here.");
 }
 
 bool readStatements(RVSyntaxContext& context) {
     while (!context.tokens.match(TokenKind::End))
-        if (!readStatement(context)) return syntaxError(context);
+        if (!readStatement(context)) return false;
     if (!context.instance.table) return syntaxError(context, u"The statement table(…) is missing.");
     return finishDefinition(context);
 }

@@ -5,6 +5,7 @@
 
 #include "core/attributes/value_text.h"
 #include "core/definition/describe_write.h"
+#include "core/definition/syntax_read.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/editing/text_value.h"
@@ -72,9 +73,12 @@ bool readStoredRows(RVSyntaxContext& context) {
     for (std::size_t next = 0;; next = (next + 1) % columns.size()) {
         CellValue value;
         Read read = readValue(context.tokens, table.column(columns[next]), value);
-        if (read != Read::Value) {
+        if (read == Read::Fault)
+            return syntaxError(
+                context, u"Column '" + table.column(columns[next]).name + u"' doesn't take this value.");
+        if (read == Read::End) {
             rows.areOfDefinition = true;
-            return read == Read::End;
+            return true;
         }
         if (next == 0) {
             row = rows.newRow();

@@ -294,7 +294,9 @@ bool readTableAttributes(RVSyntaxContext& context, RVTableBlock& table) {
     TokenStream& tokens = context.tokens;
     while (auto keyword = tokens.next(TokenKind::Word)) {
         if (equalCaseBlind(*keyword, u"column")) {
-            auto column = tokens.matchOperator(u"=") ? readColumn(context) : std::nullopt;
+            if (!tokens.matchOperator(u"="))
+                return syntaxError(context, u"Columns of the table are written as column=(…).");
+            auto column = readColumn(context);
             if (!column || context.columnNumbers.size() == mostColumns) return false;
             addTableColumn(context, std::move(*column));
             continue;

@@ -122,7 +122,11 @@ void PartPainter::fitLines(Label& label, int length, int lines) const {
 bool PartPainter::addLabel(const Element& element, const Label& label, Point corner, TextPlace place) {
     const Size room{graph_.width() - label.size.width, graph_.height() - label.size.height};
     if (label.isEmpty() || room.width < 0 || room.height < 0) return false;
-    corner = {std::clamp(corner.x, 0, room.width), std::clamp(corner.y, 0, room.height)};
+    const auto inside = [&](int place, int most) {
+        const int air = std::min(static_cast<int>(2 * scale_), most / 2);  // to the frame
+        return std::clamp(place, air, most - air);
+    };
+    corner = {inside(corner.x, room.width), inside(corner.y, room.height)};
     const Rect box{corner.x, corner.y, corner.x + label.size.width, corner.y + label.size.height};
     const double air = 0.2 * label.font->metrics().height;  // letters don't fill their line
     const GraphSheet::TextArea area{{(box.left + box.right) / 2.0, (box.top + box.bottom) / 2.0},

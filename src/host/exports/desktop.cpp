@@ -280,6 +280,7 @@ class ProgramDesktop final : public Desktop, public UserInterface {
     template <typename Answer, typename... Types, typename... Arguments>
     Answer ask(Answer (*function)(void*, Types...), Arguments... arguments) const {
         const auto program = program_;  // it may show its windows elsewhere from now on
+        const LibraryCall::Pause pause;
         LibraryCall::tellWhatWaits();
         return function(program->context, arguments...);
     }

@@ -3,7 +3,6 @@
 #include <fontconfig/fontconfig.h>
 
 #include <algorithm>
-#include <cstdlib>
 #include <memory>
 #include <set>
 #include <tuple>
@@ -76,20 +75,18 @@ struct InstalledFonts::Entry {
     bool has(char32_t character) const { return FcCharSetHasChar(characters.get(), character); }
 };
 
+std::vector<std::string> InstalledFonts::foldersOfMachine() {
+    std::set<std::string> folders{"/usr/share/fonts", "/usr/local/share/fonts"};
+    const std::unique_ptr<FcConfig, DestroyConfig> ofMachine(FcInitLoadConfig());
+    FcStrList* configured = ofMachine ? FcConfigGetFontDirs(ofMachine.get()) : nullptr;
+    while (const FcChar8* folder = configured ? FcStrListNext(configured) : nullptr)
+        folders.insert(reinterpret_cast<const char*>(folder));
+    if (configured) FcStrListDone(configured);
+    return {folders.begin(), folders.end()};
+}
+
 const InstalledFonts& InstalledFonts::ofMachine() {
-    static const InstalledFonts& fonts = []() -> const InstalledFonts& {
-        std::set<std::string> folders{"/usr/share/fonts", "/usr/local/share/fonts"};
-        if (const char* data = std::getenv("XDG_DATA_HOME"))
-            folders.insert(std::string(data) + "/fonts");
-        else if (const char* home = std::getenv("HOME"))
-            folders.insert({std::string(home) + "/.local/share/fonts", std::string(home) + "/.fonts"});
-        const std::unique_ptr<FcConfig, DestroyConfig> ofMachine(FcInitLoadConfig());
-        FcStrList* configured = ofMachine ? FcConfigGetConfigDirs(ofMachine.get()) : nullptr;
-        while (const FcChar8* folder = configured ? FcStrListNext(configured) : nullptr)
-            folders.insert(reinterpret_cast<const char*>(folder));
-        if (configured) FcStrListDone(configured);
-        return *new InstalledFonts(std::vector(folders.begin(), folders.end()));
-    }();
+    static const InstalledFonts& fonts = *new InstalledFonts(foldersOfMachine());
     return fonts;
 }
 

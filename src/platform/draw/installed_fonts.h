@@ -22,8 +22,9 @@ bool isSymbolFace(const Font& description);
 // depend on what else is installed as long as the usual fonts are there.
 class InstalledFonts {
  public:
-    // Those in the folders where systems and users keep fonts, also where only fontconfig knows of them.
     static const InstalledFonts& ofMachine();
+    // Where systems and users keep fonts, also where only fontconfig knows of them.
+    static std::vector<std::string> foldersOfMachine();
 
     explicit InstalledFonts(std::span<const std::string> folders);
     ~InstalledFonts();

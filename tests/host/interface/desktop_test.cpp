@@ -44,6 +44,8 @@ class DesktopTest : public testing::Test {
         desktop.runDialog = [](void* self, RVHandle dialog) {
             auto& test = *static_cast<DesktopTest*>(self);
             test.questions.push_back(test.windows[dialog].title);
+            rvMoveWindow(test.window, 0, 0, 300, 100);
+            EXPECT_EQ(test.windows[test.window].state.width, 300) << "told only when the dialog is closed";
             test.input->close(dialog);
         };
         input = rvSetDesktop(&desktop);
@@ -187,4 +189,25 @@ TEST_F(DesktopTest, TellsWhyNothingWasPrinted) {
     EXPECT_EQ(questions, (std::vector<std::u16string>{u"Rowvane Error"}));
     EXPECT_EQ(std::u16string(rvGetMessageText(control)),
               u"There is nothing to print: none of the pages was asked for.");
+}
+
+TEST_F(DesktopTest, HearsOfItsWindowsWhileADialogIsOpen) {
+    rvRunAction(control, RV_ACTION_SORT);
+    ASSERT_EQ(questions.size(), 1u);
+    EXPECT_EQ(windows[window].state.width, 300);
+}
+
+TEST_F(DesktopTest, ShowsWhatProgramsOpenWhenTheyHearOfSomething) {
+    static decltype(this) test = nullptr;
+    test = this;
+    rvSetEventFlags(nullptr, ~0u, ~0u, control);
+    DS_SetNotifyFunc(control, [](RVHandle, std::uint32_t, std::uintptr_t, std::intptr_t, void*) {
+        rvMoveWindow(test->window, 0, 0, 250, 100);
+        EXPECT_EQ(test->windows[test->window].state.width, 250);
+        test->questions.emplace_back();
+        return 0;
+    });
+    click(window, 10, 28);
+    EXPECT_FALSE(questions.empty());
+    DS_SetNotifyFunc(control, nullptr);
 }

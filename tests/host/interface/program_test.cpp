@@ -86,6 +86,11 @@ TEST_F(Program, WritesADefinitionForASelect) {
     EXPECT_EQ(run("made.rv -d staff.db -a A"), "B\t30.00\r\nZürich\t20.50\n") << "as amounts are written";
     EXPECT_EQ(run(select + "-a A"), "Zürich\t20.5\r\nB\t30\n");
     EXPECT_EQ(run("-d staff.db -a 'A, B' -c 'SELECT amt FROM staff WHERE dept IN (:depts)'"), "10\r\n30\n");
+    EXPECT_EQ(run(select + "--style 'style(type=graph)' -a A -o graph.pdf"), "");
+    const std::string crosstab =
+        "'style(type=crosstab) crosstab(rows=\"dept\" columns=\"dept\" values=\"sum(amt for crosstab)\")'";
+    EXPECT_EQ(run(select + "--style " + crosstab + " -a A -o made.pdf -q grand_sum_amt.format"),
+              "#,##0.00\n");
     EXPECT_THAT(run(select + "--style 'style(type=bogus)' -o wrong.pdf"),
                 testing::HasSubstr("Style string 'style(type=bogus)' is not valid."));
     EXPECT_EQ(status, 1);

@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cstdlib>
 #include <filesystem>
+#include <fstream>
 
 #include "platform/draw/font.h"
 
@@ -44,6 +47,15 @@ TEST(InstalledFonts, NeedOneWithLetters) {
     const std::string missing[] = {"/nowhere"}, other[] = {chinese};
     EXPECT_FALSE(InstalledFonts(missing).find({}));
     EXPECT_EQ(nameOf(*InstalledFonts(other).find({.face = u"Arial"})), "wqy-microhei.ttc");
+}
+
+TEST(InstalledFonts, StandWhereTheMachineSays) {
+    const std::string settings = testing::TempDir() + "fonts.conf";
+    std::ofstream(settings) << "<fontconfig><dir>/srv/fonts</dir></fontconfig>";
+    setenv("FONTCONFIG_FILE", settings.c_str(), 1);
+    const std::vector<std::string> folders = InstalledFonts::foldersOfMachine();
+    unsetenv("FONTCONFIG_FILE");
+    EXPECT_TRUE(std::ranges::find(folders, "/srv/fonts") != folders.end());
 }
 
 }  // namespace
