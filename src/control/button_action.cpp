@@ -92,7 +92,7 @@ class ButtonPress {
     }
 
     std::intptr_t retrieveAgain() {
-        const RetrieveArguments last{instance_.table->source.argumentValues};
+        const RetrieveArguments last{rowsOwner(instance_).table->source.argumentValues};
         if (last.arguments.empty() || instance_.queryMode) return run(RV_ACTION_RETRIEVE_MEANWHILE);
         const int rows = rvTableRetrieve(instance_, &last, Messages::Process);
         stopIfEnded(instance_);

@@ -105,6 +105,16 @@ TEST_F(Interface, RetrievesReadsAndChangesRows) {
               u"Retrieve argument 1 does not match expected type.");
 }
 
+TEST_F(Interface, ReloadsTheRowsOfAnotherControlWithItsArguments) {
+    ASSERT_EQ(retrieve(45), 1);
+    const RVHandle other = rvCompile(definition, nullptr, nullptr, nullptr);
+    rvCreateWindow(nullptr, u"", 0, 0, 0, 100, 100, nullptr, 0, nullptr, other);
+    ASSERT_EQ(rvShareData(control, other), 0);
+    EXPECT_EQ(rvReload(other), 1);
+    EXPECT_EQ(item(1, 2), u"50");
+    rvFree(other);
+}
+
 TEST_F(Interface, FindsRowsInBothDirections) {
     retrieve(0);
     struct {
