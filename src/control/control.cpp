@@ -78,6 +78,14 @@ ReportView& RVRowvaneCtrl::view() {
     return view_;
 }
 
+void RVRowvaneCtrl::bringUpToDate() {
+    view();
+    if (isLayingOut_ || instance_.printRun.active || waitsForProgram(instance_)) return;
+    // They take room from the rows, of which the owner hears.
+    if (std::exchange(barsWait_, false)) updateScrollBars(*this);
+    view();
+}
+
 const RVPageLayout* RVRowvaneCtrl::pages() {
     const bool isOld = needsLayout_ && !isLayingOut_ && !instance_.printRun.active;
     // Rows neither come nor change their order in the middle of an expression, nor does anything else change.
@@ -102,7 +110,7 @@ void RVRowvaneCtrl::layOutNow() {
         }
     } work{*this};
     const std::int32_t firstRow = instance_.table->firstVisibleRow;
-    isLayingOut_ = true;
+    isLayingOut_ = barsWait_ = true;
     needsLayout_ = false;
     if (std::exchange(findsGroups_, false)) rvGroupsRecalc(instance_);
     if (instance_.print.preview) {
@@ -382,6 +390,7 @@ void RVRowvaneCtrl::resize(Size size) {
     // Its pages begin elsewhere now.
     if (size.height != size_.height && scrollsByPage && !preview_) view_.scrollY = 0;
     size_ = size;
+    barsWait_ = true;
     if (!preview_) view_.size = size;
     repaintsAll_ = false;
     if (placesChanged)

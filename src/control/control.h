@@ -66,7 +66,7 @@ class RVRowvaneCtrl : public ControlView {
     void currentCellChanges() override;
     void objectChanged(RVGob&, int row) override;
     void definitionChanged(Effect, std::span<RVGob* const> columns) override;
-    void bringUpToDate() override { view(); }
+    void bringUpToDate() override;
     const RVPageLayout* pages() override;
     void showEditorText(std::u16string_view text) override;
     bool finishWriting() override { return editor_.finishWriting(); }
@@ -100,6 +100,7 @@ class RVRowvaneCtrl : public ControlView {
     UserInput input_{*this};
     SplitScrollBars splitBars_;
     bool needsLayout_ = true;
+    bool barsWait_ = false;               // the scroll bars are those from before
     std::optional<ChangedRows> changed_;  // no more than these rows need a new layout
     bool findsGroups_ = false;            // before the next layout
     bool isLayingOut_ = false;

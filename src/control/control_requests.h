@@ -3,7 +3,6 @@
 #include <optional>
 
 #include "platform/window/window.h"
-#include "rowvane/codes.h"
 
 namespace rowvane {
 

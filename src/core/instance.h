@@ -114,7 +114,6 @@ struct Evaluation {
 struct Editing {
     std::optional<std::u16string> typedText;  // of a control without an editor: what hosts put into the cell
     bool changed = false;                     // it isn't accepted yet
-    bool tellsItemChanged = false;            // the owner is being asked about it
     bool tellsRowChanged = false;             // the owner is being told of another current row
 };
 
@@ -133,10 +132,18 @@ struct Owner {
 
     // What it is being told. One event may lead to others, each with words and an answer of its own.
     struct Event {
+        RVNotifyCode code{};
+        const Event* outer = nullptr;
         std::intptr_t words[6] = {};
         std::int32_t answer = 0;
     };
     Event* event = nullptr;  // the innermost
+    // The innermost of this kind, when it is being told of one.
+    const Event* running(RVNotifyCode code) const {
+        const Event* found = event;
+        while (found && found->code != code) found = found->outer;
+        return found;
+    }
 
     // --- For the listener, about that event
     const std::intptr_t* words() const {

@@ -29,9 +29,10 @@ bool ownerWants(const RVInstance& instance, RVNotifyCode code) {
 
 std::int32_t notifyOwner(RVInstance& instance, RVNotifyCode code, const NotifyWords& words) {
     if (!ownerWants(instance, code)) return 0;
-    Owner::Event event;
+    Owner::Event* const outer = instance.owner.event;
+    Owner::Event event{.code = code, .outer = outer};
     std::ranges::transform(words, event.words, &NotifyWord::value);
-    Owner::Event* const outer = std::exchange(instance.owner.event, &event);
+    instance.owner.event = &event;
     const auto listener = instance.owner.listener;  // may be replaced during the call
     const LibraryCall::Pause pause;
     listener(instance, code);

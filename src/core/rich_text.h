@@ -4,7 +4,7 @@
 
 #include "core/attributes/attribute_table.h"
 #include "core/attributes/settings_object.h"
-#include "core/notify.h"
+#include "core/notify_word.h"
 #include "core/owned.h"
 #include "core/types.h"
 

@@ -6,7 +6,6 @@
 #include "core/definition/describe.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/program_call.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/retrieve/retrieve.h"
@@ -91,7 +90,7 @@ std::optional<std::u16string> evaluateText(RVInstance& instance, std::u16string_
     }
     if (!root) return std::nullopt;
     const bool sumsUp = rvDependencies(instance).sums || (root->tree && rvExprHasAggregate(*root->tree));
-    if (sumsUp && instance.table && !waitsForProgram(instance)) (void)retrieveRest(instance);
+    if (sumsUp && instance.table) (void)retrieveRest(instance);
     const AtRow at(instance, insideRows(instance, row - 1));
     return rvExprEvalText(instance, *root, instance.evaluation.row);
 }

@@ -31,21 +31,22 @@ bool hasConnection(const RVInstance& instance) {
 }  // namespace
 
 TransactionMark::TransactionMark(RVInstance& instance, bool RVTransaction::*mark)
-    : id_(instance.id), mark_(mark), before_(std::exchange(instance.table->transaction.*mark, true)) {}
+    : instance_(instance), mark_(mark), before_(std::exchange(instance.table->transaction.*mark, true)) {}
 
 TransactionMark::~TransactionMark() {
-    if (RVInstance* instance = findInstance(id_)) instance->table->transaction.*mark_ = before_;
+    instance_.table->transaction.*mark_ = before_;
 }
 
 ShownStatement::ShownStatement(RVInstance& instance, std::u16string_view text)
-    : id_(instance.id), before_(std::exchange(instance.table->transaction.statement, std::u16string(text))) {}
+    : instance_(instance),
+      before_(std::exchange(instance.table->transaction.statement, std::u16string(text))) {}
 
 ShownStatement::~ShownStatement() {
-    if (RVInstance* instance = findInstance(id_)) instance->table->transaction.statement = std::move(before_);
+    instance_.table->transaction.statement = std::move(before_);
 }
 
 const std::u16string& ShownStatement::text() const {
-    return findInstance(id_)->table->transaction.statement;
+    return instance_.table->transaction.statement;
 }
 
 void showMessage(RVInstance& instance, std::u16string_view text) {

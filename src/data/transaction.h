@@ -28,7 +28,7 @@ bool isRetrieving(const RVInstance&);
 void closeTransaction(RVInstance&);
 
 // Marks a control as busy with its rows, which keeps others from starting that again. Taken back on every way
-// out; an instance that went away is left alone.
+// out.
 class TransactionMark {
  public:
     TransactionMark(RVInstance&, bool RVTransaction::*mark);
@@ -37,7 +37,7 @@ class TransactionMark {
     TransactionMark& operator=(const TransactionMark&) = delete;
 
  private:
-    const std::uint32_t id_;
+    RVInstance& instance_;
     bool RVTransaction::*const mark_;
     const bool before_;
 };
@@ -57,7 +57,7 @@ class ShownStatement {
     const std::u16string& text() const;
 
  private:
-    const std::uint32_t id_;
+    RVInstance& instance_;
     std::u16string before_;
 };
 

@@ -3,7 +3,6 @@
 #include <tuple>
 #include <unordered_map>
 
-#include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/at_row.h"
@@ -183,7 +182,7 @@ Status saveFormattedText(RVInstance& instance, const std::string& path, const Te
     Result<OutputFile> file = OutputFile::create(path);
     if (!file) return file.error();
     return withDataShown(instance, [&] {
-        if (instance.view) instance.view->bringUpToDate();
+        completeRows(instance);
         const PageScope scope(instance);
         FormattedText(instance, layout, encoding, *file).write();
         return file->close();

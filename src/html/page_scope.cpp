@@ -1,14 +1,21 @@
 #include "html/page_scope.h"
 
+#include "core/control_view.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/rows/table_block.h"
+#include "data/retrieve/retrieve.h"
 #include "expr/aggregate.h"
 
 namespace rowvane {
 
 RowsOnPage allRowsOf(const RVInstance& instance) {
     return {0, instance.table ? instance.table->rowCount() : 0};
+}
+
+void completeRows(RVInstance& instance) {
+    if (instance.table) (void)retrieveRest(instance);
+    if (instance.view) instance.view->bringUpToDate();
 }
 
 PageScope::State PageScope::stateOf(const RVInstance& instance) {

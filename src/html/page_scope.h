@@ -11,6 +11,9 @@ struct RowsOnPage {
 };
 RowsOnPage allRowsOf(const RVInstance&);
 
+// Before a page is written: brings the rows that are still to come, with their groups and heights.
+void completeRows(RVInstance&);
+
 // While a report is written as a text page, lengths are those of an unzoomed screen, and what expressions ask
 // for the page goes by its rows. Expressions may call functions of the host, which may destroy the control.
 class PageScope {

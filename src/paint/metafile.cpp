@@ -9,6 +9,7 @@
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/rows/table_block.h"
+#include "data/retrieve/retrieve.h"
 #include "layout/device_scale.h"
 #include "paint/painter.h"
 #include "paint/report_view.h"
@@ -61,6 +62,8 @@ Size sizeOfFillingGraph(RVInstance& instance) {
 Result<RVMetafile> reportMetafile(RVInstance& instance, MetafileForm form, Size wanted) {
     constexpr std::int64_t tooLong = 32768;
     constexpr int margin = 8;
+    if (instance.table)
+        if (Status came = retrieveRest(instance); !came) return Error{-1, came.error().text};
     const ShownRows rows(instance);
     const DeviceScaleScope scale(instance, screenResolution, screenResolution,
                                  DeviceScaleScope::Zoom::OfReport);

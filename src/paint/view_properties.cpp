@@ -7,6 +7,7 @@
 #include "core/definition/report_properties.h"
 #include "core/rows/table_block.h"
 #include "data/editing/item.h"
+#include "expr/page_layout.h"
 #include "layout/report_root.h"
 #include "paint/report_view.h"
 
@@ -20,7 +21,7 @@ Answer describeVisibleRow(RVDescribeContext& context, void* holder, const Attrib
     const RVTableBlock& table = *instance.table;
     if (instance.view) {
         instance.view->bringUpToDate();
-    } else {
+    } else if (!shownPages(instance)) {
         ReportView view(instance);
         view.size = {instance.dataStoreWidth, instance.dataStoreHeight};
         view.layOut();

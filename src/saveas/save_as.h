@@ -5,7 +5,6 @@
 
 #include "platform/files.h"
 #include "platform/result.h"
-#include "rowvane/codes.h"
 
 namespace rowvane {
 

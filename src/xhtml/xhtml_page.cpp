@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <optional>
 
-#include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
@@ -256,7 +255,7 @@ class XhtmlPage {
 
 static Result<std::u16string> writePage(RVInstance& instance, bool makesData) {
     const auto write = [&]() -> Result<std::u16string> {
-        if (instance.view) instance.view->bringUpToDate();
+        completeRows(instance);
         if (!isLaidOut(instance)) return std::u16string();
         const PageFiles files(instance);
         const PageSettings settings = settingsFor(instance, files, makesData);

@@ -11,6 +11,7 @@
 #include "platform/files.h"
 #include "platform/library_file.h"
 #include "platform/text/text.h"
+#include "rowvane/codes.h"
 #include "saveas/save_as.h"
 #include "xml/web_settings.h"
 

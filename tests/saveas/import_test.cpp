@@ -16,6 +16,7 @@
 #include "platform/settings.h"
 #include "platform/text/text.h"
 #include "platform/window/clipboard.h"
+#include "rowvane/codes.h"
 #include "saveas/save_as.h"
 
 using namespace rowvane;

@@ -13,6 +13,7 @@
 #include "platform/library_file.h"
 #include "platform/text/code_page.h"
 #include "platform/text/text.h"
+#include "rowvane/codes.h"
 #include "saveas/import.h"
 #include "saveas/save_as.h"
 #include "xml/metadata.h"

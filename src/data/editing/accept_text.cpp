@@ -2,6 +2,7 @@
 
 #include "core/control_view.h"
 #include "core/instance.h"
+#include "core/notify.h"
 #include "core/rows/table_block.h"
 #include "data/editing/current_cell.h"
 #include "data/editing/edit_rules.h"
@@ -34,6 +35,17 @@ bool leaveUnchanged(RVInstance& instance, int row, int column, const EditRules& 
     if (!where) return true;
     ItemErrorAnswer answer = rvItemError(*where, std::nullopt, row, column, true);
     return answer == ItemErrorAnswer::Accept || mayLeave(answer);
+}
+
+// The owner may refuse a text and, still in its handler, do what would accept it. Whether that may leave the
+// cell; none when the text isn't refused.
+std::optional<bool> refusedMeanwhile(RVInstance& instance, int row, int column) {
+    const Owner::Event* asked = instance.owner.running(RVNotifyCode::ItemChanged);
+    if (!asked || asked->words[0] != row + 1 || asked->words[3] != column) return std::nullopt;
+    if (asked->answer == 1) return false;
+    if (asked->answer != 2) return std::nullopt;
+    instance.editing.changed = false;
+    return true;
 }
 
 bool acceptItem(RVInstance& instance, std::optional<std::u16string> text, int row, int column,
@@ -89,6 +101,7 @@ bool acceptText(RVInstance& instance, std::optional<std::u16string> text) {
     RVTableBlock& table = *instance.table;
     int row = currentDataRow(instance), column = table.currentColumn;
     if (instance.readOnly || column == 0 || !table.row(row)) return true;
+    if (const auto mayLeave = refusedMeanwhile(instance, row, column)) return *mayLeave;
     if (instance.queryMode) return rvQueryCriteriaValidate(instance, std::move(text), column, row);
     // It doesn't get into another row that stands there now.
     if (!isInCurrentRow(instance)) {

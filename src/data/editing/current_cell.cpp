@@ -25,9 +25,12 @@ int rowInDetail(const RVInstance& instance, int row) {
     return row < 0 ? 0 : row % std::max(instance.rowsPerDetail, 1);
 }
 
+// A typed text belongs to its cell: it doesn't go along into another one.
 void place(RVInstance& instance, int row, const EditCell& cell) {
     RVTableBlock& table = *instance.table;
     if (instance.view) instance.view->currentCellChanges();
+    if (table.rows().nameAt(row) != table.currentRowName || cell.column != table.currentColumn)
+        instance.editing.changed = false;
     table.currentRowInDetail = rowInDetail(instance, row);
     table.currentRow = row - table.currentRowInDetail;
     table.currentColumn = cell.column;
@@ -86,10 +89,7 @@ void followCurrentRow(RVInstance& instance, int successor) {
     const int before = currentDataRow(instance);
     if (before < 0 || isInCurrentRow(instance)) return;
     int now = table.rows().placeOf(table.currentRowName, before);
-    if (now < 0) {
-        now = std::min(successor, table.rowCount() - 1);
-        instance.editing.changed = false;
-    }
+    if (now < 0) now = std::min(successor, table.rowCount() - 1);
     place(instance, now, now < 0 ? EditCell() : currentCell(instance));
 }
 
@@ -127,7 +127,9 @@ bool stayInOpenCell(RVInstance& instance) {
     }
     instance.table->currentColumn = cell ? cell->column : 0;
     if (instance.view) instance.view->currentObject = cell ? cell->object : nullptr;
-    return instance.table->currentColumn == before.column;
+    const bool stays = instance.table->currentColumn == before.column;
+    if (!stays) instance.editing.changed = false;
+    return stays;
 }
 
 bool rvSetCurrentRow(RVInstance& instance, int row) {

@@ -126,12 +126,10 @@ ItemErrorAnswer rvItemError(RVInstance& instance, std::optional<std::u16string_v
 }
 
 OwnerConsent askOwnerAboutItem(RVInstance& instance, int row, int column, std::u16string_view text) {
-    if (instance.editing.tellsItemChanged) return OwnerConsent::Given;
+    if (instance.owner.running(RVNotifyCode::ItemChanged)) return OwnerConsent::Given;
     std::uint32_t moves = instance.table->rowMoves;
-    instance.editing.tellsItemChanged = true;
     std::int32_t answer = notifyOwner(instance, RVNotifyCode::ItemChanged,
                                       {row + 1, instance.findColumnObject(column), text, column});
-    instance.editing.tellsItemChanged = false;
     if (answer == 1) return OwnerConsent::Refused;
     return answer == 2 || moves != instance.table->rowMoves ? OwnerConsent::RefusedLeave
                                                             : OwnerConsent::Given;

@@ -310,7 +310,7 @@ bool fetchMore(RVInstance& instance, MoreRows wanted) {
     const RVTransaction& transaction = instance.table->transaction;
     const auto isWaiting = [&] {
         return transaction.moreRows && transaction.cursor && !transaction.fetching &&
-               !transaction.current->isBusy();
+               !transaction.current->isBusy() && !waitsForProgram(instance);
     };
     const bool all = wanted == MoreRows::All;
     if (!isWaiting()) return false;

@@ -103,11 +103,8 @@ int32_t rvFind(RVHandle control, const char16_t* expression, int32_t start, int3
             expression ? rvExprForRequest(instance, textOf(expression), RootKind::Boolean) : nullptr;
         if (!condition || !condition->tree) return RV_ERR_HANDLE;
         // Those behind the last one may still come.
-        const auto reaches = [&](int number) {
-            return waitsForProgram(instance) ? number <= instance.table->rowCount()
-                                             : reachesRow(instance, number - 1);
-        };
-        if (rvExprHasAggregate(*condition->tree) && !waitsForProgram(instance)) (void)retrieveRest(instance);
+        const auto reaches = [&](int number) { return reachesRow(instance, number - 1); };
+        if (rvExprHasAggregate(*condition->tree)) (void)retrieveRest(instance);
         int row = std::max(start, 1);
         if (!reaches(row)) row = instance.table->rowCount();
         if (row == 0) return 0;

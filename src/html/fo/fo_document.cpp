@@ -3,7 +3,6 @@
 
 #include "core/attributes/colors.h"
 #include "core/attributes/units.h"
-#include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/at_row.h"
@@ -291,7 +290,7 @@ std::u16string rvXslFo(RVInstance& instance, const FoPictureAddress& address) {
     if (!hasDocument(instance)) return {};
     constexpr int unitsPerInch = 1000;
     return withDataShown(instance, [&] {
-        if (instance.view) instance.view->bringUpToDate();
+        completeRows(instance);
         const PageScope scope(instance);
         const DeviceScaleScope scale(instance, unitsPerInch, unitsPerInch, DeviceScaleScope::Zoom::Off);
         return FoDocument(instance, address).write();

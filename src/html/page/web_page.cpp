@@ -5,7 +5,6 @@
 
 #include "core/attributes/colors.h"
 #include "core/attributes/settings_of.h"
-#include "core/control_view.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/query/query_mode.h"
@@ -176,7 +175,7 @@ std::u16string titleOf(const RVInstance& instance) {
 
 std::u16string writePage(RVInstance& instance, PageUse use, const HtmlFormRequest* form = nullptr) {
     auto write = [&] {
-        if (instance.view) instance.view->bringUpToDate();
+        completeRows(instance);
         PageSettings settings(instance, use);
         if (form) {
             settings.firstRow = std::clamp(form->firstRow - 1, 0, settings.rowCount);

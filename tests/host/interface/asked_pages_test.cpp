@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "rowvane/desktop.h"
 #include "rowvane/rowvane.h"
 
 // What programs ask about pages is the same before and after people see them.
@@ -79,6 +80,20 @@ TEST(AskedPages, AreThoseThatPeopleSeeNext) {
     rvFree(unseen);
 }
 
+TEST(AskedPages, LeaveRoomForScrollBars) {
+    const RVDesktop desktop{.size = sizeof desktop};
+    const RVDesktopInput* people = rvSetDesktop(&desktop);
+    RVHandle control = make(RV_STYLE_VISIBLE | RV_STYLE_SCROLL_DOWN | RV_STYLE_SCROLL_ACROSS);
+    for (int width : {600, 30}) {  // all columns, or a part of one
+        people->resize(control, width, 310);
+        const std::string before = pagesOf(control);
+        people->work();
+        EXPECT_EQ(before, pagesOf(control)) << width;
+    }
+    rvFree(control);
+    rvSetDesktop(nullptr);
+}
+
 TEST(AskedPages, AreThoseOfThePaperInAPreviewWithoutAWindow) {
     RVHandle store = make(0, false), window = make(RV_STYLE_VISIBLE);
     EXPECT_EQ(asked(store, u"evaluate('pagecount()',1)"), "1");
@@ -87,6 +102,9 @@ TEST(AskedPages, AreThoseOfThePaperInAPreviewWithoutAWindow) {
     EXPECT_NE(pages, "1");
     EXPECT_EQ(pages, asked(window, u"evaluate('pagecount()',1)"));
     EXPECT_EQ(asked(store, u"evaluate('page()',200)"), pages);
+    const std::string rows = asked(store, u"rowvane.lastrowonpage");
+    EXPECT_EQ(rows, asked(window, u"rowvane.lastrowonpage"));
+    EXPECT_EQ(rows, asked(store, u"evaluate('count(n for page)',1)"));
     rvRowsDiscard(store, 2, 200, RV_PRIMARY);
     EXPECT_EQ(asked(store, u"evaluate('pagecount()',1)"), "1");
     rvFree(store);

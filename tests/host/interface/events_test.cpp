@@ -55,6 +55,9 @@ TEST_F(EventsInEvents, AnswersHoldWhateverTheHandlerDoesNext) {
     rvSetRow(control, 1);
     rvSetCurrentText(control, u"typed");
     EXPECT_NE(rvAcceptText(control), 1);
+    char16_t item[9] = {};
+    rvGetItemString(control, 1, 1, item, 9, RV_PRIMARY, 0);
+    EXPECT_EQ(std::u16string(item), u"x1");  // going on doesn't take the refused text either
 }
 
 TEST_F(EventsInEvents, KeepTheirWords) {

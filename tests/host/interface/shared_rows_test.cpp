@@ -160,6 +160,15 @@ TEST_F(SharedRows, ComeInFullWhenTheFormNeedsThem) {
     const std::u16string saved = file.u16string() + u".pdf";
     EXPECT_EQ(rvSaveAs(form, RV_SAVE_PDF, saved.c_str(), RV_UTF8), 300);
     std::filesystem::remove(saved);
+    for (const char16_t* page : {u"rowvane.data.html", u"rowvane.data.xhtml"}) {
+        ASSERT_GT(rvRetrieve(list, nullptr, 0), 0);
+        EXPECT_LT(rvRowCount(form), 20);
+        rvStgFree(form, rvDescribe(form, page));
+        EXPECT_EQ(rvRowCount(form), 300);
+    }
+    rvRetrieve(list, nullptr, 0);
+    rvStgFree(form, rvMetaFile(form, 0, 0, 0));
+    EXPECT_EQ(rvRowCount(form), 300);
 }
 
 TEST_F(SharedRows, ComeInFullForAPreview) {

@@ -169,6 +169,17 @@ TEST_F(TypedText, LetsProgramsDeleteTheRowTheyMeant) {
     EXPECT_EQ(rows(), "6f 5X 4d 3c 1a | ");
 }
 
+TEST_F(TypedText, StaysBehindWhenTheOwnerTypesOnTheWay) {
+    rvSetCurrentRowCol(form, 3, 2);
+    DS_SetNotifyFunc(form, [](RVHandle control, uint32_t, uintptr_t event, intptr_t, void*) {
+        if (event >> 16 == changing) rvSetCurrentText(control, u"X");
+        if (event >> 16 == changed) rvAcceptText(control);
+        return 0;
+    });
+    EXPECT_EQ(rvSetCurrentRowCol(form, 5, 2), 0);
+    EXPECT_EQ(rows(), "1a 2b 3c 4d 5e 6f | ");
+}
+
 TEST_F(TypedText, IsDroppedWithItsColumn) {
     type(3, u"X");
     onItemChanged = [this] {
