@@ -101,12 +101,6 @@ Result<XmlDocument> parseXml(std::u16string_view text) {
     return tree.take();
 }
 
-Result<XmlDocument> parseXml(const XmlSource& source) {
-    TreeBuilder tree;
-    if (Status read = readXml(source, tree); !read) return read.error();
-    return tree.take();
-}
-
 bool isXmlName(std::u16string_view name) {
     return !name.empty() && xmlNameFor(name) == name;
 }

@@ -40,7 +40,6 @@ struct XmlDocument {
 
 // Reads a well-formed document by the rules of readXml.
 Result<XmlDocument> parseXml(std::u16string_view text);
-Result<XmlDocument> parseXml(const XmlSource& source);
 
 bool isXmlName(std::u16string_view);
 // The same name where it is one; otherwise with "_" for what can't stand in a name.

@@ -20,6 +20,7 @@
 #include "platform/window/user_interface.h"
 #include "rowvane/codes.h"
 #include "tests/control/typed_cells.h"
+#include "tests/support/people.h"
 
 using namespace rowvane;
 

@@ -2,6 +2,7 @@
 
 #include "paint/hit_test.h"
 #include "tests/control/typed_cells.h"
+#include "tests/support/people.h"
 
 using namespace rowvane;
 

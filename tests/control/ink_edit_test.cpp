@@ -17,6 +17,7 @@
 #include "platform/window/input.h"
 #include "platform/window/message_queue.h"
 #include "platform/window/window_messages.h"
+#include "tests/support/people.h"
 
 using namespace rowvane;
 

@@ -22,6 +22,7 @@
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"
 #include "tests/layout/report.h"
+#include "tests/support/people.h"
 
 using namespace rowvane;
 

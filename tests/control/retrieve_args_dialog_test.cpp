@@ -6,6 +6,7 @@
 #include "platform/window/user_interface.h"
 #include "platform/window/window_messages.h"
 #include "tests/data/data_fixture.h"
+#include "tests/support/people.h"
 
 using namespace rowvane;
 

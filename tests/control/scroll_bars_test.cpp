@@ -7,6 +7,7 @@
 #include "platform/window/message_queue.h"
 #include "platform/window/scroll_bar.h"
 #include "tests/control/typed_cells.h"
+#include "tests/support/people.h"
 
 using namespace rowvane;
 

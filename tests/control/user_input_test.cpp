@@ -23,6 +23,7 @@
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"
 #include "tests/support/fake_database.h"
+#include "tests/support/people.h"
 
 using namespace rowvane;
 

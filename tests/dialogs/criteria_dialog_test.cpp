@@ -12,6 +12,7 @@
 #include "platform/window/property_page.h"
 #include "platform/window/window_messages.h"
 #include "tests/dialogs/person.h"
+#include "tests/support/people.h"
 
 using namespace rowvane;
 

@@ -8,6 +8,7 @@
 #include "layout/control_setup.h"
 #include "platform/window/window_messages.h"
 #include "tests/dialogs/person.h"
+#include "tests/support/people.h"
 
 using namespace rowvane;
 

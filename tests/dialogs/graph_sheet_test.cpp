@@ -3,6 +3,7 @@
 #include "platform/window/property_sheet.h"
 #include "platform/window/window_messages.h"
 #include "tests/dialogs/person.h"
+#include "tests/support/people.h"
 
 using namespace rowvane;
 

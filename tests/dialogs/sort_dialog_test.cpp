@@ -5,6 +5,7 @@
 #include "core/instance.h"
 #include "tests/data/data_fixture.h"
 #include "tests/dialogs/person.h"
+#include "tests/support/people.h"
 
 using namespace rowvane;
 

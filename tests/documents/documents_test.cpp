@@ -14,8 +14,8 @@
 #include "paint/painter.h"
 #include "platform/database/database.h"
 #include "platform/draw/raster_canvas.h"
-#include "platform/draw/recording_canvas.h"
 #include "platform/text/text.h"
+#include "tests/support/recording_canvas.h"
 
 using namespace rowvane;
 

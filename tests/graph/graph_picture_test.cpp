@@ -8,7 +8,7 @@
 #include "graph/draw/graph_painter.h"
 #include "graph/draw/shown_graph.h"
 #include "platform/draw/raster_canvas.h"
-#include "platform/draw/recording_canvas.h"
+#include "tests/support/recording_canvas.h"
 
 namespace rowvane {
 namespace {

@@ -4,8 +4,8 @@
 
 #include "core/instance.h"
 #include "platform/draw/raster_canvas.h"
-#include "platform/draw/recording_canvas.h"
 #include "platform/draw/system_table.h"
+#include "tests/support/recording_canvas.h"
 
 using namespace rowvane;
 

@@ -4,9 +4,9 @@
 
 #include "layout/sliding_object.h"
 #include "paint/report_view.h"
-#include "platform/draw/recording_canvas.h"
 #include "tests/layout/layout_dump.h"
 #include "tests/layout/report.h"
+#include "tests/support/recording_canvas.h"
 
 using namespace rowvane;
 

@@ -27,11 +27,11 @@
 #include "paint/print_job.h"
 #include "paint/report_paint.h"
 #include "platform/database/database.h"
-#include "platform/draw/recording_canvas.h"
 #include "platform/library_file.h"
 #include "platform/text/text.h"
 #include "platform/window/dialogs.h"
 #include "platform/window/user_interface.h"
+#include "tests/support/recording_canvas.h"
 
 using namespace rowvane;
 using testing::ElementsAre;

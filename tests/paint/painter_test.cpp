@@ -9,11 +9,11 @@
 #include "layout/control_setup.h"
 #include "objects/shared_attributes.h"
 #include "platform/draw/raster_canvas.h"
-#include "platform/draw/recording_canvas.h"
 #include "platform/draw/system_table.h"
 #include "platform/host_vm.h"
 #include "platform/text/text.h"
 #include "tests/layout/report.h"
+#include "tests/support/recording_canvas.h"
 #include "tests/support/source_folder.h"
 
 using namespace rowvane;

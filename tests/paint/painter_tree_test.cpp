@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "paint/painter.h"
-#include "platform/draw/recording_canvas.h"
 #include "tests/layout/report.h"
+#include "tests/support/recording_canvas.h"
 
 using namespace rowvane;
 

@@ -11,12 +11,13 @@
 #include "data/editing/current_cell.h"
 #include "layout/control_setup.h"
 #include "paint/painter.h"
-#include "platform/draw/recording_canvas.h"
 #include "platform/text/text.h"
 #include "platform/window/input.h"
 #include "platform/window/message_queue.h"
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"
+#include "tests/support/people.h"
+#include "tests/support/recording_canvas.h"
 
 using namespace rowvane;
 

@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <optional>
 #include <span>
+#include <string>
 #include <utility>
 
 #include "platform/text/text.h"
@@ -61,18 +63,23 @@ TEST(Markup, ReadsFilesInTheirEncoding) {
         {"\xFF\xFE\0\0<\0\0\0a\0\0\0>\0\0\0\0\xF6\1\0<\0\0\0/\0\0\0a\0\0\0>\0\0\0"sv, u"\U0001F600"},
         {"\0\0\0<\0\0\0a\0\0\0>\0\0\0x\0\0\0<\0\0\0/\0\0\0a\0\0\0>"sv, u"x"},
     };
+    struct Content : XmlEvents {
+        std::string all;
+        void open(std::string_view, const Attributes&) override {}
+        void close() override {}
+        void text(std::string_view text, bool) override { all += text; }
+    };
     const auto read = [](std::string_view bytes) {
-        return parseXml([&](std::span<char> buffer) {
+        Content content;
+        const XmlSource source = [&](std::span<char> buffer) {
             const std::size_t length = bytes.copy(buffer.data(), std::min<std::size_t>(buffer.size(), 7));
             bytes.remove_prefix(length);
             return length;
-        });
+        };
+        const Status status = readXml(source, content);
+        return status ? std::optional(content.all) : std::nullopt;
     };
-    for (const auto& [bytes, text] : files) {
-        const auto document = read(bytes);
-        ASSERT_TRUE(document) << bytes << toUtf8(document.error().text);
-        EXPECT_EQ(document->root.content(), text) << bytes;
-    }
+    for (const auto& [bytes, text] : files) EXPECT_EQ(read(bytes), toUtf8(text)) << bytes;
     for (std::string_view bytes : {"<?xml version='1.0' encoding='BIG5'?><a>\xFF</a>", "<a>\xE4</a>",
                                    "<?xml version='1.0' encoding='klingon'?><a/>"})
         EXPECT_FALSE(read(bytes)) << bytes;

@@ -118,7 +118,6 @@ struct Attribute {
     bool listed = true;                             // named in the answer to "attributes"
     Whose whose = Whose::Report;                    // of a property of the report
 
-    std::int16_t stored = -1;  // offset in the stored record of the class
     const AttributeWays* ways = nullptr;
 };
 

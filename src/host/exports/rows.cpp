@@ -146,7 +146,8 @@ int32_t rvGroupCalc(RVHandle control) {
         if (instance.groups.empty()) return 0;
         rvGroupsRecalc(instance);
         rowsReplaced(instance);
-        if (RVRowvaneCtrl* shown = rvInstanceGetCtrl(instance)) {
+        RVRowvaneCtrl* shown = rvInstanceGetCtrl(instance);
+        if (shown && !shown->preview()) {  // a preview stays at its sheet
             ReportView& view = shown->view();
             view.scrollY = 0;
             rvVisibleRowsCompute(view);

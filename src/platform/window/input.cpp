@@ -225,11 +225,6 @@ void releaseKey(int virtualKey) {
     sendMessage(focusWindow(), system ? WM_SYSKEYUP : WM_KEYUP, static_cast<WParam>(virtualKey), wasDown);
 }
 
-void typeKey(int virtualKey) {
-    pressKey(virtualKey);
-    releaseKey(virtualKey);
-}
-
 bool typeText(std::u16string_view text) {
     bool isUsed = true;
     // Signs whose key nobody knows come from one that has no other meaning.
@@ -242,27 +237,6 @@ bool typeText(std::u16string_view text) {
         releaseKey(virtualKey);
     }
     return isUsed;
-}
-
-// --- For tests
-
-void click(WindowHandle window, Point inClient, MouseButton button) {
-    moveMouse(clientToScreen(window, inClient));
-    pressMouse(button);
-    releaseMouse(button);
-}
-
-void doubleClick(WindowHandle window, Point inClient) {
-    click(window, inClient);
-    click(window, inClient);
-}
-
-void drag(WindowHandle window, Point from, Point to) {
-    Point end = clientToScreen(window, to);
-    moveMouse(clientToScreen(window, from));
-    pressMouse();
-    moveMouse(end);
-    releaseMouse();
 }
 
 }  // namespace rowvane

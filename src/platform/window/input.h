@@ -36,13 +36,7 @@ inline constexpr int doubleClickDistance = 4;
 // A key goes to the window with the focus, with the character that it types.
 void pressKey(int virtualKey);
 void releaseKey(int virtualKey);
-void typeKey(int virtualKey);
 // False when the last letter came with Alt and was no access key.
 bool typeText(std::u16string_view text);
-
-// For tests: what hands do most.
-void click(WindowHandle window, Point inClient, MouseButton button = MouseButton::Left);
-void doubleClick(WindowHandle window, Point inClient);
-void drag(WindowHandle window, Point from, Point to);
 
 }  // namespace rowvane

@@ -23,7 +23,7 @@ std::string pagesOf(RVHandle control) {
     for (const char16_t* what :
          {u"pagecount()", u"page()", u"pageabs()", u"rowheight()", u"sum(n for page)", u"sum(n for group 1)"})
         all += asked(control, std::u16string(u"evaluate('") + what + u"',90)") + " ";
-    return all;
+    return all + asked(control, u"rowvane.firstrowonpage");
 }
 
 void paint(RVHandle control) {
@@ -58,6 +58,11 @@ TEST(AskedPages, AreThoseThatPeopleSeeNext) {
     } changes[] = {
         {"nothing", [](RVHandle) {}},
         {"preview", [](RVHandle control) { rvModify(control, u"rowvane.print.preview=yes"); }},
+        {"another sheet",
+         [](RVHandle control) {
+             rvStgFree(control, rvModify(control, u"rowvane.verticalscrollposition=2000"));
+             rvGroupCalc(control);
+         }},
         {"deleted rows", [](RVHandle control) { rvRowsDiscard(control, 1, 60, RV_PRIMARY); }},
         {"margin", [](RVHandle control) { rvModify(control, u"rowvane.print.margin.top=300"); }},
         {"screen", [](RVHandle control) { rvModify(control, u"rowvane.print.preview=no"); }},

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/draw/raster_canvas.h"
-#include "platform/draw/recording_canvas.h"
+#include "tests/support/recording_canvas.h"
 
 namespace rowvane {
 namespace {

@@ -1,9 +1,8 @@
-#include "platform/draw/recording_canvas.h"
-
 #include <gtest/gtest.h>
 
 #include "platform/draw/measuring_canvas.h"
 #include "platform/draw/raster_canvas.h"
+#include "tests/support/recording_canvas.h"
 
 namespace rowvane {
 namespace {

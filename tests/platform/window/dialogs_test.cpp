@@ -3,6 +3,7 @@
 #include "platform/window/input.h"
 #include "platform/window/user_interface.h"
 #include "platform/window/window_messages.h"
+#include "tests/support/people.h"
 
 namespace rowvane {
 namespace {

@@ -3,6 +3,7 @@
 #include "platform/clock.h"
 #include "platform/window/scroll_bar.h"
 #include "platform/window/window_messages.h"
+#include "tests/support/people.h"
 
 namespace rowvane {
 namespace {

@@ -4,6 +4,7 @@
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"
+#include "tests/support/people.h"
 
 namespace rowvane {
 namespace {

@@ -1,4 +1,4 @@
-#include "platform/draw/recording_canvas.h"
+#include "tests/support/recording_canvas.h"
 
 #include <algorithm>
 #include <cmath>
