@@ -94,6 +94,32 @@ TEST_F(SharedRows, AreRetrievedAndSavedOnPagesOfTheForm) {
     EXPECT_EQ(rvRowCount(list), 300);
 }
 
+// While somebody reads the file, nothing can be saved for good.
+TEST_F(SharedRows, WaitForReadersAndLockNobodyOut) {
+    show();
+    sqlite3* reader = nullptr;
+    sqlite3_stmt* reading = nullptr;
+    sqlite3_open(file.c_str(), &reader);
+    sqlite3_prepare_v2(reader, "SELECT n FROM t", -1, &reading, nullptr);
+    for (const bool isPage : {false, true}) {
+        SCOPED_TRACE(isPage ? "page" : "button");
+        const auto update = [&] {
+            return isPage ? rvSetHTMLAction(form, u"Update", u"")
+                          : static_cast<int32_t>(rvRunAction(form, RV_ACTION_UPDATE));
+        };
+        setNumber(form, 1, isPage ? 72 : 71);
+        ASSERT_EQ(sqlite3_step(reading), SQLITE_ROW);
+        EXPECT_EQ(update(), -1);
+        EXPECT_EQ(std::u16string(rvGetMessageText(form)).find(u"database is locked"), 0u);
+        sqlite3_reset(reading);
+        EXPECT_EQ(run("UPDATE t SET n = 2 WHERE id = 2"), "");
+        EXPECT_EQ(update(), 1);
+        EXPECT_EQ(run("SELECT n FROM t WHERE id = 1"), isPage ? "72" : "71");
+    }
+    sqlite3_finalize(reading);
+    sqlite3_close(reader);
+}
+
 TEST_F(SharedRows, BringAConnectionForTheChoicesInCells) {
     show();
     const std::filesystem::path folder = file.string() + ".reports";
