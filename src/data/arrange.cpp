@@ -160,11 +160,6 @@ bool sortGroups(RVInstance& instance, std::int32_t level) {
     return true;
 }
 
-// Those that come at the moment are arranged when all are there.
-bool hasAllRows(RVInstance& instance) {
-    return instance.table->transaction.fetching || retrieveRest(instance);
-}
-
 int sort(RVInstance& instance) {
     if (instance.table->source.sort.empty()) return 0;
     if (!acceptAllTexts(instance) || !hasAllRows(instance)) return -1;

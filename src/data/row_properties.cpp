@@ -28,6 +28,7 @@ bool hasNoCriteria(const void* holder) {
 // The rows as people see them, with tabs between the columns.
 Answer describeData(RVDescribeContext& context, void* holder, const Attribute&) {
     auto& instance = *static_cast<RVInstance*>(holder);
+    if (!hasAllRows(instance)) return Answer::Failed;
     const RVTableBlock& table = *instance.table;
     if (table.rowCount() == 0) return Answer::Done;
     answerText(context, u"");
@@ -46,6 +47,7 @@ Answer describeData(RVDescribeContext& context, void* holder, const Attribute&) 
 }
 
 Answer describeStoredRows(RVDescribeContext& context, void*, const Attribute&) {
+    if (!hasAllRows(context.instance)) return Answer::Failed;
     answerText(context, u"");
     writeStoredRows(context, context.instance.table->data());  // also while people type criteria
     return Answer::Done;

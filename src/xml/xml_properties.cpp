@@ -4,6 +4,7 @@
 #include "core/definition/report_properties.h"
 #include "core/instance.h"
 #include "data/query/query_mode.h"
+#include "data/retrieve/retrieve.h"
 #include "xml/metadata.h"
 
 namespace rowvane {
@@ -11,6 +12,7 @@ namespace rowvane {
 namespace {
 
 Result<std::u16string> xmlDocument(RVInstance& instance, XmlExport& wanted) {
+    if (!hasAllRows(instance)) return Error{-1, u"Some rows are missing."};
     return rowsAsXml(instance, wanted, metaDataFileName(wanted, wanted.rootName));
 }
 Result<std::u16string> xmlType(RVInstance& instance, XmlExport& wanted) {

@@ -120,6 +120,13 @@ TEST(ReportProperties, BringAllRowsIntoAFile) {
     EXPECT_EQ(saved ? *saved : -1, 25);
 }
 
+TEST(ReportProperties, HoldAllRows) {
+    for (const char16_t* property : {u"rowvane.data", u"rowvane.data.xml", u"rowvane.syntax.data"}) {
+        NumbersWindow control;
+        EXPECT_NE(control.ask(property).find("25"), std::string::npos) << toUtf8(property);
+    }
+}
+
 TEST(ReportProperties, BringAllRowsIntoAPreview) {
     NumbersWindow control;
     EXPECT_TRUE(control.change(u"rowvane.print.preview=yes"));

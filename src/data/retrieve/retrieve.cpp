@@ -358,6 +358,10 @@ Status retrieveRest(RVInstance& instance) {
     return transaction.moreRows ? Status(Database::busyError()) : ok();
 }
 
+bool hasAllRows(RVInstance& instance) {
+    return !instance.table || instance.table->transaction.fetching || retrieveRest(instance);
+}
+
 bool needsAllRows(RVInstance& instance) {
     const RVTableBlock& table = *rowsOwner(instance).table;
     return !table.source.sort.empty() || table.source.filter ||

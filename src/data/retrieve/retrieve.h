@@ -33,6 +33,8 @@ bool rvRetrieveContinue(RVInstance&, MoreRows);
 // Brings all that are left, for whoever can't do with some. An error when they can't come: then the report is
 // incomplete until the next retrieve.
 Status retrieveRest(RVInstance&);
+// The same for who may also ask while rows come, and then does with those that are there.
+bool hasAllRows(RVInstance&);
 // Whether what the report shows depends on all rows.
 bool needsAllRows(RVInstance&);
 // Whether there is a row with this number (from 0), which may still have to come.
