@@ -39,6 +39,8 @@ ProgramCall::ProgramCall(const RVInstance& instance)
       rowsOwnerId_(instance.table && instance.table->sharePrimary ? instance.table->sharePrimary->id
                                                                   : instance.id),
       outer_(innermost) {
+    for (const RVInstance* outer = instance.parent; outer; outer = outer->parent)
+        if (outer->table && outer->table->sharePrimary) around_.push_back(outer->table->sharePrimary->id);
     innermost = this;
 }
 
@@ -52,6 +54,8 @@ ProgramCall::~ProgramCall() {
 
 void ProgramCall::comeBack() const {
     for (std::uint32_t id : {id_, rowsOwnerId_})
+        if (!findInstance(id)) throw InstanceGone{id};
+    for (std::uint32_t id : around_)
         if (!findInstance(id)) throw InstanceGone{id};
 }
 

@@ -22,8 +22,8 @@ class ProgramCall {
     ProgramCall(const ProgramCall&) = delete;
     ProgramCall& operator=(const ProgramCall&) = delete;
 
-    // Behind the call: throws InstanceGone when the program ended the control, or the one whose rows it
-    // shows.
+    // Behind the call: throws InstanceGone when the program ended the control, or the one whose rows it or a
+    // report around it shows.
     void comeBack() const;
 
     // Whether any lasts on this thread: then messages wait, too.
@@ -33,6 +33,7 @@ class ProgramCall {
     friend bool waitsForProgram(const RVInstance&);
 
     const std::uint32_t id_, rowsOwnerId_;
+    std::vector<std::uint32_t> around_;  // owners of the rows in which the control stands
     const ProgramCall* const outer_;
 };
 
