@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/draw/geometry.h"
+#include "platform/draw/pixel_memory.h"
 #include "platform/result.h"
 
 namespace rowvane {
@@ -17,7 +18,7 @@ using Color = std::uint32_t;  // 0x00bbggrr
 struct Image {
     int width = 0;
     int height = 0;
-    std::vector<std::uint32_t> pixels;
+    Pixels pixels;
 
     Rect bounds() const { return {0, 0, width, height}; }
     std::uint32_t& at(int x, int y) { return pixels[static_cast<std::size_t>(y) * width + x]; }

@@ -34,7 +34,7 @@ bool isSaneSize(std::int64_t width, std::int64_t height) {
 std::optional<Image> imageOfSize(std::int64_t width, std::int64_t height) {
     if (!isSaneSize(width, height)) return {};
     return Image{static_cast<int>(width), static_cast<int>(height),
-                 std::vector<std::uint32_t>(static_cast<std::size_t>(width * height))};
+                 Pixels(static_cast<std::size_t>(width * height))};
 }
 
 }  // namespace rowvane

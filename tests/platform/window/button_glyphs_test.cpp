@@ -13,7 +13,7 @@ namespace rowvane {
 namespace {
 
 TEST(ButtonGlyphs, LookDifferentInEveryState) {
-    std::set<std::vector<std::uint32_t>> seen;
+    std::set<Pixels> seen;
     for (ButtonGlyph kind : {ButtonGlyph::CheckBox, ButtonGlyph::RadioButton}) {
         for (GlyphLook look : {GlyphLook::Flat, GlyphLook::Sunken}) {
             for (GlyphState state : {GlyphState::Off, GlyphState::On, GlyphState::Third}) {
@@ -86,7 +86,7 @@ TEST(Picture, IsMissingWithoutAFileOrAnAnswerFromTheWeb) {
 }
 
 TEST(Picture, FitsIntoAButtonWithoutLosingItsShape) {
-    const Image square{2, 2, std::vector<std::uint32_t>(4, 0xFF000000)};
+    const Image square{2, 2, Pixels(4, 0xFF000000)};
     const Image fitted = shrBitmapFitToRect(square, {7, 5});
     ASSERT_EQ(fitted.bounds(), (Rect{0, 0, 7, 5}));
     EXPECT_EQ(fitted.at(0, 0), 0u);
