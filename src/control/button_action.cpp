@@ -96,7 +96,7 @@ class ButtonPress {
         if (last.arguments.empty() || instance_.queryMode) return run(RV_ACTION_RETRIEVE_MEANWHILE);
         const int rows = rvTableRetrieve(instance_, &last, Messages::Process);
         stopIfEnded(instance_);
-        if (instance_.table->rowCount() > 0) commit();
+        if (instance_.table->rowCount() > 0) commitTransaction(instance_, rvShowErrorDialog);
         return rows;
     }
 
@@ -109,15 +109,9 @@ class ButtonPress {
         return answer;
     }
 
-    bool commit() {
-        const Status committed = commitTransaction(instance_);
-        return committed || reportDatabaseError(instance_, text_id::NoChangesMade, committed.error(), {},
-                                                rvShowErrorDialog);
-    }
-
     std::intptr_t retrieve(bool letsMessagesThrough) {
         const std::intptr_t rows = ask(RV_MSG_RETRIEVE, letsMessagesThrough);
-        if (instance_.table->rowCount() > 0) commit();
+        if (instance_.table->rowCount() > 0) commitTransaction(instance_, rvShowErrorDialog);
         return rows;
     }
 
@@ -128,7 +122,8 @@ class ButtonPress {
             return 0;
         }
         if (ask(RV_MSG_ACCEPT_TEXT) != RV_DONE) return failed;
-        if (ask(RV_MSG_UPDATE) == 0) return commit() ? done : failed;
+        if (ask(RV_MSG_UPDATE) == 0)
+            return commitTransaction(instance_, rvShowErrorDialog) ? done : failed;
         (void)rollbackTransaction(instance_);
         // Without a database nothing was tried.
         return hasTransaction(instance_) ? failed : 0;

@@ -138,11 +138,12 @@ void closeTransaction(RVInstance& instance) {
     transaction.current.reset();
 }
 
-Status commitTransaction(RVInstance& instance) {
+bool commitTransaction(RVInstance& instance, ShowError show) {
     const std::shared_ptr<Database> database = rowsOwner(instance).table->transaction.bound;
-    Status committed = database ? database->commit() : ok();
-    if (!committed) (void)database->rollback();
-    return committed;
+    const Status committed = database ? database->commit() : ok();
+    if (committed) return true;
+    (void)database->rollback();
+    return reportDatabaseError(instance, text_id::NoChangesMade, committed.error(), {}, show);
 }
 
 Status rollbackTransaction(RVInstance& instance) {

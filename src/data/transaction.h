@@ -26,10 +26,6 @@ bool hasTransaction(const RVInstance&);
 bool isRetrieving(const RVInstance&);
 // Ends the retrieve that runs or waits, and its hold on the connection.
 void closeTransaction(RVInstance&);
-// For buttons and pages, to which hosts leave it to end the transaction on their connection. One of the
-// control's own is committed by whoever uses it. What can't be committed is rolled back.
-Status commitTransaction(RVInstance&);
-Status rollbackTransaction(RVInstance&);
 
 // Marks a control as busy with its rows, which keeps others from starting that again. Taken back on every way
 // out.
@@ -78,6 +74,11 @@ bool reportDatabaseError(RVInstance&, int message, const Error& reason = {},
 // The same with a text that is complete.
 bool tellDatabaseError(RVInstance&, int code, std::u16string text, std::u16string_view statement = {},
                        ShowError = showMessage);
+
+// For buttons and pages, to which hosts leave it to end the transaction on their connection. One of the
+// control's own is committed by whoever uses it. What can't be committed is rolled back, and the reason told.
+bool commitTransaction(RVInstance&, ShowError = showMessage);
+Status rollbackTransaction(RVInstance&);
 
 // As what the database knows the values of a column.
 DbType databaseType(RVColumnType);

@@ -443,6 +443,10 @@ TEST_P(Databases, KeepTheTransactionAfterAnError) {
     EXPECT_FALSE(reader->prepareProcedure(u"execute nothing", 1) && reader->describe());
     EXPECT_TRUE(database->commit());
     EXPECT_EQ(contents(u"SELECT id FROM done"), "1 \n");
+    // What is set for a transaction opens one.
+    ASSERT_TRUE(database->rollback());
+    EXPECT_TRUE(database->execute(u"SET TRANSACTION ISOLATION LEVEL SERIALIZABLE"));
+    EXPECT_EQ(contents(u"SELECT current_setting('transaction_isolation')"), "'serializable' \n");
 }
 
 TEST_P(Databases, GoOnWithRowsAfterAFailedUpdate) {

@@ -79,7 +79,11 @@ TEST_F(Transactions, WhatIsCommittedByATextStays) {
 TEST_F(Transactions, AProgramMayChangeRowsWhileTheyAreWritten) {
     change();
     int last = 0;
+    bool isReading = false;
     whenShown(*report, [&] {
+        if (std::exchange(isReading, true)) return;  // which shows a statement, too
+        EXPECT_EQ(reselectRow(*report, 2), 1);
+        isReading = false;
         if (++last == 2) set(1, 2, u"by me");  // the row of this statement
         if (last == 3) remove(2);              // before that of this one
     });

@@ -231,12 +231,14 @@ int update(RVInstance& instance, UpdateFlags flags, TypedText typed) {
     Counts counts;
     bool done;
     {
-        const TransactionMark updating(instance, &RVTransaction::isUpdating);
         RVUpdateContext context(instance, database);
         // An owner who looks at the statements still sees what they change.
         if (flags == UpdateFlags::Reset && !ownerWants(instance, RVNotifyCode::SqlPreview))
             context.marks = RowSet::Marks::Reset;
-        done = write(context, counts);
+        {
+            const TransactionMark updating(instance, &RVTransaction::isUpdating);
+            done = write(context, counts);
+        }
         if (!done)
             reportDatabaseError(instance, text_id::NoChangesMade, context.statement.error,
                                 context.statement.text, rvShowErrorDialog);

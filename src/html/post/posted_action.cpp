@@ -194,17 +194,11 @@ class PostedAction {
 
     RVTableSource& source() const { return rowsOwner(instance_).table->source; }
 
-    bool commit() {
-        const Status committed = commitTransaction(instance_);
-        if (!committed) instance_.messageText = committed.error().text;
-        return static_cast<bool>(committed);
-    }
-
     // With the arguments of the last time; where there are none, the user is asked.
     int retrieveRows() {
         const RetrieveArguments args{source().argumentValues};
         const int rows = rvTableRetrieve(instance_, args.arguments.empty() ? nullptr : &args);
-        return rows > 0 && !commit() ? int{RV_ERR_ROW} : rows;
+        return rows > 0 && !commitTransaction(instance_) ? int{RV_ERR_ROW} : rows;
     }
     int retrieve() { return pages_.firstRow < 0 || instance_.queryMode ? 0 : retrieveRows(); }
 

@@ -34,7 +34,10 @@ class Work {
         const auto task = std::make_shared<std::packaged_task<Answer()>>(std::move(function));
         answer = task->get_future().share();
         try {
-            thread_ = std::thread([task] { (*task)(); });
+            thread_ = std::thread([task] {
+                Database::isBackground = true;
+                (*task)();
+            });
         } catch (const std::system_error&) {
             (*task)();  // there are too many threads
         }

@@ -107,9 +107,11 @@ std::shared_ptr<Database> Database::inUse(std::shared_ptr<Database> database) {
 
 // --- The transaction
 
+thread_local bool Database::isBackground = false;
+
 Database::~Database() {
-    // A thread that was left with the connection has no business with those who wrote there.
-    if (std::this_thread::get_id() == listeningThread_) outcomeIsKnown(Outcome::Undone);
+    // A thread that was left with the connection may not touch what others have.
+    if (!isBackground) outcomeIsKnown(Outcome::Undone);
 }
 
 Status Database::end(End how) {
@@ -123,7 +125,6 @@ Status Database::end(End how) {
 }
 
 void Database::tellOutcome(std::function<void(Outcome)> listener) {
-    listeningThread_ = std::this_thread::get_id();
     listeners_.push_back(std::move(listener));
 }
 

@@ -10,7 +10,6 @@
 #include <span>
 #include <string>
 #include <string_view>
-#include <thread>
 #include <vector>
 
 #include "platform/result.h"
@@ -171,8 +170,8 @@ class Database {
     Status releaseSavepoint();
     Status rollbackToSavepoint();
 
-    // What becomes of the work that was done since somebody asked. Each is told once, on the thread that
-    // works with the connection; of those for whom work is undone, the last to ask is the first.
+    // What becomes of the work that was done since somebody asked. Each is told once; of those for whom work
+    // is undone, the last to ask is the first.
     enum class Outcome : bool { Undone, Kept };
     void tellOutcome(std::function<void(Outcome)> listener);
 
@@ -199,6 +198,9 @@ class Database {
     };
     // Ends a statement at once or, while another thread works, as soon as that is done.
     void close(std::unique_ptr<DbCursor>);
+
+    // Set on a thread of the library's own, which only does the work of the database.
+    static thread_local bool isBackground;
 
     // Nobody waits any more for the statement that runs, and it may never end.
     void leave();
@@ -283,7 +285,6 @@ class Database {
 
     std::vector<Savepoint> savepoints_;
     std::vector<std::function<void(Outcome)>> listeners_;
-    std::thread::id listeningThread_;
 
     std::atomic<bool> isBusy_ = false;
     std::mutex busyMutex_;  // of what follows, and of the end of a thread's work

@@ -290,7 +290,17 @@ Status OdbcDatabase::executeText(std::u16string_view statement) {
     const std::u16string first = shrSqlFirstWord(statement);
     const bool mayCommit = std::ranges::find(server_.commits, first) != server_.commits.end();
     if (mayCommit && isInSavepoint()) return busyError();
-    const auto execute = [&] { return Database::executeText(statement); };
+    const auto execute = [&]() -> Status {
+        if (first != u"set" || inTransaction_ || !server_.needsSavepoints)
+            return Database::executeText(statement);
+        // What is set for a transaction has to come before all else in it, also before a savepoint.
+        const auto opened = connection();
+        if (!opened) return opened.error();
+        if (Status begun = beginWriting(); !begun) return begun;
+        const Status done = run(statement);
+        if (!done) (void)endTransaction(End::Rollback);
+        return done;
+    };
     // An error would end the part of the transaction that somebody else has open.
     const Status done = server_.needsSavepoints && isInSavepoint() ? undoable(execute) : execute();
     if (mayCommit && hasWritten_) {

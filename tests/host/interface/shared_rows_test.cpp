@@ -94,6 +94,32 @@ TEST_F(SharedRows, AreRetrievedAndSavedOnPagesOfTheForm) {
     EXPECT_EQ(rvRowCount(list), 300);
 }
 
+// While somebody reads the file, nothing can be saved for good.
+TEST_F(SharedRows, WaitForReadersAndLockNobodyOut) {
+    show();
+    sqlite3* reader = nullptr;
+    sqlite3_stmt* reading = nullptr;
+    sqlite3_open(file.c_str(), &reader);
+    sqlite3_prepare_v2(reader, "SELECT n FROM t", -1, &reading, nullptr);
+    for (const bool isPage : {false, true}) {
+        SCOPED_TRACE(isPage ? "page" : "button");
+        const auto update = [&] {
+            return isPage ? rvSetHTMLAction(form, u"Update", u"")
+                          : static_cast<int32_t>(rvRunAction(form, RV_ACTION_UPDATE));
+        };
+        setNumber(form, 1, isPage ? 72 : 71);
+        ASSERT_EQ(sqlite3_step(reading), SQLITE_ROW);
+        EXPECT_EQ(update(), -1);
+        EXPECT_EQ(std::u16string(rvGetMessageText(form)).find(u"database is locked"), 0u);
+        sqlite3_reset(reading);
+        EXPECT_EQ(run("UPDATE t SET n = 2 WHERE id = 2"), "");
+        EXPECT_EQ(update(), 1);
+        EXPECT_EQ(run("SELECT n FROM t WHERE id = 1"), isPage ? "72" : "71");
+    }
+    sqlite3_finalize(reading);
+    sqlite3_close(reader);
+}
+
 TEST_F(SharedRows, BringAConnectionForTheChoicesInCells) {
     show();
     const std::filesystem::path folder = file.string() + ".reports";
@@ -107,12 +133,27 @@ TEST_F(SharedRows, BringAConnectionForTheChoicesInCells) {
                              u"create column(name=choice band=detail id=2 x=\"120\" y=\"0\" "
                              u"width=\"50\" height=\"16\" ddrv.name=numbers ddrv.displaycolumn=n "
                              u"ddrv.datacolumn=n ddrv.autoretrieve=yes)"));
-    std::vector<uint32_t> pixels(200 * 120);
-    const RVPixels device{pixels.data(), 200, 120, 200};
-    const RVRect all{0, 0, 200, 120};
-    rvPaintDC(form, &device, &all);
     EXPECT_EQ(rvRowCount(rvFindChildInstance(form, u"choice")), 300);
     std::filesystem::remove_all(folder);
+}
+
+TEST_F(SharedRows, AreAllInAFileOrTheOldOneStays) {
+    rvFree(list);
+    list = make(u"retrieve.asneeded=yes");
+    show();
+    EXPECT_LT(rvRowCount(form), 300);
+    const std::u16string saved = file.u16string() + u".csv";
+    EXPECT_EQ(rvSaveAs(form, RV_SAVE_CSV, saved.c_str(), -1), 300);
+    const auto size = std::filesystem::file_size(saved);
+
+    // Row 250 can't be read.
+    run("ALTER TABLE t RENAME TO r; CREATE VIEW t AS SELECT id, CASE id WHEN 250 THEN "
+        "abs(-9223372036854775807 - 1) ELSE n END AS n FROM r");
+    ASSERT_GT(rvRetrieve(list, nullptr, 0), 0);
+    for (int32_t code : {RV_SAVE_CSV, RV_SAVE_PDF, RV_SAVE_SNAPSHOT})
+        EXPECT_EQ(rvSaveAs(list, code, saved.c_str(), -1), -1);
+    EXPECT_EQ(std::filesystem::file_size(saved), size);
+    std::filesystem::remove(saved);
 }
 
 TEST_F(SharedRows, AreDeletedByTheRulesOfTheirSource) {
