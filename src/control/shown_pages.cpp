@@ -10,25 +10,41 @@ namespace rowvane {
 
 namespace {
 
-// A data store in preview has no window that keeps the sheets of its paper.
-const RVPageLayout* pagesOfPaper(RVInstance& instance) {
+// A data store has no window that keeps the rows, or in a preview the sheets of its paper.
+const RVPageLayout* layoutOfStore(RVInstance& instance) {
     auto* root = dynamic_cast<RVReportRoot*>(instance.root.get());
     if (!root || !instance.table || !instance.running) return nullptr;
-    if (root->paper && root->paperMoment == instance.table->now()) return root->paper.get();
-    rvRetrieveContinue(instance, MoreRows::All);  // the last page is that of the printed report
+    if (root->storeLayout && root->storeMoment == instance.table->now()) return root->storeLayout.get();
+    const bool hasPages = instance.print.preview;
+    if (hasPages) rvRetrieveContinue(instance, MoreRows::All);  // the last page is that of the printed report
     ReportView view(instance);
-    const PagesScope pages(instance, view.layout);
-    PagePreview(view).layOut({instance.dataStoreWidth, instance.dataStoreHeight});
-    root->paperMoment = instance.table->now();
-    root->paper = std::make_shared<RVLayout>(std::move(view.layout));
-    return root->paper.get();
+    const PagesScope pages(instance, hasPages ? view.layout : onePage());
+    const Size size{instance.dataStoreWidth, instance.dataStoreHeight};
+    if (hasPages) {
+        PagePreview(view).layOut(size);
+    } else {
+        view.size = size;
+        view.layOut();
+    }
+    root->storeMoment = instance.table->now();
+    root->storeLayout = std::make_shared<RVLayout>(std::move(view.layout));
+    return root->storeLayout.get();
 }
 
 }  // namespace
 
 const RVPageLayout* shownPages(RVInstance& instance) {
     if (instance.view) return instance.view->pages();
-    return instance.print.preview && !instance.parent ? pagesOfPaper(instance) : nullptr;
+    return instance.print.preview && !instance.parent ? layoutOfStore(instance) : nullptr;
+}
+
+void findShownRows(const RVInstance& shown) {
+    if (shown.evaluation.pages) return;
+    auto& instance = const_cast<RVInstance&>(shown);
+    if (instance.view)
+        instance.view->pages();
+    else if (!instance.parent)
+        layoutOfStore(instance);
 }
 
 }  // namespace rowvane

@@ -55,6 +55,16 @@ std::u16string typedDateFormat() {
     return format;
 }
 
+// Whether rows that may still have to come count for it.
+bool needsAllRows(const RVExprNode& tree) {
+    bool found = false;
+    visitNodes(tree, [&found](const RVExprNode& node) {
+        found = found || isAggregate(node.opcode) || node.opcode == RVExprOpcode::PageCount;
+        return !found;
+    });
+    return found;
+}
+
 }  // namespace
 
 std::u16string rvExprEvalText(RVInstance& instance, const RVExprRoot& root, std::int32_t row) {
@@ -89,8 +99,8 @@ std::optional<std::u16string> evaluateText(RVInstance& instance, std::u16string_
         root = rvExprForRequest(instance, expression, RootKind::Any);
     }
     if (!root) return std::nullopt;
-    const bool sumsUp = rvDependencies(instance).sums || (root->tree && rvExprHasAggregate(*root->tree));
-    if (sumsUp && instance.table) (void)retrieveRest(instance);
+    const bool needsAll = rvDependencies(instance).sums || (root->tree && needsAllRows(*root->tree));
+    if (needsAll && instance.table) (void)retrieveRest(instance);
     const AtRow at(instance, insideRows(instance, row - 1));
     return rvExprEvalText(instance, *root, instance.evaluation.row);
 }

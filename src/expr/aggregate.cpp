@@ -33,7 +33,8 @@ bool RVAggregate::isReady(const RVExprEvalContext& context) {
     }
     if (!context.table || (call.range == objectRows && context.instance.evaluation.objectRows.number == 0))
         return false;
-    if (call.range >= 0 || call.range == pageRows) currentPages(context.instance);  // finds those rows
+    if (call.range >= 0) currentPages(context.instance);  // finds the groups
+    if (call.range == pageRows) findShownRows(context.instance);
     if (source_ != sourceIn(context.instance)) bringUpToDate(context.instance);
     return run_ == 0;
 }

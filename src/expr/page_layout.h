@@ -49,6 +49,8 @@ const RVPageLayout& onePage();
 // groups and the rows that can be seen. Null without pages. Implemented in control/.
 const RVPageLayout* shownPages(RVInstance&);
 const RVPageLayout& currentPages(const RVInstance&);
+// Finds the first and the last row that can be seen, also where there are no pages. Implemented in control/.
+void findShownRows(const RVInstance&);
 
 class RVExprNode;
 // The mark that stands for the value of PAGE or PAGECOUNT in the file being written; empty where there is

@@ -23,9 +23,9 @@ class RVReportRoot : public RVRowvane {
     virtual void arrangeTitles() {}
 
     RVGridColumnOrder gridColumns;  // empty unless the report is a grid
-    // Of a preview without a window, made when it is asked for.
-    std::shared_ptr<const RVLayout> paper;
-    RowLog::Moment paperMoment;
+    // Of a report without a window, made when it is asked for.
+    std::shared_ptr<const RVLayout> storeLayout;
+    RowLog::Moment storeMoment;
 };
 
 // Lays the columns of a grid side by side; leaves every other report alone.

@@ -19,13 +19,10 @@ template <std::int32_t RVTableBlock::*row>
 Answer describeVisibleRow(RVDescribeContext& context, void* holder, const Attribute&) {
     auto& instance = *static_cast<RVInstance*>(holder);
     const RVTableBlock& table = *instance.table;
-    if (instance.view) {
+    if (instance.view)
         instance.view->bringUpToDate();
-    } else if (!shownPages(instance)) {
-        ReportView view(instance);
-        view.size = {instance.dataStoreWidth, instance.dataStoreHeight};
-        view.layOut();
-    }
+    else
+        findShownRows(instance);
     answerNumber(context, std::min(table.*row + 1, table.rowCount()));
     return Answer::Done;
 }

@@ -150,9 +150,9 @@ TEST_F(PagePreviewTest, TheDialogPrintsThePageThatIsSeen) {
     struct Person : UserInterface {
         void answerDialog(Dialog& dialog) override {
             canChoose = dialog.canReach(3113);
-            dialog.press(3113);
-            dialog.type(3111, u"2");
-            dialog.press(1);
+            press(dialog, 3113);
+            type(dialog, 3111, u"2");
+            press(dialog, 1);
         }
         bool canChoose = false;
     } person;

@@ -14,17 +14,17 @@ TEST(RetrieveArgsDialog, AsksForEveryArgument) {
     constexpr int firstValue = 114, lastValue = 129, ok = 1;
     struct Person : UserInterface {
         void answerDialog(Dialog& dialog) override {
-            dialog.type(firstValue, u"ann");
-            dialog.press(ok);
+            type(dialog, firstValue, u"ann");
+            press(dialog, ok);
             EXPECT_TRUE(dialog.isOpen()) << "others are missing";
-            dialog.type(firstValue + 5, u"1.5");
-            dialog.type(firstValue + 10, u"2020-02-03");
-            dialog.type(lastValue, u"'a b', c");
+            type(dialog, firstValue + 5, u"1.5");
+            type(dialog, firstValue + 10, u"2020-02-03");
+            type(dialog, lastValue, u"'a b', c");
             EXPECT_EQ(dialog.text(lastValue - 1), u"String Array");
             sendMessage(dialog.window(), WM_VSCROLL, SB_LINEDOWN);
             EXPECT_EQ(dialog.text(firstValue), u"1.5");
-            dialog.type(lastValue, u"7");
-            dialog.press(ok);
+            type(dialog, lastValue, u"7");
+            press(dialog, ok);
         }
     } person;
     UserPresence here{person};
@@ -48,7 +48,7 @@ TEST(RetrieveArgsDialog, AsksNoMoreWhenAllIsCancelled) {
     struct Person : UserInterface {
         void answerDialog(Dialog& dialog) override {
             constexpr int cancelAll = 133;
-            dialog.press(cancelAll);
+            press(dialog, cancelAll);
             ++asked;
         }
         int asked = 0;

@@ -6,6 +6,7 @@
 #include "platform/host_vm.h"
 #include "platform/window/dialogs.h"
 #include "platform/window/user_interface.h"
+#include "tests/support/people.h"
 
 using namespace rowvane;
 
@@ -18,7 +19,7 @@ struct Reader : UserInterface {
         caption = dialog.caption();
         shown = dialog.canReach(scrollingText) ? scrollingText : shortText;
         text = dialog.text(shown);
-        dialog.press(okButton);
+        press(dialog, okButton);
         EXPECT_FALSE(dialog.isOpen());
     }
     std::u16string caption, text;

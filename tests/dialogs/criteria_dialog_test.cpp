@@ -72,7 +72,7 @@ TEST_F(CriteriaDialog, NarrowsDownWhatIsRetrieved) {
         EXPECT_EQ(std::pair(grid.table->currentRow, grid.table->currentColumn), std::pair(0, 2));
         EXPECT_EQ(person.messages.size(), 1u);
         typeInto(dialog.window(), 0, 2, u"Rome");
-        dialog.press(acceptButton);
+        press(dialog, acceptButton);
     };
     EXPECT_EQ(rvTableRetrieve(*report), 1);
     EXPECT_EQ(toUtf8(describeProperties(*report, u"rowvane.data")), "O'Hara\tRoma\t4");
@@ -82,7 +82,7 @@ TEST_F(CriteriaDialog, NarrowsDownWhatIsRetrieved) {
     person.does = [](Dialog& dialog) {
         const RVInstance& grid = *instanceOfWindow(childWithId(dialog.window(), reportId));
         EXPECT_EQ(grid.table->criteria->rows.primary.size(), 24u);
-        dialog.press(acceptButton);  // the same once more
+        press(dialog, acceptButton);  // the same once more
     };
     EXPECT_EQ(rvTableRetrieve(*report), 1);
 }
@@ -113,10 +113,10 @@ TEST_F(CriteriaDialog, AnswersCriteriaThatNameArguments) {
     person.does = [](Dialog& dialog) {
         typeInto(dialog.window(), 0, 2, u"Rome");
         typeInto(dialog.window(), 0, 3, u"> :most");
-        dialog.press(acceptButton);
+        press(dialog, acceptButton);
         EXPECT_TRUE(dialog.isOpen()) << "there is no such argument";
         typeInto(dialog.window(), 0, 3, u"> :least");
-        dialog.press(acceptButton);
+        press(dialog, acceptButton);
     };
     const auto criteria = askForCriteria(*report, u"SELECT name, town, pay FROM emp", arguments);
     ASSERT_TRUE(criteria);

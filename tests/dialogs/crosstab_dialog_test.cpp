@@ -54,7 +54,7 @@ TEST(CrosstabDialog, FollowsTheListsThatPeopleFill) {
             EXPECT_EQ(itemsOf(dialog, values),
                       (Texts{u"sum(amount for crosstab)", u"count(city for crosstab)"}));
             dragItem(dialog, values, 2, 0);
-            dialog.press(acceptButton);
+            press(dialog, acceptButton);
         };
         EXPECT_TRUE(runCrosstabDialog(*crosstab));
         if (!hasRows) EXPECT_EQ(rvTableRetrieve(*crosstab), 2);

@@ -61,8 +61,8 @@ class GraphSheet : public testing::Test {
 
 TEST_F(GraphSheet, ChangesTheGraphWhenPeopleApply) {
     const auto makePie = [](Dialog& page) {
-        EXPECT_TRUE(page.choose(Types, u"3D Pie"));
-        EXPECT_TRUE(page.type(Title, u"Shares"));
+        EXPECT_TRUE(choose(page, Types, u"3D Pie"));
+        EXPECT_TRUE(type(page, Title, u"Shares"));
     };
     EXPECT_FALSE(edit(0, [&](Dialog&, Dialog& page) { makePie(page); }));
     EXPECT_EQ(graph.graph.type(), BGRGraphType::Column) << "it was cancelled";
@@ -70,24 +70,24 @@ TEST_F(GraphSheet, ChangesTheGraphWhenPeopleApply) {
     EXPECT_TRUE(edit(0, [&](Dialog& sheet, Dialog& page) {
         EXPECT_FALSE(sheet.canReach(SheetApply)) << "nothing to apply yet";
         makePie(page);
-        EXPECT_TRUE(sheet.press(SheetApply));
+        EXPECT_TRUE(press(sheet, SheetApply));
         EXPECT_EQ(graph.graph.type(), BGRGraphType::Pie3D);
         EXPECT_EQ(graph.graph.title, u"Shares");
         EXPECT_FALSE(sheet.canReach(SheetApply));
-        page.choose(Types, u"Line");
-        sheet.press(SheetOk);
+        choose(page, Types, u"Line");
+        press(sheet, SheetOk);
     }));
     EXPECT_EQ(graph.graph.type(), BGRGraphType::Line);
 }
 
 TEST_F(GraphSheet, StaysAtAFieldThatIsNoGood) {
     edit(0, [&](Dialog& sheet, Dialog& page) {
-        page.type(Overlap, u"101");
-        sheet.press(SheetOk);
+        type(page, Overlap, u"101");
+        press(sheet, SheetOk);
         dispatchMessages();
         EXPECT_TRUE(sheet.isOpen());
         EXPECT_EQ(windowId(focusWindow()), Overlap);
-        sheet.choose(SheetTabs, u"Text");
+        choose(sheet, SheetTabs, u"Text");
         dispatchMessages();
         EXPECT_EQ(shownPage(sheet.window()), page.window());
     });
@@ -128,19 +128,19 @@ TEST_F(GraphSheet, OffersWhatTheTypeHas) {
 
 TEST_F(GraphSheet, KeepsTheBoundsOfAnAxisWhileItScalesItself) {
     edit(valueAxis, [&](Dialog& sheet, Dialog& page) {
-        page.press(Autoscale);
-        page.type(Maximum, u"1200");
-        page.type(Minimum, u"-50.5");
-        page.press(Autoscale);
+        press(page, Autoscale);
+        type(page, Maximum, u"1200");
+        type(page, Minimum, u"-50.5");
+        press(page, Autoscale);
         EXPECT_EQ(page.text(Minimum), u"");
-        page.press(Autoscale);
+        press(page, Autoscale);
         EXPECT_EQ(page.text(Minimum), u"-50.5");
         EXPECT_EQ(page.text(Maximum), u"1200");
-        sheet.press(SheetApply);
+        press(sheet, SheetApply);
         EXPECT_EQ(graph.graph.valueAxis().minimum, -50.5);
 
-        page.type(Minimum, u"1300");
-        sheet.press(SheetOk);
+        type(page, Minimum, u"1300");
+        press(sheet, SheetOk);
         dispatchMessages();
         EXPECT_TRUE(sheet.isOpen());
     });
@@ -159,7 +159,7 @@ TEST_F(GraphSheet, ReadsBackTheBoundsOfDates) {
     EXPECT_EQ(axis.setRangeTexts(u"1890-02-03", u"2024-12-31"), 0);
     EXPECT_TRUE(edit(valueAxis, [&](Dialog& sheet, Dialog& page) {
         EXPECT_EQ(page.text(Minimum), u"1890-02-03");
-        sheet.press(SheetOk);
+        press(sheet, SheetOk);
     }));
     EXPECT_EQ(graph.graph.valueAxis().minimumText(), u"1890-02-03");
 }
@@ -168,9 +168,9 @@ TEST_F(GraphSheet, OffersTheUnitsOfAnAxis) {
     graph.graph.setType(BGRGraphType::Line);
     edit(categoryAxis, [&](Dialog&, Dialog& page) {
         EXPECT_THAT(page.items(Unit), ElementsAre(u"Default"));
-        page.choose(DataType, u"Date");
+        choose(page, DataType, u"Date");
         EXPECT_THAT(page.items(Unit), ElementsAre(u"Years", u"Months", u"Days", u"Default"));
-        page.choose(DataType, u"Time");
+        choose(page, DataType, u"Time");
         EXPECT_THAT(page.items(Unit),
                     ElementsAre(u"Hours", u"Minutes", u"Seconds", u"Microseconds", u"Default"));
     });
@@ -182,13 +182,13 @@ TEST_F(GraphSheet, ChangesHowTextsLook) {
         EXPECT_EQ(page.chosen(Texts), 1);
         EXPECT_EQ(page.text(Alignment), u"Auto");
         EXPECT_FALSE(page.canReach(Alignment) || page.canReach(Rotation) || page.canReach(Height));
-        page.choose(Texts, u"Category Axis Text");
-        page.press(Autosize);
-        page.type(Height, u"18");
-        page.choose(Style, u"Bold Italic");
-        page.choose(Rotation, u"45 Degrees Left");
-        page.choose(Texts, u"Title");
-        sheet.press(SheetOk);
+        choose(page, Texts, u"Category Axis Text");
+        press(page, Autosize);
+        type(page, Height, u"18");
+        choose(page, Style, u"Bold Italic");
+        choose(page, Rotation, u"45 Degrees Left");
+        choose(page, Texts, u"Title");
+        press(sheet, SheetOk);
     }));
     const Font& font = graph.graph.text(BGRTextKind::CategoryText)->font;
     EXPECT_EQ(font.height, -24);
@@ -215,18 +215,18 @@ TEST_F(GraphSheet, TakesExpressionsAndTexts) {
     };
     for (const Case& each : cases) {
         edit(ticks, [&](Dialog& sheet, Dialog& page) {
-            page.type(Expression, each.typed);
-            sheet.press(SheetOk);
+            type(page, Expression, each.typed);
+            press(sheet, SheetOk);
         });
         EXPECT_EQ(graph.graph.text(BGRTextKind::ValueText)->expression, each.kept);
     }
     // Formats follow what the expression answers.
     edit(ticks, [&](Dialog&, Dialog& page) {
-        page.type(Expression, u"value");
+        type(page, Expression, u"value");
         EXPECT_THAT(page.items(Format), testing::Contains(u"0.00%"));
-        page.type(Expression, u"series");
+        type(page, Expression, u"series");
         EXPECT_THAT(page.items(Format), testing::Not(testing::Contains(u"0.00%")));
-        page.press(Formats);
+        press(page, Formats);
     });
     EXPECT_THAT(person.messages, ElementsAre("Error loading library: rorov105.dll"));
 }
@@ -239,12 +239,12 @@ TEST_F(GraphSheet, LetsPeopleWriteExpressions) {
             EXPECT_EQ(dialog.caption(), u"Graph Expression for Legend");
             EXPECT_THAT(dialog.items(columns), testing::Contains(u"sumforseries"));
             EXPECT_THAT(dialog.items(columns), testing::Not(testing::Contains(u"value")));
-            dialog.type(expressionField, u"upper(series)");
-            dialog.press(acceptButton);
+            type(dialog, expressionField, u"upper(series)");
+            press(dialog, acceptButton);
         };
-        page.press(More);
+        press(page, More);
         EXPECT_EQ(page.text(Expression), u"upper(series)");
-        sheet.press(SheetOk);
+        press(sheet, SheetOk);
     });
     EXPECT_EQ(graph.graph.text(BGRTextKind::Legend)->expression, u"upper(series)");
 }

@@ -45,7 +45,7 @@ TEST_F(SortDialog, TakesWhatIsDraggedToTheKeys) {
         // The check box beside a key turns its direction.
         constexpr int directions = 150;
         click(childWithId(dialog.window(), keys), {directions, placeOfItem(1).y});
-        dialog.press(acceptButton);
+        press(dialog, acceptButton);
     };
     EXPECT_EQ(sorted(), "pay D, name A");
 }
@@ -56,15 +56,15 @@ TEST_F(SortDialog, StaysWithAKeyThatMakesNoSense) {
         ItemList list(dialog.window(), keys);
         EXPECT_EQ(list.text(1, 2), u"d");
         list.setText(1, u"town +");
-        dialog.press(acceptButton);
+        press(dialog, acceptButton);
         EXPECT_TRUE(dialog.isOpen());
-        dialog.press(cancelButton);
+        press(dialog, cancelButton);
     };
     EXPECT_EQ(sorted(), "cancelled");
     EXPECT_EQ(person.messages, std::vector<std::string>{"Sort statement is invalid."});
     person.does = [](Dialog& dialog) {
         dragItem(dialog, keys, 1, 0);
-        dialog.press(acceptButton);
+        press(dialog, acceptButton);
     };
     EXPECT_EQ(sorted(), "");
 }

@@ -7,6 +7,7 @@
 #include "core/rows/table_block.h"
 #include "platform/window/dialogs.h"
 #include "platform/window/user_interface.h"
+#include "tests/support/people.h"
 
 using namespace rowvane;
 
@@ -50,18 +51,18 @@ TEST_F(ExprDialog, InsertsWhatIsChosenAndTakesTheFirstText) {
     int answer = run([](Dialog& dialog) {
         EXPECT_EQ(dialog.caption(), u"Rule");
         EXPECT_EQ(dialog.items(columnList), (std::vector<std::u16string>{u"total", u"2005"}));
-        dialog.choose(functionList, u"abs( x )");
+        choose(dialog, functionList, u"abs( x )");
         // The argument is selected and gives way to the column.
-        dialog.choose(columnList, u"2005");
+        choose(dialog, columnList, u"2005");
         EXPECT_EQ(dialog.text(expressionField), u"abs( #3 )");
-        dialog.type(expressionField, u"1");
-        dialog.press(plus);
-        dialog.press(okButton);
+        type(dialog, expressionField, u"1");
+        press(dialog, plus);
+        press(dialog, okButton);
         EXPECT_TRUE(dialog.isOpen());  // not complete
-        dialog.type(expressionField, u"1 + 2");
-        dialog.press(verify);
+        type(dialog, expressionField, u"1 + 2");
+        press(dialog, verify);
         EXPECT_EQ(shownToUser().back().text, u"Expression is OK.");
-        dialog.press(okButton);
+        press(dialog, okButton);
         EXPECT_FALSE(dialog.isOpen());
     });
     EXPECT_EQ(answer, 1);
@@ -71,18 +72,18 @@ TEST_F(ExprDialog, InsertsWhatIsChosenAndTakesTheFirstText) {
 TEST_F(ExprDialog, KeepsTheTextWhenCancelledOrEmpty) {
     text = u"1";
     EXPECT_EQ(run([](Dialog& dialog) {
-                  dialog.type(expressionField, u" ");
-                  dialog.press(okButton);
+                  type(dialog, expressionField, u" ");
+                  press(dialog, okButton);
                   EXPECT_TRUE(dialog.isOpen());
                   EXPECT_EQ(shownToUser()[shownToUser().size() - 2].text, u"NULL expression is not valid.");
-                  dialog.press(cancel);
+                  press(dialog, cancel);
               }),
               0);
     EXPECT_EQ(text, u"1");
 
     person.act = [](Dialog& dialog) {
-        dialog.type(expressionField, u"");
-        dialog.press(okButton);
+        type(dialog, expressionField, u"");
+        press(dialog, okButton);
     };
     EXPECT_EQ(rvExprDialogRun(instance, {}, u"", text, EmptyExpression::Allowed), 1);
     EXPECT_FALSE(text);
@@ -90,11 +91,11 @@ TEST_F(ExprDialog, KeepsTheTextWhenCancelledOrEmpty) {
 
 TEST_F(ExprDialog, AsksForAConditionWhereOneIsNeeded) {
     person.act = [](Dialog& dialog) {
-        dialog.type(expressionField, u"1 + 2");
-        dialog.press(okButton);
+        type(dialog, expressionField, u"1 + 2");
+        press(dialog, okButton);
         EXPECT_TRUE(dialog.isOpen());
-        dialog.type(expressionField, u"1 + 2 = 3");
-        dialog.press(okButton);
+        type(dialog, expressionField, u"1 + 2 = 3");
+        press(dialog, okButton);
     };
     EXPECT_EQ(rvValidationExprDialogRun(instance, {}, u"", text, EmptyExpression::Refused), 1);
     EXPECT_EQ(text, u"1 + 2 = 3");
@@ -105,23 +106,23 @@ TEST_F(ExprDialog, LetsPeopleWriteAFilter) {
     instance.table->source.filter = rvExprCompile(instance, u"total < 9", RootKind::Boolean, Split::Whole);
     person.act = [](Dialog& dialog) {
         EXPECT_EQ(dialog.text(filterField), u"total < 9");
-        dialog.type(filterField, u"sum(total for all) > 1");
-        dialog.press(okButton);
+        type(dialog, filterField, u"sum(total for all) > 1");
+        press(dialog, okButton);
         EXPECT_TRUE(dialog.isOpen());
-        dialog.type(filterField, u"");
-        dialog.choose(filterColumns, u"total");
-        dialog.press(greater);
-        dialog.type(filterField, dialog.text(filterField) + u"2");
-        dialog.press(filterVerify);
+        type(dialog, filterField, u"");
+        choose(dialog, filterColumns, u"total");
+        press(dialog, greater);
+        type(dialog, filterField, dialog.text(filterField) + u"2");
+        press(dialog, filterVerify);
         EXPECT_EQ(shownToUser().back().text, u"Filter is OK.");
-        dialog.press(okButton);
+        press(dialog, okButton);
     };
     EXPECT_EQ(rvFilterDialogRun(instance), u" total  > 2");
     person.act = [](Dialog& dialog) {
-        dialog.type(filterField, u" ");
-        dialog.press(okButton);
+        type(dialog, filterField, u" ");
+        press(dialog, okButton);
     };
     EXPECT_EQ(rvFilterDialogRun(instance), u"") << "no filter any more";
-    person.act = [](Dialog& dialog) { dialog.press(cancel); };
+    person.act = [](Dialog& dialog) { press(dialog, cancel); };
     EXPECT_FALSE(rvFilterDialogRun(instance));
 }

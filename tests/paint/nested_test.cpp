@@ -31,6 +31,7 @@
 #include "platform/text/text.h"
 #include "platform/window/dialogs.h"
 #include "platform/window/user_interface.h"
+#include "tests/support/people.h"
 #include "tests/support/recording_canvas.h"
 
 using namespace rowvane;
@@ -462,8 +463,8 @@ TEST_F(Nested, IsLaidOutAnewWhenTheUserChangesTheRowsMeanwhile) {
             constexpr int firstValue = 114, ok = 1;
             EXPECT_EQ(rvTableDeleteRow(*report, 1, RVBuffer::Primary), 1);
             EXPECT_EQ(rvTableDeleteRow(*report, 1, RVBuffer::Primary), 1);
-            dialog.type(firstValue, u"3");
-            dialog.press(ok);
+            type(dialog, firstValue, u"3");
+            press(dialog, ok);
         }
         RVInstance* report = nullptr;
     } person;

@@ -18,6 +18,7 @@
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"
 #include "tests/layout/report.h"
+#include "tests/support/people.h"
 
 namespace rowvane {
 
@@ -203,7 +204,7 @@ TEST_F(PrintJob, ShowsHowFarItIsAndCanBeCancelledThere) {
                 if (dialog.templateNumber() != 6) continue;
                 std::u16string text = dialog.caption() + u": " + dialog.text(146);
                 if (seen.empty() || seen.back() != text) seen.push_back(text);
-                if (seen.size() == 2) dialog.press(2);
+                if (seen.size() == 2) press(dialog, 2);
             }
         }
     } user;

@@ -1,5 +1,13 @@
 #include "tests/support/people.h"
 
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "platform/text/text.h"
+#include "platform/window/standard_controls.h"
+#include "platform/window/window_messages.h"
+
 namespace rowvane {
 
 void typeKey(int virtualKey) {
@@ -24,6 +32,37 @@ void drag(WindowHandle window, Point from, Point to) {
     pressMouse();
     moveMouse(end);
     releaseMouse();
+}
+
+bool press(Dialog dialog, int id) {
+    if (!dialog.canReach(id)) return false;
+    const WindowHandle button = childWithId(dialog.window(), id);
+    setFocus(button);
+    sendMessage(button, BM_CLICK);
+    return true;
+}
+
+bool type(Dialog dialog, int id, std::u16string_view text) {
+    const WindowHandle edit = childWithId(dialog.window(), id);
+    if (!dialog.canReach(id) || (windowStyle(edit) & ES_READONLY)) return false;
+    setFocus(edit);
+    const std::u16string terminated(text);
+    sendMessage(edit, EM_SETSEL, 0, -1);
+    sendMessage(edit, EM_REPLACESEL, 1, reinterpret_cast<LParam>(terminated.c_str()));
+    return true;
+}
+
+bool choose(Dialog dialog, int id, std::u16string_view item) {
+    const std::vector<std::u16string> items = dialog.items(id);
+    const auto found = std::ranges::find(items, item);
+    if (!dialog.canReach(id) || found == items.end()) return false;
+    const WindowHandle list = childWithId(dialog.window(), id);
+    setFocus(list);
+    const bool isCombo = equalCaseBlind(classNameOf(list), u"COMBOBOX");
+    sendMessage(list, isCombo ? CB_SETCURSEL : LB_SETCURSEL, static_cast<WParam>(found - items.begin()));
+    sendMessage(dialog.window(), WM_COMMAND, packWords(id, isCombo ? CBN_SELCHANGE : LBN_SELCHANGE),
+                list.lParam());
+    return true;
 }
 
 }  // namespace rowvane

@@ -245,11 +245,12 @@ class PostedAction {
 int performPostedAction(RVInstance& instance, std::u16string_view action, std::u16string_view context) {
     if (!instance.table) return RV_ERR_COLUMN;
     // What a retrieve brings takes the place of all that was changed.
-    const bool ignoresContext = equalCaseBlind(action, u"Retrieve") || context.empty();
+    const bool retrieves = equalCaseBlind(action, u"Retrieve"), ignoresContext = retrieves || context.empty();
     const std::optional<PostedContext> posted =
         ignoresContext ? PostedContext() : parsePostedContext(context);
     if (!posted) return RV_ERR_HANDLE;
     instance.messageText.clear();
+    if (!retrieves) (void)retrieveRest(instance);  // pages are made of all rows
     PostedAction work(instance, *posted);
     if (!ignoresContext)
         if (int answer = work.takeOver(); answer != 0) return answer;

@@ -287,7 +287,7 @@ std::optional<std::uint32_t> dialogNumber(WindowHandle dialog, int id) {
     return static_cast<std::uint32_t>(value);
 }
 
-// --- What people do
+// --- What people see
 
 int Dialog::templateNumber() const {
     DialogWindow* control = findDialog(window_);
@@ -323,40 +323,6 @@ std::vector<std::u16string> Dialog::items(int id) const {
 int Dialog::chosen(int id) const {
     WindowHandle list = childWithId(window_, id);
     return static_cast<int>(sendMessage(list, isCombo(list) ? CB_GETCURSEL : LB_GETCURSEL));
-}
-
-bool Dialog::press(int id) {
-    if (!canReach(id)) return false;
-    WindowHandle button = childWithId(window_, id);
-    setFocus(button);
-    sendMessage(button, BM_CLICK);
-    return true;
-}
-
-bool Dialog::type(int id, std::u16string_view text) {
-    WindowHandle edit = childWithId(window_, id);
-    if (!canReach(id) || (windowStyle(edit) & ES_READONLY)) return false;
-    setFocus(edit);
-    std::u16string terminated(text);
-    sendMessage(edit, EM_SETSEL, 0, -1);
-    sendMessage(edit, EM_REPLACESEL, 1, reinterpret_cast<LParam>(terminated.c_str()));
-    return true;
-}
-
-bool Dialog::choose(int id, int item) {
-    if (!canReach(id) || item < 0 || item >= static_cast<int>(items(id).size())) return false;
-    WindowHandle list = childWithId(window_, id);
-    setFocus(list);
-    bool combo = isCombo(list);
-    sendMessage(list, combo ? CB_SETCURSEL : LB_SETCURSEL, static_cast<WParam>(item));
-    sendMessage(window_, WM_COMMAND, packWords(id, combo ? CBN_SELCHANGE : LBN_SELCHANGE), list.lParam());
-    return true;
-}
-
-bool Dialog::choose(int id, std::u16string_view item) {
-    std::vector<std::u16string> all = items(id);
-    auto found = std::find(all.begin(), all.end(), item);
-    return found != all.end() && choose(id, static_cast<int>(found - all.begin()));
 }
 
 }  // namespace rowvane

@@ -4,14 +4,13 @@
 #include <optional>
 #include <span>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "platform/window/message_queue.h"
 #include "platform/window/window.h"
 
 // Dialogs are windows like all others, made from a numbered template. A procedure of the library runs on them
-// and people, or a test in their place, answer through Dialog.
+// and whoever answers in place of people sees them as a Dialog.
 namespace rowvane {
 
 struct DialogControl {
@@ -56,8 +55,7 @@ void checkRadioButton(WindowHandle dialog, int first, int last, int id);
 // The number that stands in a field, none when something else does.
 std::optional<std::uint32_t> dialogNumber(WindowHandle dialog, int id);
 
-// An open dialog as people see it. They reach only what is visible and enabled: anything else answers false
-// and stays as it is.
+// An open dialog as people see it.
 class Dialog {
  public:
     explicit Dialog(WindowHandle window) : window_(window) {}
@@ -67,17 +65,11 @@ class Dialog {
     bool isOpen() const;
     std::u16string caption() const { return windowText(window_); }
 
-    bool canReach(int id) const;
+    bool canReach(int id) const;  // visible and enabled
     std::u16string text(int id) const { return windowText(childWithId(window_, id)); }
     int state(int id) const { return buttonState(window_, id); }
     std::vector<std::u16string> items(int id) const;  // of a list
     int chosen(int id) const;                         // -1 for none
-
-    bool press(int id);
-    // Replaces the text of a field.
-    bool type(int id, std::u16string_view text);
-    bool choose(int id, int item);
-    bool choose(int id, std::u16string_view item);
 
  private:
     WindowHandle window_;

@@ -110,6 +110,11 @@ TEST(AskedPages, AreThoseOfThePaperInAPreviewWithoutAWindow) {
     const std::string rows = asked(store, u"rowvane.lastrowonpage");
     EXPECT_EQ(rows, asked(window, u"rowvane.lastrowonpage"));
     EXPECT_EQ(rows, asked(store, u"evaluate('count(n for page)',1)"));
+    for (RVHandle control : {store, window}) rvModify(control, u"rowvane.print.preview=no");
+    rvModify(store, u"rowvane.datastorewidth=600 rowvane.datastoreheight=300");
+    const std::string onScreen = asked(store, u"evaluate('count(n for page)',1)");
+    EXPECT_EQ(onScreen, asked(window, u"evaluate('count(n for page)',1)"));
+    EXPECT_EQ(onScreen, asked(store, u"rowvane.lastrowonpage"));
     rvRowsDiscard(store, 2, 200, RV_PRIMARY);
     EXPECT_EQ(asked(store, u"evaluate('pagecount()',1)"), "1");
     rvFree(store);

@@ -182,6 +182,15 @@ TEST_F(SharedRows, ComeInFullWhenTheFormNeedsThem) {
         EXPECT_EQ(rvRowCount(form), 300);
     }
     rvRetrieve(list, nullptr, 0);
+    char16_t* pages = rvDescribe(form, u"evaluate('pagecount()',1)");
+    EXPECT_EQ(rvRowCount(form), 300);
+    char16_t* pagesOfAll = rvDescribe(form, u"evaluate('pagecount()',1)");
+    EXPECT_EQ(std::u16string(pages), pagesOfAll);
+    for (char16_t* text : {pages, pagesOfAll}) rvStgFree(form, text);
+    rvRetrieve(list, nullptr, 0);
+    EXPECT_EQ(rvSetHTMLAction(form, u"PageLast", u""), 0);
+    EXPECT_EQ(rvRowCount(form), 300);
+    rvRetrieve(list, nullptr, 0);
     rvStgFree(form, rvMetaFile(form, 0, 0, 0));
     EXPECT_EQ(rvRowCount(form), 300);
 }

@@ -51,30 +51,30 @@ TEST(Dialogs, PeopleFillInAndPress) {
     UserPresence here(person);
     person.act = [](Dialog& dialog) {
         EXPECT_EQ(dialog.state(3112), 1);
-        EXPECT_FALSE(dialog.press(3113));  // disabled
-        EXPECT_TRUE(dialog.type(3115, u"2-4"));
+        EXPECT_FALSE(press(dialog, 3113));  // disabled
+        EXPECT_TRUE(type(dialog, 3115, u"2-4"));
         EXPECT_EQ(dialog.state(3112), 0);
         EXPECT_EQ(dialog.state(3114), 1);
-        dialog.press(3112);
+        press(dialog, 3112);
         EXPECT_EQ(dialog.state(3114), 0);
-        dialog.press(3119);
+        press(dialog, 3119);
         EXPECT_EQ(dialog.state(3119), 1);
         EXPECT_EQ(dialog.items(3116), (std::vector<std::u16string>{u"All", u"Even"}));
-        EXPECT_TRUE(dialog.choose(3116, u"Even"));
+        EXPECT_TRUE(choose(dialog, 3116, u"Even"));
         EXPECT_EQ(dialog.chosen(3116), 1);
         EXPECT_EQ(dialog.text(3116), u"Even");
-        dialog.type(3111, u" 12 ");
-        dialog.press(1);
+        type(dialog, 3111, u" 12 ");
+        press(dialog, 1);
         EXPECT_FALSE(dialog.isOpen());
-        EXPECT_FALSE(dialog.press(2));
+        EXPECT_FALSE(press(dialog, 2));
     };
     std::optional<std::uint32_t> copies;
     EXPECT_EQ(shrDialogBoxParam(3502, {}, printProcedure, &copies), 5);
     EXPECT_EQ(copies, 12u);
     for (const char16_t* text : {u"", u"-1", u"2x", u"4294967296"}) {
         person.act = [&](Dialog& dialog) {
-            dialog.type(3111, text);
-            dialog.press(1);
+            type(dialog, 3111, text);
+            press(dialog, 1);
         };
         shrDialogBoxParam(3502, {}, printProcedure, &copies);
         EXPECT_FALSE(copies);
@@ -89,7 +89,7 @@ TEST(Dialogs, EndWithTheirOwner) {
         EXPECT_FALSE(isWindowEnabled(owner));
         destroyWindow(owner);
         EXPECT_FALSE(dialog.isOpen());
-        EXPECT_FALSE(dialog.type(3111, u"1"));
+        EXPECT_FALSE(type(dialog, 3111, u"1"));
     };
     std::optional<std::uint32_t> copies;
     EXPECT_EQ(shrDialogBoxParam(3502, owner, printProcedure, &copies), 0);
