@@ -310,12 +310,18 @@ CssRules::Style PageBands::styleOf(const RVGob& object, const CellContent& conte
     for (const auto& [other, style] : known.styles)
         if (other == appearance) return style;
     Declarations look = styles_.look(content);
-    if (isButton) look.change(u"border-style", u"");  // browsers have one for it
+    if (isButton) {  // browsers have their own for it
+        look.change(u"border-style", u"");
+        if (!content.background) look.change(u"background-color", u"");
+    }
     // Choices beside each other stay in their line.
     const bool isLine =
         object.kind() == RVGobKind::Column && isChoice(static_cast<const RVColumnGob&>(object));
-    const bool isField = ownElement(known.holder) != nullptr;  // browsers place the text in it
+    const bool isField = ownElement(known.holder) != nullptr;  // browsers place and colour it in their way
     const bool isText = content.font && !isField;
+    if (isField && !isButton && !content.isPicture)
+        look.change(u"border-color",
+                    content.hasBorderColor() ? colorText(content.borderColor) : u"currentcolor");
     const bool hasLines = isText && !isLine && content.hasLines(place.height());
     if (isText && !hasLines)
         look.add(u"white-space", u"pre");
@@ -332,7 +338,7 @@ CssRules::Style PageBands::styleOf(const RVGob& object, const CellContent& conte
         look.add(u"word-break", u"break-all");
     const CssRules::Style style =
         styleOf(work_.names.of(object), std::move(look),
-                styles_.place(place, content, isButton || content.isPicture || clips));
+                styles_.place(place, content, isField || content.isPicture || clips));
     constexpr std::size_t manyStyles = 16;  // an object that always looks different isn't worth a search
     if (known.styles.size() == manyStyles) known.styles.clear();
     known.styles.emplace_back(appearance, style);

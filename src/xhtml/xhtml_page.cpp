@@ -193,20 +193,18 @@ class XhtmlPage {
         });
     }
 
-    // Fields are as large as their objects.
+    // Fields are as large as their objects, with the border around them.
     void addFieldRules() {
         Declarations rules;
-        rules.add(u"box-sizing", u"border-box")
-            .add(u"margin", u"0")
-            .add(u"padding", u"0 1px")
-            .add(u"border-color", u"currentcolor")
-            .add(u"resize", u"none");
+        rules.add(u"box-sizing", u"content-box").add(u"padding", u"0").add(u"resize", u"none");
         std::u16string selector;
-        for (std::u16string_view field : {u"input", u"select", u"textarea", u"button"}) {
+        for (std::u16string_view field : {u"input", u"select", u"textarea"}) {
             if (!selector.empty()) selector += u',';
             selector.append(u"#").append(work_.names.ofControl(u"rowvane")).append(u" ").append(field);
         }
         rules_.addRule(selector, rules_.style({}, rules.text()));
+        rules_.addRule(u"#" + work_.names.ofControl(u"rowvane") + u" button",
+                       rules_.style({}, u"margin:0;padding:0 1px;"));
         rules_.addRule(u"#" + work_.names.ofControl(u"rowvane") + u" label input",
                        rules_.style({}, u"margin:0 3px 0 0;"));
     }

@@ -251,6 +251,13 @@ TEST(WebPage, CanHaveACellForEachColumnOfAGrid) {
     EXPECT_THAT(other, Not(HasSubstr("<br>")));
 }
 
+TEST(WebPage, HasRoomForAnyNumberOfRowsBesideEachOther) {
+    auto instance = compile(people(u"1,\"Ann\",2,\"Bob\"", u"htmlgen(pagesize=\"20\")"));
+    instance->rowsPerDetail = 2'000'000'000;
+    EXPECT_THAT(page(*instance), HasSubstr("Ann"));
+    EXPECT_EQ(post(*instance, u"PageNext", ""), 0);
+}
+
 TEST(PostedAction, GoesOnInTheOrderOfThePage) {
     auto instance = compile(people(u"1,\"Ann\",2,\"Bob\",3,\"Cid\""));
     EXPECT_EQ(post(*instance, u"", "(p 0)(9 (DeleteRow ((1 0 '3'))))((sortString 'name D'))"), 0);

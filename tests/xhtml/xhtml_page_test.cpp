@@ -466,9 +466,12 @@ TEST_F(XhtmlPage, LooksLikeOtherPages) {
     const std::u16string text = u"text(band=detail text=\"x\" x=\"0\" y=\"0\" width=\"70\" height=\"18\" ";
     const auto styles = [](const std::u16string& object) { return shown(*compile(people(object))); };
     // The border keeps its colour when a format colours the number.
-    EXPECT_THAT(styles(u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"70\" height=\"18\" border=\"2\" "
-                       u"format=\"[red]0\" color=\"0\") "),
-                HasSubstr("border-color:#000000"));
+    const std::u16string number =
+        u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"70\" height=\"18\" border=\"2\" format=\"[red]0\" "
+        u"color=\"0\" ";
+    for (const char16_t* field : {u") ", u"tabsequence=10) htmlgen(htmlversion=\"4.0\") "})
+        EXPECT_THAT(styles(number + field),
+                    AllOf(HasSubstr("border-color:#000000"), Not(HasSubstr("border-color:currentcolor"))));
     // One such name would end the style sheet.
     EXPECT_THAT(styles(text + u"font.face=\"a]]>b\") "), Not(HasSubstr("]]>b")));
     // The page is as wide as what it has.

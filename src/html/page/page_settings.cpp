@@ -44,11 +44,11 @@ RVHTMLGen& rvHtmlGen(RVInstance& instance) {
     return static_cast<RVHTMLGen&>(*instance.settings.back());
 }
 
-std::int32_t linesOnPage(RVInstance& instance, RVHTMLGen& gen) {
-    constexpr int all = 1 << 24;
-    if (gen.currentPageSize < 0)
-        gen.currentPageSize = std::clamp(rvExprEvalIntAttr(instance, gen.pageSize), 0, all);
-    return gen.currentPageSize;
+std::int32_t rowsOnPage(RVInstance& instance, RVHTMLGen& gen) {
+    constexpr std::int64_t all = 1 << 30;  // more than there are, and rows can be added to it
+    if (gen.currentPageSize < 0) gen.currentPageSize = std::max(rvExprEvalIntAttr(instance, gen.pageSize), 0);
+    return static_cast<std::int32_t>(
+        std::min(std::int64_t{gen.currentPageSize} * rowsPerDetail(instance), all));
 }
 
 std::u16string fileAddress(RVInstance& instance, const RVHTMLGen& gen, std::u16string_view fileName) {
@@ -94,7 +94,7 @@ PageSettings::PageSettings(RVInstance& instance, PageUse use) : gen(rvHtmlGen(in
 
     endRow = rowCount = instance.table ? instance.table->rowCount() : 0;
     if (!isWebReport) return;
-    rowsOnPage = linesOnPage(instance, gen) * rowsPerDetail(instance);
+    rowsOnPage = rowvane::rowsOnPage(instance, gen);
     if (rowsOnPage == 0) return;
     firstRow = std::clamp(servedPages(instance).firstRow, 0, std::max(rowCount - 1, 0));
     pagesInBrowser = hasScript && gen.pagingMethod == RVHTMLGen::inBrowser;

@@ -57,8 +57,8 @@ RVHTMLGen& rvHtmlGen(RVInstance&);
 bool isLaidOut(const RVInstance&);
 // Whether there is a column that people can type into.
 bool hasTabStop(const RVInstance&);
-// How many rows a page shows, counted in lines; 0 for all.
-std::int32_t linesOnPage(RVInstance&, RVHTMLGen&);
+// How many rows a page shows; 0 for all.
+std::int32_t rowsOnPage(RVInstance&, RVHTMLGen&);
 
 // Where a page finds a file that belongs to it.
 std::u16string fileAddress(RVInstance&, const RVHTMLGen&, std::u16string_view fileName);

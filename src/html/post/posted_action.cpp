@@ -24,7 +24,6 @@
 #include "html/page/row_context.h"
 #include "html/page/served_pages.h"
 #include "html/post/posted_changes.h"
-#include "html/report_walk.h"
 #include "platform/text/text.h"
 #include "xml/web_settings.h"
 
@@ -55,7 +54,7 @@ class PostedAction {
           gen_(rvHtmlGen(instance)),
           pages_(servedPages(instance)),
           context_(context),
-          rowsOnPage_(linesOnPage(instance, gen_) * rowsPerDetail(instance)) {}
+          rowsOnPage_(rowsOnPage(instance, gen_)) {}
 
     // Takes over what the page says.
     int takeOver() {
