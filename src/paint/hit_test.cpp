@@ -37,8 +37,9 @@ bool hitsLine(const RVInstance& instance, const RVLineGob& line, const Rect& pla
     return std::abs(lineY - y) <= reach || std::abs(lineX - x) <= reach;
 }
 
-bool hits(const RVInstance& instance, const PlacedObject& object, Point at) {
+bool hits(RVInstance& instance, const PlacedObject& object, Point at) {
     if (object.gob->sizeToDisplay) return true;
+    const AtRow onRow(instance, object.row);
     if (object.gob->kind() == RVGobKind::Line)
         return hitsLine(instance, static_cast<const RVLineGob&>(*object.gob), object.rect, at);
     Rect rect = object.rect;

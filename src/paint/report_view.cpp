@@ -149,6 +149,7 @@ std::optional<Rect> placeOf(const ReportView& view, const RVGob& gob, std::int32
     bool isSheet = view.instance.style == RVPresentationStyle::Label;  // with each object once for each row
     for (auto& [placed, rect, shownRow] : objects.place(band, line, placeOnPage(view, band, line.top))) {
         if (placed != &gob || (isSheet && shownRow != row)) continue;
+        const AtRow at(view.instance, shownRow);
         // An empty text can still be clicked and typed into.
         int height = rect.height() > 0 ? rect.height() : gob.height(view.instance);
         int y = rvBandToWindowY(view, band, line.top + rect.top);
@@ -188,6 +189,7 @@ std::optional<Rect> rvColumnCellRect(const ReportView& view, const RVGob& gob, s
         RVSlidingObject objects(view.instance, context);
         for (auto& [cover, rect, shownRow] : objects.place(*view.instance.foreground, row)) {
             if (cell.left >= cell.right) break;
+            const AtRow at(view.instance, shownRow);
             const auto border = static_cast<BorderStyle>(rvExprEvalIntAttr(view.instance, cover->border));
             Rect covered = RVPaintAccentHelper(view.instance)
                                .GetBorderRect(border, rect)

@@ -1,6 +1,8 @@
 #include "control/drag.h"
 
+#include "control/button_action.h"
 #include "paint/hit_test.h"
+#include "rowvane/window.h"
 #include "tests/control/typed_cells.h"
 #include "tests/support/people.h"
 
@@ -81,6 +83,19 @@ TEST_F(Dragged, OneRowGrowsWhereAllSizeThemselves) {
     ASSERT_EQ(modifyProperties(*instance, u"rowvane.table.sort=\"n A\""), u"");
     EXPECT_EQ(rvInstanceGetCtrl(*instance)->view().layout.line(0)->height, before + 10);
     EXPECT_EQ(view.layout.line(1)->height, before);
+}
+
+TEST_F(Dragged, EmptyCellsKeepTheirHeightBesideARowThatWasPulled) {
+    open(cell(1, 0, u"name=a height.autosize=yes"), u"row.resize=1");
+    ASSERT_EQ(modifyProperties(*instance, u"rowvane.detail.height.autosize=yes"), u"");
+    dispatchMessages();
+    const ReportView& view = rvInstanceGetCtrl(*instance)->view();
+    const RVGob& column = *instance->findObject(u"a");
+    const int before = view.layout.line(1)->height;
+    drag(window, {190, 19 + before}, {190, 49 + before});
+    runAction(*instance, RV_ACTION_APPEND_ROW);
+    dispatchMessages();
+    EXPECT_EQ(rvGobRect(view, column, instance->table->rowCount() - 1).height(), before - 2);
 }
 
 TEST_F(Dragged, LinesAreTakenByAnEnd) {
