@@ -241,6 +241,7 @@ void RVRowvaneCtrl::repaintObject(const RVGob& object, int row) {
     const RVTableBlock& table = *instance_.table;
     const int first = row < 0 ? table.firstVisibleRow : row, last = row < 0 ? table.lastVisibleRow + 1 : row;
     for (int shown = std::max(first, 0); shown <= last && shown < table.rowCount(); ++shown) {
+        const AtRow at(instance_, shown);
         for (Pane pane : {Pane::Left, Pane::Right}) {
             if (pane == Pane::Right && view_.splitX == 0) continue;
             auto place = rvObjectRowRect(view_, object, shown, pane);

@@ -193,6 +193,7 @@ HotItem hotItemAt(const ReportView& view, Point at) {
     RVInstance& instance = view.instance;
     const HitPlace place = rvHitTest(view, at);
     if (!place.gob) return {};
+    const AtRow onRow(instance, place.row);
     HotItem item{.object = place.gob, .row = place.row, .pane = paneAt(view, at.x)};
     const auto rect = rvObjectRowRect(view, *place.gob, place.row, item.pane);
     if (!rect) return {};
