@@ -128,6 +128,8 @@ void RowSet::takeAllAsRetrieved() {
 std::shared_ptr<WrittenRows> RowSet::beginWriting() {
     written_.push_back(std::make_shared<WrittenRows>());
     written_.back()->set = this;
+    written_.back()->rows.reserve(changedRows_);
+    written_.back()->originals.reserve(changedRows_);
     return written_.back();
 }
 

@@ -90,7 +90,7 @@ bool UpdateStatement::fits(const RowToWrite& place) {
     for (int column = 1; column <= columns_.count(); ++column) {
         const bool isNull = rows_.isNull(row, column), isChanged = next != end && next->column == column;
         const bool wasNull = isChanged ? next++->isNull : isNull;
-        const bool isWritten = isChanged && isItemChanged(row, column);
+        const bool isWritten = isChanged && (!table_.column(column).key || isItemChanged(row, column));
         const bool isKnown = !changes || changes->unknown.empty() || rows_.isKnown(row, column);
         const bool had =
             columns_[column].isMoment && hasParts(rows_.dateTime(row, column, CellVersion::Original));
