@@ -2,6 +2,7 @@
 #include <deque>
 #include <functional>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 #include "core/attributes/attribute_table.h"
@@ -208,10 +209,10 @@ void compileAgain(RVInstance& instance, const std::function<bool(const RVExprRoo
 }
 
 void compileAgain(RVInstance& instance, const std::vector<std::u16string>& names) {
+    const std::unordered_set<std::u16string_view> changed(names.begin(), names.end());
     compileAgain(instance, [&](const RVExprRoot& expression) {
-        return std::ranges::any_of(namesIn(expression.source), [&](const std::u16string& name) {
-            return std::ranges::find(names, name) != names.end();
-        });
+        return std::ranges::any_of(namesIn(expression.source),
+                                   [&](const std::u16string& name) { return changed.contains(name); });
     });
 }
 
