@@ -31,13 +31,13 @@ class Front {
     // What a window holds, the outermost control first.
     std::vector<RVShownControl> controlsIn(RVHandle window) const;
     // The one in which people work, or did last while a menu has the keys. Of a window without any, itself.
-    RVHandle currentControl(RVHandle window) const;
+    RVShownControl currentControl(RVHandle window) const;
 
     void run();
     void quit() { hasQuit_ = true; }
-    // Asks about changes in these controls that aren't saved, with the title of their window in the question.
-    // False when people want to keep them.
-    bool mayLoseChanges(RVHandle window, const std::vector<RVHandle>& controls, const char* question,
+    // Asks about changes that aren't saved and go with these controls or with their rows; the title of the
+    // window stands in the question. False when people want to keep them.
+    bool mayLoseChanges(RVHandle window, const std::vector<RVShownControl>& going, const char* question,
                         const char* withoutSaving);
     // People close a window of the program.
     void close(RVHandle window);

@@ -287,7 +287,7 @@ gboolean ShownWindow::key(GdkEventKey* event) {
     const auto held = event->state & gtk_accelerator_get_default_mod_mask();
     const bool isCopy = held == GDK_CONTROL_MASK && number == 'C';
     if (isCopy && event->type == GDK_KEY_PRESS && isProgramWindow() &&
-        copySelectedCells(front_.currentControl(handle_)))
+        copySelectedCells(front_.currentControl(handle_).window))
         return TRUE;
     const bool isSeparator = event->keyval == GDK_KEY_KP_Decimal || event->keyval == GDK_KEY_KP_Separator;
     if (!isSeparator && gtk_im_context_filter_keypress(inputMethod_, event)) return TRUE;
