@@ -1,11 +1,13 @@
 #include "control/scroll_bars.h"
 
+#include "control/button_action.h"
 #include "core/control_styles.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/row_edit.h"
 #include "objects/tree_settings.h"
 #include "platform/window/message_queue.h"
 #include "platform/window/scroll_bar.h"
+#include "rowvane/window.h"
 #include "tests/control/typed_cells.h"
 #include "tests/support/people.h"
 
@@ -83,6 +85,11 @@ TEST_F(ScrolledCells, AreFoundInRowsHigherThanTheWindow) {
         EXPECT_TRUE((Rect{0, 20, 200, 82}).contains(editor())) << editor().y;
     }
     EXPECT_EQ(firstRow(), 1);
+    for (int action : {RV_ACTION_LAST_ROW, RV_ACTION_DELETE_ROW}) {
+        runAction(*instance, action);
+        dispatchMessages();
+        EXPECT_TRUE((Rect{0, 20, 200, 82}).contains(editor())) << editor().y;
+    }
 }
 
 // However people go on, they see every row, and in one that is higher than the window every part of it.
