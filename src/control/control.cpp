@@ -184,7 +184,7 @@ void RVRowvaneCtrl::itemChanged(int row, int column) {
     }
     if (instance_.detail->heightAutosize || instance_.style == RVPresentationStyle::RichText)
         return rowsChanged({.first = row, .before = 1, .now = 1});
-    if (!dependencies.rows.empty()) return repaintAll();  // what is summed up stands in many places
+    if (!dependencies.rows.empty() || dependencies.bands) return repaintAll();  // what is summed up stands in many places
     rvDependsRefreshList(instance_, dependencies.ofColumn(column), row);
 }
 
@@ -211,7 +211,7 @@ void RVRowvaneCtrl::currentCellChanges() {
         return layOutLater();
     }
     if (needsLayout_) return;
-    if (preview_) return repaintAll();
+    if (preview_ || rvDependencies(instance_).bands) return repaintAll();
     invalidateCurrentRow(view_);
     rvDependsRefreshList(instance_, rvDependencies(instance_).currentRow, -1);
 }

@@ -187,6 +187,7 @@ RVDependencies& rvDependencies(RVInstance& instance) {
     instance.dependencies = makeOwned<RVDependencies>();
     for (RVBand* band : instance.bands()) {
         noteSums(*instance.dependencies, band->color);
+        instance.dependencies->bands |= band->color && !band->color->isLiteral();
         for (auto& object : band->objects()) {
             Registration registration(instance, *object);
             if (band->kind() == RVBandKind::Background) registration.enter(instance.dependencies->page);

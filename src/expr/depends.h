@@ -25,6 +25,7 @@ class RVDependencies {
     Readers time;            // today() and now()
     Readers currentRow;      // currentrow()
     bool selection = false;  // somebody asks whether rows are selected
+    bool bands = false;      // the colour of a band is an expression
     bool sums = false;       // there are aggregates
     bool groupSums = false;  // over groups
 
