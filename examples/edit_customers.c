@@ -28,11 +28,11 @@ static const char16_t buttonsDefinition[] =
     u"button(band=header name=new text=\"&New customer\" action=\"0\" x=\"12\" y=\"9\" width=\"120\" height=\"26\"" FONT u")"
     u"button(band=header name=save text=\"&Save\" action=\"0\" x=\"140\" y=\"9\" width=\"80\" height=\"26\"" FONT u")";
 static const char16_t listDefinition[] =
-    TABLE u"detail(height=22)"
+    TABLE u"detail(height=22 color=\"16777215~tif(currentrow() = getrow(), 16116188, 16777215)\")"
           u"column(band=detail id=2 x=\"12\" y=\"3\" width=\"220\" height=\"17\"" FONT u")"
           u"column(band=detail id=5 x=\"240\" y=\"3\" width=\"110\" height=\"17\"" FONT u")";
 static const char16_t formDefinition[] = TABLE u"detail(height=2000)"
-    FIELD(u"2", u"Name", u"20", u"edit.required=yes") FIELD(u"3", u"Contact", u"50", u"")
+    FIELD(u"2", u"Name", u"20", u"edit.required=yes edit.nilisnull=yes") FIELD(u"3", u"Contact", u"50", u"")
     FIELD(u"4", u"Street", u"80", u"") FIELD(u"5", u"City", u"110", u"");
 
 enum { barHeight = 44, listWidth = 380 };
@@ -47,8 +47,8 @@ static int32_t save(void *context, RVHandle window) {
 }
 
 static void newCustomer(void) {
-    const int32_t row = rvInsertRow(list, 0);
-    if (row > 0) rvScroll(list, RV_MSG_GO_TO_ROW, row);
+    const int32_t row = rvAcceptText(form) == RV_DONE ? rvInsertRow(list, 0) : 0;
+    if (row > 0 && rvSetCurrentRowCol(form, row, 2) == 0) rvScroll(form, RV_MSG_GO_TO_ROW, row);
 }
 
 static int32_t hear(RVHandle control, uint32_t message, uintptr_t wParam, intptr_t lParam, void *host) {
@@ -63,9 +63,14 @@ static int32_t hear(RVHandle control, uint32_t message, uintptr_t wParam, intptr
         char16_t name[8] = {0};
         rvSendMessage(buttons, RV_MSG_LAST_BUTTON, 7, (intptr_t)name);
         name[0] == u'n' ? newCustomer() : (void)save(NULL, NULL);
+    } else if (event == (control == buttons ? RV_EVENT_FOCUS_GAINED : RV_EVENT_TAB_OUT)) {
+        rvEnterWindow(formWindow); /* nobody types among the buttons or in the list */
+    } else if (control == list && event == RV_EVENT_ROW_CHANGING && words[1] != rvGetRow(form) &&
+               rvAcceptText(form) != RV_DONE) {
+        rvSetRC(listWindow, 1, list); /* people stay with the customer whose text was refused */
         rvEnterWindow(formWindow);
-    } else if (control == list && event == RV_EVENT_ROW_CHANGED && words[0] > 0) {
-        rvScroll(form, RV_MSG_GO_TO_ROW, (int32_t)words[0]);
+    } else if (control != buttons && event == RV_EVENT_ROW_CHANGED && words[0] > 0) {
+        rvScroll(control == list ? form : list, RV_MSG_GO_TO_ROW, (int32_t)words[0]);
     }
     return 0;
 }
