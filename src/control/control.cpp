@@ -184,7 +184,8 @@ void RVRowvaneCtrl::itemChanged(int row, int column) {
     }
     if (instance_.detail->heightAutosize || instance_.style == RVPresentationStyle::RichText)
         return rowsChanged({.first = row, .before = 1, .now = 1});
-    if (!dependencies.rows.empty() || dependencies.bands) return repaintAll();  // what is summed up stands in many places
+    // What is summed up stands in many places.
+    if (!dependencies.rows.empty() || dependencies.bands) return repaintAll();
     rvDependsRefreshList(instance_, dependencies.ofColumn(column), row);
 }
 
