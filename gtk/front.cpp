@@ -12,8 +12,9 @@
 
 namespace {
 
-Front& frontOf(void* context) {
-    return *static_cast<Front*>(context);
+// It stays until the call is over, whatever the program does meanwhile.
+std::shared_ptr<Front> frontOf(void* context) {
+    return static_cast<Front*>(context)->shared_from_this();
 }
 
 const char* cursorName(std::int32_t shape) {
@@ -53,54 +54,56 @@ const char* cursorName(std::int32_t shape) {
 
 Front::Front(const RVGtkProgram* program) : clipboard_(gtk_clipboard_get(GDK_SELECTION_CLIPBOARD)) {
     if (program) std::memcpy(&program_, program, std::min<std::size_t>(program->size, sizeof program_));
+}
+
+void Front::begin() {
     RVDesktop desktop{};
     desktop.size = sizeof desktop;
     desktop.context = this;
     desktop.windowChanged = [](void* context, RVHandle window, const RVWindowState* state) {
-        frontOf(context).windowChanged(window, state);
+        frontOf(context)->windowChanged(window, state);
     };
     desktop.painted = [](void* context, RVHandle window) {
-        const auto& windows = frontOf(context).windows_;
-        const auto shown = windows.find(window);
-        if (shown == windows.end()) return;
-        shown->second->repaint();
+        const auto front = frontOf(context);
+        if (const auto shown = front->windows_.find(window); shown != front->windows_.end())
+            shown->second->repaint();
     };
-    desktop.workWaits = [](void* context) { frontOf(context).workWaits(); };
+    desktop.workWaits = [](void* context) { frontOf(context)->workWaits(); };
     desktop.letPeopleIn = [](void*) {
         while (gtk_events_pending()) gtk_main_iteration_do(FALSE);
     };
     desktop.pointerChanged = [](void* context, std::int32_t shape, const char16_t* file) {
-        frontOf(context).showPointer(shape, file);
+        frontOf(context)->showPointer(shape, file);
     };
     desktop.copied = [](void* context, const char16_t* text, const RVPixels* picture) {
-        frontOf(context).copy(text, picture);
+        frontOf(context)->copy(text, picture);
     };
     desktop.beep = [](void*) { gdk_display_beep(gdk_display_get_default()); };
-    desktop.runDialog = [](void* context, RVHandle dialog) { frontOf(context).runDialog(dialog); };
+    desktop.runDialog = [](void* context, RVHandle dialog) { frontOf(context)->runDialog(dialog); };
     desktop.showMessage = [](void* context, const RVMessageQuestion* question) {
-        return showMessage(frontOf(context), *question);
+        return showMessage(*frontOf(context), *question);
     };
     desktop.chooseFile = [](void* context, RVFileQuestion* question) {
-        return chooseFile(frontOf(context), *question);
+        return chooseFile(*frontOf(context), *question);
     };
     desktop.chooseDate = [](void* context, RVDateQuestion* question) {
-        return chooseDate(frontOf(context), *question);
+        return chooseDate(*frontOf(context), *question);
     };
     desktop.chooseFromMenu = [](void* context, const RVMenuQuestion* question) {
-        return chooseFromMenu(frontOf(context), *question);
+        return chooseFromMenu(*frontOf(context), *question);
     };
     desktop.setUpPrint = [](void* context, RVPrintQuestion* question) {
-        return setUpPrint(frontOf(context), *question);
+        return setUpPrint(*frontOf(context), *question);
     };
     desktop.choosePrinter = [](void* context, RVHandle owner, const char16_t* current) {
-        return choosePrinter(frontOf(context), owner, current);
+        return choosePrinter(*frontOf(context), owner, current);
     };
     desktop.hasPrinter = [](void*, const char16_t* name) { return hasPrinter(name); };
     desktop.printFile = [](void*, const char16_t* printer, const char* path, const char16_t* title) {
         return printFile(printer, path, title);
     };
     desktop.help = [](void* context, const char16_t* file, const char16_t*) {
-        showHelp(frontOf(context), file);
+        showHelp(*frontOf(context), file);
     };
 
     clipboardSignal_ = g_signal_connect_swapped(
@@ -110,13 +113,14 @@ Front::Front(const RVGtkProgram* program) : clipboard_(gtk_clipboard_get(GDK_SEL
     workWaits();
 }
 
-Front::~Front() {
+void Front::end() {
+    hasQuit_ = hasEnded_ = true;
     rvSetDesktop(nullptr);
     windows_.clear();
     g_signal_handler_disconnect(clipboard_, clipboardSignal_);
     gtk_clipboard_store(clipboard_);  // for those who paste when the program has ended
-    if (idle_) g_source_remove(idle_);
-    if (timer_) g_source_remove(timer_);
+    for (guint* source : {&idle_, &timer_})
+        if (*source) g_source_remove(std::exchange(*source, 0));
     g_clear_object(&pointer_);
 }
 
@@ -156,8 +160,9 @@ void Front::windowChanged(RVHandle handle, const RVWindowState* state) {
 void Front::workWaits() {
     if (idle_) return;
     const auto begin = +[](gpointer self) -> gboolean {
-        static_cast<Front*>(self)->idle_ = 0;  // a dialog may open, and needs the next one
-        static_cast<Front*>(self)->work();
+        const auto front = frontOf(self);
+        front->idle_ = 0;  // a dialog may open, and needs the next one
+        front->work();
         return G_SOURCE_REMOVE;
     };
     idle_ = g_idle_add_full(G_PRIORITY_HIGH_IDLE, begin, this, nullptr);
@@ -169,10 +174,11 @@ void Front::work() {
     const auto windows = windows_;
     for (const auto& [handle, shown] : windows) tellScreenReaders(shown->picture());
     if (timer_) g_source_remove(std::exchange(timer_, 0));
-    if (rest < 0) return;
+    if (rest < 0 || hasEnded_) return;
     const auto due = +[](gpointer self) -> gboolean {
-        static_cast<Front*>(self)->timer_ = 0;
-        static_cast<Front*>(self)->work();
+        const auto front = frontOf(self);
+        front->timer_ = 0;
+        front->work();
         return G_SOURCE_REMOVE;
     };
     timer_ = g_timeout_add(static_cast<guint>(rest), due, this);
@@ -300,25 +306,29 @@ void Front::takeClipboard() {
 namespace {
 
 // Only rvGtkClose ends it: when the thread ends without, what the library keeps for it may be gone before.
-thread_local Front* front = nullptr;
+thread_local std::shared_ptr<Front>* front = nullptr;
 
 }  // namespace
 
 std::int32_t rvGtkOpen(const RVGtkProgram* program) {
     if (!gtk_init_check(nullptr, nullptr)) return -1;
     rvGtkClose();
-    front = new Front(program);
+    front = new std::shared_ptr(std::make_shared<Front>(program));
+    (*front)->begin();
     return 0;
 }
 
 void rvGtkRun() {
-    if (front) front->run();
+    if (!front) return;
+    const std::shared_ptr<Front> running = *front;
+    running->run();
 }
 
 void rvGtkQuit() {
-    if (front) front->quit();
+    if (front) (*front)->quit();
 }
 
 void rvGtkClose() {
-    delete std::exchange(front, nullptr);
+    const std::unique_ptr<std::shared_ptr<Front>> last(std::exchange(front, nullptr));
+    if (last) (*last)->end();
 }

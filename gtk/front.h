@@ -9,10 +9,12 @@
 #include "shown_window.h"
 
 // The library's windows on the desktop of this thread, and the work that they wait for.
-class Front {
+class Front : public std::enable_shared_from_this<Front> {
  public:
     explicit Front(const RVGtkProgram* program);
-    ~Front();
+    // A program may end it in the middle of something, such as a notice or a question.
+    void begin();
+    void end();
     Front(const Front&) = delete;
     Front& operator=(const Front&) = delete;
 
@@ -60,5 +62,5 @@ class Front {
     GtkClipboard* clipboard_;
     gulong clipboardSignal_ = 0;
     guint idle_ = 0, timer_ = 0;
-    bool hasQuit_ = false;
+    bool hasQuit_ = false, hasEnded_ = false;
 };

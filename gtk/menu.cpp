@@ -125,6 +125,7 @@ constexpr const char* commandKey = "rowvane-command";
 
 void choose(GtkMenuItem*, gpointer command) {
     const Command chosen = *static_cast<Command*>(command);  // the menu may go with its window
+    const auto front = chosen.front.shared_from_this();
     chosen.entry.work({chosen.front, chosen.window, chosen.front.currentControl(chosen.window)});
 }
 

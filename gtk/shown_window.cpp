@@ -81,6 +81,10 @@ ShownWindow::~ShownWindow() {
     if (surface_) cairo_surface_destroy(surface_);
 }
 
+std::shared_ptr<Front> ShownWindow::keepFront() const {
+    return front_.shared_from_this();
+}
+
 // --- What the library tells
 
 void ShownWindow::update(const RVWindowState& state) {

@@ -25,13 +25,16 @@ class ShownWindow : public std::enable_shared_from_this<ShownWindow> {
     GtkWidget* picture() const { return picture_; }
 
  private:
-    // Handlers of GTK's signals. The library may end this window inside any call, so they keep it until they
-    // return.
+    // Handlers of GTK's signals. The library may end this window inside any call, and the program all of
+    // them, so they stay until the handlers return.
     template <auto handler, typename Widget, typename Event>
     static gboolean onEvent(Widget*, Event* event, gpointer self) {
+        const auto front = static_cast<ShownWindow*>(self)->keepFront();
         const auto window = static_cast<ShownWindow*>(self)->shared_from_this();
         return (window.get()->*handler)(event);
     }
+
+    std::shared_ptr<Front> keepFront() const;
 
     gboolean draw(cairo_t*);
     gboolean allocate(GdkRectangle*);
