@@ -186,6 +186,7 @@ gboolean ShownWindow::draw(cairo_t* target) {
         isStale_ = false;
         front_.input().paint(handle_, &pixels);
         isPainting_ = false;
+        outliveEvent();
         if (!surface_) return TRUE;
         cairo_surface_mark_dirty(surface_);
     }
@@ -202,7 +203,16 @@ gboolean ShownWindow::allocate(GdkRectangle* place) {
     height_ = height;
     isStale_ = true;
     front_.input().resize(handle_, width_, height_);
+    outliveEvent();
     return FALSE;
+}
+
+void ShownWindow::outliveEvent() {
+    if (front_.windowOf(handle_)) return;
+    using Kept = std::shared_ptr<ShownWindow>;
+    const auto letGo = +[](gpointer kept) { delete static_cast<Kept*>(kept); };
+    const auto wait = +[](gpointer) -> gboolean { return G_SOURCE_REMOVE; };
+    g_idle_add_full(G_PRIORITY_HIGH_IDLE, wait, new Kept(shared_from_this()), letGo);
 }
 
 // --- Mouse

@@ -49,6 +49,8 @@ class ShownWindow : public std::enable_shared_from_this<ShownWindow> {
     gboolean typed(const char* text);
     // Letters with Alt belong to the report before they belong to the menu.
     bool pressAccessKey(const GdkEventKey&) const;
+    // GTK can't lose a window while it finds places in it or paints it.
+    void outliveEvent();
     void requestSize() const;
     double scale() const;
     void pointAt(double x, double y, guint state) const;
