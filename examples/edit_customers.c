@@ -35,9 +35,15 @@ static const char16_t formDefinition[] = TABLE u"detail(height=2000)"
     FIELD(u"2", u"Name", u"20", u"edit.required=yes edit.nilisnull=yes") FIELD(u"3", u"Contact", u"50", u"")
     FIELD(u"4", u"Street", u"80", u"") FIELD(u"5", u"City", u"110", u"");
 
-enum { barHeight = 44, listWidth = 380 };
+static int32_t width = 760, height = 500; /* of the window, which is smaller on a small screen */
 static RVHandle buttons, list, form, listWindow, formWindow;
 static RVTransactionHandle database;
+
+static void arrange(void) {
+    const int32_t bar = 44, left = 380;
+    rvMoveWindow(listWindow, 0, bar, left, height - bar);
+    rvMoveWindow(formWindow, left, bar, width - left, height - bar);
+}
 
 static int32_t save(void *context, RVHandle window) {
     (void)context, (void)window;
@@ -56,9 +62,8 @@ static int32_t hear(RVHandle control, uint32_t message, uintptr_t wParam, intptr
     const intptr_t *words = rvGetNotifyArgs(NULL, control);
     const uint32_t event = (uint32_t)(wParam >> 16);
     if (control == buttons && event == RV_EVENT_RESIZED) {
-        const int32_t width = (int32_t)words[1], height = (int32_t)words[2] - barHeight;
-        rvMoveWindow(listWindow, 0, barHeight, listWidth, height);
-        rvMoveWindow(formWindow, listWidth, barHeight, width - listWidth, height);
+        width = (int32_t)words[1], height = (int32_t)words[2];
+        arrange();
     } else if (control == buttons && event == RV_EVENT_BUTTON_CLICKED) {
         char16_t name[8] = {0};
         rvSendMessage(buttons, RV_MSG_LAST_BUTTON, 7, (intptr_t)name);
@@ -78,7 +83,7 @@ static int32_t hear(RVHandle control, uint32_t message, uintptr_t wParam, intptr
 static RVHandle make(const char16_t *definition, uint32_t style, RVHandle parent, RVHandle *control) {
     *control = rvCompile(definition, NULL, NULL, NULL);
     DS_SetNotifyFunc(*control, hear);
-    return rvCreateWindow(u"", u"Customers", RV_STYLE_VISIBLE | style, 0, 0, 760, 500, parent, 0, NULL, *control);
+    return rvCreateWindow(u"", u"Customers", RV_STYLE_VISIBLE | style, 0, 0, width, height, parent, 0, NULL, *control);
 }
 
 int main(int count, char **arguments) {
@@ -98,8 +103,7 @@ int main(int count, char **arguments) {
     RVHandle window = make(buttonsDefinition, 0, NULL, &buttons);
     listWindow = make(listDefinition, RV_STYLE_CHILD | RV_STYLE_SCROLL_DOWN, window, &list);
     formWindow = make(formDefinition, RV_STYLE_CHILD, window, &form);
-    rvMoveWindow(listWindow, 0, barHeight, listWidth, 500 - barHeight);
-    rvMoveWindow(formWindow, listWidth, barHeight, 760 - listWidth, 500 - barHeight);
+    arrange();
     rvShareData(list, form);
     rvSetTrans(list, database);
     rvRetrieve(list, NULL, 0);
