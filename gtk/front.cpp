@@ -108,7 +108,8 @@ void Front::begin() {
 
     clipboardSignal_ = g_signal_connect_swapped(
         clipboard_, "owner-change", G_CALLBACK(+[](Front* self) { self->takeClipboard(); }), this);
-    input_ = rvSetDesktop(&desktop);
+    input_ = rvSetDesktop(nullptr);  // windows that are there already need it at once
+    rvSetDesktop(&desktop);
     takeClipboard();
     workWaits();
 }
