@@ -34,7 +34,7 @@ class ButtonPress {
     std::intptr_t run(std::uint16_t action) {
         constexpr int behindLastRow = 99'999'999;
         const bool changesRows = action >= RV_ACTION_DELETE_ROW && action <= RV_ACTION_UPDATE;
-        if (changesRows && !canBeChanged()) return RV_ERR_COLUMN;
+        if (changesRows && !canChangeRows(action)) return RV_ERR_COLUMN;
         switch (action) {
             case RV_ACTION_RETRIEVE_MEANWHILE:
             case RV_ACTION_RETRIEVE:
@@ -104,8 +104,10 @@ class ButtonPress {
     }
 
  private:
-    // The rows of a list may be those that people change in a form beside it.
-    bool canBeChanged() const {
+    // The rows of a list may be those that people change in a form beside it. In a graph nobody sees which
+    // one would be deleted.
+    bool canChangeRows(std::uint16_t action) const {
+        if (instance_.style == RVPresentationStyle::Graph && action != RV_ACTION_UPDATE) return false;
         return std::ranges::any_of(allThatShow(instance_), [](std::uint32_t id) {
             const RVInstance* control = findInstance(id);
             return control && countTabStops(*control) > 0;
@@ -133,8 +135,7 @@ class ButtonPress {
             return 0;
         }
         if (ask(RV_MSG_ACCEPT_TEXT) != RV_DONE) return failed;
-        if (ask(RV_MSG_UPDATE) == 0)
-            return commitTransaction(instance_, rvShowErrorDialog) ? done : failed;
+        if (ask(RV_MSG_UPDATE) == 0) return commitTransaction(instance_, rvShowErrorDialog) ? done : failed;
         (void)rollbackTransaction(instance_);
         // Without a database nothing was tried.
         return hasTransaction(instance_) ? failed : 0;
