@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "accessible.h"
 #include "front.h"
@@ -104,6 +105,7 @@ void ShownWindow::update(const RVWindowState& state) {
         if (state.hasKeys && !gtk_window_is_active(window())) gtk_window_present(window());
         return;
     }
+    if (std::exchange(isOpening_, true)) return;  // GTK gives it another size meanwhile
     gtk_widget_realize(window_);
     front_.input().setScale(scale());
     gtk_im_context_set_client_window(inputMethod_, gtk_widget_get_window(window_));
@@ -115,6 +117,7 @@ void ShownWindow::update(const RVWindowState& state) {
         gtk_window_present(window());
         if (kind_ == RV_WINDOW_CONTROL) gtk_widget_set_size_request(picture_, -1, -1);
     }
+    isOpening_ = false;
     setCursor(front_.pointer());
 }
 

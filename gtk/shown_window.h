@@ -68,5 +68,5 @@ class ShownWindow : public std::enable_shared_from_this<ShownWindow> {
     GdkRectangle anchor_{};
     int width_ = 0, height_ = 0;  // in pixels of the library
     gulong resolutionSignal_ = 0;
-    bool isStale_ = true, isPainting_ = false;
+    bool isStale_ = true, isPainting_ = false, isOpening_ = false;
 };
