@@ -223,10 +223,12 @@ bool Front::mayLoseChanges(RVHandle window, const std::vector<RVShownControl>& g
     for (const auto& [other, shown] : windows_)
         for (const RVShownControl& control : controlsIn(other))
             if (goes(control.rowsOwner) && !goes(control.window)) controls.push_back(control);
-    // People are told why a text is refused: once here, and again when it is to be saved.
+    // People are told why a text is refused: once here, and again when it is to be saved. What they look for
+    // is no change.
     std::vector<RVHandle> incomplete;
     for (const RVShownControl& control : controls)
-        if (rvSendMessage(control.window, RV_MSG_ACCEPT_TEXT, 0, 0) == -1)
+        if (property(control.window, u"rowvane.querymode") != "yes" &&
+            rvSendMessage(control.window, RV_MSG_ACCEPT_TEXT, 0, 0) == -1)
             incomplete.push_back(control.window);
     const auto isChanged = [&](const RVShownControl& control) {
         if (std::ranges::find(incomplete, control.window) != incomplete.end()) return true;
@@ -257,8 +259,8 @@ void Front::close(RVHandle window) {
     const std::vector<RVShownControl> shown = controlsIn(window);
     if (!mayLoseChanges(window, shown, "Save the changes in “%s” before closing?", "Close _without Saving"))
         return;
-    rvFree(window);
-    if (!program_.closed) return;
+    const bool isClosed = rvFree(window) == 1;  // or the program did it meanwhile
+    if (!isClosed || !program_.closed) return;
     for (const RVShownControl& control : shown) program_.closed(program_.context, control.window);
 }
 

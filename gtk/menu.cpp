@@ -7,13 +7,6 @@
 
 namespace {
 
-std::string property(RVHandle control, const char16_t* name) {
-    char16_t* answer = rvDescribe(control, name);
-    const std::string text = toUtf8(answer);
-    rvStgFree(control, answer);
-    return text;
-}
-
 void modify(RVHandle control, const std::string& statement) {
     rvStgFree(control, rvModify(control, toUtf16(statement.c_str()).c_str()));
 }
