@@ -156,6 +156,13 @@ void Front::windowChanged(RVHandle handle, const RVWindowState* state) {
     window->update(*state);
 }
 
+void Front::placePopups(RVHandle owner) const {
+    const auto windows = windows_;  // they may get another size, of which programs hear
+    for (const auto& [window, shown] : windows)
+        if (shown->popupOwner() == owner && gtk_widget_get_visible(GTK_WIDGET(shown->window())))
+            shown->placePopup();
+}
+
 // --- Work
 
 void Front::workWaits() {

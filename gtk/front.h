@@ -45,6 +45,7 @@ class Front : public std::enable_shared_from_this<Front> {
     void close(RVHandle window);
 
     void workWaits();
+    void placePopups(RVHandle owner) const;
 
  private:
     void windowChanged(RVHandle, const RVWindowState*);

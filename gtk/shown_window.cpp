@@ -49,6 +49,7 @@ ShownWindow::ShownWindow(Front& front, RVHandle handle, const RVWindowState& sta
     connect(window_, "key-release-event", &onEvent<&ShownWindow::key, GtkWidget, GdkEventKey>);
     connect(window_, "focus-in-event", &onEvent<&ShownWindow::focus, GtkWidget, GdkEventFocus>);
     connect(window_, "focus-out-event", &onEvent<&ShownWindow::focus, GtkWidget, GdkEventFocus>);
+    connect(window_, "configure-event", &onEvent<&ShownWindow::configure, GtkWidget, GdkEventConfigure>);
     connect(window_, "delete-event", &onEvent<&ShownWindow::close, GtkWidget, GdkEvent>);
     if (menu_)
         connect(menu_, "button-press-event", &onEvent<&ShownWindow::openMenu, GtkWidget, GdkEventButton>);
@@ -155,6 +156,12 @@ void ShownWindow::placePopup() {
     gdk_window_move_to_rect(gtk_widget_get_window(window_), &place, GDK_GRAVITY_SOUTH_WEST,
                             GDK_GRAVITY_NORTH_WEST,
                             static_cast<GdkAnchorHints>(GDK_ANCHOR_FLIP_Y | GDK_ANCHOR_SLIDE_X), 0, 0);
+}
+
+// What hangs open in a window moves with it.
+gboolean ShownWindow::configure(GdkEventConfigure*) {
+    front_.placePopups(handle_);
+    return FALSE;
 }
 
 void ShownWindow::repaint() {
