@@ -199,6 +199,7 @@ bool Front::isOpen() const {
 void Front::run() {
     hasQuit_ = false;
     while (!hasQuit_ && isOpen()) gtk_main_iteration();
+    hasQuit_ = false;  // a program may still ask people something
 }
 
 void Front::runDialog(RVHandle dialog) {
