@@ -188,6 +188,16 @@ void followCurrentControl(GtkWidget* bar, const Front& front, RVHandle window) {
         if (control.isCurrent) gtk_container_foreach(GTK_CONTAINER(bar), follow, &control);
 }
 
+bool chooseByKey(GtkWindow* window, GdkEventKey* event) {
+    if (!gtk_window_activate_key(window, event)) return false;
+    // While another program holds the mouse, no menu can open. GTK would send it all keys and clicks for
+    // good.
+    GtkWidget* menu = gtk_grab_get_current();
+    if (menu && GTK_IS_MENU(menu) && !gtk_widget_get_mapped(menu))
+        gtk_menu_shell_cancel(GTK_MENU_SHELL(menu));
+    return true;
+}
+
 bool copySelectedCells(RVHandle control) {
     const std::string text = property(control, u"rowvane.selected.data");
     if (text.empty() || text == "!") return false;

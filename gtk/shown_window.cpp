@@ -304,7 +304,7 @@ gboolean ShownWindow::key(GdkEventKey* event) {
     const bool isForText = editsText(event->keyval) && input.caret(handle_, &caret);
     if (event->type == GDK_KEY_PRESS && !isForText && menu_) {
         openMenu(nullptr);
-        if (gtk_window_activate_key(window(), event)) return TRUE;
+        if (chooseByKey(window(), event)) return TRUE;
     }
     if (event->keyval == GDK_KEY_F10) return FALSE;
     const std::int32_t number = keyNumber(*event);
