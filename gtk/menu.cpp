@@ -7,6 +7,13 @@
 
 namespace {
 
+std::string property(RVHandle control, const char16_t* name) {
+    char16_t* answer = rvDescribe(control, name);
+    const std::string text = toUtf8(answer);
+    rvStgFree(control, answer);
+    return text;
+}
+
 void modify(RVHandle control, const std::string& statement) {
     rvStgFree(control, rvModify(control, toUtf16(statement.c_str()).c_str()));
 }
@@ -42,8 +49,7 @@ void print(const Place& at) {
     rvSendMessage(at.control.window, RV_MSG_PRINT, showsProgress | asks, 0);
 }
 void reload(const Place& at) {
-    RVShownControl owner = at.control;
-    if (owner.rowsOwner) owner.window = owner.rowsOwner;
+    const RVHandle owner = at.control.rowsOwner ? at.control.rowsOwner : at.control.window;
     if (at.front.mayLoseChanges(at.window, {owner}, "Save the changes in “%s” before reloading?",
                                 "Reload _without Saving"))
         rvReload(at.control.window);
