@@ -354,6 +354,8 @@ void CellEditor::open(const RVColumnGob& column, const Rect& place) {
     else if (ink_)
         std::shared_ptr(ink_)->follow(instance, column, place);
     sendMessage(window_, EM_LIMITTEXT, static_cast<WParam>(std::max(column.limit, 0)));
+    if (MaskedEdit* masked = findMaskedEdit(window_))
+        masked->setButtonScale(RVPaintAccentHelper(instance).factorX());
     RVPaintContext context(instance);
     const auto ofText = fieldFont(instance, column, currentDataRow(instance));
     const RealFont& font = ofText ? *ofText : context.font(column.font);
