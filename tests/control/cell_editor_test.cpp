@@ -346,6 +346,17 @@ TEST_F(TypedCells, ShowAnotherReportUntilTheyEnd) {
     std::filesystem::remove_all(folder);
 }
 
+TEST_F(TypedCells, KeepTheirTextOnALineWhereTheyHaveRoomForOne) {
+    open(cell(1, 0));
+    click(window, {10, 30});
+    for (const int lines : {1, 2}) {
+        ASSERT_EQ(modifyProperties(*instance, lines == 1 ? u"a.height=18" : u"a.height=40"), u"");
+        dispatchMessages();
+        typeText(u"long words ");
+        EXPECT_EQ(sendMessage(focusWindow(), EM_GETLINECOUNT) > 1, lines > 1);
+    }
+}
+
 TEST_F(TypedCells, ShowAllLinesWhereTheRowGrows) {
     open(cell(1, 0, u"height.autosize=yes"));
     click(window, {10, 30});
