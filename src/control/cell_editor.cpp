@@ -477,7 +477,7 @@ std::u16string CellEditor::shown(const RVColumnGob& column, std::u16string_view 
     RVInstance& instance = view_.instance;
     const RVTableBlock& table = *instance.table;
     const int row = currentDataRow(instance);
-    if (instance.queryMode) return std::u16string(text);
+    if (standsForItself(instance, column, row, text)) return std::u16string(text);
     if (isTypedAsListed(column)) {
         const RVCodeTable& codes = table.codeTable(column.column);
         const auto* entry = codes.findData(text.empty() ? u"null!" : text);

@@ -264,8 +264,11 @@ TEST_F(ScrolledCells, StayInAnotherWidth) {
         sendMessage(window, WM_VSCROLL, SB_PAGEDOWN);
         const int first = firstRow();
         ASSERT_GT(first, 0);
-        moveWindow(window, 0, 0, 220, 100);
-        EXPECT_EQ(firstRow(), first) << style;
+        // In a wide one no scroll bar takes room from the rows.
+        for (int width : {220, 1000, 200}) {
+            moveWindow(window, 0, 0, width, 100);
+            EXPECT_EQ(firstRow(), first) << style << ", " << width;
+        }
         destroyWindow(window);
     }
 }

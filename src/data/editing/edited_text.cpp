@@ -53,7 +53,9 @@ std::u16string rvCurrentItemGetText(RVInstance& instance) {
     const RVRowRecord* record = table.row(row);
     if (column == 0 || !record) return {};
     if (table.isNull(*record, column)) {
-        const RVCodeTable::Entry* nothing = table.codeTable(column).findData(u"null!");
+        // Where no criterion stands, nothing is looked for.
+        const RVCodeTable::Entry* nothing =
+            instance.queryMode ? nullptr : table.codeTable(column).findData(u"null!");
         return nothing ? nothing->display : std::u16string();
     }
     const EditRules rules = editRules(instance, column);
