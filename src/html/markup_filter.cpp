@@ -486,7 +486,9 @@ class MarkupFilter {
                 out_ += isClosed ? u"/>" : u">";
         }
         at_ = after;
-        if (!isData && !isEnd) takeContent(name);
+        if (isData) return true;
+        if (name == u"svg" || name == u"math") isDrawing_ = !isEnd;
+        if (!isEnd) takeContent(name);
         return true;
     }
 
@@ -522,7 +524,8 @@ class MarkupFilter {
     // What stands in an element whose content browsers read in another way, up to its end.
     void takeContent(const std::u16string& name) {
         const bool isScript = isOneOf(name, scriptElements);
-        if (!isScript && !isOneOf(name, plainElements)) return;
+        // In drawings these are like all others.
+        if (!isScript && (isDrawing_ || !isOneOf(name, plainElements))) return;
         takeWritten(u"</" + name, [this, isScript, isStyle = name == u"style"](std::u16string_view data) {
             if (!isScript)
                 appendEscaped(out_, data);
@@ -562,6 +565,7 @@ class MarkupFilter {
     std::size_t at_ = 0;
     std::u16string out_;
     std::vector<std::u16string> open_;  // elements that data opened
+    bool isDrawing_ = false;
 };
 
 // --- Markup for readers of XML

@@ -62,6 +62,7 @@ TEST(PageMarkup, LeavesDataInItsPlace) {
          "<script>var a = 1, b = \"\\u003C\\u002Fscript\\u003E\\u003Cb\\u003E\"</script>"},
         {"<!-- {--><b>} -->", "<!-- --&gt;&lt;b&gt; -->"},
         {"<textarea>{</textarea><b>}</textarea>", "<textarea>&lt;/textarea&gt;&lt;b&gt;</textarea>"},
+        {"<svg><title><a href={x onclick=a()}>", "<svg><title><a href=\"x onclick=a()\">"},
         {"{<b title=\"}<i>\"</i>", "&lt;b title=&quot;<i>\"</i>"},
     };
     for (const auto& [text, expected] : cases) EXPECT_EQ(toUtf8(pageMarkup(pieces(text))), expected) << text;
