@@ -37,13 +37,12 @@ bool needsBlanks(const RVGob& object, std::u16string_view text) {
            text.find_first_of(u"\r\n\t") != text.npos;
 }
 
-// The element that takes the look of its object: a field, a button, a picture. Null when there is none.
-XmlNode* ownElement(XmlNode& holder) {
+XmlNode* fieldOrPicture(XmlNode& holder) {
     constexpr std::u16string_view known[] = {u"input", u"select", u"textarea", u"button", u"img"};
     if (holder.children.size() != 1) return nullptr;
     XmlNode& child = holder.children.front();
     if (std::ranges::find(known, child.name) != std::end(known)) return &child;
-    return child.name == u"a" ? ownElement(child) : nullptr;
+    return child.name == u"a" ? fieldOrPicture(child) : nullptr;
 }
 
 // Of a column or a computed field.
@@ -302,6 +301,11 @@ void PageBands::writeContent(RVGob& object, const Rect& place, const BandOnRow& 
     writeElement(known.holder, object, styleOf(object, *content, place, known), shown);
 }
 
+// The element that takes the look of its object: a field, a button, a picture. Null when there is none.
+XmlNode* PageBands::ownElement(XmlNode& holder) const {
+    return tree_.markupIn() ? nullptr : fieldOrPicture(holder);
+}
+
 CssRules::Style PageBands::styleOf(const RVGob& object, const CellContent& content, const Rect& place,
                                    Known& known) {
     const bool isButton = object.kind() == RVGobKind::Button;
@@ -358,7 +362,10 @@ void PageBands::writeElement(XmlNode& holder, const RVGob& object, CssRules::Sty
     }
     if (own && own->name == u"button" && !own->attribute(u"name")) setAttribute(*own, u"name", name);
     if (!own) holder.name = u"div";
-    tree_.addTo(own ? *own : holder);
+    XmlNode& element = own ? *own : holder;
+    const std::u16string* ofAuthor = element.attribute(u"class");
+    const std::u16string added = ofAuthor ? *ofAuthor : u"";
+    tree_.addTo(element);
     dress(work_.names.of(object), name, style, rules_.reserve());
     describeObject(tree_, work_, object, shown);
     if (const RVGob* column = sortedBy(object)) {
@@ -366,11 +373,14 @@ void PageBands::writeElement(XmlNode& holder, const RVGob& object, CssRules::Sty
         if (isNumber(typeOf(instance_, *column))) tree_.attribute(u"data-sort-type", u"number");
     }
     tree_.close();
+    if (!added.empty()) addClass(element, added);
     if (own) return put(object, name, holder.children);
     // Attributes that the definition adds belong to the element of the object.
-    if (holder.children.size() == 1 && holder.children.front().name == u"span") {
+    if (holder.children.size() == 1 && holder.children.front().name == u"span" &&
+        tree_.markupIn() != &holder) {
         XmlNode span = std::move(holder.children.front());
-        for (auto& [attribute, value] : span.attributes) setAttribute(holder, attribute, value);
+        for (auto& [attribute, value] : span.attributes)
+            attribute == u"class" ? addClass(holder, value) : setAttribute(holder, attribute, value);
         holder.children = std::move(span.children);
     }
     put(object, name, {&holder, 1});

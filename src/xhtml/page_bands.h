@@ -104,6 +104,7 @@ class PageBands {
     void writeInner(Inner&, const Rect& place);
     void writeObject(const PlacedObject&, const BandOnRow&);
     void writeContent(RVGob&, const Rect&, const BandOnRow&);
+    XmlNode* ownElement(XmlNode& holder) const;
     CssRules::Style styleOf(const RVGob&, const CellContent&, const Rect&, Known&);
     void writeGraph(RVGob&, const Rect&, const BandOnRow&);
     void writeShape(const RVRectGob&, const Rect&);

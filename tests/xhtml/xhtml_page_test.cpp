@@ -124,6 +124,21 @@ std::u16string usingTemplate(std::u16string_view xhtml) {
 
 }  // namespace
 
+// What authors add keeps its classes, and their markup its size, in the place of the object.
+TEST_F(XhtmlPage, KeepsObjectsWithMarkupInTheirPlace) {
+    const std::u16string computed =
+        u"compute(band=detail name=c x=\"9\" y=\"8\" height=\"60\" width=\"329\" " + std::u16string(font);
+    const std::pair<std::u16string, const char*> cases[] = {
+        {u"expression=\"name\" html.appendedhtml=\"class=big\")", "<div class=\"razIV_c_0 big\""},
+        {u"expression=\"'<span class=big>a</span>'\" html.valueishtml=\"1\")",
+         "<div class=\"razIV_c_0\"[^>]*><span class=\"big\">a</span></div>"},
+        {u"expression=\"'<img src=a.png>'\" html.valueishtml=\"1\")",
+         "<div class=\"razIV_c_0\"[^>]*><img src=\"a.png\" /></div>"},
+    };
+    for (const auto& [object, expected] : cases)
+        EXPECT_THAT(shown(*compile(people(computed + object))), testing::ContainsRegex(expected));
+}
+
 TEST_F(XhtmlPage, HasItsLooksInAFile) {
     auto instance = compile(people(hello()) + u"htmlgen(generatejavascript=\"0\") " + published({u"cssgen"}));
     const std::string text = page(*instance);
