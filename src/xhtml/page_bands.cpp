@@ -354,7 +354,7 @@ void PageBands::writeElement(XmlNode& holder, const RVGob& object, CssRules::Sty
                              const BandOnRow& shown) {
     const std::u16string name = work_.names.ofField(object, instance_.evaluation.row);
     for (XmlNode& child : holder.children)
-        if (child.name == u"a") setAttribute(child, u"name", name + u"_a");
+        if (child.name == u"a" && tree_.markupIn() != &holder) setAttribute(child, u"name", name + u"_a");
     XmlNode* own = ownElement(holder);
     if (own && own->name == u"img") {
         removeAttribute(*own, u"width");
