@@ -383,7 +383,7 @@ void PageBands::writeElement(XmlNode& holder, const RVGob& object, CssRules::Sty
             attribute == u"class" ? addClass(holder, value) : setAttribute(holder, attribute, value);
         holder.children = std::move(span.children);
     }
-    put(object, name, {&holder, 1});
+    put(object, name, {&holder, 1}, tree_.markupIn() != nullptr);
 }
 
 // In a grid it begins where its column does. Rows stay in their groups, and below the values that they don't
@@ -420,11 +420,12 @@ const std::u16string& PageBands::keyOf(const RVGob& object) {
     return key_.assign(work_.settings.prefix).append(work_.names.of(object));
 }
 
-void PageBands::put(const RVGob& object, std::u16string_view name, std::span<XmlNode> elements) {
+void PageBands::put(const RVGob& object, std::u16string_view name, std::span<XmlNode> elements,
+                    bool hasMarkup) {
     if (template_) template_->ApplyTemplate(work_.names.of(object), elements);
     if (work_.settings.isTemplate)
         for (XmlNode& element : elements) keepForTemplate(element);
-    out_.object({keyOf(object), name, elements, &object});
+    out_.object({keyOf(object), name, elements, &object, hasMarkup});
 }
 
 // A picture with the pixels of a screen.

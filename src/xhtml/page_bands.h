@@ -39,6 +39,7 @@ class PageSink {
         std::u16string_view key, name;
         std::span<XmlNode> elements;
         const RVGob* object = nullptr;
+        bool hasMarkup = false;  // of the author, which may be made another way on each row
     };
     virtual void object(const Part&) = 0;
     // A report inside this one, as it is.
@@ -123,7 +124,7 @@ class PageBands {
     // An element without content.
     XmlNode area(std::u16string_view element, std::u16string_view key, std::u16string_view name,
                  const Declarations& look, const Declarations& place);
-    void put(const RVGob&, std::u16string_view name, std::span<XmlNode> elements);
+    void put(const RVGob&, std::u16string_view name, std::span<XmlNode> elements, bool hasMarkup = false);
     // Until the next call.
     const std::u16string& keyOf(const RVGob&);
     // The name of an element that stands for no object, "orders_band_3".

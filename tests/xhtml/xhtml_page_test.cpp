@@ -137,6 +137,10 @@ TEST_F(XhtmlPage, KeepsObjectsWithMarkupInTheirPlace) {
     };
     for (const auto& [object, expected] : cases)
         EXPECT_THAT(shown(*compile(people(computed + object))), testing::ContainsRegex(expected));
+    const std::u16string list =
+        u"expression=\"'<select><option>' + name + '</select>'\" html.valueishtml=\"1\")";
+    EXPECT_THAT(toUtf8(*rvXmlWebPage(*compile(people(computed + list)))),
+                HasSubstr("option\\u003EBob"));
 }
 
 TEST_F(XhtmlPage, HasItsLooksInAFile) {
