@@ -333,9 +333,10 @@ CssRules::Style PageBands::styleOf(const RVGob& object, const CellContent& conte
         look.add(u"white-space", u"pre-wrap");
     if (isText) look.add(u"line-height", styles_.units().text(content.lineIn(place.height())));
     if (sortedBy(object)) look.add(u"cursor", u"pointer");
-    // A closed list shows as much as there is room for, as the open one does.
-    const bool clips = ((clipsTexts_ && !showsNumber(instance_, object)) || (isList(object) && !isField)) &&
-                       !isButton && !content.isPicture && !object.heightAutosize;
+    // As on paper. What authors write themselves may need more room, and a number shows all its digits.
+    const bool isOfRow = object.kind() == RVGobKind::Column || object.kind() == RVGobKind::Compute;
+    const bool clips = isText && !object.heightAutosize && (isOfRow || clipsTexts_) &&
+                       (isList(object) || !showsNumber(instance_, object));
     if (clips) look.add(u"overflow", u"hidden");
     // The only line shows as much as it can.
     if (clips && content.font && place.height() < 2 * content.font->em())

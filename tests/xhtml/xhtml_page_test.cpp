@@ -491,6 +491,9 @@ TEST_F(XhtmlPage, LooksLikeOtherPages) {
     for (const char16_t* field : {u") ", u"tabsequence=10) htmlgen(htmlversion=\"4.0\") "})
         EXPECT_THAT(styles(number + field),
                     AllOf(HasSubstr("border-color:#000000"), Not(HasSubstr("border-color:currentcolor"))));
+    // Texts of rows are cut at their place, numbers and those of the author aren't.
+    EXPECT_THAT(styles(name), HasSubstr("overflow:hidden"));
+    EXPECT_THAT(styles(number + u") " + text + u") "), Not(HasSubstr("overflow:hidden")));
     // One such name would end the style sheet.
     EXPECT_THAT(styles(text + u"font.face=\"a]]>b\") "), Not(HasSubstr("]]>b")));
     // The page is as wide as what it has.
