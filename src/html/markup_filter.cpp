@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "html/markup.h"
+#include "html/page/looks.h"
 #include "platform/text/text.h"
 #include "xml/markup.h"
 
@@ -97,11 +98,6 @@ std::u16string decoded(std::u16string_view text) {
     return result;
 }
 
-void appendHex(std::u16string& out, char16_t unit) {
-    constexpr std::u16string_view digits = u"0123456789ABCDEF";
-    for (int shift = 12; shift >= 0; shift -= 4) out += digits[unit >> shift & 15];
-}
-
 // Data inside a script: a number as it is, any other text so that it can't end the text around it.
 void appendToScript(std::u16string& out, std::u16string_view data) {
     const bool isNumber = !data.empty() && data.find_first_not_of(u"0123456789.-") == data.npos &&
@@ -112,7 +108,9 @@ void appendToScript(std::u16string& out, std::u16string_view data) {
             out += unit;
             continue;
         }
-        appendHex(out += u"\\u", unit);
+        constexpr std::u16string_view digits = u"0123456789ABCDEF";
+        out += u"\\u";
+        for (int shift = 12; shift >= 0; shift -= 4) out += digits[unit >> shift & 15];
     }
 }
 
@@ -199,13 +197,7 @@ void appendToStyle(std::u16string& out, std::u16string_view data) {
     const std::size_t last = out.find_last_not_of(u" \t\r\n");
     if (last == out.npos || out[last] == u';' || out[last] == u'{') return void(out += harmlessStyle(data));
     const bool isWhole = data.find_first_of(u"'\"") == data.npos && isClosed(data);
-    const std::u16string_view plain = isWhole ? u" #.,%-/:!_()" : u" #.,%-/:!_";
-    for (const char16_t unit : data) {
-        if (isLetterOrDigit(unit) || plain.find(unit) != plain.npos)
-            out += unit;
-        else
-            appendHex(out += u'\\', unit), out += u' ';
-    }
+    appendCssText(out, data, isWhole ? u";{}[]\"'\\*@" : u";{}[]\"'\\*@()");
 }
 
 // What an attribute may say that comes from data; nothing for one that must not be there.

@@ -90,12 +90,12 @@ TEST(PageMarkup, RunsNothingThatDataBrings) {
 
 TEST(PageMarkup, KeepsDataInItsPartOfAStyle) {
     constexpr std::pair<const char*, const char*> cases[] = {
-        {"<b style=\"color:{red;position:fixed}\">", "<b style=\"color:red\\003B position:fixed\">"},
+        {"<b style=\"color:{red;position:fixed}\">", "<b style=\"color:red\\3B position:fixed\">"},
         {"<b style=\"color:{rgb(1, 2, 3)};{width:5px;position:fixed}\">",
          "<b style=\"color:rgb(1, 2, 3);width:5px;\">"},
-        {"<b style=\"background:url('{a/b'}.png')\">", "<b style=\"background:url('a/b\\0027 .png')\">"},
+        {"<b style=\"background:url('{a/b'}.png')\">", "<b style=\"background:url('a/b\\27 .png')\">"},
         {"<style>a;{color:rgb(</style>}</style>", "<style>a;</style>"},
-        {"<style>.{</style>(}</style>", "<style>.\\003C /style\\003E \\0028 </style>"},
+        {"<style>.{</style>(}</style>", "<style>.\\3C /style\\3E \\28 </style>"},
     };
     for (const auto& [text, expected] : cases) EXPECT_EQ(toUtf8(pageMarkup(pieces(text))), expected) << text;
 }
