@@ -95,6 +95,7 @@ TEST(PageMarkup, KeepsDataInItsPartOfAStyle) {
          "<b style=\"color:rgb(1, 2, 3);width:5px;\">"},
         {"<b style=\"background:url('{a/b'}.png')\">", "<b style=\"background:url('a/b\\27 .png')\">"},
         {"<style>a;{color:rgb(</style>}</style>", "<style>a;</style>"},
+        {"<svg><style><b {onclick=a}>", "<svg><style><b onclick\\3D a>"},
         {"<style>.{</style>(}</style>", "<style>.\\3C /style\\3E \\28 </style>"},
     };
     for (const auto& [text, expected] : cases) EXPECT_EQ(toUtf8(pageMarkup(pieces(text))), expected) << text;
