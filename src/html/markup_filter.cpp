@@ -359,6 +359,15 @@ class AttributeReader {
     const bool isDataTag_;
 };
 
+// What data may open.
+constexpr std::u16string_view harmless[] = {u"a",    u"b",   u"br",    u"code",  u"div",  u"em",
+                                            u"font", u"h1",  u"h2",    u"h3",    u"h4",   u"h5",
+                                            u"h6",   u"hr",  u"i",     u"img",   u"li",   u"ol",
+                                            u"p",    u"pre", u"s",     u"small", u"span", u"strong",
+                                            u"sub",  u"sup", u"table", u"u",     u"ul"},
+                              tableParts[] = {u"caption", u"col", u"colgroup", u"tbody", u"td",
+                                              u"tfoot",   u"th",  u"thead",    u"tr"};
+
 constexpr std::u16string_view scriptElements[] = {u"script", u"style"},
                               plainElements[] = {u"textarea", u"title",   u"xmp",
                                                  u"iframe",   u"noembed", u"noframes"};
@@ -439,7 +448,8 @@ class MarkupFilter {
         const std::u16string name = toLower(text_.part(at_ + 1 + isEnd, at));
         if (name.empty()) return false;
         const bool isData = text_.hasData(at_, at);
-        if (isData && !isHarmless(name)) return false;
+        const bool isOfTable = isOneOf(name, tableParts);
+        if (isData && !isOneOf(name, harmless) && !isOfTable) return false;
 
         AttributeReader reader(text_, name, at, isDataTag);
         std::u16string attributes;
@@ -467,7 +477,7 @@ class MarkupFilter {
         }
         const std::size_t after = std::min(end + 1, text_.size());
         if (isData) {
-            writeData(name, isEnd, attributes);
+            if (!isOfTable || takesRows()) writeData(name, isEnd, attributes);
         } else {
             closeData();
             out_.append(text_.part(at_, at)).append(attributes);
@@ -480,18 +490,15 @@ class MarkupFilter {
         at_ = after;
         if (isData) return true;
         if (name == u"svg" || name == u"math") isDrawing_ = !isEnd;
+        if (isOfTable || name == u"table")
+            isInTable_ =
+                name == u"td" || name == u"th" || name == u"caption" ? isEnd : !isEnd || name != u"table";
         if (!isEnd) takeContent(name);
         return true;
     }
 
-    static bool isHarmless(std::u16string_view name) {
-        constexpr std::u16string_view known[] = {
-            u"a",     u"b",  u"br",    u"caption", u"code",  u"col",  u"colgroup", u"div", u"em",  u"font",
-            u"h1",    u"h2", u"h3",    u"h4",      u"h5",    u"h6",   u"hr",       u"i",   u"img", u"li",
-            u"ol",    u"p",  u"pre",   u"s",       u"small", u"span", u"strong",   u"sub", u"sup", u"table",
-            u"tbody", u"td", u"tfoot", u"th",      u"thead", u"tr",   u"u",        u"ul"};
-        return isOneOf(name, known);
-    }
+    // Elsewhere a row or a cell would end the one in which the object stands.
+    bool takesRows() const { return isInTable_ || std::ranges::find(open_, u"table") != open_.end(); }
 
     // All elements that data opens are closed, and only those.
     void writeData(const std::u16string& name, bool isEnd, std::u16string_view attributes) {
@@ -556,8 +563,8 @@ class MarkupFilter {
     const MarkedText& text_;
     std::size_t at_ = 0;
     std::u16string out_;
-    std::vector<std::u16string> open_;  // elements that data opened
-    bool isDrawing_ = false;
+    std::vector<std::u16string> open_;            // elements that data opened
+    bool isDrawing_ = false, isInTable_ = false;  // where the author is
 };
 
 // --- Markup for readers of XML

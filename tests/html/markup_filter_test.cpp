@@ -63,6 +63,8 @@ TEST(PageMarkup, LeavesDataInItsPlace) {
         {"<!-- {--><b>} -->", "<!-- --&gt;&lt;b&gt; -->"},
         {"<textarea>{</textarea><b>}</textarea>", "<textarea>&lt;/textarea&gt;&lt;b&gt;</textarea>"},
         {"<svg><title><a href={x onclick=a()}>", "<svg><title><a href=\"x onclick=a()\">"},
+        {"<table><td>{</td><td>a}</td>{<td>b}</table>{<td>c}", "<table><td>a</td><td>b</td></table>c"},
+        {"{<table><tr><td>a</table>b}", "<table><tr><td>a</td></tr></table>b"},
         {"{<b title=\"}<i>\"</i>", "&lt;b title=&quot;<i>\"</i>"},
     };
     for (const auto& [text, expected] : cases) EXPECT_EQ(toUtf8(pageMarkup(pieces(text))), expected) << text;
