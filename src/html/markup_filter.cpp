@@ -197,7 +197,7 @@ void appendToStyle(std::u16string& out, std::u16string_view data) {
     const std::size_t last = out.find_last_not_of(u" \t\r\n");
     if (last == out.npos || out[last] == u';' || out[last] == u'{') return void(out += harmlessStyle(data));
     const bool isWhole = data.find_first_of(u"'\"") == data.npos && isClosed(data);
-    appendCssText(out, data, isWhole ? u";{}[]\"'\\*@=" : u";{}[]\"'\\*@=()");
+    appendCssText(out, data, isWhole ? u";:{}[]\"'\\*@=" : u";:{}[]\"'\\*@=()");
 }
 
 // What an attribute may say that comes from data; nothing for one that must not be there.

@@ -92,7 +92,7 @@ TEST(PageMarkup, RunsNothingThatDataBrings) {
 
 TEST(PageMarkup, KeepsDataInItsPartOfAStyle) {
     constexpr std::pair<const char*, const char*> cases[] = {
-        {"<b style=\"color:{red;position:fixed}\">", "<b style=\"color:red\\3B position:fixed\">"},
+        {"<b style=\"color:{red;position:fixed}\">", "<b style=\"color:red\\3B position\\3A fixed\">"},
         {"<b style=\"color:{rgb(1, 2, 3)};{width:5px;position:fixed}\">",
          "<b style=\"color:rgb(1, 2, 3);width:5px;\">"},
         {"<b style=\"background:url('{a/b'}.png')\">", "<b style=\"background:url('a/b\\27 .png')\">"},
