@@ -243,11 +243,12 @@ std::optional<std::u16string> valueWithData(std::u16string_view element, std::u1
                                                  u"data", u"poster", u"cite",   u"background", u"longdesc"};
     const AddressOf use = useOf(element, name);
     const bool isText = isOneOf(name, texts) || name.starts_with(u"data-") || name.starts_with(u"aria-");
+    const bool isStyle = name == u"style";  // which runs nothing
     bool isScript = name.starts_with(u"on") || name == u"srcdoc";
-    if (!isText && !isScript) {
+    if (!isText && !isStyle && !isScript) {
         const RunBy runBy = runsSomething(value, use, isOneOf(name, addresses));
         if (runBy == RunBy::Data) return std::nullopt;
-        isScript = runBy == RunBy::Author && name != u"style";  // styles run nothing
+        isScript = runBy == RunBy::Author;
     }
     std::u16string result;
     for (std::size_t at = 0, next; at < value.size(); at = next) {
@@ -257,7 +258,7 @@ std::optional<std::u16string> valueWithData(std::u16string_view element, std::u1
             result += part;
         else if (isScript)
             appendToScript(result, part);
-        else if (name == u"style")
+        else if (isStyle)
             appendToStyle(result, part);
         else if (use == AddressOf::Code)
             appendUrlEncoded(result, part);

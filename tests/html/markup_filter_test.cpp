@@ -96,6 +96,8 @@ TEST(PageMarkup, KeepsDataInItsPartOfAStyle) {
         {"<b style=\"color:{rgb(1, 2, 3)};{width:5px;position:fixed}\">",
          "<b style=\"color:rgb(1, 2, 3);width:5px;\">"},
         {"<b style=\"background:url('{a/b'}.png')\">", "<b style=\"background:url('a/b\\27 .png')\">"},
+        {"<b style=\"background:url({data:image/png,a})\">",
+         "<b style=\"background:url(data\\3A image/png,a)\">"},
         {"<style>a;{color:rgb(</style>}</style>", "<style>a;</style>"},
         {"<svg><style><b {onclick=a}>", "<svg><style><b onclick\\3D a>"},
         {"<style>.{</style>(}</style>", "<style>.\\3C /style\\3E \\28 </style>"},
