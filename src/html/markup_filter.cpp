@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "html/markup.h"
-#include "html/page/looks.h"
 #include "platform/text/text.h"
 #include "xml/markup.h"
 
@@ -443,11 +442,15 @@ class MarkupFilter {
     bool takeTag() {
         const bool isDataTag = text_.isData(at_);
         const char16_t next = text_[at_ + 1];
-        if (!isDataTag && (next == u'!' || next == u'?') && !text_.isData(at_ + 1)) return takeComment();
         const bool isEnd = next == u'/';
+        // Browsers take nothing else for a name, and an end without one for a comment.
+        const char16_t first = static_cast<char16_t>(text_[at_ + 1 + isEnd] | 0x20);
+        const bool isName = first >= u'a' && first <= u'z';
+        const bool isComment = next == u'!' || next == u'?' || (isEnd && !isName);
+        if (isComment && !isDataTag && !text_.isData(at_ + 1)) return takeComment();
+        if (!isName) return false;
         const std::size_t at = nameEnd(at_);
         const std::u16string name = toLower(text_.part(at_ + 1 + isEnd, at));
-        if (name.empty()) return false;
         const bool isData = text_.hasData(at_, at);
         const bool isOfTable = isOneOf(name, tableParts);
         if (isData && !isOneOf(name, harmless) && !isOfTable) return false;

@@ -65,6 +65,8 @@ TEST(PageMarkup, LeavesDataInItsPlace) {
         {"<svg><title><a href={x onclick=a()}>", "<svg><title><a href=\"x onclick=a()\">"},
         {"<table><td>{</td><td>a}</td>{<td>b}</table>{<td>c}", "<table><td>a</td><td>b</td></table>c"},
         {"{<table><tr><td>a</table>b}", "<table><tr><td>a</td></tr></table>b"},
+        {"</<xmp><a href={x onclick=a()}>", "</<xmp><a href=\"x onclick=a()\">"},
+        {"<5 \"<a href={x onclick=a()}>", "<5 \"<a href=\"x onclick=a()\">"},
         {"{<b title=\"}<i>\"</i>", "&lt;b title=&quot;<i>\"</i>"},
     };
     for (const auto& [text, expected] : cases) EXPECT_EQ(toUtf8(pageMarkup(pieces(text))), expected) << text;
