@@ -359,6 +359,16 @@ class AttributeReader {
     const bool isDataTag_;
 };
 
+bool beginsName(char16_t sign) {
+    return (sign | 0x20) >= u'a' && (sign | 0x20) <= u'z';
+}
+
+// "<!-- … -->", "<!doctype …>", and what browsers take for such a thing.
+bool isComment(const MarkedText& text, std::size_t at) {
+    const char16_t next = text[at + 1];
+    return next == u'!' || next == u'?' || (next == u'/' && !beginsName(text[at + 2]));
+}
+
 // What data may open.
 constexpr std::u16string_view harmless[] = {u"a",    u"b",   u"br",    u"code",  u"div",  u"em",
                                             u"font", u"h1",  u"h2",    u"h3",    u"h4",   u"h5",
@@ -441,19 +451,16 @@ class MarkupFilter {
 
     bool takeTag() {
         const bool isDataTag = text_.isData(at_);
-        const char16_t next = text_[at_ + 1];
-        const bool isEnd = next == u'/';
-        // Browsers take nothing else for a name, and an end without one for a comment.
-        const char16_t first = static_cast<char16_t>(text_[at_ + 1 + isEnd] | 0x20);
-        const bool isName = first >= u'a' && first <= u'z';
-        const bool isComment = next == u'!' || next == u'?' || (isEnd && !isName);
-        if (isComment && !isDataTag && !text_.isData(at_ + 1)) return takeComment();
-        if (!isName) return false;
+        const bool isEnd = text_[at_ + 1] == u'/';
+        const bool hasElements = textOnly_.empty();
+        if (isComment(text_, at_) && hasElements && !isDataTag && !text_.isData(at_ + 1))
+            return takeComment();
+        if (!beginsName(text_[at_ + 1 + isEnd])) return false;
         const std::size_t at = nameEnd(at_);
         const std::u16string name = toLower(text_.part(at_ + 1 + isEnd, at));
         const bool isData = text_.hasData(at_, at);
         const bool isOfTable = isOneOf(name, tableParts);
-        if (isData && !isOneOf(name, harmless) && !isOfTable) return false;
+        if (isData && !(hasElements && (isOfTable || isOneOf(name, harmless)))) return false;
 
         AttributeReader reader(text_, name, at, isDataTag);
         std::u16string attributes;
@@ -493,11 +500,12 @@ class MarkupFilter {
         }
         at_ = after;
         if (isData) return true;
-        if (name == u"svg" || name == u"math") isDrawing_ = !isEnd;
         if (isOfTable || name == u"table")
             isInTable_ =
                 name == u"td" || name == u"th" || name == u"caption" ? isEnd : !isEnd || name != u"table";
-        if (!isEnd) takeContent(name);
+        if (isEnd && textOnly_ == name) textOnly_.clear();
+        if (!isEnd && hasElements && isOneOf(name, plainElements)) textOnly_ = name;
+        if (!isEnd && hasElements && isOneOf(name, scriptElements)) takeCode(name);
         return true;
     }
 
@@ -516,7 +524,6 @@ class MarkupFilter {
         }
     }
 
-    // "<!-- … -->" and "<!doctype …>".
     bool takeComment() {
         const bool isComment = text_.part(at_, text_.size()).starts_with(u"<!--");
         const std::u16string_view end = isComment ? u"-->" : u">";
@@ -524,18 +531,9 @@ class MarkupFilter {
         return true;
     }
 
-    // What stands in an element whose content browsers read in another way, up to its end.
-    void takeContent(const std::u16string& name) {
-        const bool isScript = isOneOf(name, scriptElements);
-        // In drawings these are like all others.
-        if (!isScript && (isDrawing_ || !isOneOf(name, plainElements))) return;
-        takeWritten(u"</" + name, [this, isScript, isStyle = name == u"style"](std::u16string_view data) {
-            if (!isScript)
-                appendEscaped(out_, data);
-            else if (isStyle)
-                appendToStyle(out_, data);
-            else
-                appendToScript(out_, data);
+    void takeCode(const std::u16string& name) {
+        takeWritten(u"</" + name, [this, isStyle = name == u"style"](std::u16string_view data) {
+            isStyle ? appendToStyle(out_, data) : appendToScript(out_, data);
         });
     }
 
@@ -567,8 +565,9 @@ class MarkupFilter {
     const MarkedText& text_;
     std::size_t at_ = 0;
     std::u16string out_;
-    std::vector<std::u16string> open_;            // elements that data opened
-    bool isDrawing_ = false, isInTable_ = false;  // where the author is
+    std::vector<std::u16string> open_;  // elements that data opened
+    bool isInTable_ = false;            // the author, between cells
+    std::u16string textOnly_;           // the element of the author in which browsers see no others
 };
 
 // --- Markup for readers of XML
@@ -597,7 +596,7 @@ class XmlMaker {
 
     bool takeTag() {
         const std::u16string_view rest = text_.part(at_, text_.size());
-        if (rest.starts_with(u"<!") || rest.starts_with(u"<?")) {
+        if (isComment(text_, at_)) {
             const std::u16string_view end = rest.starts_with(u"<!--") ? u"-->" : u">";
             at_ = std::min(rest.find(end), rest.size() - end.size()) + at_ + end.size();
             return true;

@@ -115,7 +115,7 @@ TEST(PageMarkup, IsClosedForXml) {
          "<input checked=\"checked\"/><svg viewBox=\"0 0 1 1\"><linearGradient/></svg>"},
         {"<a href=\"?a=1&b=2\" onclick='a<b'>x</a> & y",
          "<a href=\"?a=1&amp;b=2\" onclick=\"a&lt;b\">x</a> &amp; y"},
-        {"1 < 2 <!-- a -- b -->", "1 &lt; 2 "},
+        {"1 < 2 <!-- a -- b --></<p b=c>", "1 &lt; 2 "},
         {"<script>a<b</script>", "<script>a&lt;b</script>"},
     };
     for (const auto& [text, expected] : cases)
