@@ -28,16 +28,15 @@ namespace {
 
 // Inputs look like the texts in whose place they stand, but for those in markup of the author.
 constexpr std::u16string_view fieldRules =
-    u".rv :is(input,select,textarea)[tabindex],.rv "
-    u"button:is([data-action],[name]){font:inherit;color:inherit;"
-    u"text-align:inherit;box-sizing:border-box;width:100%;margin:0}\n"
+    u".rv :is(input,select,textarea)[tabindex],.rv button:is([data-action],[name])"
+    u"{font:inherit;color:inherit;text-align:inherit;box-sizing:border-box;width:100%;margin:0}\n"
     u".rv :is(input,select,textarea)[tabindex]{border:0;padding:0;background:transparent}\n"
     u".rv :is([type=checkbox],[type=radio])[tabindex]{width:auto;vertical-align:middle}\n"
     u".rv textarea[tabindex]{resize:none}\n";
 constexpr std::u16string_view placedRules =
     u".rv div,.rv fieldset{box-sizing:border-box}\n"
-    u".rv div>:is(input,select,textarea)[tabindex],.rv div>button:is([data-action],[name]){display:block;"
-    u"height:100%}\n";
+    u".rv div>:is(input,select,textarea)[tabindex],.rv div>button:is([data-action],[name])"
+    u"{display:block;height:100%}\n";
 
 class WebPage {
  public:
