@@ -117,6 +117,7 @@ constexpr Meaning meanings[] = {
      u": whether it is as high as what it shows. Its band needs it, too, and only grows: what shows nothing "
      u"leaves its gap"},
     {u"htextalign", u"0 centred, 1 left, 2 right"},
+    {u"htmltable.border", u": around each cell, in pixels; with 0 a grid keeps its own lines"},
     {u"initial", u": the value in new rows; also today, empty, spaces or null"},
     {u"key", u": whether it finds the row again when changes are saved"},
     {u"keyclause", u": finds its row again, \"id = :id\""},
