@@ -202,11 +202,16 @@ class PostedAction {
     int retrieve() { return pages_.firstRow < 0 || instance_.queryMode ? 0 : retrieveRows(); }
 
     // A control that was made anew has the order of its definition.
-    int sortAsOnPage() { return hasOtherOrder() ? std::min(sort(), 0) : 0; }
-    bool hasOtherOrder() const { return context_.sort && *context_.sort != sortText(source().sort); }
-    int sort() {
-        if (hasOtherOrder()) {
-            auto keys = rvExprCompileSortKeys(rowsOwner(instance_), *context_.sort);
+    int sortAsOnPage() {
+        return isOtherOrder(context_.sortOnPage) ? std::min(sortBy(context_.sortOnPage), 0) : 0;
+    }
+    bool isOtherOrder(const std::optional<std::u16string>& order) const {
+        return order && *order != sortText(source().sort);
+    }
+    int sort() { return sortBy(context_.sort); }
+    int sortBy(const std::optional<std::u16string>& order) {
+        if (isOtherOrder(order)) {
+            auto keys = rvExprCompileSortKeys(rowsOwner(instance_), *order);
             if (!keys || std::ranges::any_of(*keys, reachesOut)) return RV_ERR_ROW;
             source().sort = std::move(*keys);
         }

@@ -160,7 +160,8 @@ class Reader {
                 number(context_.currentRow);
                 return;
             case Keyword::Form::Sort:
-                string(context_.sort.emplace());
+                if (string(context_.sort.emplace()) && !context_.sortOnPage)
+                    context_.sortOnPage = context_.sort;
                 return;
             case Keyword::Form::Row: {
                 PostedChange check{.kind = Kind::CheckRow};

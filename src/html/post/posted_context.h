@@ -47,7 +47,7 @@ struct PostedContext {
     std::int32_t row = -1;         // of the action
     std::int32_t currentRow = -1;  // from 0
     std::int32_t currentColumn = -1;
-    std::optional<std::u16string> sort;
+    std::optional<std::u16string> sortOnPage, sort;  // as the rows stood, and as the action sorts them
 };
 
 // Nothing for a text that has another form or is longer than any page makes it.
