@@ -262,8 +262,10 @@ var HTRV_RowvaneClass = class {
     performAction(action) {
         this.action = action;
         if (this.pagingMode === RV_PAGING_XMLCLIENTSIDE && this.performOnPage(action)) return;
-        // What a callback brings goes by the style sheet that the page has.
-        const isCallback = this.callback && this.pagingMode === RV_PAGING_CALLBACK;
+        // What a callback brings goes by the style sheet that the page has. Where it needs another one the action is done
+        // again, so it must be one that may be.
+        const isRepeatable = !RV_styleSheets.has(this.name) || /^(page|retrieve)/i.test(action);
+        const isCallback = this.callback && this.pagingMode === RV_PAGING_CALLBACK && isRepeatable;
         this.context = this.context.replace(/\((xsl|xml) /, isCallback ? "(xml " : "(xsl ");
         if (isCallback) {
             this.callback(HTRV_callbackHandler, action);
