@@ -322,6 +322,9 @@ TEST_F(XhtmlPage, AnswersDataToAPageThatKeepsItsStyleSheet) {
     modifyProperties(*instance, u"name.width=400");
     EXPECT_EQ(next("xml"), "<XSL-Required />");
     EXPECT_THAT(next("xsl"), HasSubstr("RV_makePage"));
+    // Somebody else opens the report.
+    EXPECT_THAT(next("xml"), Not(HasSubstr("RV_makePage")));
+    EXPECT_THAT(toUtf8(*rvXmlWebPage(*instance)), HasSubstr("RV_makePage"));
 }
 
 TEST_F(XhtmlPage, IsXmlWhateverIsInTheRows) {

@@ -35,7 +35,7 @@ struct ServedPages {
     // The numbers in the names of the files that the pages of this session share.
     std::u16string sharedStyles, sharedTransform;
     bool hasOwnStyles = false;     // the present page has a style sheet of its own
-    bool wantsStyleSheet = false;  // the browser asked for it
+    bool keepsStyleSheet = false;  // the browser that posted: it takes the next page as mere data
     // How each class looks in the style sheet that the pages of this session share.
     std::unordered_map<std::u16string, std::size_t> publishedLooks;
 };
