@@ -215,12 +215,16 @@ void RowSet::forget(WrittenRows& run) {
 // From the last to the first: several may have written the same row.
 void RowSet::takeBack(WrittenRows& run) {
     std::unordered_map<std::uint32_t, RVRowRecord*> rows;
+    for (const WrittenRows::Row& row : run.rows) rows.emplace(row.id, nullptr);
+    for (const WrittenRows::Answered& answer : run.answers) rows.emplace(answer.row, nullptr);
+    std::size_t missing = rows.size();
     for (const RVDataBuffer* buffer : {&primary, &deleted, &filtered, &gone})
-        for (RVRowRecord* row : *buffer) rows.emplace(row->id, row);
-    const auto find = [&](std::uint32_t id) {
-        const auto found = rows.find(id);
-        return found == rows.end() ? nullptr : found->second;
-    };
+        for (std::size_t i = 0; missing > 0 && i < buffer->size(); ++i)
+            if (const auto found = rows.find((*buffer)[i]->id); found != rows.end()) {
+                found->second = (*buffer)[i];
+                --missing;
+            }
+    const auto find = [&](std::uint32_t id) { return rows[id]; };
     for (auto answer = run.answers.rbegin(); answer != run.answers.rend(); ++answer)
         if (RVRowRecord* row = find(answer->row)) takeBackAnswer(*row, answer->before);
     for (std::size_t i = run.rows.size(); i-- > 0;) {
