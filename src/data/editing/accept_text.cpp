@@ -123,6 +123,7 @@ bool acceptAllTexts(RVInstance& instance, int except) {
         const bool isAsked = !member.queryMode && (except < 0 || currentDataRow(member) != except);
         if (isAccepted && isAsked) isAccepted = acceptText(member);
     });
+    stopIfEnded(instance);
     return isAccepted;
 }
 
