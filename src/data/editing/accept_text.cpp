@@ -82,7 +82,8 @@ bool acceptItem(RVInstance& instance, std::optional<std::u16string> text, int ro
                 instance.editing.changed = false;
                 return true;
             }
-            return mayLeave(rvItemError(instance, editedText(instance, value, column), row, column, false));
+            return mayLeave(
+                rvItemError(instance, editedText(instance, value, row, column), row, column, false));
         case OwnerConsent::RefusedLeave:
             instance.editing.changed = false;
             return true;
