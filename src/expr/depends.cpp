@@ -187,6 +187,7 @@ RVDependencies& rvDependencies(RVInstance& instance) {
     instance.dependencies = makeOwned<RVDependencies>();
     for (RVBand* band : instance.bands()) {
         noteSums(*instance.dependencies, band->color);
+        instance.dependencies->bands |= band->color && !band->color->isLiteral();
         for (auto& object : band->objects()) {
             Registration registration(instance, *object);
             if (band->kind() == RVBandKind::Background) registration.enter(instance.dependencies->page);
@@ -194,9 +195,14 @@ RVDependencies& rvDependencies(RVInstance& instance) {
                 registration.enter(instance.dependencies->rows);
                 instance.dependencies->sums = true;
             }
-            forEachExpression(
-                object->attributes(), object->self(),
-                [&registration](RVAttribute& attribute, const Attribute&) { registration.walk(attribute); });
+            bool& places = instance.dependencies->places;
+            places |= object->slideLeft || object->slideUp != SlideUp::No;
+            forEachExpression(object->attributes(), object->self(),
+                              [&](RVAttribute& attribute, const Attribute& row) {
+                                  registration.walk(attribute);
+                                  const bool isPlace = row.axis != Axis::None || &attribute == &object->visible;
+                                  places |= isPlace && !attribute->isLiteral();
+                              });
             int number = object->tableColumn();
             if (number < 1 || number > instance.table->columnCount()) continue;
             registration.enterColumn(number);

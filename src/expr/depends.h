@@ -27,6 +27,8 @@ class RVDependencies {
     bool selection = false;  // somebody asks whether rows are selected
     bool sums = false;       // there are aggregates
     bool groupSums = false;  // over groups
+    bool bands = false;      // the colour of a band depends on something
+    bool places = false;     // so does where an object stands, or whether it is seen
 
  private:
     std::vector<Readers> columns_;
