@@ -213,6 +213,7 @@ void RVRowvaneCtrl::currentCellChanges() {
     }
     if (needsLayout_) return;
     const RVDependencies& dependencies = rvDependencies(instance_);
+    if (dependencies.currentPlaces && instance_.detail->heightAutosize) return layOutLater();
     if (preview_ || dependencies.bands) return repaintAll();
     invalidateCurrentRow(view_);
     rvDependsRefreshList(instance_, dependencies.currentRow, -1);

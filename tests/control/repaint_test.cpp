@@ -113,7 +113,9 @@ class AnyReport {
                "\" width=\"60\" height=\"16\"";
     }
     std::string look() {
-        return maybe(" color=" + color()) + maybe(" visible=\"1~tif(n > 3, 1, 0)\"") +
+        return maybe(" color=" + color()) +
+               maybe(" visible=" +
+                     oneOf({"\"1~tif(n > 3, 1, 0)\"", "\"1~tif(getrow() = currentrow(), 1, 0)\""})) +
                maybe(" background.mode=\"0\" background.color=" + color()) +
                maybe(" font.height=\"-8~tif(n > 5, -14, -8)\"") +
                maybe(" border=\"" + oneOf({"1", "2", "5", "0~tif(n > 3, 2, 0)"}) + "\"");
