@@ -600,7 +600,9 @@ void EditControl::paint(Canvas& canvas) {
             canvas.restore();
         }
         if (focused && lineOf(caret_) == number) {
-            int x = place.left + widthOf(line.start, std::min(caret_, line.end));
+            // Behind a text that ends at the edge it stands within the field, too.
+            const int x = std::min(place.left + widthOf(line.start, std::min(caret_, line.end)),
+                                   std::max(textArea().right - 1, 0));
             const Rect caret{x, place.top, x + 1, place.bottom};
             canvas.invertRect(caret);
             setCaret(window(), caret);
