@@ -290,19 +290,22 @@ TEST_F(XhtmlPage, AnswersDataToAPageThatKeepsItsStyleSheet) {
     EXPECT_THAT(first, HasSubstr("RV_makePage"));
     std::smatch numbers;
     ASSERT_TRUE(std::regex_search(first, numbers, std::regex("xsl (\\d+ \\d+ \\d+)")));
-    const auto next = [&](const std::string& origin) {
-        EXPECT_EQ(performPostedAction(*instance, u"PageNext",
-                                      fromUtf8("(razIV 0)(" + origin + " " + numbers.str(1) + " )()")),
-                  0);
+    const auto answerTo = [&](const char16_t* action, const std::string& origin) {
+        const std::string context = "(razIV 0)(" + origin + " " + numbers.str(1) + " )()";
+        EXPECT_GE(performPostedAction(*instance, action, fromUtf8(context)), 0);
         return toUtf8(*rvXmlWebPage(*instance));
     };
-    const std::string data = next("xml");
+    const std::string data = answerTo(u"PageNext", "xml");
     EXPECT_THAT(data, HasSubstr(">P11</razIV_name></detail>"));
     EXPECT_THAT(data, HasSubstr("</detail><![CDATA[RV_controls.get(\"razIV\").showPage({firstRow:10,"));
     EXPECT_TRUE(data.ends_with("]]></razIV>"));
+    // Who opens the page again keeps nothing.
+    EXPECT_THAT(toUtf8(*rvXmlWebPage(*instance)), HasSubstr("RV_makePage"));
+    // The browser then asks once more, but people want one new row.
     modifyProperties(*instance, u"name.width=400");
-    EXPECT_EQ(next("xml"), "<XSL-Required />");
-    EXPECT_THAT(next("xsl"), HasSubstr("RV_makePage"));
+    EXPECT_EQ(answerTo(u"AppendRow", "xml"), "<XSL-Required />");
+    EXPECT_THAT(answerTo(u"AppendRow", "xsl"), HasSubstr("RV_makePage"));
+    EXPECT_EQ(instance->table->rowCount(), 26);
 }
 
 TEST_F(XhtmlPage, IsXmlWhateverIsInTheRows) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "core/definition/describe_write.h"
 #include "core/expression.h"
@@ -47,6 +48,25 @@ bool reachesOut(const SortKey& key) {
     return found;
 }
 
+// What the browser has already. The control of the page before may be gone; its files aren't.
+void takeSession(ServedPages& pages, const PostedContext& context) {
+    const bool isSession =
+        context.xmlSession >> (pageNumberBits - 1) == 1 && context.xmlGeneration <= INT32_MAX;
+    if (isSession && pages.session == 0) {
+        pages.session = context.xmlSession;
+        pages.pagesBefore = context.xmlGeneration;
+        pages.isTakenOver = true;
+    }
+    pages.keepsStyleSheet = context.keepsStyleSheet;
+}
+
+// Whether a page only asks again for what came of its action.
+bool isRepeated(ServedPages& pages, const PostedContext& context) {
+    const auto page = pages.pages.find(context.pageNumber);
+    return page != pages.pages.end() && std::exchange(page->second.repeatsAction, false) &&
+           !context.keepsStyleSheet;
+}
+
 class PostedAction {
  public:
     PostedAction(RVInstance& instance, const PostedContext& context)
@@ -76,15 +96,6 @@ class PostedAction {
         if (isOther)
             pages_.pages[context_.pageNumber] = {instance_.queryMode, changes_->newRows(), generation};
         if (context_.firstRow >= 0) pages_.firstRow = context_.firstRow;
-        // The control of the page before may be gone; its files aren't.
-        const bool isSession =
-            context_.xmlSession >> (pageNumberBits - 1) == 1 && context_.xmlGeneration <= INT32_MAX;
-        if (isSession && pages_.session == 0) {
-            pages_.session = context_.xmlSession;
-            pages_.pagesBefore = context_.xmlGeneration;
-            pages_.isTakenOver = true;
-        }
-        pages_.wantsStyleSheet = context_.wantsStyleSheet;
         goToCell();
         return sorted != 0 ? sorted : changes_->refusal();
     }
@@ -199,7 +210,13 @@ class PostedAction {
         const int rows = rvTableRetrieve(instance_, args.arguments.empty() ? nullptr : &args);
         return rows > 0 && !commitTransaction(instance_) ? int{RV_ERR_ROW} : rows;
     }
-    int retrieve() { return pages_.firstRow < 0 || instance_.queryMode ? 0 : retrieveRows(); }
+    // A control that was made anew has them already.
+    int retrieve() {
+        if (instance_.queryMode) return 0;
+        if (pages_.firstRow >= 0) return retrieveRows();
+        showFrom(context_.firstRow);
+        return sortAsOnPage();
+    }
 
     // A control that was made anew has the order of its definition.
     int sortAsOnPage() { return hasOtherOrder() ? std::min(sort(), 0) : 0; }
@@ -244,18 +261,24 @@ class PostedAction {
 int performPostedAction(RVInstance& instance, std::u16string_view action, std::u16string_view context) {
     if (!instance.table) return RV_ERR_COLUMN;
     // What a retrieve brings takes the place of all that was changed.
-    const bool retrieves = equalCaseBlind(action, u"Retrieve"), ignoresContext = retrieves || context.empty();
-    const std::optional<PostedContext> posted =
-        ignoresContext ? PostedContext() : parsePostedContext(context);
-    if (!posted) return RV_ERR_HANDLE;
+    const bool retrieves = equalCaseBlind(action, u"Retrieve");
+    std::optional<PostedContext> posted = context.empty() ? PostedContext() : parsePostedContext(context);
+    if (!posted && !retrieves) return RV_ERR_HANDLE;
+    if (!posted) posted.emplace();
+    ServedPages& pages = servedPages(instance);
+    takeSession(pages, *posted);
+    if (isRepeated(pages, *posted)) return 0;
+    pages.lastPosted = 0;
     instance.messageText.clear();
     if (!retrieves) (void)retrieveRest(instance);  // pages are made of all rows
     PostedAction work(instance, *posted);
-    if (!ignoresContext)
+    if (!retrieves && !context.empty())
         if (int answer = work.takeOver(); answer != 0) return answer;
     if (action.empty()) return 0;
     if (notifyOwner(instance, RVNotifyCode::WebAction, {action}) == 1) return refusedByOwner;
-    return work.run(action);
+    const int answer = work.run(action);
+    if (answer >= 0) pages.lastPosted = posted->pageNumber;
+    return answer;
 }
 
 }  // namespace rowvane

@@ -131,8 +131,8 @@ class Reader {
     bool readPageNumbers() {
         if (next() != u')' && !isDigit(next())) {
             const auto origin = word();
-            context_.wantsStyleSheet = origin && equalCaseBlind(*origin, u"xsl");
-            if ((context_.wantsStyleSheet || (origin && equalCaseBlind(*origin, u"xml"))) &&
+            context_.keepsStyleSheet = origin && equalCaseBlind(*origin, u"xml");
+            if ((context_.keepsStyleSheet || (origin && equalCaseBlind(*origin, u"xsl"))) &&
                 (!number(context_.xmlSession) || !number(context_.xmlGeneration)))
                 return false;
         }

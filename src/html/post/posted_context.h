@@ -38,7 +38,7 @@ struct PostedChange {
 struct PostedContext {
     std::int32_t firstRow = -1;    // of the page
     std::uint64_t pageNumber = 0;  // 0 for none
-    bool wantsStyleSheet = false;  // of pages that the browser makes itself
+    bool keepsStyleSheet = false;  // of a page that the browser makes itself: it only needs data
     std::uint64_t xmlSession = 0, xmlGeneration = 0;
 
     std::vector<PostedChange> recorded;  // what had been changed when the page was made
