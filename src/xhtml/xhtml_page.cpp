@@ -112,13 +112,10 @@ class XhtmlPage {
         bands.write();
         writeOthers();
         // A page in the browser that keeps its style sheet needs only the data, and the script of the rows.
-        ServedPages& pages = servedPages(instance_);
-        const bool keepsStyleSheet = std::exchange(pages.keepsStyleSheet, false);
-        if (settings_.gen.pagingMethod == RVHTMLGen::byCallback && keepsStyleSheet) {
+        const bool keepsStyleSheet = std::exchange(servedPages(instance_).keepsStyleSheet, false);
+        if (settings_.gen.pagingMethod == RVHTMLGen::byCallback && !session_.isFirst() && keepsStyleSheet) {
             if (session_.needsStyles(rules_, sheet)) {
                 session_.takeBack();
-                if (const auto page = pages.pages.find(pages.lastPosted); page != pages.pages.end())
-                    page->second.repeatsAction = true;
                 callbackAnswer_ = u"<XSL-Required />";
                 return ok();
             }

@@ -125,6 +125,25 @@ std::u16string usingTemplate(std::u16string_view xhtml) {
 
 }  // namespace
 
+// What authors add keeps its classes, and their markup its size, in the place of the object.
+TEST_F(XhtmlPage, KeepsObjectsWithMarkupInTheirPlace) {
+    const std::u16string computed =
+        u"compute(band=detail name=c x=\"9\" y=\"8\" height=\"60\" width=\"329\" " + std::u16string(font);
+    const std::pair<std::u16string, const char*> cases[] = {
+        {u"expression=\"name\" html.appendedhtml=\"class=big\")", "<div class=\"razIV_c_0 big\""},
+        {u"expression=\"'<span class=big>a</span>'\" html.valueishtml=\"1\")",
+         "<div class=\"razIV_c_0\"[^>]*><span class=\"big\">a</span></div>"},
+        {u"expression=\"'<img src=a.png>'\" html.valueishtml=\"1\")",
+         "<div class=\"razIV_c_0\"[^>]*><img src=\"a.png\" /></div>"},
+    };
+    for (const auto& [object, expected] : cases)
+        EXPECT_THAT(shown(*compile(people(computed + object))), testing::ContainsRegex(expected));
+    const std::u16string list =
+        u"expression=\"'<select><option>' + name + '</select>'\" html.valueishtml=\"1\")";
+    EXPECT_THAT(toUtf8(*rvXmlWebPage(*compile(people(computed + list)))),
+                HasSubstr("option\\u003EBob"));
+}
+
 TEST_F(XhtmlPage, HasItsLooksInAFile) {
     auto instance = compile(people(hello()) + u"htmlgen(generatejavascript=\"0\") " + published({u"cssgen"}));
     const std::string text = page(*instance);
@@ -290,22 +309,22 @@ TEST_F(XhtmlPage, AnswersDataToAPageThatKeepsItsStyleSheet) {
     EXPECT_THAT(first, HasSubstr("RV_makePage"));
     std::smatch numbers;
     ASSERT_TRUE(std::regex_search(first, numbers, std::regex("xsl (\\d+ \\d+ \\d+)")));
-    const auto answerTo = [&](const char16_t* action, const std::string& origin) {
-        const std::string context = "(razIV 0)(" + origin + " " + numbers.str(1) + " )()";
-        EXPECT_GE(performPostedAction(*instance, action, fromUtf8(context)), 0);
+    const auto next = [&](const std::string& origin) {
+        EXPECT_EQ(performPostedAction(*instance, u"PageNext",
+                                      fromUtf8("(razIV 0)(" + origin + " " + numbers.str(1) + " )()")),
+                  0);
         return toUtf8(*rvXmlWebPage(*instance));
     };
-    const std::string data = answerTo(u"PageNext", "xml");
+    const std::string data = next("xml");
     EXPECT_THAT(data, HasSubstr(">P11</razIV_name></detail>"));
     EXPECT_THAT(data, HasSubstr("</detail><![CDATA[RV_controls.get(\"razIV\").showPage({firstRow:10,"));
     EXPECT_TRUE(data.ends_with("]]></razIV>"));
-    // Who opens the page again keeps nothing.
-    EXPECT_THAT(toUtf8(*rvXmlWebPage(*instance)), HasSubstr("RV_makePage"));
-    // The browser then asks once more, but people want one new row.
     modifyProperties(*instance, u"name.width=400");
-    EXPECT_EQ(answerTo(u"AppendRow", "xml"), "<XSL-Required />");
-    EXPECT_THAT(answerTo(u"AppendRow", "xsl"), HasSubstr("RV_makePage"));
-    EXPECT_EQ(instance->table->rowCount(), 26);
+    EXPECT_EQ(next("xml"), "<XSL-Required />");
+    EXPECT_THAT(next("xsl"), HasSubstr("RV_makePage"));
+    // Somebody else opens the report.
+    EXPECT_THAT(next("xml"), Not(HasSubstr("RV_makePage")));
+    EXPECT_THAT(toUtf8(*rvXmlWebPage(*instance)), HasSubstr("RV_makePage"));
 }
 
 TEST_F(XhtmlPage, IsXmlWhateverIsInTheRows) {
@@ -501,6 +520,9 @@ TEST_F(XhtmlPage, LooksLikeOtherPages) {
     for (const char16_t* field : {u") ", u"tabsequence=10) htmlgen(htmlversion=\"4.0\") "})
         EXPECT_THAT(styles(number + field),
                     AllOf(HasSubstr("border-color:#000000"), Not(HasSubstr("border-color:currentcolor"))));
+    // Texts of rows are cut at their place, numbers and those of the author aren't.
+    EXPECT_THAT(styles(name), HasSubstr("overflow:hidden"));
+    EXPECT_THAT(styles(number + u") " + text + u") "), Not(HasSubstr("overflow:hidden")));
     // One such name would end the style sheet.
     EXPECT_THAT(styles(text + u"font.face=\"a]]>b\") "), Not(HasSubstr("]]>b")));
     // The page is as wide as what it has.

@@ -18,13 +18,11 @@ struct ServedPages {
         bool showsCriteria = false;  // in place of data
         RowIds newRows;  // those that the database didn't have: they have no key by which to be found
         std::uint64_t rowsGeneration = 0;  // to which these ids belong
-        bool repeatsAction = false;        // which was done, but the browser needs a style sheet to show it
     };
 
     std::int32_t firstRow = -1;  // of the page shown; -1: none was
     std::unordered_map<std::uint64_t, Page>
-        pages;                     // those that the control made or took over, by their numbers
-    std::uint64_t lastPosted = 0;  // from which the last action came, unless it was refused
+        pages;  // those that the control made or took over, by their numbers
 
     // Files of one session of XHTML pages share a number; each further page counts on from it.
     std::uint64_t session = 0, pagesBefore = 0;
@@ -37,7 +35,7 @@ struct ServedPages {
     // The numbers in the names of the files that the pages of this session share.
     std::u16string sharedStyles, sharedTransform;
     bool hasOwnStyles = false;     // the present page has a style sheet of its own
-    bool keepsStyleSheet = false;  // the browser that posted has one, and asks for data
+    bool keepsStyleSheet = false;  // the browser that posted: it takes the next page as mere data
     // How each class looks in the style sheet that the pages of this session share.
     std::unordered_map<std::u16string, std::size_t> publishedLooks;
 };

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <optional>
-#include <utility>
 
 #include "core/definition/describe_write.h"
 #include "core/expression.h"
@@ -48,25 +47,6 @@ bool reachesOut(const SortKey& key) {
     return found;
 }
 
-// What the browser has already. The control of the page before may be gone; its files aren't.
-void takeSession(ServedPages& pages, const PostedContext& context) {
-    const bool isSession =
-        context.xmlSession >> (pageNumberBits - 1) == 1 && context.xmlGeneration <= INT32_MAX;
-    if (isSession && pages.session == 0) {
-        pages.session = context.xmlSession;
-        pages.pagesBefore = context.xmlGeneration;
-        pages.isTakenOver = true;
-    }
-    pages.keepsStyleSheet = context.keepsStyleSheet;
-}
-
-// Whether a page only asks again for what came of its action.
-bool isRepeated(ServedPages& pages, const PostedContext& context) {
-    const auto page = pages.pages.find(context.pageNumber);
-    return page != pages.pages.end() && std::exchange(page->second.repeatsAction, false) &&
-           !context.keepsStyleSheet;
-}
-
 class PostedAction {
  public:
     PostedAction(RVInstance& instance, const PostedContext& context)
@@ -75,6 +55,19 @@ class PostedAction {
           pages_(servedPages(instance)),
           context_(context),
           rowsOnPage_(rowsOnPage(instance, gen_)) {}
+
+    // Goes on with the files and the style sheet that the browser has. The control of the page before may be
+    // gone.
+    void takeSession() {
+        const bool isSession =
+            context_.xmlSession >> (pageNumberBits - 1) == 1 && context_.xmlGeneration <= INT32_MAX;
+        if (isSession && pages_.session == 0) {
+            pages_.session = context_.xmlSession;
+            pages_.pagesBefore = context_.xmlGeneration;
+            pages_.isTakenOver = true;
+        }
+        pages_.keepsStyleSheet = context_.keepsStyleSheet;
+    }
 
     // Takes over what the page says.
     int takeOver() {
@@ -219,11 +212,16 @@ class PostedAction {
     }
 
     // A control that was made anew has the order of its definition.
-    int sortAsOnPage() { return hasOtherOrder() ? std::min(sort(), 0) : 0; }
-    bool hasOtherOrder() const { return context_.sort && *context_.sort != sortText(source().sort); }
-    int sort() {
-        if (hasOtherOrder()) {
-            auto keys = rvExprCompileSortKeys(rowsOwner(instance_), *context_.sort);
+    int sortAsOnPage() {
+        return isOtherOrder(context_.sortOnPage) ? std::min(sortBy(context_.sortOnPage), 0) : 0;
+    }
+    bool isOtherOrder(const std::optional<std::u16string>& order) const {
+        return order && *order != sortText(source().sort);
+    }
+    int sort() { return sortBy(context_.sort); }
+    int sortBy(const std::optional<std::u16string>& order) {
+        if (isOtherOrder(order)) {
+            auto keys = rvExprCompileSortKeys(rowsOwner(instance_), *order);
             if (!keys || std::ranges::any_of(*keys, reachesOut)) return RV_ERR_ROW;
             source().sort = std::move(*keys);
         }
@@ -261,24 +259,19 @@ class PostedAction {
 int performPostedAction(RVInstance& instance, std::u16string_view action, std::u16string_view context) {
     if (!instance.table) return RV_ERR_COLUMN;
     // What a retrieve brings takes the place of all that was changed.
-    const bool retrieves = equalCaseBlind(action, u"Retrieve");
-    std::optional<PostedContext> posted = context.empty() ? PostedContext() : parsePostedContext(context);
-    if (!posted && !retrieves) return RV_ERR_HANDLE;
+    const bool retrieves = equalCaseBlind(action, u"Retrieve"), ignoresChanges = retrieves || context.empty();
+    std::optional<PostedContext> posted = parsePostedContext(context);
+    if (!posted && !ignoresChanges) return RV_ERR_HANDLE;
     if (!posted) posted.emplace();
-    ServedPages& pages = servedPages(instance);
-    takeSession(pages, *posted);
-    if (isRepeated(pages, *posted)) return 0;
-    pages.lastPosted = 0;
     instance.messageText.clear();
     if (!retrieves) (void)retrieveRest(instance);  // pages are made of all rows
     PostedAction work(instance, *posted);
-    if (!retrieves && !context.empty())
+    work.takeSession();
+    if (!ignoresChanges)
         if (int answer = work.takeOver(); answer != 0) return answer;
     if (action.empty()) return 0;
     if (notifyOwner(instance, RVNotifyCode::WebAction, {action}) == 1) return refusedByOwner;
-    const int answer = work.run(action);
-    if (answer >= 0) pages.lastPosted = posted->pageNumber;
-    return answer;
+    return work.run(action);
 }
 
 }  // namespace rowvane

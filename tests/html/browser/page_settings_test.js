@@ -95,7 +95,7 @@ test("A control that was made anew goes on where the page is", async () => {
     assert.strictEqual(sql("SELECT price FROM article WHERE id = 1"), "11");
 });
 
-for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"]])
+for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop_"]])
     test(`A framework brings the next page without another document, as ${kind}`, async () => {
         await make("shop", articles, ["clientcallbackable=yes", "pagingmethod=1", "renderforeground=yes"]
             .map(setting => `rowvane.htmlgen.${setting}`).join(" "));
@@ -117,7 +117,13 @@ for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"]])
         assert.strictEqual(await valueOf(`${prefix}price_${first}`), "30");
         await type(`${prefix}price_${first}`, "31");
         assert.strictEqual(await valueOf(`${prefix}gross_${first}`), "62");
-        await turn("save");
+        // Data may need another style sheet; the action is then done again, which saving must not be.
+        if (kind === "xmlweb") {
+            assert.ok(await call("post", "shop", ...await posted("save")) >= 0);
+            assert.strictEqual(await browser.evaluate("asked[0]"), "PageNext");
+        } else {
+            await turn("save");
+        }
         assert.strictEqual(sql("SELECT group_concat(price) FROM article"), "10,21,31,40");
     });
 
