@@ -86,7 +86,7 @@ test("A control that was made anew goes on where the page is", async () => {
     await type("price_0", "11");
     await browser.evaluate('shop.SetSort("price D"), 0');
     await browser.evaluate("shop.OnSubmit = () => 1, shop.Sort()");
-    for (const [action, first] of [["Sort", "40"], ["PageNext", "20"], ["Update", "20"]]) {
+    for (const [action, first] of [["Sort", "40"], ["PageNext", "20"], ["Update", "20"], ["Retrieve", "20"]]) {
         await make("shop", articles);
         assert.ok(await call("post", "shop", action, await browser.evaluate("shop.GetFullContext()")) >= 0);
         await open(await call("page", "shop"));
