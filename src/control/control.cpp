@@ -55,7 +55,10 @@ RVRowvaneCtrl* rvInstanceGetCtrl(RVInstance& instance) {
 }
 
 RVRowvaneCtrl::RVRowvaneCtrl(RVInstance& instance)
-    : instance_(instance), view_(instance), size_(clientSize(window())) {
+    : instance_(instance),
+      view_(instance),
+      size_(clientSize(window())),
+      windowHeight_(windowRect(window()).height()) {
     view_.size = size_;
     startTimer();
     showPagesAlone();
@@ -399,8 +402,9 @@ void RVRowvaneCtrl::resize(Size size) {
     const bool placesChanged = size.height != size_.height || (fillsWidth && size.width != size_.width);
     const bool scrollsByPage = !instance_.groups.empty() || instance_.detail->heightAutosize ||
                                (instance_.table && !instance_.table->rowHeights.empty());
-    // Its pages begin elsewhere now.
-    if (size.height != size_.height && scrollsByPage && !preview_) view_.scrollY = 0;
+    // In a higher or lower window pages begin elsewhere. A scroll bar that comes or goes moves nobody.
+    const int height = windowRect(window()).height();
+    if (std::exchange(windowHeight_, height) != height && scrollsByPage && !preview_) view_.scrollY = 0;
     size_ = size;
     barsWait_ = true;
     if (!preview_) view_.size = size;
