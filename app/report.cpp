@@ -356,8 +356,8 @@ void Report::tellWhatCrosstabLacks() {
     }
 }
 
-// Of a report that the library wrote. Now that the rows are there, it is known what amounts look like. A graph shows
-// no columns.
+// Of a report that the library wrote. Now that the rows are there, it is known what amounts look like. A
+// graph shows no columns.
 void Report::formatAmounts() {
     constexpr int graphStyle = 3;
     if (rvInfoProcessType(control_.get()) == graphStyle) return;
@@ -527,9 +527,11 @@ void Report::write(const Output& output, const Options& options) {
     }
     if (saveAs == Format::xhtml || saveAs == Format::xmlWeb) return writeWebPage(name, saveAs);
     if (saveAs == Format::pages && !isPdf) return writePictures(name);
-    // Fields that lead nowhere would only be in the way.
+    // Fields that lead nowhere would only be in the way. Only for browsers that are named everything stands
+    // in its place.
     if (saveAs == RV_SAVE_HTML)
-        modify((property("rowvane.htmlrv") == "yes" ? "" : "rowvane.htmlgen.displayonly=yes") + asPrinted);
+        modify((property("rowvane.htmlrv") == "yes" ? "" : "rowvane.htmlgen.displayonly=yes") + asPrinted +
+               " rowvane.htmlgen.browser='Mozilla'");
     const std::u16string file = toUtf16(name);
     const bool headings = options.headings && output.format->hasHeadings;
     const int type = isPdf ? RV_SAVE_PDF : saveAs;

@@ -25,10 +25,7 @@ template <typename Object>
 void takeLook(const RVColumnGob& from, Object& to, RVInstance& layout) {
     // What an expression names may be gone.
     const auto compiled = [&](const RVAttribute& value) {
-        if (!value || !value->tree) return value;
-        RVAttribute own = rvExprCompile(layout, value->source, value->kind, Split::LiteralOrExpression);
-        if (own) own->axis = value->axis;
-        return own;
+        return value && value->tree ? compileAgain(layout, *value, value->source) : value;
     };
     const auto compileAll = [&](RVAttribute& value, const Attribute&) { value = compiled(value); };
     to.font = from.font;

@@ -204,8 +204,8 @@ RVInstance* RVNestedReport::report() {
     return child_.get();
 }
 
-RVInstance* RVNestedReport::showFor(std::int32_t row) {
-    Rows* rows = rowsFor(row);
+RVInstance* RVNestedReport::showRow(std::int32_t row, Missing missing) {
+    Rows* rows = rowsFor(row, missing);
     if (!rows) return nullptr;
     turnTo(rows);
     return child_.get();
@@ -359,20 +359,6 @@ void RVNestedReport::followScale() {
     child_->zoom = parent_.zoom;
     child_->scalesForDevice = parent_.scalesForDevice;
     ++child_->scaleGeneration;
-}
-
-RVInstance* RVNestedReport::showRow(std::int32_t row) {
-    Rows* rows = rowsFor(row);
-    if (!rows) return nullptr;
-    turnTo(rows);
-    return child_.get();
-}
-
-RVInstance* RVNestedReport::showRetrieved(std::int32_t row) {
-    Rows* rows = rowsFor(row, Missing::Leave);
-    if (!rows) return nullptr;
-    turnTo(rows);
-    return child_.get();
 }
 
 // --- Its place

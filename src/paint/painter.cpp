@@ -117,6 +117,7 @@ void RVPainter::paintFixedBand(const RVBand* band, const PageFrame::Span& place,
     const Rect pane = paneArea(view_, pane_);
     area_ = intersect({pane.left, top - 1, pane.right, top + place.height}, update_);
     if (area_.isEmpty()) return;
+    const AtRow at(instance_, row);
     isHighlighted_ = false;
     fillArea(area_, *band);
     page_ = {};

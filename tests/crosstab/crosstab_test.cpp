@@ -763,7 +763,7 @@ TEST_F(Crosstab, HeadingsStandOverTheColumnsThatAreSeen) {
         for (auto& object : instance->headers[1]->objects()) {
             if (static_cast<RVTextGob&>(*object).text->source != u"2024") continue;
             ++found;
-            EXPECT_FALSE(isHidden(*object));
+            EXPECT_FALSE(object->isHidden());
             EXPECT_EQ(placeOf(*object), placeOf(*instance->findObject(seen)));
         }
         EXPECT_EQ(found, 1);

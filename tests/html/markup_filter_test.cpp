@@ -67,6 +67,38 @@ TEST(PageMarkup, LeavesDataInItsPlace) {
     for (const auto& [text, expected] : cases) EXPECT_EQ(toUtf8(pageMarkup(pieces(text))), expected) << text;
 }
 
+// Where an attribute may hold an address, it may hold several, and not all of their names are known.
+TEST(PageMarkup, RunsNothingThatDataBrings) {
+    constexpr std::pair<const char*, const char*> cases[] = {
+        {"<set attributeName=\"href\" to=\"{javascript:a}\">", "<set attributeName=\"href\">"},
+        {"<animate values=\"#a;{ java\tscript:a}\">", "<animate>"},
+        {"<animate values=\"{#a;javascript:a}\">", "<animate>"},
+        {"<animate from=\"{j}avascript:a\">", "<animate>"},
+        {"<animate values=\"javascript:go('{'a})\">", "<animate values=\"javascript:go('\\u0027a)\">"},
+        {"<animate values=\"#{a;b}\">", "<animate values=\"#a;b\">"},
+        {"<meta content=\"0;url={data:text/html,a}\">", "<meta>"},
+        {"<x other=\"{vbscript:a}\">", "<x>"},
+        {"<b title=\"{data: 1}\">", "<b title=\"data: 1\">"},
+        {"<iframe src=\"{data:image/svg+xml,a}\">", "<iframe>"},
+        {"<embed {src=\"data:image/svg+xml,a\"}>", "<embed>"},
+        {"<script {src=\"//a.com/a.js\"}>", "<script>"},
+        {"<script src=\"/{/a.com/a}.js?{1}\">", "<script src=\"/%2Fa.com%2Fa.js?1\">"},
+    };
+    for (const auto& [text, expected] : cases) EXPECT_EQ(toUtf8(pageMarkup(pieces(text))), expected) << text;
+}
+
+TEST(PageMarkup, KeepsDataInItsPartOfAStyle) {
+    constexpr std::pair<const char*, const char*> cases[] = {
+        {"<b style=\"color:{red;position:fixed}\">", "<b style=\"color:red\\003B position:fixed\">"},
+        {"<b style=\"color:{rgb(1, 2, 3)};{width:5px;position:fixed}\">",
+         "<b style=\"color:rgb(1, 2, 3);width:5px;\">"},
+        {"<b style=\"background:url('{a/b'}.png')\">", "<b style=\"background:url('a/b\\0027 .png')\">"},
+        {"<style>a;{color:rgb(</style>}</style>", "<style>a;</style>"},
+        {"<style>.{</style>(}</style>", "<style>.\\003C /style\\003E \\0028 </style>"},
+    };
+    for (const auto& [text, expected] : cases) EXPECT_EQ(toUtf8(pageMarkup(pieces(text))), expected) << text;
+}
+
 TEST(PageMarkup, IsClosedForXml) {
     constexpr std::pair<const char*, const char*> cases[] = {
         {"<B Class=x>a<br>b", "<b class=\"x\">a<br/>b</b>"},

@@ -28,7 +28,9 @@ TableWriter::TableWriter(PageWork& work)
       gridCells_(work.settings.hasGridCells ? TableGrid::ofGridColumns(instance_) : std::nullopt),
       context_(instance_),
       repeated_(instance_),
-      objects_(work) {}
+      objects_(work) {
+    hasGridLines_ = setting(&RVHTMLTable::border, 0) <= 0 && hasGridLines(instance_, GridLinesOn::Screen);
+}
 
 std::u16string TableWriter::write() {
     class_ = tableClass();
@@ -52,7 +54,7 @@ std::u16string_view TableWriter::tableClass() {
     std::u16string cells = u"padding:";
     appendNumber(cells, setting(&RVHTMLTable::cellPadding, 1));
     cells += u"px 3px;vertical-align:top;text-align:left;font-weight:normal";
-    const int border = setting(&RVHTMLTable::border, hasGridLines(instance_, GridLinesOn::Screen) ? 1 : 0);
+    const int border = setting(&RVHTMLTable::border, 0);
     if (border > 0) {
         appendNumber(cells += u";border:", border);
         cells += u"px solid #c0c0c0";
@@ -62,6 +64,8 @@ std::u16string_view TableWriter::tableClass() {
 }
 
 int TableWriter::setting(RVAttribute RVHTMLTable::*which, int absent) const {
+    if (hasGridLines_ && which == &RVHTMLTable::border) return 1;
+    if (hasGridLines_ && which == &RVHTMLTable::cellSpacing) return 0;
     return settings_ && settings_->*which ? rvExprEvalIntAttr(instance_, settings_->*which) : absent;
 }
 
@@ -94,8 +98,8 @@ void TableWriter::writeTableAttributes() {
         {u"cellspacing", &RVHTMLTable::cellSpacing},
         {u"cellpadding", &RVHTMLTable::cellPadding}};
     for (const auto& [name, which] : known) {
-        if (!settings_ || !(settings_->*which)) continue;
-        appendNumber(rows_.append(u" ").append(name).append(u"=\""), setting(which, 0));
+        if (!hasGridLines_ && (!settings_ || !(settings_->*which))) continue;
+        appendNumber(rows_.append(u" ").append(name).append(u"=\""), setting(which, 1));
         rows_ += u'"';
     }
 }

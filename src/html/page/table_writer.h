@@ -38,6 +38,7 @@ class TableWriter {
     PageWork& work_;
     RVInstance& instance_;
     const RVHTMLTable* settings_;
+    bool hasGridLines_ = false;  // its own, without gaps, unless the table has a border
     TableGrid grid_;
     std::optional<TableGrid> gridCells_;  // of a grid whose columns are one cell each
     RVPaintContext context_;
