@@ -97,11 +97,6 @@ std::u16string decoded(std::u16string_view text) {
     return result;
 }
 
-void appendHex(std::u16string& out, char16_t unit) {
-    constexpr std::u16string_view digits = u"0123456789ABCDEF";
-    for (int shift = 12; shift >= 0; shift -= 4) out += digits[unit >> shift & 15];
-}
-
 // Data inside a script: a number as it is, any other text so that it can't end the text around it.
 void appendToScript(std::u16string& out, std::u16string_view data) {
     const bool isNumber = !data.empty() && data.find_first_not_of(u"0123456789.-") == data.npos &&
@@ -112,7 +107,9 @@ void appendToScript(std::u16string& out, std::u16string_view data) {
             out += unit;
             continue;
         }
-        appendHex(out += u"\\u", unit);
+        constexpr std::u16string_view digits = u"0123456789ABCDEF";
+        out += u"\\u";
+        for (int shift = 12; shift >= 0; shift -= 4) out += digits[unit >> shift & 15];
     }
 }
 
@@ -199,13 +196,7 @@ void appendToStyle(std::u16string& out, std::u16string_view data) {
     const std::size_t last = out.find_last_not_of(u" \t\r\n");
     if (last == out.npos || out[last] == u';' || out[last] == u'{') return void(out += harmlessStyle(data));
     const bool isWhole = data.find_first_of(u"'\"") == data.npos && isClosed(data);
-    const std::u16string_view plain = isWhole ? u" #.,%-/:!_()" : u" #.,%-/:!_";
-    for (const char16_t unit : data) {
-        if (isLetterOrDigit(unit) || plain.find(unit) != plain.npos)
-            out += unit;
-        else
-            appendHex(out += u'\\', unit), out += u' ';
-    }
+    appendCssText(out, data, isWhole ? u";:{}[]\"'\\*@=" : u";:{}[]\"'\\*@=()");
 }
 
 // What an attribute may say that comes from data; nothing for one that must not be there.
@@ -251,11 +242,12 @@ std::optional<std::u16string> valueWithData(std::u16string_view element, std::u1
                                                  u"data", u"poster", u"cite",   u"background", u"longdesc"};
     const AddressOf use = useOf(element, name);
     const bool isText = isOneOf(name, texts) || name.starts_with(u"data-") || name.starts_with(u"aria-");
+    const bool isStyle = name == u"style";  // which runs nothing
     bool isScript = name.starts_with(u"on") || name == u"srcdoc";
-    if (!isText && !isScript) {
+    if (!isText && !isStyle && !isScript) {
         const RunBy runBy = runsSomething(value, use, isOneOf(name, addresses));
         if (runBy == RunBy::Data) return std::nullopt;
-        isScript = runBy == RunBy::Author && name != u"style";  // styles run nothing
+        isScript = runBy == RunBy::Author;
     }
     std::u16string result;
     for (std::size_t at = 0, next; at < value.size(); at = next) {
@@ -265,7 +257,7 @@ std::optional<std::u16string> valueWithData(std::u16string_view element, std::u1
             result += part;
         else if (isScript)
             appendToScript(result, part);
-        else if (name == u"style")
+        else if (isStyle)
             appendToStyle(result, part);
         else if (use == AddressOf::Code)
             appendUrlEncoded(result, part);
@@ -367,6 +359,25 @@ class AttributeReader {
     const bool isDataTag_;
 };
 
+bool beginsName(char16_t sign) {
+    return (sign | 0x20) >= u'a' && (sign | 0x20) <= u'z';
+}
+
+// "<!-- … -->", "<!doctype …>", and what browsers take for such a thing.
+bool isComment(const MarkedText& text, std::size_t at) {
+    const char16_t next = text[at + 1];
+    return next == u'!' || next == u'?' || (next == u'/' && !beginsName(text[at + 2]));
+}
+
+// What data may open.
+constexpr std::u16string_view harmless[] = {u"a",    u"b",   u"br",    u"code",  u"div",  u"em",
+                                            u"font", u"h1",  u"h2",    u"h3",    u"h4",   u"h5",
+                                            u"h6",   u"hr",  u"i",     u"img",   u"li",   u"ol",
+                                            u"p",    u"pre", u"s",     u"small", u"span", u"strong",
+                                            u"sub",  u"sup", u"table", u"u",     u"ul"},
+                              tableParts[] = {u"caption", u"col", u"colgroup", u"tbody", u"td",
+                                              u"tfoot",   u"th",  u"thead",    u"tr"};
+
 constexpr std::u16string_view scriptElements[] = {u"script", u"style"},
                               plainElements[] = {u"textarea", u"title",   u"xmp",
                                                  u"iframe",   u"noembed", u"noframes"};
@@ -440,14 +451,16 @@ class MarkupFilter {
 
     bool takeTag() {
         const bool isDataTag = text_.isData(at_);
-        const char16_t next = text_[at_ + 1];
-        if (!isDataTag && (next == u'!' || next == u'?') && !text_.isData(at_ + 1)) return takeComment();
-        const bool isEnd = next == u'/';
+        const bool isEnd = text_[at_ + 1] == u'/';
+        const bool hasElements = textOnly_.empty();
+        if (isComment(text_, at_) && hasElements && !isDataTag && !text_.isData(at_ + 1))
+            return takeComment();
+        if (!beginsName(text_[at_ + 1 + isEnd])) return false;
         const std::size_t at = nameEnd(at_);
         const std::u16string name = toLower(text_.part(at_ + 1 + isEnd, at));
-        if (name.empty()) return false;
         const bool isData = text_.hasData(at_, at);
-        if (isData && !isHarmless(name)) return false;
+        const bool isOfTable = isOneOf(name, tableParts);
+        if (isData && !(hasElements && (isOfTable || isOneOf(name, harmless)))) return false;
 
         AttributeReader reader(text_, name, at, isDataTag);
         std::u16string attributes;
@@ -475,7 +488,7 @@ class MarkupFilter {
         }
         const std::size_t after = std::min(end + 1, text_.size());
         if (isData) {
-            writeData(name, isEnd, attributes);
+            if (!isOfTable || takesRows()) writeData(name, isEnd, attributes);
         } else {
             closeData();
             out_.append(text_.part(at_, at)).append(attributes);
@@ -486,18 +499,18 @@ class MarkupFilter {
                 out_ += isClosed ? u"/>" : u">";
         }
         at_ = after;
-        if (!isData && !isEnd) takeContent(name);
+        if (isData) return true;
+        if (isOfTable || name == u"table")
+            isInTable_ =
+                name == u"td" || name == u"th" || name == u"caption" ? isEnd : !isEnd || name != u"table";
+        if (isEnd && textOnly_ == name) textOnly_.clear();
+        if (!isEnd && hasElements && isOneOf(name, plainElements)) textOnly_ = name;
+        if (!isEnd && hasElements && isOneOf(name, scriptElements)) takeCode(name);
         return true;
     }
 
-    static bool isHarmless(std::u16string_view name) {
-        constexpr std::u16string_view known[] = {
-            u"a",     u"b",  u"br",    u"caption", u"code",  u"col",  u"colgroup", u"div", u"em",  u"font",
-            u"h1",    u"h2", u"h3",    u"h4",      u"h5",    u"h6",   u"hr",       u"i",   u"img", u"li",
-            u"ol",    u"p",  u"pre",   u"s",       u"small", u"span", u"strong",   u"sub", u"sup", u"table",
-            u"tbody", u"td", u"tfoot", u"th",      u"thead", u"tr",   u"u",        u"ul"};
-        return isOneOf(name, known);
-    }
+    // Elsewhere a row or a cell would end the one in which the object stands.
+    bool takesRows() const { return isInTable_ || std::ranges::find(open_, u"table") != open_.end(); }
 
     // All elements that data opens are closed, and only those.
     void writeData(const std::u16string& name, bool isEnd, std::u16string_view attributes) {
@@ -511,7 +524,6 @@ class MarkupFilter {
         }
     }
 
-    // "<!-- … -->" and "<!doctype …>".
     bool takeComment() {
         const bool isComment = text_.part(at_, text_.size()).starts_with(u"<!--");
         const std::u16string_view end = isComment ? u"-->" : u">";
@@ -519,17 +531,9 @@ class MarkupFilter {
         return true;
     }
 
-    // What stands in an element whose content browsers read in another way, up to its end.
-    void takeContent(const std::u16string& name) {
-        const bool isScript = isOneOf(name, scriptElements);
-        if (!isScript && !isOneOf(name, plainElements)) return;
-        takeWritten(u"</" + name, [this, isScript, isStyle = name == u"style"](std::u16string_view data) {
-            if (!isScript)
-                appendEscaped(out_, data);
-            else if (isStyle)
-                appendToStyle(out_, data);
-            else
-                appendToScript(out_, data);
+    void takeCode(const std::u16string& name) {
+        takeWritten(u"</" + name, [this, isStyle = name == u"style"](std::u16string_view data) {
+            isStyle ? appendToStyle(out_, data) : appendToScript(out_, data);
         });
     }
 
@@ -562,6 +566,8 @@ class MarkupFilter {
     std::size_t at_ = 0;
     std::u16string out_;
     std::vector<std::u16string> open_;  // elements that data opened
+    bool isInTable_ = false;            // the author, between cells
+    std::u16string textOnly_;           // the element of the author in which browsers see no others
 };
 
 // --- Markup for readers of XML
@@ -590,7 +596,7 @@ class XmlMaker {
 
     bool takeTag() {
         const std::u16string_view rest = text_.part(at_, text_.size());
-        if (rest.starts_with(u"<!") || rest.starts_with(u"<?")) {
+        if (isComment(text_, at_)) {
             const std::u16string_view end = rest.starts_with(u"<!--") ? u"-->" : u">";
             at_ = std::min(rest.find(end), rest.size() - end.size()) + at_ + end.size();
             return true;

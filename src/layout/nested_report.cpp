@@ -11,6 +11,7 @@
 #include "core/rows/snapshot_record.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
+#include "data/editing/current_cell.h"
 #include "data/query/query_mode.h"
 #include "data/retrieve/argument_text.h"
 #include "data/retrieve/retrieve.h"
@@ -341,6 +342,7 @@ void RVNestedReport::turnTo(Rows* rows) {
         table.showData(&rows->set);
     else
         table.showData(table.sharePrimary ? &table.sharePrimary->table->data() : nullptr);
+    if (table.rowCount() > 0) renumberCurrentRow(*child_, 0);  // as after their retrieve
     table.source.argumentValues = rows->arguments;
     table.rowHeights.clear();
     table.firstVisibleRow = table.lastVisibleRow = -1;

@@ -58,7 +58,7 @@ std::optional<Rect> currentCellFocusRect(const ReportView& view, RVPaintContext&
 
     const AtRow at(instance, row);
     const RealFont& font = context.font(gob->font);
-    const int line = font.metrics().height + font.metrics().externalLeading;
+    const int line = lineHeight(font, DT_EXTERNALLEADING);
     auto width = [&](std::u16string_view text) {
         return measureText({.font = &font}, text, 0, DT_SINGLELINE).width;
     };

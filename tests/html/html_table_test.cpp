@@ -195,6 +195,12 @@ TEST(HtmlTable, ShowsTheLinesOfGrids) {
     }
 }
 
+TEST(HtmlTable, IsAsHighAsItsBands) {
+    auto instance = compile(u"detail(height=70) " + sales + u"data(\"a\",1) " +
+                            object(u"text(band=detail text=\"a\"", 0, 0));
+    EXPECT_THAT(toUtf8(rvHtmlTable(*instance)), testing::HasSubstr("height:70px"));
+}
+
 TEST(HtmlTable, SumsAllRowsOfThePage) {
     auto instance = compile(u"detail(height=20) summary(height=20) " + sales +
                             u"data(\"North\",1,\"North\",2,\"South\",4) " +

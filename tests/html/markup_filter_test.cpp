@@ -62,6 +62,11 @@ TEST(PageMarkup, LeavesDataInItsPlace) {
          "<script>var a = 1, b = \"\\u003C\\u002Fscript\\u003E\\u003Cb\\u003E\"</script>"},
         {"<!-- {--><b>} -->", "<!-- --&gt;&lt;b&gt; -->"},
         {"<textarea>{</textarea><b>}</textarea>", "<textarea>&lt;/textarea&gt;&lt;b&gt;</textarea>"},
+        {"<svg><title><a href={x onclick=a()}>", "<svg><title><a href=\"x onclick=a()\">"},
+        {"<table><td>{</td><td>a}</td>{<td>b}</table>{<td>c}", "<table><td>a</td><td>b</td></table>c"},
+        {"{<table><tr><td>a</table>b}", "<table><tr><td>a</td></tr></table>b"},
+        {"</<xmp><a href={x onclick=a()}>", "</<xmp><a href=\"x onclick=a()\">"},
+        {"<5 \"<a href={x onclick=a()}>", "<5 \"<a href=\"x onclick=a()\">"},
         {"{<b title=\"}<i>\"</i>", "&lt;b title=&quot;<i>\"</i>"},
     };
     for (const auto& [text, expected] : cases) EXPECT_EQ(toUtf8(pageMarkup(pieces(text))), expected) << text;
@@ -89,12 +94,15 @@ TEST(PageMarkup, RunsNothingThatDataBrings) {
 
 TEST(PageMarkup, KeepsDataInItsPartOfAStyle) {
     constexpr std::pair<const char*, const char*> cases[] = {
-        {"<b style=\"color:{red;position:fixed}\">", "<b style=\"color:red\\003B position:fixed\">"},
+        {"<b style=\"color:{red;position:fixed}\">", "<b style=\"color:red\\3B position\\3A fixed\">"},
         {"<b style=\"color:{rgb(1, 2, 3)};{width:5px;position:fixed}\">",
          "<b style=\"color:rgb(1, 2, 3);width:5px;\">"},
-        {"<b style=\"background:url('{a/b'}.png')\">", "<b style=\"background:url('a/b\\0027 .png')\">"},
+        {"<b style=\"background:url('{a/b'}.png')\">", "<b style=\"background:url('a/b\\27 .png')\">"},
+        {"<b style=\"background:url({data:image/png,a})\">",
+         "<b style=\"background:url(data\\3A image/png,a)\">"},
         {"<style>a;{color:rgb(</style>}</style>", "<style>a;</style>"},
-        {"<style>.{</style>(}</style>", "<style>.\\003C /style\\003E \\0028 </style>"},
+        {"<svg><style><b {onclick=a}>", "<svg><style><b onclick\\3D a>"},
+        {"<style>.{</style>(}</style>", "<style>.\\3C /style\\3E \\28 </style>"},
     };
     for (const auto& [text, expected] : cases) EXPECT_EQ(toUtf8(pageMarkup(pieces(text))), expected) << text;
 }
@@ -107,7 +115,7 @@ TEST(PageMarkup, IsClosedForXml) {
          "<input checked=\"checked\"/><svg viewBox=\"0 0 1 1\"><linearGradient/></svg>"},
         {"<a href=\"?a=1&b=2\" onclick='a<b'>x</a> & y",
          "<a href=\"?a=1&amp;b=2\" onclick=\"a&lt;b\">x</a> &amp; y"},
-        {"1 < 2 <!-- a -- b -->", "1 &lt; 2 "},
+        {"1 < 2 <!-- a -- b --></<p b=c>", "1 &lt; 2 "},
         {"<script>a<b</script>", "<script>a&lt;b</script>"},
     };
     for (const auto& [text, expected] : cases)

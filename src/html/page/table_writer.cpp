@@ -146,13 +146,13 @@ void TableWriter::writeBand(const BandOnRow& shown) {
         appendNumber(rules_, row.height);
         appendClass(rules_.append(u"px").append(background));
         rows_ += u'>';
-        for (const TableGrid::Cell& cell : row.cells) writeCell(cell, shown);
+        for (const TableGrid::Cell& cell : row.cells) writeCell(cell, shown, &cell == &row.cells.front());
         rows_ += u"</tr>\n";
     }
     if (work_.settings.namesBands) out.close();
 }
 
-void TableWriter::writeCell(const TableGrid::Cell& cell, const BandOnRow& shown) {
+void TableWriter::writeCell(const TableGrid::Cell& cell, const BandOnRow& shown, bool isFirstInRow) {
     const bool isHeading = shown.band.kind() == RVBandKind::Header && !cell.objects.empty();
     rows_ += isHeading ? u"<th" : u"<td";
     auto span = [this](std::u16string_view name, int count) {
@@ -190,6 +190,8 @@ void TableWriter::writeCell(const TableGrid::Cell& cell, const BandOnRow& shown)
     if (isFirst && behind) {
         appendColor(rules_ = u"background:", *behind);
         appendClass(rules_);
+    } else if (isFirst && isFirstInRow && hasGridLines_ && instance_.style == RVPresentationStyle::GridTree) {
+        appendClass(u"border-right:hidden");  // how far a row stands in is no column
     }
     rows_.append(u">").append(content_).append(isHeading ? u"</th>" : u"</td>");
 }

@@ -32,7 +32,7 @@ class TableWriter {
     void writeCellAttributes(int alignment);
     void appendClass(std::u16string_view look);
     void writeBand(const BandOnRow&);
-    void writeCell(const TableGrid::Cell&, const BandOnRow&);
+    void writeCell(const TableGrid::Cell&, const BandOnRow&, bool isFirstInRow);
     void writeColumns();
 
     PageWork& work_;

@@ -137,6 +137,7 @@ var HTRV_RowvaneClass = class {
         this.sortCol = null;
         for (const count of ["rowCount", "filteredCount", "deletedCount", "modifiedCount"])
             this[count] = page[count] ?? 0;
+        this.shownSort = page.sort ?? "";
         this.sortString = page.sort || null;
         this.bIsQueryMode = page.queryMode ?? false;
         this.bIsQuerySort = page.querySort ?? false;
@@ -249,7 +250,10 @@ var HTRV_RowvaneClass = class {
         }
         if (this.bRvDotNet && this.currRow !== -1) actions += `(currentrow ${this.currRow})`;
         if (this.bRvDotNet && this.currCol !== -1) actions += `(currentcol ${this.currCol})`;
-        if (this.sortString) actions += `(sortString '${escapeString(this.sortString)}')`;
+        // How the rows stand, and how they shall.
+        const sorts = new Set([this.shownSort, this.sortString || this.shownSort]);
+        for (const sort of sorts)
+            if (sort || sorts.size > 1) actions += `(sortString '${escapeString(sort)}')`;
         // People may have turned pages here.
         const context = this.context.replace(/ -?\d+\)/, ` ${this.firstRow})`);
         return `${context}(${actions}${this.getRowSelectedChanges()})`;
@@ -258,8 +262,10 @@ var HTRV_RowvaneClass = class {
     performAction(action) {
         this.action = action;
         if (this.pagingMode === RV_PAGING_XMLCLIENTSIDE && this.performOnPage(action)) return;
-        // What a callback brings goes by the style sheet that the page has.
-        const isCallback = this.callback && this.pagingMode === RV_PAGING_CALLBACK;
+        // What a callback brings goes by the style sheet that the page has. Where it needs another one the action is done
+        // again, so it must be one that may be.
+        const isRepeatable = !RV_styleSheets.has(this.name) || /^(page|retrieve)/i.test(action);
+        const isCallback = this.callback && this.pagingMode === RV_PAGING_CALLBACK && isRepeatable;
         this.context = this.context.replace(/\((xsl|xml) /, isCallback ? "(xml " : "(xsl ");
         if (isCallback) {
             this.callback(HTRV_callbackHandler, action);
