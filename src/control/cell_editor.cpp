@@ -360,6 +360,8 @@ void CellEditor::open(const RVColumnGob& column, const Rect& place) {
     else if (ink_)
         std::shared_ptr(ink_)->follow(instance, column, place);
     sendMessage(window_, EM_LIMITTEXT, static_cast<WParam>(std::max(column.limit, 0)));
+    if (MaskedEdit* masked = findMaskedEdit(window_))
+        masked->setButtonScale(RVPaintAccentHelper(instance).factorX());
     // The row may be another by now, or somebody has changed its item.
     const std::u16string text = instance.editing.changed ? instance.editing.typedText.value_or(u"")
                                                          : shown(column, rvCurrentItemGetText(instance));
