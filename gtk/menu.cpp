@@ -7,13 +7,6 @@
 
 namespace {
 
-std::string property(RVHandle control, const char16_t* name) {
-    char16_t* answer = rvDescribe(control, name);
-    const std::string text = toUtf8(answer);
-    rvStgFree(control, answer);
-    return text;
-}
-
 void modify(RVHandle control, const std::string& statement) {
     rvStgFree(control, rvModify(control, toUtf16(statement.c_str()).c_str()));
 }
@@ -31,35 +24,38 @@ void zoom(RVHandle control, int change) {
 // Where people choose something: in one of the controls of a window.
 struct Place {
     Front& front;
-    RVHandle window, control;
+    RVHandle window;
+    RVShownControl control;
 };
 
 template <int action>
 void run(const Place& at) {
-    rvRunAction(at.control, action);
+    rvRunAction(at.control.window, action);
 }
 template <int change>
 void zoomBy(const Place& at) {
-    zoom(at.control, change);
+    zoom(at.control.window, change);
 }
 void print(const Place& at) {
     constexpr std::uintptr_t showsProgress = 1, asks = 0x10;
-    if (rvSendMessage(at.control, RV_MSG_ACCEPT_TEXT, 0, 0) != RV_DONE) return;
-    rvSendMessage(at.control, RV_MSG_PRINT, showsProgress | asks, 0);
+    if (rvSendMessage(at.control.window, RV_MSG_ACCEPT_TEXT, 0, 0) != RV_DONE) return;
+    rvSendMessage(at.control.window, RV_MSG_PRINT, showsProgress | asks, 0);
 }
 void reload(const Place& at) {
-    if (at.front.mayLoseChanges(at.window, {at.control}, "Save the changes in “%s” before reloading?",
+    RVShownControl owner = at.control;
+    if (owner.rowsOwner) owner.window = owner.rowsOwner;
+    if (at.front.mayLoseChanges(at.window, {owner}, "Save the changes in “%s” before reloading?",
                                 "Reload _without Saving"))
-        rvReload(at.control);
+        rvReload(at.control.window);
 }
 void cancel(const Place& at) {
-    rvDBCancel(at.control);
+    rvDBCancel(at.control.window);
 }
 void fit(const Place& at) {
-    modify(at.control, "rowvane.print.preview.zoom=-1");
+    modify(at.control.window, "rowvane.print.preview.zoom=-1");
 }
 void changeCrosstab(const Place& at) {
-    rvCrosstabDLG(at.control);
+    rvCrosstabDLG(at.control.window);
 }
 void close(const Place& at) {
     at.front.close(at.window);
@@ -122,6 +118,7 @@ constexpr const char* commandKey = "rowvane-command";
 
 void choose(GtkMenuItem*, gpointer command) {
     const Command chosen = *static_cast<Command*>(command);  // the menu may go with its window
+    const auto front = chosen.front.shared_from_this();
     chosen.entry.work({chosen.front, chosen.window, chosen.front.currentControl(chosen.window)});
 }
 

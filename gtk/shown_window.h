@@ -25,13 +25,16 @@ class ShownWindow : public std::enable_shared_from_this<ShownWindow> {
     GtkWidget* picture() const { return picture_; }
 
  private:
-    // Handlers of GTK's signals. The library may end this window inside any call, so they keep it until they
-    // return.
+    // Handlers of GTK's signals. The library may end this window inside any call, and the program all of
+    // them, so they stay until the handlers return.
     template <auto handler, typename Widget, typename Event>
     static gboolean onEvent(Widget*, Event* event, gpointer self) {
+        const auto front = static_cast<ShownWindow*>(self)->keepFront();
         const auto window = static_cast<ShownWindow*>(self)->shared_from_this();
         return (window.get()->*handler)(event);
     }
+
+    std::shared_ptr<Front> keepFront() const;
 
     gboolean draw(cairo_t*);
     gboolean allocate(GdkRectangle*);
@@ -46,6 +49,8 @@ class ShownWindow : public std::enable_shared_from_this<ShownWindow> {
     gboolean typed(const char* text);
     // Letters with Alt belong to the report before they belong to the menu.
     bool pressAccessKey(const GdkEventKey&) const;
+    // GTK can't lose a window while it finds places in it or paints it.
+    void outliveEvent();
     void requestSize() const;
     double scale() const;
     void pointAt(double x, double y, guint state) const;
@@ -63,5 +68,5 @@ class ShownWindow : public std::enable_shared_from_this<ShownWindow> {
     GdkRectangle anchor_{};
     int width_ = 0, height_ = 0;  // in pixels of the library
     gulong resolutionSignal_ = 0;
-    bool isStale_ = true, isPainting_ = false;
+    bool isStale_ = true, isPainting_ = false, isOpening_ = false;
 };

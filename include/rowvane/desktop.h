@@ -81,7 +81,7 @@ typedef struct RVFileType {
 typedef struct RVFileQuestion {
     RVHandle owner;
     const char16_t *title, *path, *folder;
-    const char16_t *ending; /* that a name without one gets */
+    const char16_t *ending; /* that a name without one gets; none: that of the chosen type */
     int32_t saves;          /* 1: a new file, or one that may be written over; 0: one that is there */
     const RVFileType *types;
     int32_t typeCount;

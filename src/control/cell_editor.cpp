@@ -27,6 +27,7 @@
 #include "objects/paint_context.h"
 #include "paint/cell_buttons.h"
 #include "paint/cell_focus.h"
+#include "paint/cell_look.h"
 #include "paint/number_cell.h"
 #include "platform/settings.h"
 #include "platform/window/masked_edit.h"
@@ -107,7 +108,7 @@ bool isTypedInto(const RVInstance& instance, const RVColumnGob& column, int row)
     }
 }
 
-std::uint32_t styleFor(const RVInstance& instance, const RVColumnGob& column) {
+std::uint32_t styleFor(const RVInstance& instance, const RVColumnGob& column, bool hasLines) {
     std::uint32_t style = WS_CHILD | WS_CLIPSIBLINGS;
     auto fold = [&](TextCase textCase) {
         if (textCase == TextCase::Upper) style |= ES_UPPERCASE;
@@ -126,7 +127,7 @@ std::uint32_t styleFor(const RVInstance& instance, const RVColumnGob& column) {
     if (column.editStyle == RVEditStyleKind::DropDownReport) fold(column.dropDownReport.textCase);
     auto withOptions = [&](const auto& options) {
         fold(options.textCase);
-        if (options.autoHScroll) style |= ES_AUTOHSCROLL;
+        if (options.autoHScroll || !hasLines) style |= ES_AUTOHSCROLL;
         if (options.autoVScroll) style |= ES_AUTOVSCROLL;
         if (options.displayOnly) style |= ES_READONLY;
         if (options.hScrollBar) style |= WS_HSCROLL;
@@ -337,7 +338,12 @@ WindowHandle CellEditor::make(const RVColumnGob& column, std::uint32_t style) co
 void CellEditor::open(const RVColumnGob& column, const Rect& place) {
     RVInstance& instance = view_.instance;
     const auto control = static_cast<WindowHandle>(instance.window);
-    const std::uint32_t style = styleFor(instance, column);
+    RVPaintContext context(instance);
+    const auto ofText = fieldFont(instance, column, currentDataRow(instance));
+    const RealFont& font = ofText ? *ofText : context.font(column.font);
+    // Where a cell shows one line, what is typed stays on it.
+    const bool hasLines = column.heightAutosize || CellLook{.font = &font}.hasLines(column.height(instance));
+    const std::uint32_t style = styleFor(instance, column, hasLines);
     const bool isNew = !isWindow(window_) || object_ != &column || column_ != column.column ||
                        (windowStyle(window_) & ~(WS_VISIBLE | WS_DISABLED)) != style;
     const bool appears = isNew || !isOpen();
@@ -354,9 +360,8 @@ void CellEditor::open(const RVColumnGob& column, const Rect& place) {
     else if (ink_)
         std::shared_ptr(ink_)->follow(instance, column, place);
     sendMessage(window_, EM_LIMITTEXT, static_cast<WParam>(std::max(column.limit, 0)));
-    RVPaintContext context(instance);
-    const auto ofText = fieldFont(instance, column, currentDataRow(instance));
-    const RealFont& font = ofText ? *ofText : context.font(column.font);
+    if (MaskedEdit* masked = findMaskedEdit(window_))
+        masked->setButtonScale(RVPaintAccentHelper(instance).factorX());
     // The row may be another by now, or somebody has changed its item.
     const std::u16string text = instance.editing.changed ? instance.editing.typedText.value_or(u"")
                                                          : shown(column, rvCurrentItemGetText(instance));
@@ -474,7 +479,7 @@ std::u16string CellEditor::shown(const RVColumnGob& column, std::u16string_view 
     RVInstance& instance = view_.instance;
     const RVTableBlock& table = *instance.table;
     const int row = currentDataRow(instance);
-    if (instance.queryMode) return std::u16string(text);
+    if (standsForItself(instance, column, row, text)) return std::u16string(text);
     if (isTypedAsListed(column)) {
         const RVCodeTable& codes = table.codeTable(column.column);
         const auto* entry = codes.findData(text.empty() ? u"null!" : text);

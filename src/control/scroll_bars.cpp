@@ -54,6 +54,10 @@ bool followsThumb(RVRowvaneCtrl& control) {
     return control.preview() || (control.instance().windowStyle & controlScrollsLive);
 }
 
+void scrollTo(RVRowvaneCtrl& control, std::int64_t y) {
+    scrollVertically(control, static_cast<int>(std::clamp<std::int64_t>(y, 0, INT32_MAX)));
+}
+
 constexpr int breadth = GetSystemMetrics(SM_CXVSCROLL);
 
 Size roomBeside(Size client, bool across, bool down) {
@@ -221,7 +225,25 @@ void scrollDown(RVRowvaneCtrl& control, int code, int thumb) {
         default:
             return;
     }
-    scrollVertically(control, static_cast<int>(std::clamp<std::int64_t>(target, 0, INT32_MAX)));
+    scrollTo(control, target);
+}
+
+void turnNotch(RVRowvaneCtrl& control, Way way) {
+    constexpr int lines = 3;
+    const ReportView& view = control.view();
+    if (control.preview() || view.layout.rowCount() == 0) {
+        for (int line = 0; line < lines; ++line)
+            scrollDown(control, way == Way::Up ? SB_LINEUP : SB_LINEDOWN, 0);
+        return;
+    }
+    const std::int64_t page = pageBeside(view, way, HighRow::GoesOn);
+    bool byPage = view.instance.scrollsByPage || isHigherThanWindow(view, view.layout.lineAt(view.scrollY));
+    for (int line = 0; line < lines; ++line) {
+        const std::int64_t next = lineBeside(view, way);
+        byPage |= way == Way::Up ? next <= page : next >= page;
+        scrollTo(control, byPage ? page : next);
+        if (byPage) return;
+    }
 }
 
 }  // namespace rowvane

@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "control/scroll_position.h"
 #include "paint/report_view.h"
 #include "platform/window/window.h"
 
@@ -43,5 +44,7 @@ class SplitScrollBars {
 // Moves the window over the report as WM_HSCROLL and WM_VSCROLL ask for it, by whole rows where rows scroll.
 void scrollAcross(RVRowvaneCtrl&, Pane, int code, int thumb);
 void scrollDown(RVRowvaneCtrl&, int code, int thumb);
+// What a notch of the wheel does: some lines, but no more than a page.
+void turnNotch(RVRowvaneCtrl&, Way);
 
 }  // namespace rowvane

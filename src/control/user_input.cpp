@@ -27,7 +27,7 @@ namespace rowvane {
 
 namespace {
 
-constexpr int wheelNotch = 120, linesPerNotch = 3;
+constexpr int wheelNotch = 120;
 
 Point pointOf(LParam lParam) {
     const auto packed = static_cast<std::uintptr_t>(lParam);
@@ -170,12 +170,9 @@ void UserInput::wheel(int distance) {
     wheelRest_ += distance;
     const int notches = wheelRest_ / wheelNotch;
     wheelRest_ %= wheelNotch;
-    // Where fewer rows fit than a notch turns, it goes by the page.
-    const bool byPage =
-        !control_.preview() && (instance.scrollsByPage || control_.rowsThatFit() <= linesPerNotch);
-    const int steps = std::abs(notches) * (byPage ? 1 : linesPerNotch);
-    const int code = notches > 0 ? (byPage ? SB_PAGEUP : SB_LINEUP) : (byPage ? SB_PAGEDOWN : SB_LINEDOWN);
-    for (int step = 0; step < steps; ++step) scrollBar(WM_VSCROLL, Pane::Left, code, 0);
+    for (int notch = 0; notch < std::abs(notches); ++notch)
+        turnNotch(control_, notches > 0 ? Way::Up : Way::Down);
+    control_.placeEditor();
 }
 
 void UserInput::wheelAcross(int distance) {

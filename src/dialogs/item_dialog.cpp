@@ -50,11 +50,17 @@ LResult ItemDialog::procedure(WindowHandle window, unsigned message, WParam wPar
     if (!self) return 0;
     if (self->drag_->handle(message, [=](const ItemDrag::Drop& drop) { self->take(drop); })) return 1;
     if (message != WM_COMMAND) return 0;
+    constexpr int accept = 1;
+    const int id = lowWord(wParam);
     const auto event = static_cast<unsigned>(highWord(wParam));
-    if (event == RV_EVENT_TAB_OUT || event == RV_EVENT_BACK_TAB_OUT)
-        leaveControl(childWithId(window, lowWord(wParam)), event == RV_EVENT_BACK_TAB_OUT);
-    else
-        self->command(lowWord(wParam), event);
+    if (event == RV_EVENT_TAB_OUT || event == RV_EVENT_BACK_TAB_OUT) {
+        leaveControl(childWithId(window, id), event == RV_EVENT_BACK_TAB_OUT);
+    } else if (event == RV_EVENT_ENTER) {
+        self->list(id).handled();
+        sendMessage(childWithId(window, accept), BM_CLICK);
+    } else {
+        self->command(id, event);
+    }
     return 1;
 }
 

@@ -219,6 +219,15 @@ TEST_F(TypedCells, GoOnWhenTheirNumberIsFull) {
     EXPECT_EQ(item(1, 2), u"123");
 }
 
+TEST_F(TypedCells, HaveNoNumberWhenTheirMaskIsEmptied) {
+    open(cell(2, 0, u"editmask.mask=\"#,##0.00\"") + cell(1, 1));
+    click(window, {10, 25});
+    typeKey(VK_DELETE);
+    typeKey(VK_TAB);
+    EXPECT_EQ(instance->table->currentColumn, 1);
+    EXPECT_TRUE(instance->table->isNull(*instance->table->row(0), 2));
+}
+
 TEST_F(TypedCells, HaveNoEditorWhenTheirNodeCloses) {
     open(cell(1, 0), u"processing=8", 5, 0,
          u"group(level=1 by=(\"n\") header.height=20 trailer.height=0) "
@@ -335,6 +344,17 @@ TEST_F(TypedCells, ShowAnotherReportUntilTheyEnd) {
     ASSERT_TRUE(list.isOpen());
     destroyWindow(window);
     std::filesystem::remove_all(folder);
+}
+
+TEST_F(TypedCells, KeepTheirTextOnALineWhereTheyHaveRoomForOne) {
+    open(cell(1, 0));
+    click(window, {10, 30});
+    for (const int lines : {1, 2}) {
+        ASSERT_EQ(modifyProperties(*instance, lines == 1 ? u"a.height=18" : u"a.height=40"), u"");
+        dispatchMessages();
+        typeText(u"long words ");
+        EXPECT_EQ(sendMessage(focusWindow(), EM_GETLINECOUNT) > 1, lines > 1);
+    }
 }
 
 TEST_F(TypedCells, ShowAllLinesWhereTheRowGrows) {

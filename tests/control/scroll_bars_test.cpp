@@ -1,11 +1,14 @@
 #include "control/scroll_bars.h"
 
+#include "control/button_action.h"
 #include "core/control_styles.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/row_edit.h"
 #include "objects/tree_settings.h"
+#include "platform/clock.h"
 #include "platform/window/message_queue.h"
 #include "platform/window/scroll_bar.h"
+#include "rowvane/window.h"
 #include "tests/control/typed_cells.h"
 #include "tests/support/people.h"
 
@@ -34,6 +37,32 @@ TEST_F(ScrolledCells, StayUntilTheThumbIsReleased) {
         EXPECT_GT(firstRow(), 40);
         destroyWindow(window);
     }
+}
+
+TEST_F(ScrolledCells, GoOnWithEveryPressOnTheBarAndWhileItIsHeld) {
+    open(cell(1, 0), u"", 5000, WS_VSCROLL);
+    const int x = windowRect(window).right - 5, bottom = clientToScreen(window, {0, 95}).y;
+    systemClock().advance({});
+    const auto pressAt = [](Point onScreen) {
+        moveMouse(onScreen);
+        pressMouse();
+    };
+    for (int row : {1, 2, 3}) {  // however quick they are
+        pressAt({x, bottom});
+        EXPECT_EQ(firstRow(), row);
+        releaseMouse(MouseButton::Left);
+    }
+    pressAt({x, bottom});
+    systemClock().advance(std::chrono::seconds(1));
+    EXPECT_EQ(firstRow(), 5);
+    releaseMouse(MouseButton::Left);
+    systemClock().advance(std::chrono::seconds(1));
+    EXPECT_EQ(firstRow(), 5);
+    // Who only touches the thumb stays where he is.
+    pressAt({x, clientToScreen(window, {0, 20}).y});
+    releaseMouse(MouseButton::Left);
+    EXPECT_EQ(firstRow(), 5);
+    systemClock().followMachine();
 }
 
 TEST_F(ScrolledCells, BeginAtAPageAgainInAnotherHeight) {
@@ -83,6 +112,11 @@ TEST_F(ScrolledCells, AreFoundInRowsHigherThanTheWindow) {
         EXPECT_TRUE((Rect{0, 20, 200, 82}).contains(editor())) << editor().y;
     }
     EXPECT_EQ(firstRow(), 1);
+    for (int action : {RV_ACTION_LAST_ROW, RV_ACTION_DELETE_ROW}) {
+        runAction(*instance, action);
+        dispatchMessages();
+        EXPECT_TRUE((Rect{0, 20, 200, 82}).contains(editor())) << editor().y;
+    }
 }
 
 // However people go on, they see every row, and in one that is higher than the window every part of it.
@@ -98,6 +132,8 @@ TEST_F(ScrolledCells, AreAllSeenPageByPage) {
         {u"", u"group(level=1 by=(\"n\") header.height=60 trailer.height=0) ", 170,
          u"rowvane.detail.height=120", true},
         {u"", u"", 100, u"rowvane.detail.height=20", false},
+        {u"", u"group(level=1 by=(\"getrow()\") header.height=20 trailer.height=20) ", 100,
+         u"rowvane.detail.height=20", false},
     };
     for (const auto& [report, bands, height, change, isHigh] : cases) {
         open(cell(1, 0), report, 10, WS_VSCROLL, bands);
@@ -113,7 +149,7 @@ TEST_F(ScrolledCells, AreAllSeenPageByPage) {
                 int moves = 0;
                 for (std::int64_t before = -1; before != view.scrollY && moves < 40; ++moves) {
                     before = view.scrollY;
-                    const int row = firstRow();
+                    const int row = firstRow(), last = instance->table->lastVisibleRow;
                     if (down == VK_NEXT)
                         typeKey(step);
                     else if (down == SB_PAGEDOWN)
@@ -121,7 +157,8 @@ TEST_F(ScrolledCells, AreAllSeenPageByPage) {
                     else
                         turnWheel(step);
                     dispatchMessages();
-                    EXPECT_LE(std::abs(firstRow() - row), std::max<std::int64_t>(page / 20, 1));
+                    EXPECT_LE(firstRow(), last + 1) << toUtf8(change) << step;
+                    EXPECT_GE(instance->table->lastVisibleRow, row - 1) << toUtf8(change) << step;
                     if (isHigh && down == VK_NEXT)
                         EXPECT_LE(std::abs(firstRow() - row), 1) << toUtf8(change);
                     else
@@ -227,8 +264,11 @@ TEST_F(ScrolledCells, StayInAnotherWidth) {
         sendMessage(window, WM_VSCROLL, SB_PAGEDOWN);
         const int first = firstRow();
         ASSERT_GT(first, 0);
-        moveWindow(window, 0, 0, 220, 100);
-        EXPECT_EQ(firstRow(), first) << style;
+        // In a wide one no scroll bar takes room from the rows.
+        for (int width : {220, 1000, 200}) {
+            moveWindow(window, 0, 0, width, 100);
+            EXPECT_EQ(firstRow(), first) << style << ", " << width;
+        }
         destroyWindow(window);
     }
 }

@@ -3,6 +3,7 @@
 #include "core/definition/describe_write.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "platform/window/window_messages.h"
 #include "tests/data/data_fixture.h"
 #include "tests/dialogs/person.h"
 #include "tests/support/people.h"
@@ -45,7 +46,7 @@ TEST_F(SortDialog, TakesWhatIsDraggedToTheKeys) {
         // The check box beside a key turns its direction.
         constexpr int directions = 150;
         click(childWithId(dialog.window(), keys), {directions, placeOfItem(1).y});
-        press(dialog, acceptButton);
+        typeKey(VK_RETURN);
     };
     EXPECT_EQ(sorted(), "pay D, name A");
 }

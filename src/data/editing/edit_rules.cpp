@@ -41,6 +41,9 @@ EditRules editRules(const RVInstance& instance, int column) {
     if (!object) return {};
     EditRules rules = rulesOfStyle(*object);
     rules.criteriaRequired = object->criteriaRequired;
+    // Masks have no option for it; decimals have a rule of their own.
+    const RVColumnType type = instance.table->column(column).type;
+    if (rules.isMask && isNumber(type) && type != RVColumnType::Decimal) rules.emptyIsNull = true;
     return rules;
 }
 

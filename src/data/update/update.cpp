@@ -177,7 +177,9 @@ bool write(RVUpdateContext& context, Counts& counts) {
     WholeOrNothing part(database);
     if (!succeeds(part.opened())) return false;
     context.written = beginWriting(context.instance, database);
-    if (writeAll(context, counts) && succeeds(part.keep())) {
+    const bool isWritten = writeAll(context, counts);
+    context.written->giveBackRoom();
+    if (isWritten && succeeds(part.keep())) {
         if (isHosts || succeeds(database.commit())) return true;
         (void)database.rollback();
         return false;

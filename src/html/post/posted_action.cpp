@@ -203,7 +203,13 @@ class PostedAction {
         const int rows = rvTableRetrieve(instance_, args.arguments.empty() ? nullptr : &args);
         return rows > 0 && !commitTransaction(instance_) ? int{RV_ERR_ROW} : rows;
     }
-    int retrieve() { return pages_.firstRow < 0 || instance_.queryMode ? 0 : retrieveRows(); }
+    // A control that was made anew has them already.
+    int retrieve() {
+        if (instance_.queryMode) return 0;
+        if (pages_.firstRow >= 0) return retrieveRows();
+        showFrom(context_.firstRow);
+        return sortAsOnPage();
+    }
 
     // A control that was made anew has the order of its definition.
     int sortAsOnPage() {

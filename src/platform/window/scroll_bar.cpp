@@ -2,8 +2,11 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <optional>
 
 #include "platform/window/control_look.h"
+#include "platform/window/input.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/standard_controls.h"
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
@@ -136,6 +139,15 @@ int along(WindowHandle window, int bar, Point onScreen) {
     return isVertical(window, bar) ? inside.y : inside.x;
 }
 
+// What a press does there; none on the thumb.
+std::optional<int> codeAt(const BarShape& shape, int at) {
+    if (at < shape.button) return SB_LINEUP;
+    if (at >= shape.length - shape.button) return SB_LINEDOWN;
+    if (at < shape.thumbStart) return SB_PAGEUP;
+    if (at >= shape.thumbStart + shape.thumbLength) return SB_PAGEDOWN;
+    return std::nullopt;
+}
+
 void tell(WindowHandle window, int bar, int code, int position) {
     unsigned message = isVertical(window, bar) ? WM_VSCROLL : WM_HSCROLL;
     WParam what = packWords(code, position);
@@ -153,38 +165,52 @@ void pressScrollBar(WindowHandle window, int bar, Point onScreen) {
     if (info.end() <= info.minimum || !isWindowEnabled(window)) return;
     BarShape shape = shapeOf(info, lengthOf(window, bar));
     int at = along(window, bar, onScreen);
-    if (at >= shape.thumbStart && at < shape.thumbStart + shape.thumbLength) {
-        setCapture(window);
-        windowThread().scrollDrag = {window, bar, at - shape.thumbStart};
-        return;
-    }
-    int code = SB_PAGEDOWN;
-    if (at < shape.button) {
-        code = SB_LINEUP;
-    } else if (at < shape.thumbStart) {
-        code = SB_PAGEUP;
-    } else if (at >= shape.length - shape.button) {
-        code = SB_LINEDOWN;
-    }
-    tell(window, bar, code, 0);
-    if (isWindow(window)) tell(window, bar, SB_ENDSCROLL, 0);
+    const std::optional<int> code = codeAt(shape, at);
+    setCapture(window);
+    windowThread().scrollDrag = {window, bar, code, at, at - shape.thumbStart};
+    if (!code) return;
+    constexpr std::uint32_t patience = 400;
+    setTimer(window, scrollTimer, patience);
+    tell(window, bar, *code, 0);
+}
+
+void repeatScroll() {
+    constexpr std::uint32_t pause = 50;
+    const auto drag = windowThread().scrollDrag;
+    killTimer(drag.window, scrollTimer);
+    if (!drag.code || captureWindow() != drag.window) return;
+    setTimer(drag.window, scrollTimer, pause);
+    // The thumb stops where the mouse is.
+    const BarShape shape = shapeOf(scrollInfo(drag.window, drag.bar), lengthOf(drag.window, drag.bar));
+    if (codeAt(shape, along(drag.window, drag.bar, mousePosition())) == drag.code)
+        tell(drag.window, drag.bar, *drag.code, 0);
 }
 
 bool dragScrollBar(Point onScreen, bool released) {
-    auto drag = windowThread().scrollDrag;
-    if (!drag.window) return false;
-    if (released || captureWindow() != drag.window) windowThread().scrollDrag = {};
-    if (captureWindow() != drag.window) return false;
-    ScrollInfo info = scrollInfo(drag.window, drag.bar);
-    BarShape shape = shapeOf(info, lengthOf(drag.window, drag.bar));
-    std::int64_t way = shape.length - 2 * shape.button - shape.thumbLength;
-    std::int64_t moved = along(drag.window, drag.bar, onScreen) - drag.grip - shape.button;
-    std::int64_t steps = std::int64_t{info.end()} - info.minimum;
-    int position =
-        way > 0 ? static_cast<int>(info.minimum + std::clamp<std::int64_t>(moved, 0, way) * steps / way)
-                : info.minimum;
+    auto& held = windowThread().scrollDrag;
+    if (!held.window) return false;
+    const int at = along(held.window, held.bar, onScreen);
+    held.isPulled |= at != held.pressedAt;
+    const auto drag = held;
+    const bool isHeld = captureWindow() == drag.window;
+    if (released || !isHeld) {
+        killTimer(drag.window, scrollTimer);
+        held = {};
+    }
+    if (!isHeld) return false;
     if (released) releaseCapture();
-    tell(drag.window, drag.bar, released ? SB_THUMBPOSITION : SB_THUMBTRACK, position);
+    // A thumb that was only touched stays: its pixels are coarser than what they stand for.
+    if (!drag.code && drag.isPulled) {
+        ScrollInfo info = scrollInfo(drag.window, drag.bar);
+        BarShape shape = shapeOf(info, lengthOf(drag.window, drag.bar));
+        std::int64_t way = shape.length - 2 * shape.button - shape.thumbLength;
+        std::int64_t moved = at - drag.grip - shape.button;
+        std::int64_t steps = std::int64_t{info.end()} - info.minimum;
+        int position =
+            way > 0 ? static_cast<int>(info.minimum + std::clamp<std::int64_t>(moved, 0, way) * steps / way)
+                    : info.minimum;
+        tell(drag.window, drag.bar, released ? SB_THUMBPOSITION : SB_THUMBTRACK, position);
+    }
     if (released && isWindow(drag.window)) tell(drag.window, drag.bar, SB_ENDSCROLL, 0);
     return true;
 }

@@ -634,6 +634,7 @@ LResult defaultWindowProcedure(WindowHandle handle, unsigned message, WParam wPa
             return hitTest(*window, {lowWord(static_cast<std::uintptr_t>(lParam)),
                                      highWord(static_cast<std::uintptr_t>(lParam))});
         case WM_NCLBUTTONDOWN:
+        case WM_NCLBUTTONDBLCLK:
             if (wParam == HTHSCROLL || wParam == HTVSCROLL) {
                 pressScrollBar(handle, wParam == HTVSCROLL ? SB_VERT : SB_HORZ,
                                {lowWord(static_cast<std::uintptr_t>(lParam)),

@@ -77,9 +77,12 @@ void tellSize(WindowHandle window);
 WindowHandle nextToPaint();
 void invalidateTree(WindowHandle top);
 
-// The mouse went down on a scroll bar, and what it does until it is up again; false when no thumb is held.
+// The mouse went down on a scroll bar, and what it does until it is up again; false when it holds none.
 void pressScrollBar(WindowHandle window, int bar, Point onScreen);
 bool dragScrollBar(Point onScreen, bool released);
+// The timer of a bar that is held, in place of a message.
+void repeatScroll();
+inline constexpr std::uintptr_t scrollTimer = UINTPTR_MAX;
 // Those at the edges of a window whose corner is here.
 void drawScrollBars(Canvas& canvas, const Window& window, Point corner);
 // The window with the focus and all that it lies in, up to the top level. Of those the innermost that is
@@ -126,7 +129,10 @@ struct WindowThread {
     struct {
         WindowHandle window;
         int bar = 0;
+        std::optional<int> code;  // that goes on while the mouse is held; none: the thumb is pulled
+        int pressedAt = 0;
         int grip = 0;  // from the thumb's start to the mouse
+        bool isPulled = false;
     } scrollDrag;
     std::optional<std::u16string> clipboard;
     std::optional<Image> clipboardPicture;

@@ -167,6 +167,17 @@ TEST_F(DesktopTest, KnowsEveryControlOfAWindow) {
     click(window, 10, 10);
     ASSERT_EQ(input->controls(window, controls, 1), 2);
     EXPECT_TRUE(controls[0].isCurrent);
+
+    // A program that hears of a click may send people elsewhere.
+    static RVHandle form;
+    form = child;
+    DS_SetNotifyFunc(control, [](RVHandle, std::uint32_t, std::uintptr_t event, std::intptr_t, void*) {
+        return event >> 16 == RV_EVENT_ROW_CHANGED ? rvEnterWindow(form) : 0;
+    });
+    click(window, 10, 28);
+    ASSERT_EQ(input->controls(window, controls, 2), 2);
+    EXPECT_TRUE(controls[1].isCurrent);
+    DS_SetNotifyFunc(control, nullptr);
 }
 
 TEST_F(DesktopTest, OpensListsBesideTheirCells) {

@@ -86,6 +86,10 @@ TEST_F(Program, WritesADefinitionForASelect) {
     EXPECT_EQ(run("made.rv -d staff.db -a A"), "B\t30.00\r\nZürich\t20.50\n") << "as amounts are written";
     EXPECT_EQ(run(select + "-a A"), "Zürich\t20.5\r\nB\t30\n");
     EXPECT_EQ(run("-d staff.db -a 'A, B' -c 'SELECT amt FROM staff WHERE dept IN (:depts)'"), "10\r\n30\n");
+    // As on paper, which isn't a matter of the definition.
+    EXPECT_EQ(run(select + "--style 'style(type=group) group(1)' -a A -o made.html -o again.rv"), "");
+    EXPECT_THAT(content("made.html"), testing::HasSubstr("position:"));
+    EXPECT_EQ(content("again.rv"), content("made.rv"));
     EXPECT_EQ(run(select + "--style 'style(type=graph)' -a A -o graph.pdf"), "");
     const std::string crosstab =
         "'style(type=crosstab) crosstab(rows=\"dept\" columns=\"dept\" values=\"sum(amt for crosstab)\")'";

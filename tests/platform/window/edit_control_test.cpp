@@ -154,6 +154,18 @@ TEST_F(EditControlTest, WrapsAndScrollsToTheCaret) {
     EXPECT_EQ(sendMessage(edit, EM_GETFIRSTVISIBLELINE), 0);
 }
 
+TEST_F(EditControlTest, ShowsTheCaretBehindATextAtItsEdge) {
+    showWindow(parent, true);
+    make(ES_RIGHT | WS_VISIBLE, u"12");
+    moveWindow(parent, 0, 0, 300, 100);
+    moveWindow(edit, 0, 0, 50, 20);
+    setFocus(edit);
+    select(2, 2);
+    dispatchMessages();
+    ASSERT_TRUE(caretOnScreen());
+    EXPECT_EQ(caretOnScreen()->right, windowRect(edit).right);
+}
+
 TEST_F(EditControlTest, TheMouseSelects) {
     showWindow(parent, true);
     make(ES_MULTILINE | WS_VISIBLE, u"north south\r\neast");
