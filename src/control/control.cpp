@@ -388,8 +388,15 @@ void RVRowvaneCtrl::resize(Size size) {
     const bool placesChanged = size.height != size_.height || (fillsWidth && size.width != size_.width);
     const bool scrollsByPage = !instance_.groups.empty() || instance_.detail->heightAutosize ||
                                (instance_.table && !instance_.table->rowHeights.empty());
-    // Its pages begin elsewhere now.
-    if (size.height != size_.height && scrollsByPage && !preview_) view_.scrollY = 0;
+    // Pages begin elsewhere in another window. A scroll bar that comes or goes takes nobody from his rows.
+    const int outside = windowRect(window()).height();
+    const bool isOtherWindow = outside != std::exchange(outerHeight_, outside);
+    if (size.height != size_.height && scrollsByPage && !preview_) {
+        if (isOtherWindow)
+            view_.scrollY = 0;
+        else
+            keepsFirstRow_ = true;
+    }
     size_ = size;
     barsWait_ = true;
     if (!preview_) view_.size = size;
