@@ -39,6 +39,8 @@ class Front {
     // False when people want to keep them.
     bool mayLoseChanges(RVHandle window, const std::vector<RVHandle>& controls, const char* question,
                         const char* withoutSaving);
+    // The same before the rows of a control are retrieved again.
+    bool mayReload(RVHandle control);
     // People close a window of the program.
     void close(RVHandle window);
 

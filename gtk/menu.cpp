@@ -48,9 +48,7 @@ void print(const Place& at) {
     rvSendMessage(at.control, RV_MSG_PRINT, showsProgress | asks, 0);
 }
 void reload(const Place& at) {
-    if (at.front.mayLoseChanges(at.window, {at.control}, "Save the changes in “%s” before reloading?",
-                                "Reload _without Saving"))
-        rvReload(at.control);
+    if (at.front.mayReload(at.control)) rvReload(at.control);
 }
 void cancel(const Place& at) {
     rvDBCancel(at.control);

@@ -205,6 +205,10 @@ class ProgramDesktop final : public Desktop, public UserInterface {
         return ask(program_->chooseFromMenu, &question) - 1;
     }
 
+    bool mayReload(WindowHandle control) override {
+        return !program_->mayReload || ask(program_->mayReload, handleOf(control)) != 0;
+    }
+
     bool setUpPrint(PrintRequest& request) override {
         if (!program_->setUpPrint) return false;
         RVPrintQuestion question{.owner = handleOf(topLevelOf(request.owner)),
