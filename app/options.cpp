@@ -248,5 +248,8 @@ Options readOptions(int count, char** words) {
         options.outputs.push_back({path, format});
         options.showsRows |= format->saveAs >= Format::pages;
     }
+    // These come last: they change settings that the definition itself isn't to keep.
+    std::stable_partition(options.outputs.begin(), options.outputs.end(),
+                          [](const Output& output) { return output.format->saveAs != RV_SAVE_HTML; });
     return options;
 }

@@ -28,7 +28,7 @@ namespace {
 
 using std::filesystem::path;
 constexpr int errorLength = 256;
-constexpr int crosstabStyle = 4;  // as definitions have it
+constexpr int crosstabStyle = 4, letterStyle = 7;  // as definitions have them
 // Web pages show all that paper has.
 const std::string asPrinted =
     " rowvane.htmlgen.rendergraph=yes rowvane.htmlgen.renderbackground=yes "
@@ -356,8 +356,8 @@ void Report::tellWhatCrosstabLacks() {
     }
 }
 
-// Of a report that the library wrote. Now that the rows are there, it is known what amounts look like. A graph shows
-// no columns.
+// Of a report that the library wrote. Now that the rows are there, it is known what amounts look like. A
+// graph shows no columns.
 void Report::formatAmounts() {
     constexpr int graphStyle = 3;
     if (rvInfoProcessType(control_.get()) == graphStyle) return;
@@ -423,16 +423,17 @@ void Report::retrieveFailed(const std::vector<std::string>& arguments) {
 
 void Report::open() {
     constexpr int scrollBar = 16, lastGridLine = 1, narrowest = 400, widest = 1200, height = 700;
-    constexpr int widthOfCrosstabs = 1000;  // their columns come with the rows
-    const int width =
-        rvInfoProcessType(control_.get()) == crosstabStyle
-            ? widthOfCrosstabs
-            : std::clamp(rvInfoGetRVWidth(control_.get()) + lastGridLine + scrollBar, narrowest, widest);
+    constexpr int widthOfPaper = 840;
+    const int presentation = rvInfoProcessType(control_.get());
+    int width = std::clamp(rvInfoGetRVWidth(control_.get()) + lastGridLine + scrollBar, narrowest, widest);
+    if (presentation == crosstabStyle) width = 1000;  // the columns come with the rows
+    if (presentation == letterStyle) width = widthOfPaper;
     constexpr std::uint32_t style =
         RV_STYLE_VISIBLE | RV_STYLE_SCROLL_DOWN | RV_STYLE_SCROLL_ACROSS | RV_STYLE_SCROLLS_AT_ONCE;
     window_ = rvCreateWindow(u"", toUtf16(name_).c_str(), style, 0, 0, width, height, nullptr, 0, nullptr,
                              control_.get());
     if (!window_) throw std::runtime_error(name_ + ": This report has no window.");
+    if (property("rowvane.print.preview") == "yes") rvMoveWindow(window_, 0, 0, widthOfPaper, height);
 }
 
 bool Report::save() {
@@ -527,9 +528,11 @@ void Report::write(const Output& output, const Options& options) {
     }
     if (saveAs == Format::xhtml || saveAs == Format::xmlWeb) return writeWebPage(name, saveAs);
     if (saveAs == Format::pages && !isPdf) return writePictures(name);
-    // Fields that lead nowhere would only be in the way.
+    // Fields that lead nowhere would only be in the way. Only for browsers that are named everything stands
+    // in its place.
     if (saveAs == RV_SAVE_HTML)
-        modify((property("rowvane.htmlrv") == "yes" ? "" : "rowvane.htmlgen.displayonly=yes") + asPrinted);
+        modify((property("rowvane.htmlrv") == "yes" ? "" : "rowvane.htmlgen.displayonly=yes") + asPrinted +
+               " rowvane.htmlgen.browser='Mozilla'");
     const std::u16string file = toUtf16(name);
     const bool headings = options.headings && output.format->hasHeadings;
     const int type = isPdf ? RV_SAVE_PDF : saveAs;
@@ -577,10 +580,11 @@ void Report::writePictures(const std::string& name) {
         if (sign == '"' || sign == '~') escaped += '~';
         escaped += sign;
     }
+    const std::string ownName = property("rowvane.print.filename");  // with its "~", as a change takes it
     modify("rowvane.print.filename=\"" + escaped + "\"");
     const std::vector<PageFile> before = laterPages(name);
     if (send(RV_MSG_PRINT) < 0) fail(name + ": ", "The pages can't be written.");
-    modify("rowvane.print.filename=\"\"");  // it doesn't belong to the definition
+    modify("rowvane.print.filename=\"" + ownName + "\"");
     passOnMessage();
     // They may belong to another report, so nobody takes them away.
     std::vector<PageFile> others = laterPages(name);

@@ -28,16 +28,22 @@ static const char16_t buttonsDefinition[] =
     u"button(band=header name=new text=\"&New customer\" action=\"0\" x=\"12\" y=\"9\" width=\"120\" height=\"26\"" FONT u")"
     u"button(band=header name=save text=\"&Save\" action=\"0\" x=\"140\" y=\"9\" width=\"80\" height=\"26\"" FONT u")";
 static const char16_t listDefinition[] =
-    TABLE u"detail(height=22)"
+    TABLE u"detail(height=22 color=\"16777215~tif(currentrow() = getrow(), 16116188, 16777215)\")"
           u"column(band=detail id=2 x=\"12\" y=\"3\" width=\"220\" height=\"17\"" FONT u")"
           u"column(band=detail id=5 x=\"240\" y=\"3\" width=\"110\" height=\"17\"" FONT u")";
 static const char16_t formDefinition[] = TABLE u"detail(height=2000)"
-    FIELD(u"2", u"Name", u"20", u"edit.required=yes") FIELD(u"3", u"Contact", u"50", u"")
+    FIELD(u"2", u"Name", u"20", u"edit.required=yes edit.nilisnull=yes") FIELD(u"3", u"Contact", u"50", u"")
     FIELD(u"4", u"Street", u"80", u"") FIELD(u"5", u"City", u"110", u"");
 
-enum { barHeight = 44, listWidth = 380 };
+static int32_t width = 760, height = 500; /* of the window, which is smaller on a small screen */
 static RVHandle buttons, list, form, listWindow, formWindow;
 static RVTransactionHandle database;
+
+static void arrange(void) {
+    const int32_t bar = 44, left = 380;
+    rvMoveWindow(listWindow, 0, bar, left, height - bar);
+    rvMoveWindow(formWindow, left, bar, width - left, height - bar);
+}
 
 static int32_t save(void *context, RVHandle window) {
     (void)context, (void)window;
@@ -47,8 +53,8 @@ static int32_t save(void *context, RVHandle window) {
 }
 
 static void newCustomer(void) {
-    const int32_t row = rvInsertRow(list, 0);
-    if (row > 0) rvScroll(list, RV_MSG_GO_TO_ROW, row);
+    const int32_t row = rvAcceptText(form) == RV_DONE ? rvInsertRow(list, 0) : 0;
+    if (row > 0 && rvSetCurrentRowCol(form, row, 2) == 0) rvScroll(form, RV_MSG_GO_TO_ROW, row);
 }
 
 static int32_t hear(RVHandle control, uint32_t message, uintptr_t wParam, intptr_t lParam, void *host) {
@@ -56,16 +62,20 @@ static int32_t hear(RVHandle control, uint32_t message, uintptr_t wParam, intptr
     const intptr_t *words = rvGetNotifyArgs(NULL, control);
     const uint32_t event = (uint32_t)(wParam >> 16);
     if (control == buttons && event == RV_EVENT_RESIZED) {
-        const int32_t width = (int32_t)words[1], height = (int32_t)words[2] - barHeight;
-        rvMoveWindow(listWindow, 0, barHeight, listWidth, height);
-        rvMoveWindow(formWindow, listWidth, barHeight, width - listWidth, height);
+        width = (int32_t)words[1], height = (int32_t)words[2];
+        arrange();
     } else if (control == buttons && event == RV_EVENT_BUTTON_CLICKED) {
         char16_t name[8] = {0};
         rvSendMessage(buttons, RV_MSG_LAST_BUTTON, 7, (intptr_t)name);
         name[0] == u'n' ? newCustomer() : (void)save(NULL, NULL);
+    } else if (event == (control == buttons ? RV_EVENT_FOCUS_GAINED : RV_EVENT_TAB_OUT)) {
+        rvEnterWindow(formWindow); /* nobody types among the buttons or in the list */
+    } else if (control == list && event == RV_EVENT_ROW_CHANGING && words[1] != rvGetRow(form) &&
+               rvAcceptText(form) != RV_DONE) {
+        rvSetRC(listWindow, 1, list); /* people stay with the customer whose text was refused */
         rvEnterWindow(formWindow);
-    } else if (control == list && event == RV_EVENT_ROW_CHANGED && words[0] > 0) {
-        rvScroll(form, RV_MSG_GO_TO_ROW, (int32_t)words[0]);
+    } else if (control != buttons && event == RV_EVENT_ROW_CHANGED && words[0] > 0) {
+        rvScroll(control == list ? form : list, RV_MSG_GO_TO_ROW, (int32_t)words[0]);
     }
     return 0;
 }
@@ -73,7 +83,7 @@ static int32_t hear(RVHandle control, uint32_t message, uintptr_t wParam, intptr
 static RVHandle make(const char16_t *definition, uint32_t style, RVHandle parent, RVHandle *control) {
     *control = rvCompile(definition, NULL, NULL, NULL);
     DS_SetNotifyFunc(*control, hear);
-    return rvCreateWindow(u"", u"Customers", RV_STYLE_VISIBLE | style, 0, 0, 760, 500, parent, 0, NULL, *control);
+    return rvCreateWindow(u"", u"Customers", RV_STYLE_VISIBLE | style, 0, 0, width, height, parent, 0, NULL, *control);
 }
 
 int main(int count, char **arguments) {
@@ -93,8 +103,7 @@ int main(int count, char **arguments) {
     RVHandle window = make(buttonsDefinition, 0, NULL, &buttons);
     listWindow = make(listDefinition, RV_STYLE_CHILD | RV_STYLE_SCROLL_DOWN, window, &list);
     formWindow = make(formDefinition, RV_STYLE_CHILD, window, &form);
-    rvMoveWindow(listWindow, 0, barHeight, listWidth, 500 - barHeight);
-    rvMoveWindow(formWindow, listWidth, barHeight, 760 - listWidth, 500 - barHeight);
+    arrange();
     rvShareData(list, form);
     rvSetTrans(list, database);
     rvRetrieve(list, NULL, 0);

@@ -80,12 +80,21 @@ const std::string& textOf(gpointer object, std::int32_t kind) {
 
 std::int32_t stateOf(const Child& child) {
     const RVAccessible* functions = functionsOf(child.control);
-    return functions ? functions->state(child.control, child.number, 0) : RV_ERR_HANDLE;
+    const std::int32_t state =
+        functions ? functions->state(child.control, child.number, 0) : std::int32_t{RV_ERR_HANDLE};
+    // What lies in a hidden control is hidden, too.
+    return state < 0 ? state : state | (functions->state(child.control, 0, 0) & RV_STATE_INVISIBLE);
 }
 
+// Every control has a current cell, but people work in one control.
 bool hasFocus(const Child& child) {
     const RVAccessible* functions = functionsOf(child.control);
-    return functions && functions->childWithFocus(child.control) == child.number;
+    GtkWidget* picture = gtk_accessible_get_widget(GTK_ACCESSIBLE(child.report));
+    return functions && picture && gtk_widget_has_focus(picture) &&
+           functions->childWithFocus(child.control) == child.number &&
+           std::ranges::any_of(controlsIn(child.report), [&](const RVShownControl& shown) {
+               return shown.isCurrent && shown.window == child.control;
+           });
 }
 
 AtkStateSet* refStates(AtkObject* object) {
@@ -379,8 +388,9 @@ void tellScreenReaders(GtkWidget* picture) {
     if (!functions) return;
     const std::int64_t focus = functions->childWithFocus(control);
     const std::int32_t state = focus > 0 ? functions->state(control, focus, 0) : 0;
-    const bool isOther =
-        focus != std::exchange(report.focus, focus) || control != std::exchange(report.control, control);
+    const bool isOther = focus != report.focus || control != report.control;
+    report.focus = focus;
+    report.control = control;
     const std::int32_t changed = std::exchange(report.focusState, state) ^ state;
     if (focus <= 0 || (!isOther && !(changed & RV_STATE_CHECKED))) return;
     AtkObject* child = refChild(accessible, control, focus);

@@ -25,6 +25,10 @@ class Calendar {
         gtk_calendar_select_day(GTK_CALENDAR(calendar_), day.day);
         paint(question);
         gtk_widget_show(calendar_);
+        // The names of the days would touch each other.
+        int width = 0;
+        gtk_widget_get_preferred_width(calendar_, nullptr, &width);
+        gtk_widget_set_size_request(calendar_, width * 5 / 4, -1);
         g_signal_connect(calendar_, "button-press-event", G_CALLBACK(pressedInside), this);
         g_signal_connect(calendar_, "button-release-event", G_CALLBACK(released), this);
         g_signal_connect(window_, "button-press-event", G_CALLBACK(pressed), this);

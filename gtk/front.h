@@ -9,10 +9,12 @@
 #include "shown_window.h"
 
 // The library's windows on the desktop of this thread, and the work that they wait for.
-class Front {
+class Front : public std::enable_shared_from_this<Front> {
  public:
     explicit Front(const RVGtkProgram* program);
-    ~Front();
+    // A program may end it in the middle of something, such as a notice or a question.
+    void begin();
+    void end();
     Front(const Front&) = delete;
     Front& operator=(const Front&) = delete;
 
@@ -31,13 +33,13 @@ class Front {
     // What a window holds, the outermost control first.
     std::vector<RVShownControl> controlsIn(RVHandle window) const;
     // The one in which people work, or did last while a menu has the keys. Of a window without any, itself.
-    RVHandle currentControl(RVHandle window) const;
+    RVShownControl currentControl(RVHandle window) const;
 
     void run();
     void quit() { hasQuit_ = true; }
-    // Asks about changes in these controls that aren't saved, with the title of their window in the question.
-    // False when people want to keep them.
-    bool mayLoseChanges(RVHandle window, const std::vector<RVHandle>& controls, const char* question,
+    // Asks about changes that aren't saved and go with these controls or with their rows; the title of the
+    // window stands in the question. False when people want to keep them.
+    bool mayLoseChanges(RVHandle window, const std::vector<RVHandle>& going, const char* question,
                         const char* withoutSaving);
     // The same before the rows of a control are retrieved again.
     bool mayReload(RVHandle control);
@@ -45,6 +47,7 @@ class Front {
     void close(RVHandle window);
 
     void workWaits();
+    void placePopups(RVHandle owner) const;
 
  private:
     void windowChanged(RVHandle, const RVWindowState*);
@@ -62,5 +65,5 @@ class Front {
     GtkClipboard* clipboard_;
     gulong clipboardSignal_ = 0;
     guint idle_ = 0, timer_ = 0;
-    bool hasQuit_ = false;
+    bool hasQuit_ = false, hasEnded_ = false;
 };

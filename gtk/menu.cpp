@@ -31,33 +31,34 @@ void zoom(RVHandle control, int change) {
 // Where people choose something: in one of the controls of a window.
 struct Place {
     Front& front;
-    RVHandle window, control;
+    RVHandle window;
+    RVShownControl control;
 };
 
 template <int action>
 void run(const Place& at) {
-    rvRunAction(at.control, action);
+    rvRunAction(at.control.window, action);
 }
 template <int change>
 void zoomBy(const Place& at) {
-    zoom(at.control, change);
+    zoom(at.control.window, change);
 }
 void print(const Place& at) {
     constexpr std::uintptr_t showsProgress = 1, asks = 0x10;
-    if (rvSendMessage(at.control, RV_MSG_ACCEPT_TEXT, 0, 0) != RV_DONE) return;
-    rvSendMessage(at.control, RV_MSG_PRINT, showsProgress | asks, 0);
+    if (rvSendMessage(at.control.window, RV_MSG_ACCEPT_TEXT, 0, 0) != RV_DONE) return;
+    rvSendMessage(at.control.window, RV_MSG_PRINT, showsProgress | asks, 0);
 }
 void reload(const Place& at) {
-    if (at.front.mayReload(at.control)) rvReload(at.control);
+    if (at.front.mayReload(at.control.window)) rvReload(at.control.window);
 }
 void cancel(const Place& at) {
-    rvDBCancel(at.control);
+    rvDBCancel(at.control.window);
 }
 void fit(const Place& at) {
-    modify(at.control, "rowvane.print.preview.zoom=-1");
+    modify(at.control.window, "rowvane.print.preview.zoom=-1");
 }
 void changeCrosstab(const Place& at) {
-    rvCrosstabDLG(at.control);
+    rvCrosstabDLG(at.control.window);
 }
 void close(const Place& at) {
     at.front.close(at.window);
@@ -120,6 +121,7 @@ constexpr const char* commandKey = "rowvane-command";
 
 void choose(GtkMenuItem*, gpointer command) {
     const Command chosen = *static_cast<Command*>(command);  // the menu may go with its window
+    const auto front = chosen.front.shared_from_this();
     chosen.entry.work({chosen.front, chosen.window, chosen.front.currentControl(chosen.window)});
 }
 
@@ -187,6 +189,16 @@ GtkWidget* makeMenu(Front& front, GtkWindow* window, RVHandle handle) {
 void followCurrentControl(GtkWidget* bar, const Front& front, RVHandle window) {
     for (RVShownControl& control : front.controlsIn(window))
         if (control.isCurrent) gtk_container_foreach(GTK_CONTAINER(bar), follow, &control);
+}
+
+bool chooseByKey(GtkWindow* window, GdkEventKey* event) {
+    if (!gtk_window_activate_key(window, event)) return false;
+    // While another program holds the mouse, no menu can open. GTK would send it all keys and clicks for
+    // good.
+    GtkWidget* menu = gtk_grab_get_current();
+    if (menu && GTK_IS_MENU(menu) && !gtk_widget_get_mapped(menu))
+        gtk_menu_shell_cancel(GTK_MENU_SHELL(menu));
+    return true;
 }
 
 bool copySelectedCells(RVHandle control) {

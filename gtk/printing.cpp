@@ -95,7 +95,8 @@ std::string pagesOf(GtkPrintSettings* settings) {
 
 std::int32_t setUpPrint(const Front& front, RVPrintQuestion& question) {
     static thread_local std::u16string printer, pages;
-    GtkWidget* widget = gtk_print_unix_dialog_new("Print", front.askingWindow(question.owner));
+    GtkWindow* owner = front.askingWindow(question.owner);
+    GtkWidget* widget = gtk_print_unix_dialog_new("Print", owner);
     GtkPrintUnixDialog* dialog = GTK_PRINT_UNIX_DIALOG(widget);
     // The library makes copies and chooses pages; printers get the finished sheets.
     gtk_print_unix_dialog_set_manual_capabilities(
@@ -109,6 +110,8 @@ std::int32_t setUpPrint(const Front& front, RVPrintQuestion& question) {
     gtk_print_settings_set_print_pages(settings, GTK_PRINT_PAGES_ALL);
     if (question.printer && *question.printer)
         gtk_print_settings_set_printer(settings, toUtf8(question.printer).c_str());
+    if (owner)  // names the file when they print to one
+        gtk_print_settings_set(settings, GTK_PRINT_SETTINGS_OUTPUT_BASENAME, gtk_window_get_title(owner));
     GtkPageSetup* page = gtk_page_setup_new();
     showPaper(page, question);
     gtk_print_unix_dialog_set_settings(dialog, settings);

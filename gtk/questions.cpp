@@ -187,6 +187,37 @@ void addTypes(GtkFileChooser* chooser, const RVFileQuestion& question) {
     }
 }
 
+// Gives a typed name the ending of the chosen type where it has none. False when there was nothing to add.
+bool completeName(GtkFileChooser* chooser, const RVFileQuestion& question) {
+    const std::int32_t type = typeOf(chooser);
+    std::string ending = toUtf8(question.ending);
+    if (ending.empty() && type < question.typeCount) {
+        const std::string patterns = toUtf8(question.types[type].pattern);
+        const std::string first = patterns.substr(0, patterns.find(';'));
+        if (first.starts_with("*.") && first != "*.*") ending = first.substr(2);
+    }
+    gchar* typed = gtk_file_chooser_get_current_name(chooser);
+    const std::string name = typed ? typed : "";
+    g_free(typed);
+    const std::string_view file = std::string_view(name).substr(name.rfind('/') + 1);
+    if (ending.empty() || file.empty() || file.find('.') != file.npos) return false;
+    gtk_file_chooser_set_current_name(chooser, (name + "." + ending).c_str());
+    return true;
+}
+
+bool isAccepted(GtkWidget* dialog, const RVFileQuestion& question) {
+    while (gtk_dialog_run(GTK_DIALOG(dialog)) == GTK_RESPONSE_ACCEPT) {
+        if (!question.saves || !completeName(GTK_FILE_CHOOSER(dialog), question)) return true;
+        // The chooser looks at the whole name now, and asks before it takes the place of another file.
+        const auto acceptAgain = +[](gpointer data) -> gboolean {
+            gtk_dialog_response(GTK_DIALOG(data), GTK_RESPONSE_ACCEPT);
+            return G_SOURCE_REMOVE;
+        };
+        g_idle_add(acceptAgain, dialog);
+    }
+    return false;
+}
+
 }  // namespace
 
 std::int32_t chooseFile(const Front& front, RVFileQuestion& question) {
@@ -221,16 +252,9 @@ std::int32_t chooseFile(const Front& front, RVFileQuestion& question) {
     g_signal_connect(chooser, "notify::filter", G_CALLBACK(typeChanged), &options);
 
     static thread_local std::u16string chosen;
-    gchar* name = gtk_dialog_run(GTK_DIALOG(dialog)) == GTK_RESPONSE_ACCEPT
-                      ? gtk_file_chooser_get_filename(chooser)
-                      : nullptr;
+    gchar* name = isAccepted(dialog, question) ? gtk_file_chooser_get_filename(chooser) : nullptr;
     if (name) {
-        const std::string ending = toUtf8(question.ending);
-        gchar* base = g_path_get_basename(name);
-        const bool hasEnding = std::string(base).find('.') != std::string::npos;
-        g_free(base);
-        chosen = toUtf16(
-            (saves && !hasEnding && !ending.empty() ? name + ("." + ending) : std::string(name)).c_str());
+        chosen = toUtf16(name);
         question.path = chosen.c_str();
         const std::int32_t shownType = typeOf(chooser);
         question.type = saves ? typeOfName(chooser, name) : shownType;

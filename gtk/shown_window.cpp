@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "accessible.h"
 #include "front.h"
@@ -48,6 +49,7 @@ ShownWindow::ShownWindow(Front& front, RVHandle handle, const RVWindowState& sta
     connect(window_, "key-release-event", &onEvent<&ShownWindow::key, GtkWidget, GdkEventKey>);
     connect(window_, "focus-in-event", &onEvent<&ShownWindow::focus, GtkWidget, GdkEventFocus>);
     connect(window_, "focus-out-event", &onEvent<&ShownWindow::focus, GtkWidget, GdkEventFocus>);
+    connect(window_, "configure-event", &onEvent<&ShownWindow::configure, GtkWidget, GdkEventConfigure>);
     connect(window_, "delete-event", &onEvent<&ShownWindow::close, GtkWidget, GdkEvent>);
     if (menu_)
         connect(menu_, "button-press-event", &onEvent<&ShownWindow::openMenu, GtkWidget, GdkEventButton>);
@@ -81,6 +83,10 @@ ShownWindow::~ShownWindow() {
     if (surface_) cairo_surface_destroy(surface_);
 }
 
+std::shared_ptr<Front> ShownWindow::keepFront() const {
+    return front_.shared_from_this();
+}
+
 // --- What the library tells
 
 void ShownWindow::update(const RVWindowState& state) {
@@ -100,6 +106,7 @@ void ShownWindow::update(const RVWindowState& state) {
         if (state.hasKeys && !gtk_window_is_active(window())) gtk_window_present(window());
         return;
     }
+    if (std::exchange(isOpening_, true)) return;  // GTK gives it another size meanwhile
     gtk_widget_realize(window_);
     front_.input().setScale(scale());
     gtk_im_context_set_client_window(inputMethod_, gtk_widget_get_window(window_));
@@ -111,6 +118,7 @@ void ShownWindow::update(const RVWindowState& state) {
         gtk_window_present(window());
         if (kind_ == RV_WINDOW_CONTROL) gtk_widget_set_size_request(picture_, -1, -1);
     }
+    isOpening_ = false;
     setCursor(front_.pointer());
 }
 
@@ -150,6 +158,12 @@ void ShownWindow::placePopup() {
                             static_cast<GdkAnchorHints>(GDK_ANCHOR_FLIP_Y | GDK_ANCHOR_SLIDE_X), 0, 0);
 }
 
+// What hangs open in a window moves with it.
+gboolean ShownWindow::configure(GdkEventConfigure*) {
+    front_.placePopups(handle_);
+    return FALSE;
+}
+
 void ShownWindow::repaint() {
     isStale_ = true;
     if (!isPainting_) gtk_widget_queue_draw(picture_);
@@ -182,6 +196,7 @@ gboolean ShownWindow::draw(cairo_t* target) {
         isStale_ = false;
         front_.input().paint(handle_, &pixels);
         isPainting_ = false;
+        outliveEvent();
         if (!surface_) return TRUE;
         cairo_surface_mark_dirty(surface_);
     }
@@ -198,7 +213,16 @@ gboolean ShownWindow::allocate(GdkRectangle* place) {
     height_ = height;
     isStale_ = true;
     front_.input().resize(handle_, width_, height_);
+    outliveEvent();
     return FALSE;
+}
+
+void ShownWindow::outliveEvent() {
+    if (front_.windowOf(handle_)) return;
+    using Kept = std::shared_ptr<ShownWindow>;
+    const auto letGo = +[](gpointer kept) { delete static_cast<Kept*>(kept); };
+    const auto wait = +[](gpointer) -> gboolean { return G_SOURCE_REMOVE; };
+    g_idle_add_full(G_PRIORITY_HIGH_IDLE, wait, new Kept(shared_from_this()), letGo);
 }
 
 // --- Mouse
@@ -280,14 +304,14 @@ gboolean ShownWindow::key(GdkEventKey* event) {
     const bool isForText = editsText(event->keyval) && input.caret(handle_, &caret);
     if (event->type == GDK_KEY_PRESS && !isForText && menu_) {
         openMenu(nullptr);
-        if (gtk_window_activate_key(window(), event)) return TRUE;
+        if (chooseByKey(window(), event)) return TRUE;
     }
     if (event->keyval == GDK_KEY_F10) return FALSE;
     const std::int32_t number = keyNumber(*event);
     const auto held = event->state & gtk_accelerator_get_default_mod_mask();
     const bool isCopy = held == GDK_CONTROL_MASK && number == 'C';
     if (isCopy && event->type == GDK_KEY_PRESS && isProgramWindow() &&
-        copySelectedCells(front_.currentControl(handle_)))
+        copySelectedCells(front_.currentControl(handle_).window))
         return TRUE;
     const bool isSeparator = event->keyval == GDK_KEY_KP_Decimal || event->keyval == GDK_KEY_KP_Separator;
     if (!isSeparator && gtk_im_context_filter_keypress(inputMethod_, event)) return TRUE;

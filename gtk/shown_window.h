@@ -19,19 +19,25 @@ class ShownWindow : public std::enable_shared_from_this<ShownWindow> {
     void update(const RVWindowState&);
     void repaint();
     void setCursor(GdkCursor*);
+    // Null for the owner of none.
+    RVHandle popupOwner() const { return kind_ == RV_WINDOW_POPUP ? owner_ : nullptr; }
+    void placePopup();
 
     bool isProgramWindow() const { return kind_ == RV_WINDOW_CONTROL; }
     GtkWindow* window() const { return GTK_WINDOW(window_); }
     GtkWidget* picture() const { return picture_; }
 
  private:
-    // Handlers of GTK's signals. The library may end this window inside any call, so they keep it until they
-    // return.
+    // Handlers of GTK's signals. The library may end this window inside any call, and the program all of
+    // them, so they stay until the handlers return.
     template <auto handler, typename Widget, typename Event>
     static gboolean onEvent(Widget*, Event* event, gpointer self) {
+        const auto front = static_cast<ShownWindow*>(self)->keepFront();
         const auto window = static_cast<ShownWindow*>(self)->shared_from_this();
         return (window.get()->*handler)(event);
     }
+
+    std::shared_ptr<Front> keepFront() const;
 
     gboolean draw(cairo_t*);
     gboolean allocate(GdkRectangle*);
@@ -41,15 +47,17 @@ class ShownWindow : public std::enable_shared_from_this<ShownWindow> {
     gboolean leave(GdkEventCrossing*);
     gboolean key(GdkEventKey*);
     gboolean focus(GdkEventFocus*);
+    gboolean configure(GdkEventConfigure*);
     gboolean close(GdkEvent*);
     gboolean openMenu(GdkEventButton*);
     gboolean typed(const char* text);
     // Letters with Alt belong to the report before they belong to the menu.
     bool pressAccessKey(const GdkEventKey&) const;
+    // GTK can't lose a window while it finds places in it or paints it.
+    void outliveEvent();
     void requestSize() const;
     double scale() const;
     void pointAt(double x, double y, guint state) const;
-    void placePopup();
     void placeInputMethod();
 
     Front& front_;
@@ -63,5 +71,5 @@ class ShownWindow : public std::enable_shared_from_this<ShownWindow> {
     GdkRectangle anchor_{};
     int width_ = 0, height_ = 0;  // in pixels of the library
     gulong resolutionSignal_ = 0;
-    bool isStale_ = true, isPainting_ = false;
+    bool isStale_ = true, isPainting_ = false, isOpening_ = false;
 };

@@ -81,7 +81,7 @@ typedef struct RVFileType {
 typedef struct RVFileQuestion {
     RVHandle owner;
     const char16_t *title, *path, *folder;
-    const char16_t *ending; /* that a name without one gets */
+    const char16_t *ending; /* that a name without one gets; none: that of the chosen type */
     int32_t saves;          /* 1: a new file, or one that may be written over; 0: one that is there */
     const RVFileType *types;
     int32_t typeCount;
@@ -180,6 +180,7 @@ typedef struct RVShownControl {
     RVHandle rowsOwner;   /* that of the control whose rows it shows, usually the same; null when it has none */
     int32_t isCurrent;    /* 1: people work in it, or did last while a menu or another window has the keys */
     int32_t isRetrieving; /* 1: rows are on their way to it */
+    int32_t isTyping;     /* 1: people are typing a text that isn't in its row yet */
     RVRect place;         /* of its inside in the window */
 } RVShownControl;
 

@@ -11,9 +11,13 @@
  * that the browser makes of data and an XSLT style sheet; their NAME is "razIV" where the definition gives none.
  * Styles, scripts, data and style sheet stand in the page, or in a folder of a web server:
  * 'cssgen(publishpath="/srv/reports" resourcebase="https://example.org/reports")', and likewise "jsgen", "xmlgen" and
- * "xsltgen". Reports may have one folder: pages share those files that are the same, and a name never leads to another
- * text than before, so that browsers may keep what they got. Each session leaves the files of its last page, which the
- * server has to clear away. */
+ * "xsltgen". Reports may have one folder: pages share those files that are the same, and an address never leads to
+ * another text than before, so that browsers may keep what they got.
+ *
+ * That server has to answer several requests at once, and to name the usual content types. Scripts fetch data and style
+ * sheet: where the page comes from another server, this one has to allow it ("Access-Control-Allow-Origin"). Pages leave
+ * their files to those who go back in the browser. A control that lives on removes them after an hour, the rest is for
+ * the server to clear away: any file may go after a day, and what is still needed is written again. */
 
 #include "rowvane/types.h"
 

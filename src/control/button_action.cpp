@@ -1,5 +1,7 @@
 #include "control/button_action.h"
 
+#include <algorithm>
+
 #include "control/scroll_actions.h"
 #include "core/band.h"
 #include "core/definition/modify.h"
@@ -10,6 +12,7 @@
 #include "core/program_call.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
+#include "data/editing/edit_rules.h"
 #include "data/exchange/sharing.h"
 #include "data/query/query_mode.h"
 #include "data/retrieve/retrieve.h"
@@ -32,7 +35,7 @@ class ButtonPress {
     std::intptr_t run(std::uint16_t action) {
         constexpr int behindLastRow = 99'999'999;
         const bool changesRows = action >= RV_ACTION_DELETE_ROW && action <= RV_ACTION_UPDATE;
-        if (changesRows && ask(RV_MSG_TAB_STOPS) == 0) return RV_ERR_COLUMN;
+        if (changesRows && !canChangeRows(action)) return RV_ERR_COLUMN;
         switch (action) {
             case RV_ACTION_RETRIEVE_MEANWHILE:
             case RV_ACTION_RETRIEVE:
@@ -102,6 +105,16 @@ class ButtonPress {
     }
 
  private:
+    // The rows of a list may be those that people change in a form beside it. In a graph nobody sees which
+    // one would be deleted.
+    bool canChangeRows(std::uint16_t action) const {
+        if (instance_.style == RVPresentationStyle::Graph && action != RV_ACTION_UPDATE) return false;
+        return std::ranges::any_of(allThatShow(instance_), [](std::uint32_t id) {
+            const RVInstance* control = findInstance(id);
+            return control && countTabStops(*control) > 0;
+        });
+    }
+
     // As a host would. Who answers may end the control.
     std::intptr_t ask(unsigned message, WParam wParam = 0, LParam lParam = 0) {
         const std::intptr_t answer =

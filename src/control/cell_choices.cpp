@@ -86,7 +86,7 @@ void ItemBefore::putBack(RVInstance& instance) const {
     const int row = currentDataRow(instance), column = instance.table->currentColumn;
     if (const RVRowRecord* record = instance.table->row(row);
         record && column != 0 && !sameValue(instance.table->rows().value(*record, column), before)) {
-        const std::u16string shown = editedText(instance, before, column);
+        const std::u16string shown = editedText(instance, before, row, column);
         if (askOwnerAboutItem(instance, row, column, shown) == OwnerConsent::Given)
             rvItemSetTyped(instance, {row + 1, column}, before);
     }

@@ -360,6 +360,8 @@ void CellEditor::open(const RVColumnGob& column, const Rect& place) {
     else if (ink_)
         std::shared_ptr(ink_)->follow(instance, column, place);
     sendMessage(window_, EM_LIMITTEXT, static_cast<WParam>(std::max(column.limit, 0)));
+    if (MaskedEdit* masked = findMaskedEdit(window_))
+        masked->setButtonScale(RVPaintAccentHelper(instance).factorX());
     // The row may be another by now, or somebody has changed its item.
     const std::u16string text = instance.editing.changed ? instance.editing.typedText.value_or(u"")
                                                          : shown(column, rvCurrentItemGetText(instance));
@@ -482,7 +484,7 @@ std::u16string CellEditor::shown(const RVColumnGob& column, std::u16string_view 
     RVInstance& instance = view_.instance;
     const RVTableBlock& table = *instance.table;
     const int row = currentDataRow(instance);
-    if (instance.queryMode) return std::u16string(text);
+    if (standsForItself(instance, column, row, text)) return std::u16string(text);
     if (isTypedAsListed(column)) {
         const RVCodeTable& codes = table.codeTable(column.column);
         const auto* entry = codes.findData(text.empty() ? u"null!" : text);

@@ -55,7 +55,10 @@ RVRowvaneCtrl* rvInstanceGetCtrl(RVInstance& instance) {
 }
 
 RVRowvaneCtrl::RVRowvaneCtrl(RVInstance& instance)
-    : instance_(instance), view_(instance), size_(clientSize(window())) {
+    : instance_(instance),
+      view_(instance),
+      size_(clientSize(window())),
+      windowHeight_(windowRect(window()).height()) {
     view_.size = size_;
     startTimer();
     showPagesAlone();
@@ -184,7 +187,8 @@ void RVRowvaneCtrl::itemChanged(int row, int column) {
     }
     if (instance_.detail->heightAutosize || instance_.style == RVPresentationStyle::RichText)
         return rowsChanged({.first = row, .before = 1, .now = 1});
-    if (!dependencies.rows.empty()) return repaintAll();  // what is summed up stands in many places
+    // What is summed up stands in many places, and bands are large.
+    if (!dependencies.rows.empty() || dependencies.bands) return repaintAll();
     rvDependsRefreshList(instance_, dependencies.ofColumn(column), row);
 }
 
@@ -211,9 +215,11 @@ void RVRowvaneCtrl::currentCellChanges() {
         return layOutLater();
     }
     if (needsLayout_) return;
-    if (preview_) return repaintAll();
+    const RVDependencies& dependencies = rvDependencies(instance_);
+    if (dependencies.currentPlaces && instance_.detail->heightAutosize) return layOutLater();
+    if (preview_ || dependencies.bands) return repaintAll();
     invalidateCurrentRow(view_);
-    rvDependsRefreshList(instance_, rvDependencies(instance_).currentRow, -1);
+    rvDependsRefreshList(instance_, dependencies.currentRow, -1);
 }
 
 // A list shows by this where it stands.
@@ -238,9 +244,17 @@ void RVRowvaneCtrl::objectChanged(RVGob& object, int row) {
 void RVRowvaneCtrl::repaintObject(const RVGob& object, int row) {
     if (repaintsAll_ || instance_.printRun.active) return;
     if (needsLayout_ || preview_) return repaintAll();
+    // Where it stood before nobody knows then.
+    const bool mayMove = rvDependencies(instance_).places;
+    if (mayMove && object.band->kind() != RVBandKind::Detail) return repaintAll();
     const RVTableBlock& table = *instance_.table;
     const int first = row < 0 ? table.firstVisibleRow : row, last = row < 0 ? table.lastVisibleRow + 1 : row;
     for (int shown = std::max(first, 0); shown <= last && shown < table.rowCount(); ++shown) {
+        if (mayMove) {
+            if (const auto line = rvRowRect(view_, shown))
+                invalidateRect(window(), {line->left, line->top - 1, line->right, line->bottom}, Erase::No);
+            continue;
+        }
         const AtRow at(instance_, shown);
         for (Pane pane : {Pane::Left, Pane::Right}) {
             if (pane == Pane::Right && view_.splitX == 0) continue;
@@ -388,23 +402,18 @@ void RVRowvaneCtrl::resize(Size size) {
     const bool placesChanged = size.height != size_.height || (fillsWidth && size.width != size_.width);
     const bool scrollsByPage = !instance_.groups.empty() || instance_.detail->heightAutosize ||
                                (instance_.table && !instance_.table->rowHeights.empty());
-    // Pages begin elsewhere in another window. A scroll bar that comes or goes takes nobody from his rows.
-    const int outside = windowRect(window()).height();
-    const bool isOtherWindow = outside != std::exchange(outerHeight_, outside);
-    if (size.height != size_.height && scrollsByPage && !preview_) {
-        if (isOtherWindow)
-            view_.scrollY = 0;
-        else
-            keepsFirstRow_ = true;
-    }
+    // In a higher or lower window pages begin elsewhere. A scroll bar that comes or goes moves nobody.
+    const int height = windowRect(window()).height();
+    const bool isOtherHeight = std::exchange(windowHeight_, height) != height;
+    if (isOtherHeight && scrollsByPage && !preview_) view_.scrollY = 0;
+    keepsFirstRow_ |= !isOtherHeight && size.height != size_.height;
     size_ = size;
     barsWait_ = true;
     if (!preview_) view_.size = size;
     repaintsAll_ = false;
-    if (placesChanged)
-        layOutLater();
-    else
-        repaintAll();
+    if (placesChanged) return layOutLater();
+    repaintAll();
+    if (!needsLayout_ && !instance_.printRun.active) keepScrollPositions(*this);
 }
 
 LResult RVRowvaneCtrl::resized(WParam kind, Size size) {

@@ -95,7 +95,7 @@ class RVRowvaneCtrl : public ControlView {
     RVInstance& instance_;
     ReportView view_;
     Size size_;
-    int outerHeight_ = 0;  // with the scroll bars
+    int windowHeight_;  // with its scroll bar
     std::unique_ptr<PagePreview> preview_;
     CellEditor editor_{view_};
     UserInput input_{*this};

@@ -12,6 +12,7 @@
 #include "core/control_styles.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/cell_text.h"
 #include "data/editing/current_cell.h"
@@ -65,6 +66,7 @@ void DropDown::open() {
     const RVColumnGob* column = currentColumnObject(instance);
     if (!column || currentCell() != cell_) return;  // the owner went elsewhere
     before_ = ItemBefore(instance);
+    const AtRow at(instance, currentDataRow(instance));
     const bool showsReport = column->editStyle == RVEditStyleKind::DropDownReport &&
                              !isSortCell(instance, currentDataRow(instance));
     if (showsReport)

@@ -195,7 +195,9 @@ void keepScrollPositions(RVRowvaneCtrl& control) {
     view.rightScrollX = std::min(view.rightScrollX, horizontalScrollMaximum(control, Pane::Right));
     const std::int64_t last = verticalScrollMaximum(control);
     if (view.scrollY <= last || view.frame().rows.height <= 0) return;
-    view.scrollY = last;
+    // Who looked at a row that was deleted sees the last one now, also a high one from its top.
+    const bool isRowGone = last > 0 && view.scrollY >= view.layout.height() && !showsPages(view.instance);
+    view.scrollY = isRowGone ? std::min(last, topOf(view, view.layout.rowCount() - 1)) : last;
     rvVisibleRowsCompute(view);
 }
 

@@ -271,8 +271,9 @@ bool UserInput::accessKey(char16_t unit) {
                              (isCheckBox && accessKeyOf(column.checkBox.text) == key) || entry >= 0;
         if (!isMeant) continue;
         const int number = column.column;
-        goToCell(instance, ScrollAction::ToColumn, number);
         control_.takeFocus();
+        goToCell(instance, ScrollAction::ToColumn, number);
+        control_.placeEditor();
         const RVColumnGob* entered = currentColumn();
         if (!entered || entered->column != number) return true;
         if (isCheckBox) toggle(*entered);
@@ -286,7 +287,9 @@ bool UserInput::accessKey(char16_t unit) {
             if (object->kind() != RVGobKind::Button) continue;
             const auto& button = static_cast<const RVButtonGob&>(*object);
             if (accessKeyOf(rvExprTextAttr(instance, button.text, buffer)) != key) continue;
-            press(button, row);
+            const std::u16string name = button.name;
+            control_.takeFocus();  // of which the owner hears
+            if (instance.findObject(name) == &button) press(button, row);
             return true;
         }
     }

@@ -130,6 +130,8 @@ bool UserInput::pressButton(Point at) {
 // False where the press doesn't lead into a cell.
 bool UserInput::enterCellAt(Point at) {
     RVInstance& instance = this->instance();
+    const bool wasEditing = control_.editor().isOpen();
+    control_.takeFocus();  // first: the owner hears of what follows, and may send people elsewhere
     ReportView& view = control_.view();
     const EditCell current = currentCell(instance);
     const auto cell = rvHitTestItem(view, at, {current.row, static_cast<RVColumnGob*>(current.object)});
@@ -139,19 +141,16 @@ bool UserInput::enterCellAt(Point at) {
     const Pane pane = paneAt(view, at.x);
     if (cell && pane != std::exchange(view.editedPane, pane)) repaint();
     const bool isCurrent = row == current.row && (!cell || object == current.object);
-    const bool wasOpen = isCurrent && control_.editor().isOpen();  // and hears of the press itself
+    const bool wasOpen = isCurrent && wasEditing;  // and hears of the press itself
     if (row >= 0 && !isCurrent) {
         const int column = cell ? object->column : 0;
         const bool moved =
             acceptText(instance) &&
             // Beside the cells only the row is chosen.
             (cell ? rvSetEditCell(instance, row, column, object) : rvSetCurrentRow(instance, row));
-        if (!moved) {
-            control_.takeFocus();
-            return true;
-        }
+        if (!moved) return true;
     }
-    control_.takeFocus();
+    control_.placeEditor();
     const RVColumnGob* entered = currentColumn();
     if (!cell || !entered || entered != object || currentDataRow(instance) != row) return false;
     if (!wasOpen && control_.editor().pressButton(at)) return true;

@@ -9,7 +9,7 @@ namespace rowvane {
 
 namespace {
 
-constexpr int templateNumber = 11, okButton = 1, scrollingText = 110, shortText = 111;
+constexpr int templateNumber = 11, okButton = 1, escape = 2, scrollingText = 110, shortText = 111;
 constexpr std::size_t longestShortText = 100;
 
 struct ErrorMessage {
@@ -24,7 +24,8 @@ LResult rvMessageBoxDlgProc(WindowHandle dialog, unsigned message, WParam wParam
         showWindow(childWithId(dialog, fits ? scrollingText : shortText), false);
         if (!error.title.empty()) setWindowText(dialog, error.title);
     } else if (message == WM_COMMAND) {
-        if (lowWord(wParam) == okButton) endDialog(dialog, 1);
+        const int command = lowWord(wParam);
+        if (command == okButton || command == escape) endDialog(dialog, 1);
     } else {
         return 0;
     }

@@ -23,6 +23,12 @@ constexpr Split splitInDefinition(RootKind kind) {
 // compile; the reason then goes to `message` when one is given.
 RVAttribute rvExprCompile(RVInstance&, std::u16string_view text, RootKind, Split,
                           std::u16string* message = nullptr);
+// The same for a new text of an attribute that may hold a literal.
+inline RVAttribute compileAgain(RVInstance& instance, const RVExprRoot& attribute, std::u16string_view text) {
+    RVAttribute changed = rvExprCompile(instance, text, attribute.kind, Split::LiteralOrExpression);
+    if (changed) changed->axis = attribute.axis;
+    return changed;
+}
 
 // Compiles "name A, price * qty D": expressions with an order word. An empty text gives no keys; nothing when
 // it doesn't compile.

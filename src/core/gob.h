@@ -43,6 +43,9 @@ struct GobCommon {
     SlideUp slideUp = SlideUp::No;
 
     bool suppressed = false;  // its value repeats that of the row before; set row by row while painting
+
+    // On every row.
+    bool isHidden() const { return visible && visible->isLiteral() && literalNumber(visible) == 0; }
 };
 
 // The base of everything that a band shows: texts, columns, computed fields, pictures, shapes, nested

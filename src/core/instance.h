@@ -89,7 +89,6 @@ struct RequestedExpression {
 };
 
 // The row for which expressions are evaluated, from 0. core/rows/at_row.h names another one.
-// The row for which expressions are evaluated, from 0. core/rows/at_row.h names another one.
 class EvaluationRow {
  public:
     operator std::int32_t() const { return value_; }

@@ -36,8 +36,8 @@ std::int32_t notifyOwner(RVInstance& instance, RVNotifyCode code, const NotifyWo
     const auto listener = instance.owner.listener;  // may be replaced during the call
     const LibraryCall::Pause pause;
     listener(instance, code);
-    stopIfEnded(instance);
     instance.owner.event = outer;
+    stopIfEnded(instance);
     return event.answer;
 }
 

@@ -25,10 +25,7 @@ template <typename Object>
 void takeLook(const RVColumnGob& from, Object& to, RVInstance& layout) {
     // What an expression names may be gone.
     const auto compiled = [&](const RVAttribute& value) {
-        if (!value || !value->tree) return value;
-        RVAttribute own = rvExprCompile(layout, value->source, value->kind, Split::LiteralOrExpression);
-        if (own) own->axis = value->axis;
-        return own;
+        return value && value->tree ? compileAgain(layout, *value, value->source) : value;
     };
     const auto compileAll = [&](RVAttribute& value, const Attribute&) { value = compiled(value); };
     to.font = from.font;
@@ -182,9 +179,13 @@ std::vector<LayoutColumn> layoutColumns(const RVCrosstabRV& root, const CrossTab
             columns.push_back(std::move(column));
         }
     constexpr std::size_t readable = 40;  // a longer one is cut
-    for (const CrossTable::Group& group : table.groups)
-        if (!group.headers.empty() && group.headers.back().size() > columns.back().over.size())
-            columns.back().over = group.headers.back().substr(0, readable);
+    std::vector<std::u16string>& longest = columns.back().over;
+    for (const CrossTable::Group& group : table.groups) {
+        longest.resize(group.headers.size());
+        for (std::size_t level = 0; level < longest.size(); ++level)
+            if (group.headers[level].size() > longest[level].size())
+                longest[level] = group.headers[level].substr(0, readable);
+    }
     return columns;
 }
 

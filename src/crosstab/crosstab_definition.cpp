@@ -42,16 +42,14 @@ class Headings {
  private:
     void rename(RVInstance& layout, RVGob& object) const {
         const bool isTitle = object.kind() == RVGobKind::Text && textOf(object) == formerTitle_;
-        forEachExpression(
-            object.attributes(), object.self(), [&](RVAttribute& value, const Attribute& attribute) {
-                const bool isText = attribute.name == std::u16string_view(u"text");
-                std::u16string text = isText && isTitle ? title_ : renamed(value->source);
-                if (text == value->source) return;
-                RVAttribute changed = rvExprCompile(layout, text, value->kind, Split::LiteralOrExpression);
-                if (!changed) return;
-                changed->axis = value->axis;
-                value = std::move(changed);
-            });
+        forEachExpression(object.attributes(), object.self(),
+                          [&](RVAttribute& value, const Attribute& attribute) {
+                              const bool isText = attribute.name == std::u16string_view(u"text");
+                              std::u16string text = isText && isTitle ? title_ : renamed(value->source);
+                              if (text == value->source) return;
+                              if (RVAttribute changed = compileAgain(layout, *value, text))
+                                  value = std::move(changed);
+                          });
         if (isTitle) fitWidth(layout, static_cast<RVTextGob&>(object));
     }
 

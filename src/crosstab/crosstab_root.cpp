@@ -71,18 +71,17 @@ void RVCrosstabRV::placeTitle(std::size_t header, int firstColumn, int lastColum
     for (std::size_t i = 0; i < grid.size(); ++i) {
         const int column = grid[i].key->tableColumn();
         if (column < firstColumn || column > lastColumn) continue;
-        if (!isHidden(*grid[i].key)) seen.push_back(i);
+        if (!grid[i].key->isHidden()) seen.push_back(i);
         for (RVGob* object : grid[i].objects)
             if (!title && object->kind() == RVGobKind::Text && object->band == instance.headers[header].get())
                 title = object;
     }
     // People may have put other columns between them.
     if (!title || seen.empty() || seen.back() - seen.front() + 1 != seen.size()) return;
-    if (header == 0 && !isHidden(*title)) return;  // it is over all columns, wherever it begins
+    if (header == 0 && !title->isHidden()) return;  // it is over all columns, wherever it begins
     const RVGob &first = *grid[seen.front()].key, &last = *grid[seen.back()].key;
-    if (isHidden(*title))
-        if (RVAttribute own = rvExprCompile(instance, title->visible->source, RootKind::Measure,
-                                            Split::LiteralOrExpression))
+    if (title->isHidden())
+        if (RVAttribute own = compileAgain(instance, *title->visible, title->visible->source))
             title->visible = std::move(own);
     const std::int32_t left = literalNumber(first.place.x);
     setLength(instance, title->place.x, left);

@@ -314,16 +314,12 @@ void Builder::writeColumn(const GridColumn& part, CopyChanges changes, int group
         }
         const int shown = object->tableColumn();
         own.column = group >= 0 && shown > rowColumns_ ? shown + group * values_ : 0;
-        const bool isHeader = object->band->kind() == RVBandKind::Header;
-        if (!isHeader || group < 0 || part.level > 0) {
-            copies_.add(definition_, *object, own);
-        } else if (const int level = object->band->headerIndex; level == 0) {
-            if (group == 0) copies_.add(definition_, *object, own);
-        } else if (level > std::ssize(headers(group))) {
-            copies_.add(definition_, *object, own);
-        } else {
+        const int header = object->band->kind() == RVBandKind::Header ? object->band->headerIndex : -1;
+        if (header == 0 && part.copies > 1) continue;  // it is over all columns
+        if (header > 0 && group >= 0 && part.level == 0 && header <= std::ssize(headers(group)))
             writeHeader(*object, own, group);
-        }
+        else
+            copies_.add(definition_, *object, own);
     }
 }
 

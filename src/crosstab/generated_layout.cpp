@@ -172,7 +172,7 @@ void LayoutWriter::addColumns() {
     for (const std::u16string& column : splitList(lists_.columns))
         layout_.headers.push_back(headerReference(column));
     layout_.title = headerTitle(lists_.columns);
-    layout_.longestHeader = columns_.back().over;
+    layout_.longestHeaders = std::move(columns_.back().over);
     for (std::size_t level = 1; level <= layout_.headers.size(); ++level)
         for (const std::u16string& name : totals)
             layout_.totals.push_back(

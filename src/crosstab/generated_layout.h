@@ -17,7 +17,8 @@ struct LayoutColumn {
     std::u16string format = {}, attributes = {};
     std::u16string heading = {};  // of a row value; empty: its name
     int characters = 0;           // the longest value; 0: as usual
-    std::u16string over = {};     // the longest column value over a value
+    // The longest column values that stand over a value, outermost first.
+    std::vector<std::u16string> over = {};
 };
 
 // The definition of a crosstab with these lists: columns for the row values, then one for each value, with

@@ -133,11 +133,14 @@ std::size_t ObjectCopies::add(RVInstance& definition, RVGob& gob, const CopyChan
     auto* column = gob.kind() == RVGobKind::Column ? static_cast<RVColumnGob*>(&gob) : nullptr;
     const int number = column ? column->column : 0;
     if (column && changes.column > 0) column->column = changes.column;
+    RVBand* const band = gob.band;
+    if (changes.band) gob.band = changes.band;
 
     RVDescribeContext context(definition);
     gob.writeSyntax(context);
     statements_ += context.output;
 
+    gob.band = band;
     if (column) column->column = number;
     gob.name = std::move(name);
     for (auto& [attribute, value] : before) *attribute = std::move(value);

@@ -16,7 +16,8 @@ struct CopyChanges {
     NameChanges names;          // of objects and columns: its own, and those in its expressions
     std::int32_t distance = 0;  // to the right
     std::int32_t down = 0;
-    int column = 0;  // that it shows; 0: the same
+    int column = 0;          // that it shows; 0: the same
+    RVBand* band = nullptr;  // in which it stands; null: the same
     // What stands for "@year" in its texts; null leaves them.
     const std::u16string* header = nullptr;
 };

@@ -150,19 +150,17 @@ void OwnObjects::addColumns(RVInstance& layout, const NameChanges& names, Object
         const std::int32_t distance = right - literalNumber(column.key->place.x);
         right += literalNumber(column.key->place.width);
         for (RVGob* object : column.objects) {
-            RVBand* const band = object->band;
-            RVBand* const target = sameBand(layout, *band, crosstab_);
+            const RVBand& band = *object->band;
+            RVBand* const target = sameBand(layout, band, crosstab_);
             if (!target || !canBeCopied(*object)) continue;
-            const std::optional<Line> line = generatedLine(*band);
+            const std::optional<Line> line = generatedLine(band);
             const std::optional<Line> now = lineOf(layout, *target, {});
             std::int32_t down = 0;
             if (now)
                 down =
                     line ? now->top - line->top
                          : literalNumber(target->objects().front()->place.y) - literalNumber(object->place.y);
-            object->band = target;
-            copies.add(layout, *object, {.names = names, .distance = distance, .down = down});
-            object->band = band;
+            copies.add(layout, *object, {.names = names, .distance = distance, .down = down, .band = target});
         }
     }
 }
@@ -194,9 +192,7 @@ void OwnObjects::addBand(RVBand& band, RVInstance& layout, const NameChanges& na
         // What stands among generated objects comes to stand below them.
         const std::int32_t down = top < end ? 0 : below + (before ? std::max(before->bottom - top, 0) : 0);
         bottom = std::max(bottom, top + down + literalNumber(object->place.height));
-        object->band = target;
-        copies.add(layout, *object, {.names = names, .down = down});
-        object->band = &band;
+        copies.add(layout, *object, {.names = names, .down = down, .band = target});
     }
     if (isLayer(band)) return;
     for (auto& object : target->objects()) moveDown(layout, *object, room);

@@ -4,6 +4,7 @@
 
 #include "control/scroll_actions.h"
 #include "core/attributes/colors.h"
+#include "core/attributes/units.h"
 #include "core/definition/describe_write.h"
 #include "core/definition/modify.h"
 #include "core/instance.h"
@@ -14,6 +15,7 @@
 #include "data/query/query_mode.h"
 #include "data/transaction.h"
 #include "objects/column_gob.h"
+#include "paint/cell_buttons.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
@@ -89,11 +91,18 @@ void modifyCriteriaReport(const RVInstance& control, RVInstance& report, Criteri
     for (int number = 1; number <= std::min(table.columnCount(), report.table->columnCount()); ++number) {
         const RVColumnDef& column = table.column(number);
         const bool isAsked = shown == CriteriaFor::AllColumns || column.criteriaDialog;
+        const std::u16string name = u'#' + numberText(number);
         if (isAsked && !column.databaseName.empty()) {
             if (first == 0) first = number;
+            // What people choose from a list is longer than the values.
+            const RVColumnGob *object = findColumnObject(control, number),
+                              *asked = findColumnObject(report, number);
+            if (object && asked && dropDownStyle(*asked).isDropDown &&
+                object->width(control) > asked->width(report))
+                statements +=
+                    name + u".width=" + numberText(rvPixelsToUnitsX(report, object->width(control))) + u' ';
             continue;
         }
-        const std::u16string name = u'#' + numberText(number);
         statements += name + u".visible=0 " + name + u".tabsequence=0 ";
     }
     modifyProperties(report, statements);

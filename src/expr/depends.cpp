@@ -93,10 +93,13 @@ class Registration {
         if (movesWithPage_) enter(lists_.page);
     }
 
-    void walk(const RVAttribute& attribute) {
+    // Whether it asks for the current row.
+    bool walk(const RVAttribute& attribute) {
+        asksCurrentRow_ = false;
         noteSums(lists_, attribute);
         // A graph shows many rows at once.
         if (attribute && attribute->tree) walk(*attribute->tree, object_.kind() == RVGobKind::Graph);
+        return asksCurrentRow_;
     }
 
  private:
@@ -143,6 +146,7 @@ class Registration {
                 break;
             case Op::CurrentRow:
                 enter(lists_.currentRow);
+                asksCurrentRow_ = true;
                 break;
             case Op::GetRow:
             case Op::Page:
@@ -170,7 +174,7 @@ class Registration {
     RVInstance& instance_;
     RVGob& object_;
     RVDependencies& lists_;
-    bool movesWithPage_;
+    bool movesWithPage_, asksCurrentRow_ = false;
     std::vector<const RVExprRoot*> visited_;  // computed fields, which may refer to each other
 };
 
@@ -187,6 +191,7 @@ RVDependencies& rvDependencies(RVInstance& instance) {
     instance.dependencies = makeOwned<RVDependencies>();
     for (RVBand* band : instance.bands()) {
         noteSums(*instance.dependencies, band->color);
+        instance.dependencies->bands |= band->color && !band->color->isLiteral();
         for (auto& object : band->objects()) {
             Registration registration(instance, *object);
             if (band->kind() == RVBandKind::Background) registration.enter(instance.dependencies->page);
@@ -194,9 +199,15 @@ RVDependencies& rvDependencies(RVInstance& instance) {
                 registration.enter(instance.dependencies->rows);
                 instance.dependencies->sums = true;
             }
-            forEachExpression(
-                object->attributes(), object->self(),
-                [&registration](RVAttribute& attribute, const Attribute&) { registration.walk(attribute); });
+            RVDependencies& lists = *instance.dependencies;
+            lists.places |= object->slideLeft || object->slideUp != SlideUp::No;
+            forEachExpression(object->attributes(), object->self(),
+                              [&](RVAttribute& attribute, const Attribute& row) {
+                                  const bool asksCurrentRow = registration.walk(attribute);
+                                  if (row.axis == Axis::None && &attribute != &object->visible) return;
+                                  lists.places |= !attribute->isLiteral();
+                                  lists.currentPlaces |= asksCurrentRow;
+                              });
             int number = object->tableColumn();
             if (number < 1 || number > instance.table->columnCount()) continue;
             registration.enterColumn(number);

@@ -20,13 +20,16 @@ class RVDependencies {
 
     Readers& ofColumn(int column);
 
-    Readers rows;            // the set of rows: their number, aggregates
-    Readers page;            // what changes with the page that is shown
-    Readers time;            // today() and now()
-    Readers currentRow;      // currentrow()
-    bool selection = false;  // somebody asks whether rows are selected
-    bool sums = false;       // there are aggregates
-    bool groupSums = false;  // over groups
+    Readers rows;                // the set of rows: their number, aggregates
+    Readers page;                // what changes with the page that is shown
+    Readers time;                // today() and now()
+    Readers currentRow;          // currentrow()
+    bool selection = false;      // somebody asks whether rows are selected
+    bool sums = false;           // there are aggregates
+    bool groupSums = false;      // over groups
+    bool bands = false;          // the colour of a band depends on something
+    bool places = false;         // so does where an object stands, or whether it is seen
+    bool currentPlaces = false;  // on whether its row is the current one
 
  private:
     std::vector<Readers> columns_;

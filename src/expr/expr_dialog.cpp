@@ -165,14 +165,20 @@ void insertChosen(WindowHandle dialog, const RVExprDialogContext& context, int l
 void command(WindowHandle dialog, RVExprDialogContext& context, int id, unsigned notification) {
     const Layout& layout = context.layout;
     std::optional<std::u16string> text;
+    // Who is told about the text goes on in it.
+    const auto goOnWriting = [&] { setFocus(childWithId(dialog, layout.expression)); };
     if (id == Accept) {
-        if (!rvExprDlgCheck(dialog, context, text, false)) return messageBeep();
+        if (!rvExprDlgCheck(dialog, context, text, false)) {
+            messageBeep();
+            return goOnWriting();
+        }
         context.text = std::move(text);
         endDialog(dialog, 1);
     } else if (id == Cancel) {
         endDialog(dialog, 0);
     } else if (id == layout.verify) {
         rvExprDlgCheck(dialog, context, text, true);
+        goOnWriting();
     } else if (id == layout.columns || id == layout.functions) {
         if (notification == LBN_SELCHANGE) insertChosen(dialog, context, id);
     } else if (id == layout.help) {

@@ -167,6 +167,7 @@ void compileAgain(RVInstance& instance, const std::function<bool(const RVExprRoo
         const RVGob* field;
         bool waits;
     };
+    const RVAttribute filter = instance.table->source.filter;
     std::vector<Use> uses;
     std::deque<std::size_t> next;
     forEachExpression(instance, [&](RVAttribute& attribute, RootKind kind, const RVGob* field) {
@@ -194,6 +195,8 @@ void compileAgain(RVInstance& instance, const std::function<bool(const RVExprRoo
         for (const std::size_t user : users[use.field->name])
             if (!std::exchange(uses[user].waits, true)) next.push_back(user);
     }
+    // Rows that it hides may pass now.
+    if (instance.table->source.filter != filter) instance.table->source.filterChanged = true;
     // Keys without a meaning leave the others in their order.
     for (std::vector<SortKey>* keys : sortsOf(instance)) {
         if (keys->size() == 1 && keys->front().expression->placeholder) {

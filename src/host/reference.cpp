@@ -27,9 +27,9 @@ struct Meaning {
 constexpr Meaning meanings[] = {
     {u"accelerator", u": the key that leads to it, together with Alt"},
     {u"action",
-     u"what a click does: 1, 2 retrieve, 3 cancel it, 4 next page, 5 prior page, 6 first row, 7 last row, 8 "
-     u"sort, 9 filter, 10 delete row, 11 append row, 12 insert row, 13 update, 14 save as, 15 print, 16 "
-     u"preview"},
+     u"what a click does: 0 only tells the program, 1 and 2 retrieve, 3 cancel it, 4 next page, 5 prior "
+     u"page, 6 first row, 7 last row, 8 sort, 9 filter, 10 delete row, 11 append row, 12 insert row, 13 "
+     u"update, 14 save as, 15 print, 16 preview"},
     {u"alignment", u"0 left, 1 right, 2 centred, 3 justified"},
     {u"background.mode", u"0 filled, 1 transparent"},
     {u"band",
@@ -68,10 +68,10 @@ constexpr Meaning meanings[] = {
     {u"graph.*.displayeverynlabels", u": every so many ticks have a text, 0 as many as there is room for"},
     {u"graph.*.displayexpression",
      u": what is shown, \"category + '~n' + string(sumforcategory, '#,##0')\". It knows title, series, "
-     u"category, "
-     u"value; sumforgraph, sumforseries, sumforcategory; percentofgraph, percentofseries, percentofcategory, "
-     u"seriespercentofgraph, categorypercentofgraph, from 0 to 1; seriescount, categorycount, seriesnumber, "
-     u"categorynumber, graphtype; seriesaxislabel, categoryaxislabel, valuesaxislabel"},
+     u"category, value; sumforgraph, sumforseries, sumforcategory; percentofgraph, percentofseries, "
+     u"percentofcategory, seriespercentofgraph, categorypercentofgraph, from 0 to 1; seriescount, "
+     u"categorycount, seriesnumber, categorynumber, graphtype; seriesaxislabel, categoryaxislabel, "
+     u"valuesaxislabel"},
     {u"graph.*.droplines", u"lines from the points to the axis: " LINES},
     {u"graph.elevation", u": in 3D, how far above one stands: -90 to 90 degrees"},
     {u"graph.*.frame", u"of its wall in 3D: " LINES},
@@ -117,6 +117,8 @@ constexpr Meaning meanings[] = {
      u": whether it is as high as what it shows. Its band needs it, too, and only grows: what shows nothing "
      u"leaves its gap"},
     {u"htextalign", u"0 centred, 1 left, 2 right"},
+    {u"htmltable.border", u": around each cell, in pixels; with 0 a grid keeps its own lines"},
+    {u"htmltable.width", u": 1 for columns as wide as in the report"},
     {u"initial", u": the value in new rows; also today, empty, spaces or null"},
     {u"key", u": whether it finds the row again when changes are saved"},
     {u"keyclause", u": finds its row again, \"id = :id\""},
@@ -315,37 +317,36 @@ void appendAttributes(std::u16string& out, const Statement& statement) {
 
 std::u16string reference() {
     std::u16string out =
-        u"# Definitions\n\n"
-        u"A definition begins with `release 10.5;`. Its statements follow: `text(band=header text=\"Sales\" "
-        u"x=\"0\")`.\n"
-        u"`table(\u2026)` stands before all objects and groups, since these name its columns.\n\n"
-        u"Behind each attribute stands its default; where that has quotes, each value needs them. Numbers "
-        u"and\n"
-        u"texts of objects may depend on the row: a value, a tab (~t) and an expression,\n"
-        u"`color=\"0~tif(amount < 0, 255, 0)\"`.\n";
+        uR"--(# Definitions
+
+A definition begins with `release 10.5;`. Its statements follow: `text(band=header text="Sales" x="0")`.
+`table(…)` stands before all objects and groups, since these name its columns.
+
+Behind each attribute stands its default; where that has quotes, each value needs them. Numbers and
+texts of objects may depend on the row: a value, a tab (~t) and an expression,
+`color="0~tif(amount < 0, 255, 0)"`.
+)--";
     for (const Statement& statement : statements()) {
         ((out += u"\n## ") += statement.keyword) += u"\n\n";
         (out += statement.meaning) += u'\n';
         appendAttributes(out, statement);
     }
     out +=
-        u"\n# Display formats\n\n"
-        u"    #,##0.00                        a number: 0 a digit, # a digit unless it is a 0 in front, also "
-        u"%, "
-        u"0.00E+00\n"
-        u"    dd.mm.yyyy hh:mm:ss             a moment: d, dd, ddd, dddd, m to mmmm, yy, yyyy, h, m behind "
-        u"h, s, "
-        u"ff, am/pm\n"
-        u"    @@-@@@                          a text: @ any character\n"
-        u"    [general]  [currency]  [shortdate]  [longdate]  [time]\n"
-        u"                                    as the settings have it\n"
-        u"    'net' 0.00 \\m                   what is quoted, or follows a \\, stands as it is\n"
-        u"    0.00;[red]-0.00;'none';' '      up to four sections: positive, negative, zero, null. A moment "
-        u"or a "
-        u"text has\n"
-        u"                                    two: a value, null. An empty section is wrong; ' ' shows "
-        u"nothing\n"
-        u"\n# Functions of expressions\n\n";
+        uR"(
+# Display formats
+
+    #,##0.00                        a number: 0 a digit, # a digit unless it is a 0 in front, also %, 0.00E+00
+    dd.mm.yyyy hh:mm:ss             a moment: d, dd, ddd, dddd, m to mmmm, yy, yyyy, h, m behind h, s, ff, am/pm
+    @@-@@@                          a text: @ any character
+    [general]  [currency]  [shortdate]  [longdate]  [time]
+                                    as the settings have it
+    'net' 0.00 \m                   what is quoted, or follows a \, stands as it is
+    0.00;[red]-0.00;'none';' '      up to four sections: positive, negative, zero, null. A moment or a text has
+                                    two: a value, null. An empty section is wrong; ' ' shows nothing
+
+# Functions of expressions
+
+)";
     for (const RVBuiltinFunction& function : builtinFunctions()) {
         if (!function.meaning) continue;
         constexpr std::size_t width = 36;

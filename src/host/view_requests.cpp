@@ -14,7 +14,6 @@
 #include "host/api_frame.h"
 #include "host/test_automation.h"
 #include "layout/nested_report.h"
-#include "objects/column_gob.h"
 
 namespace rowvane {
 
@@ -55,13 +54,6 @@ int reloadEditor(RVInstance& instance) {
     return 0;
 }
 
-int tabStops(const RVInstance& instance) {
-    if (!hasTabStops(instance)) return 0;
-    return static_cast<int>(std::ranges::count_if(instance.detail->objects(), [](const auto& object) {
-        return object->kind() == RVGobKind::Column && static_cast<const RVColumnGob&>(*object).isTabStop();
-    }));
-}
-
 // The select belongs to the caller.
 int getSelect(RVInstance& instance, char16_t** text) {
     auto select = text ? rvSelectStatement(instance) : std::nullopt;
@@ -80,11 +72,8 @@ std::optional<LResult> answerWindowRequest(RVRowvaneCtrl& control, unsigned mess
             return 0;
         case RV_MSG_SYSTEM_CHARACTER:
             return input.systemCharacter();
-        case RV_MSG_ACCESS_KEY: {
-            const bool isFound = input.accessKey(static_cast<char16_t>(wParam));
-            if (isFound) control.takeFocus();
-            return isFound;
-        }
+        case RV_MSG_ACCESS_KEY:
+            return input.accessKey(static_cast<char16_t>(wParam));
         case RV_MSG_EDITOR:
             control.placeEditor();
             return control.editor().window().lParam();
@@ -121,7 +110,7 @@ std::optional<LResult> answerViewRequest(RVInstance& instance, unsigned message,
         case requestWithoutMeaning:
             return RV_ERR_ROW;
         case RV_MSG_TAB_STOPS:
-            return tabStops(instance);
+            return countTabStops(instance);
         case RV_MSG_NESTED_ROW_COUNT:
             return rvNestedRowCount(instance);
         case RV_MSG_IS_DROP_DOWN:

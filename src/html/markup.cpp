@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdio>
 #include <utility>
 
 #include "platform/text/text.h"
@@ -82,6 +83,23 @@ void appendScriptLetters(std::u16string& out, std::u16string_view part) {
         for (int shift = 12; shift >= 0; shift -= 4) piece[length++] = digits[unit >> shift & 15];
     }
     out.append(piece, length);
+}
+
+void appendCssText(std::u16string& out, std::u16string_view text, std::u16string_view special) {
+    for (std::size_t i = 0; i < text.size();) {
+        const Character character = characterAt(text, i);
+        const bool isPlain = character.code >= U' ' && character.code < 0x7F && character.code != U'<' &&
+                             character.code != U'>' && character.code != U'&' &&
+                             special.find(text[i]) == special.npos;
+        i += character.length;
+        if (isPlain) {
+            out += static_cast<char16_t>(character.code);
+            continue;
+        }
+        char escape[12];
+        out.append(escape, escape + std::snprintf(escape, sizeof escape, "\\%X ",
+                                                  static_cast<unsigned>(character.code)));
+    }
 }
 
 void appendUrlEncoded(std::u16string& out, std::u16string_view text) {

@@ -17,6 +17,9 @@ void appendEscapedLines(std::u16string& out, std::u16string_view text);
 void appendScriptText(std::u16string& out, std::u16string_view text);
 // A part of such a text, without them.
 void appendScriptLetters(std::u16string& out, std::u16string_view part);
+// A text of a style sheet, without its quotes: plain ASCII, whatever the encoding of the page or file, and
+// nothing that XML reads; nor what is special where it stands.
+void appendCssText(std::u16string& out, std::u16string_view text, std::u16string_view special = {});
 // A part of an address, such as an argument.
 void appendUrlEncoded(std::u16string& out, std::u16string_view text);
 // Bytes as a "data:" address holds them.

@@ -113,21 +113,15 @@ void appendToScript(std::u16string& out, std::u16string_view data) {
     }
 }
 
-// The same in a style sheet.
-void appendToStyle(std::u16string& out, std::u16string_view data) {
-    for (const char16_t unit : data)
-        if (isLetterOrDigit(unit) || std::u16string_view(u" #.,%-").find(unit) != std::u16string_view::npos)
-            out += unit;
-}
-
 // --- What data may be
 
 // As browsers read it, who pass over blanks and control signs; empty without one.
 std::u16string schemeOf(std::u16string_view address) {
+    constexpr std::size_t longest = std::u16string_view(u"javascript").size();  // of those that matter
     std::u16string scheme;
     for (const char16_t unit : address) {
         if (unit == u':') return toLower(scheme);
-        if (unit == u'/' || unit == u'?' || unit == u'#') break;
+        if (unit == u'/' || unit == u'?' || unit == u'#' || scheme.size() > longest) break;
         if (unit > u' ') scheme += unit;
     }
     return {};
@@ -140,6 +134,33 @@ bool mayLeadTo(std::u16string_view address, AddressOf use) {
         return use == AddressOf::Picture && toLower(rest.substr(0, 6)) == u"image/";
     }
     return scheme != u"javascript" && scheme != u"vbscript";
+}
+
+// What an address in an attribute brings.
+AddressOf useOf(std::u16string_view element, std::u16string_view name) {
+    constexpr std::u16string_view code[] = {u"script", u"link", u"base"},
+                                  pictures[] = {u"img", u"input", u"source"};
+    if (isOneOf(element, code)) return AddressOf::Code;
+    const bool isPicture = name == u"background" || name == u"poster" ||
+                           ((name == u"src" || name == u"srcset") && isOneOf(element, pictures));
+    return isPicture ? AddressOf::Picture : AddressOf::Link;
+}
+
+// Whether all quotes and brackets in a style end there.
+bool isClosed(std::u16string_view style) {
+    char16_t quote = 0;
+    int open = 0;
+    for (const char16_t unit : style) {
+        if (quote != 0)
+            quote = unit == quote ? u'\0' : quote;
+        else if (unit == u'"' || unit == u'\'')
+            quote = unit;
+        else if (unit == u'(')
+            ++open;
+        else if (unit == u')' && --open < 0)
+            return false;
+    }
+    return quote == 0 && open == 0;
 }
 
 // "color:red;border:1px solid", without anything that fetches a file or leaves its place.
@@ -156,12 +177,12 @@ std::u16string harmlessStyle(std::u16string_view style) {
             const std::u16string_view value = trimSpace(style.substr(colon + 1, end - colon - 1));
             const bool isKnown =
                 isOneOf(property, known) || property.starts_with(u"font") || property.starts_with(u"border");
-            const bool isPlain = std::ranges::all_of(value, [](char16_t unit) {
-                return isLetterOrDigit(unit) ||
-                       std::u16string_view(u" #.,%-'\"").find(unit) != std::u16string_view::npos;
+            const std::u16string_view signs =
+                toLower(value.substr(0, 3)) == u"rgb" ? u" #.,%-'\"()/" : u" #.,%-'\"";
+            const bool isPlain = std::ranges::all_of(value, [signs](char16_t unit) {
+                return isLetterOrDigit(unit) || signs.find(unit) != signs.npos;
             });
-            if (isKnown && (isPlain || toLower(value).starts_with(u"rgb")) &&
-                value.find(u'\\') == value.npos && value.find(u"/*") == value.npos)
+            if (isKnown && isPlain && isClosed(value))
                 result.append(property).append(u":").append(value).append(u";");
         }
         style.remove_prefix(std::min(end + 1, style.size()));
@@ -169,8 +190,18 @@ std::u16string harmlessStyle(std::u16string_view style) {
     return result;
 }
 
+// Data in a style sheet or in the "style" of an element: whole declarations where one begins, elsewhere a
+// part of one, which can't end what is around it.
+void appendToStyle(std::u16string& out, std::u16string_view data) {
+    const std::size_t last = out.find_last_not_of(u" \t\r\n");
+    if (last == out.npos || out[last] == u';' || out[last] == u'{') return void(out += harmlessStyle(data));
+    const bool isWhole = data.find_first_of(u"'\"") == data.npos && isClosed(data);
+    appendCssText(out, data, isWhole ? u";:{}[]\"'\\*@=" : u";:{}[]\"'\\*@=()");
+}
+
 // What an attribute may say that comes from data; nothing for one that must not be there.
-std::optional<std::u16string> harmlessValue(std::u16string_view name, std::u16string value) {
+std::optional<std::u16string> harmlessValue(std::u16string_view element, std::u16string_view name,
+                                            std::u16string value) {
     constexpr std::u16string_view known[] = {
         u"title",   u"lang",        u"dir",     u"class",   u"alt",         u"target", u"width",
         u"height",  u"size",        u"colspan", u"rowspan", u"cellpadding", u"border", u"color",
@@ -180,50 +211,60 @@ std::optional<std::u16string> harmlessValue(std::u16string_view name, std::u16st
         return value.empty() ? std::nullopt : std::optional(std::move(value));
     }
     const bool isAddress = name == u"href" || name == u"src";
-    if (isAddress ? mayLeadTo(value, name == u"src" ? AddressOf::Picture : AddressOf::Link)
-                  : isOneOf(name, known))
-        return value;
+    const AddressOf use = useOf(element, name);
+    if (isAddress ? use != AddressOf::Code && mayLeadTo(value, use) : isOneOf(name, known)) return value;
     return std::nullopt;
 }
 
-std::u16string asItStands(std::u16string_view text) {
-    return std::u16string(text);
+// Whose address in a value runs something. Browsers read many attributes as lists of addresses, or as texts
+// with some in them, so that one may begin at each word.
+enum class RunBy : std::uint8_t { Nobody, Author, Data };
+RunBy runsSomething(const MarkedText& value, AddressOf use, bool isOneAddress) {
+    RunBy result = RunBy::Nobody;
+    const std::size_t last = isOneAddress ? std::min<std::size_t>(value.size(), 1) : value.size();
+    for (std::size_t start = 0; start < last; ++start) {
+        if (start > 0 && (value[start] <= u' ' || isLetterOrDigit(value[start - 1]))) continue;
+        const std::u16string_view address = value.part(start, value.size());
+        if (mayLeadTo(address, use)) continue;
+        if (value.hasData(start, start + address.find(u':') + 1)) return RunBy::Data;
+        result = RunBy::Author;
+    }
+    return result;
 }
 
-// The value that the author gave an attribute, with data in its place. `read` tells what the author's signs
-// mean.
-std::optional<std::u16string> valueWithData(std::u16string_view name, const MarkedText& text,
-                                            std::size_t start, std::size_t end,
-                                            std::u16string (*read)(std::u16string_view) = decoded) {
-    constexpr std::u16string_view addresses[] = {u"href", u"src",    u"action", u"formaction", u"xlink:href",
+// The value that the author gave an attribute, with data in its place; `value` has no escapes.
+std::optional<std::u16string> valueWithData(std::u16string_view element, std::u16string_view name,
+                                            const MarkedText& value) {
+    // Whatever isn't known here may hold addresses.
+    constexpr std::u16string_view texts[] = {u"title", u"alt",   u"value", u"placeholder",
+                                             u"label", u"class", u"id",    u"name"},
+                                  addresses[] = {u"href", u"src",    u"action", u"formaction", u"xlink:href",
                                                  u"data", u"poster", u"cite",   u"background", u"longdesc"};
+    const AddressOf use = useOf(element, name);
+    const bool isText = isOneOf(name, texts) || name.starts_with(u"data-") || name.starts_with(u"aria-");
+    const bool isStyle = name == u"style";  // which runs nothing
     bool isScript = name.starts_with(u"on") || name == u"srcdoc";
-    if (isOneOf(name, addresses)) {
-        std::u16string plain, written;  // the whole, and what the author began with
-        for (std::size_t at = start, next; at < end; at = next) {
-            next = text.runEnd(at, end);
-            plain += text.isData(at) ? asItStands(text.part(at, next)) : read(text.part(at, next));
-            if (at == start && !text.isData(at)) written = plain;
-        }
-        const bool isWritten = !schemeOf(written).empty();
-        const bool isSafe =
-            mayLeadTo(plain, name == u"src" || name == u"background" || name == u"poster" ? AddressOf::Picture
-                                                                                          : AddressOf::Link);
-        if (!isSafe && !isWritten) return std::nullopt;
-        isScript = !isSafe;
+    if (!isText && !isStyle && !isScript) {
+        const RunBy runBy = runsSomething(value, use, isOneOf(name, addresses));
+        if (runBy == RunBy::Data) return std::nullopt;
+        isScript = runBy == RunBy::Author;
     }
-    std::u16string value;
-    for (std::size_t at = start, next; at < end; at = next) {
-        next = text.runEnd(at, end);
-        const std::u16string_view part = text.part(at, next);
-        if (!text.isData(at))
-            value += read(part);
+    std::u16string result;
+    for (std::size_t at = 0, next; at < value.size(); at = next) {
+        next = value.runEnd(at, value.size());
+        const std::u16string_view part = value.part(at, next);
+        if (!value.isData(at) || isText)
+            result += part;
         else if (isScript)
-            appendToScript(value, part);
+            appendToScript(result, part);
+        else if (isStyle)
+            appendToStyle(result, part);
+        else if (use == AddressOf::Code)
+            appendUrlEncoded(result, part);
         else
-            value += part;
+            result += part;
     }
-    return value;
+    return result;
 }
 
 // --- Tags
@@ -240,8 +281,8 @@ struct TagAttribute {
 // began.
 class AttributeReader {
  public:
-    AttributeReader(const MarkedText& text, std::size_t at, bool isDataTag)
-        : text_(text), at_(at), isDataTag_(isDataTag) {}
+    AttributeReader(const MarkedText& text, std::u16string_view element, std::size_t at, bool isDataTag)
+        : text_(text), element_(element), at_(at), isDataTag_(isDataTag) {}
 
     std::size_t at() const { return at_; }
 
@@ -270,6 +311,18 @@ class AttributeReader {
     // Signs that begin no name.
     bool isStray(std::size_t at) const { return isOneOfSigns(at, u"=>\"'<"); }
 
+    // Only what the author wrote has any.
+    MarkedText withoutEscapes(std::size_t start, std::size_t end) const {
+        TextPieces pieces;
+        for (std::size_t next; start < end; start = next) {
+            next = text_.runEnd(start, end);
+            const std::u16string_view part = text_.part(start, next);
+            const bool isData = text_.isData(start);
+            pieces.push_back({isData ? std::u16string(part) : decoded(part), isData});
+        }
+        return MarkedText(pieces);
+    }
+
     void readValue(TagAttribute& attribute, bool isData) {
         std::size_t at = at_;
         while (isBlank(at)) ++at;
@@ -296,14 +349,34 @@ class AttributeReader {
             attribute.end = at_;
         }
         attribute.hasValue = hasValue;
-        attribute.value = isData ? harmlessValue(attribute.name, decoded(text_.part(start, end)))
-                                 : valueWithData(attribute.name, text_, start, end);
+        attribute.value = isData ? harmlessValue(element_, attribute.name, decoded(text_.part(start, end)))
+                                 : valueWithData(element_, attribute.name, withoutEscapes(start, end));
     }
 
     const MarkedText& text_;
+    const std::u16string_view element_;
     std::size_t at_;
     const bool isDataTag_;
 };
+
+bool beginsName(char16_t sign) {
+    return (sign | 0x20) >= u'a' && (sign | 0x20) <= u'z';
+}
+
+// "<!-- … -->", "<!doctype …>", and what browsers take for such a thing.
+bool isComment(const MarkedText& text, std::size_t at) {
+    const char16_t next = text[at + 1];
+    return next == u'!' || next == u'?' || (next == u'/' && !beginsName(text[at + 2]));
+}
+
+// What data may open.
+constexpr std::u16string_view harmless[] = {u"a",    u"b",   u"br",    u"code",  u"div",  u"em",
+                                            u"font", u"h1",  u"h2",    u"h3",    u"h4",   u"h5",
+                                            u"h6",   u"hr",  u"i",     u"img",   u"li",   u"ol",
+                                            u"p",    u"pre", u"s",     u"small", u"span", u"strong",
+                                            u"sub",  u"sup", u"table", u"u",     u"ul"},
+                              tableParts[] = {u"caption", u"col", u"colgroup", u"tbody", u"td",
+                                              u"tfoot",   u"th",  u"thead",    u"tr"};
 
 constexpr std::u16string_view scriptElements[] = {u"script", u"style"},
                               plainElements[] = {u"textarea", u"title",   u"xmp",
@@ -378,16 +451,18 @@ class MarkupFilter {
 
     bool takeTag() {
         const bool isDataTag = text_.isData(at_);
-        const char16_t next = text_[at_ + 1];
-        if (!isDataTag && (next == u'!' || next == u'?') && !text_.isData(at_ + 1)) return takeComment();
-        const bool isEnd = next == u'/';
+        const bool isEnd = text_[at_ + 1] == u'/';
+        const bool hasElements = textOnly_.empty();
+        if (isComment(text_, at_) && hasElements && !isDataTag && !text_.isData(at_ + 1))
+            return takeComment();
+        if (!beginsName(text_[at_ + 1 + isEnd])) return false;
         const std::size_t at = nameEnd(at_);
         const std::u16string name = toLower(text_.part(at_ + 1 + isEnd, at));
-        if (name.empty()) return false;
         const bool isData = text_.hasData(at_, at);
-        if (isData && !isHarmless(name)) return false;
+        const bool isOfTable = isOneOf(name, tableParts);
+        if (isData && !(hasElements && (isOfTable || isOneOf(name, harmless)))) return false;
 
-        AttributeReader reader(text_, at, isDataTag);
+        AttributeReader reader(text_, name, at, isDataTag);
         std::u16string attributes;
         std::size_t written = at;
         // Each of many tags without an end would otherwise be read to the end of the text.
@@ -413,7 +488,7 @@ class MarkupFilter {
         }
         const std::size_t after = std::min(end + 1, text_.size());
         if (isData) {
-            writeData(name, isEnd, attributes);
+            if (!isOfTable || takesRows()) writeData(name, isEnd, attributes);
         } else {
             closeData();
             out_.append(text_.part(at_, at)).append(attributes);
@@ -424,18 +499,18 @@ class MarkupFilter {
                 out_ += isClosed ? u"/>" : u">";
         }
         at_ = after;
-        if (!isData && !isEnd) takeContent(name);
+        if (isData) return true;
+        if (isOfTable || name == u"table")
+            isInTable_ =
+                name == u"td" || name == u"th" || name == u"caption" ? isEnd : !isEnd || name != u"table";
+        if (isEnd && textOnly_ == name) textOnly_.clear();
+        if (!isEnd && hasElements && isOneOf(name, plainElements)) textOnly_ = name;
+        if (!isEnd && hasElements && isOneOf(name, scriptElements)) takeCode(name);
         return true;
     }
 
-    static bool isHarmless(std::u16string_view name) {
-        constexpr std::u16string_view known[] = {
-            u"a",     u"b",  u"br",    u"caption", u"code",  u"col",  u"colgroup", u"div", u"em",  u"font",
-            u"h1",    u"h2", u"h3",    u"h4",      u"h5",    u"h6",   u"hr",       u"i",   u"img", u"li",
-            u"ol",    u"p",  u"pre",   u"s",       u"small", u"span", u"strong",   u"sub", u"sup", u"table",
-            u"tbody", u"td", u"tfoot", u"th",      u"thead", u"tr",   u"u",        u"ul"};
-        return isOneOf(name, known);
-    }
+    // Elsewhere a row or a cell would end the one in which the object stands.
+    bool takesRows() const { return isInTable_ || std::ranges::find(open_, u"table") != open_.end(); }
 
     // All elements that data opens are closed, and only those.
     void writeData(const std::u16string& name, bool isEnd, std::u16string_view attributes) {
@@ -449,7 +524,6 @@ class MarkupFilter {
         }
     }
 
-    // "<!-- … -->" and "<!doctype …>".
     bool takeComment() {
         const bool isComment = text_.part(at_, text_.size()).starts_with(u"<!--");
         const std::u16string_view end = isComment ? u"-->" : u">";
@@ -457,17 +531,9 @@ class MarkupFilter {
         return true;
     }
 
-    // What stands in an element whose content browsers read in another way, up to its end.
-    void takeContent(const std::u16string& name) {
-        const bool isScript = isOneOf(name, scriptElements);
-        if (!isScript && !isOneOf(name, plainElements)) return;
-        takeWritten(u"</" + name, [this, isScript, isStyle = name == u"style"](std::u16string_view data) {
-            if (!isScript)
-                appendEscaped(out_, data);
-            else if (isStyle)
-                appendToStyle(out_, data);
-            else
-                appendToScript(out_, data);
+    void takeCode(const std::u16string& name) {
+        takeWritten(u"</" + name, [this, isStyle = name == u"style"](std::u16string_view data) {
+            isStyle ? appendToStyle(out_, data) : appendToScript(out_, data);
         });
     }
 
@@ -500,6 +566,8 @@ class MarkupFilter {
     std::size_t at_ = 0;
     std::u16string out_;
     std::vector<std::u16string> open_;  // elements that data opened
+    bool isInTable_ = false;            // the author, between cells
+    std::u16string textOnly_;           // the element of the author in which browsers see no others
 };
 
 // --- Markup for readers of XML
@@ -528,7 +596,7 @@ class XmlMaker {
 
     bool takeTag() {
         const std::u16string_view rest = text_.part(at_, text_.size());
-        if (rest.starts_with(u"<!") || rest.starts_with(u"<?")) {
+        if (isComment(text_, at_)) {
             const std::u16string_view end = rest.starts_with(u"<!--") ? u"-->" : u">";
             at_ = std::min(rest.find(end), rest.size() - end.size()) + at_ + end.size();
             return true;
@@ -546,7 +614,7 @@ class XmlMaker {
         const std::u16string name = nameOf(text_.part(start, at));
         if (!isXmlName(name)) return false;
         std::u16string tag = u"<" + name;
-        AttributeReader reader(text_, at, false);
+        AttributeReader reader(text_, name, at, false);
         std::set<std::u16string> names;
         std::size_t last = at;
         for (TagAttribute attribute; reader.next(attribute); last = attribute.end) {
@@ -630,7 +698,7 @@ std::u16string markupAsXml(std::u16string_view text) {
 MarkupAttributes appendedAttributes(const RVInstance& instance, const RVAttribute& appended) {
     MarkupAttributes attributes;
     const MarkedText text(rvExprTextPieces(instance, appended));
-    AttributeReader reader(text, 0, false);
+    AttributeReader reader(text, u"img", 0, false);  // none of our elements loads more than pictures
     for (TagAttribute attribute; reader.next(attribute);)
         if (attribute.value && isXmlName(attribute.name))
             attributes.emplace_back(attribute.name, attribute.hasValue ? *attribute.value : attribute.name);
@@ -638,8 +706,9 @@ MarkupAttributes appendedAttributes(const RVInstance& instance, const RVAttribut
 }
 
 std::u16string pageAddress(const TextPieces& pieces, AddressOf use) {
-    const MarkedText text(pieces);
-    return valueWithData(use == AddressOf::Picture ? u"src" : u"href", text, 0, text.size(), asItStands)
+    constexpr std::u16string_view elements[] = {u"a", u"img", u"script"};
+    return valueWithData(elements[static_cast<int>(use)], use == AddressOf::Link ? u"href" : u"src",
+                         MarkedText(pieces))
         .value_or(u"");
 }
 

@@ -27,8 +27,9 @@ std::u16string markupAsXml(std::u16string_view);
 using MarkupAttributes = std::vector<std::pair<std::u16string, std::u16string>>;
 MarkupAttributes appendedAttributes(const RVInstance&, const RVAttribute& appended);
 
-// Where a link leads, or where a picture comes from; empty when data would run something there.
-enum class AddressOf : std::uint8_t { Link, Picture };
+// Where a link leads, or where a picture or a script comes from; empty when data would run something there.
+// In the address of a script data can only be a part of a name.
+enum class AddressOf : std::uint8_t { Link, Picture, Code };
 std::u16string pageAddress(const TextPieces&, AddressOf);
 
 }  // namespace rowvane

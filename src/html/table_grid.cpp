@@ -180,7 +180,12 @@ TableGrid::TableGrid(const RVInstance& instance, int firstColumn, int lastColumn
         std::vector<GridExtent*> down;
         for (Area& area : own) down.push_back(&area.down);
         const std::vector<int> lines = drawGridLines(down);
-        bands_[band] = makeRows(separate(own), shapes[band], columns, lines, dpiY);
+        std::vector<Row>& rows = bands_[band] = makeRows(separate(own), shapes[band], columns, lines, dpiY);
+        if (rows.empty()) continue;
+        // The space below the objects belongs to the band, too.
+        int rest = rvUnitsToPixelsY(instance, band->height);
+        for (const Row& row : rows) rest -= row.height;
+        rows.back().height += std::max(rest, 0);
     }
 }
 

@@ -58,9 +58,9 @@ void shift(RVInstance& instance, RVGob& object, std::int32_t distance) {
 void followVisibility(RVInstance& instance, const RVGridColumnOrder::Column& column) {
     if (!column.key->visible) return;
     for (RVGob* object : column.objects) {
-        if (object == column.key || isHidden(*object) == isHidden(*column.key)) continue;
+        if (object == column.key || object->isHidden() == column.key->isHidden()) continue;
         std::u16string source = object->visible ? object->visible->source : u"1";
-        if (isHidden(*column.key)) {
+        if (column.key->isHidden()) {
             object->visible = std::make_shared<RVExprRoot>(RootKind::Measure, std::move(source));
             object->visible->literal = std::int32_t{0};
         } else if (auto own =
@@ -75,7 +75,7 @@ void followVisibility(RVInstance& instance, const RVGridColumnOrder::Column& col
 void numberTabOrder(const std::vector<RVGridColumnOrder::Column>& columns) {
     std::vector<RVColumnGob*> reached;
     for (const RVGridColumnOrder::Column& column : columns) {
-        if (column.key->kind() != RVGobKind::Column || isHidden(*column.key)) continue;
+        if (column.key->kind() != RVGobKind::Column || column.key->isHidden()) continue;
         auto& object = static_cast<RVColumnGob&>(*column.key);
         if (object.rightToLeft) return;
         if (object.isTabStop()) reached.push_back(&object);
@@ -97,10 +97,6 @@ bool belongsToColumns(const RVBand& band) {
 
 }  // namespace
 
-bool isHidden(const RVGob& object) {
-    return object.visible && object.visible->isLiteral() && literalNumber(object.visible) == 0;
-}
-
 void setLength(RVInstance& instance, RVAttribute& attribute, std::int32_t length) {
     if (!attribute || literalNumber(attribute) == length) return;
     std::u16string text = fromUtf8(std::to_string(length));
@@ -108,10 +104,7 @@ void setLength(RVInstance& instance, RVAttribute& attribute, std::int32_t length
         const std::size_t tab = attribute->source.find(u'\t');
         text += tab == std::u16string::npos ? u'\t' + attribute->source : attribute->source.substr(tab);
     }
-    RVAttribute changed = rvExprCompile(instance, text, RootKind::Measure, Split::LiteralOrExpression);
-    if (!changed) return;
-    changed->axis = attribute->axis;
-    attribute = std::move(changed);
+    if (RVAttribute changed = compileAgain(instance, *attribute, text)) attribute = std::move(changed);
 }
 
 void RVGridColumnOrder::arrange(RVInstance& instance, Objects objects, int pageWidth) {
@@ -146,7 +139,7 @@ void RVGridColumnOrder::findKeys(RVInstance& instance, Objects objects) {
         columns_.push_back(std::move(column));
     }
     std::ranges::stable_sort(columns_, {}, [&](const Column& column) {
-        return std::pair(isHidden(*column.key), column.key->x(instance));
+        return std::pair(column.key->isHidden(), column.key->x(instance));
     });
 }
 
@@ -205,7 +198,7 @@ std::size_t RVGridColumnOrder::columnOf(const RVInstance& instance, const RVGob&
         return first == columns_.end() ? columns_.size() - 1
                                        : static_cast<std::size_t>(first - columns_.begin());
     }
-    const auto isShown = [](const Column& column) { return !isHidden(*column.key); };
+    const auto isShown = [](const Column& column) { return !column.key->isHidden(); };
     const auto hidden = std::ranges::partition_point(columns_, isShown);
     for (auto [begin, end] : {std::pair(columns_.begin(), hidden), std::pair(hidden, columns_.end())})
         while (end != begin)
@@ -225,7 +218,7 @@ void RVGridColumnOrder::placeColumns(RVInstance& instance, int pageWidth) {
         const bool isFirst = &column == &columns_.front();
         const int width =
             column.key->width(instance) + (isFirst ? nodeIndent(instance, *instance.detail) : 0);
-        const bool isLeftOut = isHidden(*column.key);
+        const bool isLeftOut = column.key->isHidden();
         if (pageWidth > 0 && x % pageWidth > gap && x % pageWidth + width > pageWidth)
             x += pageWidth - x % pageWidth + gap;
         const std::int32_t left = isLeftOut ? column.left.value_or(literalNumber(column.key->place.x))

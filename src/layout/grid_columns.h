@@ -11,8 +11,6 @@ namespace rowvane {
 class RVGob;
 class RVInstance;
 
-// Whether an object is never seen.
-bool isHidden(const RVGob&);
 // Changes a place or a size; an expression behind its literal stays.
 void setLength(RVInstance&, RVAttribute&, std::int32_t length);
 

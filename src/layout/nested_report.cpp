@@ -11,6 +11,7 @@
 #include "core/rows/snapshot_record.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
+#include "data/editing/current_cell.h"
 #include "data/query/query_mode.h"
 #include "data/retrieve/argument_text.h"
 #include "data/retrieve/retrieve.h"
@@ -204,8 +205,8 @@ RVInstance* RVNestedReport::report() {
     return child_.get();
 }
 
-RVInstance* RVNestedReport::showFor(std::int32_t row) {
-    Rows* rows = rowsFor(row);
+RVInstance* RVNestedReport::showRow(std::int32_t row, Missing missing) {
+    Rows* rows = rowsFor(row, missing);
     if (!rows) return nullptr;
     turnTo(rows);
     return child_.get();
@@ -341,6 +342,7 @@ void RVNestedReport::turnTo(Rows* rows) {
         table.showData(&rows->set);
     else
         table.showData(table.sharePrimary ? &table.sharePrimary->table->data() : nullptr);
+    if (table.rowCount() > 0) renumberCurrentRow(*child_, 0);  // as after their retrieve
     table.source.argumentValues = rows->arguments;
     table.rowHeights.clear();
     table.firstVisibleRow = table.lastVisibleRow = -1;
@@ -359,20 +361,6 @@ void RVNestedReport::followScale() {
     child_->zoom = parent_.zoom;
     child_->scalesForDevice = parent_.scalesForDevice;
     ++child_->scaleGeneration;
-}
-
-RVInstance* RVNestedReport::showRow(std::int32_t row) {
-    Rows* rows = rowsFor(row);
-    if (!rows) return nullptr;
-    turnTo(rows);
-    return child_.get();
-}
-
-RVInstance* RVNestedReport::showRetrieved(std::int32_t row) {
-    Rows* rows = rowsFor(row, Missing::Leave);
-    if (!rows) return nullptr;
-    turnTo(rows);
-    return child_.get();
 }
 
 // --- Its place

@@ -77,13 +77,10 @@ class RVNestedReport {
     // Whoever paints the report keeps here what it needs again; goes with the report.
     Owned<ReportView> view;
 
-    // With the rows that belong to a row of the parent. Null when there are none or they can't be had.
-    RVInstance* showFor(std::int32_t row);
-
-    // The report with what belongs to a row, for those who write it as text; null when there is nothing.
-    RVInstance* showRow(std::int32_t row);
-    // The same without a database: only rows that were retrieved before.
-    RVInstance* showRetrieved(std::int32_t row);
+    // Without a database only rows can be shown that were retrieved before.
+    enum class Missing : std::uint8_t { Retrieve, Leave };
+    // The report with what belongs to a row of the parent. Null when there is nothing or it can't be had.
+    RVInstance* showRow(std::int32_t row, Missing = Missing::Retrieve);
 
     // Of all that it retrieved for the parent's present rows, with those of the reports in it.
     int rowCount() const;
@@ -126,7 +123,6 @@ class RVNestedReport {
     void forgetRows();
     void forgetAll();
     void followParent(const Rows* before, const Rows* now);
-    enum class Missing : std::uint8_t { Retrieve, Leave };
     Rows* rowsFor(std::int32_t row, Missing = Missing::Retrieve);
     std::optional<std::vector<RVArgumentValue>> argumentsFor(std::int32_t row);
     std::int32_t heightThere(std::int32_t row, FontSource);

@@ -30,8 +30,7 @@ void rvReportComputeWidth(RVInstance& instance) {
 std::int32_t widthOnPaper(const RVInstance& instance) {
     std::int32_t width = 0;
     forEachWithWidth(instance, [&](const RVGob& gob) {
-        const bool isHidden = gob.visible && gob.visible->isLiteral() && literalNumber(gob.visible) == 0;
-        if (!isHidden) width = std::max(width, gob.designRight());
+        if (!gob.isHidden()) width = std::max(width, gob.designRight());
     });
     return rvUnitsToPixelsX(instance, width);
 }

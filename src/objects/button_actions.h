@@ -8,12 +8,8 @@ namespace rowvane {
 
 // What buttons do. Definitions have the actions as numbers, from 1 in this order.
 struct ButtonAction {
-    enum class Needs : std::uint8_t {
-        Nothing,
-        Fields,
-        QueryMode,
-        NetButtons
-    };  // of a page that has the button
+    // What a page has to have before the button stands there.
+    enum class Needs : std::uint8_t { Nothing, Fields, QueryMode, NetButtons };
 
     std::u16string_view name;  // on pages, and of its picture there
     Needs needs = Needs::Nothing;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/cell_text.h"
 #include "data/editing/current_cell.h"
@@ -55,8 +56,9 @@ std::optional<Rect> currentCellFocusRect(const ReportView& view, RVPaintContext&
     auto cell = rvColumnCellRect(view, *gob, row, pane);
     if (!cell) return std::nullopt;
 
+    const AtRow at(instance, row);
     const RealFont& font = context.font(gob->font);
-    const int line = font.metrics().height + font.metrics().externalLeading;
+    const int line = lineHeight(font, DT_EXTERNALLEADING);
     auto width = [&](std::u16string_view text) {
         return measureText({.font = &font}, text, 0, DT_SINGLELINE).width;
     };

@@ -117,6 +117,7 @@ void RVPainter::paintFixedBand(const RVBand* band, const PageFrame::Span& place,
     const Rect pane = paneArea(view_, pane_);
     area_ = intersect({pane.left, top - 1, pane.right, top + place.height}, update_);
     if (area_.isEmpty()) return;
+    const AtRow at(instance_, row);
     isHighlighted_ = false;
     fillArea(area_, *band);
     page_ = {};
@@ -134,8 +135,10 @@ Rect RVPainter::paneRows() const {
 void RVPainter::paintRows() {
     const Rect update = update_;
     update_ = intersect(update, paneRows());
+    // With what has only a border there, a pixel above it.
     const std::int64_t begin = std::max(layoutY(view_, update_.top), view_.scrollY),
-                       end = layoutY(view_, update_.bottom);
+                       end = std::min(layoutY(view_, update_.bottom) + 1,
+                                      view_.scrollY + view_.frame().rows.height);
 
     if (!update_.isEmpty())
         view_.layout.forEachPart(begin, end,
@@ -269,7 +272,7 @@ void RVPainter::paintObjects(const RVBand& band, const LayoutLine& line, Point c
         const AtRow at(instance_, row);
         const Rect rect = place.movedBy(corner.x, corner.y);
         // What only rounding makes longer than its page leaves no trace on the next.
-        if (rect.top < area_.top && rect.bottom <= area_.top + page_.rounding) continue;
+        if (page_.height > 0 && rect.top < area_.top && rect.bottom <= area_.top + page_.rounding) continue;
         const Rect outer = borders_.GetBorderRect(widestBorder(*gob, borderOf(*gob)), rect);
         const bool reachesOut = gob->sizeToDisplay || isTurned(*gob);
         const Rect area = areaFor(*gob, rect, outer);

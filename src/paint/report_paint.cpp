@@ -1,12 +1,17 @@
 #include "paint/report_paint.h"
 
+#include <algorithm>
+
 #include "core/attributes/colors.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/current_cell.h"
 #include "objects/column_data.h"
 #include "objects/column_gob.h"
+#include "objects/paint_context.h"
 #include "paint/painter.h"
 #include "platform/draw/system_table.h"
+#include "platform/draw/text_layout.h"
 #include "platform/window/update_region.h"
 #include "platform/window/window_paint.h"
 
@@ -56,19 +61,25 @@ void invalidateRowFocusIndicator(const ReportView& view, std::int32_t row) {
 }
 
 void invalidateCurrentRow(const ReportView& view) {
-    const RVInstance& instance = view.instance;
+    RVInstance& instance = view.instance;
     if (!instance.table) return;
     const RVTableBlock& table = *instance.table;
     invalidateRowFocusIndicator(view, table.currentRow);
     const RVColumnGob* gob = currentColumnObject(instance);
     const std::int32_t row = currentDataRow(instance);
     if (!gob) return;
+    const AtRow at(instance, row);
+    // The frame of the focus goes around a whole line of text, and around a field that grew.
+    const int line = lineHeight(RVPaintContext(instance).font(gob->font), DT_EXTERNALLEADING) + 2;
     for (Pane pane : {Pane::Left, Pane::Right}) {
         if (pane == Pane::Right && view.splitX == 0) continue;
         // The whole cell, whatever lies over it: it may gain or lose the button of its list.
-        if (auto cell = rvObjectRowRect(view, *gob, row, pane))
+        if (auto cell = rvObjectRowRect(view, *gob, row, pane)) {
+            const int height = std::max({cell->height(), line, view.fieldHeight});
             invalidateRect(static_cast<WindowHandle>(instance.window),
-                           {cell->left - 1, cell->top - 1, cell->right + 1, cell->bottom + 1}, Erase::Yes);
+                           {cell->left - 1, cell->top - 1, cell->right + 1, cell->top + height + 1},
+                           Erase::Yes);
+        }
     }
 }
 

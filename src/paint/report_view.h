@@ -93,7 +93,7 @@ void rvVisibleRowsCompute(ReportView&);
 // The rectangle of a row's line over the whole width. None for a row that can't be seen; a part of the row
 // behind the last visible one may be seen.
 std::optional<Rect> rvRowRect(const ReportView&, std::int32_t row);
-// An object of any band on a row. The row becomes the evaluation row.
+// An object of any band on a row.
 std::optional<Rect> rvObjectRowRect(const ReportView&, const RVGob&, std::int32_t row, Pane = Pane::Left);
 // The same for rows that can't be seen. Hidden objects are where the definition has them.
 Rect rvGobRect(const ReportView&, const RVGob&, std::int32_t row, Pane = Pane::Left);

@@ -223,9 +223,14 @@ void paintRichText(ReportView& view, Canvas& canvas, const RVBand& band, std::in
         if (image) shrPictureDraw(canvas, *image, {place.left, place.top});
         if (!image || (isWindow && settings.pictureFrame)) canvas.frameRect(place, {.color = 0x808080});
     }
+    // High letters reach out of a line of fixed height, but not over to the page before.
+    const auto isOnOtherPage = [&](const Rect& place) {
+        return scrolls && !isWindow &&
+               view.layout.pageAt(top + (place.top + place.bottom) / 2) != view.layout.pageAt(view.scrollY);
+    };
     for (const TextFlow::Text& text : flow->texts) {
         Rect place = placeOf(text.place);
-        if (!isSeen(place)) continue;
+        if (!isSeen(place) || isOnOtherPage(text.place)) continue;
         std::u16string shown = text.text;
         if (text.kind != FieldPiece::Kind::Merge) {
             if (scrolls) view.layout.turnTo(view.layout.pageAt(top + text.place.top));

@@ -170,7 +170,8 @@ class InnerReports {
         const bool isOnEachRow = object.band->kind() == RVBandKind::Detail || states_ == RowStates::With;
         std::uint64_t written = 0;
         for (std::int32_t row = 0; row < around.table->rowCount(); ++row) {
-            RVInstance* report = isConnected_ ? nested.showRow(row) : nested.showRetrieved(row);
+            using Missing = RVNestedReport::Missing;
+            RVInstance* report = nested.showRow(row, isConnected_ ? Missing::Retrieve : Missing::Leave);
             if (!nested.instance()) return ok();  // it can't be had here either
             if (!report && isConnected_)
                 return Error{RV_ERR_STORAGE, u"The rows of a nested report can't be read."};

@@ -45,9 +45,11 @@ void DefinitionWriter::crosstabTotals(const CrosstabLayout& layout, std::u16stri
     compute(u"summary", call + u" for all)", place, Right, format);
 }
 
-DefinitionWriter::Place DefinitionWriter::nextPlace(int& x, const ResultColumn& result,
-                                                    std::u16string_view heading) const {
-    const int width = std::max(fieldWidth(result), measure(style_.text, heading).width + toX(4));
+DefinitionWriter::Place DefinitionWriter::nextPlace(
+    int& x, const ResultColumn& result, std::initializer_list<std::u16string_view> headings) const {
+    int width = fieldWidth(result);
+    for (std::u16string_view heading : headings)
+        width = std::max(width, measure(style_.text, heading).width + toX(4));
     const Place place{x, style_.detailTop, crosstabLineHeight(), width};
     x += style_.horizontalSpread + width;
     return place;
@@ -69,11 +71,12 @@ void DefinitionWriter::crosstabRows(const CrosstabLayout& layout, int& x) {
         const bool hasTotal = layout.hasTotals() && i + 1 < layout.rowColumns;  // "Rome Total"
         ResultColumn widest = result;
         if (hasTotal) widest.characters += 6;
-        const Place place = nextPlace(x, widest, result.heading);
+        const bool isCorner = i == 0 && values == 1 && !layout.headers.empty();
+        const std::u16string_view corner = isCorner ? columns_.back().heading : std::u16string_view();
+        const Place place = nextPlace(x, widest, {result.heading, corner});
         column(u"detail", result, place, Left);
         text(lastHeader, result.heading, place, Left, result.name + u"_t");
-        if (i == 0 && values == 1 && !layout.headers.empty())
-            text(headerBand(1), columns_.back().heading, place, Left);
+        if (isCorner) text(headerBand(1), corner, place, Left);
         const std::u16string shown =
             result.hasCodeTable ? u"lookupdisplay(" + result.name + u")" : result.name;
         if (hasTotal) compute(u"trailer." + numberText(i + 1), shown + u" + \" Total\"", place, Left);
@@ -95,7 +98,8 @@ void DefinitionWriter::crosstabValues(const CrosstabLayout& layout, int& x) {
     const bool hasHeadings = values > 1 || levels == 0;
     for (int value = 0; value < values; ++value) {
         const ResultColumn& result = columns_[static_cast<std::size_t>(layout.rowColumns + value)];
-        const Place place = nextPlace(x, result, hasHeadings ? result.heading : layout.longestHeader);
+        const Place place =
+            nextPlace(x, result, {hasHeadings ? result.heading : layout.longestHeader(levels - 1)});
         column(u"detail", result, place, result.isNumber ? Right : Left);
         crosstabTotals(layout, result.name, layout.functions[static_cast<std::size_t>(value)], place,
                        result.format);
@@ -121,6 +125,8 @@ void DefinitionWriter::crosstabRowTotals(const CrosstabLayout& layout, int& x) {
         const bool isOfAll = level > levels;
         const std::u16string header =
             isOfAll ? u"Grand" : layout.headers[static_cast<std::size_t>(levels - level)];
+        const std::u16string longest = layout.longestHeader(isOfAll ? -1 : levels - level);
+        const std::u16string title = (longest.empty() ? u"Grand" : longest) + u" Total";
         for (int value = 0; value < values; ++value) {
             const std::u16string& function = layout.functions[static_cast<std::size_t>(value)];
             if (function.empty()) continue;
@@ -130,7 +136,7 @@ void DefinitionWriter::crosstabRowTotals(const CrosstabLayout& layout, int& x) {
             if (!isOfAll) call += u", " + numberText(level) + u", \"" + header + u"\"";
             call += u')';
             const Place place =
-                nextPlace(x, result, values > 1 ? std::u16string_view(result.heading) : u"Grand Total");
+                nextPlace(x, result, {values > 1 ? result.heading : u"", value == 0 ? title : u""});
             const std::u16string& name =
                 layout.totals[static_cast<std::size_t>((level - 2) * values + value)];
             compute(u"detail", call, place, Right, result.format, name);

@@ -42,8 +42,13 @@ struct CrosstabLayout {
     // "@year": the column values, outermost first. Without any, each column has its own heading and nothing
     // is over it.
     std::vector<std::u16string> headers;
-    std::u16string title;          // over all of them
-    std::u16string longestHeader;  // that will stand over a column, as far as one knows
+    std::u16string title;                        // over all of them
+    std::vector<std::u16string> longestHeaders;  // that will stand there, as far as one knows
+    std::u16string longestHeader(int level) const {
+        return level >= 0 && level < std::ssize(longestHeaders)
+                   ? longestHeaders[static_cast<std::size_t>(level)]
+                   : std::u16string();
+    }
     // For each value the function that sums it up over columns and rows; empty: none.
     std::vector<std::u16string> functions;
     bool hasTotals() const {
@@ -118,7 +123,7 @@ class DefinitionWriter {
     int headerCount(const CrosstabLayout&) const;
     int crosstabLineHeight() const;
     void crosstabBands(const CrosstabLayout&);
-    Place nextPlace(int& x, const ResultColumn&, std::u16string_view heading) const;
+    Place nextPlace(int& x, const ResultColumn&, std::initializer_list<std::u16string_view> headings) const;
     void crosstabRows(const CrosstabLayout&, int& x);
     void crosstabValues(const CrosstabLayout&, int& x);
     void crosstabRowTotals(const CrosstabLayout&, int& x);

@@ -4,6 +4,7 @@
 #include <bit>
 #include <utility>
 
+#include "html/markup.h"
 #include "html/page/looks.h"
 #include "platform/text/text.h"
 #include "xml/markup.h"

@@ -41,8 +41,8 @@ DataSheet::Template& DataSheet::templateOf(std::u16string_view key) {
 
 void DataSheet::object(const Part& part) {
     Template& known = templateOf(part.key);
-    if (!known.pattern) known.pattern.emplace(part, rowsInLine_);
-    if (!known.pattern->read(data_, part)) {
+    if (!known.pattern && !part.hasMarkup) known.pattern.emplace(part, rowsInLine_);
+    if (part.hasMarkup || !known.pattern->read(data_, part)) {
         std::u16string markup;
         for (const XmlNode& element : part.elements) appendElement(markup, element);
         return report(part.key, markup);

@@ -40,6 +40,7 @@ void TreeWriter::text(std::u16string_view text) {
 void TreeWriter::markup(std::u16string_view text) {
     Result<XmlDocument> read = parseXml(u"<x>" + markupAsXml(text) + u"</x>");
     if (!read) return this->text(text);
+    markupIn_ = open_.back().element;
     for (XmlNode& node : read->root.children) nextChild(node.kind) = std::move(node);
 }
 
@@ -57,6 +58,11 @@ void setAttribute(XmlNode& element, std::u16string_view name, std::u16string_vie
             return;
         }
     element.attributes.emplace_back(name, value);
+}
+
+void addClass(XmlNode& element, std::u16string_view name) {
+    const std::u16string* known = element.attribute(u"class");
+    setAttribute(element, u"class", known ? *known + u" " + std::u16string(name) : std::u16string(name));
 }
 
 void removeAttribute(XmlNode& element, std::u16string_view name) {

@@ -14,7 +14,10 @@ class TreeWriter final : public ElementWriter {
  public:
     // What follows goes into this element until it is closed: in place of what it has, whose memory is used
     // again,
-    void rewrite(XmlNode& element) { open_.push_back({&element}); }
+    void rewrite(XmlNode& element) {
+        open_.push_back({&element});
+        markupIn_ = nullptr;
+    }
     // or behind that.
     void addTo(XmlNode& element) {
         open_.push_back({&element, element.attributes.size(), element.children.size()});
@@ -29,6 +32,10 @@ class TreeWriter final : public ElementWriter {
     void markup(std::u16string_view) override;
     void close() override;
 
+    // The element since the last rewrite that has markup in it, whose elements are the author's; null for
+    // none.
+    const XmlNode* markupIn() const { return markupIn_; }
+
  private:
     struct Open {
         XmlNode* element;
@@ -37,11 +44,14 @@ class TreeWriter final : public ElementWriter {
     XmlNode& nextChild(XmlNode::Kind);
 
     std::vector<Open> open_;
+    const XmlNode* markupIn_ = nullptr;
 };
 
 // In place of the value it had.
 void setAttribute(XmlNode& element, std::u16string_view name, std::u16string_view value);
 void removeAttribute(XmlNode& element, std::u16string_view name);
+// Behind those that it has.
+void addClass(XmlNode& element, std::u16string_view name);
 
 // As text that means the same to a reader of XML and to one of HTML. Line ends in attributes would become
 // blanks.

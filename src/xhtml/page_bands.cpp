@@ -37,13 +37,12 @@ bool needsBlanks(const RVGob& object, std::u16string_view text) {
            text.find_first_of(u"\r\n\t") != text.npos;
 }
 
-// The element that takes the look of its object: a field, a button, a picture. Null when there is none.
-XmlNode* ownElement(XmlNode& holder) {
+XmlNode* fieldOrPicture(XmlNode& holder) {
     constexpr std::u16string_view known[] = {u"input", u"select", u"textarea", u"button", u"img"};
     if (holder.children.size() != 1) return nullptr;
     XmlNode& child = holder.children.front();
     if (std::ranges::find(known, child.name) != std::end(known)) return &child;
-    return child.name == u"a" ? ownElement(child) : nullptr;
+    return child.name == u"a" ? fieldOrPicture(child) : nullptr;
 }
 
 // Of a column or a computed field.
@@ -302,6 +301,11 @@ void PageBands::writeContent(RVGob& object, const Rect& place, const BandOnRow& 
     writeElement(known.holder, object, styleOf(object, *content, place, known), shown);
 }
 
+// The element that takes the look of its object: a field, a button, a picture. Null when there is none.
+XmlNode* PageBands::ownElement(XmlNode& holder) const {
+    return tree_.markupIn() ? nullptr : fieldOrPicture(holder);
+}
+
 CssRules::Style PageBands::styleOf(const RVGob& object, const CellContent& content, const Rect& place,
                                    Known& known) {
     const bool isButton = object.kind() == RVGobKind::Button;
@@ -329,9 +333,10 @@ CssRules::Style PageBands::styleOf(const RVGob& object, const CellContent& conte
         look.add(u"white-space", u"pre-wrap");
     if (isText) look.add(u"line-height", styles_.units().text(content.lineIn(place.height())));
     if (sortedBy(object)) look.add(u"cursor", u"pointer");
-    // A closed list shows as much as there is room for, as the open one does.
-    const bool clips = ((clipsTexts_ && !showsNumber(instance_, object)) || (isList(object) && !isField)) &&
-                       !isButton && !content.isPicture && !object.heightAutosize;
+    // As on paper. What authors write themselves may need more room, and a number shows all its digits.
+    const bool isOfRow = object.kind() == RVGobKind::Column || object.kind() == RVGobKind::Compute;
+    const bool clips = isText && !object.heightAutosize && (isOfRow || clipsTexts_) &&
+                       (isList(object) || !showsNumber(instance_, object));
     if (clips) look.add(u"overflow", u"hidden");
     // The only line shows as much as it can.
     if (clips && content.font && place.height() < 2 * content.font->em())
@@ -350,7 +355,7 @@ void PageBands::writeElement(XmlNode& holder, const RVGob& object, CssRules::Sty
                              const BandOnRow& shown) {
     const std::u16string name = work_.names.ofField(object, instance_.evaluation.row);
     for (XmlNode& child : holder.children)
-        if (child.name == u"a") setAttribute(child, u"name", name + u"_a");
+        if (child.name == u"a" && tree_.markupIn() != &holder) setAttribute(child, u"name", name + u"_a");
     XmlNode* own = ownElement(holder);
     if (own && own->name == u"img") {
         removeAttribute(*own, u"width");
@@ -358,7 +363,10 @@ void PageBands::writeElement(XmlNode& holder, const RVGob& object, CssRules::Sty
     }
     if (own && own->name == u"button" && !own->attribute(u"name")) setAttribute(*own, u"name", name);
     if (!own) holder.name = u"div";
-    tree_.addTo(own ? *own : holder);
+    XmlNode& element = own ? *own : holder;
+    const std::u16string* ofAuthor = element.attribute(u"class");
+    const std::u16string added = ofAuthor ? *ofAuthor : u"";
+    tree_.addTo(element);
     dress(work_.names.of(object), name, style, rules_.reserve());
     describeObject(tree_, work_, object, shown);
     if (const RVGob* column = sortedBy(object)) {
@@ -366,14 +374,17 @@ void PageBands::writeElement(XmlNode& holder, const RVGob& object, CssRules::Sty
         if (isNumber(typeOf(instance_, *column))) tree_.attribute(u"data-sort-type", u"number");
     }
     tree_.close();
+    if (!added.empty()) addClass(element, added);
     if (own) return put(object, name, holder.children);
     // Attributes that the definition adds belong to the element of the object.
-    if (holder.children.size() == 1 && holder.children.front().name == u"span") {
+    if (holder.children.size() == 1 && holder.children.front().name == u"span" &&
+        tree_.markupIn() != &holder) {
         XmlNode span = std::move(holder.children.front());
-        for (auto& [attribute, value] : span.attributes) setAttribute(holder, attribute, value);
+        for (auto& [attribute, value] : span.attributes)
+            attribute == u"class" ? addClass(holder, value) : setAttribute(holder, attribute, value);
         holder.children = std::move(span.children);
     }
-    put(object, name, {&holder, 1});
+    put(object, name, {&holder, 1}, tree_.markupIn() != nullptr);
 }
 
 // In a grid it begins where its column does. Rows stay in their groups, and below the values that they don't
@@ -410,11 +421,12 @@ const std::u16string& PageBands::keyOf(const RVGob& object) {
     return key_.assign(work_.settings.prefix).append(work_.names.of(object));
 }
 
-void PageBands::put(const RVGob& object, std::u16string_view name, std::span<XmlNode> elements) {
+void PageBands::put(const RVGob& object, std::u16string_view name, std::span<XmlNode> elements,
+                    bool hasMarkup) {
     if (template_) template_->ApplyTemplate(work_.names.of(object), elements);
     if (work_.settings.isTemplate)
         for (XmlNode& element : elements) keepForTemplate(element);
-    out_.object({keyOf(object), name, elements, &object});
+    out_.object({keyOf(object), name, elements, &object, hasMarkup});
 }
 
 // A picture with the pixels of a screen.

@@ -39,6 +39,7 @@ class PageSink {
         std::u16string_view key, name;
         std::span<XmlNode> elements;
         const RVGob* object = nullptr;
+        bool hasMarkup = false;  // of the author, which may be made another way on each row
     };
     virtual void object(const Part&) = 0;
     // A report inside this one, as it is.
@@ -104,6 +105,7 @@ class PageBands {
     void writeInner(Inner&, const Rect& place);
     void writeObject(const PlacedObject&, const BandOnRow&);
     void writeContent(RVGob&, const Rect&, const BandOnRow&);
+    XmlNode* ownElement(XmlNode& holder) const;
     CssRules::Style styleOf(const RVGob&, const CellContent&, const Rect&, Known&);
     void writeGraph(RVGob&, const Rect&, const BandOnRow&);
     void writeShape(const RVRectGob&, const Rect&);
@@ -122,7 +124,7 @@ class PageBands {
     // An element without content.
     XmlNode area(std::u16string_view element, std::u16string_view key, std::u16string_view name,
                  const Declarations& look, const Declarations& place);
-    void put(const RVGob&, std::u16string_view name, std::span<XmlNode> elements);
+    void put(const RVGob&, std::u16string_view name, std::span<XmlNode> elements, bool hasMarkup = false);
     // Until the next call.
     const std::u16string& keyOf(const RVGob&);
     // The name of an element that stands for no object, "orders_band_3".

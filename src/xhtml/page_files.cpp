@@ -38,6 +38,13 @@ bool PageFile::holds(std::string_view text) const {
     return content && *content == text;
 }
 
+PageFile PageFile::dated() const {
+    std::error_code error;
+    const auto time = std::filesystem::last_write_time(path, error).time_since_epoch().count();
+    if (error) return *this;
+    return {address + u"?" + fromUtf8(std::to_string(static_cast<std::uint64_t>(time))), path};
+}
+
 std::u16string nameForFiles(std::u16string_view text) {
     std::u16string name = xmlNameFor(text);
     std::ranges::replace_if(

@@ -24,6 +24,9 @@ struct PageFile {
     void remove() const;
     bool exists() const;
     bool holds(std::string_view text) const;
+    // With an address of its own for each time that it was written: a name may get another text once the file
+    // was cleared away, and browsers keep what they got.
+    PageFile dated() const;
 };
 
 // The names of the files that belong to the pages of a report. Pages of one session differ in their numbers.

@@ -14,6 +14,7 @@
 #include "html/page/page_shell.h"
 #include "html/page/row_context.h"
 #include "html/page/served_pages.h"
+#include "platform/clock.h"
 #include "platform/text/text.h"
 #include "platform/values/format_code.h"
 #include "xhtml/data_sheet.h"
@@ -25,6 +26,9 @@ namespace {
 
 // Longer texts are split: some browsers read no more rules from one file.
 constexpr std::size_t longestStyleSheet = 180224;
+
+// Somebody else may have asked for a page just now, and people go back in the browser.
+constexpr std::uint32_t filesStay = 60 * 60 * 1000;
 
 // Whether an object may look different on each row, or stand elsewhere; of pages that are made of data, also
 // whether it may have other elements, which the style sheet of another row couldn't make.
@@ -83,17 +87,28 @@ PageSession::PageSession(RVInstance& instance, const PageSettings& settings, con
         pages.pagesBefore = 0;
         pages.session = newPageNumber();
     } else {
-        // Nobody needs the rows of the page before.
         pagesBefore_ = pages.pagesBefore;
-        const std::u16string before = text(pages.session + pagesBefore_);
-        files.rowsScript(before).remove();
-        if (form == Form::Data) files.data(before).remove();
         // Whoever went back in the browser has the files of the pages that followed.
         const bool isTakenOver = std::exchange(pages.isTakenOver, false);
         pages.pagesBefore = isTakenOver ? newPageNumber() % INT32_MAX : pagesBefore_ + 1;
     }
     number_ = text(pages.session + pages.pagesBefore);
     ofSession_ = files.areSessionSpecific() ? text(pages.session) : std::u16string();
+    removeOldFiles();
+    pages.files.push_back({pages.session + pages.pagesBefore, systemClock().ticks()});
+}
+
+void PageSession::removeOldFiles() const {
+    std::deque<ServedPages::Files>& left = servedPages(instance_).files;
+    for (; !left.empty() && systemClock().ticks() - left.front().since > filesStay; left.pop_front()) {
+        const std::u16string number = text(left.front().number);
+        files_.rowsScript(number).remove();
+        files_.data(number).remove();
+        if (number == ofSession_) continue;  // its pages may share these
+        for (const PageFile& file :
+             {files_.styleSheet(number), files_.secondStyleSheet(number), files_.transform(number)})
+            file.remove();
+    }
 }
 
 void PageSession::choose(const CssRules& rules, const DataSheet* sheet) {
@@ -115,28 +130,20 @@ void PageSession::choose(const CssRules& rules, const DataSheet* sheet) {
         instance_.holdsReports() && instance_.style != RVPresentationStyle::Composite && !isData;
     isNumbered_ = isAlone || settings_.rowCount < settings_.rowsOnPage || hasReports ||
                   (settings_.firstRow > lastPage && !isData);
-    writesStyles_ = isFirst_ || isNumbered_ || pages.publishedLooks.empty();
+    const auto isGone = [](const PageFile& file) { return file.isPublished() && !file.exists(); };
+    writesStyles_ = isFirst_ || isNumbered_ || pages.publishedLooks.empty() ||
+                    isGone(files_.styleSheet(pages.sharedStyles)) ||
+                    (isData && isGone(files_.transform(pages.sharedTransform)));
 }
 
 bool PageSession::needsStyles(const CssRules& rules, const DataSheet& sheet) {
     choose(rules, &sheet);
-    return writesStyles_ || servedPages(instance_).ownStyles != 0;
-}
-
-// Those that no page has any more. The ones that the session shares stay while they are known.
-void PageSession::removeOldStyles() const {
-    const ServedPages& pages = servedPages(instance_);
-    for (std::uint64_t old : {pages.ownStyles, pages.session + pagesBefore_}) {
-        const std::u16string number = text(old);
-        if (number.empty() || (number == ofSession_ && !pages.publishedLooks.empty())) continue;
-        for (const PageFile& file : {files_.styleSheet(number), files_.secondStyleSheet(number)})
-            file.remove();
-        if (form_ == Form::Data) files_.transform(number).remove();
-    }
+    return writesStyles_ || servedPages(instance_).hasOwnStyles;
 }
 
 void PageSession::takeBack() {
     ServedPages& pages = servedPages(instance_);
+    pages.files.pop_back();
     if (isFirst_)
         pages.session = 0;
     else
@@ -148,8 +155,7 @@ Status PageSession::linkStyles(std::u16string& page, const CssRules& rules, cons
                                std::u16string_view id) {
     choose(rules, sheet);
     ServedPages& pages = servedPages(instance_);
-    if (!isFirst_) removeOldStyles();
-    pages.ownStyles = isNumbered_ ? pages.session + pages.pagesBefore : 0;
+    pages.hasOwnStyles = isNumbered_;
     if (!isNumbered_ && writesStyles_) pages.publishedLooks = looksOf(rules, sheet);
     if (!files_.styleSheet({}).isPublished()) {
         rules.appendTo(page.append(u"<style id=\"").append(id).append(u"\" type=\"text/css\">"));
@@ -167,7 +173,7 @@ Status PageSession::linkStyles(std::u16string& page, const CssRules& rules, cons
     const std::u16string& number = isNumbered_ ? number_ : pages.sharedStyles;
     const auto link = [&](const PageFile& target, std::u16string_view name) {
         page.append(u"<link id=\"").append(name).append(u"\" rel=\"Stylesheet\" href=\"");
-        appendEscaped(page, target.address);
+        appendEscaped(page, isNumbered_ ? target.address : target.dated().address);
         page += u"\" type=\"text/css\" media=\"all\" />";
     };
     link(files_.styleSheet(number), id);
@@ -191,7 +197,8 @@ Status PageSession::writeStyles(std::string_view text, std::size_t cut) {
 }
 
 PageFile PageSession::transform() const {
-    return files_.transform(isNumbered_ ? number_ : servedPages(instance_).sharedTransform);
+    return isNumbered_ ? files_.transform(number_)
+                       : files_.transform(servedPages(instance_).sharedTransform).dated();
 }
 
 Status PageSession::writeTransform(std::string_view text) {
@@ -208,7 +215,7 @@ Status PageSession::writeControlScript(std::u16string& page, const PageShell& sh
     std::u16string number = ofSession_;
     if (!files_.controlScript(number).isPublished()) return shell.writeScript(page, code), ok();
     if (Status shared = files_.share(&PageFiles::controlScript, number, toUtf8(code)); !shared) return shared;
-    appendScriptLink(page, files_.controlScript(number), {});
+    appendScriptLink(page, files_.controlScript(number).dated(), {});
     return ok();
 }
 

@@ -15,8 +15,8 @@ class PageShell;
 class RVInstance;
 struct PageSettings;
 
-// One page of several that a person sees of a report. Pages of one session share their style sheet and the
-// script of the control; each has rows of its own, whose files go with the next page.
+// One page of several that people see of a report. Pages of one session share their style sheet and the
+// script of the control; each has rows of its own, whose files stay for a while.
 class PageSession {
  public:
     // Of a page that is complete, or of one that the browser makes of data and a style sheet for them.
@@ -41,9 +41,9 @@ class PageSession {
                            std::u16string_view code) const;
 
  private:
+    void removeOldFiles() const;
     void choose(const CssRules&, const DataSheet*);
     Status writeStyles(std::string_view text, std::size_t cut);
-    void removeOldStyles() const;
 
     RVInstance& instance_;
     const PageSettings& settings_;

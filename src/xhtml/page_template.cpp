@@ -6,7 +6,7 @@
 
 #include "core/attributes/settings_of.h"
 #include "core/instance.h"
-#include "html/page/looks.h"
+#include "html/markup.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
 #include "xhtml/css_rules.h"

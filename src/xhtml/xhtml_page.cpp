@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "core/expression.h"
 #include "core/instance.h"
@@ -111,8 +112,8 @@ class XhtmlPage {
         bands.write();
         writeOthers();
         // A page in the browser that keeps its style sheet needs only the data, and the script of the rows.
-        if (settings_.gen.pagingMethod == RVHTMLGen::byCallback && !session_.isFirst() &&
-            !servedPages(instance_).wantsStyleSheet) {
+        const bool keepsStyleSheet = std::exchange(servedPages(instance_).keepsStyleSheet, false);
+        if (settings_.gen.pagingMethod == RVHTMLGen::byCallback && !session_.isFirst() && keepsStyleSheet) {
             if (session_.needsStyles(rules_, sheet)) {
                 session_.takeBack();
                 callbackAnswer_ = u"<XSL-Required />";

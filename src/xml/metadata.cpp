@@ -31,7 +31,7 @@ Described describe(RVInstance& instance, const XmlExport& wanted, const XmlNode&
     if (!element.hasElements()) {
         const XmlValue value = XmlValue::of(instance, element.content());
         RVInstance* child =
-            value.report() ? RVNestedReport::of(instance, *value.report()).showFor(0) : nullptr;
+            value.report() ? RVNestedReport::of(instance, *value.report()).showRow(0) : nullptr;
         if (child) {
             if (const auto inner = xmlExportOf(*child, xmlNameFor(value.report()->definition))) {
                 Described root = describe(*child, *inner, inner->pattern.root);

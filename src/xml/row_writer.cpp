@@ -209,7 +209,7 @@ class RowWriter {
 
     // What its own document would have in the root element.
     void writeReport(RVReportGob& report) {
-        RVInstance* child = RVNestedReport::of(instance_, report).showFor(instance_.evaluation.row);
+        RVInstance* child = RVNestedReport::of(instance_, report).showRow(instance_.evaluation.row);
         if (!child) return;
         Result<XmlExport> wanted = xmlExportOf(*child, xmlNameFor(report.definition));
         if (!wanted) {

@@ -1,5 +1,6 @@
 #include "control/scroll_bars.h"
 
+#include "control/button_action.h"
 #include "core/control_styles.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/row_edit.h"
@@ -7,6 +8,7 @@
 #include "platform/clock.h"
 #include "platform/window/message_queue.h"
 #include "platform/window/scroll_bar.h"
+#include "rowvane/window.h"
 #include "tests/control/typed_cells.h"
 #include "tests/support/people.h"
 
@@ -110,6 +112,11 @@ TEST_F(ScrolledCells, AreFoundInRowsHigherThanTheWindow) {
         EXPECT_TRUE((Rect{0, 20, 200, 82}).contains(editor())) << editor().y;
     }
     EXPECT_EQ(firstRow(), 1);
+    for (int action : {RV_ACTION_LAST_ROW, RV_ACTION_DELETE_ROW}) {
+        runAction(*instance, action);
+        dispatchMessages();
+        EXPECT_TRUE((Rect{0, 20, 200, 82}).contains(editor())) << editor().y;
+    }
 }
 
 // However people go on, they see every row, and in one that is higher than the window every part of it.
@@ -262,8 +269,11 @@ TEST_F(ScrolledCells, StayInAnotherWidth) {
         sendMessage(window, WM_VSCROLL, SB_PAGEDOWN);
         const int first = firstRow();
         ASSERT_GT(first, 0);
-        moveWindow(window, 0, 0, 220, 100);
-        EXPECT_EQ(firstRow(), first) << style;
+        // In a wide one no scroll bar takes room from the rows.
+        for (int width : {220, 1000, 200}) {
+            moveWindow(window, 0, 0, width, 100);
+            EXPECT_EQ(firstRow(), first) << style << ", " << width;
+        }
         destroyWindow(window);
     }
 }

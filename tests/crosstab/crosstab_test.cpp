@@ -158,6 +158,7 @@ TEST_F(Crosstab, PutsOuterHeadersOverTheirColumns) {
         u"compute(band=detail name=sub expression=\"crosstabsum(1, 2, '@year')\" x=\"150\" y=\"0\" "
         u"width=\"40\" "
         u"height=\"20\") text(band=header[4] name=sub_t text=\"@year total\" x=\"150\" y=\"0\" width=\"40\" "
+        u"height=\"20\") text(band=header[1] name=title text=\"Sales\" x=\"150\" y=\"0\" width=\"40\" "
         u"height=\"20\") ",
         std::u16string(amount) + u"column=(type=long name=n dbname=\"n\") ", 4);
     EXPECT_EQ(rvTableRetrieve(*instance), 2);
@@ -166,6 +167,7 @@ TEST_F(Crosstab, PutsOuterHeadersOverTheirColumns) {
               "2024\n54\n146\n2025\n72\nQ1\nQ2\nQ1\nSum");
     EXPECT_EQ(shown(*instance, u"y_1.text"), "!");
     EXPECT_EQ(shown(*instance, u"sub_t.text sub_t_1.text"), "2024 total\n2025 total");
+    EXPECT_EQ(shown(*instance, u"title.text title_1.text"), "Sales!") << "is over all columns";
     EXPECT_EQ(describe(*instance, u"evaluate('sub', 1) evaluate('sub_1', 1)"), "5\n5");
 }
 
@@ -618,13 +620,21 @@ TEST_F(Crosstab, IsSavedWithALayoutForItsLists) {
 }
 
 TEST_F(Crosstab, HeadingsHaveTheirRoom) {
-    const auto widthUnder = [&](std::u16string_view heading) {
-        auto instance = open(allSales, std::u16string(u"columns=\"").append(heading) +
-                                           u"\" rows=\"region\" values=\"sum(amount for crosstab)\"");
+    const auto width = [&](std::u16string_view object, std::u16string_view columns,
+                           std::u16string_view value = u"sum(amount for crosstab)") {
+        auto instance = open(allSales, std::u16string(u"rows=\"region\" columns=\"")
+                                               .append(columns)
+                                               .append(u"\" values=\"")
+                                               .append(value) +
+                                           u'"');
         EXPECT_EQ(rvTableRetrieve(*instance), 2);
-        return literalNumber(instance->findObject(u"amount")->place.width);
+        return literalNumber(instance->findObject(std::u16string(object))->place.width);
     };
-    EXPECT_GT(widthUnder(u"'The whole quarter ' + quarter"), widthUnder(u"quarter"));
+    EXPECT_GT(width(u"amount", u"'The whole quarter ' + quarter"), width(u"amount", u"quarter"));
+    EXPECT_GT(width(u"sum_amount", u"'The whole year ' + string(year), quarter"),
+              width(u"sum_amount", u"year, quarter"));
+    EXPECT_GT(width(u"region", u"year", u"sum(amount for crosstab) + 100000000000000000"),
+              width(u"region", u"year"));
 }
 
 TEST_F(Crosstab, KeepsWhatPeoplePutBesideIt) {
@@ -763,7 +773,7 @@ TEST_F(Crosstab, HeadingsStandOverTheColumnsThatAreSeen) {
         for (auto& object : instance->headers[1]->objects()) {
             if (static_cast<RVTextGob&>(*object).text->source != u"2024") continue;
             ++found;
-            EXPECT_FALSE(isHidden(*object));
+            EXPECT_FALSE(object->isHidden());
             EXPECT_EQ(placeOf(*object), placeOf(*instance->findObject(seen)));
         }
         EXPECT_EQ(found, 1);

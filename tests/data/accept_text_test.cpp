@@ -9,6 +9,7 @@
 #include "core/notify.h"
 #include "core/rowvane.h"
 #include "data/editing/current_cell.h"
+#include "data/editing/edited_text.h"
 #include "data/editing/item.h"
 #include "data/editing/item_text.h"
 #include "platform/text/text.h"
@@ -66,6 +67,14 @@ TEST(ItemText, IsConvertedWhenItFitsTheColumn) {
     };
     for (auto& [column, text, result] : cases)
         EXPECT_EQ(toUtf8(typed(control, column, text)), toUtf8(result)) << column << " " << toUtf8(text);
+}
+
+TEST(ItemText, HasTheFormatOfItsRow) {
+    const auto control = compileDefinition(
+        u"release 10.5; table(column=(type=number name=n dbname=\"n\")) data(1, 2) column(band=detail id=1 "
+        u"x=\"0\" y=\"0\" width=\"50\" height=\"18\" edit.format=\"0~tif(n > 1, '0.00', '0')\")");
+    EXPECT_EQ(rvItemGetDisplayText(*control, 0, 1), u"1");
+    EXPECT_EQ(rvItemGetDisplayText(*control, 1, 1), u"2.00");
 }
 
 TEST(ItemText, LetsTheOwnerDecideAboutWhatDoesNotFit) {

@@ -9,6 +9,7 @@
 #include "data/editing/current_cell.h"
 #include "data/retrieve/retrieve.h"
 #include "layout/control_setup.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/property_page.h"
 #include "platform/window/window_messages.h"
 #include "tests/dialogs/person.h"
@@ -71,7 +72,7 @@ TEST_F(CriteriaDialog, NarrowsDownWhatIsRetrieved) {
         EXPECT_TRUE(dialog.isOpen());
         EXPECT_EQ(std::pair(grid.table->currentRow, grid.table->currentColumn), std::pair(0, 2));
         EXPECT_EQ(person.messages.size(), 1u);
-        typeInto(dialog.window(), 0, 2, u"Rome");
+        typeInto(dialog.window(), 0, 2, u"Roma");
         press(dialog, acceptButton);
     };
     EXPECT_EQ(rvTableRetrieve(*report), 1);
@@ -80,8 +81,12 @@ TEST_F(CriteriaDialog, NarrowsDownWhatIsRetrieved) {
               "One or more values for 'town' must be provided. Only equality (=) is allowed.");
 
     person.does = [](Dialog& dialog) {
-        const RVInstance& grid = *instanceOfWindow(childWithId(dialog.window(), reportId));
+        RVInstance& grid = *instanceOfWindow(childWithId(dialog.window(), reportId));
         EXPECT_EQ(grid.table->criteria->rows.primary.size(), 24u);
+        rvSetEditCell(grid, 0, 2);
+        setFocus(WindowHandle{grid.window});
+        dispatchMessages();
+        EXPECT_EQ(toUtf8(windowText(focusWindow())), "Roma");
         press(dialog, acceptButton);  // the same once more
     };
     EXPECT_EQ(rvTableRetrieve(*report), 1);

@@ -115,6 +115,7 @@ TEST_F(ExprDialog, LetsPeopleWriteAFilter) {
         type(dialog, filterField, dialog.text(filterField) + u"2");
         press(dialog, filterVerify);
         EXPECT_EQ(shownToUser().back().text, u"Filter is OK.");
+        EXPECT_EQ(focusWindow(), childWithId(dialog.window(), filterField)) << "people go on writing";
         press(dialog, okButton);
     };
     EXPECT_EQ(rvFilterDialogRun(instance), u" total  > 2");

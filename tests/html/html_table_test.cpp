@@ -183,6 +183,24 @@ TEST(HtmlTable, SaysHowItLooksWithoutAStyleSheet) {
                                testing::HasSubstr(" align=\"right\" nowrap>1</td>")));
 }
 
+// Generated definitions have no border for tables.
+TEST(HtmlTable, ShowsTheLinesOfGrids) {
+    for (const char16_t* css : {u"yes", u"no"}) {
+        auto instance = compile(u"detail(height=20) " + sales + object(u"text(band=detail text=\"a\"", 0, 0) +
+                                u"htmltable(border=\"0\" cellspacing=\"1\" generatecss=\"" + css + u"\")");
+        EXPECT_EQ(toUtf8(rvHtmlTable(*instance)).find("border=\"1\""), std::string::npos);
+        instance->style = RVPresentationStyle::Grid;
+        EXPECT_THAT(toUtf8(rvHtmlTable(*instance)),
+                    testing::ContainsRegex("border:1px|border=\"1\" cellspacing=\"0\""));
+    }
+}
+
+TEST(HtmlTable, IsAsHighAsItsBands) {
+    auto instance = compile(u"detail(height=70) " + sales + u"data(\"a\",1) " +
+                            object(u"text(band=detail text=\"a\"", 0, 0));
+    EXPECT_THAT(toUtf8(rvHtmlTable(*instance)), testing::HasSubstr("height:70px"));
+}
+
 TEST(HtmlTable, SumsAllRowsOfThePage) {
     auto instance = compile(u"detail(height=20) summary(height=20) " + sales +
                             u"data(\"North\",1,\"North\",2,\"South\",4) " +

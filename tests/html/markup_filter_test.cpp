@@ -62,7 +62,47 @@ TEST(PageMarkup, LeavesDataInItsPlace) {
          "<script>var a = 1, b = \"\\u003C\\u002Fscript\\u003E\\u003Cb\\u003E\"</script>"},
         {"<!-- {--><b>} -->", "<!-- --&gt;&lt;b&gt; -->"},
         {"<textarea>{</textarea><b>}</textarea>", "<textarea>&lt;/textarea&gt;&lt;b&gt;</textarea>"},
+        {"<svg><title><a href={x onclick=a()}>", "<svg><title><a href=\"x onclick=a()\">"},
+        {"<table><td>{</td><td>a}</td>{<td>b}</table>{<td>c}", "<table><td>a</td><td>b</td></table>c"},
+        {"{<table><tr><td>a</table>b}", "<table><tr><td>a</td></tr></table>b"},
+        {"</<xmp><a href={x onclick=a()}>", "</<xmp><a href=\"x onclick=a()\">"},
+        {"<5 \"<a href={x onclick=a()}>", "<5 \"<a href=\"x onclick=a()\">"},
         {"{<b title=\"}<i>\"</i>", "&lt;b title=&quot;<i>\"</i>"},
+    };
+    for (const auto& [text, expected] : cases) EXPECT_EQ(toUtf8(pageMarkup(pieces(text))), expected) << text;
+}
+
+// Where an attribute may hold an address, it may hold several, and not all of their names are known.
+TEST(PageMarkup, RunsNothingThatDataBrings) {
+    constexpr std::pair<const char*, const char*> cases[] = {
+        {"<set attributeName=\"href\" to=\"{javascript:a}\">", "<set attributeName=\"href\">"},
+        {"<animate values=\"#a;{ java\tscript:a}\">", "<animate>"},
+        {"<animate values=\"{#a;javascript:a}\">", "<animate>"},
+        {"<animate from=\"{j}avascript:a\">", "<animate>"},
+        {"<animate values=\"javascript:go('{'a})\">", "<animate values=\"javascript:go('\\u0027a)\">"},
+        {"<animate values=\"#{a;b}\">", "<animate values=\"#a;b\">"},
+        {"<meta content=\"0;url={data:text/html,a}\">", "<meta>"},
+        {"<x other=\"{vbscript:a}\">", "<x>"},
+        {"<b title=\"{data: 1}\">", "<b title=\"data: 1\">"},
+        {"<iframe src=\"{data:image/svg+xml,a}\">", "<iframe>"},
+        {"<embed {src=\"data:image/svg+xml,a\"}>", "<embed>"},
+        {"<script {src=\"//a.com/a.js\"}>", "<script>"},
+        {"<script src=\"/{/a.com/a}.js?{1}\">", "<script src=\"/%2Fa.com%2Fa.js?1\">"},
+    };
+    for (const auto& [text, expected] : cases) EXPECT_EQ(toUtf8(pageMarkup(pieces(text))), expected) << text;
+}
+
+TEST(PageMarkup, KeepsDataInItsPartOfAStyle) {
+    constexpr std::pair<const char*, const char*> cases[] = {
+        {"<b style=\"color:{red;position:fixed}\">", "<b style=\"color:red\\3B position\\3A fixed\">"},
+        {"<b style=\"color:{rgb(1, 2, 3)};{width:5px;position:fixed}\">",
+         "<b style=\"color:rgb(1, 2, 3);width:5px;\">"},
+        {"<b style=\"background:url('{a/b'}.png')\">", "<b style=\"background:url('a/b\\27 .png')\">"},
+        {"<b style=\"background:url({data:image/png,a})\">",
+         "<b style=\"background:url(data\\3A image/png,a)\">"},
+        {"<style>a;{color:rgb(</style>}</style>", "<style>a;</style>"},
+        {"<svg><style><b {onclick=a}>", "<svg><style><b onclick\\3D a>"},
+        {"<style>.{</style>(}</style>", "<style>.\\3C /style\\3E \\28 </style>"},
     };
     for (const auto& [text, expected] : cases) EXPECT_EQ(toUtf8(pageMarkup(pieces(text))), expected) << text;
 }
@@ -75,7 +115,7 @@ TEST(PageMarkup, IsClosedForXml) {
          "<input checked=\"checked\"/><svg viewBox=\"0 0 1 1\"><linearGradient/></svg>"},
         {"<a href=\"?a=1&b=2\" onclick='a<b'>x</a> & y",
          "<a href=\"?a=1&amp;b=2\" onclick=\"a&lt;b\">x</a> &amp; y"},
-        {"1 < 2 <!-- a -- b -->", "1 &lt; 2 "},
+        {"1 < 2 <!-- a -- b --></<p b=c>", "1 &lt; 2 "},
         {"<script>a<b</script>", "<script>a&lt;b</script>"},
     };
     for (const auto& [text, expected] : cases)

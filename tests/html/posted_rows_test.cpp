@@ -127,6 +127,23 @@ TEST(PostedRows, GoByTheirNumbersWithoutKeyColumns) {
     EXPECT_EQ(control.rows(), "?a 2b 3Cid");
 }
 
+// A control that is made anew has them at other numbers, until all that was done is repeated.
+TEST(PostedRows, AreFoundAgainWithoutKeyColumns) {
+    const std::u16string sorted =
+        people(u"1,\"Ann\",2,\"Bob\",3,\"Cid\",4,\"Dan\"", u"sort=\"name A\"", false);
+    PostedTo first(sorted);
+    EXPECT_EQ(first.post("(x 0)(5 )((row 0 (())))", u"DeleteRow"), 1);
+    first.change(1, 2, u"Zoe");
+    first.post("(x 0)(0 )", u"Sort");
+    EXPECT_EQ(first.rows(), "3Cid 4Dan 2Zoe");
+    const std::string page = first.context();
+    PostedTo control(sorted);
+    EXPECT_EQ(control.post(page + "((ModifyRow 0 () ((2 0 'Cas')))(sortString 'name A')(sortString 'id D'))",
+                           u"Sort"),
+              1);
+    EXPECT_EQ(control.rows(), "4Dan 3Cas 2Zoe");
+}
+
 TEST(PostedRows, OfJoinsMayShareAKey) {
     PostedTo control(people(u"1,\"a\",1,\"b\",2,\"c\""));
     EXPECT_EQ(control.post("(x 0)(5 )((ModifyRow 1 ((1 0 '1')) ((2 0 'B'))))"), 0);

@@ -153,6 +153,22 @@ TEST_F(Nested, EachRowShowsItsOwnRows) {
     EXPECT_EQ(view.layout.line(0)->height, 96);
 }
 
+TEST_F(Nested, MarksItsFirstRowHoweverOftenItIsPainted) {
+    add(u"marked",
+        u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0) "
+        u"table(column=(type=char(20) name=name dbname=\"emp.name\") "
+        u"retrieve=\"SELECT name FROM emp WHERE dept = :d ORDER BY name\" arguments=((\"d\", number))) "
+        u"compute(band=detail expression=\"if(currentrow() = getrow(), '* ', '') + name\" x=\"5\" y=\"2\" "
+        u"width=\"90\" height=\"16\" font.face=\"Arial\" font.height=\"-10\")");
+    auto instance = departments(
+        u"report(band=detail x=\"20\" y=\"20\" width=\"200\" height=\"10\" height.autosize=yes border=\"0\" "
+        u"dataobject=\"marked\" nest_arguments=((\"id\")))");
+    for (int time = 0; time < 2; ++time)
+        EXPECT_THAT(
+            pages(*instance, 300),
+            ElementsAre("16 Sales, 36 * Ann, 56 Bob, 77 Empty, 107 Lab, 127 * Cid, 147 Dora, 167 Eve, "));
+}
+
 TEST_F(Nested, GrowsTheReportAroundWhenItIsChanged) {
     auto instance = departments(employees);
     ReportView view(*instance);

@@ -56,6 +56,22 @@ TEST(Painter, ShapesCoverTheirRectangleExactly) {
         EXPECT_EQ(image.at(point.x, point.y), window);
 }
 
+TEST(Painter, FixedBandsAreColouredForTheRowThatTheyShow) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=20 color=\"0~ta\") detail(height=20) footer(height=20 "
+        u"color=\"0~ta\")",
+        {0, 200, 255});
+    ReportView view(*instance);
+    view.size = {50, 90};
+    view.layOut();
+    view.scrollY = 20;
+    rvVisibleRowsCompute(view);
+    RasterCanvas canvas(view.size);
+    RVPainter(view, canvas).paint(canvas.image().bounds());
+    EXPECT_EQ(canvas.image().at(5, 5), pixelOf(200));
+    EXPECT_EQ(canvas.image().at(5, 85), pixelOf(255));
+}
+
 TEST(Painter, LinesAreAsStraightAsTheirEnds) {
     auto instance = report(
         u"rowvane(units=1) header(height=100) detail(height=20) "

@@ -18,6 +18,7 @@
 #include "html/page/web_page.h"
 #include "html/post/posted_action.h"
 #include "layout/control_setup.h"
+#include "platform/clock.h"
 #include "platform/files.h"
 #include "platform/settings.h"
 #include "platform/text/text.h"
@@ -124,6 +125,25 @@ std::u16string usingTemplate(std::u16string_view xhtml) {
 
 }  // namespace
 
+// What authors add keeps its classes, and their markup its size, in the place of the object.
+TEST_F(XhtmlPage, KeepsObjectsWithMarkupInTheirPlace) {
+    const std::u16string computed =
+        u"compute(band=detail name=c x=\"9\" y=\"8\" height=\"60\" width=\"329\" " + std::u16string(font);
+    const std::pair<std::u16string, const char*> cases[] = {
+        {u"expression=\"name\" html.appendedhtml=\"class=big\")", "<div class=\"razIV_c_0 big\""},
+        {u"expression=\"'<span class=big>a</span>'\" html.valueishtml=\"1\")",
+         "<div class=\"razIV_c_0\"[^>]*><span class=\"big\">a</span></div>"},
+        {u"expression=\"'<img src=a.png>'\" html.valueishtml=\"1\")",
+         "<div class=\"razIV_c_0\"[^>]*><img src=\"a.png\" /></div>"},
+    };
+    for (const auto& [object, expected] : cases)
+        EXPECT_THAT(shown(*compile(people(computed + object))), testing::ContainsRegex(expected));
+    const std::u16string list =
+        u"expression=\"'<select><option>' + name + '</select>'\" html.valueishtml=\"1\")";
+    EXPECT_THAT(toUtf8(*rvXmlWebPage(*compile(people(computed + list)))),
+                HasSubstr("option\\u003EBob"));
+}
+
 TEST_F(XhtmlPage, HasItsLooksInAFile) {
     auto instance = compile(people(hello()) + u"htmlgen(generatejavascript=\"0\") " + published({u"cssgen"}));
     const std::string text = page(*instance);
@@ -164,17 +184,27 @@ TEST_F(XhtmlPage, IsMadeOfDataByAStyleSheet) {
     EXPECT_EQ(files().size(), 3U);
 }
 
-TEST_F(XhtmlPage, ReplacesTheRowsOfThePageBefore) {
+// Others may have asked for a page a moment before, and people go back.
+TEST_F(XhtmlPage, LeavesItsFilesForAWhile) {
     auto instance =
         compile(people(openName, people25()) + u"htmlgen(generatejavascript=\"1\" pagesize=\"10\") " +
                 published({u"cssgen", u"xmlgen", u"xsltgen", u"jsgen"}));
-    for (std::uint64_t page = 0; page < 2; ++page) {
-        ASSERT_TRUE(rvXmlWebPage(*instance));
-        const std::string number = std::to_string(servedPages(*instance).session + page);
-        EXPECT_THAT(files(), UnorderedElementsAre("razIV" + number + ".xml", "razIV_rows" + number + ".js",
-                                                  "razIV_control.js", "razIV.css", "razIV.xsl"));
+    std::vector<std::string> expected{"razIV_control.js", "razIV.css", "razIV.xsl"};
+    const auto turnPage = [&](std::chrono::minutes later) {
+        systemClock().advance(later);
         performPostedAction(*instance, u"PageNext", u"");
-    }
+        ASSERT_TRUE(rvXmlWebPage(*instance));
+        const ServedPages& pages = servedPages(*instance);
+        const std::string number = std::to_string(pages.session + pages.pagesBefore);
+        expected.insert(expected.end(), {"razIV" + number + ".xml", "razIV_rows" + number + ".js"});
+        EXPECT_THAT(files(), testing::UnorderedElementsAreArray(expected));
+    };
+    systemClock().set({});
+    turnPage({});
+    turnPage(std::chrono::minutes(59));
+    expected.erase(expected.begin() + 3, expected.begin() + 5);
+    turnPage(std::chrono::minutes(2));
+    systemClock().followMachine();
 }
 
 // The last page, with the summary, has styles of its own.
@@ -182,17 +212,20 @@ TEST_F(XhtmlPage, GoesBackToTheStylesOfItsSession) {
     auto instance = compile(people(openName + replaced(hello(), u"detail", u"summary"), people25()) +
                             u"htmlgen(pagesize=\"10\" pagingmethod=1) " + published({u"cssgen", u"xsltgen"}));
     modifyProperties(*instance, u"rowvane.cssgen.sessionspecific='1'");
-    ASSERT_TRUE(rvXmlWebPage(*instance));
-    const std::vector<std::string> shared = files();
+    const auto styleSheets = [&] {
+        const std::string page = toUtf8(*rvXmlWebPage(*instance));
+        const std::regex address("razIV\\d*\\.(css|xsl)\\?\\d+");
+        return std::vector<std::string>(std::sregex_token_iterator(page.begin(), page.end(), address), {});
+    };
+    const std::vector<std::string> shared = styleSheets();
+    EXPECT_FALSE(shared.empty());
     performPostedAction(*instance, u"PageLast", u"(razIV 0)(xsl 0 0 0 )()");
-    ASSERT_TRUE(rvXmlWebPage(*instance));
-    EXPECT_EQ(files().size(), 4);
+    EXPECT_THAT(styleSheets(), testing::IsEmpty());
 
     performPostedAction(*instance, u"PageFirst", u"(razIV 0)(xml 0 0 0 )()");
     EXPECT_EQ(toUtf8(*rvXmlWebPage(*instance)), "<XSL-Required />");
     performPostedAction(*instance, u"PageFirst", u"(razIV 0)(xsl 0 0 0 )()");
-    ASSERT_TRUE(rvXmlWebPage(*instance));
-    EXPECT_THAT(files(), testing::UnorderedElementsAreArray(shared));
+    EXPECT_EQ(styleSheets(), shared);
 }
 
 TEST_F(XhtmlPage, WritesItsFilesOnceThereIsRoom) {
@@ -203,8 +236,12 @@ TEST_F(XhtmlPage, WritesItsFilesOnceThereIsRoom) {
     EXPECT_FALSE(rvXmlWebPage(*instance));
     std::filesystem::remove_all(folder_);
     std::filesystem::create_directories(folder_);
-    ASSERT_TRUE(rvXmlWebPage(*instance));
-    EXPECT_THAT(files(), testing::IsSupersetOf({"razIV.css", "razIV.xsl", "razIV_control.js"}));
+    // Also when they were cleared away meanwhile.
+    for (int page = 0; page < 2; ++page) {
+        ASSERT_TRUE(rvXmlWebPage(*instance));
+        EXPECT_THAT(files(), testing::IsSupersetOf({"razIV.css", "razIV.xsl", "razIV_control.js"}));
+        for (const std::string& file : files()) std::filesystem::remove(folder_ + "/" + file);
+    }
 }
 
 // Browsers keep what they got under a name, and reports call their columns by numbers there.
@@ -215,15 +252,23 @@ TEST_F(XhtmlPage, SharesFilesOnlyWithReportsThatHaveTheSame) {
     const auto scriptOf = [](const std::u16string& definition) {
         const std::string page = toUtf8(*rvXmlWebPage(*compile(definition)));
         std::smatch script;
-        return std::regex_search(page, script, std::regex("razIV_control\\d*\\.js")) ? script.str() : "";
+        return std::regex_search(page, script, std::regex("razIV_control\\d*\\.js\\?\\d+")) ? script.str()
+                                                                                            : "";
     };
-    EXPECT_EQ(scriptOf(first), "razIV_control.js");
-    const std::string own = scriptOf(second);
-    EXPECT_NE(own, "razIV_control.js");
-    EXPECT_THAT(content("razIV_control.js"), HasSubstr("column:2"));
-    EXPECT_THAT(content(own), HasSubstr("column:1"));
-    EXPECT_EQ(scriptOf(first), "razIV_control.js");
+    const auto textOf = [this](const std::string& address) {
+        return content(address.substr(0, address.find('?')));
+    };
+    const std::string plain = scriptOf(first), own = scriptOf(second);
+    EXPECT_THAT(plain, testing::StartsWith("razIV_control.js"));
+    EXPECT_THAT(textOf(plain), HasSubstr("column:2"));
+    EXPECT_THAT(textOf(own), HasSubstr("column:1"));
+    EXPECT_EQ(scriptOf(first), plain);
     EXPECT_EQ(scriptOf(second), own);
+    // The plain name is free again.
+    std::filesystem::remove_all(folder_);
+    const std::string later = scriptOf(second);
+    EXPECT_THAT(textOf(later), HasSubstr("column:1"));
+    EXPECT_NE(later, plain);
 }
 
 // Who went back in the browser has kept the files of the pages that followed.
@@ -277,6 +322,9 @@ TEST_F(XhtmlPage, AnswersDataToAPageThatKeepsItsStyleSheet) {
     modifyProperties(*instance, u"name.width=400");
     EXPECT_EQ(next("xml"), "<XSL-Required />");
     EXPECT_THAT(next("xsl"), HasSubstr("RV_makePage"));
+    // Somebody else opens the report.
+    EXPECT_THAT(next("xml"), Not(HasSubstr("RV_makePage")));
+    EXPECT_THAT(toUtf8(*rvXmlWebPage(*instance)), HasSubstr("RV_makePage"));
 }
 
 TEST_F(XhtmlPage, IsXmlWhateverIsInTheRows) {
@@ -472,6 +520,9 @@ TEST_F(XhtmlPage, LooksLikeOtherPages) {
     for (const char16_t* field : {u") ", u"tabsequence=10) htmlgen(htmlversion=\"4.0\") "})
         EXPECT_THAT(styles(number + field),
                     AllOf(HasSubstr("border-color:#000000"), Not(HasSubstr("border-color:currentcolor"))));
+    // Texts of rows are cut at their place, numbers and those of the author aren't.
+    EXPECT_THAT(styles(name), HasSubstr("overflow:hidden"));
+    EXPECT_THAT(styles(number + u") " + text + u") "), Not(HasSubstr("overflow:hidden")));
     // One such name would end the style sheet.
     EXPECT_THAT(styles(text + u"font.face=\"a]]>b\") "), Not(HasSubstr("]]>b")));
     // The page is as wide as what it has.

@@ -16,8 +16,8 @@ class RVSettings;
 
 // The attributes of a statement.
 struct StatementAttributes {
-    std::u16string_view
-        inside;  // before whose own parentheses they stand: table(column=(…)); empty for its own
+    // Before whose own parentheses they stand: table(column=(…)). Empty for its own.
+    std::u16string_view inside;
     const AttributeTable& table;
     void* object;                                  // with the defaults
     std::vector<std::u16string_view> needed = {};  // without which the statement is refused

@@ -35,11 +35,21 @@ void RowSet::hideSavedMarks(RVRowRecord& row) {
 }
 
 bool RowSet::isKnown(const RVRowRecord& row, int column) const {
-    return !row.changes_ || std::ranges::find(row.changes_->unknown, column) == row.changes_->unknown.end();
+    const auto place = static_cast<std::size_t>(column) - 1;
+    return !row.changes_ || place >= row.changes_->unknown.size() || !row.changes_->unknown[place];
 }
 
 void RowSet::forgetWhatDatabaseHas(RVRowRecord& row, int column) {
-    if (isKnown(row, column)) changes(row).unknown.push_back(column);
+    const auto place = static_cast<std::size_t>(column) - 1;
+    std::vector<bool>& unknown = changes(row).unknown;
+    if (place >= unknown.size()) unknown.resize(place + 1);
+    unknown[place] = true;
+}
+
+bool RowSet::learnWhatDatabaseHas(RVRowRecord& row, int column) {
+    if (isKnown(row, column)) return false;
+    row.changes_->unknown[static_cast<std::size_t>(column) - 1] = false;
+    return true;
 }
 
 // --- Deleted rows
@@ -146,13 +156,9 @@ void RowSet::markSaved(RVRowRecord& row, WrittenRows& run, Marks marks, std::spa
         const auto isWritten = [&](int column) {
             return before.isDeleted || std::ranges::find(unwritten, column) == unwritten.end();
         };
-        std::erase_if(changed.unknown, [&](int column) {
-            const bool isKnownNow = hasOriginal(row, column) && isWritten(column);
-            if (isKnownNow) run.unknown.push_back({row.id, column});
-            return isKnownNow;
-        });
         std::erase_if(changed.originals, [&](Original& original) {
             if (!isWritten(original.column)) return false;
+            if (learnWhatDatabaseHas(row, original.column)) run.unknown.push_back({row.id, original.column});
             const bool stays = marks == Marks::StillSeen;
             run.originals.push_back(stays ? copyOf(original) : original);
             original.isSaved = stays;
@@ -185,7 +191,7 @@ bool RowSet::storeAnswer(RVRowRecord& row, int column, const CellValue& value, W
 
 void RowSet::storeRead(RVRowRecord& row, int column, const CellValue& value) {
     freeOriginal(row, column);
-    if (row.changes_) std::erase(row.changes_->unknown, column);
+    learnWhatDatabaseHas(row, column);
     storeValue(row, column, value);
     countChange(row);
 }
@@ -215,12 +221,16 @@ void RowSet::forget(WrittenRows& run) {
 // From the last to the first: several may have written the same row.
 void RowSet::takeBack(WrittenRows& run) {
     std::unordered_map<std::uint32_t, RVRowRecord*> rows;
+    for (const WrittenRows::Row& row : run.rows) rows.emplace(row.id, nullptr);
+    for (const WrittenRows::Answered& answer : run.answers) rows.emplace(answer.row, nullptr);
+    std::size_t missing = rows.size();
     for (const RVDataBuffer* buffer : {&primary, &deleted, &filtered, &gone})
-        for (RVRowRecord* row : *buffer) rows.emplace(row->id, row);
-    const auto find = [&](std::uint32_t id) {
-        const auto found = rows.find(id);
-        return found == rows.end() ? nullptr : found->second;
-    };
+        for (std::size_t i = 0; missing > 0 && i < buffer->size(); ++i)
+            if (const auto found = rows.find((*buffer)[i]->id); found != rows.end()) {
+                found->second = (*buffer)[i];
+                --missing;
+            }
+    const auto find = [&](std::uint32_t id) { return rows[id]; };
     for (auto answer = run.answers.rbegin(); answer != run.answers.rend(); ++answer)
         if (RVRowRecord* row = find(answer->row)) takeBackAnswer(*row, answer->before);
     for (std::size_t i = run.rows.size(); i-- > 0;) {

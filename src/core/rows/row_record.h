@@ -31,8 +31,9 @@ struct RowChanges {
         std::array<std::byte, 16> cell;
     };
     std::vector<Original> originals;  // by column
-    // The columns of which the control doesn't know what the database has: it filled them in itself.
-    std::vector<int> unknown;
+    // By column, from 0 to the last such one: whether the control doesn't know what the database has. It
+    // filled that in itself.
+    std::vector<bool> unknown;
 
     // Of items: all changes, and those that other controls know.
     std::uint32_t count = 0, toldCount = 0;

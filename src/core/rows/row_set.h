@@ -242,6 +242,7 @@ class RowSet {
     void releaseOriginals(std::vector<RowChanges::Original>&);
     bool hasListeners() const { return !origins.empty(); }
     bool isKnownToOthers(const RVRowRecord&) const;
+    bool learnWhatDatabaseHas(RVRowRecord&, int column);  // false: it was known
     void putAwayDeletedRows(bool (*isMeant)(const RVRowRecord&));
     void takeBackAnswer(RVRowRecord&, const RowChanges::Original&);
     void takeBackRow(RVRowRecord&, const RowMarks& before, std::span<const RowChanges::Original>);

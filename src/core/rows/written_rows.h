@@ -35,6 +35,12 @@ struct WrittenRows {
     std::vector<CellName> unknown;    // that only the database knew
 
     RowSet* set = nullptr;  // whose rows these are; null once they are gone
+
+    // No more rows come, but a program may commit only after many updates.
+    void giveBackRoom() {
+        rows.shrink_to_fit();
+        originals.shrink_to_fit();
+    }
 };
 
 }  // namespace rowvane

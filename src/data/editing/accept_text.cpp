@@ -82,7 +82,8 @@ bool acceptItem(RVInstance& instance, std::optional<std::u16string> text, int ro
                 instance.editing.changed = false;
                 return true;
             }
-            return mayLeave(rvItemError(instance, editedText(instance, value, column), row, column, false));
+            return mayLeave(
+                rvItemError(instance, editedText(instance, value, row, column), row, column, false));
         case OwnerConsent::RefusedLeave:
             instance.editing.changed = false;
             return true;
@@ -123,6 +124,7 @@ bool acceptAllTexts(RVInstance& instance, int except) {
         const bool isAsked = !member.queryMode && (except < 0 || currentDataRow(member) != except);
         if (isAccepted && isAsked) isAccepted = acceptText(member);
     });
+    stopIfEnded(instance);
     return isAccepted;
 }
 

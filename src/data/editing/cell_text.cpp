@@ -5,6 +5,7 @@
 #include "core/instance.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
+#include "data/editing/current_cell.h"
 #include "data/editing/drop_down_report.h"
 #include "data/editing/edit_rules.h"
 #include "expr/evaluate.h"
@@ -136,7 +137,8 @@ std::optional<std::u16string> typedValueText(const RVInstance& instance) {
     const std::optional<std::u16string>& typed = instance.editing.typedText;
     const int column = instance.table->currentColumn;
     const RVColumnGob* object = currentColumnObject(instance);
-    if (!typed || !object || instance.queryMode) return typed;
+    if (!typed || !object || standsForItself(instance, *object, currentDataRow(instance), *typed))
+        return typed;
     if (typed->empty() &&
         (editRules(instance, column).emptyIsNull || dateKindOf(instance.table->column(column).type)))
         return std::nullopt;
@@ -180,6 +182,10 @@ RVCodeTable waysToSort() {
 
 bool hasPlainCriteria(const RVInstance& instance, const RVColumnGob& gob, int row) {
     return instance.queryMode && (gob.criteriaOverrideEdit || isSortCell(instance, row));
+}
+
+bool standsForItself(const RVInstance& instance, const RVColumnGob& gob, int row, std::u16string_view text) {
+    return hasPlainCriteria(instance, gob, row) || (instance.queryMode && text.empty());
 }
 
 }  // namespace rowvane

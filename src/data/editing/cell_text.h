@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 
 namespace rowvane {
 
@@ -23,5 +24,8 @@ bool isSortCell(const RVInstance&, int row);
 RVCodeTable waysToSort();
 // Whether a cell holds a criterion, or how to sort, in a plain field, whatever the edit style of the column.
 bool hasPlainCriteria(const RVInstance&, const RVColumnGob&, int row);
+// Whether a text in a cell's field is no entry of the column's list: in a plain field, or where nothing is
+// looked for.
+bool standsForItself(const RVInstance&, const RVColumnGob&, int row, std::u16string_view text);
 
 }  // namespace rowvane

@@ -23,5 +23,7 @@ EditRules editRules(const RVInstance&, int column);
 // Whether people go from cell to cell at all: not on label sheets, among reports inside others, or in the
 // list of another column.
 bool hasTabStops(const RVInstance&);
+// How many columns the tab key reaches.
+int countTabStops(const RVInstance&);
 
 }  // namespace rowvane

@@ -13,9 +13,9 @@ namespace rowvane {
 namespace {
 
 // Texts and their looks come from the definition; a literal isn't evaluated.
-std::u16string formatOf(RVInstance& instance, const RVAttribute& format) {
+std::u16string formatOf(RVInstance& instance, const RVAttribute& format, int row) {
     if (!format) return {};
-    const AtRow at(instance, instance.table->currentRow);
+    const AtRow at(instance, row);
     return rvExprEvalStringAttr(instance, format);
 }
 
@@ -30,10 +30,10 @@ void textBesideEditor(std::u16string& out, const RVInstance& instance, const Cel
         rvValueFormatText(out, value, type, format);
 }
 
-std::u16string editedText(RVInstance& instance, const CellValue& value, int column) {
+std::u16string editedText(RVInstance& instance, const CellValue& value, int row, int column) {
     std::u16string text;
     textBesideEditor(text, instance, value, instance.table->column(column).type,
-                     formatOf(instance, editRules(instance, column).format));
+                     formatOf(instance, editRules(instance, column).format, row));
     return text;
 }
 
@@ -44,7 +44,7 @@ std::u16string rvItemGetDisplayText(RVInstance& instance, int row, int column) {
     CellValue value = table.rows().value(*record, column);
     if (auto* criterion = std::get_if<std::u16string_view>(&value); criterion && instance.queryMode)
         return std::u16string(*criterion);
-    return editedText(instance, value, column);
+    return editedText(instance, value, row, column);
 }
 
 std::u16string rvCurrentItemGetText(RVInstance& instance) {
@@ -53,7 +53,9 @@ std::u16string rvCurrentItemGetText(RVInstance& instance) {
     const RVRowRecord* record = table.row(row);
     if (column == 0 || !record) return {};
     if (table.isNull(*record, column)) {
-        const RVCodeTable::Entry* nothing = table.codeTable(column).findData(u"null!");
+        // Where no criterion stands, nothing is looked for.
+        const RVCodeTable::Entry* nothing =
+            instance.queryMode ? nullptr : table.codeTable(column).findData(u"null!");
         return nothing ? nothing->display : std::u16string();
     }
     const EditRules rules = editRules(instance, column);

@@ -16,10 +16,9 @@ class RVInstance;
 // masks read, whatever their column.
 void textBesideEditor(std::u16string& out, const RVInstance&, const CellValue&, RVColumnType,
                       std::u16string_view format = {});
-// A value as the editor of a column shows it: by the column's edit format.
-std::u16string editedText(RVInstance&, const CellValue&, int column);
-// The same for an item of the primary buffer (row from 0), and for the current cell; empty without such an
-// item.
+// A value as the editor of a column shows it on a row (from 0): by the column's edit format.
+std::u16string editedText(RVInstance&, const CellValue&, int row, int column);
+// The same for an item of the primary buffer, and for the current cell; empty without such an item.
 std::u16string rvItemGetDisplayText(RVInstance&, int row, int column);
 std::u16string rvCurrentItemGetText(RVInstance&);
 

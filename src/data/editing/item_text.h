@@ -22,8 +22,9 @@ enum class TextChecks : std::uint8_t {
 struct CheckedText {
     bool mayLeave = true;  // false: the user has to stay
     bool refused = false;
-    std::optional<CellValue>
-        value;  // only one that differs from the item's; a text is lent from the given one
+    bool ownerWasAsked = false;  // about a text that doesn't fit; it may have changed anything
+    // Only one that differs from the item's; a text is lent from the given one.
+    std::optional<CellValue> value;
 };
 
 // Converts a text for a column and checks it: width, number range, date, the column's list and its validation

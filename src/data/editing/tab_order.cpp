@@ -61,6 +61,10 @@ bool differsByRow(const RVColumnGob& cell) {
 
 }  // namespace
 
+int countTabStops(const RVInstance& instance) {
+    return static_cast<int>(tabOrder(instance).size());
+}
+
 int seenRow(const RVInstance& instance, int row, int direction) {
     const RVTableBlock& table = *instance.table;
     if (!instance.view || instance.windowStyle & controlIsDataStore) return row;

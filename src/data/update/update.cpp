@@ -13,6 +13,7 @@
 #include "data/editing/text_value.h"
 #include "data/exchange/sharing.h"
 #include "data/query/query_mode.h"
+#include "data/retrieve/retrieve.h"
 #include "data/row_events.h"
 #include "data/transaction.h"
 #include "data/update/blob_cells.h"
@@ -177,7 +178,9 @@ bool write(RVUpdateContext& context, Counts& counts) {
     WholeOrNothing part(database);
     if (!succeeds(part.opened())) return false;
     context.written = beginWriting(context.instance, database);
-    if (writeAll(context, counts) && succeeds(part.keep())) {
+    const bool isWritten = writeAll(context, counts);
+    context.written->giveBackRoom();
+    if (isWritten && succeeds(part.keep())) {
         if (isHosts || succeeds(database.commit())) return true;
         (void)database.rollback();
         return false;
@@ -228,6 +231,7 @@ int update(RVInstance& instance, UpdateFlags flags, TypedText typed) {
     const RVCursor waiting;
     std::shared_ptr<Database> database = openTransaction(instance);
     if (!database) return updateFailed;
+    if (transaction.moreRows && database->manners.resultsFollowChanges) (void)retrieveRest(instance);
     Counts counts;
     bool done;
     {

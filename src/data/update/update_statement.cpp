@@ -173,7 +173,7 @@ bool UpdateStatement::bind(const RowToWrite& place) {
     if (!joins && !sendWaiting()) return false;
     const std::size_t first = waiting_.size() * bound_.size();
     parameters_.resize(first + bound_.size());
-    texts_.clear();
+    if (!texts_.empty()) texts_.clear();
     for (std::size_t i = 0; i < bound_.size(); ++i) {
         const RVColumnDef& definition = table_.column(bound_[i].column);
         DbParameter& parameter = parameters_[first + i];

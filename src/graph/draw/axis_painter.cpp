@@ -8,9 +8,6 @@ namespace rowvane {
 
 namespace {
 
-// How much of the text colour lines take: what guides the eye stays behind the data.
-constexpr double axisStrength = 0.55, gridStrength = 0.16;
-
 double radians(int tenths) {
     return tenths * std::numbers::pi / 1800;
 }

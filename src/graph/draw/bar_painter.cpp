@@ -21,19 +21,16 @@ void PlotPainter::addBar(const Element& element, const BGRAttributes& attributes
     const double low = std::min(foot, end), high = std::max(foot, end);
     const double left = isBar ? low : side, top = isBar ? side : low;
     const double right = isBar ? high : side + width, bottom = isBar ? side + width : high;
-    const Brush front = brushOf(attributes);
     if (const double depth = objectDepth(); depth > 0) {
-        Brush above = front;
-        above.color = mixed(front.color, 0xFFFFFF, 0.35);
         addFace(
             Layer::Bodies, element,
             {{right, top}, {right + depth, top - depth}, {right + depth, bottom - depth}, {right, bottom}},
             shadeBrushOf(attributes));
         addFace(Layer::Bodies, element,
                 {{left, top}, {left + depth, top - depth}, {right + depth, top - depth}, {right, top}},
-                front.style == Brush::Style::Solid ? above : front);
+                lightBrushOf(attributes));
     }
-    GraphShape face{.element = element, .inside = front};
+    GraphShape face{.element = element, .inside = brushOf(attributes)};
     face.path.rectangle(left, top, right, bottom);
     picture_.add(Layer::Bodies, std::move(face));
 }

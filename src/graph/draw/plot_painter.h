@@ -43,6 +43,8 @@ class PlotPainter : PartPainter {
     int barSeriesCount() const;
 
     // --- axis_painter.cpp
+    // How much of the text colour lines take: what guides the eye stays behind the data.
+    static constexpr double axisStrength = 0.55, gridStrength = 0.16;
     void paintAxes();
     void paintMeasuringAxis(BGRAxis&, Side);
     void paintCategoryAxis(Side);

@@ -130,7 +130,7 @@ void PlotPainter::paintSeriesAxis() {
     // The labels stand beside the free edge of the floor.
     const bool isLeft = isSeenFromLeft();
     const double edge = isLeft ? plot.x : plot.right(), wall = isLeft ? plot.right() : plot.x;
-    addAxisLine(axis, axis.primaryLine, {edge, floor}, 0, {edge, floor}, depth, Layer::Ground, 0.55);
+    addAxisLine(axis, axis.primaryLine, {edge, floor}, 0, {edge, floor}, depth, Layer::Ground, axisStrength);
     const int count = graph_.seriesCount();
     const Rows rows = seriesRows(plotDepth());
     // Those at the back stand closest together.
@@ -146,14 +146,15 @@ void PlotPainter::paintSeriesAxis() {
     for (const int number : seriesFromTheFront()) {
         const double z = rows.front(number) + rows.body / 2;
         if (isDrawn(axis.majorGrid)) {
-            addAxisLine(axis, axis.majorGrid, {edge, floor}, z, {wall, floor}, z, Layer::Ground, 0.16);
+            addAxisLine(axis, axis.majorGrid, {edge, floor}, z, {wall, floor}, z, Layer::Ground,
+                        gridStrength);
             addAxisLine(axis, axis.majorGrid, {wall, double(plot.y)}, z, {wall, double(plot.bottom())}, z,
-                        Layer::Ground, 0.16);
+                        Layer::Ground, gridStrength);
         }
         if (place++ % every != 0) continue;
         const double length = axis.majorTick == BGRTickStyle::None ? 0 : axis.majorTickLength;
         addAxisLine(axis, lineWord(BGRLineStyle::Solid), {edge, floor}, z,
-                    {edge + (isLeft ? -length : length), floor}, z, Layer::Ground, 0.55);
+                    {edge + (isLeft ? -length : length), floor}, z, Layer::Ground, axisStrength);
         texts_.setSeries(number);
         Label text = label(BGRTextKind::SeriesText);
         const int gap = tickBandExtra(axis);

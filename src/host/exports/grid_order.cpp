@@ -21,8 +21,7 @@ int32_t compare(RVHandle control, const char16_t* object, const char16_t* other,
         if (!first || !second) return 0;
         const AtRow at(instance, 0);
         auto place = [&](const RVGob& gob) {
-            const bool isHidden = gob.visible && gob.visible->isLiteral() && literalNumber(gob.visible) == 0;
-            return std::pair(hidden == Hidden::Last && isHidden, gob.x(instance));
+            return std::pair(hidden == Hidden::Last && gob.isHidden(), gob.x(instance));
         };
         const auto order = place(*first) <=> place(*second);
         return order < 0 ? -1 : order > 0;

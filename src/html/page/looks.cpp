@@ -1,11 +1,10 @@
 #include "html/page/looks.h"
 
 #include <charconv>
-#include <cstdio>
 #include <functional>
 
+#include "html/markup.h"
 #include "platform/settings.h"
-#include "platform/text/text.h"
 
 namespace rowvane {
 
@@ -24,23 +23,6 @@ void appendColor(std::u16string& out, Color color) {
     constexpr std::u16string_view digits = u"0123456789abcdef";
     out += u'#';
     for (int shift : {4, 0, 12, 8, 20, 16}) out += digits[color >> shift & 15];
-}
-
-void appendCssText(std::u16string& out, std::u16string_view text, std::u16string_view special) {
-    for (std::size_t i = 0; i < text.size();) {
-        const Character character = characterAt(text, i);
-        const bool isPlain = character.code >= U' ' && character.code < 0x7F && character.code != U'<' &&
-                             character.code != U'>' && character.code != U'&' &&
-                             special.find(text[i]) == special.npos;
-        i += character.length;
-        if (isPlain) {
-            out += static_cast<char16_t>(character.code);
-            continue;
-        }
-        char escape[12];
-        out.append(escape, escape + std::snprintf(escape, sizeof escape, "\\%X ",
-                                                  static_cast<unsigned>(character.code)));
-    }
 }
 
 // The kind of font behind the face stands in where it isn't installed.

@@ -12,9 +12,6 @@ namespace rowvane {
 // Declarations of style sheets. Numbers are pixels.
 void appendNumber(std::u16string& out, std::int64_t number);
 void appendColor(std::u16string& out, Color color);
-// Plain ASCII, whatever the encoding of the page or file, and nothing that XML reads; nor what is special
-// where the text stands.
-void appendCssText(std::u16string& out, std::u16string_view text, std::u16string_view special = {});
 // "\"Tahoma\", sans-serif".
 void appendFontFamily(std::u16string& out, const Font&);
 void appendFont(std::u16string& out, const RealFont& font);

@@ -119,7 +119,7 @@ void PageShell::writeLibrary(std::u16string& page) const {
 bool PageShell::writeScriptFile(std::u16string& page, const RVAttribute& file) const {
     const std::u16string address =
         fileAddress(work_.instance, work_.settings.gen,
-                    pageAddress(rvExprTextPieces(work_.instance, file), AddressOf::Link));
+                    pageAddress(rvExprTextPieces(work_.instance, file), AddressOf::Code));
     if (address.empty()) return false;
     appendEscaped(page += u"<script src=\"", address);
     page += u"\"></script>\n";

@@ -50,7 +50,7 @@ class ContextWriter {
 
     void writeChanges() {
         for (const RVRowRecord* row : rows_.deleted) {
-            appendRowKey(out_ += u"(DeleteRow ", instance_, row);
+            appendChangeKey(out_ += u"(DeleteRow ", instance_, *row);
             out_ += u')';
         }
         for (const RVRowRecord* row : rows_.filtered) writeRow(*row, -1);
@@ -63,7 +63,7 @@ class ContextWriter {
         for (std::size_t i = 0; i < rows_.primary.size(); ++i) {
             const RVRowRecord& row = *rows_.primary[i];
             if (!instance_.selectedRows.contains(row.id)) continue;
-            appendRowKey(out_ += u"(SelectRow ", instance_, &row);
+            appendChangeKey(out_ += u"(SelectRow ", instance_, row);
             appendNumber(out_ += u' ', static_cast<std::int64_t>(i));
             appendNumber(out_ += u' ', row.id);
             out_ += u" 1)";
@@ -102,7 +102,7 @@ class ContextWriter {
 
     void writeChangedRow(const RVRowRecord& row, std::int64_t number) {
         appendNumber(out_ += u"(ModifyRow ", number);
-        appendRowKey(out_ += u' ', instance_, &row);
+        appendChangeKey(out_ += u' ', instance_, row);
         out_ += u" (";
         for (int column = 1; column <= rows_.columnCount(); ++column)
             if (rows_.hasOriginal(row, column)) writeValue(row, column);
@@ -159,16 +159,30 @@ void appendContextValue(std::u16string& out, int column, const CellValue& value,
     out += u')';
 }
 
-void appendRowKey(std::u16string& out, const RVInstance& instance, const RVRowRecord* row) {
-    const RVTableBlock& table = *instance.table;
+static void appendOriginals(std::u16string& out, const RVTableBlock& table, const RVRowRecord* row,
+                            bool onlyKey) {
     out += u'(';
     for (int column = 1; column <= table.columnCount(); ++column) {
-        if (!table.column(column).key) continue;
+        if (onlyKey && !table.column(column).key) continue;
         appendContextValue(out, column,
                            row ? table.data().value(*row, column, CellVersion::Original) : CellValue(),
                            table.column(column).type);
     }
     out += u')';
+}
+
+void appendRowKey(std::u16string& out, const RVInstance& instance, const RVRowRecord* row) {
+    appendOriginals(out, *instance.table, row, true);
+}
+
+void appendChangeKey(std::u16string& out, const RVInstance& instance, const RVRowRecord& row) {
+    appendOriginals(out, *instance.table, &row, hasKeyColumns(*instance.table));
+}
+
+bool hasKeyColumns(const RVTableBlock& table) {
+    for (int column = 1; column <= table.columnCount(); ++column)
+        if (table.column(column).key) return true;
+    return false;
 }
 
 std::u16string pageContext(RVInstance& instance, const PageSettings& settings) {

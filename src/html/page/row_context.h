@@ -11,6 +11,7 @@ namespace rowvane {
 
 class RVInstance;
 class RVRowRecord;
+class RVTableBlock;
 struct PageSettings;
 
 // The context of a page: which changes the report had when it was made, and which rows were selected. It
@@ -27,6 +28,10 @@ void appendPlainValue(std::u16string& out, const CellValue&, RVColumnType);
 void appendContextValue(std::u16string& out, int column, const CellValue&, RVColumnType);
 // What the key columns of a row of data had when it was retrieved; nulls without a row.
 void appendRowKey(std::u16string& out, const RVInstance&, const RVRowRecord*);
+// The same for a recorded change. Without key columns all values tell which row it was: a control that is
+// made anew may have it at another number.
+void appendChangeKey(std::u16string& out, const RVInstance&, const RVRowRecord&);
+bool hasKeyColumns(const RVTableBlock&);
 
 // The whole context. Gives the page a number of its own, which the control remembers.
 std::u16string pageContext(RVInstance&, const PageSettings&);

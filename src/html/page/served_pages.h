@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <map>
 #include <string>
 #include <unordered_map>
@@ -26,10 +27,15 @@ struct ServedPages {
     // Files of one session of XHTML pages share a number; each further page counts on from it.
     std::uint64_t session = 0, pagesBefore = 0;
     bool isTakenOver = false;  // from a page of another control, after which there may be more
+    struct Files {
+        std::uint64_t number = 0;  // of their page
+        std::uint32_t since = 0;   // milliseconds
+    };
+    std::deque<Files> files;  // of the last pages
     // The numbers in the names of the files that the pages of this session share.
     std::u16string sharedStyles, sharedTransform;
-    std::uint64_t ownStyles = 0;   // the number of the style sheet that only the present page has
-    bool wantsStyleSheet = false;  // the browser asked for it
+    bool hasOwnStyles = false;     // the present page has a style sheet of its own
+    bool keepsStyleSheet = false;  // the browser that posted: it takes the next page as mere data
     // How each class looks in the style sheet that the pages of this session share.
     std::unordered_map<std::u16string, std::size_t> publishedLooks;
 };

@@ -28,7 +28,9 @@ TableWriter::TableWriter(PageWork& work)
       gridCells_(work.settings.hasGridCells ? TableGrid::ofGridColumns(instance_) : std::nullopt),
       context_(instance_),
       repeated_(instance_),
-      objects_(work) {}
+      objects_(work) {
+    hasGridLines_ = setting(&RVHTMLTable::border, 0) <= 0 && hasGridLines(instance_, GridLinesOn::Screen);
+}
 
 std::u16string TableWriter::write() {
     class_ = tableClass();
@@ -52,7 +54,7 @@ std::u16string_view TableWriter::tableClass() {
     std::u16string cells = u"padding:";
     appendNumber(cells, setting(&RVHTMLTable::cellPadding, 1));
     cells += u"px 3px;vertical-align:top;text-align:left;font-weight:normal";
-    const int border = setting(&RVHTMLTable::border, hasGridLines(instance_, GridLinesOn::Screen) ? 1 : 0);
+    const int border = setting(&RVHTMLTable::border, 0);
     if (border > 0) {
         appendNumber(cells += u";border:", border);
         cells += u"px solid #c0c0c0";
@@ -62,6 +64,8 @@ std::u16string_view TableWriter::tableClass() {
 }
 
 int TableWriter::setting(RVAttribute RVHTMLTable::*which, int absent) const {
+    if (hasGridLines_ && which == &RVHTMLTable::border) return 1;
+    if (hasGridLines_ && which == &RVHTMLTable::cellSpacing) return 0;
     return settings_ && settings_->*which ? rvExprEvalIntAttr(instance_, settings_->*which) : absent;
 }
 
@@ -94,8 +98,8 @@ void TableWriter::writeTableAttributes() {
         {u"cellspacing", &RVHTMLTable::cellSpacing},
         {u"cellpadding", &RVHTMLTable::cellPadding}};
     for (const auto& [name, which] : known) {
-        if (!settings_ || !(settings_->*which)) continue;
-        appendNumber(rows_.append(u" ").append(name).append(u"=\""), setting(which, 0));
+        if (!hasGridLines_ && (!settings_ || !(settings_->*which))) continue;
+        appendNumber(rows_.append(u" ").append(name).append(u"=\""), setting(which, 1));
         rows_ += u'"';
     }
 }
@@ -142,13 +146,13 @@ void TableWriter::writeBand(const BandOnRow& shown) {
         appendNumber(rules_, row.height);
         appendClass(rules_.append(u"px").append(background));
         rows_ += u'>';
-        for (const TableGrid::Cell& cell : row.cells) writeCell(cell, shown);
+        for (const TableGrid::Cell& cell : row.cells) writeCell(cell, shown, &cell == &row.cells.front());
         rows_ += u"</tr>\n";
     }
     if (work_.settings.namesBands) out.close();
 }
 
-void TableWriter::writeCell(const TableGrid::Cell& cell, const BandOnRow& shown) {
+void TableWriter::writeCell(const TableGrid::Cell& cell, const BandOnRow& shown, bool isFirstInRow) {
     const bool isHeading = shown.band.kind() == RVBandKind::Header && !cell.objects.empty();
     rows_ += isHeading ? u"<th" : u"<td";
     auto span = [this](std::u16string_view name, int count) {
@@ -186,6 +190,8 @@ void TableWriter::writeCell(const TableGrid::Cell& cell, const BandOnRow& shown)
     if (isFirst && behind) {
         appendColor(rules_ = u"background:", *behind);
         appendClass(rules_);
+    } else if (isFirst && isFirstInRow && hasGridLines_ && instance_.style == RVPresentationStyle::GridTree) {
+        appendClass(u"border-right:hidden");  // how far a row stands in is no column
     }
     rows_.append(u">").append(content_).append(isHeading ? u"</th>" : u"</td>");
 }

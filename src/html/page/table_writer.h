@@ -32,12 +32,13 @@ class TableWriter {
     void writeCellAttributes(int alignment);
     void appendClass(std::u16string_view look);
     void writeBand(const BandOnRow&);
-    void writeCell(const TableGrid::Cell&, const BandOnRow&);
+    void writeCell(const TableGrid::Cell&, const BandOnRow&, bool isFirstInRow);
     void writeColumns();
 
     PageWork& work_;
     RVInstance& instance_;
     const RVHTMLTable* settings_;
+    bool hasGridLines_ = false;  // its own, without gaps, unless the table has a border
     TableGrid grid_;
     std::optional<TableGrid> gridCells_;  // of a grid whose columns are one cell each
     RVPaintContext context_;

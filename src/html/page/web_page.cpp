@@ -26,17 +26,17 @@ namespace rowvane {
 
 namespace {
 
-// Inputs look like the texts in whose place they stand.
+// Inputs look like the texts in whose place they stand, but for those in markup of the author.
 constexpr std::u16string_view fieldRules =
-    u".rv input,.rv select,.rv textarea,.rv button{font:inherit;color:inherit;text-align:inherit;"
-    u"box-sizing:border-box;width:100%;margin:0}\n"
-    u".rv input,.rv select,.rv textarea{border:0;padding:0;background:transparent}\n"
-    u".rv input[type=checkbox],.rv input[type=radio]{width:auto;vertical-align:middle}\n"
-    u".rv textarea{resize:none}\n";
+    u".rv :is(input,select,textarea)[tabindex],.rv button:is([data-action],[name])"
+    u"{font:inherit;color:inherit;text-align:inherit;box-sizing:border-box;width:100%;margin:0}\n"
+    u".rv :is(input,select,textarea)[tabindex]{border:0;padding:0;background:transparent}\n"
+    u".rv :is([type=checkbox],[type=radio])[tabindex]{width:auto;vertical-align:middle}\n"
+    u".rv textarea[tabindex]{resize:none}\n";
 constexpr std::u16string_view placedRules =
-    u".rv div,.rv fieldset{box-sizing:border-box}\n.rv div>input,.rv div>select,.rv div>textarea,.rv "
-    u"div>button{display:block;"
-    u"height:100%}\n";
+    u".rv div,.rv fieldset{box-sizing:border-box}\n"
+    u".rv div>:is(input,select,textarea)[tabindex],.rv div>button:is([data-action],[name])"
+    u"{display:block;height:100%}\n";
 
 class WebPage {
  public:

@@ -56,6 +56,19 @@ class PostedAction {
           context_(context),
           rowsOnPage_(rowsOnPage(instance, gen_)) {}
 
+    // Goes on with the files and the style sheet that the browser has. The control of the page before may be
+    // gone.
+    void takeSession() {
+        const bool isSession =
+            context_.xmlSession >> (pageNumberBits - 1) == 1 && context_.xmlGeneration <= INT32_MAX;
+        if (isSession && pages_.session == 0) {
+            pages_.session = context_.xmlSession;
+            pages_.pagesBefore = context_.xmlGeneration;
+            pages_.isTakenOver = true;
+        }
+        pages_.keepsStyleSheet = context_.keepsStyleSheet;
+    }
+
     // Takes over what the page says.
     int takeOver() {
         const auto known = pages_.pages.find(context_.pageNumber);
@@ -76,15 +89,6 @@ class PostedAction {
         if (isOther)
             pages_.pages[context_.pageNumber] = {instance_.queryMode, changes_->newRows(), generation};
         if (context_.firstRow >= 0) pages_.firstRow = context_.firstRow;
-        // The control of the page before may be gone; its files aren't.
-        const bool isSession =
-            context_.xmlSession >> (pageNumberBits - 1) == 1 && context_.xmlGeneration <= INT32_MAX;
-        if (isSession && pages_.session == 0) {
-            pages_.session = context_.xmlSession;
-            pages_.pagesBefore = context_.xmlGeneration;
-            pages_.isTakenOver = true;
-        }
-        pages_.wantsStyleSheet = context_.wantsStyleSheet;
         goToCell();
         return sorted != 0 ? sorted : changes_->refusal();
     }
@@ -199,14 +203,25 @@ class PostedAction {
         const int rows = rvTableRetrieve(instance_, args.arguments.empty() ? nullptr : &args);
         return rows > 0 && !commitTransaction(instance_) ? int{RV_ERR_ROW} : rows;
     }
-    int retrieve() { return pages_.firstRow < 0 || instance_.queryMode ? 0 : retrieveRows(); }
+    // A control that was made anew has them already.
+    int retrieve() {
+        if (instance_.queryMode) return 0;
+        if (pages_.firstRow >= 0) return retrieveRows();
+        showFrom(context_.firstRow);
+        return sortAsOnPage();
+    }
 
     // A control that was made anew has the order of its definition.
-    int sortAsOnPage() { return hasOtherOrder() ? std::min(sort(), 0) : 0; }
-    bool hasOtherOrder() const { return context_.sort && *context_.sort != sortText(source().sort); }
-    int sort() {
-        if (hasOtherOrder()) {
-            auto keys = rvExprCompileSortKeys(rowsOwner(instance_), *context_.sort);
+    int sortAsOnPage() {
+        return isOtherOrder(context_.sortOnPage) ? std::min(sortBy(context_.sortOnPage), 0) : 0;
+    }
+    bool isOtherOrder(const std::optional<std::u16string>& order) const {
+        return order && *order != sortText(source().sort);
+    }
+    int sort() { return sortBy(context_.sort); }
+    int sortBy(const std::optional<std::u16string>& order) {
+        if (isOtherOrder(order)) {
+            auto keys = rvExprCompileSortKeys(rowsOwner(instance_), *order);
             if (!keys || std::ranges::any_of(*keys, reachesOut)) return RV_ERR_ROW;
             source().sort = std::move(*keys);
         }
@@ -244,14 +259,15 @@ class PostedAction {
 int performPostedAction(RVInstance& instance, std::u16string_view action, std::u16string_view context) {
     if (!instance.table) return RV_ERR_COLUMN;
     // What a retrieve brings takes the place of all that was changed.
-    const bool retrieves = equalCaseBlind(action, u"Retrieve"), ignoresContext = retrieves || context.empty();
-    const std::optional<PostedContext> posted =
-        ignoresContext ? PostedContext() : parsePostedContext(context);
-    if (!posted) return RV_ERR_HANDLE;
+    const bool retrieves = equalCaseBlind(action, u"Retrieve"), ignoresChanges = retrieves || context.empty();
+    std::optional<PostedContext> posted = parsePostedContext(context);
+    if (!posted && !ignoresChanges) return RV_ERR_HANDLE;
+    if (!posted) posted.emplace();
     instance.messageText.clear();
     if (!retrieves) (void)retrieveRest(instance);  // pages are made of all rows
     PostedAction work(instance, *posted);
-    if (!ignoresContext)
+    work.takeSession();
+    if (!ignoresChanges)
         if (int answer = work.takeOver(); answer != 0) return answer;
     if (action.empty()) return 0;
     if (notifyOwner(instance, RVNotifyCode::WebAction, {action}) == 1) return refusedByOwner;

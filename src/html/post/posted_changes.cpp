@@ -295,7 +295,8 @@ void PostedChanges::placeAsOnPage() {
     compared.erase(std::unique(compared.begin(), compared.end()), compared.end());
     std::vector<std::int32_t> sorted = compared;
     sortRowNumbers(instance_, table.source.sort, sorted);
-    if (sorted == compared) return;
+    // Where there is nothing but numbers, all have to be right.
+    if (rows_.haveKeys() && sorted == compared) return;
 
     RVDataBuffer& rows = table.data().primary;
     std::unordered_map<std::uint32_t, RVRowRecord*> taken;

@@ -129,10 +129,11 @@ class Reader {
 
     // "7", or "xsl 12 3 7" from pages that the browser makes itself.
     bool readPageNumbers() {
+        context_.keepsStyleSheet = true;
         if (next() != u')' && !isDigit(next())) {
             const auto origin = word();
-            context_.wantsStyleSheet = origin && equalCaseBlind(*origin, u"xsl");
-            if ((context_.wantsStyleSheet || (origin && equalCaseBlind(*origin, u"xml"))) &&
+            context_.keepsStyleSheet = !origin || !equalCaseBlind(*origin, u"xsl");
+            if ((!context_.keepsStyleSheet || (origin && equalCaseBlind(*origin, u"xml"))) &&
                 (!number(context_.xmlSession) || !number(context_.xmlGeneration)))
                 return false;
         }
@@ -160,7 +161,8 @@ class Reader {
                 number(context_.currentRow);
                 return;
             case Keyword::Form::Sort:
-                string(context_.sort.emplace());
+                if (string(context_.sort.emplace()) && !context_.sortOnPage)
+                    context_.sortOnPage = context_.sort;
                 return;
             case Keyword::Form::Row: {
                 PostedChange check{.kind = Kind::CheckRow};

@@ -38,7 +38,7 @@ struct PostedChange {
 struct PostedContext {
     std::int32_t firstRow = -1;    // of the page
     std::uint64_t pageNumber = 0;  // 0 for none
-    bool wantsStyleSheet = false;  // of pages that the browser makes itself
+    bool keepsStyleSheet = false;  // of pages that the browser makes itself: the next one is mere data
     std::uint64_t xmlSession = 0, xmlGeneration = 0;
 
     std::vector<PostedChange> recorded;  // what had been changed when the page was made
@@ -47,7 +47,7 @@ struct PostedContext {
     std::int32_t row = -1;         // of the action
     std::int32_t currentRow = -1;  // from 0
     std::int32_t currentColumn = -1;
-    std::optional<std::u16string> sort;
+    std::optional<std::u16string> sortOnPage, sort;  // as the rows stood, and as the action sorts them
 };
 
 // Nothing for a text that has another form or is longer than any page makes it.

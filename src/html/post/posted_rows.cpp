@@ -10,19 +10,8 @@
 
 namespace rowvane {
 
-namespace {
-
-bool hasKeyColumns(const RVTableBlock& table) {
-    for (int column = 1; column <= table.columnCount(); ++column)
-        if (table.column(column).key) return true;
-    return false;
-}
-
-}  // namespace
-
 PostedRows::PostedRows(const RVInstance& instance, const PostedContext& context, ServedPages::RowIds newRows)
     : instance_(instance), haveKeys_(hasKeyColumns(*instance.table)), newRows_(std::move(newRows)) {
-    if (!haveKeys_) return;
     for (const auto* changes : {&context.recorded, &context.done})
         for (const PostedChange& change : *changes)
             if (std::u16string key = keyText(change.key); !key.empty()) keys_.try_emplace(std::move(key));
@@ -38,7 +27,7 @@ void PostedRows::findKeys(RVBuffer buffer) {
         const int near = buffer == RVBuffer::Primary ? place++ : -1;
         if (row->isNew()) continue;
         key.clear();
-        appendRowKey(key, instance_, row);
+        appendChangeKey(key, instance_, *row);
         if (const auto entry = keys_.find(key); entry != keys_.end())
             entry->second.push_back({row->id, near});
     }
@@ -50,7 +39,8 @@ std::u16string PostedRows::keyText(const std::vector<PostedValue>& key) const {
     const RVTableBlock& table = *instance_.table;
     std::u16string text = u"(";
     for (const PostedValue& part : key) {
-        if (part.column < 1 || part.column > table.columnCount() || !table.column(part.column).key) return {};
+        if (part.column < 1 || part.column > table.columnCount()) return {};
+        if (haveKeys_ && !table.column(part.column).key) return {};
         const RVColumnDef& column = table.column(part.column);
         CellValue value;
         if (part.text) {
@@ -67,7 +57,9 @@ PostedRows::Row PostedRows::find(const PostedChange& change) const {
     const RVDataBuffer& rows = instance_.table->data().primary;
     const bool isThere = change.row >= 0 && static_cast<std::size_t>(change.row) < rows.size();
     const std::uint32_t atNumber = isThere ? rows[static_cast<std::size_t>(change.row)]->id : 0;
-    if (!haveKeys_) return {atNumber, change.row};
+    // People's changes have no more where there are no key columns.
+    if (!haveKeys_ && change.key.empty() && change.kind != PostedChange::Kind::UnModifyRow)
+        return {atNumber, change.row};
     // Hidden rows have no number by which they could be told apart.
     const bool hasNumber = change.row >= 0 || change.key.empty();
     if (const auto found = newRows_.find(change.row); hasNumber && found != newRows_.end())

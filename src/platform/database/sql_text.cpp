@@ -308,22 +308,20 @@ bool shrSqlOnlyReads(std::u16string_view sql) {
 }
 
 SqlEnd shrSqlEndOfTransaction(std::u16string_view sql) {
-    const std::vector<SqlToken> tokens = readTokens(sql);
-    const SqlToken& first = tokens.front();
-    const bool commits = first.is(u"commit") || first.is(u"end");
-    if (!commits && !first.is(u"rollback") && !first.is(u"abort")) return SqlEnd::None;
-    const auto saysNoMore = [](const SqlToken& token) {
-        return token.kind == SqlKind::End || token.is(u"work") || token.is(u"transaction") ||
-               token.isSign(u';');
-    };
-    if (!std::all_of(tokens.begin() + 1, tokens.end(), saysNoMore)) return SqlEnd::None;
+    SqlReader reader(sql);
+    SqlToken token = reader.next();
+    const bool commits = token.is(u"commit") || token.is(u"end");
+    if (!commits && !token.is(u"rollback") && !token.is(u"abort")) return SqlEnd::None;
+    while ((token = reader.next()).kind != SqlKind::End)
+        if (!token.is(u"work") && !token.is(u"transaction") && !token.isSign(u';')) return SqlEnd::None;
     return commits ? SqlEnd::Commit : SqlEnd::Rollback;
 }
 
 std::u16string shrSqlSessionSetting(std::u16string_view sql) {
+    const SqlToken verb = SqlReader(sql).next();
+    if (verb.is(u"use")) return u"use";
+    if (!verb.is(u"set")) return {};
     const std::vector<SqlToken> tokens = readTokens(sql);
-    if (tokens.front().is(u"use")) return u"use";
-    if (!tokens.front().is(u"set")) return {};
     const std::size_t first = tokens[1].is(u"session") ? 2 : 1;
     constexpr std::u16string_view others[] = {u"local",  u"transaction", u"constraints", u"characteristics",
                                               u"global", u"persist",     u"password",    u"statement"};

@@ -82,7 +82,9 @@ LResult EditControl::handle(unsigned message, WParam wParam, LParam lParam) {
             notify(EN_KILLFOCUS);
             return 0;
         case WM_GETDLGCODE: {
-            const bool leaves = wParam == VK_TAB || wParam == VK_ESCAPE;  // from any field of a dialog
+            // In a dialog Enter presses a button; with Ctrl it begins another line.
+            const bool leaves = wParam == VK_TAB || wParam == VK_ESCAPE ||
+                                (wParam == VK_RETURN && !keyIsDown(VK_CONTROL));
             return DLGC_WANTARROWS | DLGC_WANTCHARS | DLGC_HASSETSEL |
                    (isMultiLine() && !hasStyle(ES_READONLY) && !leaves ? DLGC_WANTALLKEYS : 0u);
         }

@@ -346,7 +346,12 @@ bool MaskedEdit::isOnButtons(Point at) const {
 }
 
 int MaskedEdit::stripWidth() const {
-    return spin_ ? shrSpinGetButtonWidth() : calendar_ ? shrCalendarGetButtonWidth() : 0;
+    const int width = spin_ ? shrSpinGetButtonWidth() : calendar_ ? shrCalendarGetButtonWidth() : 0;
+    return static_cast<int>(width * buttonScale_);
+}
+
+void MaskedEdit::setButtonScale(double scale) {
+    if (std::exchange(buttonScale_, scale) != scale) invalidateWindow(window(), Erase::Yes);
 }
 
 void MaskedEdit::paint(Canvas& canvas) {
@@ -355,9 +360,9 @@ void MaskedEdit::paint(Canvas& canvas) {
     Size size = clientSize(window());
     Rect strip{size.width - stripWidth(), 0, size.width, size.height};
     if (spin_) {
-        shrSpinDrawButtons(canvas, strip, GetSysColor(COLOR_WINDOW));
+        shrSpinDrawButtons(canvas, strip, GetSysColor(COLOR_WINDOW), buttonScale_);
     } else {
-        shrCalendarDrawButton(canvas, strip, GetSysColor(COLOR_WINDOW));
+        shrCalendarDrawButton(canvas, strip, GetSysColor(COLOR_WINDOW), buttonScale_);
     }
 }
 

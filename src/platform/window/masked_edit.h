@@ -41,6 +41,8 @@ class MaskedEdit final : public EditControl {
     bool setMask(std::u16string_view mask, EditMask::Kind kind);
 
     bool isOnButtons(Point at) const;
+    // The buttons are as large as in the cells of a report that people enlarged.
+    void setButtonScale(double scale);
 
     void setValue(const EditMask::Value& value);
     // None when what stands there is no value. A text is good until the next call.
@@ -72,6 +74,7 @@ class MaskedEdit final : public EditControl {
     bool autoSkip_ = false;
     std::optional<MaskSpin> spin_;
     std::optional<DateRequest> calendar_;
+    double buttonScale_ = 1;
 
     // With places of its own for every character: which of them are typed, and the text of an empty field.
     std::vector<bool> places_;

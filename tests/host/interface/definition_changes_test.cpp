@@ -124,7 +124,8 @@ TEST_F(DefinitionChanges, ReachAllThatUsesANameInTurn) {
 
 TEST_F(DefinitionChanges, LeaveOutAFilterWithoutItsColumn) {
     open(u"");
-    rvSetFilter(control, u"a > 'x'");
+    rvSetFilter(control, u"a > 'x5'");
+    EXPECT_GT(rvFilter(control), 0);
     EXPECT_EQ(modify(u"destroy column a"), u"");
     rvFilter(control);
     EXPECT_EQ(rvRowCount(control), 200);

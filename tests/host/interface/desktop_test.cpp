@@ -148,6 +148,9 @@ TEST_F(DesktopTest, KnowsEveryControlOfAWindow) {
     EXPECT_EQ(rvEnterWindow(child), 0);
     EXPECT_GT(events, 0);
     input->type(u"abc");
+    RVShownControl controls[3] = {};
+    ASSERT_EQ(input->controls(window, controls, 3), 2);
+    EXPECT_TRUE(controls[1].isTyping);
     EXPECT_EQ(rvAcceptText(inner), 1);
     char16_t text[9] = {};
     rvGetItemString(inner, 1, 1, text, 8, RV_PRIMARY, 0);
@@ -155,8 +158,8 @@ TEST_F(DesktopTest, KnowsEveryControlOfAWindow) {
     EXPECT_EQ(item(1, 1), u"one");
 
     input->activate(window, 0);  // a menu has the keys
-    RVShownControl controls[3] = {};
     ASSERT_EQ(input->controls(window, controls, 3), 2);
+    EXPECT_FALSE(controls[1].isTyping);
     EXPECT_EQ(controls[0].window, window);
     EXPECT_EQ(controls[1].window, child);
     EXPECT_EQ(controls[1].place.left, 100);
@@ -167,6 +170,17 @@ TEST_F(DesktopTest, KnowsEveryControlOfAWindow) {
     click(window, 10, 10);
     ASSERT_EQ(input->controls(window, controls, 1), 2);
     EXPECT_TRUE(controls[0].isCurrent);
+
+    // A program that hears of a click may send people elsewhere.
+    static RVHandle form;
+    form = child;
+    DS_SetNotifyFunc(control, [](RVHandle, std::uint32_t, std::uintptr_t event, std::intptr_t, void*) {
+        return event >> 16 == RV_EVENT_ROW_CHANGED ? rvEnterWindow(form) : 0;
+    });
+    click(window, 10, 28);
+    ASSERT_EQ(input->controls(window, controls, 2), 2);
+    EXPECT_TRUE(controls[1].isCurrent);
+    DS_SetNotifyFunc(control, nullptr);
 }
 
 TEST_F(DesktopTest, OpensListsBesideTheirCells) {

@@ -77,7 +77,8 @@ TEST_F(Painted, ChangesOnlyWhatChangedOrWasAskedFor) {
 
 TEST_F(Painted, LooksTheSameWhenOnlyChangesArePainted) {
     show(
-        u"release 10.5; rowvane(units=1) header(height=20) detail(height=20) footer(height=18) "
+        u"release 10.5; rowvane(units=1) header(height=20) footer(height=18) detail(height=20 "
+        u"color=\"0~tif(currentrow() = getrow() or n > 6, 65535, 16777215)\") "
         u"table(column=(type=char(10) name=s dbname=\"s\") column=(type=number name=n dbname=\"n\")) "
         u"data(\"a\",1,\"a\",2,\"b\",3,\"b\",4,\"c\",5,\"c\",6,\"d\",7) "
         u"compute(band=header name=top x=\"0\" y=\"0\" width=\"90\" height=\"18\" "

@@ -77,11 +77,15 @@ class SharedRows : public testing::Test {
 
 }  // namespace
 
-TEST_F(SharedRows, AreSavedForGoodByAButtonOfTheForm) {
+TEST_F(SharedRows, AreSavedForGoodByButtonsOfBoth) {
     show();
-    setNumber(form, 1, 71);
-    EXPECT_EQ(rvRunAction(form, RV_ACTION_UPDATE), 1);
-    EXPECT_EQ(run("UPDATE t SET n = n + 1 WHERE id = 1; SELECT n FROM t WHERE id = 1"), "72");
+    rvStgFree(list, rvModify(list, u"id.tabsequence=0 n.tabsequence=0"));  // which only shows them
+    for (RVHandle control : {form, list}) {
+        setNumber(form, 1, 71);
+        EXPECT_EQ(rvRunAction(control, RV_ACTION_UPDATE), 1);
+        EXPECT_EQ(run("UPDATE t SET n = n + 1 WHERE id = 1; SELECT n FROM t WHERE id = 1"), "72");
+        rvRetrieve(list, nullptr, 0);
+    }
 }
 
 TEST_F(SharedRows, AreRetrievedAndSavedOnPagesOfTheForm) {

@@ -169,6 +169,13 @@ TEST_F(TypedText, LetsProgramsDeleteTheRowTheyMeant) {
     EXPECT_EQ(rows(), "6f 5X 4d 3c 1a | ");
 }
 
+TEST_F(TypedText, IsTheLastThingForAControlThatItsOwnerEndsThen) {
+    type(3, u"X");
+    onItemChanged = [this] { rvFree(form); };
+    EXPECT_EQ(rvInsertRow(form, 1), RV_ERR_ROW);
+    EXPECT_EQ(rvRowCount(list), 6);
+}
+
 TEST_F(TypedText, StaysBehindWhenTheOwnerTypesOnTheWay) {
     rvSetCurrentRowCol(form, 3, 2);
     DS_SetNotifyFunc(form, [](RVHandle control, uint32_t, uintptr_t event, intptr_t, void*) {

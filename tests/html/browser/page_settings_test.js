@@ -4,7 +4,8 @@
 const assert = require("node:assert");
 const {execFileSync, spawn} = require("node:child_process");
 const {once} = require("node:events");
-const {mkdtempSync, rmSync, writeFileSync} = require("node:fs");
+const {existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync} = require("node:fs");
+const http = require("node:http");
 const {tmpdir} = require("node:os");
 const {join} = require("node:path");
 const readline = require("node:readline");
@@ -85,7 +86,7 @@ test("A control that was made anew goes on where the page is", async () => {
     await type("price_0", "11");
     await browser.evaluate('shop.SetSort("price D"), 0');
     await browser.evaluate("shop.OnSubmit = () => 1, shop.Sort()");
-    for (const [action, first] of [["Sort", "40"], ["PageNext", "20"], ["Update", "20"]]) {
+    for (const [action, first] of [["Sort", "40"], ["PageNext", "20"], ["Update", "20"], ["Retrieve", "20"]]) {
         await make("shop", articles);
         assert.ok(await call("post", "shop", action, await browser.evaluate("shop.GetFullContext()")) >= 0);
         await open(await call("page", "shop"));
@@ -94,7 +95,7 @@ test("A control that was made anew goes on where the page is", async () => {
     assert.strictEqual(sql("SELECT price FROM article WHERE id = 1"), "11");
 });
 
-for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"]])
+for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop_"]])
     test(`A framework brings the next page without another document, as ${kind}`, async () => {
         await make("shop", articles, ["clientcallbackable=yes", "pagingmethod=1", "renderforeground=yes"]
             .map(setting => `rowvane.htmlgen.${setting}`).join(" "));
@@ -116,7 +117,13 @@ for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"]])
         assert.strictEqual(await valueOf(`${prefix}price_${first}`), "30");
         await type(`${prefix}price_${first}`, "31");
         assert.strictEqual(await valueOf(`${prefix}gross_${first}`), "62");
-        await turn("save");
+        // Data may need another style sheet; the action is then done again, which saving must not be.
+        if (kind === "xmlweb") {
+            assert.ok(await call("post", "shop", ...await posted("save")) >= 0);
+            assert.strictEqual(await browser.evaluate("asked[0]"), "PageNext");
+        } else {
+            await turn("save");
+        }
         assert.strictEqual(sql("SELECT group_concat(price) FROM article"), "10,21,31,40");
     });
 
@@ -250,6 +257,48 @@ test("The first row of a page of data stands among the fields, below the heading
     const tops = await browser.evaluate(`["header", "detail_0"].map(band => document.getElementById("shop_" + band).offsetTop)`);
     assert.ok(tops[0] < tops[1], tops.join());
 });
+
+for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop_"]])
+    test(`Who comes back to a page finds what was typed, as ${kind}`, async () => {
+        await make("shop", articles);
+        await open(await call("page", "shop", kind));
+        writeFileSync(join(folder, "next"), "");
+        await type(`${prefix}price_1`, "21");
+        await browser.turning(() => browser.click("button", "next"));
+        await browser.turning(() => browser.evaluate("history.back()"));
+        await browser.until("shop.GetItem(2, 'price') === 21");
+        assert.deepStrictEqual([await valueOf(`${prefix}price_1`), await valueOf(`${prefix}gross_1`)], ["21", "42"]);
+        assert.match(await browser.evaluate("shop.GetFullContext()"), /'21'/);
+        // Another page under this address.
+        await browser.turning(() => browser.click("button", "next"));
+        writeFileSync(join(folder, "page.html"), await call("page", "shop", kind));
+        await browser.turning(() => browser.evaluate("history.back()"));
+        await browser.until(`document.getElementsByName("${prefix}price_1")[0]?.value === "20"`);
+    });
+
+for (const kind of ["xhtml", "xmlweb"])
+    test(`Several people open a page whose parts are files, as ${kind}`, async context => {
+        const server = http.createServer(({url}, response) => {
+            const [name] = url.slice(1).split("?");
+            const type = {css: "text/css", js: "text/javascript", html: "text/html"}[name.split(".").pop()] ?? "text/xml";
+            const file = join(folder, name);
+            response.writeHead(200, {"content-type": type}).end(existsSync(file) ? readFileSync(file) : "");
+        });
+        await once(server.listen(0, "127.0.0.1"), "listening");
+        context.after(() => server.close().closeAllConnections());
+        const address = `http://127.0.0.1:${server.address().port}`;
+        const parts = ["cssgen", "jsgen", "xmlgen", "xsltgen"].map(
+            part => `${part}(publishpath="${folder}" resourcebase="${address}")`);
+        await make("shop", articles + parts.join(" "));
+        const pages = [await call("page", "shop", kind), await call("page", "shop", kind)];
+        for (const [number, page] of pages.entries()) {
+            writeFileSync(join(folder, "page.html"), `<!DOCTYPE html><meta charset="utf-8">${page}`);
+            await browser.open(`${address}/page.html`);
+            await browser.until("shop.RowCount() === 4 && shop.area");
+            await type("shop_price_1", `2${number}`);
+            assert.strictEqual(await valueOf("shop_gross_1"), `4${2 * number}`);
+        }
+    });
 
 test("A number that nobody changed keeps all its digits", async () => {
     sql("UPDATE article SET price = 1152921504606846977 WHERE id = 1");

@@ -49,7 +49,7 @@ test("A post carries what was done on the page", () => {
     assert.strictEqual(control.DeleteRow(4), 1);
     assert.strictEqual(submitted[1][1],
         "(myrv 0)(7 )((ModifyRow 0 ((1 0 '4')) ((2 0 'O~'Neil~~~n')(3 0 '2026-01-02')))" +
-        "(ModifyRow 3 ((1 0 '5')) ((2 1 )))(row 3 (((1 0 '5'))))(sortString 'id D'))");
+        "(ModifyRow 3 ((1 0 '5')) ((2 1 )))(row 3 (((1 0 '5'))))(sortString '')(sortString 'id D'))");
 });
 
 test("A value may hold what looks like an action", () => {
@@ -100,6 +100,7 @@ test("A decimal keeps all its digits", () => {
     const {control} = createControl({columns: [null, {name: "sum", type: "decimal"}]}, {rows: [[0, "()", 0, 1]]});
     control.SetItem(1, 1, control.cols[1].convertFromString("12,345,678,901,234,567.89"));
     assert.match(control.GetFullContext(), /\(1 0 '12345678901234567.89'\)/);
+    assert.strictEqual(control.cols[1].convertFromString("123456789012345.67"), "123456789012345.67");
 });
 
 test("A column refuses what it has no room for", () => {
@@ -107,7 +108,7 @@ test("A column refuses what it has no room for", () => {
         {type: "number"}, {type: "decimal", decimals: 2}];
     const {control} = createControl({columns: types});
     for (const [column, text, expected] of [[1, "abc", true], [1, "abcd", false], [2, "abcd", true],
-        [3, "-2147483647", true], [3, "2147483648", false], [4, "2147483648", true], [4, "4294967296", false],
+        [3, "-2147483648", true], [3, "2147483648", false], [4, "2147483648", true], [4, "4294967296", false],
         [5, "1e9", true], [5, "1e39", false], [3, "", true], [6, "1e300", true], [6, "1e400", false],
         [7, "1e400", false]])
         assert.strictEqual(control.cols[column].hasRoom(text), expected, text);

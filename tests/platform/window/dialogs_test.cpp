@@ -116,7 +116,7 @@ TEST(Dialogs, KeysGoRoundAndPressTheDefaultButton) {
     EXPECT_FALSE(isDialogMessage(dialog, {dialog, WM_KEYDOWN}));
 }
 
-TEST(Dialogs, LongTextsTakeEnterButNoOtherKeyOfTheDialog) {
+TEST(Dialogs, LongTextsTakeEnterOnlyWithCtrl) {
     constexpr int filterDialog = 7, expression = 103;
     static int command;
     command = 0;
@@ -130,8 +130,12 @@ TEST(Dialogs, LongTextsTakeEnterButNoOtherKeyOfTheDialog) {
         isDialogMessage(dialog, {text, WM_KEYDOWN, static_cast<WParam>(key)});
     };
     setFocus(text);
+    setKeyDown(VK_CONTROL, true);
     press(VK_RETURN);
+    setKeyDown(VK_CONTROL, false);
     EXPECT_EQ(command, 0);
+    press(VK_RETURN);
+    EXPECT_EQ(command, 1);
     press(VK_ESCAPE);
     EXPECT_EQ(command, 2);
     press(VK_TAB);

@@ -23,7 +23,7 @@ RVInstance* reportInside(RVInstance& parent, std::u16string_view name, int row) 
     RVGob* object = parent.findObject(name);
     if (!object) return nullptr;
     if (object->kind() == RVGobKind::Report)
-        return RVNestedReport::of(parent, static_cast<RVReportGob&>(*object)).showFor(row);
+        return RVNestedReport::of(parent, static_cast<RVReportGob&>(*object)).showRow(row);
     if (object->kind() != RVGobKind::Column) return nullptr;
     const auto& column = static_cast<const RVColumnGob&>(*object);
     const bool isList = column.editStyle == RVEditStyleKind::DropDownReport;

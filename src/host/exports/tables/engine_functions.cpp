@@ -216,7 +216,7 @@ int32_t nestedReport(RVHandle control, const char16_t* name, int32_t row, RVHand
         RVGob* object = instance.findObject(toLower(textOf(name)));
         const bool isReport = object && object->kind() == RVGobKind::Report;
         const RVInstance* found =
-            isReport ? RVNestedReport::of(instance, static_cast<RVReportGob&>(*object)).showFor(row - 1)
+            isReport ? RVNestedReport::of(instance, static_cast<RVReportGob&>(*object)).showRow(row - 1)
                      : nullptr;
         give(child, found ? handleOf(*found) : nullptr);
         give(window, found && found->window ? handleOf(WindowHandle(found->window)) : nullptr);

@@ -126,6 +126,7 @@ var HTRV_RowvaneClass = class {
         for (const object of settings.computes ?? []) this.gobs[object.name] = new HTRV_ComputeGob(this, object);
         if (settings.shareWith) this.share(RV_controls.get(settings.shareWith));
         this.listen();
+        this.addMemory();
     }
 
     // Takes the rows of a page.
@@ -137,6 +138,7 @@ var HTRV_RowvaneClass = class {
         this.sortCol = null;
         for (const count of ["rowCount", "filteredCount", "deletedCount", "modifiedCount"])
             this[count] = page[count] ?? 0;
+        this.shownSort = page.sort ?? "";
         this.sortString = page.sort || null;
         this.bIsQueryMode = page.queryMode ?? false;
         this.bIsQuerySort = page.querySort ?? false;
@@ -157,15 +159,17 @@ var HTRV_RowvaneClass = class {
         this.actionField = this.submitForm?.elements[this.name + "_action"] ?? null;
         this.contextField = this.submitForm?.elements[this.name + "_context"] ?? null;
         if (this.pagingMode === RV_PAGING_XMLCLIENTSIDE) this.startPaging();
+        RV_cameBack.then(() => this.restoreChanges());
     }
 
     createRow([rowId, status, ...values]) {
-        const typed = values.map((value, index) => {
-            const type = this.cols[index + 1]?.type;
-            const isDate = !this.bIsQueryMode && value !== null && /^date|^time/.test(type);
-            return isDate ? RV_parseDatetimeString(value, type) ?? null : value;
-        });
-        return new HTRV_RowClass(rowId, status, ...typed);
+        return new HTRV_RowClass(rowId, status, ...values.map((value, index) => this.readValue(value, index + 1)));
+    }
+
+    readValue(value, column) {
+        const type = this.cols[column]?.type;
+        const isDate = !this.bIsQueryMode && value !== null && /^date|^time/.test(type);
+        return isDate ? RV_parseDatetimeString(value, type) ?? null : value;
     }
 
     // The element of the report.
@@ -249,7 +253,10 @@ var HTRV_RowvaneClass = class {
         }
         if (this.bRvDotNet && this.currRow !== -1) actions += `(currentrow ${this.currRow})`;
         if (this.bRvDotNet && this.currCol !== -1) actions += `(currentcol ${this.currCol})`;
-        if (this.sortString) actions += `(sortString '${escapeString(this.sortString)}')`;
+        // How the rows stand, and how they shall.
+        const sorts = new Set([this.shownSort, this.sortString || this.shownSort]);
+        for (const sort of sorts)
+            if (sort || sorts.size > 1) actions += `(sortString '${escapeString(sort)}')`;
         // People may have turned pages here.
         const context = this.context.replace(/ -?\d+\)/, ` ${this.firstRow})`);
         return `${context}(${actions}${this.getRowSelectedChanges()})`;
@@ -258,12 +265,14 @@ var HTRV_RowvaneClass = class {
     performAction(action) {
         this.action = action;
         if (this.pagingMode === RV_PAGING_XMLCLIENTSIDE && this.performOnPage(action)) return;
-        // What a callback brings goes by the style sheet that the page has.
-        const isCallback = this.callback && this.pagingMode === RV_PAGING_CALLBACK;
+        // What a callback brings goes by the style sheet that the page has. Where it needs another one the action is done
+        // again, so it must be one that may be.
+        const isRepeatable = !RV_styleSheets.has(this.name) || /^(page|retrieve)/i.test(action);
+        const isCallback = this.callback && this.pagingMode === RV_PAGING_CALLBACK && isRepeatable;
         this.context = this.context.replace(/\((xsl|xml) /, isCallback ? "(xml " : "(xsl ");
-        if (isCallback) {
-            this.callback(HTRV_callbackHandler, action);
-        } else if (this.b4GLWeb) {
+        if (isCallback) return void this.callback(HTRV_callbackHandler, action);
+        this.keepChanges();
+        if (this.b4GLWeb) {
             // The form around the page belongs to the framework that made it.
             if (this.submit) this.submit();
             else this.area.closest("form")?.submit();

@@ -57,7 +57,8 @@ var HTRV_ColumnClass = class {
         const value = this.convertFromString(text);
         if (!this.isNumber) return !(value?.length > this.length);
         const most = {long: 2 ** 31 - 1, ulong: 2 ** 32 - 1, real: 3.4e38, decimal: 2 ** 112}[this.type] ?? Number.MAX_VALUE;
-        return !(Math.abs(value) > most);
+        const least = this.type === "long" ? -(2 ** 31) : -most;
+        return !(value > most || value < least);
     }
 };
 

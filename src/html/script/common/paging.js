@@ -274,6 +274,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
             return a - b;
         };
         this.leaveField();
+        this.shownSort = criteria;
         this.arrangeRows([...this.rows.keys()].sort(compare));
         return true;
     },

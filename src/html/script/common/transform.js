@@ -3,7 +3,10 @@
 
 // The document that a text holds, or that is found under an address.
 async function RV_fetchDocument(source) {
-    return RV_readDocument(source.startsWith("<") ? source : await (await fetch(source)).text());
+    if (source.startsWith("<")) return RV_readDocument(source);
+    const response = await fetch(source);
+    if (!response.ok) throw new Error(`${source}: ${response.status} ${response.statusText}`);
+    return RV_readDocument(await response.text());
 }
 
 function RV_readDocument(text) {

@@ -77,7 +77,7 @@ function RV_plainNumber(text) {
     return sign === "-" ? "-" + plain : plain;
 }
 
-// The number that a plain text stands for, rounded to so many decimals. One with more digits than a number holds stays a
+// The number that a plain text stands for, rounded to so many decimals. One with more digits than a number shows stays a
 // text.
 function RV_exactNumber(plain, decimals = Infinity) {
     const number = Number(plain);
@@ -87,8 +87,7 @@ function RV_exactNumber(plain, decimals = Infinity) {
         digits.round(decimals);
         return RV_exactNumber(`${digits.isNegative ? "-" : ""}${digits.whole}.${digits.fraction}`);
     }
-    const isExact = new RV_Digits(number).toString() === new RV_Digits(plain).toString();
-    return isExact ? number : plain;
+    return digits.digits.length > 15 ? plain : number;
 }
 
 // These read a typed text along the edit mask in force; null when it doesn't fit.

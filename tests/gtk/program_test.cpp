@@ -1,0 +1,114 @@
+#include <gtest/gtest.h>
+#include <gtk/gtk.h>
+
+#include <functional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "rowvane/gtk.h"
+
+// Programs and people end windows while others are at work with them.
+
+namespace {
+
+class GtkProgram : public testing::Test {
+ protected:
+    void SetUp() override {
+        static const RVGtkProgram program{.size = sizeof program, .context = nullptr, .save = save};
+        test = this;
+        list = make(u"list");  // which waits for the desktop
+        ASSERT_EQ(rvGtkOpen(&program), 0);
+        form = make(u"form");
+        ASSERT_EQ(rvShareData(list, form), 0);
+        answers = g_timeout_add(5, answer, nullptr);
+    }
+    void TearDown() override {
+        g_source_remove(answers);
+        rvGtkClose();
+        for (RVHandle control : {form, list}) rvFree(control);
+    }
+
+    static RVHandle make(const char16_t* title) {
+        RVHandle control = rvCompile(
+            u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=char(9) name=a "
+            u"dbname=\"a\")) data(\"x\", \"y\") "
+            u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"50\" height=\"16\" tabsequence=10)",
+            nullptr, nullptr, nullptr);
+        DS_SetNotifyFunc(control, [](RVHandle, std::uint32_t, std::uintptr_t event, std::intptr_t, void*) {
+            if (event >> 16 == test->awaited) std::exchange(test->whenHeard, [] {})();
+            return 0;
+        });
+        rvCreateWindow(nullptr, title, RV_STYLE_VISIBLE, 0, 0, 200, 100, nullptr, 0, nullptr, control);
+        return control;
+    }
+    static std::u16string firstItem(RVHandle control) {
+        char16_t text[10] = {};
+        rvGetItemString(control, 1, 1, text, 9, RV_PRIMARY, 0);
+        return text;
+    }
+    static std::int32_t save(void*, RVHandle control) {
+        test->saved.push_back(firstItem(control));
+        return 0;
+    }
+
+    static GtkWindow* window(const std::string& title) {
+        GList* all = gtk_window_list_toplevels();
+        GtkWindow* found = nullptr;
+        for (GList* each = all; each; each = each->next)
+            if (gtk_window_get_title(GTK_WINDOW(each->data)) == title) found = GTK_WINDOW(each->data);
+        g_list_free(all);
+        return found;
+    }
+    // Whoever is asked wants to save.
+    static gboolean answer(gpointer) {
+        if (GtkWindow* question = window("Unsaved Changes"))
+            gtk_dialog_response(GTK_DIALOG(question), GTK_RESPONSE_YES);
+        return G_SOURCE_CONTINUE;
+    }
+    static void workUntilGone(const std::string& title) {
+        while (window(title)) gtk_main_iteration();
+    }
+
+    static GtkProgram* test;
+    RVHandle list = nullptr, form = nullptr;
+    std::vector<std::u16string> saved;
+    std::uint32_t awaited = 0;
+    std::function<void()> whenHeard = [] {};
+    guint answers = 0;
+};
+GtkProgram* GtkProgram::test = nullptr;
+
+}  // namespace
+
+TEST_F(GtkProgram, KeepsWhatPeopleAreTypingIntoRowsOfAnotherWindow) {
+    rvSetCurrentText(form, u"one");
+    gtk_window_close(window("form"));
+    workUntilGone("form");
+    EXPECT_TRUE(saved.empty());
+    EXPECT_EQ(firstItem(list), u"one");
+
+    form = make(u"form");
+    rvShareData(list, form);
+    rvSetCurrentText(form, u"two");
+    gtk_window_close(window("list"));
+    workUntilGone("list");
+    ASSERT_FALSE(saved.empty());
+    EXPECT_EQ(saved.front(), u"two");
+}
+
+TEST_F(GtkProgram, MayEndWindowsInTheMiddleOfWork) {
+    awaited = RV_EVENT_RESIZED;
+    whenHeard = [this] { rvFree(form); };
+    gtk_window_resize(window("form"), 300, 200);
+    workUntilGone("form");
+
+    awaited = RV_EVENT_ROW_CHANGED;
+    whenHeard = rvGtkClose;
+    const auto goOn = +[](gpointer control) -> gboolean {
+        return rvSetRow(static_cast<RVHandle>(control), 2), G_SOURCE_REMOVE;
+    };
+    g_idle_add(goOn, list);
+    rvGtkRun();
+    EXPECT_EQ(window("list"), nullptr);
+}
