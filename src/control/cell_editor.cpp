@@ -437,6 +437,11 @@ bool CellEditor::isOpen() const {
     return windowStyle(window_) & WS_VISIBLE;
 }
 
+bool CellEditor::waitsFor(int key) const {
+    return view_.instance.editing.changed && isWindow(window_) && !isOpen() &&
+           !leavesCell(view_.instance, window_, key);
+}
+
 void CellEditor::hide() {
     if (isOpen()) {
         // The focus stays in the control.
