@@ -50,6 +50,11 @@ const char* cursorName(std::int32_t shape) {
     }
 }
 
+// At once: whoever is at work with it keeps it until he is done.
+void takeAway(const std::shared_ptr<ShownWindow>& shown) {
+    gtk_widget_hide(GTK_WIDGET(shown->window()));
+}
+
 }  // namespace
 
 Front::Front(const RVGtkProgram* program) : clipboard_(gtk_clipboard_get(GDK_SELECTION_CLIPBOARD)) {
@@ -117,7 +122,7 @@ void Front::begin() {
 void Front::end() {
     hasQuit_ = hasEnded_ = true;
     rvSetDesktop(nullptr);
-    windows_.clear();
+    for (const auto& [handle, shown] : std::exchange(windows_, {})) takeAway(shown);
     g_signal_handler_disconnect(clipboard_, clipboardSignal_);
     gtk_clipboard_store(clipboard_);  // for those who paste when the program has ended
     for (guint* source : {&idle_, &timer_})
@@ -143,11 +148,11 @@ GtkWindow* Front::askingWindow(RVHandle handle) const {
 }
 
 void Front::windowChanged(RVHandle handle, const RVWindowState* state) {
+    auto shown = windows_.find(handle);
     if (!state) {
-        windows_.erase(handle);
+        if (shown != windows_.end()) takeAway(windows_.extract(shown).mapped());
         return;
     }
-    auto shown = windows_.find(handle);
     if (shown == windows_.end()) {
         if (!state->isVisible) return;
         shown = windows_.emplace(handle, std::make_shared<ShownWindow>(*this, handle, *state)).first;

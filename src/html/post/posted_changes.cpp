@@ -75,8 +75,12 @@ PostedChanges::PostedChanges(RVInstance& instance, const PostedContext& context,
 
 void PostedChanges::replay() {
     checks_ = false;
-    applyAll(context_.recorded);
+    const std::span<const PostedChange> all = context_.recorded;
+    const auto isSelection = [](const PostedChange& change) { return change.kind == Kind::SelectRow; };
+    const auto count = static_cast<std::size_t>(std::ranges::find_if(all, isSelection) - all.begin());
+    applyAll(all.first(count));
     placeAsOnPage();
+    applyAll(all.subspan(count));
 }
 
 void PostedChanges::apply() {
