@@ -77,6 +77,9 @@ void tellSize(WindowHandle window);
 WindowHandle nextToPaint();
 void invalidateTree(WindowHandle top);
 
+// People turn to another window: nobody tells when they let go of what they hold in this one.
+void loseMouse(WindowHandle topLevel);
+
 // The mouse went down on a scroll bar, and what it does until it is up again; false when it holds none.
 void pressScrollBar(WindowHandle window, int bar, Point onScreen);
 bool dragScrollBar(Point onScreen, bool released);
