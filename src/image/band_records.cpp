@@ -309,9 +309,10 @@ void writeBands(ImageWriter& writer, const StoredBlock& instanceRecord) {
     write(instance.summary, summaryOffset);
 
     instanceRecord.put<std::uint32_t>(groupsOffset, rvGroupImageOut(writer));
-    std::int32_t groupHeaders = 0;
+    std::int64_t groupHeaders = 0;
     for (const auto& group : instance.groups) groupHeaders += group->header->height;
-    instanceRecord.put<std::int32_t>(groupHeadersOffset, groupHeaders);
+    instanceRecord.put<std::int32_t>(groupHeadersOffset, static_cast<std::int32_t>(std::clamp<std::int64_t>(
+                                                             groupHeaders, INT32_MIN, INT32_MAX)));
     if (instance.tree) instanceRecord.put<std::uint32_t>(treeOffset, rvTreeImageOut(writer, *instance.tree));
     if (instance.style == RVPresentationStyle::RichText)
         instanceRecord.put<std::uint32_t>(richTextOffset, rvRichTextImageOut(writer));

@@ -1,5 +1,8 @@
 #include "layout/tree_indent.h"
 
+#include <algorithm>
+#include <cstdint>
+
 #include "core/attributes/units.h"
 #include "core/instance.h"
 #include "layout/borders.h"
@@ -13,8 +16,9 @@ int rvZoomPixelsX(const RVInstance& instance, int pixels) {
 
 int rvTreeIndentPixels(const RVInstance& instance, int level) {
     if (!instance.tree) return 0;
-    const int steps = level + (instance.tree->nodeIcons ? 1 : 0);
-    return rvUnitsToPixelsX(instance, instance.tree->indent * steps) +
+    const std::int64_t steps = level + (instance.tree->nodeIcons ? 1 : 0);
+    const std::int64_t indent = std::clamp<std::int64_t>(instance.tree->indent * steps, INT32_MIN, INT32_MAX);
+    return rvUnitsToPixelsX(instance, static_cast<std::int32_t>(indent)) +
            2 * rvZoomPixelsX(instance, treeIconSize);
 }
 

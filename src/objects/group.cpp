@@ -54,7 +54,7 @@ void writeBy(RVDescribeContext& context, void* holder, const Attribute&) {
 
 bool readLevel(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto level = readInteger(context);
-    if (level) static_cast<RVGroup*>(holder)->level = *level - 1;
+    if (level) static_cast<RVGroup*>(holder)->level = std::max(*level, 0) - 1;
     return level.has_value();
 }
 

@@ -15,7 +15,7 @@ bool readLevel(RVSyntaxContext&, void* holder, const Attribute&);
 
 bool readExpandLevel(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto level = readInteger(context);
-    if (level) static_cast<RVTree*>(holder)->expandToLevel = std::max(*level - 1, 0);
+    if (level) static_cast<RVTree*>(holder)->expandToLevel = std::max(*level, 1) - 1;
     return level.has_value();
 }
 Answer describeExpandLevel(RVDescribeContext& context, void* holder, const Attribute&) {

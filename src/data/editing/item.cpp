@@ -66,15 +66,18 @@ int rvItemGet(RVInstance& instance, const ItemPlace& place, CellValue& value) {
 }
 
 int rvItemGetDouble(RVInstance& instance, const ItemPlace& place, double& value) {
-    if (isComputed(place)) return rvComputeItemGetDouble(instance, place.column, place.row - 1, value);
+    if (isComputed(place))
+        return rvComputeItemGetDouble(instance, place.column, countedFrom0(place.row), value);
     return read(instance, place, numbers, value, &RowSet::number);
 }
 int rvItemGetDecimal(RVInstance& instance, const ItemPlace& place, Decimal& value) {
-    if (isComputed(place)) return rvComputeItemGetDecimal(instance, place.column, place.row - 1, value);
+    if (isComputed(place))
+        return rvComputeItemGetDecimal(instance, place.column, countedFrom0(place.row), value);
     return read(instance, place, numbers, value, &RowSet::decimal);
 }
 int rvItemGetDateTime(RVInstance& instance, const ItemPlace& place, DateTime& value) {
-    if (isComputed(place)) return rvComputeItemGetDateTime(instance, place.column, place.row - 1, value);
+    if (isComputed(place))
+        return rvComputeItemGetDateTime(instance, place.column, countedFrom0(place.row), value);
     return read(instance, place, dates, value, &RowSet::dateTime);
 }
 
@@ -110,7 +113,8 @@ int rvItemGetLength(RVInstance& instance, const ItemPlace& place) {
 
 int rvItemGetText(RVInstance& instance, const ItemPlace& place, std::u16string& text) {
     text.clear();
-    if (isComputed(place)) return rvComputeItemGetString(instance, place.column, place.row - 1, text);
+    if (isComputed(place))
+        return rvComputeItemGetString(instance, place.column, countedFrom0(place.row), text);
     CellValue value;
     const int answer = rvItemGet(instance, place, value);
     if (answer != 0 && answer != noItemValue) return answer;

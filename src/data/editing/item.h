@@ -26,6 +26,12 @@ struct ItemPlace {
 };
 inline constexpr int wrongItemType = -4;
 
+// What programs count from 1, rows and levels, as everybody else does; -1 for what is no such number, however
+// far off.
+constexpr int countedFrom0(int number) {
+    return number > 0 ? number - 1 : -1;
+}
+
 // The record of the item's row. The result tells whether column, buffer and row exist, in this order.
 int findItem(RVInstance&, const ItemPlace&, RVRowRecord*&);
 

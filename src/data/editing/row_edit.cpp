@@ -7,6 +7,7 @@
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
+#include "data/editing/item.h"
 #include "data/editing/text_value.h"
 #include "data/exchange/sharing.h"
 #include "data/retrieve/retrieve.h"
@@ -80,7 +81,7 @@ void rvRowSetInitialValues(RVInstance& instance, RVBuffer buffer) {
 }
 
 int rvTableInsertRow(RVInstance& instance, int before, RVBuffer code) {
-    if (code == RVBuffer::Primary) before = acceptTypedFirst(instance, before - 1, -1) + 1;
+    if (code == RVBuffer::Primary) before = acceptTypedFirst(instance, countedFrom0(before), -1) + 1;
     const ChangedRows rows(instance);
     RVDataBuffer& buffer = rows.set.buffer(code);
     const int count = static_cast<int>(buffer.size());
@@ -94,7 +95,8 @@ int rvTableDeleteRow(RVInstance& instance, int number, RVBuffer code) {
     if (code == RVBuffer::Delete) return RV_ERR_HANDLE;
     const bool primary = code == RVBuffer::Primary;
     if (primary && number == 0) number = currentDataRow(instance) + 1;
-    const int index = primary ? acceptTypedFirst(instance, number - 1, number - 1) : number - 1;
+    const int meant = countedFrom0(number),
+              index = primary ? acceptTypedFirst(instance, meant, meant) : meant;
     const ChangedRows rows(instance);
     RVDataBuffer& buffer = rows.set.buffer(code);
     if (index < 0 || static_cast<std::size_t>(index) >= buffer.size())

@@ -48,7 +48,7 @@ bool setWord(RVInstance& instance, int32_t index, NotifyWord word) {
 template <typename Gob>
 int32_t nextField(RVHandle window, int32_t field) {
     return askControl(window, [=](RVInstance& instance) {
-        return field >= 0 && fieldOf<Gob>(instance, field + 1) ? field + 1 : 0;
+        return field >= 0 && field < INT32_MAX && fieldOf<Gob>(instance, field + 1) ? field + 1 : 0;
     });
 }
 
@@ -184,7 +184,7 @@ const char16_t* rvrte_get_initial_value(RVHandle window, int32_t column) {
 char16_t* rvrte_format_column(RVHandle window, const char16_t* format, int32_t column, int32_t row) {
     return askControl(window, [=](RVInstance& instance) -> char16_t* {
         const RVColumnDef* definition = columnAt(instance, column);
-        const RVRowRecord* record = instance.table->row(row - 1);
+        const RVRowRecord* record = instance.table->row(countedFrom0(row));
         if (!definition || !record) return nullptr;
         std::u16string text;
         const CellValue value = instance.table->data().value(*record, column);
@@ -205,10 +205,10 @@ char16_t* rvrte_expr_compute(RVHandle window, int32_t field, int32_t row, int32_
             const RVAttribute root = marked == gob->expression->source
                                          ? nullptr
                                          : rvExprForRequest(instance, marked, RootKind::Text);
-            if (root) return handOut(rvExprEvalText(instance, *root, row - 1));
+            if (root) return handOut(rvExprEvalText(instance, *root, countedFrom0(row)));
         }
         std::u16string text;
-        rvComputeItemGetString(instance, itemNumber(*gob), row - 1, text);
+        rvComputeItemGetString(instance, itemNumber(*gob), countedFrom0(row), text);
         return handOut(text);
     });
 }

@@ -1,6 +1,7 @@
 #include "control/tree_changes.h"
 #include "core/control_view.h"
 #include "core/instance.h"
+#include "data/editing/item.h"
 #include "host/api_frame.h"
 #include "objects/tree_settings.h"
 
@@ -18,7 +19,7 @@ void findNodes(const RVInstance& instance) {
 int32_t change(RVHandle control, Expand expand, TreeNodes nodes, int32_t row = 0, int32_t level = 0) {
     return withControl(control, [=](RVInstance& instance) -> int32_t {
         findNodes(instance);
-        return expandTreeNodes(instance, expand, nodes, row - 1, level - 1);
+        return expandTreeNodes(instance, expand, nodes, countedFrom0(row), countedFrom0(level));
     });
 }
 
@@ -54,14 +55,15 @@ int32_t rvIsExpanded(RVHandle control, int32_t row, int32_t level) {
         if (!instance.tree) return RV_ERR_NO_TREE;
         findNodes(instance);
         RVTreeState& state = instance.tree->state;
-        if (!state.node(instance, row - 1, level - 1)) return RV_ERR_HANDLE;
-        return state.isExpanded(instance, row - 1, level - 1);
+        if (!state.node(instance, countedFrom0(row), countedFrom0(level))) return RV_ERR_HANDLE;
+        return state.isExpanded(instance, countedFrom0(row), countedFrom0(level));
     });
 }
 
 int32_t rvSelectTreeNode(RVHandle control, int32_t row, int32_t level, int32_t select) {
     return withControl(control, [=](RVInstance& instance) -> int32_t {
         findNodes(instance);
-        return selectTreeNode(instance, select ? Select::Yes : Select::No, row - 1, level - 1);
+        return selectTreeNode(instance, select ? Select::Yes : Select::No, countedFrom0(row),
+                              countedFrom0(level));
     });
 }

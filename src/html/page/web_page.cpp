@@ -178,7 +178,7 @@ std::u16string writePage(RVInstance& instance, PageUse use, const HtmlFormReques
         completeRows(instance);
         PageSettings settings(instance, use);
         if (form) {
-            settings.firstRow = std::clamp(form->firstRow - 1, 0, settings.rowCount);
+            settings.firstRow = std::min(std::max(form->firstRow, 1) - 1, settings.rowCount);
             if (form->lastRow > 0)
                 settings.endRow = std::clamp(form->lastRow, settings.firstRow, settings.rowCount);
             settings.firstColumn = std::max(form->firstColumn, 0);

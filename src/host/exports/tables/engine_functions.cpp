@@ -15,6 +15,7 @@
 #include "core/instance_registry.h"
 #include "core/rows/table_block.h"
 #include "data/editing/drop_down_report.h"
+#include "data/editing/item.h"
 #include "data/query/query_criteria.h"
 #include "data/retrieve/argument_text.h"
 #include "expr/compile.h"
@@ -216,8 +217,9 @@ int32_t nestedReport(RVHandle control, const char16_t* name, int32_t row, RVHand
         RVGob* object = instance.findObject(toLower(textOf(name)));
         const bool isReport = object && object->kind() == RVGobKind::Report;
         const RVInstance* found =
-            isReport ? RVNestedReport::of(instance, static_cast<RVReportGob&>(*object)).showRow(row - 1)
-                     : nullptr;
+            isReport
+                ? RVNestedReport::of(instance, static_cast<RVReportGob&>(*object)).showRow(countedFrom0(row))
+                : nullptr;
         give(child, found ? handleOf(*found) : nullptr);
         give(window, found && found->window ? handleOf(WindowHandle(found->window)) : nullptr);
     });
