@@ -105,6 +105,7 @@ TEST_F(Chains, ReadItemsRowsAndColumns) {
         {u"region.visible", {}, "'1'"},
         {u"rowvane.units", {}, "'1'"},
         {u"data", {0}, "20560"},
+        {u"region", {3, 0}, "20560"},
         {u"data", {1, 0}, "20559"},
         {u"data", {1, 2, 3}, "20538"},
         {u"data.primary", {9, 1}, "20560"},

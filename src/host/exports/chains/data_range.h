@@ -1,7 +1,9 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <span>
+#include <utility>
 
 #include "host/exports/chains/storage.h"
 #include "host/exports/chains/values.h"
@@ -17,6 +19,12 @@ struct DataRequest {
     RVBuffer buffer() const {
         if (object.has(ChainPart::Delete)) return RVBuffer::Delete;
         return object.has(ChainPart::Filter) ? RVBuffer::Filter : RVBuffer::Primary;
+    }
+    // The two rows in the brackets, the smaller first; a single one twice.
+    std::pair<std::uint32_t, std::uint32_t> rows() const {
+        const bool isColumn = object.has(ChainPart::Column | ChainPart::Computed);
+        const std::size_t other = indexes.size() == 4 ? 2 : isColumn ? indexes.size() - 1 : 0;
+        return {std::min(indexes[0], indexes[other]), std::max(indexes[0], indexes[other])};
     }
 };
 

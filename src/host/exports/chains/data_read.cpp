@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <tuple>
 #include <vector>
 
 #include "core/control_view.h"
@@ -37,8 +38,7 @@ class DataReader {
         const Storage& object = request_.object;
         const std::span<const std::uint32_t> indexes = request_.indexes;
         const bool isData = !object.has(Storage::Column | Storage::Computed);
-        if (!indexes.empty() && (indexes[0] == 0 || (indexes.size() == 4 && indexes[2] == 0)))
-            return RV_CHAIN_ROW;
+        if (!indexes.empty() && request_.rows().first == 0) return RV_CHAIN_ROW;
         if (object.has(Storage::Selected)) return readSelected(value);
         if (isData && indexes.size() == 2) return readItem(indexes[0], indexes[1], value);
         if (!isData && indexes.size() == 1) return readItem(indexes[0], column(), value);
@@ -127,11 +127,7 @@ class DataReader {
         const std::span<const std::uint32_t> indexes = request_.indexes;
         const std::size_t count = buffer_.size();
         std::size_t first = 1, last = count;
-        if (!indexes.empty()) {
-            const std::uint32_t other = indexes.size() == 4 ? indexes[2] : indexes.back();
-            first = std::min(indexes[0], other);
-            last = std::max(indexes[0], other);
-        }
+        if (!indexes.empty()) std::tie(first, last) = request_.rows();
         if (count == 0 || first > count) return RV_CHAIN_ROW;
         DataRange range = {.firstColumn = 1, .lastColumn = columnCount()};
         if (isColumn()) {

@@ -54,10 +54,7 @@ class DataWriter {
 
         constexpr std::uint32_t mostRows = 100'000'000;  // no script means more
         const bool isItem = !isColumn() && indexes.size() == 2;
-        const std::uint32_t otherRow = isItem                ? indexes[0]
-                                       : indexes.size() == 4 ? indexes[2]
-                                                             : indexes.back();
-        const auto [first, last] = std::minmax(indexes[0], otherRow);
+        const auto [first, last] = request_.rows();
         if (first == 0 || last > mostRows) return RV_CHAIN_ROW;
         range_.firstRow = static_cast<int>(first) - 1;
         range_.lastRow = static_cast<int>(last) - 1;
