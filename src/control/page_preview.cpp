@@ -145,13 +145,14 @@ int PagePreview::sheetOfRow(std::int32_t row) const {
 std::optional<Point> PagePreview::onReport(Point at) const {
     const DeviceFacts& device = metrics_.device;
     const auto onPaper = [&](int place, int corner, int ruler, int unprinted) {
-        return static_cast<int>(std::floor((place + corner - ruler) / scale())) - unprinted;
+        return std::floor((static_cast<double>(place) + corner - ruler) / scale()) - unprinted;
     };
-    const Point place{
-        onPaper(at.x, corner_.x, metrics_.ruler.width, device.offsetX + metrics_.paperMargins.left),
-        onPaper(at.y, corner_.y, metrics_.ruler.height, device.offsetY + metrics_.paperMargins.top)};
-    const bool isInside = Rect{0, 0, view_.size.width, view_.size.height}.contains(place);
-    return isInside ? std::optional(place) : std::nullopt;
+    const double x =
+        onPaper(at.x, corner_.x, metrics_.ruler.width, device.offsetX + metrics_.paperMargins.left);
+    const double y =
+        onPaper(at.y, corner_.y, metrics_.ruler.height, device.offsetY + metrics_.paperMargins.top);
+    if (x < 0 || x >= view_.size.width || y < 0 || y >= view_.size.height) return std::nullopt;
+    return Point{static_cast<int>(x), static_cast<int>(y)};
 }
 
 // --- Margins

@@ -131,7 +131,7 @@ LResult EditControl::handle(unsigned message, WParam wParam, LParam lParam) {
             return 1;
         case EM_LINESCROLL:
             if (!isMultiLine()) return 0;
-            scrollTo(static_cast<int>(firstLine_) + static_cast<std::int32_t>(lParam));
+            scrollTo(static_cast<std::int64_t>(firstLine_) + static_cast<std::int32_t>(lParam));
             return 1;
         case WM_VSCROLL:
             scrollTo(view().after(lowWord(wParam), highWord(wParam)));
@@ -487,8 +487,8 @@ ScrollInfo EditControl::view() const {
             std::max(textArea().height() / font().metrics().height, 1), static_cast<int>(firstLine_)};
 }
 
-void EditControl::scrollTo(int line) {
-    firstLine_ = static_cast<std::size_t>(std::clamp(line, 0, static_cast<int>(lines().size()) - 1));
+void EditControl::scrollTo(std::int64_t line) {
+    firstLine_ = static_cast<std::size_t>(std::clamp<std::int64_t>(line, 0, std::ssize(lines()) - 1));
     invalidateWindow(window(), Erase::Yes);
 }
 

@@ -73,7 +73,7 @@ class EditControl : public Control {
     Rect textArea() const;
     bool wraps() const;
     ScrollInfo view() const;  // in lines
-    void scrollTo(int line);
+    void scrollTo(std::int64_t line);
     ScrollInfo viewAcross() const;  // in pixels
     // The text as it is seen.
     std::u16string shown(std::size_t start, std::size_t end) const;

@@ -180,10 +180,7 @@ WindowHandle createWindow(const WindowCreation& creation) {
     window->exStyle = creation.exStyle;
     window->id = creation.id;
     window->parent = creation.parent;
-    window->x = creation.x;
-    window->y = creation.y;
-    window->width = std::max(creation.width, 0);
-    window->height = std::max(creation.height, 0);
+    window->place(creation.x, creation.y, creation.width, creation.height);
     WindowHandle handle = addWindow(window);
     if (!handle) return {};
     if (windowClass->makeControl) window->control = windowClass->makeControl(handle);
@@ -466,14 +463,10 @@ bool isWindowEnabled(WindowHandle handle) {
 void moveWindow(WindowHandle handle, int x, int y, int width, int height) {
     Window* window = findWindow(handle);
     if (!window) return;
-    width = std::max(width, 0);
-    height = std::max(height, 0);
-    bool moved = x != window->x || y != window->y;
-    Rect before = outline(*window);
-    window->x = x;
-    window->y = y;
-    window->width = width;
-    window->height = height;
+    const Point corner{window->x, window->y};
+    const Rect before = outline(*window);
+    window->place(x, y, width, height);
+    const Point moved{window->x, window->y};
     if (window->isChild() && (window->style & WS_VISIBLE)) {
         Region uncovered(before);
         uncovered.remove(outline(*window));
@@ -481,7 +474,7 @@ void moveWindow(WindowHandle handle, int x, int y, int width, int height) {
         for (const Rect& area : uncovered.rectangles()) invalidateRect(parent, area, Erase::Yes);
     }
     tellDesktop(handle);
-    if (moved) sendMessage(handle, WM_MOVE, 0, packWords(x, y));
+    if (moved != corner) sendMessage(handle, WM_MOVE, 0, packWords(moved.x, moved.y));
     tellSize(handle);
 }
 

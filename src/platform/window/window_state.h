@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <bitset>
 #include <cstdint>
@@ -64,6 +65,13 @@ struct Window {
     bool redraw = true;
 
     bool isChild() const { return parent && (style & 0x40000000u); }
+    // Messages tell places and sizes in 16 bits each.
+    void place(int left, int top, int newWidth, int newHeight) {
+        x = std::clamp<int>(left, INT16_MIN, INT16_MAX);
+        y = std::clamp<int>(top, INT16_MIN, INT16_MAX);
+        width = std::clamp<int>(newWidth, 0, INT16_MAX);
+        height = std::clamp<int>(newHeight, 0, INT16_MAX);
+    }
 };
 
 inline constexpr int scrollBarBreadth = GetSystemMetrics(SM_CXVSCROLL);

@@ -76,6 +76,12 @@ class WindowTest : public testing::Test {
     Message message_;
 };
 
+TEST_F(WindowTest, StayWhereMessagesCanTellThePlace) {
+    const WindowHandle window = make(1);
+    moveWindow(window, INT32_MAX, INT32_MIN, 40000, INT32_MAX);
+    EXPECT_EQ(windowRect(window), (Rect{32767, -32768, 65534, -1}));
+}
+
 TEST_F(WindowTest, StaleHandlesAreRefusedThoughTheirPlaceIsTaken) {
     WindowHandle old = make(1);
     setWindowText(old, u"Rows");
