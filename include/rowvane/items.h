@@ -33,7 +33,7 @@ RV_API int32_t rvGetItemOrComputeTextLength(RVHandle control, int32_t row, int32
                                             int32_t original);
 RV_API int32_t rvGetItemFormattedLength(RVHandle control, int32_t row, int32_t column, int32_t buffer,
                                         const char16_t *format);
-/* Not for texts of numbers and dates: their size in bytes. The length of a text, 0 for null. */
+/* The length of a text, 0 for null. Of numbers and dates the size in bytes, also for null. */
 RV_API int32_t rvGetItemLength(RVHandle control, int32_t row, int32_t column, int32_t buffer, int32_t original);
 RV_API int32_t rvGetItemLengthLong(RVHandle control, int32_t row, int32_t column, int32_t buffer, int32_t original);
 /* 1 when the item is null, otherwise 0, or one of the codes above. */
@@ -45,7 +45,8 @@ RV_API int32_t rvGetItemStatus(RVHandle control, int32_t row, int32_t column, in
 /* With 0 there is nothing left to write, but a new row stays new; with 1 it counts as one that the database has. */
 RV_API int32_t rvSetItemStatus(RVHandle control, int32_t row, int32_t column, int32_t buffer, int32_t status);
 
-/* Change an item of the primary buffer; a null pointer makes it null. 0, or one of the codes above. */
+/* Change an item of the primary buffer; a null pointer makes it null. 0, or one of the codes above: -4 also for a day or
+ * time that doesn't exist, and for a number without end. */
 RV_API int32_t rvSetItemString(RVHandle control, int32_t row, int32_t column, const char16_t *value);
 RV_API int32_t rvSetItemDouble(RVHandle control, int32_t row, int32_t column, const double *value);
 RV_API int32_t rvSetItemDateTime(RVHandle control, int32_t row, int32_t column, const RVDateTime *value);

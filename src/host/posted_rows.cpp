@@ -45,7 +45,6 @@ std::optional<CellValue> readMoment(const void* value, std::int32_t kind) {
     if (kind != RV_TIME) {
         if (moment.month < 1) return std::nullopt;
         --moment.month;
-        if (shrDateTimeMake(moment.year + 1900, moment.month + 1, moment.day).isNull()) return std::nullopt;
     }
     return moment;
 }
@@ -87,7 +86,8 @@ std::int32_t appendPostedRows(RVInstance& instance, const ::RVPostedRows& posted
         for (int column = 1; column <= table.columnCount(); ++column) {
             const auto value =
                 readValue(posted.rows[row][column - 1], posted.kinds[column - 1], table.column(column));
-            if (value && rows.storeValue(*made.back(), column, *value)) continue;
+            if (value && rows.isPossible(column, *value) && rows.storeValue(*made.back(), column, *value))
+                continue;
             for (RVRowRecord* record : made) rows.destroyRow(record);
             return notConverted;
         }

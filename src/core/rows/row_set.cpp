@@ -448,7 +448,24 @@ bool RowSet::storeValue(RVRowRecord& row, int column, const CellValue& value) {
     return true;
 }
 
+bool RowSet::isPossible(int column, const CellValue& value) const {
+    const RVColumnType type = cell(column).type;
+    if (const auto* given = std::get_if<DateTime>(&value)) {
+        const DateTime kept = normalized(*given, type);
+        const bool hasDay =
+            !kept.hasDate() || !shrDateTimeMake(kept.year + 1900, kept.month + 1, kept.day).isNull();
+        return hasDay &&
+               (!kept.hasTime() ||
+                !makeTime(kept.hour, kept.minute, kept.second, static_cast<int>(kept.microsecond)).isNull());
+    }
+    if (const auto* given = std::get_if<float>(&value)) return std::isfinite(*given);
+    const auto* given = std::get_if<double>(&value);
+    if (!given || rowvane::isNull(*given)) return true;
+    return std::isfinite(type == RVColumnType::Real ? static_cast<float>(*given) : *given);
+}
+
 bool RowSet::changeItem(RVRowRecord& row, int column, const CellValue& value) {
+    if (!isPossible(column, value)) return false;
     hideSavedMarks(row);
     const Cell& place = cell(column);
     std::byte* at = bytes(row) + place.offset;

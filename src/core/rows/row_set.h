@@ -109,7 +109,10 @@ class RowSet {
     // Puts a value into a cell, converted to its type: as retrieved, without leaving a trace. False when the
     // column can't hold such a value. The value may be lent from the same row.
     bool storeValue(RVRowRecord&, int column, const CellValue&);
-    // The same as a change of the user: the row keeps what was retrieved and is marked as modified.
+    // Whether there is such a day, time or number: programs may give others, but no database gives them back.
+    bool isPossible(int column, const CellValue&) const;
+    // Stores a possible value as a change of the user: the row keeps what was retrieved and is marked as
+    // modified.
     bool changeItem(RVRowRecord&, int column, const CellValue&);
 
     // --- What the next update has to write, and what other controls have to hear of. Only these steps and

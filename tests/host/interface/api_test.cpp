@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <chrono>
+#include <cmath>
 #include <cstdio>
 #include <string>
 #include <thread>
@@ -103,6 +104,29 @@ TEST_F(Interface, RetrievesReadsAndChangesRows) {
     EXPECT_EQ(rvRetrieveWithTexts(control, &least, 1, 0), RV_ERR_ROW);
     EXPECT_EQ(std::u16string(rvGetMessageText(control)),
               u"Retrieve argument 1 does not match expected type.");
+}
+
+TEST(Items, RefuseWhatNoDatabaseGivesBack) {
+    constexpr const char16_t* columns =
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=datetime name=at "
+        u"dbname=\"at\") "
+        u"column=(type=date name=day dbname=\"day\") column=(type=real name=size dbname=\"size\"))";
+    const RVHandle control = rvCompile(columns, nullptr, nullptr, nullptr);
+    ASSERT_EQ(rvInsertRow(control, 0), 1);
+    constexpr RVDateTime leapDay{0, 124, 1, 29, 23, 59, 59, 0}, month13{0, 126, 12, 1, 0, 0, 0, 0},
+        february30{0, 126, 1, 30, 0, 0, 0, 0}, hour24{0, 126, 0, 1, 24, 0, 0, 0};
+    EXPECT_EQ(rvSetItemDateTime(control, 1, 1, &leapDay), 0);
+    for (const RVDateTime& moment : {month13, february30, hour24})
+        EXPECT_EQ(rvSetItemDateTime(control, 1, 1, &moment), -4);
+    EXPECT_EQ(rvSetItemDateTime(control, 1, 2, &hour24), 0) << "days have no hour";
+    constexpr double one = 1, endless = HUGE_VAL, largerThanReal = 1e300;
+    EXPECT_EQ(rvSetItemDouble(control, 1, 3, &one), 0);
+    for (const double& number : {endless, endless - endless, largerThanReal})
+        EXPECT_EQ(rvSetItemDouble(control, 1, 3, &number), -4);
+    double kept = 0;
+    EXPECT_EQ(rvGetItemDouble(control, 1, 3, &kept, RV_PRIMARY, 0), 0);
+    EXPECT_EQ(kept, 1);
+    rvFree(control);
 }
 
 TEST_F(Interface, ReloadsTheRowsOfAnotherControlWithItsArguments) {
