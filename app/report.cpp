@@ -580,10 +580,11 @@ void Report::writePictures(const std::string& name) {
         if (sign == '"' || sign == '~') escaped += '~';
         escaped += sign;
     }
+    const std::string ownName = property("rowvane.print.filename");  // with its "~", as a change takes it
     modify("rowvane.print.filename=\"" + escaped + "\"");
     const std::vector<PageFile> before = laterPages(name);
     if (send(RV_MSG_PRINT) < 0) fail(name + ": ", "The pages can't be written.");
-    modify("rowvane.print.filename=\"\"");  // it doesn't belong to the definition
+    modify("rowvane.print.filename=\"" + ownName + "\"");
     passOnMessage();
     // They may belong to another report, so nobody takes them away.
     std::vector<PageFile> others = laterPages(name);

@@ -156,6 +156,13 @@ void Front::windowChanged(RVHandle handle, const RVWindowState* state) {
     window->update(*state);
 }
 
+void Front::placePopups(RVHandle owner) const {
+    const auto windows = windows_;  // they may get another size, of which programs hear
+    for (const auto& [window, shown] : windows)
+        if (shown->popupOwner() == owner && gtk_widget_get_visible(GTK_WIDGET(shown->window())))
+            shown->placePopup();
+}
+
 // --- Work
 
 void Front::workWaits() {
@@ -192,6 +199,7 @@ bool Front::isOpen() const {
 void Front::run() {
     hasQuit_ = false;
     while (!hasQuit_ && isOpen()) gtk_main_iteration();
+    hasQuit_ = false;  // a program may still ask people something
 }
 
 void Front::runDialog(RVHandle dialog) {
@@ -213,22 +221,20 @@ RVShownControl Front::currentControl(RVHandle window) const {
     return {.window = window};
 }
 
-bool Front::mayLoseChanges(RVHandle window, const std::vector<RVShownControl>& going, const char* question,
+bool Front::mayLoseChanges(RVHandle window, const std::vector<RVHandle>& going, const char* question,
                            const char* withoutSaving) {
-    const auto goes = [&](RVHandle control) {
-        return std::ranges::find(going, control, &RVShownControl::window) != going.end();
-    };
+    const auto goes = [&](RVHandle control) { return std::ranges::find(going, control) != going.end(); };
     // Whoever else shows their rows may type into them.
-    std::vector<RVShownControl> controls = going;
+    std::vector<RVShownControl> controls;
     for (const auto& [other, shown] : windows_)
         for (const RVShownControl& control : controlsIn(other))
-            if (goes(control.rowsOwner) && !goes(control.window)) controls.push_back(control);
-    // People are told why a text is refused: once here, and again when it is to be saved. What they look for
-    // is no change.
+            if (goes(control.window) || goes(control.rowsOwner)) controls.push_back(control);
+    std::stable_partition(controls.begin(), controls.end(),
+                          [&](const RVShownControl& control) { return goes(control.window); });
+    // People are told why a text is refused: once here, and again when it is to be saved.
     std::vector<RVHandle> incomplete;
     for (const RVShownControl& control : controls)
-        if (property(control.window, u"rowvane.querymode") != "yes" &&
-            rvSendMessage(control.window, RV_MSG_ACCEPT_TEXT, 0, 0) == -1)
+        if (control.isTyping && rvSendMessage(control.window, RV_MSG_ACCEPT_TEXT, 0, 0) == -1)
             incomplete.push_back(control.window);
     const auto isChanged = [&](const RVShownControl& control) {
         if (std::ranges::find(incomplete, control.window) != incomplete.end()) return true;
@@ -257,7 +263,9 @@ bool Front::mayLoseChanges(RVHandle window, const std::vector<RVShownControl>& g
 void Front::close(RVHandle window) {
     if (!input_->close(window)) return;
     const std::vector<RVShownControl> shown = controlsIn(window);
-    if (!mayLoseChanges(window, shown, "Save the changes in “%s” before closing?", "Close _without Saving"))
+    std::vector<RVHandle> going;
+    for (const RVShownControl& control : shown) going.push_back(control.window);
+    if (!mayLoseChanges(window, going, "Save the changes in “%s” before closing?", "Close _without Saving"))
         return;
     const bool isClosed = rvFree(window) == 1;  // or the program did it meanwhile
     if (!isClosed || !program_.closed) return;

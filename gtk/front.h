@@ -39,12 +39,13 @@ class Front : public std::enable_shared_from_this<Front> {
     void quit() { hasQuit_ = true; }
     // Asks about changes that aren't saved and go with these controls or with their rows; the title of the
     // window stands in the question. False when people want to keep them.
-    bool mayLoseChanges(RVHandle window, const std::vector<RVShownControl>& going, const char* question,
+    bool mayLoseChanges(RVHandle window, const std::vector<RVHandle>& going, const char* question,
                         const char* withoutSaving);
     // People close a window of the program.
     void close(RVHandle window);
 
     void workWaits();
+    void placePopups(RVHandle owner) const;
 
  private:
     void windowChanged(RVHandle, const RVWindowState*);

@@ -7,6 +7,13 @@
 
 namespace {
 
+std::string property(RVHandle control, const char16_t* name) {
+    char16_t* answer = rvDescribe(control, name);
+    const std::string text = toUtf8(answer);
+    rvStgFree(control, answer);
+    return text;
+}
+
 void modify(RVHandle control, const std::string& statement) {
     rvStgFree(control, rvModify(control, toUtf16(statement.c_str()).c_str()));
 }
@@ -42,8 +49,7 @@ void print(const Place& at) {
     rvSendMessage(at.control.window, RV_MSG_PRINT, showsProgress | asks, 0);
 }
 void reload(const Place& at) {
-    RVShownControl owner = at.control;
-    if (owner.rowsOwner) owner.window = owner.rowsOwner;
+    const RVHandle owner = at.control.rowsOwner ? at.control.rowsOwner : at.control.window;
     if (at.front.mayLoseChanges(at.window, {owner}, "Save the changes in “%s” before reloading?",
                                 "Reload _without Saving"))
         rvReload(at.control.window);
@@ -186,6 +192,16 @@ GtkWidget* makeMenu(Front& front, GtkWindow* window, RVHandle handle) {
 void followCurrentControl(GtkWidget* bar, const Front& front, RVHandle window) {
     for (RVShownControl& control : front.controlsIn(window))
         if (control.isCurrent) gtk_container_foreach(GTK_CONTAINER(bar), follow, &control);
+}
+
+bool chooseByKey(GtkWindow* window, GdkEventKey* event) {
+    if (!gtk_window_activate_key(window, event)) return false;
+    // While another program holds the mouse, no menu can open. GTK would send it all keys and clicks for
+    // good.
+    GtkWidget* menu = gtk_grab_get_current();
+    if (menu && GTK_IS_MENU(menu) && !gtk_widget_get_mapped(menu))
+        gtk_menu_shell_cancel(GTK_MENU_SHELL(menu));
+    return true;
 }
 
 bool copySelectedCells(RVHandle control) {

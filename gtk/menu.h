@@ -11,5 +11,7 @@ class Front;
 GtkWidget* makeMenu(Front&, GtkWindow* window, RVHandle handle);
 // Shows what can be chosen there now, and what is on.
 void followCurrentControl(GtkWidget* menuBar, const Front&, RVHandle window);
+// False for keys that aren't the menu's.
+bool chooseByKey(GtkWindow*, GdkEventKey*);
 // The text of the selected cells to the clipboard; false when none are selected.
 bool copySelectedCells(RVHandle control);

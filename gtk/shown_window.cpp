@@ -49,6 +49,7 @@ ShownWindow::ShownWindow(Front& front, RVHandle handle, const RVWindowState& sta
     connect(window_, "key-release-event", &onEvent<&ShownWindow::key, GtkWidget, GdkEventKey>);
     connect(window_, "focus-in-event", &onEvent<&ShownWindow::focus, GtkWidget, GdkEventFocus>);
     connect(window_, "focus-out-event", &onEvent<&ShownWindow::focus, GtkWidget, GdkEventFocus>);
+    connect(window_, "configure-event", &onEvent<&ShownWindow::configure, GtkWidget, GdkEventConfigure>);
     connect(window_, "delete-event", &onEvent<&ShownWindow::close, GtkWidget, GdkEvent>);
     if (menu_)
         connect(menu_, "button-press-event", &onEvent<&ShownWindow::openMenu, GtkWidget, GdkEventButton>);
@@ -155,6 +156,12 @@ void ShownWindow::placePopup() {
     gdk_window_move_to_rect(gtk_widget_get_window(window_), &place, GDK_GRAVITY_SOUTH_WEST,
                             GDK_GRAVITY_NORTH_WEST,
                             static_cast<GdkAnchorHints>(GDK_ANCHOR_FLIP_Y | GDK_ANCHOR_SLIDE_X), 0, 0);
+}
+
+// What hangs open in a window moves with it.
+gboolean ShownWindow::configure(GdkEventConfigure*) {
+    front_.placePopups(handle_);
+    return FALSE;
 }
 
 void ShownWindow::repaint() {
@@ -297,7 +304,7 @@ gboolean ShownWindow::key(GdkEventKey* event) {
     const bool isForText = editsText(event->keyval) && input.caret(handle_, &caret);
     if (event->type == GDK_KEY_PRESS && !isForText && menu_) {
         openMenu(nullptr);
-        if (gtk_window_activate_key(window(), event)) return TRUE;
+        if (chooseByKey(window(), event)) return TRUE;
     }
     if (event->keyval == GDK_KEY_F10) return FALSE;
     const std::int32_t number = keyNumber(*event);

@@ -19,6 +19,9 @@ class ShownWindow : public std::enable_shared_from_this<ShownWindow> {
     void update(const RVWindowState&);
     void repaint();
     void setCursor(GdkCursor*);
+    // Null for the owner of none.
+    RVHandle popupOwner() const { return kind_ == RV_WINDOW_POPUP ? owner_ : nullptr; }
+    void placePopup();
 
     bool isProgramWindow() const { return kind_ == RV_WINDOW_CONTROL; }
     GtkWindow* window() const { return GTK_WINDOW(window_); }
@@ -44,6 +47,7 @@ class ShownWindow : public std::enable_shared_from_this<ShownWindow> {
     gboolean leave(GdkEventCrossing*);
     gboolean key(GdkEventKey*);
     gboolean focus(GdkEventFocus*);
+    gboolean configure(GdkEventConfigure*);
     gboolean close(GdkEvent*);
     gboolean openMenu(GdkEventButton*);
     gboolean typed(const char* text);
@@ -54,7 +58,6 @@ class ShownWindow : public std::enable_shared_from_this<ShownWindow> {
     void requestSize() const;
     double scale() const;
     void pointAt(double x, double y, guint state) const;
-    void placePopup();
     void placeInputMethod();
 
     Front& front_;

@@ -4,8 +4,6 @@
 
 #include <string>
 
-#include "rowvane/rowvane.h"
-
 // The library's texts are UTF-16, those of GTK UTF-8.
 
 inline std::string toUtf8(const char16_t* text) {
@@ -37,11 +35,4 @@ inline std::u16string toUtf16(const char* text) {
         }
     }
     return result;
-}
-
-inline std::string property(RVHandle control, const char16_t* name) {
-    char16_t* answer = rvDescribe(control, name);
-    const std::string text = toUtf8(answer);
-    rvStgFree(control, answer);
-    return text;
 }

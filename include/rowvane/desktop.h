@@ -177,6 +177,7 @@ typedef struct RVShownControl {
     RVHandle rowsOwner;   /* that of the control whose rows it shows, usually the same; null when it has none */
     int32_t isCurrent;    /* 1: people work in it, or did last while a menu or another window has the keys */
     int32_t isRetrieving; /* 1: rows are on their way to it */
+    int32_t isTyping;     /* 1: people are typing a text that isn't in its row yet */
     RVRect place;         /* of its inside in the window */
 } RVShownControl;
 

@@ -27,9 +27,9 @@ struct Meaning {
 constexpr Meaning meanings[] = {
     {u"accelerator", u": the key that leads to it, together with Alt"},
     {u"action",
-     u"what a click does: 1, 2 retrieve, 3 cancel it, 4 next page, 5 prior page, 6 first row, 7 last row, 8 "
-     u"sort, 9 filter, 10 delete row, 11 append row, 12 insert row, 13 update, 14 save as, 15 print, 16 "
-     u"preview"},
+     u"what a click does: 0 only tells the program, 1 and 2 retrieve, 3 cancel it, 4 next page, 5 prior "
+     u"page, 6 first row, 7 last row, 8 sort, 9 filter, 10 delete row, 11 append row, 12 insert row, 13 "
+     u"update, 14 save as, 15 print, 16 preview"},
     {u"alignment", u"0 left, 1 right, 2 centred, 3 justified"},
     {u"background.mode", u"0 filled, 1 transparent"},
     {u"band",
@@ -118,6 +118,7 @@ constexpr Meaning meanings[] = {
      u"leaves its gap"},
     {u"htextalign", u"0 centred, 1 left, 2 right"},
     {u"htmltable.border", u": around each cell, in pixels; with 0 a grid keeps its own lines"},
+    {u"htmltable.width", u": 1 for columns as wide as in the report"},
     {u"initial", u": the value in new rows; also today, empty, spaces or null"},
     {u"key", u": whether it finds the row again when changes are saved"},
     {u"keyclause", u": finds its row again, \"id = :id\""},

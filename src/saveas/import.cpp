@@ -167,9 +167,8 @@ class Import {
             const RVColumnDef& definition = table.column(column);
             if (definition.compute || definition.destroyed || definition.type == RVColumnType::Blob) continue;
             if (column >= wanted_.targetColumn) columns_.push_back(column);
-            const EditRules rules = editRules(instance_, column);
             takesAll_[static_cast<std::size_t>(column)] = !instance_.queryMode && !definition.validation &&
-                                                          !rules.required && !rules.onlyCodes &&
+                                                          !editRules(instance_, column).onlyCodes &&
                                                           table.codeTable(column).entries().empty();
         }
     }
@@ -240,7 +239,7 @@ class Import {
             rvItemSetFromText(instance_, value, place_, column, TextChecks::Imported, form);
         if (checked.refused && !goesOn()) return false;
         if (!findRow()) return false;
-        lookAtColumns();
+        if (checked.ownerWasAsked) lookAtColumns();
         return checked.refused || (!checked.value && value) ||
                store(column, checked.value.value_or(CellValue()));
     }

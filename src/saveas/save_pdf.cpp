@@ -6,7 +6,6 @@
 
 #include "core/attributes/settings_of.h"
 #include "core/instance.h"
-#include "core/instance_registry.h"
 #include "layout/printer.h"
 #include "paint/print_job.h"
 #include "platform/files.h"
@@ -87,9 +86,8 @@ Status sendToPrinter(RVInstance& instance, const std::string& pages) {
 
 // What the formatter missed, such as a letter or a picture, stands in the control's message.
 Status formatPdf(RVInstance& instance, const std::string& target, bool printsToo) {
-    const std::uint32_t id = instance.id;
     std::u16string document = rvXslFo(instance, pictureAddress);
-    if (!findInstance(id) || document.empty()) return Error{-1, fromUtf8(noDocument)};
+    if (document.empty()) return Error{-1, fromUtf8(noDocument)};
     const TemporaryFolder folder;
     if (folder.path().empty()) return Error{-1, u"There is no temporary folder."};
     const std::string source = (folder.path() / "document.fo").string(),

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "core/attributes/stored_value.h"
 #include "core/rows/row_set.h"
 #include "core/rows/table_source.h"
 #include "platform/storage/stream_reader.h"
@@ -66,7 +67,8 @@ class RowStreamReader {
     StreamReader reader_;
     int version_ = 0;
     std::uint32_t slots_ = 0;
-    bool isWide_ = true, hasArguments_ = false, isEmpty_ = false;
+    StoredForm form_;
+    bool hasArguments_ = false, isEmpty_ = false;
     RowStates states_ = RowStates::Without;
     std::u16string text_;
 };

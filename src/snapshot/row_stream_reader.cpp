@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "core/attributes/stored_value.h"
 #include "platform/text/code_page.h"
 #include "snapshot/row_stream.h"
 #include "snapshot/row_stream_format.h"
@@ -62,7 +61,8 @@ RowStreamReader::RowStreamReader(RVStream& stream) : reader_(stream) {
     if (head.empty()) return;
     version_ = versionOf(head);
     // Heads without a version are new ones.
-    isWide_ = version_ == 0 || version_ >= firstWideVersion;
+    if (version_ != 0)
+        form_ = {.wideTexts = version_ >= firstWideVersion, .decimalTexts = version_ < firstDecimalVersion};
     if (head[6] != std::byte{}) reader_.setOrder(std::endian::big);
     hasArguments_ = head[7] != std::byte{};
     slots_ = reader_.readULong();
@@ -71,14 +71,14 @@ RowStreamReader::RowStreamReader(RVStream& stream) : reader_(stream) {
 bool RowStreamReader::readColumns(std::vector<StreamColumn>& columns) {
     const bool isLong = version_ == 61 || version_ == 71 || version_ >= 81 || version_ == 0;
     const std::size_t length = isLong ? nameLength : shortNameLength;
-    const std::size_t size = (isWide_ ? 2 * length : length) + 6;
+    const std::size_t size = (form_.wideTexts ? 2 * length : length) + 6;
     columns.clear();
     if (slots_ == 0 || slots_ > reader_.remaining() / size) return false;
     reader_.skip(size);  // the head of the rows
     for (std::uint32_t slot = 1; slot < slots_; ++slot) {
         StreamColumn& column = columns.emplace_back();
         column.number = static_cast<int>(slot);
-        column.name = readName(reader_, length, isWide_);
+        column.name = readName(reader_, length, form_.wideTexts);
         column.width = reader_.readULong();
         column.type = static_cast<RVColumnType>(reader_.readByte());
         column.decimals = reader_.readByte();
@@ -127,8 +127,6 @@ std::optional<std::vector<std::byte>> RowStreamReader::readBlob() {
 }
 
 bool RowStreamReader::readCells(RowSet& rows, RVRowRecord& row, const std::vector<StreamColumn>& columns) {
-    const StoredForm form{.wideTexts = isWide_,
-                          .decimalTexts = version_ != 0 && version_ < firstDecimalVersion};
     if (const std::uint32_t head = reader_.readULong(); head != none) reader_.skip(head);
     for (const StreamColumn& column : columns) {
         if (column.content == StreamColumn::Content::Document ||
@@ -146,7 +144,7 @@ bool RowStreamReader::readCells(RowSet& rows, RVRowRecord& row, const std::vecto
         if (column.content == StreamColumn::Content::Nothing)
             reader_.skip(size);
         else
-            rows.storeValue(row, column.number, readStoredValue(reader_, size, column.type, text_, form));
+            rows.storeValue(row, column.number, readStoredValue(reader_, size, column.type, text_, form_));
     }
     return !reader_.failed();
 }
@@ -176,8 +174,6 @@ bool RowStreamReader::readRows(RowSet& rows, RVBuffer code, const std::vector<St
 
 bool RowStreamReader::readArguments(std::vector<RVArgumentValue>& arguments) {
     if (!hasArguments_ || isEmpty_) return true;
-    const StoredForm form{.wideTexts = isWide_,
-                          .decimalTexts = version_ != 0 && version_ < firstDecimalVersion};
     const std::uint16_t count = reader_.readUShort();
     for (int i = 0; i < count && !reader_.failed(); ++i) {
         RVArgumentValue& argument = arguments.emplace_back();
@@ -185,7 +181,7 @@ bool RowStreamReader::readArguments(std::vector<RVArgumentValue>& arguments) {
         reader_.skip(2);
         const std::uint32_t size = reader_.readULong();
         CellValue value;
-        if (size != none) value = readStoredValue(reader_, size, argument.type, text_, form);
+        if (size != none) value = readStoredValue(reader_, size, argument.type, text_, form_);
         argument.values.push_back(argumentValue(value));
     }
     return !reader_.failed();
@@ -195,8 +191,6 @@ bool RowStreamReader::readOriginalValues(RowSet& rows, RVBuffer code,
                                          const std::vector<StreamColumn>& columns) {
     if (isEmpty_) return true;
     if (reader_.failed() || slots_ != columns.size() + 1) return false;
-    const StoredForm form{.wideTexts = isWide_,
-                          .decimalTexts = version_ != 0 && version_ < firstDecimalVersion};
     const RVDataBuffer& buffer = rows.buffer(code);
     const std::size_t count = std::min<std::size_t>(reader_.readULong(), buffer.size());
     for (std::size_t i = 0; i < count; ++i) {
@@ -209,7 +203,7 @@ bool RowStreamReader::readOriginalValues(RowSet& rows, RVBuffer code,
             } else if (column.content != StreamColumn::Content::Value) {
                 reader_.skip(size);
             } else {
-                const CellValue value = readStoredValue(reader_, size, column.type, text_, form);
+                const CellValue value = readStoredValue(reader_, size, column.type, text_, form_);
                 if (!reader_.failed()) rows.setOriginal(*buffer[i], column.number, value);
             }
         }

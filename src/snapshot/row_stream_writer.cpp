@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "core/attributes/stored_value.h"
 #include "core/attributes/value_text.h"
 #include "core/gob.h"
 #include "core/instance.h"
@@ -34,7 +33,7 @@ std::uint32_t widthOf(const RVColumnDef& column) {
 
 void writeHead(ByteWriter& out, std::size_t columns, bool hasArguments) {
     for (char letter : mark) out.writeByte(static_cast<std::uint8_t>(letter));
-    for (char digit : {'1', '0', '5'}) out.writeByte(static_cast<std::uint8_t>(digit));
+    for (char digit : std::to_string(version)) out.writeByte(static_cast<std::uint8_t>(digit));
     out.writeByte(0);  // the least significant byte comes first
     out.writeByte(hasArguments);
     out.writeULong(static_cast<std::uint32_t>(columns) + 1);

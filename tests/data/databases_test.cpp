@@ -21,6 +21,7 @@
 #include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
+#include "data/editing/item.h"
 #include "data/editing/row_edit.h"
 #include "data/retrieve/retrieve.h"
 #include "data/update/update.h"
@@ -258,6 +259,18 @@ TEST_P(Databases, GoOnWithRowsAfterARollback) {
     ASSERT_TRUE(database->rollback());
     EXPECT_TRUE(rvRetrieveContinue(*instance, MoreRows::Some)) << errorOf(*instance);
     EXPECT_EQ(instance->table->rowCount(), 3);
+}
+
+TEST_P(Databases, BringEachRowOnceWhenOneIsSavedMeanwhile) {
+    auto instance = employees(u"retrieve.asneeded=yes");
+    instance->view = std::make_unique<SmallWindow>();
+    ASSERT_EQ(rvTableRetrieve(*instance), 2) << errorOf(*instance);
+    ASSERT_EQ(rvTableInsertRow(*instance, 1, RVBuffer::Primary), 1);
+    ASSERT_EQ(rvItemSetTyped(*instance, {1, 1}, 9), 0);
+    ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    ASSERT_TRUE(database->commit());
+    EXPECT_TRUE(retrieveRest(*instance)) << errorOf(*instance);
+    EXPECT_EQ(instance->table->rowCount(), 4);
 }
 
 TEST_P(Databases, ConnectAgain) {

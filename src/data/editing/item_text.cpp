@@ -83,23 +83,27 @@ CheckedText rvItemSetFromText(RVInstance& instance, std::optional<std::u16string
     bool passes = !missing && converted.fits &&
                   (!text || !rules.onlyCodes || isCode(*instance.table, column, *text)) &&
                   passesRule(instance, definition, text.value_or(u""), row);
+    CheckedText checked{.ownerWasAsked = !passes};
     if (!passes) {
         switch (rvItemError(instance, text, row, column, missing)) {
             case ItemErrorAnswer::Told:
             case ItemErrorAnswer::Refuse:
-                return {.mayLeave = false, .refused = true};
+                checked.mayLeave = false;
+                [[fallthrough]];
             case ItemErrorAnswer::RefuseLeave:
-                return {.refused = true};
+                checked.refused = true;
+                return checked;
             case ItemErrorAnswer::Accept:
                 break;
         }
     }
-    if (!text) return {};
+    if (!text) return checked;
     const RVTableBlock& table = *instance.table;
     const RVRowRecord* record = table.row(row);
     const bool isThere = moves == table.rowMoves;  // otherwise another row lies at this place
-    if (isThere && (!record || equalsItem(table, *record, column, converted.value))) return {};
-    return {.value = converted.value};
+    if (!isThere || (record && !equalsItem(table, *record, column, converted.value)))
+        checked.value = converted.value;
+    return checked;
 }
 
 ItemErrorAnswer rvItemError(RVInstance& instance, std::optional<std::u16string_view> text, int row,

@@ -22,6 +22,7 @@ enum class TextChecks : std::uint8_t {
 struct CheckedText {
     bool mayLeave = true;  // false: the user has to stay
     bool refused = false;
+    bool ownerWasAsked = false;  // about a text that doesn't fit; it may have changed anything
     // Only one that differs from the item's; a text is lent from the given one.
     std::optional<CellValue> value;
 };

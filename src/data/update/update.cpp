@@ -13,6 +13,7 @@
 #include "data/editing/text_value.h"
 #include "data/exchange/sharing.h"
 #include "data/query/query_mode.h"
+#include "data/retrieve/retrieve.h"
 #include "data/row_events.h"
 #include "data/transaction.h"
 #include "data/update/blob_cells.h"
@@ -230,6 +231,7 @@ int update(RVInstance& instance, UpdateFlags flags, TypedText typed) {
     const RVCursor waiting;
     std::shared_ptr<Database> database = openTransaction(instance);
     if (!database) return updateFailed;
+    if (transaction.moreRows && database->manners.resultsFollowChanges) (void)retrieveRest(instance);
     Counts counts;
     bool done;
     {

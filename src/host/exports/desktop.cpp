@@ -12,6 +12,8 @@
 #include "host/api_frame.h"
 #include "host/exports/program_pixels.h"
 #include "layout/control_setup.h"
+#include "objects/column_data.h"
+#include "objects/column_gob.h"
 #include "platform/clock.h"
 #include "platform/text/text.h"
 #include "platform/window/clipboard.h"
@@ -295,6 +297,13 @@ thread_local std::unique_ptr<ProgramDesktop> desktop;
 
 // --- What the program tells
 
+// What they look for gets into no row. Nobody knows of handwriting what is new.
+bool isTyping(const RVInstance& instance) {
+    const RVColumnGob* column = currentColumnObject(instance);
+    const bool writes = column && column->editStyle == RVEditStyleKind::InkEdit;
+    return !instance.queryMode && (instance.editing.changed || writes);
+}
+
 std::vector<RVShownControl> controlsIn(WindowHandle top) {
     std::vector<WindowHandle> windows = descendantsOf(top);
     windows.insert(windows.begin(), top);
@@ -310,6 +319,7 @@ std::vector<RVShownControl> controlsIn(WindowHandle top) {
                             .rowsOwner = handleOf(WindowHandle(owner.window)),
                             .isCurrent = instance == current,
                             .isRetrieving = isRetrieving(owner),
+                            .isTyping = isTyping(*instance),
                             .place = {corner.x, corner.y, corner.x + size.width, corner.y + size.height}});
     }
     return controls;

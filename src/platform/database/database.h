@@ -113,6 +113,8 @@ struct DbManners {
     Parameters updateParameters = Parameters::Literals;
     // Updates that nobody looks at are bound with "?" all the same, which is much faster.
     bool bindsUnseen = false;
+    // Whether a result that is being read brings what is written meanwhile: rows may come twice.
+    bool resultsFollowChanges = false;
 
     // Whether a timestamp compares like any value, or by tsequal().
     bool plainTimestampComparison = true;

@@ -623,6 +623,7 @@ Result<std::unique_ptr<Database>> connectSqlite(const DbLogin& login) {
     sqlite3_busy_timeout(connection, settings().number(u"SQLite", u"Patience", patience));
     database->userName = u"main";  // the owner of its tables
     database->manners.bindsUnseen = true;
+    database->manners.resultsFollowChanges = true;
     // The file is read only now.
     Status status = code == SQLITE_OK ? database->run(u"PRAGMA schema_version") : database->error(code);
     if (!status) return Error{status.error().code, login.database + u": " + status.error().text};

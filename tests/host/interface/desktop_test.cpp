@@ -148,6 +148,9 @@ TEST_F(DesktopTest, KnowsEveryControlOfAWindow) {
     EXPECT_EQ(rvEnterWindow(child), 0);
     EXPECT_GT(events, 0);
     input->type(u"abc");
+    RVShownControl controls[3] = {};
+    ASSERT_EQ(input->controls(window, controls, 3), 2);
+    EXPECT_TRUE(controls[1].isTyping);
     EXPECT_EQ(rvAcceptText(inner), 1);
     char16_t text[9] = {};
     rvGetItemString(inner, 1, 1, text, 8, RV_PRIMARY, 0);
@@ -155,8 +158,8 @@ TEST_F(DesktopTest, KnowsEveryControlOfAWindow) {
     EXPECT_EQ(item(1, 1), u"one");
 
     input->activate(window, 0);  // a menu has the keys
-    RVShownControl controls[3] = {};
     ASSERT_EQ(input->controls(window, controls, 3), 2);
+    EXPECT_FALSE(controls[1].isTyping);
     EXPECT_EQ(controls[0].window, window);
     EXPECT_EQ(controls[1].window, child);
     EXPECT_EQ(controls[1].place.left, 100);

@@ -104,7 +104,7 @@ TEST_F(Program, WritesADefinitionForASelect) {
 // Where the definition was, it is again, with the rows that stand in it; a full disk leaves it as it was.
 TEST_F(Program, ChangesADefinitionInItsPlace) {
     std::ofstream(folder + "list.rv")
-        << "release 10.5; rowvane(units=1) detail(height=20) "
+        << "release 10.5; rowvane(units=1 print.filename=\"a~~b.pdf\") detail(height=20) "
            "table(column=(type=long name=a dbname=\"a\") sort=\"a D\") data(1,2,3) "
            "column(band=detail id=1 x=\"0\" y=\"0\" width=\"90\" height=\"18\")";
     const std::string before = content("list.rv");
@@ -119,8 +119,8 @@ TEST_F(Program, ChangesADefinitionInItsPlace) {
     EXPECT_EQ(run("list.rv -o reports.qfl"), "");
     EXPECT_EQ(run("-L reports.qfl list"), "3\r\n2\r\n1\n");
     std::ofstream(folder + "more.csv") << "7\n";
-    EXPECT_EQ(run("list.rv -i more.csv -o copy.rv"), "");
-    EXPECT_EQ(run("copy.rv"), "3\r\n2\r\n1\n");
+    EXPECT_EQ(run("list.rv -i more.csv -o copy.png -o copy.rv"), "");
+    EXPECT_EQ(run("copy.rv -q 'rowvane.print.filename rowvane.data'"), "a~~b.pdf\n3\r\n2\r\n1\n");
 }
 
 TEST_F(Program, TellsHowToDoWithoutCriteria) {
@@ -202,7 +202,6 @@ TEST_F(Program, WritesWhatTheEndingSays) {
     EXPECT_TRUE(content("staff.png").starts_with("\x89PNG"));
 }
 
-// Once it has read its definition, from a pipe, it goes on without an end.
 TEST_F(Program, LetsAFormatterMakeThePdf) {
     std::ofstream(folder + "formatted.rv")
         << "release 10.5; rowvane(units=1 color=16777215) header(height=30) detail(height=20) "
@@ -241,6 +240,7 @@ TEST_F(Program, LetsAFormatterMakeThePdf) {
     EXPECT_FALSE(content("towns.pdf").empty());
 }
 
+// Once it has read its definition, from a pipe, it goes on without an end.
 TEST_F(Program, EndsAtOnceWhenItIsInterrupted) {
     ASSERT_EQ(mkfifo((folder + "endless.rv").c_str(), 0600), 0);
     std::ofstream(folder + "old.csv") << "old";

@@ -271,6 +271,24 @@ test("The first row of a page of data stands among the fields, below the heading
     assert.ok(tops[0] < tops[1], tops.join());
 });
 
+for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop_"]])
+    test(`Who comes back to a page finds what was typed, as ${kind}`, async () => {
+        await make("shop", articles);
+        await open(await call("page", "shop", kind));
+        writeFileSync(join(folder, "next"), "");
+        await type(`${prefix}price_1`, "21");
+        await browser.turning(() => browser.click("button", "next"));
+        await browser.turning(() => browser.evaluate("history.back()"));
+        await browser.until("shop.GetItem(2, 'price') === 21");
+        assert.deepStrictEqual([await valueOf(`${prefix}price_1`), await valueOf(`${prefix}gross_1`)], ["21", "42"]);
+        assert.match(await browser.evaluate("shop.GetFullContext()"), /'21'/);
+        // Another page under this address.
+        await browser.turning(() => browser.click("button", "next"));
+        writeFileSync(join(folder, "page.html"), await call("page", "shop", kind));
+        await browser.turning(() => browser.evaluate("history.back()"));
+        await browser.until(`document.getElementsByName("${prefix}price_1")[0]?.value === "20"`);
+    });
+
 for (const kind of ["xhtml", "xmlweb"])
     test(`Several people open a page whose parts are files, as ${kind}`, async context => {
         const server = http.createServer(({url}, response) => {

@@ -126,6 +126,7 @@ var HTRV_RowvaneClass = class {
         for (const object of settings.computes ?? []) this.gobs[object.name] = new HTRV_ComputeGob(this, object);
         if (settings.shareWith) this.share(RV_controls.get(settings.shareWith));
         this.listen();
+        this.addMemory();
     }
 
     // Takes the rows of a page.
@@ -158,15 +159,17 @@ var HTRV_RowvaneClass = class {
         this.actionField = this.submitForm?.elements[this.name + "_action"] ?? null;
         this.contextField = this.submitForm?.elements[this.name + "_context"] ?? null;
         if (this.pagingMode === RV_PAGING_XMLCLIENTSIDE) this.startPaging();
+        RV_cameBack.then(() => this.restoreChanges());
     }
 
     createRow([rowId, status, ...values]) {
-        const typed = values.map((value, index) => {
-            const type = this.cols[index + 1]?.type;
-            const isDate = !this.bIsQueryMode && value !== null && /^date|^time/.test(type);
-            return isDate ? RV_parseDatetimeString(value, type) ?? null : value;
-        });
-        return new HTRV_RowClass(rowId, status, ...typed);
+        return new HTRV_RowClass(rowId, status, ...values.map((value, index) => this.readValue(value, index + 1)));
+    }
+
+    readValue(value, column) {
+        const type = this.cols[column]?.type;
+        const isDate = !this.bIsQueryMode && value !== null && /^date|^time/.test(type);
+        return isDate ? RV_parseDatetimeString(value, type) ?? null : value;
     }
 
     // The element of the report.
@@ -267,9 +270,9 @@ var HTRV_RowvaneClass = class {
         const isRepeatable = !RV_styleSheets.has(this.name) || /^(page|retrieve)/i.test(action);
         const isCallback = this.callback && this.pagingMode === RV_PAGING_CALLBACK && isRepeatable;
         this.context = this.context.replace(/\((xsl|xml) /, isCallback ? "(xml " : "(xsl ");
-        if (isCallback) {
-            this.callback(HTRV_callbackHandler, action);
-        } else if (this.b4GLWeb) {
+        if (isCallback) return void this.callback(HTRV_callbackHandler, action);
+        this.keepChanges();
+        if (this.b4GLWeb) {
             // The form around the page belongs to the framework that made it.
             if (this.submit) this.submit();
             else this.area.closest("form")?.submit();
