@@ -39,7 +39,7 @@ void walkReport(const RVInstance& instance, RowsOnPage page, std::int32_t rowsIn
     const auto levels = static_cast<std::int32_t>(instance.groups.size());
     for (std::int32_t row = page.first, next; row < page.end; row = next) {
         auto start = instance.groupBreaks.from(row + 1);
-        next = row + std::min(rowsInLine, rows - row);
+        next = std::min(row + rowsInLine, rows);
         if (start != instance.groupBreaks.starts.end()) next = std::min(next, start->row);
 
         const std::int32_t starting =

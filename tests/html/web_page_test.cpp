@@ -140,7 +140,8 @@ TEST(WebPage, WritesNumbersAsScriptsReadThem) {
         u"y=\"0\" width=\"9\" height=\"9\" tabsequence=10) column(band=detail id=2 x=\"9\" y=\"0\" "
         u"width=\"9\" "
         u"height=\"9\") ");
-    rvItemSetTyped(*instance, {1, 1}, -std::numeric_limits<double>::infinity());
+    RowSet& rows = instance->table->data();
+    rows.storeValue(*rows.primary.front(), 1, -std::numeric_limits<double>::infinity());
     EXPECT_THAT(page(*instance), HasSubstr(",0,-Infinity,\"1152921504606846977\"]"));
 }
 

@@ -384,6 +384,7 @@ constexpr Attribute rows[] = {
      .field = at<&RVInstance::rowsPerDetail>(),
      .form = Form::Integer,
      .least = 1,
+     .most = mostShort,
      .fallback = 1,
      .writtenIf = isNoLabel,
      .inModify = false},
