@@ -50,6 +50,11 @@ const char* cursorName(std::int32_t shape) {
     }
 }
 
+// At once: whoever is at work with it keeps it until he is done.
+void takeAway(const std::shared_ptr<ShownWindow>& shown) {
+    gtk_widget_hide(GTK_WIDGET(shown->window()));
+}
+
 }  // namespace
 
 Front::Front(const RVGtkProgram* program) : clipboard_(gtk_clipboard_get(GDK_SELECTION_CLIPBOARD)) {
@@ -92,6 +97,9 @@ void Front::begin() {
     desktop.chooseFromMenu = [](void* context, const RVMenuQuestion* question) {
         return chooseFromMenu(*frontOf(context), *question);
     };
+    desktop.mayReload = [](void* context, RVHandle control) -> std::int32_t {
+        return frontOf(context)->mayReload(control);
+    };
     desktop.setUpPrint = [](void* context, RVPrintQuestion* question) {
         return setUpPrint(*frontOf(context), *question);
     };
@@ -117,7 +125,7 @@ void Front::begin() {
 void Front::end() {
     hasQuit_ = hasEnded_ = true;
     rvSetDesktop(nullptr);
-    windows_.clear();
+    for (const auto& [handle, shown] : std::exchange(windows_, {})) takeAway(shown);
     g_signal_handler_disconnect(clipboard_, clipboardSignal_);
     gtk_clipboard_store(clipboard_);  // for those who paste when the program has ended
     for (guint* source : {&idle_, &timer_})
@@ -143,11 +151,11 @@ GtkWindow* Front::askingWindow(RVHandle handle) const {
 }
 
 void Front::windowChanged(RVHandle handle, const RVWindowState* state) {
+    auto shown = windows_.find(handle);
     if (!state) {
-        windows_.erase(handle);
+        if (shown != windows_.end()) takeAway(windows_.extract(shown).mapped());
         return;
     }
-    auto shown = windows_.find(handle);
     if (shown == windows_.end()) {
         if (!state->isVisible) return;
         shown = windows_.emplace(handle, std::make_shared<ShownWindow>(*this, handle, *state)).first;
@@ -258,6 +266,15 @@ bool Front::mayLoseChanges(RVHandle window, const std::vector<RVHandle>& going, 
     return std::ranges::all_of(controls, [&](const RVShownControl& control) {
         return !isChanged(control) || program_.save(program_.context, control.window) == 0;
     });
+}
+
+bool Front::mayReload(RVHandle handle) {
+    for (const auto& [window, shown] : windows_)
+        for (const RVShownControl& control : controlsIn(window))
+            if (control.window == handle)
+                return mayLoseChanges(window, {control.rowsOwner ? control.rowsOwner : handle},
+                                      "Save the changes in “%s” before reloading?", "Reload _without Saving");
+    return true;
 }
 
 void Front::close(RVHandle window) {

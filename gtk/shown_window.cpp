@@ -79,6 +79,7 @@ ShownWindow::~ShownWindow() {
         g_signal_handlers_disconnect_by_data(source, this);
     gtk_im_context_set_client_window(inputMethod_, nullptr);
     g_object_unref(inputMethod_);
+    if (menu_) gtk_menu_shell_deactivate(GTK_MENU_SHELL(menu_));  // it may be open
     gtk_widget_destroy(window_);
     if (surface_) cairo_surface_destroy(surface_);
 }

@@ -163,6 +163,8 @@ Answer RVColumnGob::modify(RVSyntaxContext& context, std::u16string_view propert
     const Answer answer = RVGob::modify(context, property);
     if (answer != Answer::Done) return answer;
     if (style == Kind::EditMask) chooseSpinOrCalendar(property);
+    if (style == Kind::CheckBox && entry->attribute->form == Form::String)
+        context.instance.table->column(column).values = checkBoxValues(checkBox);
     if (has(entry->attribute->effects, Effect::Editor)) context.changedColumns.push_back(this);
     return answer;
 }

@@ -10,6 +10,7 @@
 #include "data/editing/item.h"
 #include "data/editing/row_edit.h"
 #include "data/query/query_mode.h"
+#include "data/row_events.h"
 #include "html/page/page_settings.h"
 #include "html/page/row_context.h"
 #include "html/post/posted_action.h"
@@ -136,12 +137,14 @@ TEST(PostedRows, AreFoundAgainWithoutKeyColumns) {
     first.change(1, 2, u"Zoe");
     first.post("(x 0)(0 )", u"Sort");
     EXPECT_EQ(first.rows(), "3Cid 4Dan 2Zoe");
+    selectRows(*first.instance, 2, 3, true);
     const std::string page = first.context();
     PostedTo control(sorted);
     EXPECT_EQ(control.post(page + "((ModifyRow 0 () ((2 0 'Cas')))(sortString 'name A')(sortString 'id D'))",
                            u"Sort"),
               1);
     EXPECT_EQ(control.rows(), "4Dan 3Cas 2Zoe");
+    EXPECT_TRUE(control.instance->selectedRows.contains(control.instance->table->row(2)->id));
 }
 
 TEST(PostedRows, OfJoinsMayShareAKey) {

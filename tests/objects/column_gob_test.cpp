@@ -112,6 +112,8 @@ TEST(ColumnGob, ACheckBoxMapsItsValuesToItsCaption) {
     auto instance = withColumn(u" checkbox.text=\"Yes/no\" checkbox.on=\"Y\" checkbox.off=\"N\"");
     ASSERT_NE(instance, nullptr);
     EXPECT_EQ(describeProperties(*instance, u"#1.values"), u"Yes//no\tY/Yes//no\tN/");
+    EXPECT_EQ(modifyProperties(*instance, u"a.checkbox.on=\"1\" a.checkbox.text=\"Paid\""), u"");
+    EXPECT_EQ(describeProperties(*instance, u"#1.values"), u"Paid\t1/Paid\tN/");
 }
 
 TEST(ColumnGob, AComputedColumnBecomesAField) {

@@ -38,6 +38,7 @@ struct PageSettings {
     bool hasGridCells = false;  // each column of a grid is one cell
     bool hasStyles = true;      // tables may leave them to the page around
     bool isScriptable = false;  // programs on the page may read and change everything
+    bool takesChanges = false;  // from its people or programs
     bool namesBands = false;    // their elements have ids
     // What users ask for in their settings: labels are cut off at the end of their place, borders are no
     // thicker than a line.

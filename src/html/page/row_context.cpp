@@ -63,7 +63,7 @@ class ContextWriter {
         for (std::size_t i = 0; i < rows_.primary.size(); ++i) {
             const RVRowRecord& row = *rows_.primary[i];
             if (!instance_.selectedRows.contains(row.id)) continue;
-            appendChangeKey(out_ += u"(SelectRow ", instance_, row);
+            appendRowKey(out_ += u"(SelectRow ", instance_, &row);
             appendNumber(out_ += u' ', static_cast<std::int64_t>(i));
             appendNumber(out_ += u' ', row.id);
             out_ += u" 1)";

@@ -124,10 +124,10 @@ void moveMouse(Point onScreen, WindowHandle topLevel) {
     if (target.hit == HTCLIENT) sendToClient(target.window, WM_MOUSEMOVE, onScreen);
 }
 
-void pressMouse(MouseButton button) {
-    startMessage();
+namespace {
+
+void tellPress(MouseButton button) {
     const ButtonMessages& messages = messagesOf(button);
-    windowThread().buttonsDown |= messages.flag;
     Point onScreen = mousePosition();
     Target target = mouseTarget(onScreen);
     closePopups(target.window);
@@ -163,6 +163,23 @@ void pressMouse(MouseButton button) {
     } else {
         sendToClient(target.window, messages.down, onScreen);
     }
+}
+
+}  // namespace
+
+void pressMouse(MouseButton button) {
+    startMessage();
+    const unsigned flag = messagesOf(button).flag;
+    windowThread().buttonsDown |= flag;
+    tellPress(button);
+    // A question may have opened over it, and got the release.
+    if (!(windowThread().buttonsDown & flag)) releaseCapture();
+}
+
+void loseMouse(WindowHandle topLevel) {
+    if (topLevelOf(windowThread().lastPress.window) != topLevel) return;
+    windowThread().buttonsDown = 0;
+    if (topLevelOf(captureWindow()) == topLevel) releaseCapture();
 }
 
 void releaseMouse(MouseButton button) {

@@ -682,6 +682,7 @@ void releaseCapture() {
 }
 
 void activateWindow(WindowHandle topLevel, bool active) {
+    if (!active) loseMouse(topLevel);
     Window* window = findWindow(topLevel);
     if (!window) return;
     const WindowHandle focus = focusWindow();

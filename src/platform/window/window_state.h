@@ -77,6 +77,9 @@ void tellSize(WindowHandle window);
 WindowHandle nextToPaint();
 void invalidateTree(WindowHandle top);
 
+// People turn to another window: nobody tells when they let go of what they hold in this one.
+void loseMouse(WindowHandle topLevel);
+
 // The mouse went down on a scroll bar, and what it does until it is up again; false when it holds none.
 void pressScrollBar(WindowHandle window, int bar, Point onScreen);
 bool dragScrollBar(Point onScreen, bool released);
@@ -109,6 +112,9 @@ struct WindowThread {
     std::deque<Message> queue;
     std::optional<int> quit;
     std::vector<Timer> timers;
+    // Since when messages were there without a break. Timers that come due meanwhile wait for the next one: work
+    // that takes longer than the pause before it would go on for ever.
+    std::optional<std::uint32_t> busySince;
     std::vector<WindowHandle> invalid;  // in the order in which they want to be painted
     std::uint32_t messageTime = 0;
 

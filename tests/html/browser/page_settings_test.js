@@ -276,17 +276,18 @@ for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop
         await make("shop", articles);
         await open(await call("page", "shop", kind));
         writeFileSync(join(folder, "next"), "");
-        await type(`${prefix}price_1`, "21");
-        await browser.turning(() => browser.click("button", "next"));
-        await browser.turning(() => browser.evaluate("history.back()"));
-        await browser.until("shop.GetItem(2, 'price') === 21");
-        assert.deepStrictEqual([await valueOf(`${prefix}price_1`), await valueOf(`${prefix}gross_1`)], ["21", "42"]);
-        assert.match(await browser.evaluate("shop.GetFullContext()"), /'21'/);
-        // Another page under this address.
-        await browser.turning(() => browser.click("button", "next"));
-        writeFileSync(join(folder, "page.html"), await call("page", "shop", kind));
-        await browser.turning(() => browser.evaluate("history.back()"));
-        await browser.until(`document.getElementsByName("${prefix}price_1")[0]?.value === "20"`);
+        const comeBack = async (button, expected, meanwhile = () => {}) => {
+            await type(`${prefix}price_1`, "21");
+            await browser.turning(() => browser.click("button", button));
+            await meanwhile();
+            await browser.goBack();
+            await browser.until(`document.getElementsByName("${prefix}gross_1")[0]?.value === "${2 * expected}"`);
+            assert.strictEqual(await valueOf(`${prefix}price_1`), String(expected));
+            assert.strictEqual(/'21'/.test(await browser.evaluate("shop.GetFullContext()")), expected === 21);
+        };
+        await comeBack("next", 21);
+        await comeBack("save", 20);  // which is done
+        await comeBack("next", 20, async () => writeFileSync(join(folder, "page.html"), await call("page", "shop", kind)));
     });
 
 for (const kind of ["xhtml", "xmlweb"])

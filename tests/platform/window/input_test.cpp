@@ -149,6 +149,27 @@ TEST_F(InputTest, ScrollBarsTakeRoomAndFollowTheMouse) {
     EXPECT_FALSE(isScrollBarShown(top, SB_VERT));
 }
 
+TEST_F(InputTest, NobodyHoldsTheMouseBehindAQuestion) {
+    setScrollInfo(top, SB_VERT, {.maximum = 99, .page = 20});
+    moveMouse({10 + 290, 20 + 195});
+    take();
+    pressMouse();
+    activateWindow(top, false);
+    systemClock().advance(std::chrono::seconds(1));
+    dispatchMessages();
+    EXPECT_EQ(take(), "1 scroll 1,0 ");
+
+    setWindowProcedure(child, [](WindowHandle window, unsigned message, WParam, LParam) -> LResult {
+        if (message != WM_LBUTTONDOWN) return 0;
+        activateWindow(topLevelOf(window), false);
+        setCapture(window);
+        return 0;
+    });
+    moveMouse({10 + 60, 20 + 60});
+    pressMouse();
+    EXPECT_FALSE(captureWindow());
+}
+
 TEST_F(InputTest, AScrollBarWindowTellsItsParent) {
     WindowHandle bar = createWindow({.className = u"SCROLLBAR",
                                      .style = WS_CHILD | WS_VISIBLE | SBS_VERT,

@@ -15,13 +15,14 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         document.body.append(Object.assign(document.createElement("textarea"), {id, name: id, hidden: true}));
     },
 
-    // All but passwords.
+    // But for passwords, what goes to the database now, and new rows, which would be stored a second time.
     keepChanges() {
         const memory = globalThis.document?.getElementById(this.name + "_changes");
         if (!memory) return;
         const changes = this.rows.flatMap((row, place) => {
-            const {isInserted, number, colModified} = row[0];
-            const columns = isInserted ? [] : Object.keys(colModified).map(Number);
+            const {itemStatus, number, colModified} = row[0];
+            if (this.action === "Update" || (itemStatus & RV_ITEMSTATUS_NEW) !== 0) return [];
+            const columns = Object.keys(colModified).map(Number);
             return columns.filter((column) => !this.objectShowing(place, column)?.password)
                 .map((column) => [number, column, row[column]?.toContext?.() ?? row[column]]);
         });
