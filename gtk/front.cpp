@@ -97,6 +97,9 @@ void Front::begin() {
     desktop.chooseFromMenu = [](void* context, const RVMenuQuestion* question) {
         return chooseFromMenu(*frontOf(context), *question);
     };
+    desktop.mayReload = [](void* context, RVHandle control) -> std::int32_t {
+        return frontOf(context)->mayReload(control);
+    };
     desktop.setUpPrint = [](void* context, RVPrintQuestion* question) {
         return setUpPrint(*frontOf(context), *question);
     };
@@ -263,6 +266,15 @@ bool Front::mayLoseChanges(RVHandle window, const std::vector<RVHandle>& going, 
     return std::ranges::all_of(controls, [&](const RVShownControl& control) {
         return !isChanged(control) || program_.save(program_.context, control.window) == 0;
     });
+}
+
+bool Front::mayReload(RVHandle handle) {
+    for (const auto& [window, shown] : windows_)
+        for (const RVShownControl& control : controlsIn(window))
+            if (control.window == handle)
+                return mayLoseChanges(window, {control.rowsOwner ? control.rowsOwner : handle},
+                                      "Save the changes in “%s” before reloading?", "Reload _without Saving");
+    return true;
 }
 
 void Front::close(RVHandle window) {

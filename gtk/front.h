@@ -41,6 +41,8 @@ class Front : public std::enable_shared_from_this<Front> {
     // window stands in the question. False when people want to keep them.
     bool mayLoseChanges(RVHandle window, const std::vector<RVHandle>& going, const char* question,
                         const char* withoutSaving);
+    // The same before the rows of a control are retrieved again.
+    bool mayReload(RVHandle control);
     // People close a window of the program.
     void close(RVHandle window);
 

@@ -49,10 +49,7 @@ void print(const Place& at) {
     rvSendMessage(at.control.window, RV_MSG_PRINT, showsProgress | asks, 0);
 }
 void reload(const Place& at) {
-    const RVHandle owner = at.control.rowsOwner ? at.control.rowsOwner : at.control.window;
-    if (at.front.mayLoseChanges(at.window, {owner}, "Save the changes in “%s” before reloading?",
-                                "Reload _without Saving"))
-        rvReload(at.control.window);
+    if (at.front.mayReload(at.control.window)) rvReload(at.control.window);
 }
 void cancel(const Place& at) {
     rvDBCancel(at.control.window);

@@ -166,6 +166,9 @@ typedef struct RVDesktop {
     void (*help)(void *context, const char16_t *file, const char16_t *topic);
     /* A menu where the mouse is: the number of the entry that people chose, from 1, or 0. */
     int32_t (*chooseFromMenu)(void *context, const RVMenuQuestion *question);
+    /* People press a button that retrieves the rows of a control again: 0 when they keep what they changed in them. Without
+     * this function it is lost. */
+    int32_t (*mayReload)(void *context, RVHandle control);
 } RVDesktop;
 
 enum RVMouseButton { RV_BUTTON_LEFT = 0, RV_BUTTON_RIGHT = 1, RV_BUTTON_MIDDLE = 2 };

@@ -314,7 +314,7 @@ std::int32_t AccessibleReport::state(const Child& child, std::int32_t entry) con
     if (!column) return state;
     const bool isProtected = column->protect && rvExprEvalIntAttr(instance_, column->protect) != 0;
     if (isProtected || !column->isTabStop()) state |= RV_STATE_READ_ONLY;
-    if (column->editStyle == RVEditStyleKind::Edit && column->edit.password) state |= RV_STATE_PROTECTED;
+    if (column->isPassword()) state |= RV_STATE_PROTECTED;
     if (!instance_.table->row(child.row)) return state;
     const bool isChecked =
         child.button >= 0 ? chosenRadioButton(instance_, *column, child.row) == child.button

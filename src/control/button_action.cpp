@@ -19,6 +19,7 @@
 #include "data/transaction.h"
 #include "objects/button_gob.h"
 #include "platform/text/string_table.h"
+#include "platform/window/user_interface.h"
 #include "platform/window/window.h"
 #include "rowvane/codes.h"
 #include "rowvane/window.h"
@@ -179,6 +180,12 @@ void rvButtonAction(RVInstance& instance, const RVButtonGob& button, std::int32_
     const bool isOnRow = button.band->kind() == RVBandKind::Detail;
     const std::u16string name = button.name;  // the button may go meanwhile
     if (tells && notifyOwner(instance, RVNotifyCode::ButtonClicking, {row + 1, &button}) != 0) return;
+    const bool retrieves = action == RV_ACTION_RETRIEVE || action == RV_ACTION_RETRIEVE_MEANWHILE;
+    if (retrieves && !instance.queryMode) {
+        const bool mayGo = mayReload(static_cast<WindowHandle>(instance.window));
+        stopIfEnded(instance);
+        if (!mayGo) return;
+    }
     const std::intptr_t result = ButtonPress(instance, isOnRow ? row + 1 : 0).run(action);
     if (!tells) return;
     notifyOwner(instance, RVNotifyCode::ButtonClicked, {row + 1, result, instance.findObject(name)});

@@ -120,7 +120,7 @@ std::uint32_t styleFor(const RVInstance& instance, const RVColumnGob& column, bo
     if (alignment == centred) style |= ES_CENTER;
     if (hasMask(instance, column)) return style | (column.editMask.readOnly ? ES_READONLY : 0);
     const bool isEdit = column.editStyle == RVEditStyleKind::Edit && !instance.queryMode;
-    if (isEdit && column.edit.password) return style | ES_PASSWORD | ES_AUTOHSCROLL;
+    if (isEdit && column.isPassword()) return style | ES_PASSWORD | ES_AUTOHSCROLL;
     // Line breaks of the value stay, however low the cell is.
     style |= ES_MULTILINE;
     if (column.editStyle == RVEditStyleKind::DropDownList) fold(column.dropDownList.textCase);
@@ -435,6 +435,11 @@ void CellEditor::outgrow(int height) {
 
 bool CellEditor::isOpen() const {
     return windowStyle(window_) & WS_VISIBLE;
+}
+
+bool CellEditor::waitsFor(int key) const {
+    return view_.instance.editing.changed && isWindow(window_) && !isOpen() &&
+           !leavesCell(view_.instance, window_, key);
 }
 
 void CellEditor::hide() {

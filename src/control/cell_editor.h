@@ -43,6 +43,8 @@ class CellEditor {
     int inkStatus();
 
     bool isOpen() const;
+    // Whether a text that isn't accepted yet waits out of sight for this key.
+    bool waitsFor(int key) const;
     WindowHandle window() const { return window_; }
 
  private:

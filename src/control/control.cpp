@@ -404,7 +404,9 @@ void RVRowvaneCtrl::resize(Size size) {
                                (instance_.table && !instance_.table->rowHeights.empty());
     // In a higher or lower window pages begin elsewhere. A scroll bar that comes or goes moves nobody.
     const int height = windowRect(window()).height();
-    if (std::exchange(windowHeight_, height) != height && scrollsByPage && !preview_) view_.scrollY = 0;
+    const bool isOtherHeight = std::exchange(windowHeight_, height) != height;
+    if (isOtherHeight && scrollsByPage && !preview_) view_.scrollY = 0;
+    keepsFirstRow_ |= !isOtherHeight && size.height != size_.height;
     size_ = size;
     barsWait_ = true;
     if (!preview_) view_.size = size;

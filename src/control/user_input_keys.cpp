@@ -52,6 +52,11 @@ std::int32_t tellOfKey(RVInstance& instance, int key) {
 LResult UserInput::key(int key) {
     RVInstance& instance = this->instance();
     wheelRest_ = 0;
+    // Who is at a text goes on in it, also when he has scrolled it away.
+    if (CellEditor& editor = control_.editor(); editor.waitsFor(key) && showCurrentCell()) {
+        control_.placeEditor();
+        if (editor.isOpen()) return sendMessage(editor.window(), WM_KEYDOWN, static_cast<WParam>(key));
+    }
     if (tellOfKey(instance, key) != 0) return 1;
     const bool isUpDown = key == VK_UP || key == VK_DOWN;
     const bool opensList = key == VK_F4 || (isUpDown && keyIsDown(VK_MENU));

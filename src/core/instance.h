@@ -159,8 +159,8 @@ struct Owner {
 };
 
 // One compiled report definition with everything that belongs to it: settings, bands with their objects,
-// data, and the state of the control that shows it. Destroying it frees all. Whoever holds on to an instance
-// across a call to the outside (an owner, a message pump) keeps its id and looks it up again.
+// data, and the state of the control that shows it. Destroying it frees all. A program may end it in the
+// middle of work: its memory then stays until that work is done (LibraryCall in core/program_call.h).
 class RVInstance {
  public:
     RVInstance();

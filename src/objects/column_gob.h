@@ -101,6 +101,8 @@ class RVColumnGob : public RVGob {
     std::int32_t column = 0;  // of the data source, from 1
     // Check boxes need texts and drop-down reports a report; without them the plain value is shown.
     bool isStyleComplete() const;
+    // Nobody is to read it, whoever shows it.
+    bool isPassword() const { return editStyle == RVEditStyleKind::Edit && edit.password; }
 
     RVAttribute compute;           // what a computed column shows; the object then becomes a computed field
     std::int32_t rowInDetail = 1;  // which of several rows in one detail band, from 1

@@ -224,6 +224,11 @@ TEST_F(ScrolledCells, GoOnWhereSomebodyTyped) {
     }
     typeKey(VK_BACK);
     EXPECT_EQ(instance->editing.typedText, u"xxy");
+    sendMessage(window, WM_VSCROLL, SB_BOTTOM);
+    dispatchMessages();
+    typeKey(VK_HOME);
+    typeText(u"z");
+    EXPECT_EQ(instance->editing.typedText, u"zxxy");
     EXPECT_EQ(firstRow() + across(), 0);
 }
 
@@ -284,6 +289,18 @@ TEST_F(ScrolledCells, StayInAnotherWidth) {
         }
         destroyWindow(window);
     }
+}
+
+TEST_F(ScrolledCells, StayWhenAZoomNeedsAnotherBar) {
+    open(cell(1, 0) + cell(2, 2), u"", 30, WS_VSCROLL | WS_HSCROLL,
+         u"group(level=1 by=(\"n\") header.height=10 trailer.height=0) ");
+    sendMessage(window, WM_VSCROLL, SB_PAGEDOWN);
+    const int first = firstRow();
+    ASSERT_GT(first, 0);
+    ASSERT_FALSE(isScrollBarShown(window, SB_HORZ));
+    ASSERT_EQ(modifyProperties(*instance, u"rowvane.zoom=130"), u"");
+    EXPECT_EQ(firstRow(), first);
+    EXPECT_TRUE(isScrollBarShown(window, SB_HORZ));
 }
 
 TEST_F(ScrolledCells, TurnByPagesWhereOnlyOneRowFits) {

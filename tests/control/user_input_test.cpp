@@ -628,6 +628,20 @@ TEST_F(Hands, PressButtons) {
     EXPECT_FALSE(instance->editing.changed) << "the preview shows what was typed";
 }
 
+TEST_F(Hands, KeepTheirChangesWhenAButtonRetrieves) {
+    struct Person : UserInterface {
+        bool mayReload(WindowHandle) override { return lets; }
+        bool lets = false;
+    } person;
+    UserPresence here{person};
+    ASSERT_EQ(modifyProperties(*instance, u"more.action=2"), u"");
+    click(window, {20, 90});
+    EXPECT_FALSE(heard(RVNotifyCode::ButtonClicked));
+    person.lets = true;
+    click(window, {20, 90});
+    EXPECT_TRUE(heard(RVNotifyCode::ButtonClicked));
+}
+
 TEST_F(Hands, PullScrollBars) {
     destroyWindow(window);
     open(WS_VSCROLL | WS_HSCROLL);

@@ -326,6 +326,18 @@ TEST(PostedAction, ChecksWhatPeopleDid) {
     EXPECT_EQ(post(*open, u"", "(p 0)(9 )((ModifyRow 0 ((1 0 '1')) ((3 0 'Oslo'))))"), 0);
 }
 
+// Whoever sees a page can send any text.
+TEST(PostedAction, ChangesNothingWherePeopleOnlyLook) {
+    auto instance = compile(people(u"1,\"Ann\",2,\"Bob\""));
+    rvHtmlGen(*instance).displayOnly = true;
+    for (const char* done :
+         {"ModifyRow 0 ((1 0 '1')) ((2 0 'x'))", "InsertRow 0 ((2 0 'x'))", "DeleteRow ((1 0 '1'))"})
+        EXPECT_EQ(post(*instance, u"", "(p 0)(9 )((" + std::string(done) + "))"), -5) << done;
+    for (const char16_t* action : {u"AppendRow", u"DeleteRow", u"Update"})
+        EXPECT_EQ(post(*instance, action, ""), -2);
+    EXPECT_EQ(names(*instance), "Ann,Bob");
+}
+
 TEST(PostedAction, TellsWhatWasRefused) {
     const std::u16string definition = people(u"1,\"Ann\"");
     const std::size_t name = definition.find(u"name=name dbname");

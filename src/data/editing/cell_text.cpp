@@ -127,9 +127,7 @@ std::uint32_t appendCellText(std::u16string& out, const RVInstance& instance, co
 std::uint32_t rvCellText(std::u16string& out, const RVInstance& instance, const RVColumnGob& gob, int row) {
     const std::size_t start = out.size();
     const std::uint32_t color = appendCellText(out, instance, gob, row);
-    // Whoever shows it, nobody is to read a password.
-    const bool isPassword = gob.editStyle == RVEditStyleKind::Edit && gob.edit.password;
-    if (isPassword) std::fill(out.begin() + static_cast<std::ptrdiff_t>(start), out.end(), u'*');
+    if (gob.isPassword()) std::fill(out.begin() + static_cast<std::ptrdiff_t>(start), out.end(), u'*');
     return color;
 }
 

@@ -207,6 +207,10 @@ class ProgramDesktop final : public Desktop, public UserInterface {
         return ask(program_->chooseFromMenu, &question) - 1;
     }
 
+    bool mayReload(WindowHandle control) override {
+        return !program_->mayReload || ask(program_->mayReload, handleOf(control)) != 0;
+    }
+
     bool setUpPrint(PrintRequest& request) override {
         if (!program_->setUpPrint) return false;
         RVPrintQuestion question{.owner = handleOf(topLevelOf(request.owner)),
@@ -405,10 +409,13 @@ constexpr RVDesktopInput input = {
         return attempt([=] { return typeText(textOf(text)) ? 1 : 0; });
     },
     .caret = [](RVHandle window, RVRect* place) -> std::int32_t {
+        if (!place || topLevelOf(focusWindow()) != windowOf(window)) return 0;
         const std::optional<Rect> caret = caretOnScreen();
-        if (!caret || !place || topLevelOf(focusWindow()) != windowOf(window)) return 0;
+        // Who has scrolled a text away goes on in it all the same.
+        const RVInstance* control = caret ? nullptr : instanceOfWindow(focusWindow());
+        if (!caret && !(control && control->editing.changed)) return 0;
         const Rect corner = windowRect(windowOf(window));
-        *place = toProgram(caret->movedBy(-corner.left, -corner.top));
+        *place = toProgram(caret ? caret->movedBy(-corner.left, -corner.top) : Rect());
         return 1;
     },
     .setClipboard =

@@ -122,7 +122,7 @@ void FieldWriter::placeInTabOrder(ElementWriter& out, const RVColumnGob& column)
 }
 
 void FieldWriter::writeText(ElementWriter& out, const RVColumnGob& column, const CellContent& content) {
-    const bool isPassword = column.editStyle == RVEditStyleKind::Edit && column.edit.password;
+    const bool isPassword = column.isPassword();
     const bool isTall = content.font && column.height(instance_) >= 2 * content.font->em();
     const bool hasLines = column.editStyle != RVEditStyleKind::EditMask && !isPassword &&
                           (isTall || content.text.find(u'\n') != std::u16string::npos);

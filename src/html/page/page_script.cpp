@@ -311,7 +311,7 @@ class ControlScript {
         const bool forcesCase = settings().flag(u"VodoDuvod Behavior", u"HTMLGenOnKeyPress", true);
         if (forcesCase && options.textCase != TextCase::Any)
             out_.numberMember(u"letterCase", static_cast<int>(options.textCase));
-        out_.flag(u"password", column.editStyle == RVEditStyleKind::Edit && column.edit.password);
+        out_.flag(u"password", column.isPassword());
         if (column.editStyle == RVEditStyleKind::CheckBox) {
             out_.textMember(u"on", column.checkBox.on);
             out_.textMember(u"off", column.checkBox.off);
@@ -380,8 +380,7 @@ std::vector<bool> columnsInPage(const PageWork& work, const ScriptFunctions& fun
             if (object->kind() != RVGobKind::Column) continue;
             const auto& column = static_cast<const RVColumnGob&>(*object);
             held[static_cast<std::size_t>(column.column)] = true;
-            if (column.editStyle == RVEditStyleKind::Edit && column.edit.password)
-                passwords.insert(column.column);
+            if (column.isPassword()) passwords.insert(column.column);
         }
     for (int column : passwords) held[static_cast<std::size_t>(column)] = false;
     return held;

@@ -89,8 +89,10 @@ PageSettings::PageSettings(RVInstance& instance, PageUse use) : gen(rvHtmlGen(in
     hasStyles =
         (isCurrent && use != PageUse::Inside) || !table || rvSettingIsOn(instance, table->generateCSS, true);
     isScriptable = hasScript && rvSettingIsOn(instance, gen.clientScriptable, false);
-    hasFields = use == PageUse::Fields || (use != PageUse::Inside && hasTabStop(instance) &&
-                                           !gen.displayOnly && (hasScript || !isWebReport));
+    const bool canType = hasTabStop(instance);
+    takesChanges = canType && (!gen.displayOnly || isScriptable);
+    hasFields = use == PageUse::Fields ||
+                (use != PageUse::Inside && canType && !gen.displayOnly && (hasScript || !isWebReport));
 
     endRow = rowCount = instance.table ? instance.table->rowCount() : 0;
     if (!isWebReport) return;

@@ -38,6 +38,7 @@ struct PageSettings {
     bool hasGridCells = false;  // each column of a grid is one cell
     bool hasStyles = true;      // tables may leave them to the page around
     bool isScriptable = false;  // programs on the page may read and change everything
+    bool takesChanges = false;  // from its people or programs
     bool namesBands = false;    // their elements have ids
 
     // The rows of the page, the end not included; and how many a page has, 0 without pages.

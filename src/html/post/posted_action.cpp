@@ -24,6 +24,7 @@
 #include "html/page/row_context.h"
 #include "html/page/served_pages.h"
 #include "html/post/posted_changes.h"
+#include "objects/button_actions.h"
 #include "platform/text/text.h"
 #include "xml/web_settings.h"
 
@@ -51,7 +52,8 @@ class PostedAction {
  public:
     PostedAction(RVInstance& instance, const PostedContext& context)
         : instance_(instance),
-          gen_(rvHtmlGen(instance)),
+          settings_(instance, PageUse::Page),
+          gen_(settings_.gen),
           pages_(servedPages(instance)),
           context_(context),
           rowsOnPage_(rowsOnPage(instance, gen_)) {}
@@ -83,7 +85,7 @@ class PostedAction {
         const std::uint64_t generation = instance_.table->data().generation();
         if (isKnown && known->second.rowsGeneration != generation)
             for (auto& [number, id] : newRows) id = 0;  // they came back with others, or are gone
-        changes_.emplace(instance_, context_, std::move(newRows));
+        changes_.emplace(instance_, settings_, context_, std::move(newRows));
         if (repeats) changes_->replay();
         changes_->apply();
         if (isOther)
@@ -97,28 +99,24 @@ class PostedAction {
         struct Known {
             std::u16string_view name;
             int (PostedAction::*run)();
-            bool needsFields = false, needsCriteria = false;
         };
         static constexpr Known all[] = {
-            {u"AppendRow", &PostedAction::appendRow, true},
-            {u"DeleteRow", &PostedAction::deleteRow, true},
-            {u"InsertRow", &PostedAction::insertRow, true},
-            {u"PageFirst", &PostedAction::pageFirst},
-            {u"PageLast", &PostedAction::pageLast},
-            {u"PageNext", &PostedAction::pageNext},
-            {u"PagePrior", &PostedAction::pagePrior},
-            {u"QueryClear", &PostedAction::queryClear, false, true},
-            {u"QueryModeOn", &PostedAction::queryMode, false, true},
-            {u"QuerySortOn", &PostedAction::querySort, false, true},
-            {u"Retrieve", &PostedAction::retrieve},
-            {u"Sort", &PostedAction::sort},
-            {u"Update", &PostedAction::update, true},
+            {u"AppendRow", &PostedAction::appendRow},   {u"DeleteRow", &PostedAction::deleteRow},
+            {u"InsertRow", &PostedAction::insertRow},   {u"PageFirst", &PostedAction::pageFirst},
+            {u"PageLast", &PostedAction::pageLast},     {u"PageNext", &PostedAction::pageNext},
+            {u"PagePrior", &PostedAction::pagePrior},   {u"QueryClear", &PostedAction::queryClear},
+            {u"QueryModeOn", &PostedAction::queryMode}, {u"QuerySortOn", &PostedAction::querySort},
+            {u"Retrieve", &PostedAction::retrieve},     {u"Sort", &PostedAction::sort},
+            {u"Update", &PostedAction::update},
         };
         const auto found = std::ranges::find_if(
             all, [action](const Known& known) { return equalCaseBlind(known.name, action); });
         if (found == std::end(all)) return RV_ERR_HANDLE;
-        if (found->needsFields && !hasTabStop(instance_)) return RV_ERR_COLUMN;
-        if (found->needsCriteria && !gen_.queryModeRendering) return RV_ERR_COLUMN;
+        using enum ButtonAction::Needs;
+        const ButtonAction::Needs needs =
+            std::ranges::find(buttonActions, found->name, &ButtonAction::name)->needs;
+        if (needs == Fields && !settings_.takesChanges) return RV_ERR_COLUMN;
+        if (needs == QueryMode && !gen_.queryModeRendering) return RV_ERR_COLUMN;
         return (this->*found->run)();
     }
 
@@ -247,6 +245,7 @@ class PostedAction {
     }
 
     RVInstance& instance_;
+    const PageSettings settings_;
     RVHTMLGen& gen_;
     ServedPages& pages_;
     const PostedContext& context_;

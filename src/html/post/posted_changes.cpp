@@ -67,11 +67,13 @@ bool offers(const RVTableBlock& table, const RVColumnGob& field, std::u16string_
 
 }  // namespace
 
-PostedChanges::PostedChanges(RVInstance& instance, const PostedContext& context, ServedPages::RowIds newRows)
+PostedChanges::PostedChanges(RVInstance& instance, const PageSettings& settings, const PostedContext& context,
+                             ServedPages::RowIds newRows)
     : instance_(instance),
       context_(context),
       rows_(instance, context, std::move(newRows)),
-      mayChangeAll_(PageSettings(instance, PageUse::Page).isScriptable) {}
+      mayChangeAll_(settings.isScriptable),
+      takesChanges_(settings.takesChanges || settings.isScriptable) {}
 
 void PostedChanges::replay() {
     checks_ = false;
@@ -117,6 +119,9 @@ void PostedChanges::applyAll(std::span<const PostedChange> changes) {
 }
 
 int PostedChanges::applyOne(const PostedChange& change, PostedRows::Row row) {
+    constexpr Kind ofRows[] = {Kind::InsertRow, Kind::DeleteRow, Kind::UnModifyRow};
+    if (checks_ && !takesChanges_ && std::ranges::find(ofRows, change.kind) != std::end(ofRows))
+        return RV_ERR_HANDLE;
     switch (change.kind) {
         case Kind::InsertRow:
             return insertRow(change);
@@ -240,6 +245,7 @@ int PostedChanges::setValue(Place place, const PostedValue& value) {
 std::vector<const RVColumnGob*> PostedChanges::fieldsFor(int row, int column) const {
     const AtRow at(instance_, row);
     std::vector<const RVColumnGob*> fields;
+    if (!takesChanges_) return fields;
     for (const auto& object : instance_.detail->objects()) {
         if (object->kind() != RVGobKind::Column || object->tableColumn() != column) continue;
         const auto& field = static_cast<const RVColumnGob&>(*object);

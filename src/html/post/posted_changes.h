@@ -12,11 +12,12 @@ namespace rowvane {
 
 class RVColumnGob;
 class RVInstance;
+struct PageSettings;
 
 // Repeats in a control what a page tells of its rows. What can't be done is left out, and the rest goes on.
 class PostedChanges {
  public:
-    PostedChanges(RVInstance&, const PostedContext&, ServedPages::RowIds newRows);
+    PostedChanges(RVInstance&, const PageSettings&, const PostedContext&, ServedPages::RowIds newRows);
 
     // The changes that the page had when it was made.
     void replay();
@@ -58,6 +59,7 @@ class PostedChanges {
     const PostedContext& context_;
     PostedRows rows_;
     const bool mayChangeAll_;  // programs on the page can
+    const bool takesChanges_;  // otherwise people only look at it
     bool checks_ = false;      // what is applied at the moment was done by people
     PostedRows::Row actionRow_;
     int refusal_ = 0;

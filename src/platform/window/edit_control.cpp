@@ -535,8 +535,11 @@ void EditControl::showCaret() {
     auto shown = static_cast<std::size_t>(view().page);
     firstLine_ = std::clamp(firstLine_, line + 1 - std::min(line + 1, shown), line);
     if (wraps()) return;
-    int x = widthOf(lines()[line].start, caret_);
-    scrolledX_ = std::clamp(scrolledX_, std::max(x - textArea().width() + 1, 0), x);
+    const TextLine& at = lines()[line];
+    const int x = widthOf(at.start, caret_), width = textArea().width() - 1;
+    // Nothing stays out of sight at the start while there is room behind the end.
+    scrolledX_ = std::min(scrolledX_, std::max(widthOf(at.start, at.end) - width, 0));
+    scrolledX_ = std::clamp(scrolledX_, std::max(x - width, 0), x);
 }
 
 void EditControl::mouse(unsigned message, Point place) {

@@ -38,6 +38,7 @@ bool takeMessage(Message& message) {
     if (Desktop* desktop = windowThread().desktop) desktop->pump();
     WindowThread& thread = windowThread();
     std::uint32_t now = systemClock().ticks();
+    if (!thread.busySince) thread.busySince = now;
     while (!thread.queue.empty()) {
         message = thread.queue.front();
         thread.queue.pop_front();
@@ -52,11 +53,12 @@ bool takeMessage(Message& message) {
         return true;
     }
     for (Timer& timer : thread.timers) {
-        if (!isDue(timer, now)) continue;
+        if (!isDue(timer, *thread.busySince)) continue;
         timer.due = now + timer.interval;  // a late one is not made up for
         message = {timer.window, WM_TIMER, timer.id, 0, now};
         return true;
     }
+    thread.busySince.reset();
     return false;
 }
 
@@ -92,7 +94,7 @@ std::uint32_t messageTime() {
 void setTimer(WindowHandle window, std::uintptr_t id, std::uint32_t milliseconds) {
     if (!isWindow(window)) return;
     killTimer(window, id);
-    // Nobody counts finer than 10 ms, and a timer of 0 would keep the queue from ever being empty.
+    // Nobody counts finer than 10 ms.
     milliseconds = std::clamp(milliseconds, 10u, 0x7FFFFFFFu);
     windowThread().timers.push_back({window, id, milliseconds, systemClock().ticks() + milliseconds});
     wakeDesktop();

@@ -79,6 +79,10 @@ std::optional<std::u16string> shrPrinterSetupDialog(WindowHandle owner, const st
     return currentUser().choosePrinter(owner, current);
 }
 
+bool mayReload(WindowHandle control) {
+    return currentUser().mayReload(control);
+}
+
 bool desktopHasPrinter(const std::u16string& name) {
     return currentUser().hasPrinter(name);
 }

@@ -145,6 +145,8 @@ class UserInterface {
     virtual std::optional<DateTime> chooseDate(const DateRequest&) { return std::nullopt; }
     // An index, -1 for none.
     virtual int chooseFromMenu(const MenuRequest&) { return -1; }
+    // A button retrieves the rows of a control again. False when people keep what they changed in them.
+    virtual bool mayReload(WindowHandle /*control*/) { return true; }
     // Printers of the desktop take a finished PDF.
     virtual bool hasPrinter(const std::u16string&) { return false; }
     virtual Status printFile(const std::u16string& /*printer*/, const std::string& /*path*/,
@@ -176,6 +178,7 @@ bool shrPrintDialog(WindowHandle owner, PrintRequest& request);
 std::optional<std::u16string> shrPrinterSetupDialog(WindowHandle owner, const std::u16string& current);
 bool desktopHasPrinter(const std::u16string& name);
 Status printOnDesktop(const std::u16string& printer, const std::string& path, const std::u16string& title);
+bool mayReload(WindowHandle control);
 void showHelp(const HelpRequest& request);
 void messageBeep();
 

@@ -112,6 +112,9 @@ struct WindowThread {
     std::deque<Message> queue;
     std::optional<int> quit;
     std::vector<Timer> timers;
+    // Since when messages were there without a break. Timers that come due meanwhile wait for the next one: work
+    // that takes longer than the pause before it would go on for ever.
+    std::optional<std::uint32_t> busySince;
     std::vector<WindowHandle> invalid;  // in the order in which they want to be painted
     std::uint32_t messageTime = 0;
 

@@ -58,6 +58,10 @@ class Browser {
     open(address) {
         return this.turning(() => this.send("Page.navigate", {url: address}));
     }
+    // Later, since a page that goes gives no more answers.
+    goBack() {
+        return this.turning(() => this.evaluate("setTimeout(() => history.back())"));
+    }
 
     // What an expression gives on the page; a promise is waited for.
     async evaluate(expression) {

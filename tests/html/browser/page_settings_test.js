@@ -267,7 +267,7 @@ for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop
             await type(`${prefix}price_1`, "21");
             await browser.turning(() => browser.click("button", button));
             await meanwhile();
-            await browser.turning(() => browser.evaluate("history.back()"));
+            await browser.goBack();
             await browser.until(`document.getElementsByName("${prefix}gross_1")[0]?.value === "${2 * expected}"`);
             assert.strictEqual(await valueOf(`${prefix}price_1`), String(expected));
             assert.strictEqual(/'21'/.test(await browser.evaluate("shop.GetFullContext()")), expected === 21);

@@ -187,15 +187,25 @@ TEST_F(EditControlTest, TheMouseSelects) {
     systemClock().followMachine();
 }
 
-TEST_F(EditControlTest, ShowsTheStartOfAnotherText) {
+TEST_F(EditControlTest, ShowsTheStartOfATextThatHasRoom) {
     showWindow(parent, true);
     make(ES_MULTILINE | ES_AUTOHSCROLL | WS_VISIBLE);
     moveWindow(parent, 0, 0, 300, 100);
     moveWindow(edit, 0, 0, 50, 20);
-    type(u"much more than the field has room for");
+    const auto first = [&] {
+        click(edit, {0, 1});
+        return selection().first;
+    };
+    type(u"more than the field has room for");
+    EXPECT_GT(first(), 0);
+    type(u"!");
+    moveWindow(edit, 0, 0, 290, 20);
+    sendMessage(edit, EM_SCROLLCARET);
+    EXPECT_EQ(first(), 0) << "there is room by now";
+    moveWindow(edit, 0, 0, 50, 20);
+    type(u"more than the field has room for");
     sendMessage(edit, WM_SETTEXT, 0, reinterpret_cast<LParam>(u"no"));
-    click(edit, {0, 1});
-    EXPECT_EQ(selection(), (std::pair{0, 0}));
+    EXPECT_EQ(first(), 0);
 }
 
 TEST_F(EditControlTest, SharesTheClipboard) {

@@ -204,6 +204,23 @@ TEST_F(WindowTest, FocusTellsBothSidesAndLeavesHiddenWindows) {
     EXPECT_FALSE(focusWindow());
 }
 
+TEST_F(WindowTest, TimersWhoseWorkTakesLongLetOthersGoOn) {
+    WindowHandle window = make(1);
+    dispatchMessages();
+    int count = 0;
+    probe_.hook = [&](WindowHandle, unsigned message) {
+        if (message != WM_TIMER || ++count > 10) return;
+        setTimer(window, 1, 10);
+        systemClock().advance(std::chrono::milliseconds(50));
+    };
+    setTimer(window, 1, 10);
+    systemClock().advance(std::chrono::milliseconds(50));
+    for (int turn = 1; turn <= 2; ++turn) {
+        EXPECT_TRUE(dispatchMessages());
+        EXPECT_EQ(count, turn);
+    }
+}
+
 TEST_F(WindowTest, TakesPostedMessagesThenQuitThenPaintsAndTimers) {
     WindowHandle window = make(1);
     WindowHandle doomed = make(2);
