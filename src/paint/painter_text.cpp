@@ -180,7 +180,8 @@ void RVPainter::paintCell(const RVColumnGob& gob, const Rect& rect, std::int32_t
     if (formatColor != 0 && !look.isMarked) look.color = rvColorToRGB(formatColor);
 
     unsigned flags = DT_NOPREFIX;
-    if (!scrollsSideways(gob) || gob.rightToLeft) flags |= DT_WORDBREAK;
+    // A row that is as high as a text in several lines shows it in these.
+    if (!scrollsSideways(gob) || gob.rightToLeft || gob.heightAutosize) flags |= DT_WORDBREAK;
     if (gob.useInternalLeading) flags |= DT_EXTERNALLEADING;
     const bool isMask = gob.editStyle == RVEditStyleKind::EditMask && !isPlain;
     if (isMask) look.alignment = 0;

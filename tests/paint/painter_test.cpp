@@ -173,6 +173,18 @@ TEST(Painter, WritesCellsInTheirFormatsAndColours) {
 )=");
 }
 
+TEST(Painter, RowsAsHighAsTheirTextsShowThemWhole) {
+    auto instance = compileDefinition(
+        u"release 10.5; rowvane(units=1) header(height=0) detail(height=20 height.autosize=yes) "
+        u"table(column=(type=char(99) name=a dbname=\"a\")) data(\"Two short lines\") "
+        u"column(id=1 band=detail x=\"0\" y=\"0\" width=\"60\" height=\"16\" height.autosize=yes "
+        u"edit.autohscroll=yes font.height=\"-9\")");
+    ASSERT_NE(instance, nullptr);
+    EXPECT_EQ(drawn(*instance, {300, 100}), R"=(  text 0,12 "Two short"  12 #000000
+  text 0,26 "lines"  12 #000000
+)=");
+}
+
 TEST(Painter, NumbersLoseDecimalsButNoOtherDigits) {
     const auto field = [](const char16_t* expression, const char16_t* place, const char16_t* height = u"16") {
         return std::u16string(u"compute(band=detail y=\"0\" alignment=\"1\" font.height=\"-9\" height=\"") +
