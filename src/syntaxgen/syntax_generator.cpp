@@ -44,6 +44,8 @@ int widestValue(const RVColumnDef& column) {
             return 10;
         case RVColumnType::DateTime:
             return 22;
+        case RVColumnType::Decimal:
+            return column.length == 0 ? 16 : 12;  // integers may be moments in milliseconds, or numbers of wares
         default:
             return 12;
     }
@@ -391,6 +393,8 @@ Result<std::vector<DbColumn>> describeSelect(const RVTableSource& source, Databa
     std::vector<DbColumn>& columns = *described;
     for (std::size_t i = 0; i < columns.size(); ++i) {
         DbColumn& column = columns[i];
+        if (column.type == DbType::Long && !column.isGuess && database.holdsLargeIntegers(column))
+            column.type = DbType::Decimal;
         if (!column.isGuess) continue;
         if (column.type == DbType::Long)
             column.type = DbType::Double;  // the next rows may have decimals
