@@ -28,7 +28,7 @@ namespace {
 
 using std::filesystem::path;
 constexpr int errorLength = 256;
-constexpr int crosstabStyle = 4, letterStyle = 7;  // as definitions have them
+constexpr int graphStyle = 3, crosstabStyle = 4, letterStyle = 7;  // as definitions have them
 // Web pages show all that paper has.
 const std::string asPrinted =
     " rowvane.htmlgen.rendergraph=yes rowvane.htmlgen.renderbackground=yes "
@@ -343,14 +343,21 @@ void Report::retrieve(const std::vector<std::string>& arguments) {
         throw std::runtime_error(toUtf8(error));
     passOnMessage();
     tellWhatCrosstabLacks();
+    if (isWritten_ && rvInfoProcessType(control_.get()) == graphStyle && property("gr_1.category").empty())
+        std::cerr << "rowvane: The graph is empty until it knows what to show: "
+                     "--modify 'gr_1.category=\"city\" gr_1.values=\"sum(amount for graph)\"'.\n";
+}
+
+bool Report::hasCrosstabList(const std::string& name) {
+    const std::string expressions = property("rowvane.crosstab." + name);
+    return !expressions.empty() && expressions != "?" && expressions != "!";
 }
 
 // Without one of its lists it shows nothing, and the library says nothing of that.
 void Report::tellWhatCrosstabLacks() {
     if (rvInfoProcessType(control_.get()) != crosstabStyle) return;
     for (const std::string list : {"columns", "rows", "values"}) {
-        const std::string expressions = property("rowvane.crosstab." + list);
-        if (!expressions.empty() && expressions != "?") continue;
+        if (hasCrosstabList(list)) continue;
         std::cerr << "rowvane: The crosstab has no '" << list << "'.\n";
         isComplete_ = false;
     }
@@ -359,7 +366,6 @@ void Report::tellWhatCrosstabLacks() {
 // Of a report that the library wrote. Now that the rows are there, it is known what amounts look like. A
 // graph shows no columns.
 void Report::formatAmounts() {
-    constexpr int graphStyle = 3;
     if (rvInfoProcessType(control_.get()) == graphStyle) return;
     const auto ofAll = [&](const std::string& expression) {
         return std::atof(property("evaluate('" + expression + " for all)', 1)").c_str());
@@ -383,10 +389,16 @@ void Report::formatAmounts() {
         } else {
             continue;
         }
-        if (function == "count" || ofAll("sum(if(" + amount + " = truncate(" + amount + ", 0), 0, 1)") == 0)
-            continue;
+        if (function == "count") continue;
+        int decimals = static_cast<int>(ofAll("max(" + decimalsOf(amount)));
+        if (decimals == 0) continue;
+        // What is worked out has more of them than anybody wants to see.
+        const bool isStored = property(amount + ".dbname").find('.') != std::string::npos;
+        if (!isStored || function == "avg" || decimals == endlessDecimals) decimals = 2;
+        if (function != "avg" && property(amount + ".coltype") == "decimal(1)") decimals = 1;
         const double largest = ofAll((function == "sum" ? "sum(abs(" : "max(abs(") + amount + ")");
-        if (const char* format = formatForAmounts(largest)) modify(object + ".format=\"" + format + "\"");
+        const std::string format = formatForAmounts(largest, decimals);
+        if (!format.empty()) modify(object + ".format=\"" + format + "\"");
     }
 }
 
@@ -417,8 +429,15 @@ void Report::retrieveFailed(const std::vector<std::string>& arguments) {
         throw std::runtime_error("There are too many arguments. The report takes " +
                                  (known.empty() ? "none" : known) + ".");
     char16_t reason[errorLength] = {};
-    const bool isRefused = !known.empty() && rvGetDBError(control_.get(), reason, errorLength) == 0;
-    fail("", "The rows can't be retrieved.", isRefused ? " The report takes " + known + "." : "");
+    const bool isRefused = rvGetDBError(control_.get(), reason, errorLength) == 0;
+    std::string more = isRefused && !known.empty() ? " The report takes " + known + "." : "";
+    if (toUtf8(reason).find("doesn't fit its type") != std::string::npos)
+        more += "\nAs a text it does: CAST(... AS TEXT).";
+    if (isWritten_ && rvInfoProcessType(control_.get()) == crosstabStyle &&
+        !hasCrosstabList("rows"))
+        more += " It needs crosstab(rows=\"city\" columns=\"year\" values=\"sum(amount for crosstab)\") in the "
+                "--style.";
+    fail("", "The rows can't be retrieved.", more);
 }
 
 void Report::open() {
@@ -467,8 +486,13 @@ void Report::import(const std::string& file) {
     RVImportDescriptor source = {name.c_str(), byEnding, hasHeadings(file) ? 2 : 1, 0, 1, 0, 1};
     constexpr std::intptr_t noRows = -1, wrongValue = -4, unknownEnding = -8;
     const std::intptr_t count = send(RV_MSG_IMPORT, &source);
-    if (count == wrongValue)
-        fail(file + ": ", "Row " + std::to_string(send(RV_MSG_ROW_COUNT)) + " has a value that doesn't fit.");
+    if (count == wrongValue) {
+        std::string columns = property("rowvane.table.columns");
+        std::ranges::replace(columns, '\t', ',');
+        fail(file + ": ", "A value doesn't fit.",
+             " It stands in row " + std::to_string(send(RV_MSG_ROW_COUNT)) +
+                 ". The columns have to be, in this order: " + columns);
+    }
     if (count == unknownEnding)
         throw std::runtime_error(file + ": The ending has to be txt, csv, dbf or xml.");
     if (count < noRows) fail(file + ": ", "The rows can't be read.");

@@ -61,6 +61,7 @@ class Report {
     std::string property(const std::string& name);
     // Prints what the library had to say though it went on.
     void passOnMessage();
+    bool hasCrosstabList(const std::string& name);
     void tellWhatCrosstabLacks();
     [[noreturn]] void retrieveFailed(const std::vector<std::string>& arguments);
     // The library's last message, or what else there is to say.

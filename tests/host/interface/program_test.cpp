@@ -90,7 +90,10 @@ TEST_F(Program, WritesADefinitionForASelect) {
     EXPECT_EQ(run(select + "--style 'style(type=group) group(1)' -a A -o made.html -o again.rv"), "");
     EXPECT_THAT(content("made.html"), testing::HasSubstr("position:"));
     EXPECT_EQ(content("again.rv"), content("made.rv"));
-    EXPECT_EQ(run(select + "--style 'style(type=graph)' -a A -o graph.pdf"), "");
+    EXPECT_THAT(run(select + "--style 'style(type=graph)' -a A -o graph.pdf"),
+                testing::HasSubstr("The graph is empty until it knows what to show"));
+    EXPECT_THAT(run(select + "--style 'style(type=crosstab)' -a A -o crosstab.pdf"),
+                testing::HasSubstr("It needs crosstab(rows="));
     const std::string crosstab =
         "'style(type=crosstab) crosstab(rows=\"dept\" columns=\"dept\" values=\"sum(amt for crosstab)\")'";
     EXPECT_EQ(run(select + "--style " + crosstab + " -a A -o made.pdf -q grand_sum_amt.format"),
@@ -99,6 +102,17 @@ TEST_F(Program, WritesADefinitionForASelect) {
                 testing::HasSubstr("Style string 'style(type=bogus)' is not valid."));
     EXPECT_EQ(status, 1);
     EXPECT_FALSE(std::filesystem::exists(folder + "wrong.pdf"));
+}
+
+TEST_F(Program, ShowsAsManyDecimalsAsThereAre) {
+    ASSERT_EQ(std::system(("sqlite3 " + folder +
+                           "staff.db \"CREATE TABLE t (mark DECIMAL(3,1), rate DECIMAL(9,4), third REAL); "
+                           "INSERT INTO t VALUES (1.5, 3.1416, 1.0/3), (2, 1.5, 4.125)\"")
+                              .c_str()),
+              0);
+    run("-d staff.db -c 'SELECT mark, rate, third, rate * 1.5 AS more FROM t' -o t.rv");
+    EXPECT_EQ(run("t.rv -q 'mark.format rate.format third.format more.format'"),
+              "#,##0.0\n#,##0.0000\n#,##0.00\n#,##0.00\n");
 }
 
 // Where the definition was, it is again, with the rows that stand in it; a full disk leaves it as it was.
@@ -153,7 +167,9 @@ TEST_F(Program, FillsAReportFromAFile) {
     run("staff.rv -i more.csv -e utf-16 -o wide.csv");
     EXPECT_EQ(run("staff.rv -i wide.csv"), "C\t40\n") << "names of columns in another encoding";
     std::ofstream(folder + "wrong.csv") << "E,60\nF,many\n";
-    EXPECT_THAT(run("staff.rv -i wrong.csv"), testing::StartsWith("rowvane: wrong.csv: "));
+    EXPECT_THAT(run("staff.rv -i wrong.csv"),
+                testing::AllOf(testing::StartsWith("rowvane: wrong.csv: "),
+                               testing::HasSubstr("row 2. The columns have to be, in this order: dept,amt")));
     EXPECT_EQ(status, 1);
 }
 
