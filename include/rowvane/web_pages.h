@@ -50,7 +50,7 @@ RV_API int32_t rvGenerateHTMLForm(RVHandle control, char16_t **html, char16_t **
  * Three more options aren't used. 0, 0x80004005 without a name or when the file can't be written, 0x80000000 when it
  * can't be opened.
  *
- * It is the same for all pages, and most of their text. With files in its place they are made several times as fast:
+ * It is the same for all pages, and most of their text. With files in its place they are made in half the time:
  * 'htmlgen(commonjsfile="common-1a2b.js" datejsfile=… numberjsfile=… stringjsfile=…)'. Browsers may keep them when their
  * names change with the library, as those do that are made of the text. */
 RV_API int32_t rvGenJSFile(const char16_t *fileName, const int32_t *options);

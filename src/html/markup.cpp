@@ -2,10 +2,13 @@
 
 #include <algorithm>
 #include <array>
+#include <charconv>
+#include <cstdint>
 #include <cstdio>
 #include <utility>
 
 #include "platform/text/text.h"
+#include "xml/xml_reader.h"
 
 namespace rowvane {
 
@@ -40,35 +43,8 @@ void appendMarkup(std::u16string& out, std::u16string_view text, const AsciiSign
     }
 }
 
-}  // namespace
-
-void appendEscaped(std::u16string& out, std::u16string_view text) {
-    static constexpr AsciiSigns plain = plainSigns(u"&<>\"");
-    appendMarkup(out, text, plain);
-}
-
-void appendEscapedValue(std::u16string& out, std::u16string_view text) {
-    static constexpr AsciiSigns plain = plainSigns(u"&<>\"\t\n\r");
-    appendMarkup(out, text, plain);
-}
-
-void appendEscapedLines(std::u16string& out, std::u16string_view text) {
-    for (std::size_t end; (end = text.find_first_of(u"\r\n")) != text.npos;) {
-        appendEscaped(out, text.substr(0, end));
-        out += u"<br>";
-        text.remove_prefix(text.substr(end).starts_with(u"\r\n") ? end + 2 : end + 1);
-    }
-    appendEscaped(out, text);
-}
-
-void appendScriptText(std::u16string& out, std::u16string_view text) {
-    appendScriptLetters(out += u'"', text);
-    out += u'"';
-}
-
-void appendScriptLetters(std::u16string& out, std::u16string_view part) {
+void appendScriptLetters(std::u16string& out, std::u16string_view part, const AsciiSigns& plain) {
     constexpr std::u16string_view digits = u"0123456789ABCDEF";
-    static constexpr AsciiSigns plain = plainSigns(u"\"\\<>&'\t\n\r");
     char16_t piece[512];
     std::size_t length = 0;
     for (char16_t unit : part) {
@@ -83,6 +59,62 @@ void appendScriptLetters(std::u16string& out, std::u16string_view part) {
         for (int shift = 12; shift >= 0; shift -= 4) piece[length++] = digits[unit >> shift & 15];
     }
     out.append(piece, length);
+}
+
+// The character that "amp", "#233" or "#xE9" stand for; nothing for an unknown one.
+std::u16string characterOf(std::u16string_view name) {
+    std::u16string character;
+    if (!name.starts_with(u'#')) {
+        if (const char16_t known = htmlCharacter(name)) character = known;
+        return character;
+    }
+    const bool isHex = startsWithCaseBlind(name, u"#x");
+    const std::string digits = toUtf8(name.substr(isHex ? 2 : 1));
+    const char* const last = digits.data() + digits.size();
+    std::uint32_t code = 0;
+    const auto [end, error] = std::from_chars(digits.data(), last, code, isHex ? 16 : 10);
+    const bool isCharacter = code > 0 && code <= 0x10FFFF && (code < 0xD800 || code > 0xDFFF);
+    if (error == std::errc() && end == last && isCharacter) appendCharacter(character, code);
+    return character;
+}
+
+}  // namespace
+
+void appendEscaped(std::u16string& out, std::u16string_view text) {
+    static constexpr AsciiSigns plain = plainSigns(u"&<>\"");
+    appendMarkup(out, text, plain);
+}
+
+void appendEscapedLines(std::u16string& out, std::u16string_view text) {
+    for (std::size_t end; (end = text.find_first_of(u"\r\n")) != text.npos;) {
+        appendEscaped(out, text.substr(0, end));
+        out += u"<br>";
+        text.remove_prefix(text.substr(end).starts_with(u"\r\n") ? end + 2 : end + 1);
+    }
+    appendEscaped(out, text);
+}
+
+void appendAttribute(std::u16string& out, std::u16string_view name, std::u16string_view value) {
+    static constexpr AsciiSigns plain = plainSigns(u"&<>\"\t\n\r");
+    appendMarkup(out.append(u" ").append(name).append(u"=\""), value, plain);
+    out += u'"';
+}
+
+void appendScriptText(std::u16string& out, std::u16string_view text) {
+    appendScriptLetters(out += u'"', text);
+    out += u'"';
+}
+
+void appendScriptLetters(std::u16string& out, std::u16string_view part) {
+    static constexpr AsciiSigns plain = plainSigns(u"\"\\<>&'\t\n\r");
+    appendScriptLetters(out, part, plain);
+}
+
+void appendScriptValue(std::u16string& out, std::u16string_view value) {
+    static constexpr AsciiSigns plain = plainSigns(u" !\"#$%&'()*+,-./:;<=>?@[\\]^_`{|}~\t\n\r");
+    const bool isNumber = !value.empty() && value.find_first_not_of(u"0123456789.-") == value.npos &&
+                          value.find(u'-', 1) == value.npos;
+    isNumber ? void(out += value) : appendScriptLetters(out, value, plain);
 }
 
 void appendCssText(std::u16string& out, std::u16string_view text, std::u16string_view special) {
@@ -128,6 +160,27 @@ std::u16string base64(std::string_view bytes) {
         for (std::size_t i = 0; i < 4; ++i) text += i <= count ? digits[bits >> (18 - 6 * i) & 63] : u'=';
     }
     return text;
+}
+
+std::size_t referenceLength(std::u16string_view text) {
+    if (!text.starts_with(u'&')) return 0;
+    const std::size_t start = text.substr(1).starts_with(u'#') ? 2 : 1;
+    std::size_t end = start;
+    while (end < text.size() && text[end] < 0x80 && isLetterOrDigit(text[end])) ++end;
+    return end > start && end < text.size() && text[end] == u';' ? end + 1 : 0;
+}
+
+std::u16string withoutReferences(std::u16string_view text) {
+    std::u16string result;
+    for (std::size_t at; (at = text.find(u'&')) != text.npos;) {
+        result += text.substr(0, at);
+        text.remove_prefix(at);
+        const std::size_t length = referenceLength(text);
+        const std::u16string character = length > 0 ? characterOf(text.substr(1, length - 2)) : u"";
+        result += character.empty() ? u"&" : character;
+        text.remove_prefix(character.empty() ? 1 : length);
+    }
+    return result.append(text);
 }
 
 }  // namespace rowvane

@@ -55,64 +55,6 @@ bool isNameSign(char16_t sign) {
     return sign < 0x80 && (isLetterOrDigit(sign) || sign == u'-' || sign == u':' || sign == u'_');
 }
 
-// "&amp;" and its like at the start of a text; its length, 0 for none.
-std::size_t referenceLength(std::u16string_view text) {
-    if (!text.starts_with(u'&')) return 0;
-    std::size_t end = text.substr(1).starts_with(u'#') ? 2 : 1;
-    const std::size_t start = end;
-    while (end < text.size() && text[end] < 0x80 && isLetterOrDigit(text[end])) ++end;
-    return end > start && end < text.size() && text[end] == u';' ? end + 1 : 0;
-}
-
-// The character that it stands for; nothing for an unknown one.
-std::u16string characterOf(std::u16string_view reference) {
-    const std::u16string_view name = reference.substr(1, reference.size() - 2);
-    if (!name.starts_with(u'#')) {
-        const char16_t character = htmlCharacter(name);
-        return character == 0 ? std::u16string() : std::u16string(1, character);
-    }
-    const bool isHex = name.substr(1).starts_with(u'x') || name.substr(1).starts_with(u'X');
-    const int base = isHex ? 16 : 10;
-    std::uint32_t code = 0;
-    for (const char16_t sign : name.substr(isHex ? 2 : 1)) {
-        const int digit = isDigit(sign) ? sign - u'0' : (sign | 0x20) - u'a' + 10;
-        if (digit < 0 || digit >= base || code > 0x10FFFF) return {};
-        code = code * static_cast<std::uint32_t>(base) + static_cast<std::uint32_t>(digit);
-    }
-    if (code == 0 || code > 0x10FFFF || (code >= 0xD800 && code < 0xE000)) return {};
-    if (code < 0x10000) return std::u16string(1, static_cast<char16_t>(code));
-    code -= 0x10000;
-    return {static_cast<char16_t>(0xD800 + (code >> 10)), static_cast<char16_t>(0xDC00 + (code & 0x3FF))};
-}
-
-std::u16string decoded(std::u16string_view text) {
-    std::u16string result;
-    while (!text.empty()) {
-        const std::size_t length = referenceLength(text);
-        const std::u16string character = length > 0 ? characterOf(text.substr(0, length)) : std::u16string();
-        const std::size_t taken = character.empty() ? 1 : length;
-        result += character.empty() ? text.substr(0, 1) : character;
-        text.remove_prefix(taken);
-    }
-    return result;
-}
-
-// Data inside a script: a number as it is, any other text so that it can't end the text around it.
-void appendToScript(std::u16string& out, std::u16string_view data) {
-    const bool isNumber = !data.empty() && data.find_first_not_of(u"0123456789.-") == data.npos &&
-                          data.find(u'-', 1) == data.npos;
-    if (isNumber) return void(out += data);
-    for (const char16_t unit : data) {
-        if (isLetterOrDigit(unit)) {
-            out += unit;
-            continue;
-        }
-        constexpr std::u16string_view digits = u"0123456789ABCDEF";
-        out += u"\\u";
-        for (int shift = 12; shift >= 0; shift -= 4) out += digits[unit >> shift & 15];
-    }
-}
-
 // --- What data may be
 
 // As browsers read it, who pass over blanks and control signs; empty without one.
@@ -256,7 +198,7 @@ std::optional<std::u16string> valueWithData(std::u16string_view element, std::u1
         if (!value.isData(at) || isText)
             result += part;
         else if (isScript)
-            appendToScript(result, part);
+            appendScriptValue(result, part);
         else if (isStyle)
             appendToStyle(result, part);
         else if (use == AddressOf::Code)
@@ -318,7 +260,7 @@ class AttributeReader {
             next = text_.runEnd(start, end);
             const std::u16string_view part = text_.part(start, next);
             const bool isData = text_.isData(start);
-            pieces.push_back({isData ? std::u16string(part) : decoded(part), isData});
+            pieces.push_back({isData ? std::u16string(part) : withoutReferences(part), isData});
         }
         return MarkedText(pieces);
     }
@@ -349,8 +291,9 @@ class AttributeReader {
             attribute.end = at_;
         }
         attribute.hasValue = hasValue;
-        attribute.value = isData ? harmlessValue(element_, attribute.name, decoded(text_.part(start, end)))
-                                 : valueWithData(element_, attribute.name, withoutEscapes(start, end));
+        attribute.value =
+            isData ? harmlessValue(element_, attribute.name, withoutReferences(text_.part(start, end)))
+                   : valueWithData(element_, attribute.name, withoutEscapes(start, end));
     }
 
     const MarkedText& text_;
@@ -381,11 +324,6 @@ constexpr std::u16string_view harmless[] = {u"a",    u"b",   u"br",    u"code", 
 constexpr std::u16string_view scriptElements[] = {u"script", u"style"},
                               plainElements[] = {u"textarea", u"title",   u"xmp",
                                                  u"iframe",   u"noembed", u"noframes"};
-
-void appendAttribute(std::u16string& out, std::u16string_view name, std::u16string_view value) {
-    appendEscapedValue(out.append(u" ").append(name).append(u"=\""), value);
-    out += u'"';
-}
 
 class MarkupFilter {
  public:
@@ -461,13 +399,12 @@ class MarkupFilter {
         const bool isData = text_.hasData(at_, at);
         const bool isOfTable = isOneOf(name, tableParts);
         if (isData && !(hasElements && (isOfTable || isOneOf(name, harmless)))) return false;
+        if (isDataTag && at_ < openUntil_) return false;
 
         AttributeReader reader(text_, name, at, isDataTag);
         std::u16string attributes;
         std::size_t written = at;
-        // Each of many tags without an end would otherwise be read to the end of the text.
-        int left = isDataTag ? 50 : INT32_MAX;
-        for (TagAttribute attribute; left-- > 0 && reader.next(attribute); written = attribute.end) {
+        for (TagAttribute attribute; reader.next(attribute); written = attribute.end) {
             if (!isData && attribute.isWritten) {
                 // As it stands, with the blanks before it, unless data stood there.
                 if (!text_.hasData(at_, attribute.start))
@@ -479,14 +416,12 @@ class MarkupFilter {
                 appendAttribute(attributes, attribute.name, *attribute.value);
             }
         }
-        const std::size_t end = reader.at();
-        if (end == text_.size() || !reader.endsTag(end)) {
-            // The author may go on in another object.
-            if (isDataTag) return false;
-        } else if (isDataTag && text_.runEnd(at_, end + 1) != end + 1) {
+        // What the author leaves open may end in another object.
+        const std::size_t end = reader.at(), after = std::min(end + 1, text_.size());
+        if (isDataTag && text_.runEnd(at_, after) <= end) {
+            openUntil_ = text_.runEnd(at_, after);
             return false;
         }
-        const std::size_t after = std::min(end + 1, text_.size());
         if (isData) {
             if (!isOfTable || takesRows()) writeData(name, isEnd, attributes);
         } else {
@@ -515,7 +450,9 @@ class MarkupFilter {
     // All elements that data opens are closed, and only those.
     void writeData(const std::u16string& name, bool isEnd, std::u16string_view attributes) {
         constexpr std::u16string_view empty[] = {u"br", u"col", u"hr", u"img"};
+        constexpr std::size_t deepest = 100;
         if (!isEnd) {
+            if (open_.size() == deepest) return;
             out_.append(u"<").append(name).append(attributes).append(u">");
             if (!isOneOf(name, empty)) open_.push_back(name);
         } else if (std::ranges::find(open_, name) != open_.end()) {
@@ -533,7 +470,7 @@ class MarkupFilter {
 
     void takeCode(const std::u16string& name) {
         takeWritten(u"</" + name, [this, isStyle = name == u"style"](std::u16string_view data) {
-            isStyle ? appendToStyle(out_, data) : appendToScript(out_, data);
+            isStyle ? appendToStyle(out_, data) : appendScriptValue(out_, data);
         });
     }
 
@@ -541,8 +478,8 @@ class MarkupFilter {
     template <typename Append>
     void takeWritten(std::u16string_view end, const Append& appendData) {
         const auto isEnd = [&](std::size_t at) {
-            return at + end.size() <= text_.size() && !text_.hasData(at, at + end.size()) &&
-                   toLower(text_.part(at, at + end.size())) == end;
+            return startsWithCaseBlind(text_.part(at, text_.size()), end) &&
+                   !text_.hasData(at, at + end.size());
         };
         const bool isTag = end.starts_with(u"</");
         while (at_ < text_.size()) {
@@ -566,6 +503,7 @@ class MarkupFilter {
     std::size_t at_ = 0;
     std::u16string out_;
     std::vector<std::u16string> open_;  // elements that data opened
+    std::size_t openUntil_ = 0;         // where data ends in which a tag is left open: it has no more of them
     bool isInTable_ = false;            // the author, between cells
     std::u16string textOnly_;           // the element of the author in which browsers see no others
 };
@@ -581,7 +519,7 @@ class XmlMaker {
             if (text_[at_] == u'<' && takeTag()) continue;
             std::size_t end = at_ + 1;
             while (end < text_.size() && text_[end] != u'<') ++end;
-            appendEscaped(out_, decoded(text_.part(at_, end)));
+            appendEscaped(out_, withoutReferences(text_.part(at_, end)));
             at_ = end;
         }
         while (!open_.empty()) closeLast();
@@ -652,11 +590,11 @@ class XmlMaker {
 
     void takeContent(const std::u16string& name) {
         const std::size_t start = at_;
-        while (at_ < text_.size() &&
-               toLower(text_.part(at_, std::min(at_ + name.size() + 2, text_.size()))) != u"</" + name)
-            ++at_;
+        const std::u16string end = u"</" + name;
+        while (at_ < text_.size() && !startsWithCaseBlind(text_.part(at_, text_.size()), end)) ++at_;
         const std::u16string_view content = text_.part(start, at_);
-        appendEscaped(out_, isOneOf(name, scriptElements) ? std::u16string(content) : decoded(content));
+        appendEscaped(out_,
+                      isOneOf(name, scriptElements) ? std::u16string(content) : withoutReferences(content));
     }
 
     const MarkedText text_;

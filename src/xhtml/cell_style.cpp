@@ -5,7 +5,7 @@
 #include "core/attributes/colors.h"
 #include "core/instance.h"
 #include "html/page/looks.h"
-#include "platform/settings.h"
+#include "html/page/page_settings.h"
 #include "platform/text/text.h"
 
 namespace rowvane {
@@ -33,12 +33,12 @@ std::u16string colorText(Color color) {
     return text;
 }
 
-CellStyles::CellStyles(const RVInstance& instance, PageUnits units, bool isInsideOther)
-    : units_(units),
+CellStyles::CellStyles(const RVInstance& instance, const PageSettings& settings, bool isInsideOther)
+    : units_(instance),
       reportColor_(rvColorToRGB(instance.color)),
       isGridLike_(instance.isGridLike()),
       isInsideOther_(isInsideOther),
-      thinsBorders_(settings().flag(u"VodoDuvod Behavior", u"HTMLThinBorder", false)) {}
+      thinsBorders_(settings.thinsBorders) {}
 
 bool CellStyles::isOwnBackground(const CellLook& content) const {
     return content.background && *content.background != reportColor_;

@@ -9,6 +9,7 @@
 namespace rowvane {
 
 class RVInstance;
+struct PageSettings;
 
 // The lengths of a page: thousandths of an inch, or pixels where the report has pixels.
 struct PageUnits {
@@ -27,7 +28,7 @@ struct PageUnits {
 // How an object looks that shows text or a picture.
 class CellStyles {
  public:
-    CellStyles(const RVInstance&, PageUnits, bool isInsideOther);
+    CellStyles(const RVInstance&, const PageSettings&, bool isInsideOther);
 
     Declarations look(const CellLook&) const;
     // With a border or a background of its own, a text is as high as its object.

@@ -69,11 +69,6 @@ void removeAttribute(XmlNode& element, std::u16string_view name) {
     std::erase_if(element.attributes, [name](const auto& attribute) { return attribute.first == name; });
 }
 
-void appendAttribute(std::u16string& out, std::u16string_view name, std::u16string_view value) {
-    appendEscapedValue(out.append(u" ").append(name).append(u"=\""), value);
-    out += u'"';
-}
-
 void appendElement(std::u16string& out, const XmlNode& node) {
     if (node.kind != XmlNode::Kind::Element) {
         if (node.kind == XmlNode::Kind::Text || node.kind == XmlNode::Kind::CData)

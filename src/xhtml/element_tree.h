@@ -53,9 +53,7 @@ void removeAttribute(XmlNode& element, std::u16string_view name);
 // Behind those that it has.
 void addClass(XmlNode& element, std::u16string_view name);
 
-// As text that means the same to a reader of XML and to one of HTML. Line ends in attributes would become
-// blanks.
-void appendAttribute(std::u16string& out, std::u16string_view name, std::u16string_view value);
+// As text that means the same to a reader of XML and to one of HTML.
 void appendElement(std::u16string& out, const XmlNode&);
 
 }  // namespace rowvane

@@ -20,8 +20,6 @@
 #include "objects/groupbox_gob.h"
 #include "objects/report_gob.h"
 #include "objects/shape_gobs.h"
-#include "paint/number_cell.h"
-#include "platform/settings.h"
 #include "platform/text/text.h"
 #include "xhtml/page_scale.h"
 #include "xml/web_settings.h"
@@ -50,12 +48,6 @@ RVColumnType typeOf(const RVInstance& instance, const RVGob& object) {
     return object.kind() == RVGobKind::Column
                ? instance.table->rows().columnType(static_cast<const RVColumnGob&>(object).column)
                : static_cast<const RVComputeGob&>(object).valueType();
-}
-
-bool isList(const RVGob& object) {
-    if (object.kind() != RVGobKind::Column) return false;
-    const RVEditStyleKind style = static_cast<const RVColumnGob&>(object).editStyle;
-    return style == RVEditStyleKind::DropDownList || style == RVEditStyleKind::DropDownReport;
 }
 
 // What rows have of their own would otherwise go from the template into all of them.
@@ -94,8 +86,7 @@ PageBands::PageBands(PageWork& work, CssRules& rules, PageSink& out, const std::
       rowAround_(rowAround),
       hasLines_(hasGridLines(instance_, GridLinesOn::Screen)),
       template_(work.settings.isTemplate ? nullptr : RVXHTMLTemplateParser::of(instance_)),
-      styles_(instance_, PageUnits(instance_), rowAround != nullptr),
-      clipsTexts_(settings().flag(u"VodoDuvod Behavior", u"HTMLClipText", false)),
+      styles_(instance_, work.settings, rowAround != nullptr),
       context_(instance_),
       places_(instance_, context_),
       repeated_(instance_),
@@ -333,10 +324,7 @@ CssRules::Style PageBands::styleOf(const RVGob& object, const CellContent& conte
         look.add(u"white-space", u"pre-wrap");
     if (isText) look.add(u"line-height", styles_.units().text(content.lineIn(place.height())));
     if (sortedBy(object)) look.add(u"cursor", u"pointer");
-    // As on paper. What authors write themselves may need more room, and a number shows all its digits.
-    const bool isOfRow = object.kind() == RVGobKind::Column || object.kind() == RVGobKind::Compute;
-    const bool clips = isText && !object.heightAutosize && (isOfRow || clipsTexts_) &&
-                       (isList(object) || !showsNumber(instance_, object));
+    const bool clips = isText && isCutOff(work_, object);
     if (clips) look.add(u"overflow", u"hidden");
     // The only line shows as much as it can.
     if (clips && content.font && place.height() < 2 * content.font->em())

@@ -139,7 +139,6 @@ class PageBands {
     const bool hasLines_;  // a grid between its columns and rows
     const std::unique_ptr<RVXHTMLTemplateParser> template_;
     CellStyles styles_;
-    const bool clipsTexts_;
     RVPaintContext context_;
     RVSlidingObject places_;
     RepeatedValues repeated_;

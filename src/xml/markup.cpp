@@ -27,15 +27,6 @@ bool continuesName(char32_t code) {
            (code >= 0x300 && code <= 0x36F) || code == 0x203F || code == 0x2040;
 }
 
-void appendCharacter(std::u16string& out, char32_t code) {
-    if (code < 0x10000) {
-        out += static_cast<char16_t>(code);
-        return;
-    }
-    out += static_cast<char16_t>(0xD7C0 + (code >> 10));
-    out += static_cast<char16_t>(0xDC00 + (code & 0x3FF));
-}
-
 class TreeBuilder final : public XmlEvents {
  public:
     void open(std::string_view name, const Attributes& attributes) override {

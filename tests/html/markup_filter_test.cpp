@@ -68,6 +68,7 @@ TEST(PageMarkup, LeavesDataInItsPlace) {
         {"</<xmp><a href={x onclick=a()}>", "</<xmp><a href=\"x onclick=a()\">"},
         {"<5 \"<a href={x onclick=a()}>", "<5 \"<a href=\"x onclick=a()\">"},
         {"{<b title=\"}<i>\"</i>", "&lt;b title=&quot;<i>\"</i>"},
+        {"{<i>a</i><b title=\"<i>}b", "<i>a</i>&lt;b title=&quot;&lt;i&gt;b"},
     };
     for (const auto& [text, expected] : cases) EXPECT_EQ(toUtf8(pageMarkup(pieces(text))), expected) << text;
 }

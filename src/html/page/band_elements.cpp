@@ -12,6 +12,7 @@
 #include "html/report_walk.h"
 #include "layout/label_sheet.h"
 #include "layout/sliding_object.h"
+#include "paint/number_cell.h"
 #include "platform/draw/system_table.h"
 
 namespace rowvane {
@@ -29,8 +30,10 @@ bool showsSelection(const PageWork& work, const BandOnRow& shown) {
 
 std::optional<Color> bandColor(const PageWork& work, const BandOnRow& shown) {
     const RVInstance& instance = work.instance;
-    const RVRowRecord* row = showsSelection(work, shown) ? instance.table->row(shown.row) : nullptr;
-    if (row && instance.selectedRows.contains(row->id)) return GetSysColor(COLOR_HIGHLIGHT);
+    if (!instance.selectedRows.empty() && showsSelection(work, shown)) {
+        const RVRowRecord* row = instance.table->row(shown.row);
+        if (row && instance.selectedRows.contains(row->id)) return GetSysColor(COLOR_HIGHLIGHT);
+    }
     if (!shown.band.color || shown.band.height <= 0) return std::nullopt;
     const auto color = static_cast<RVColor>(rvExprEvalIntAttr(instance, shown.band.color));
     return isTransparent(color) ? std::nullopt : std::optional(rvColorToRGB(color));
@@ -74,6 +77,12 @@ int bandHeight(const PageWork& work, RVSlidingObject& places, const BandOnRow& s
 
 bool isBelowBand(const RVBand& band, int bandHeight, const Rect& place) {
     return bandHeight > 0 && !band.heightAutosize && place.top > bandHeight;
+}
+
+bool isCutOff(const PageWork& work, const RVGob& object) {
+    const bool isLabel = object.kind() == RVGobKind::Text;
+    return (!isLabel || work.settings.cutsLabels) && !object.heightAutosize &&
+           !showsNumber(work.instance, object);
 }
 
 int heightOfCovering(const PageWork& work) {

@@ -32,6 +32,9 @@ void describeObject(ElementWriter&, const PageWork&, const RVGob&, const BandOnR
 int bandHeight(const PageWork&, RVSlidingObject& places, const BandOnRow&);
 // Below the end of its band an object can't be seen, as on paper, unless the band grows.
 bool isBelowBand(const RVBand&, int bandHeight, const Rect& place);
+// Whether a text ends where its place does, as on paper. What authors write themselves may need more room,
+// and a number shows all its digits.
+bool isCutOff(const PageWork&, const RVGob&);
 // How high a report is that has all its objects in the bands that cover it, such as a single graph; 0 for
 // others.
 int heightOfCovering(const PageWork&);

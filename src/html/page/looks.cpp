@@ -4,7 +4,6 @@
 #include <functional>
 
 #include "html/markup.h"
-#include "platform/settings.h"
 
 namespace rowvane {
 
@@ -73,11 +72,10 @@ BorderLook borderLook(BorderStyle border) {
     }
 }
 
-std::u16string borderRule(BorderStyle border) {
+std::u16string borderRule(BorderStyle border, bool isThin) {
     BorderLook look = borderLook(border);
     if (look.width == 0) return {};
-    const bool isThick = border > BorderStyle::Box && border != BorderStyle::Underline;
-    if (isThick && settings().flag(u"VodoDuvod Behavior", u"HTMLThinBorder", false)) look.width = 1;
+    if (isThin) look.width = 1;
     std::u16string rule = border == BorderStyle::Underline ? u";border-bottom:" : u";border:";
     appendNumber(rule, look.width);
     rule.append(u"px ").append(look.style);

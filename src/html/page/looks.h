@@ -22,7 +22,7 @@ struct BorderLook {
     std::u16string_view shadow = {};
 };
 BorderLook borderLook(BorderStyle border);
-std::u16string borderRule(BorderStyle border);
+std::u16string borderRule(BorderStyle border, bool isThin);
 std::u16string_view alignmentRule(int alignment);
 
 // Elements that look the same share a class, also those of reports inside others. Its name comes from the

@@ -62,14 +62,14 @@ TextPieces valuePieces(const RVInstance& instance, const RVGob& object, const Ce
 
 }  // namespace
 
-std::u16string lookOf(const CellLook& content) {
+std::u16string lookOf(const PageSettings& settings, const CellLook& content) {
     std::u16string look;
     if (content.font) {
         appendColor(look += u"color:", content.color);
         appendFont(look += u';', *content.font);
     }
     if (content.background) appendColor(look += u";background:", *content.background);
-    look.append(alignmentRule(content.alignment)).append(borderRule(content.border));
+    look.append(alignmentRule(content.alignment)).append(borderRule(content.border, settings.thinsBorders));
     if (content.hasBorderColor() && content.borderColor != content.color)
         appendColor(look += u";border-color:", content.borderColor);
     if (look.starts_with(u';')) look.erase(0, 1);

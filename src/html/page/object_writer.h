@@ -12,6 +12,7 @@ class RVGob;
 class RVGraphGob;
 class RVInstance;
 class RVRectGob;
+struct PageSettings;
 struct PageWork;
 
 // Writes what stands in the element of an object, whether that is a cell of a table or has a place of its
@@ -34,7 +35,7 @@ class ObjectWriter {
 };
 
 // Declarations for the element of an object: font, colours, alignment, border.
-std::u16string lookOf(const CellLook&);
+std::u16string lookOf(const PageSettings&, const CellLook&);
 // The lines of a hatched brush, as an image over the colour of the shape; empty for other brushes.
 std::u16string hatchOf(const RVInstance&, const RVRectGob&);
 // The report inside that an object shows on the evaluation row; null when it has no rows.

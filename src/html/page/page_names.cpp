@@ -1,8 +1,13 @@
 #include "html/page/page_names.h"
 
+#include <algorithm>
+#include <set>
+#include <vector>
+
 #include "core/instance.h"
 #include "html/page/looks.h"
 #include "html/page/page_settings.h"
+#include "html/report_walk.h"
 
 namespace rowvane {
 
@@ -19,6 +24,23 @@ PageNames::PageNames(const RVInstance& instance, const PageSettings& settings)
             if (!name.empty()) continue;
             name = u"no_name";
             if (++unnamed > 1) appendNumber(name, unnamed);
+        }
+    if (rowsPerDetail(instance) == 1) nameCopies(instance);
+}
+
+// Columns are called like their data, also when they stand there twice. Those in the detail band, where
+// people type, come first.
+void PageNames::nameCopies(const RVInstance& instance) {
+    std::vector<RVBand*> bands = instance.bands();
+    std::ranges::stable_sort(bands, {},
+                             [](const RVBand* band) { return band->kind() != RVBandKind::Detail; });
+    std::set<std::u16string> taken;
+    for (const RVBand* band : bands)
+        for (const auto& object : band->objects()) {
+            std::u16string& name = objects_[object.get()];
+            if (object->kind() != RVGobKind::Column || taken.insert(name).second) continue;
+            for (int copy = 2; instance.findObject(name) || !taken.insert(name).second; ++copy)
+                appendNumber(name = object->name, copy);
         }
 }
 

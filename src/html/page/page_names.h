@@ -20,6 +20,7 @@ class PageNames {
     const std::u16string& control() const { return control_; }
     // "orders_rowvane"
     std::u16string ofControl(std::u16string_view part) const;
+    // Each column has a name of its own: "shipped", and "shipped2" where it stands once more.
     std::u16string_view of(const RVGob& object) const { return objects_.at(&object); }
     // "shipped_3" in the detail band, "total" elsewhere; in XHTML "orders_shipped_3" and "orders_total".
     std::u16string ofField(const RVGob& object, std::int32_t row) const;
@@ -29,6 +30,8 @@ class PageNames {
     std::u16string ofBand(const RVBand& band, std::int32_t row) const;
 
  private:
+    void nameCopies(const RVInstance&);
+
     std::u16string control_, prefix_;
     std::int32_t firstRow_ = 0;  // from which names count
     bool isInsideOther_ = false, isTemplate_ = false;

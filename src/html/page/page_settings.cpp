@@ -83,8 +83,13 @@ PageSettings::PageSettings(RVInstance& instance, PageUse use) : gen(rvHtmlGen(in
     hasScript = isWebReport && wantsScript;
     isPositioned = isXhtml || (use != PageUse::Inside && isCurrent && !instance.isGridLike() &&
                                isLaidOut(instance) && instance.style != RVPresentationStyle::Composite);
-    hasGridCells = use != PageUse::Inside && isCurrent && instance.isGridLike() &&
-                   settings().flag(u"VodoDuvod Behavior", u"HTMLEnhancedGrid", false);
+    const auto isAsked = [](std::u16string_view key) {
+        return settings().flag(u"VodoDuvod Behavior", key, false);
+    };
+    hasGridCells =
+        use != PageUse::Inside && isCurrent && instance.isGridLike() && isAsked(u"HTMLEnhancedGrid");
+    cutsLabels = isAsked(u"HTMLClipText");
+    thinsBorders = isAsked(u"HTMLThinBorder");
     const auto* table = settingsOf<RVHTMLTable>(instance);
     hasStyles =
         (isCurrent && use != PageUse::Inside) || !table || rvSettingIsOn(instance, table->generateCSS, true);

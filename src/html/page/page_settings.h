@@ -40,6 +40,9 @@ struct PageSettings {
     bool isScriptable = false;  // programs on the page may read and change everything
     bool takesChanges = false;  // from its people or programs
     bool namesBands = false;    // their elements have ids
+    // What users ask for in their settings: labels are cut off at the end of their place, borders are no
+    // thicker than a line.
+    bool cutsLabels = false, thinsBorders = false;
 
     // The rows of the page, the end not included; and how many a page has, 0 without pages.
     std::int32_t firstRow = 0, endRow = 0, rowsOnPage = 0;

@@ -13,7 +13,6 @@
 #include "html/script/script_library.h"
 #include "objects/column_gob.h"
 #include "platform/text/text.h"
-#include "xml/markup.h"
 #include "xml/web_settings.h"
 
 namespace rowvane {
@@ -21,12 +20,6 @@ namespace rowvane {
 namespace {
 
 constexpr std::u16string_view noSelfLink = u"****** ERROR NO SELF LINK SPECIFIED! ******";
-
-// What the definition has encoded for pages already, "a &amp; b", is meant as they show it.
-std::u16string decoded(const std::u16string& value) {
-    const Result<XmlDocument> read = parseXml(u"<a>" + value + u"</a>");
-    return read && !read->root.hasElements() ? read->root.content() : value;
-}
 
 }  // namespace
 
@@ -40,7 +33,8 @@ PageShell::PageShell(PageWork& work, HtmlWriter::Reader reader)
     for (const RVHtmlLink::Argument& argument : link.arguments) {
         const std::u16string value =
             argument.value ? rvExprEvalText(instance, *argument.value, instance.evaluation.row) : u"";
-        arguments_.emplace_back(argument.name, encodes ? value : decoded(value));
+        // Otherwise the definition has encoded it for pages already, "a &amp; b".
+        arguments_.emplace_back(argument.name, encodes ? value : withoutReferences(value));
     }
     if (!work.settings.hasScript) prepareActionLinks();
 }

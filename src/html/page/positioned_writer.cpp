@@ -15,8 +15,6 @@
 #include "objects/column_gob.h"
 #include "objects/groupbox_gob.h"
 #include "objects/shape_gobs.h"
-#include "paint/number_cell.h"
-#include "platform/settings.h"
 #include "xml/web_settings.h"
 
 namespace rowvane {
@@ -131,16 +129,13 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
     const BorderStyle border = content->border == BorderStyle::ShadowBox ? BorderStyle::Box : content->border;
     appendPlace(look_ = u"position:absolute;",
                 isButton ? placed.rect : borders_.GetBorderRect(border, placed.rect));
-    look_.append(u";").append(lookOf(*content));
+    look_.append(u";").append(lookOf(work_.settings, *content));
     if (content->font && !isButton) {
         look_ += content->hasLines(placed.rect.height()) ? u";white-space:pre-wrap;line-height:"
                                                          : u";white-space:pre;line-height:";
         appendNumber(look_, content->lineIn(placed.rect.height()));
         look_ += u"px";
-        const bool clips = !showsNumber(instance_, object) &&
-                           (object.kind() != RVGobKind::Text ||
-                            settings().flag(u"VodoDuvod Behavior", u"HTMLClipText", false));
-        if (clips) look_ += u";overflow:hidden";
+        if (isCutOff(work_, object)) look_ += u";overflow:hidden";
     }
     openWithLook(out, u"div");
     describeObject(out, work_, object, shown);
@@ -203,7 +198,7 @@ void PositionedWriter::writeLine(ElementWriter& out, const RVLineGob& line, cons
 // The frame runs through the middle of its caption.
 void PositionedWriter::writeGroupBox(ElementWriter& out, const RVGroupBoxGob& box, const Rect& place) {
     appendPlace(look_ = u"position:absolute;margin:0;padding:0 6px;min-width:0;", place);
-    look_.append(u";").append(lookOf(cellLook(instance_, context_, box)));
+    look_.append(u";").append(lookOf(work_.settings, cellLook(instance_, context_, box)));
     openWithLook(out, u"fieldset");
     out.open(u"legend");
     // A long one is cut at the frame.

@@ -174,7 +174,7 @@ void TableWriter::writeCell(const TableGrid::Cell& cell, const BandOnRow& shown,
         if (!content) continue;
         if (!content->background) content->background = behind;
         if (isFirst) {
-            appendClass(lookOf(*content));
+            appendClass(lookOf(work_.settings, *content));
             writeCellAttributes(content->alignment);
         } else {
             out.empty(u"br");

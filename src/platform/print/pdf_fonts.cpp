@@ -80,12 +80,6 @@ bool isPrivate(char32_t character) {
     return character >= 0xE000 && character < 0xF900;
 }
 
-std::u16string toUtf16(char32_t character) {
-    if (character < 0x10000) return std::u16string(1, static_cast<char16_t>(character));
-    return {static_cast<char16_t>(0xD7C0 + (character >> 10)),
-            static_cast<char16_t>(0xDC00 | (character & 0x3FF))};
-}
-
 // The texts of all glyphs that stand for a character.
 std::vector<std::u16string> ownTexts(const Typeface& typeface) {
     std::vector<char32_t> characters(hb_face_get_glyph_count(typeface.face())), joined(characters.size());
@@ -104,7 +98,7 @@ std::vector<std::u16string> ownTexts(const Typeface& typeface) {
     for (std::size_t glyph = 0; glyph < texts.size(); ++glyph) {
         const bool isBetter = isPrivate(characters[glyph]) && joined[glyph];
         if (const char32_t character = (isBetter ? joined : characters)[glyph])
-            texts[glyph] = toUtf16(character);
+            appendCharacter(texts[glyph], character);
     }
     return texts;
 }

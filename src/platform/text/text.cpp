@@ -250,6 +250,14 @@ Character characterAt(std::u16string_view text, std::size_t position) {
     return {unit, 1};
 }
 
+void appendCharacter(std::u16string& out, char32_t character) {
+    if (character >= 0x10000) {
+        out += static_cast<char16_t>(0xD7C0 + (character >> 10));
+        character = 0xDC00 + (character & 0x3FF);
+    }
+    out += static_cast<char16_t>(character);
+}
+
 int compareCaseBlind(std::u16string_view a, std::u16string_view b) {
     std::size_t common = std::min(a.size(), b.size());
     for (std::size_t i = 0; i < common; ++i) {

@@ -30,6 +30,7 @@ struct Character {
     std::size_t length;
 };
 Character characterAt(std::u16string_view text, std::size_t position);
+void appendCharacter(std::u16string& out, char32_t character);
 
 // Orders by lower-cased code units: "." < digits < "_" < letters. Below 0, 0 or above 0.
 int compareCaseBlind(std::u16string_view a, std::u16string_view b);

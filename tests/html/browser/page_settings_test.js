@@ -153,6 +153,19 @@ for (const [paging, edits] of [[0, true], [0, false], [2, true], [2, false]])
         assert.strictEqual(sql("SELECT group_concat(price) FROM article"), "10,20,33,40");
     });
 
+for (const [kind, prefix] of [["html", ""], ["xmlweb", "shop_"]])
+    test(`A column may stand on the page several times, each time in its own way, as ${kind}`, async () => {
+        const size = (number) => `column(band=detail id=3 ${place(number, 90)} tabsequence=10 radiobuttons.columns=2) `;
+        await make("shop", report("shop", 20, `group(level=1 header.height=20 by=("id")) ${size(0)} ${size(1)}
+            column(band=header.1 id=4 ${place(2, 90)})
+            column(band=detail id=4 ${place(2, 90)} tabsequence=20 editmask.mask="#,##0")`));
+        await open(await call("page", "shop", kind));
+        await browser.click("input[value=L]");
+        assert.strictEqual(await browser.evaluate("document.querySelectorAll('[data-row=\"0\"] input[value=L]:checked').length"), 2);
+        await type(`${prefix}price_0`, "1234");
+        assert.deepStrictEqual([await valueOf(`${prefix}price_0`), await valueOf(`${prefix}price2`)], ["1,234", "1234"]);
+    });
+
 test("Tables take new rows in the browser, too", async () => {
     await make("shop", articles.replace("4.0", "3.2"), "rowvane.htmlgen.pagingmethod=2");
     await open(await call("page", "shop"));

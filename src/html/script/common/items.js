@@ -216,12 +216,12 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         return region === 1 ? this.firstRow : this.lastRow;
     },
 
-    // Where a band shows several rows, each has its own objects.
+    // Where a detail band shows several rows, each has its own objects.
     objectShowing(row, column) {
         const place = this.placeInDetail(row);
-        const isThere = (object) => object.column === column && (object.rowInDetail ?? 0) === place;
-        const ofBand = this.rowsPerDetail > 1 ? Object.values(this.gobs).find(isThere) : undefined;
-        return ofBand ?? this.gobs[this.cols[column]?.object];
+        const isThere = (object) =>
+            object.column === column && object.region === 0 && (object.rowInDetail ?? 0) === place;
+        return Object.values(this.gobs).find(isThere) ?? this.gobs[this.cols[column]?.object];
     },
 
     updateDependents(column, row, skipped) {
