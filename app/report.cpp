@@ -433,10 +433,10 @@ void Report::retrieveFailed(const std::vector<std::string>& arguments) {
     std::string more = isRefused && !known.empty() ? " The report takes " + known + "." : "";
     if (toUtf8(reason).find("doesn't fit its type") != std::string::npos)
         more += "\nAs a text it does: CAST(... AS TEXT).";
-    if (isWritten_ && rvInfoProcessType(control_.get()) == crosstabStyle &&
-        !hasCrosstabList("rows"))
-        more += " It needs crosstab(rows=\"city\" columns=\"year\" values=\"sum(amount for crosstab)\") in the "
-                "--style.";
+    if (isWritten_ && rvInfoProcessType(control_.get()) == crosstabStyle && !hasCrosstabList("rows"))
+        more +=
+            " It needs crosstab(rows=\"city\" columns=\"year\" values=\"sum(amount for crosstab)\") in the "
+            "--style.";
     fail("", "The rows can't be retrieved.", more);
 }
 
