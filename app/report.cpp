@@ -329,6 +329,7 @@ void Report::retrieve(const std::vector<std::string>& arguments) {
     int count = static_cast<int>(pointers.size());
     if (window_ && arguments.empty()) {
         rvRetrieve(control_.get(), nullptr, 1);  // people have heard of what went wrong
+        if (isOpen() && isWritten_) formatAmounts();
         return;
     }
     const bool letsPeopleIn = watched || window_;

@@ -37,15 +37,17 @@ int widestValue(const RVColumnDef& column) {
     switch (column.type) {
         case RVColumnType::Char: {
             // Where no length is declared, texts are as long as names mostly.
-            constexpr int undeclared = 255, usual = 30;
-            return column.length < undeclared ? column.length + 1 : usual;
+            constexpr int undeclared = 255, usual = 30, shortest = 21;
+            if (column.length >= undeclared) return usual;
+            // Short ones are codes of capitals and digits, which are wider than most letters.
+            return std::max(column.length, std::min(column.length * 3 / 2, shortest - 1)) + 1;
         }
         case RVColumnType::Time:
             return 10;
         case RVColumnType::DateTime:
             return 22;
         case RVColumnType::Decimal:
-            return column.length == 0 ? 16 : 12;  // integers may be moments in milliseconds, or numbers of wares
+            return column.length == 0 ? 16 : 12;  // large integers: moments in milliseconds, numbers of wares
         default:
             return 12;
     }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "core/definition/modify.h"
 #include "core/instance_registry.h"
 #include "core/program_call.h"
 #include "data/query/query_criteria.h"
@@ -183,6 +184,11 @@ TEST(Painter, RowsAsHighAsTheirTextsShowThemWhole) {
     EXPECT_EQ(drawn(*instance, {300, 100}), R"=(  text 0,12 "Two short"  12 #000000
   text 0,26 "lines"  12 #000000
 )=");
+    // In a row for one line its words stand apart.
+    modifyProperties(*instance, u"a.height.autosize=no rowvane.detail.height.autosize=no a.width=200");
+    instance->table->rows().storeValue(*instance->table->rows().primary[0], 1,
+                                       std::u16string_view(u"two\nlines"));
+    EXPECT_EQ(drawn(*instance, {300, 100}), "  text 0,12 \"two lines\"  12 #000000\n");
 }
 
 TEST(Painter, NumbersLoseDecimalsButNoOtherDigits) {
