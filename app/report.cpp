@@ -473,7 +473,7 @@ bool Report::hasHeadings(const std::string& file) {
     for (int column = 1; std::getline(fields, field, separator); ++column) {
         const std::string number = "#" + std::to_string(column);
         const std::string inDatabase = lower(property(number + ".dbname"));
-        if (field != lower(property(number + ".name")) &&
+        if (field != lower(property(number + ".name")) && field != lower(property(number + ".dbalias")) &&
             field != inDatabase.substr(inDatabase.rfind('.') + 1))
             return false;
     }

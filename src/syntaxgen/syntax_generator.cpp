@@ -437,6 +437,9 @@ Result<GeneratedSyntax> syntaxFromSql(const std::shared_ptr<Database>& database,
         for (int number = 1; number <= table.columnCount(); ++number) {
             const DbColumn& result = results[static_cast<std::size_t>(number) - 1];
             table.column(number).identity = result.isIdentity;
+            // In files it is called as in the select: sum(amount) AS "Total sales".
+            if (shrSqlHeading(table.column(number).databaseName) != result.name)
+                table.column(number).databaseAlias = database->exactName(result.name);
             if (result.type == DbType::Binary)
                 checkBinaryData(table.column(number));  // without a rule of its own
             columns.push_back(columnOf(table.column(number), number, result, style, isJoin));

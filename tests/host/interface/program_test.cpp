@@ -164,6 +164,12 @@ TEST_F(Program, FillsAReportFromAFile) {
     EXPECT_EQ(run("staff.rv --import more.csv -i plain.csv"), "C\t40\r\nD\t50\n");
     EXPECT_EQ(run("staff.rv -d staff.db -a 25 -i more.csv"), "B\t30\r\nC\t40\n");
     EXPECT_EQ(status, 0);
+    // Files are headed as the select says, and are known again by that.
+    EXPECT_EQ(run("-d staff.db -c 'SELECT dept AS team, sum(amt) AS \"All of it\" FROM staff' -o sums.rv -o "
+                  "sums.csv"),
+              "");
+    EXPECT_EQ(content("sums.csv"), "team,All of it\r\nA,60.5\r\n");
+    EXPECT_EQ(run("sums.rv -i sums.csv"), "A\t60.50\n");
     run("staff.rv -i more.csv -e utf-16 -o wide.csv");
     EXPECT_EQ(run("staff.rv -i wide.csv"), "C\t40\n") << "names of columns in another encoding";
     std::ofstream(folder + "wrong.csv") << "E,60\nF,many\n";
