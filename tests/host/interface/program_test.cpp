@@ -308,6 +308,9 @@ TEST_F(Program, TellsWhatAReportLacks) {
         << start << one
         << "compute(name=late band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" "
            "expression=\"id + nosuch\" color=\"reds\") group(level=1 by=(\"id\") sort=\"idd D\")";
+    std::ofstream(folder + "format.rv")
+        << start << one
+        << "column(band=detail id=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\" format=\"#.##0,00\")";
     std::ofstream(folder + "types.rv")
         << start
         << "table(column=(type=long name=amount dbname=\"amount\") retrieve=\"SELECT dept FROM staff\")";
@@ -329,6 +332,7 @@ TEST_F(Program, TellsWhatAReportLacks) {
         {"wide.rv -d staff.db -o c.csv", 1, "Crosstab can hold only up to 300 columns."},
         {"late.rv -o d.pdf", 0, "rowvane: id + nosuch: Expression is not valid. Look at \"nosuch\"."},
         {"late.rv -o d.pdf", 0, "\nreds: Expecting NUMBER expression."},
+        {"format.rv -o d.pdf", 0, "rowvane: #.##0,00: This is no display format for such values."},
         {"late.rv -o d.pdf", 0, "\nidd D: Expression is not valid. Look at \"idd\"."},
         {"types.rv -d staff.db -o d.pdf", 1, "\"dept\" in the result is of another type than \"amount\""},
         {"choice.rv -o d.pdf", 1, "Load of the nested report none failed."},
