@@ -194,15 +194,17 @@ Report::Report(const Options& options)
     if (isWritten_) layOut(options.style);
 }
 
-// What the library writes begins at the edge of the paper, with headings in the middle of their columns.
+// What the library writes begins at the edge of the paper, with headings in the middle of their columns or
+// wider than these.
 void Report::layOut(const std::string& style) {
     constexpr int labels = 2;  // stand where their sheet has them
     if (style.find("margin") == style.npos && rvInfoProcessType(control_.get()) != labels)
-        modify(marginsFor(rvInfoGetRVWidth(control_.get())));
+        modify(paperFor(rvInfoGetRVWidth(control_.get())));
     if (!style.empty()) return;
     std::istringstream columns(property("rowvane.table.columns"));
     for (std::string column; std::getline(columns, column, '\t');)
-        modify(column + "_t.alignment=" + property(column + ".alignment"));
+        modify(column + "_t.alignment=" + property(column + ".alignment") + " " + column +
+               ".width=" + property(column + "_t.width"));
 }
 
 void Report::compile(const std::string& name, const std::u16string& definition) {

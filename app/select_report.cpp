@@ -48,12 +48,13 @@ std::vector<SelectArgument> argumentsOf(const std::u16string& select) {
     return arguments;
 }
 
-std::string marginsFor(int width) {
+std::string paperFor(int width) {
     // In the units of written definitions, of which a pixel of paper has so many.
     constexpr double across = 110 / 24.0, down = 4;
-    constexpr int widthOfA4 = 794, least = 24, usual = 76;
-    const int side = std::clamp((widthOfA4 - width) / 2, least, usual);
-    std::string properties;
+    constexpr int widthOfA4 = 794, widthOfLandscapeLetter = 1056, least = 24, usual = 76;
+    const bool isWide = width > widthOfA4 - 2 * least;
+    const int side = std::clamp(((isWide ? widthOfLandscapeLetter : widthOfA4) - width) / 2, least, usual);
+    std::string properties = isWide ? " rowvane.print.orientation=1" : "";
     for (const char* name : {"left", "right"})
         properties += std::string(" rowvane.print.margin.") + name + "=" +
                       std::to_string(static_cast<int>(side * across));

@@ -98,6 +98,10 @@ TEST_F(Program, WritesADefinitionForASelect) {
         "'style(type=crosstab) crosstab(rows=\"dept\" columns=\"dept\" values=\"sum(amt for crosstab)\")'";
     EXPECT_EQ(run(select + "--style " + crosstab + " -a A -o made.pdf -q grand_sum_amt.format"),
               "#,##0.00\n");
+    EXPECT_EQ(run("-d staff.db -c 'SELECT dept, dept, dept, dept, dept FROM staff' -o made.pdf "
+                  "-q rowvane.print.orientation"),
+              "1\n")
+        << "landscape, for what is wider than upright paper";
     EXPECT_THAT(run(select + "--style 'style(type=bogus)' -o wrong.pdf"),
                 testing::HasSubstr("Style string 'style(type=bogus)' is not valid."));
     EXPECT_EQ(status, 1);
