@@ -10,6 +10,5 @@ std::u16string toUtf16(const std::string& text, const std::string& name);
 std::u16string toUtf16(const std::string& text);
 // Half a character, as messages may quote it, becomes a question mark.
 std::string toUtf8(const char16_t* text);
-// The line that a message names as "Line 3  Column 7", with a mark below the place. Nothing for other
-// messages.
+// The line that a message names as "Line 3  Column 7", with a mark below the place. Nothing for other messages.
 std::string placeIn(std::u16string_view text, const std::string& message);
