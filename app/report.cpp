@@ -435,7 +435,7 @@ void Report::retrieveFailed(const std::vector<std::string>& arguments) {
     const bool isRefused = rvGetDBError(control_.get(), reason, errorLength) == 0;
     std::string more = isRefused && !known.empty() ? " The report takes " + known + "." : "";
     if (toUtf8(reason).find("doesn't fit its type") != std::string::npos)
-        more += "\nAs a text it does: CAST(... AS TEXT).";
+        more += "\nAs a text it does: CAST(... AS CHAR(99)).";
     if (isWritten_ && rvInfoProcessType(control_.get()) == crosstabStyle && !hasCrosstabList("rows"))
         more +=
             " It needs crosstab(rows=\"city\" columns=\"year\" values=\"sum(amount for crosstab)\") in the "
