@@ -507,7 +507,8 @@ void Report::modify(const std::string& statements) {
     const std::string reason = toUtf8(error);
     rvStgFree(control_.get(), error);
     passOnMessage();  // about a wrong expression
-    throw std::runtime_error(reason + placeIn(toUtf16(statements), reason));
+    const std::string columns = message_.empty() ? "" : columnsFor(toUtf8(message_.c_str()));
+    throw std::runtime_error(reason + placeIn(toUtf16(statements), reason) + columns);
 }
 
 void Report::filter(const std::string& expression) {
@@ -626,8 +627,19 @@ std::intptr_t Report::send(std::uint32_t message, const void* parameter) {
     return rvSendMessage(control_.get(), message, 0, reinterpret_cast<std::intptr_t>(parameter));
 }
 
+// For expressions that name what isn't there. A select over several tables has other names: "customer_city".
+std::string Report::columnsFor(const std::string& reason) {
+    if (reason.find("Expression is not valid") == std::string::npos) return "";
+    std::istringstream columns(property("rowvane.table.columns"));
+    std::string names;
+    for (std::string column; std::getline(columns, column, '\t');)
+        names += (names.empty() ? "\nThe columns are " : ", ") + column;
+    return names;
+}
+
 void Report::fail(const std::string& about, const std::string& otherwise, const std::string& more) {
     const char16_t* message = rvGetMessageText(control_.get());
     const std::string reason = message && *message ? toUtf8(message) : otherwise;
-    throw std::runtime_error((reason.starts_with(about) ? reason : about + reason) + more);
+    throw std::runtime_error((reason.starts_with(about) ? reason : about + reason) + more +
+                             columnsFor(reason));
 }

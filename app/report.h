@@ -65,6 +65,7 @@ class Report {
     void tellWhatCrosstabLacks();
     [[noreturn]] void retrieveFailed(const std::vector<std::string>& arguments);
     // The library's last message, or what else there is to say.
+    std::string columnsFor(const std::string& reason);
     [[noreturn]] void fail(const std::string& about, const std::string& otherwise,
                            const std::string& more = {});
     std::intptr_t send(std::uint32_t message, const void* parameter = nullptr);

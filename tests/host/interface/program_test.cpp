@@ -382,7 +382,7 @@ TEST_F(Program, TellsWhatWentWrong) {
         {"staff.rv -d staff.db -a 1 -a 2", "There are too many arguments."},
         {"staff.rv -d staff.db -a 1 -q 'rowvane.units nosuch.x dept.x'",
          "1\nrowvane: There is no such property: nosuch.x"},
-        {"staff.rv -d staff.db -a 1 -f 'amnt > 2'", "Look at \"amnt\"."},
+        {"staff.rv -d staff.db -a 1 -f 'amnt > 2'", "Look at \"amnt\".\nThe columns are dept, amt"},
         {"staff.rv -d staff.db -a 1 -s 'amnt D'", "amnt D: Expression is not valid. Look at \"amnt\"."},
         {"staff.rv -d staff.db -a 1 -m 'rowvane.detail.color=\"0\tamnt\"'", "amnt: Expression is not valid."},
         {"staff.rv -d staff.db -a 1 -f amt", "amt: Expecting TRUE/FALSE expression."},
