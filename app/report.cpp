@@ -200,7 +200,8 @@ void Report::layOut(const std::string& style) {
     constexpr int labels = 2;  // stand where their sheet has them
     if (style.find("margin") == style.npos && rvInfoProcessType(control_.get()) != labels)
         modify(paperFor(rvInfoGetRVWidth(control_.get())));
-    if (!style.empty()) return;
+    isPlainTable_ = style.empty();
+    if (!isPlainTable_) return;
     std::istringstream columns(property("rowvane.table.columns"));
     for (std::string column; std::getline(columns, column, '\t');)
         modify(column + "_t.alignment=" + property(column + ".alignment") + " " + column +
@@ -366,6 +367,17 @@ void Report::tellWhatCrosstabLacks() {
     }
 }
 
+// Texts of several lines make their rows higher, and so do long ones: a column without a declared length has
+// room for a name.
+void Report::showWhole(const std::string& column, bool isNarrow) {
+    const std::string isLong = isNarrow ? "len(" + column + ") > 30 or " : "";
+    const std::string count =
+        property("evaluate('sum(if(" + isLong + "pos(" + column + ", char(10)) > 0, 1, 0) for all)', 1)");
+    if (std::atof(count.c_str()) > 0)
+        modify("rowvane.detail.height.autosize=yes " + column + ".height.autosize=yes " + column +
+               ".edit.autohscroll=no " + column + ".edit.autovscroll=yes");
+}
+
 // Of a report that the library wrote. Now that the rows are there, it is known what amounts look like. A
 // graph shows no columns.
 void Report::formatAmounts() {
@@ -379,6 +391,7 @@ void Report::formatAmounts() {
         std::string amount = object, function = "max";
         if (kind == "column") {
             const std::string type = property(object + ".coltype");
+            if (isPlainTable_ && type.starts_with("char(")) showWhole(object, type == "char(255)");
             if (type != "number" && type != "real" && !type.starts_with("decimal(")) continue;
         } else if (kind == "compute") {
             amount = property(object + ".expression");

@@ -108,15 +108,18 @@ TEST_F(Program, WritesADefinitionForASelect) {
     EXPECT_FALSE(std::filesystem::exists(folder + "wrong.pdf"));
 }
 
-TEST_F(Program, ShowsAsManyDecimalsAsThereAre) {
+TEST_F(Program, ShowsValuesWhole) {
     ASSERT_EQ(std::system(("sqlite3 " + folder +
-                           "staff.db \"CREATE TABLE t (mark DECIMAL(3,1), rate DECIMAL(9,4), third REAL); "
-                           "INSERT INTO t VALUES (1.5, 3.1416, 1.0/3), (2, 1.5, 4.125)\"")
+                           "staff.db \"CREATE TABLE t (mark DECIMAL(3,1), rate DECIMAL(9,4), third REAL, "
+                           "note TEXT, name TEXT); "
+                           "INSERT INTO t VALUES (1.5, 3.1416, 1.0/3, 'Two' || char(10) || 'lines', 'Ann'), "
+                           "(2, 1.5, 4.125, '', '')\"")
                               .c_str()),
               0);
-    run("-d staff.db -c 'SELECT mark, rate, third, rate * 1.5 AS more FROM t' -o t.rv");
+    run("-d staff.db -c 'SELECT mark, rate, third, rate * 1.5 AS more, note, name FROM t' -o t.rv");
     EXPECT_EQ(run("t.rv -q 'mark.format rate.format third.format more.format'"),
               "#,##0.0\n#,##0.0000\n#,##0.00\n#,##0.00\n");
+    EXPECT_EQ(run("t.rv -q 'note.height.autosize name.height.autosize'"), "yes\nno\n");
 }
 
 // Where the definition was, it is again, with the rows that stand in it; a full disk leaves it as it was.
