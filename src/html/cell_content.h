@@ -9,6 +9,7 @@ namespace rowvane {
 
 class RVGob;
 class RVInstance;
+class RVLineGob;
 class RVPaintContext;
 class RVRectGob;
 struct RVPen;
@@ -38,5 +39,12 @@ struct Outline {
 };
 // Dashes are as wide as a pixel.
 Outline outlineOf(const RVInstance&, const RVPen&, int pixel = 1);
+// How a line runs through its place: as a bar when it is flat or upright, otherwise from corner to corner.
+struct LineRun {
+    bool isFlat = false, isUpright = false;
+    bool falls = false;  // to the right
+    Rect bar;
+};
+LineRun runOf(const RVInstance&, const RVLineGob&, const Rect& place, int width);
 
 }  // namespace rowvane

@@ -5,6 +5,7 @@
 #include "core/definition/modify.h"
 #include "core/instance_registry.h"
 #include "core/program_call.h"
+#include "data/exchange/sharing.h"
 #include "data/query/query_criteria.h"
 #include "data/query/query_mode.h"
 #include "layout/control_setup.h"
