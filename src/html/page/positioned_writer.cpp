@@ -131,11 +131,10 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
                 isButton ? placed.rect : borders_.GetBorderRect(border, placed.rect));
     look_.append(u";").append(lookOf(work_.settings, *content));
     if (content->font && !isButton) {
-        // Letters of browsers are a little wider or narrower than those that were measured. Without some room
-        // a text may need another line, which would stand in the next row.
-        look_ += content->hasLines(placed.rect.height())
-                     ? u";white-space:pre-wrap;letter-spacing:-.02em;line-height:"
-                     : u";white-space:pre;line-height:";
+        const bool hasLines = content->hasLines(placed.rect.height());
+        look_ += hasLines ? u";white-space:pre-wrap" : u";white-space:pre";
+        if (hasLines) look_.append(u";letter-spacing:").append(letterSpacing);
+        look_ += u";line-height:";
         appendNumber(look_, content->lineIn(placed.rect.height()));
         look_ += u"px";
         if (isCutOff(work_, object)) look_ += u";overflow:hidden";
