@@ -70,7 +70,8 @@ struct Switch {
 constexpr Switch switches[] = {
     {'d', "database", "WHERE", "where the rows are: an SQLite file, or the address of a server, see below"},
     {'a', "argument", "VALUE", "a retrieval argument, in the order of the definition; a list as 'a, b'"},
-    {'c', "select", "SQL", "write a definition for what this returns; ':city' in it is an argument"},
+    {'c', "select", "SQL",
+     "write a definition for what this returns; ':city' in it is an argument, a text; 0 + :least a number"},
     {'y', "style", "TEXT",
      "how it looks: 'style(type=grid)', also form, label, or 'style(type=group) group(1)'"},
     {'i', "import", "FILE", "fill the report with the rows of a text, CSV, dBase or XML file"},

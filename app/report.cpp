@@ -28,7 +28,7 @@ namespace {
 
 using std::filesystem::path;
 constexpr int errorLength = 256;
-constexpr int crosstabStyle = 4, letterStyle = 7;  // as definitions have them
+constexpr int graphStyle = 3, crosstabStyle = 4, letterStyle = 7;  // as definitions have them
 // Web pages show all that paper has.
 const std::string asPrinted =
     " rowvane.htmlgen.rendergraph=yes rowvane.htmlgen.renderbackground=yes "
@@ -194,15 +194,18 @@ Report::Report(const Options& options)
     if (isWritten_) layOut(options.style);
 }
 
-// What the library writes begins at the edge of the paper, with headings in the middle of their columns.
+// What the library writes begins at the edge of the paper, with headings in the middle of their columns or
+// wider than these.
 void Report::layOut(const std::string& style) {
     constexpr int labels = 2;  // stand where their sheet has them
     if (style.find("margin") == style.npos && rvInfoProcessType(control_.get()) != labels)
-        modify(marginsFor(rvInfoGetRVWidth(control_.get())));
-    if (!style.empty()) return;
+        modify(paperFor(rvInfoGetRVWidth(control_.get())));
+    isPlainTable_ = style.empty();
+    if (!isPlainTable_) return;
     std::istringstream columns(property("rowvane.table.columns"));
     for (std::string column; std::getline(columns, column, '\t');)
-        modify(column + "_t.alignment=" + property(column + ".alignment"));
+        modify(column + "_t.alignment=" + property(column + ".alignment") + " " + column +
+               ".width=" + property(column + "_t.width"));
 }
 
 void Report::compile(const std::string& name, const std::u16string& definition) {
@@ -329,6 +332,7 @@ void Report::retrieve(const std::vector<std::string>& arguments) {
     int count = static_cast<int>(pointers.size());
     if (window_ && arguments.empty()) {
         rvRetrieve(control_.get(), nullptr, 1);  // people have heard of what went wrong
+        if (isOpen() && isWritten_) formatAmounts();
         return;
     }
     const bool letsPeopleIn = watched || window_;
@@ -343,23 +347,40 @@ void Report::retrieve(const std::vector<std::string>& arguments) {
         throw std::runtime_error(toUtf8(error));
     passOnMessage();
     tellWhatCrosstabLacks();
+    if (isWritten_ && rvInfoProcessType(control_.get()) == graphStyle && property("gr_1.category").empty())
+        std::cerr << "rowvane: The graph is empty until it knows what to show: "
+                     "--modify 'gr_1.category=\"city\" gr_1.values=\"sum(amount for graph)\"'.\n";
+}
+
+bool Report::hasCrosstabList(const std::string& name) {
+    const std::string expressions = property("rowvane.crosstab." + name);
+    return !expressions.empty() && expressions != "?" && expressions != "!";
 }
 
 // Without one of its lists it shows nothing, and the library says nothing of that.
 void Report::tellWhatCrosstabLacks() {
     if (rvInfoProcessType(control_.get()) != crosstabStyle) return;
     for (const std::string list : {"columns", "rows", "values"}) {
-        const std::string expressions = property("rowvane.crosstab." + list);
-        if (!expressions.empty() && expressions != "?") continue;
+        if (hasCrosstabList(list)) continue;
         std::cerr << "rowvane: The crosstab has no '" << list << "'.\n";
         isComplete_ = false;
     }
 }
 
+// Texts of several lines make their rows higher, and so do long ones: a column without a declared length has
+// room for a name.
+void Report::showWhole(const std::string& column, bool isNarrow) {
+    const std::string isLong = isNarrow ? "len(" + column + ") > 30 or " : "";
+    const std::string count =
+        property("evaluate('sum(if(" + isLong + "pos(" + column + ", char(10)) > 0, 1, 0) for all)', 1)");
+    if (std::atof(count.c_str()) > 0)
+        modify("rowvane.detail.height.autosize=yes " + column + ".height.autosize=yes " + column +
+               ".edit.autohscroll=no " + column + ".edit.autovscroll=yes");
+}
+
 // Of a report that the library wrote. Now that the rows are there, it is known what amounts look like. A
 // graph shows no columns.
 void Report::formatAmounts() {
-    constexpr int graphStyle = 3;
     if (rvInfoProcessType(control_.get()) == graphStyle) return;
     const auto ofAll = [&](const std::string& expression) {
         return std::atof(property("evaluate('" + expression + " for all)', 1)").c_str());
@@ -370,6 +391,7 @@ void Report::formatAmounts() {
         std::string amount = object, function = "max";
         if (kind == "column") {
             const std::string type = property(object + ".coltype");
+            if (isPlainTable_ && type.starts_with("char(")) showWhole(object, type == "char(255)");
             if (type != "number" && type != "real" && !type.starts_with("decimal(")) continue;
         } else if (kind == "compute") {
             amount = property(object + ".expression");
@@ -383,10 +405,16 @@ void Report::formatAmounts() {
         } else {
             continue;
         }
-        if (function == "count" || ofAll("sum(if(" + amount + " = truncate(" + amount + ", 0), 0, 1)") == 0)
-            continue;
+        if (function == "count") continue;
+        int decimals = static_cast<int>(ofAll("max(" + decimalsOf(amount)));
+        if (decimals == 0) continue;
+        // What is worked out has more of them than anybody wants to see.
+        const bool isStored = property(amount + ".dbname").find('.') != std::string::npos;
+        if (!isStored || function == "avg" || decimals == endlessDecimals) decimals = 2;
+        if (function != "avg" && property(amount + ".coltype") == "decimal(1)") decimals = 1;
         const double largest = ofAll((function == "sum" ? "sum(abs(" : "max(abs(") + amount + ")");
-        if (const char* format = formatForAmounts(largest)) modify(object + ".format=\"" + format + "\"");
+        const std::string format = formatForAmounts(largest, decimals);
+        if (!format.empty()) modify(object + ".format=\"" + format + "\"");
     }
 }
 
@@ -417,8 +445,15 @@ void Report::retrieveFailed(const std::vector<std::string>& arguments) {
         throw std::runtime_error("There are too many arguments. The report takes " +
                                  (known.empty() ? "none" : known) + ".");
     char16_t reason[errorLength] = {};
-    const bool isRefused = !known.empty() && rvGetDBError(control_.get(), reason, errorLength) == 0;
-    fail("", "The rows can't be retrieved.", isRefused ? " The report takes " + known + "." : "");
+    const bool isRefused = rvGetDBError(control_.get(), reason, errorLength) == 0;
+    std::string more = isRefused && !known.empty() ? " The report takes " + known + "." : "";
+    if (toUtf8(reason).find("doesn't fit its type") != std::string::npos)
+        more += "\nAs a text it does: CAST(... AS CHAR(99)).";
+    if (isWritten_ && rvInfoProcessType(control_.get()) == crosstabStyle && !hasCrosstabList("rows"))
+        more +=
+            " It needs crosstab(rows=\"city\" columns=\"year\" values=\"sum(amount for crosstab)\") in the "
+            "--style.";
+    fail("", "The rows can't be retrieved.", more);
 }
 
 void Report::open() {
@@ -453,7 +488,7 @@ bool Report::hasHeadings(const std::string& file) {
     for (int column = 1; std::getline(fields, field, separator); ++column) {
         const std::string number = "#" + std::to_string(column);
         const std::string inDatabase = lower(property(number + ".dbname"));
-        if (field != lower(property(number + ".name")) &&
+        if (field != lower(property(number + ".name")) && field != lower(property(number + ".dbalias")) &&
             field != inDatabase.substr(inDatabase.rfind('.') + 1))
             return false;
     }
@@ -467,8 +502,13 @@ void Report::import(const std::string& file) {
     RVImportDescriptor source = {name.c_str(), byEnding, hasHeadings(file) ? 2 : 1, 0, 1, 0, 1};
     constexpr std::intptr_t noRows = -1, wrongValue = -4, unknownEnding = -8;
     const std::intptr_t count = send(RV_MSG_IMPORT, &source);
-    if (count == wrongValue)
-        fail(file + ": ", "Row " + std::to_string(send(RV_MSG_ROW_COUNT)) + " has a value that doesn't fit.");
+    if (count == wrongValue) {
+        std::string columns = property("rowvane.table.columns");
+        std::ranges::replace(columns, '\t', ',');
+        fail(file + ": ", "A value doesn't fit.",
+             " It stands in row " + std::to_string(send(RV_MSG_ROW_COUNT)) +
+                 ". The columns have to be, in this order: " + columns);
+    }
     if (count == unknownEnding)
         throw std::runtime_error(file + ": The ending has to be txt, csv, dbf or xml.");
     if (count < noRows) fail(file + ": ", "The rows can't be read.");
@@ -480,7 +520,8 @@ void Report::modify(const std::string& statements) {
     const std::string reason = toUtf8(error);
     rvStgFree(control_.get(), error);
     passOnMessage();  // about a wrong expression
-    throw std::runtime_error(reason + placeIn(toUtf16(statements), reason));
+    const std::string columns = message_.empty() ? "" : columnsFor(toUtf8(message_.c_str()));
+    throw std::runtime_error(reason + placeIn(toUtf16(statements), reason) + columns);
 }
 
 void Report::filter(const std::string& expression) {
@@ -599,8 +640,19 @@ std::intptr_t Report::send(std::uint32_t message, const void* parameter) {
     return rvSendMessage(control_.get(), message, 0, reinterpret_cast<std::intptr_t>(parameter));
 }
 
+// For expressions that name what isn't there. A select over several tables has other names: "customer_city".
+std::string Report::columnsFor(const std::string& reason) {
+    if (reason.find("Expression is not valid") == std::string::npos) return "";
+    std::istringstream columns(property("rowvane.table.columns"));
+    std::string names;
+    for (std::string column; std::getline(columns, column, '\t');)
+        names += (names.empty() ? "\nThe columns are " : ", ") + column;
+    return names;
+}
+
 void Report::fail(const std::string& about, const std::string& otherwise, const std::string& more) {
     const char16_t* message = rvGetMessageText(control_.get());
     const std::string reason = message && *message ? toUtf8(message) : otherwise;
-    throw std::runtime_error((reason.starts_with(about) ? reason : about + reason) + more);
+    throw std::runtime_error((reason.starts_with(about) ? reason : about + reason) + more +
+                             columnsFor(reason));
 }

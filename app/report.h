@@ -61,8 +61,11 @@ class Report {
     std::string property(const std::string& name);
     // Prints what the library had to say though it went on.
     void passOnMessage();
+    bool hasCrosstabList(const std::string& name);
     void tellWhatCrosstabLacks();
     [[noreturn]] void retrieveFailed(const std::vector<std::string>& arguments);
+    void showWhole(const std::string& column, bool isNarrow);
+    std::string columnsFor(const std::string& reason);
     // The library's last message, or what else there is to say.
     [[noreturn]] void fail(const std::string& about, const std::string& otherwise,
                            const std::string& more = {});
@@ -76,9 +79,10 @@ class Report {
     std::filesystem::path folder_;  // where the definition and the files stand that it names
     bool isComplete_ = true;
     RVHandle window_ = nullptr;
-    bool hasOwnRows_ = false;  // they came with the definition
-    bool isWritten_ = false;   // by the library, for a select
-    std::u16string message_;   // the last one that was passed on
+    bool hasOwnRows_ = false;    // they came with the definition
+    bool isWritten_ = false;     // by the library, for a select
+    bool isPlainTable_ = false;  // and looks as nobody said
+    std::u16string message_;     // the last one that was passed on
     std::unique_ptr<RVConnection, End> transaction_;
     std::unique_ptr<RVControl, End> control_;
 };

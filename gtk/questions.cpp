@@ -187,35 +187,45 @@ void addTypes(GtkFileChooser* chooser, const RVFileQuestion& question) {
     }
 }
 
-// Gives a typed name the ending of the chosen type where it has none. False when there was nothing to add.
-bool completeName(GtkFileChooser* chooser, const RVFileQuestion& question) {
-    const std::int32_t type = typeOf(chooser);
+// With the ending of the chosen type, where it has none.
+std::string completed(const std::string& path, std::int32_t type, const RVFileQuestion& question) {
     std::string ending = toUtf8(question.ending);
     if (ending.empty() && type < question.typeCount) {
         const std::string patterns = toUtf8(question.types[type].pattern);
         const std::string first = patterns.substr(0, patterns.find(';'));
         if (first.starts_with("*.") && first != "*.*") ending = first.substr(2);
     }
-    gchar* typed = gtk_file_chooser_get_current_name(chooser);
-    const std::string name = typed ? typed : "";
-    g_free(typed);
-    const std::string_view file = std::string_view(name).substr(name.rfind('/') + 1);
-    if (ending.empty() || file.empty() || file.find('.') != file.npos) return false;
-    gtk_file_chooser_set_current_name(chooser, (name + "." + ending).c_str());
-    return true;
+    const bool hasOne = path.find('.', path.rfind('/') + 1) != path.npos;
+    return ending.empty() || hasOne ? path : path + "." + ending;
 }
 
-bool isAccepted(GtkWidget* dialog, const RVFileQuestion& question) {
+bool mayReplace(GtkWidget* chooser, const std::string& path) {
+    gchar* name = g_path_get_basename(path.c_str());
+    GtkWidget* box = gtk_message_dialog_new(GTK_WINDOW(chooser), GTK_DIALOG_MODAL, GTK_MESSAGE_QUESTION,
+                                            GTK_BUTTONS_NONE, "Replace the file “%s”?", name);
+    g_free(name);
+    gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(box), "What it contains now will be lost.");
+    gtk_dialog_add_buttons(GTK_DIALOG(box), "_Cancel", GTK_RESPONSE_CANCEL, "_Replace", GTK_RESPONSE_ACCEPT,
+                           nullptr);
+    const gint answer = gtk_dialog_run(GTK_DIALOG(box));
+    gtk_widget_destroy(box);
+    return answer == GTK_RESPONSE_ACCEPT;
+}
+
+// Empty when people cancelled.
+std::string acceptedPath(GtkWidget* dialog, const RVFileQuestion& question) {
+    GtkFileChooser* chooser = GTK_FILE_CHOOSER(dialog);
     while (gtk_dialog_run(GTK_DIALOG(dialog)) == GTK_RESPONSE_ACCEPT) {
-        if (!question.saves || !completeName(GTK_FILE_CHOOSER(dialog), question)) return true;
-        // The chooser looks at the whole name now, and asks before it takes the place of another file.
-        const auto acceptAgain = +[](gpointer data) -> gboolean {
-            gtk_dialog_response(GTK_DIALOG(data), GTK_RESPONSE_ACCEPT);
-            return G_SOURCE_REMOVE;
-        };
-        g_idle_add(acceptAgain, dialog);
+        gchar* name = gtk_file_chooser_get_filename(chooser);
+        const std::string typed = name ? name : "";
+        g_free(name);
+        if (typed.empty()) break;
+        const std::string path = question.saves ? completed(typed, typeOf(chooser), question) : typed;
+        // The chooser has asked about the name that was typed.
+        if (path == typed || !g_file_test(path.c_str(), G_FILE_TEST_EXISTS) || mayReplace(dialog, path))
+            return path;
     }
-    return false;
+    return {};
 }
 
 }  // namespace
@@ -252,20 +262,19 @@ std::int32_t chooseFile(const Front& front, RVFileQuestion& question) {
     g_signal_connect(chooser, "notify::filter", G_CALLBACK(typeChanged), &options);
 
     static thread_local std::u16string chosen;
-    gchar* name = isAccepted(dialog, question) ? gtk_file_chooser_get_filename(chooser) : nullptr;
-    if (name) {
-        chosen = toUtf16(name);
+    const std::string accepted = acceptedPath(dialog, question);
+    if (!accepted.empty()) {
+        chosen = toUtf16(accepted.c_str());
         question.path = chosen.c_str();
         const std::int32_t shownType = typeOf(chooser);
-        question.type = saves ? typeOfName(chooser, name) : shownType;
+        question.type = saves ? typeOfName(chooser, accepted.c_str()) : shownType;
         question.encoding =
             question.type == shownType ? options.code(shownType) : question.types[question.type].encoding;
         if (question.headings >= 0)
             question.headings = gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(options.headings));
-        g_free(name);
     }
     gtk_widget_destroy(dialog);
-    return name != nullptr;
+    return !accepted.empty();
 }
 
 // --- Help

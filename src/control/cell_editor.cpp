@@ -532,13 +532,13 @@ bool CellEditor::pressButton(Point inControl) const {
     if (!masked) return false;
     const Point at = screenToClient(window_, clientToScreen(parentOf(window_), inControl));
     if (!masked->isOnButtons(at)) return false;
-    classProcedure(window_)(window_, WM_LBUTTONDOWN, 0, static_cast<LParam>(packWords(at.x, at.y)));
+    sendToClass(window_, WM_LBUTTONDOWN, 0, static_cast<LParam>(packWords(at.x, at.y)));
     return true;
 }
 
 void CellEditor::openCalendar() {
     place();
-    if (isOpen() && findMaskedEdit(window_)) classProcedure(window_)(window_, WM_KEYDOWN, VK_F4, 0);
+    if (isOpen() && findMaskedEdit(window_)) sendToClass(window_, WM_KEYDOWN, VK_F4);
 }
 
 ControlColors cellColors(RVInstance& instance, const RVColumnGob& column) {

@@ -114,8 +114,9 @@ void showRow(RVRowvaneCtrl& control, std::int32_t row, ScrollAction action) {
 void showObject(RVRowvaneCtrl& control) {
     const ReportView& view = control.view();
     const Pane pane = view.splitX > 0 ? view.editedPane : Pane::Left;
-    if (const RVGob* object = currentCell(view.instance).object) {
-        const int left = object->x(view.instance), right = left + object->width(view.instance);
+    if (const EditCell cell = currentCell(view.instance); cell.object) {
+        const Rect place = rvGobRect(view, *cell.object, cell.row, pane);
+        const int left = place.left - rvLayoutToWindowX(view, pane, 0), right = left + place.width();
         const int width = paneArea(view, pane).width(), now = horizontalScrollPosition(control, pane);
         if (left < now)
             scrollHorizontally(control, pane, left);

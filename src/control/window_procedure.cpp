@@ -12,6 +12,7 @@
 #include "core/notify.h"
 #include "core/program_call.h"
 #include "data/editing/current_cell.h"
+#include "data/exchange/sharing.h"
 #include "layout/control_setup.h"
 #include "platform/draw/system_table.h"
 #include "platform/window/window_messages.h"

@@ -128,10 +128,6 @@ void CrosstabDialog::command(int id, unsigned notification) {
         case Source:
             if (notification == RV_EVENT_CLICKED) drag(id);
             if (notification == RV_EVENT_DOUBLE_CLICKED && id != Source) editItem(id, source());
-            if (notification == RV_EVENT_ENTER) {
-                list(id).handled();
-                if (isComplete()) postMessage(dialog_, WM_COMMAND, Accept);
-            }
             break;
         default:
             break;

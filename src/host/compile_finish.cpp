@@ -4,6 +4,7 @@
 #include <iterator>
 #include <map>
 
+#include "core/attributes/display_formats.h"
 #include "core/definition/describe_write.h"
 #include "core/definition/statement.h"
 #include "core/definition/syntax_read.h"
@@ -93,6 +94,21 @@ void noteWrongExpressions(const RVSyntaxContext& context) {
     };
     noteSort(instance.table->source.sort);
     for (const auto& group : instance.groups) noteSort(group->sort);
+    const auto noteFormat = [&](const RVAttribute& format, RVColumnType type) {
+        if (format && format->isLiteral() && !isDisplayFormat(format->source, type))
+            note(format->source, u"This is no display format for such values.");
+    };
+    for (const RVBand* band : instance.bands()) {
+        for (const std::unique_ptr<RVGob>& object : band->objects()) {
+            if (object->kind() == RVGobKind::Column) {
+                const auto& column = static_cast<const RVColumnGob&>(*object);
+                noteFormat(column.format, instance.table->column(column.column).type);
+            } else if (object->kind() == RVGobKind::Compute) {
+                const auto& field = static_cast<const RVComputeGob&>(*object);
+                noteFormat(field.format, field.valueType());
+            }
+        }
+    }
 }
 
 }  // namespace

@@ -204,4 +204,15 @@ Outline outlineOf(const RVInstance& instance, const RVPen& pen, int pixel) {
             rvColorToRGB(static_cast<RVColor>(rvExprEvalIntAttr(instance, pen.color)))};
 }
 
+LineRun runOf(const RVInstance& instance, const RVLineGob& line, const Rect& place, int width) {
+    const int across = rvExprEvalIntAttr(instance, line.x2) - rvExprEvalIntAttr(instance, line.x1),
+              down = rvExprEvalIntAttr(instance, line.y2) - rvExprEvalIntAttr(instance, line.y1);
+    LineRun run{.isFlat = down == 0, .isUpright = across == 0, .falls = (across >= 0) == (down >= 0)};
+    // The second end isn't drawn.
+    const int left = place.left - width / 2, top = place.top - width / 2;
+    run.bar = run.isFlat ? Rect{place.left, top, place.right - 1, top + width}
+                         : Rect{left, place.top, left + width, place.bottom - 1};
+    return run;
+}
+
 }  // namespace rowvane

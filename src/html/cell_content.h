@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "paint/cell_look.h"
 
@@ -9,6 +10,7 @@ namespace rowvane {
 
 class RVGob;
 class RVInstance;
+class RVLineGob;
 class RVPaintContext;
 class RVRectGob;
 struct RVPen;
@@ -28,6 +30,9 @@ bool hasCellContent(const RVInstance&, const RVGob&);
 std::optional<CellContent> cellContent(RVInstance&, RVPaintContext&, const RVGob&);
 // The text of a label: "&File" underlines its F on the screen, "&&" is a "&", and "&nbsp;" a blank.
 std::u16string withoutAccessKeys(std::u16string_view);
+// Between the letters of a text that may have several lines. Browsers make them a little wider or narrower
+// than those that were measured: without some room it may need another line, for which there is no place.
+inline constexpr std::u16string_view letterSpacing = u"-.02em";
 // With what a shape is filled; none when what is behind it can be seen.
 std::optional<Color> fillColor(const RVInstance&, const RVRectGob&);
 // How a pen draws, as styles of borders have it.
@@ -38,5 +43,12 @@ struct Outline {
 };
 // Dashes are as wide as a pixel.
 Outline outlineOf(const RVInstance&, const RVPen&, int pixel = 1);
+// How a line runs through its place: as a bar when it is flat or upright, otherwise from corner to corner.
+struct LineRun {
+    bool isFlat = false, isUpright = false;
+    bool falls = false;  // to the right
+    Rect bar;
+};
+LineRun runOf(const RVInstance&, const RVLineGob&, const Rect& place, int width);
 
 }  // namespace rowvane

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <optional>
 #include <set>
+#include <utility>
 #include <vector>
 
 #include "html/markup.h"
@@ -52,7 +53,8 @@ class MarkedText {
 };
 
 bool isNameSign(char16_t sign) {
-    return sign < 0x80 && (isLetterOrDigit(sign) || sign == u'-' || sign == u':' || sign == u'_');
+    return sign < 0x80 &&
+           (isLetterOrDigit(sign) || sign == u'-' || sign == u'.' || sign == u':' || sign == u'_');
 }
 
 // --- What data may be
@@ -243,9 +245,8 @@ class AttributeReader {
         return true;
     }
 
-    bool endsTag(std::size_t at) const { return text_[at] == u'>' && text_.isData(at) == isDataTag_; }
-
  private:
+    bool endsTag(std::size_t at) const { return text_[at] == u'>' && text_.isData(at) == isDataTag_; }
     bool isBlank(std::size_t at) const { return isSpace(text_[at]); }
     bool isOneOfSigns(std::size_t at, std::u16string_view signs) const {
         return signs.find(text_[at]) != signs.npos;
@@ -403,44 +404,37 @@ class MarkupFilter {
 
         AttributeReader reader(text_, name, at, isDataTag);
         std::u16string attributes;
-        std::size_t written = at;
-        for (TagAttribute attribute; reader.next(attribute); written = attribute.end) {
-            if (!isData && attribute.isWritten) {
-                // As it stands, with the blanks before it, unless data stood there.
-                if (!text_.hasData(at_, attribute.start))
-                    attributes += text_.part(written, attribute.start);
-                else
-                    attributes += u' ';
-                attributes += text_.part(attribute.start, attribute.end);
-            } else if (attribute.value) {
+        std::size_t last = at;
+        for (TagAttribute attribute; reader.next(attribute); last = attribute.end)
+            if (!isData && attribute.isWritten)
+                attributes.append(u" ").append(text_.part(attribute.start, attribute.end));
+            else if (attribute.value)
                 appendAttribute(attributes, attribute.name, *attribute.value);
-            }
-        }
         // What the author leaves open may end in another object.
         const std::size_t end = reader.at(), after = std::min(end + 1, text_.size());
         if (isDataTag && text_.runEnd(at_, after) <= end) {
             openUntil_ = text_.runEnd(at_, after);
             return false;
         }
+        const std::size_t start = std::exchange(at_, after);
         if (isData) {
             if (!isOfTable || takesRows()) writeData(name, isEnd, attributes);
-        } else {
-            closeData();
-            out_.append(text_.part(at_, at)).append(attributes);
-            const bool isClosed = end > written && text_[end - 1] == u'/' && !text_.isData(end - 1);
-            if (!text_.hasData(at_, after))
-                out_ += text_.part(written, after);
-            else if (after > end)
-                out_ += isClosed ? u"/>" : u">";
+            return true;
         }
-        at_ = after;
-        if (isData) return true;
+        closeData();
+        if (text_.hasData(start, after)) {
+            const bool isClosed = end > last && text_[end - 1] == u'/' && !text_.isData(end - 1);
+            out_.append(text_.part(start, at)).append(attributes);
+            if (after > end) out_ += isClosed ? u"/>" : u">";
+        } else {
+            out_ += text_.part(start, after);
+        }
         if (isOfTable || name == u"table")
             isInTable_ =
                 name == u"td" || name == u"th" || name == u"caption" ? isEnd : !isEnd || name != u"table";
         if (isEnd && textOnly_ == name) textOnly_.clear();
         if (!isEnd && hasElements && isOneOf(name, plainElements)) textOnly_ = name;
-        if (!isEnd && hasElements && isOneOf(name, scriptElements)) takeCode(name);
+        if (!isEnd && isOneOf(name, scriptElements)) takeCode(name);  // drawings have it in their titles, too
         return true;
     }
 
@@ -465,6 +459,8 @@ class MarkupFilter {
         const bool isComment = text_.part(at_, text_.size()).starts_with(u"<!--");
         const std::u16string_view end = isComment ? u"-->" : u">";
         takeWritten(end, [this](std::u16string_view data) { appendEscaped(out_, data); });
+        const std::size_t after = std::min(at_ + end.size(), text_.size());
+        out_ += text_.part(std::exchange(at_, after), after);
         return true;
     }
 
@@ -481,14 +477,7 @@ class MarkupFilter {
             return startsWithCaseBlind(text_.part(at, text_.size()), end) &&
                    !text_.hasData(at, at + end.size());
         };
-        const bool isTag = end.starts_with(u"</");
-        while (at_ < text_.size()) {
-            if (isEnd(at_)) {
-                if (isTag) return;
-                out_ += end;
-                at_ += end.size();
-                return;
-            }
+        while (at_ < text_.size() && !isEnd(at_)) {
             if (!text_.isData(at_)) {
                 out_ += text_[at_++];
                 continue;

@@ -4,10 +4,8 @@
 
 #include "core/instance.h"
 #include "core/instance_registry.h"
-#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
-#include "data/exchange/sharing.h"
 #include "layout/report_root.h"
 #include "platform/host_vm.h"
 
@@ -40,12 +38,6 @@ void setUpControl(RVInstance& instance) {
 void setUpDataStore(RVInstance& instance) {
     setUpControl(instance);
     silence(instance);
-}
-
-void endControl(RVInstance* instance) {
-    const LibraryCall call;  // with which the memory goes, unless others are at work
-    LibraryCall::end(std::unique_ptr<RVInstance>(instance));
-    stopSharing(*instance);
 }
 
 RVInstance* instanceOfWindow(WindowHandle window) {

@@ -12,9 +12,6 @@ class RVInstance;
 void setUpControl(RVInstance&);
 // The same for a control without a window. It shows no boxes and asks nothing.
 void setUpDataStore(RVInstance&);
-// Ends a control without a window, or one whose window is going: who shares its rows stands without them, and
-// everything that belongs to it is freed as soon as nobody is at work with it.
-void endControl(RVInstance*);
 
 // A control window keeps its instance's number as its window data: the instance may go first. Null for any
 // other window.

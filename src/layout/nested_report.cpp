@@ -51,6 +51,11 @@ RVNestedReport& RVNestedReport::of(RVInstance& parent, RVReportGob& object) {
 
 RVNestedReport::RVNestedReport(RVInstance& parent, RVReportGob& object) : parent_(parent), object_(object) {}
 
+// Who is at work with the child still has it, but not the rows.
+RVNestedReport::~RVNestedReport() {
+    if (child_) child_->table->showData(nullptr);
+}
+
 RVInstance& RVNestedReport::outermost() const {
     RVInstance* report = &parent_;
     while (report->parent) report = report->parent;

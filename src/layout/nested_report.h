@@ -42,6 +42,7 @@ class RVNestedReport {
     // Made when it is first asked for.
     static RVNestedReport& of(RVInstance& parent, RVReportGob&);
     RVNestedReport(RVInstance& parent, RVReportGob&);
+    ~RVNestedReport();
 
     // Lays out what belongs to a row. The height that it takes there; 0 when there is nothing to show.
     std::int32_t layOut(std::int32_t row, const NestedPlace&, FontSource);
@@ -145,9 +146,8 @@ class RVNestedReport {
     Found found_;
     std::unordered_map<const Rows*, Found> waiting_;  // by the rows of the parent that aren't shown now
     Rows* shown_ = nullptr;
-    std::unique_ptr<RVInstance, EndSharing>
-        child_;                          // shows one of the rows above, so that it has to go first
-    std::uint32_t scaleGeneration_ = 0;  // of the parent, as the child has it
+    std::unique_ptr<RVInstance, EndControl> child_;  // shows one of the rows above
+    std::uint32_t scaleGeneration_ = 0;              // of the parent, as the child has it
 };
 
 // Whether they go on over several pages. The environment of the process may say otherwise.

@@ -37,6 +37,7 @@ CellLook cellLook(const RVInstance& instance, RVPaintContext& context, const RVG
             break;
         case RVGobKind::Column:
             read(static_cast<const RVColumnGob&>(gob), static_cast<const RVColumnGob&>(gob).alignment);
+            look.hasLeading = static_cast<const RVColumnGob&>(gob).useInternalLeading;
             break;
         case RVGobKind::Compute:
             read(static_cast<const RVComputeGob&>(gob), static_cast<const RVComputeGob&>(gob).alignment);

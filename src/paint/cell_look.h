@@ -22,6 +22,7 @@ struct CellLook {
     std::optional<Color> background;  // none: transparent
     int alignment = 0;                // left, right, centred, justified
     BorderStyle border = BorderStyle::None;
+    bool hasLeading = false;  // between its lines, as the font has it
 
     bool operator==(const CellLook&) const = default;
 
@@ -34,7 +35,10 @@ struct CellLook {
     int lineHeight() const { return font->metrics().height + font->metrics().externalLeading; }
     // Where there is no room for a second line, a text stays on one, in the middle of its place.
     bool hasLines(int height) const { return height * 2 >= lineHeight() * 3; }
-    int lineIn(int height) const { return hasLines(height) ? lineHeight() : height; }
+    int lineIn(int height) const {
+        if (!hasLines(height)) return height;
+        return hasLeading ? lineHeight() : font->metrics().height;
+    }
 };
 
 CellLook cellLook(const RVInstance&, RVPaintContext&, const RVGob&);

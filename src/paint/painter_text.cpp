@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "core/attributes/colors.h"
 #include "core/expression.h"
 #include "core/rows/table_block.h"
@@ -164,6 +166,12 @@ void RVPainter::paintColumn(const RVColumnGob& gob, const Rect& rect) {
     drawBorder(gob, border, rect, borderColor);
 }
 
+void RVPainter::drawValue(const TextLook& look, const Rect& place, unsigned flags) {
+    // Words of several lines don't grow together in one.
+    if (flags & DT_SINGLELINE) std::ranges::replace(text_, u'\n', u' ');
+    drawText(look, text_, place, flags);
+}
+
 void RVPainter::paintCell(const RVColumnGob& gob, const Rect& rect, std::int32_t row, TextLook look,
                           bool isPlain, bool hasArrow) {
     if (hasArrow) return paintDropDown(gob, rect, row, look);
@@ -180,7 +188,8 @@ void RVPainter::paintCell(const RVColumnGob& gob, const Rect& rect, std::int32_t
     if (formatColor != 0 && !look.isMarked) look.color = rvColorToRGB(formatColor);
 
     unsigned flags = DT_NOPREFIX;
-    if (!scrollsSideways(gob) || gob.rightToLeft) flags |= DT_WORDBREAK;
+    // A row that is as high as a text in several lines shows it in these.
+    if (!scrollsSideways(gob) || gob.rightToLeft || gob.heightAutosize) flags |= DT_WORDBREAK;
     if (gob.useInternalLeading) flags |= DT_EXTERNALLEADING;
     const bool isMask = gob.editStyle == RVEditStyleKind::EditMask && !isPlain;
     if (isMask) look.alignment = 0;
@@ -194,7 +203,7 @@ void RVPainter::paintCell(const RVColumnGob& gob, const Rect& rect, std::int32_t
     fitNumber(gob, look, place, flags);
     if (instance_.tabsAsBlanks && !gob.rightToLeft && (gob.heightAutosize || flags & DT_JUSTIFY))
         for (std::size_t tab; (tab = text_.find(u'\t')) != text_.npos;) text_.replace(tab, 1, u"    ");
-    drawText(look, text_, place, flags);
+    drawValue(look, place, flags);
 }
 
 void RVPainter::paintCompute(const RVComputeGob& gob, const Rect& rect) {
@@ -212,7 +221,7 @@ void RVPainter::paintCompute(const RVComputeGob& gob, const Rect& rect) {
         if (formatColor != 0 && !look.isMarked) look.color = rvColorToRGB(formatColor);
         unsigned flags = cellFlags(look, rect, DT_NOPREFIX | DT_WORDBREAK);
         fitNumber(gob, look, rect, flags);
-        drawText(look, text_, rect, flags);
+        drawValue(look, rect, flags);
     }
     drawBorder(gob, look.border, rect, look.borderColor);
 }

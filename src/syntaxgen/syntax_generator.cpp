@@ -37,13 +37,17 @@ int widestValue(const RVColumnDef& column) {
     switch (column.type) {
         case RVColumnType::Char: {
             // Where no length is declared, texts are as long as names mostly.
-            constexpr int undeclared = 255, usual = 30;
-            return column.length < undeclared ? column.length + 1 : usual;
+            constexpr int undeclared = 255, usual = 30, shortest = 21;
+            if (column.length >= undeclared) return usual;
+            // Short ones are codes of capitals and digits, which are wider than most letters.
+            return std::max(column.length, std::min(column.length * 3 / 2, shortest - 1)) + 1;
         }
         case RVColumnType::Time:
             return 10;
         case RVColumnType::DateTime:
             return 22;
+        case RVColumnType::Decimal:
+            return column.length == 0 ? 16 : 12;  // large integers: moments in milliseconds, numbers of wares
         default:
             return 12;
     }
@@ -391,6 +395,8 @@ Result<std::vector<DbColumn>> describeSelect(const RVTableSource& source, Databa
     std::vector<DbColumn>& columns = *described;
     for (std::size_t i = 0; i < columns.size(); ++i) {
         DbColumn& column = columns[i];
+        if (column.type == DbType::Long && !column.isGuess && database.holdsLargeIntegers(column))
+            column.type = DbType::Decimal;
         if (!column.isGuess) continue;
         if (column.type == DbType::Long)
             column.type = DbType::Double;  // the next rows may have decimals
@@ -431,6 +437,9 @@ Result<GeneratedSyntax> syntaxFromSql(const std::shared_ptr<Database>& database,
         for (int number = 1; number <= table.columnCount(); ++number) {
             const DbColumn& result = results[static_cast<std::size_t>(number) - 1];
             table.column(number).identity = result.isIdentity;
+            // In files it is called as in the select: sum(amount) AS "Total sales".
+            if (shrSqlHeading(table.column(number).databaseName) != result.name)
+                table.column(number).databaseAlias = database->exactName(result.name);
             if (result.type == DbType::Binary)
                 checkBinaryData(table.column(number));  // without a rule of its own
             columns.push_back(columnOf(table.column(number), number, result, style, isJoin));

@@ -322,6 +322,7 @@ CssRules::Style PageBands::styleOf(const RVGob& object, const CellContent& conte
         look.add(u"white-space", u"pre");
     else if (keepsBlanks)
         look.add(u"white-space", u"pre-wrap");
+    if (hasLines) look.add(u"letter-spacing", letterSpacing);
     if (isText) look.add(u"line-height", styles_.units().text(content.lineIn(place.height())));
     if (sortedBy(object)) look.add(u"cursor", u"pointer");
     const bool clips = isText && isCutOff(work_, object);
@@ -467,14 +468,11 @@ void PageBands::writeShape(const RVRectGob& shape, const Rect& place) {
 void PageBands::writeLine(const RVLineGob& line, const Rect& place) {
     const Outline outline = outlineOf(instance_, line.pen, styles_.units().ofPixels(1));
     if (outline.width == 0) return;
-    const int x1 = rvExprEvalIntAttr(instance_, line.x1), x2 = rvExprEvalIntAttr(instance_, line.x2);
-    const int y1 = rvExprEvalIntAttr(instance_, line.y1), y2 = rvExprEvalIntAttr(instance_, line.y2);
+    const LineRun run = runOf(instance_, line, place, outline.width);
     const std::u16string name = ownName(u"hr", ++lines_), key = name.substr(prefix().size());
     const std::u16string color = colorText(outline.color);
-    const int before = outline.width / 2;
-    if (y1 != y2 && x1 != x2) {
+    if (!run.isFlat && !run.isUpright) {
         const PageUnits units = styles_.units();
-        const bool falls = (x1 <= x2) == (y1 <= y2);
         const std::u16string width = units.text(place.width()), height = units.text(place.height());
         Declarations look;
         XmlNode drawing = area(u"svg", key, name, look.add(u"overflow", u"visible"), styles_.place(place));
@@ -482,30 +480,27 @@ void PageBands::writeLine(const RVLineGob& line, const Rect& place) {
         drawing.children.push_back(
             {.name = u"line",
              .attributes = {{u"x1", u"0"},
-                            {u"y1", falls ? u"0" : height},
+                            {u"y1", run.falls ? u"0" : height},
                             {u"x2", width},
-                            {u"y2", falls ? height : u"0"},
+                            {u"y2", run.falls ? height : u"0"},
                             {u"stroke", color},
                             {u"stroke-width", units.text(std::max(outline.width, units.ofPixels(1)))}}});
         if (!outline.dashes.empty())
             drawing.children.back().attributes.emplace_back(u"stroke-dasharray", outline.dashes);
         return out_.object({name, name, {&drawing, 1}});
     }
-    const bool isFlat = y1 == y2, isSolid = outline.style == u"solid";
-    const Rect drawn =
-        isFlat ? Rect{place.left, place.top - before, place.right, place.top - before + outline.width}
-               : Rect{place.left - before, place.top, place.left - before + outline.width, place.bottom};
+    const bool isSolid = outline.style == u"solid";
     Declarations look;
     look.add(u"background-color", isSolid ? color : u"transparent").add(u"border-style", u"none");
     if (!isSolid)
-        look.add(isFlat ? u"border-top" : u"border-left", styles_.units()
-                                                              .text(outline.width)
-                                                              .append(u" ")
-                                                              .append(outline.style)
-                                                              .append(u" ")
-                                                              .append(color));
+        look.add(run.isFlat ? u"border-top" : u"border-left", styles_.units()
+                                                                  .text(outline.width)
+                                                                  .append(u" ")
+                                                                  .append(outline.style)
+                                                                  .append(u" ")
+                                                                  .append(color));
     XmlNode element = area(u"hr", key, name, look.add(u"margin", u"0").add(u"box-sizing", u"border-box"),
-                           styles_.place(drawn));
+                           styles_.place(run.bar));
     out_.object({name, name, {&element, 1}});
 }
 

@@ -1,6 +1,7 @@
 #include "control/scroll_bars.h"
 
 #include "control/button_action.h"
+#include "control/scroll_actions.h"
 #include "core/control_styles.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/row_edit.h"
@@ -116,6 +117,18 @@ TEST_F(ScrolledCells, AreFoundInRowsHigherThanTheWindow) {
         runAction(*instance, action);
         dispatchMessages();
         EXPECT_TRUE((Rect{0, 20, 200, 82}).contains(editor())) << editor().y;
+    }
+}
+
+TEST_F(ScrolledCells, AreFoundWhereTheyStandInTheirRow) {
+    // Behind an empty text, which only the second row lacks.
+    open(
+        u"text(band=detail x=\"0\" y=\"0\" width=\"400\" height=\"18\" text=\"\" "
+        u"visible=\"1~tif(getrow()=2,0,1)\") column(id=1 name=a band=detail x=\"400\" y=\"0\" width=\"50\" "
+        u"height=\"18\" slideleft=yes tabsequence=10)");
+    for (auto [row, scrolled] : {std::pair(0, 0), {1, 250}, {2, 0}}) {
+        scroll(*instance, ScrollAction::ToRow, row);
+        EXPECT_EQ(across(), scrolled) << row;
     }
 }
 

@@ -382,9 +382,11 @@ TEST_F(Hands, ChooseDaysFromACalendar) {
             dispatchMessages();
             const DateTime day = shrDateAddDays(request.day, 1);
             activateWindow(window, true);
+            if (endsControl) destroyWindow(window);
             return day;
         }
         WindowHandle window;
+        bool endsControl = false;
     } person;
     UserPresence here{person};
     person.window = window;
@@ -403,6 +405,9 @@ TEST_F(Hands, ChooseDaysFromACalendar) {
         rvValueToText(days, table.rows().value(*table.row(row), 7), RVColumnType::Date);
     }
     EXPECT_EQ(days, u"2003-07-052003-07-06");
+    person.endsControl = true;
+    click(window, {452, 10});
+    EXPECT_FALSE(isWindow(window));
 }
 
 TEST_F(Hands, SayTheLastWordWithAKeyThatLeadsNowhere) {

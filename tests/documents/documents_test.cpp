@@ -6,6 +6,7 @@
 #include "core/instance_registry.h"
 #include "core/program_call.h"
 #include "core/rows/table_block.h"
+#include "data/exchange/sharing.h"
 #include "data/retrieve/retrieve.h"
 #include "data/update/update.h"
 #include "documents/activation.h"

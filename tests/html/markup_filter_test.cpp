@@ -60,6 +60,7 @@ TEST(PageMarkup, LeavesDataInItsPlace) {
         {"<a href=\"java{script:a}\">x", "<a>x"},
         {"<script>var a = {1}, b = \"{</script><b>}\"</script>",
          "<script>var a = 1, b = \"\\u003C\\u002Fscript\\u003E\\u003Cb\\u003E\"</script>"},
+        {"<svg><title><script>a({b()})", "<svg><title><script>a(b\\u0028\\u0029)"},
         {"<!-- {--><b>} -->", "<!-- --&gt;&lt;b&gt; -->"},
         {"<textarea>{</textarea><b>}</textarea>", "<textarea>&lt;/textarea&gt;&lt;b&gt;</textarea>"},
         {"<svg><title><a href={x onclick=a()}>", "<svg><title><a href=\"x onclick=a()\">"},

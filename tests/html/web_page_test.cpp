@@ -150,6 +150,17 @@ TEST(WebPage, KeepsTheLinesOfTexts) {
                 AllOf(HasSubstr(">a\nb</textarea>"), HasSubstr("value=\"c\"")));
 }
 
+// Where they are higher than on paper, the last one stands in the next row.
+TEST(WebPage, LinesAreAsHighAsTheirPlaceHasRoomFor) {
+    auto instance = compile(
+        u"rowvane(units=1 htmlrv=yes) detail(height=20 height.autosize=yes) table(column=(type=long name=a "
+        u"dbname=\"a\")) "
+        u"data(1) text(band=detail text=\"one~ntwo~nthree\" x=\"0\" y=\"0\" width=\"100\" height=\"16\" "
+        u"height.autosize=yes font.face=\"Tahoma\" font.height=\"-12\") "
+        u"htmlgen(htmlversion=\"4.0\")");
+    EXPECT_THAT(page(*instance), testing::AllOf(HasSubstr("height:57px"), HasSubstr("line-height:19px")));
+}
+
 TEST(WebPage, TakesArgumentsThatAreEncodedAlready) {
     const std::u16string link = u"htmlgen(selflink=\"p\" selflinkargs=\"a=~\"'x &amp; y'~\"\" ";
     EXPECT_THAT(page(*compile(people(u"", link + u")"))), HasSubstr("name=\"a\" value=\"x &amp;amp; y\""));

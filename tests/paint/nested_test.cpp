@@ -657,3 +657,31 @@ TEST_F(Nested, TellsWhyAReportCannotBeShown) {
         EXPECT_EQ(toUtf8(instance->messageText), toUtf8(message));
     }
 }
+
+TEST_F(Nested, ProgramsMayDestroyWhatRetrieves) {
+    for (const std::u16string_view object : {u"list", u"staff"}) {
+        auto instance = compile(
+            u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id "
+            u"dbname=\"id\")) "
+            u"data(1) column(band=detail id=1 name=list x=\"0\" y=\"0\" width=\"90\" height=\"16\" "
+            u"ddrv.name=employees ddrv.displaycolumn=name ddrv.datacolumn=name ddrv.autoretrieve=yes) "
+            u"report(band=detail name=staff x=\"100\" y=\"0\" width=\"90\" height=\"16\" "
+            u"dataobject=\"employees\" "
+            u"nest_arguments=((\"id\")))");
+        const RVColumnGob& column = *findColumnObject(*instance, 1);
+        auto& staff =
+            RVNestedReport::of(*instance, static_cast<RVReportGob&>(*instance->findObject(u"staff")));
+        RVInstance* child =
+            object == u"list" ? DropDownReport::of(column).report(*instance, column) : staff.report();
+        ASSERT_NE(child, nullptr);
+        child->owner.eventWords[0] = ~0u;
+        child->owner.listener = [&](RVInstance&, RVNotifyCode) {
+            modifyProperties(*instance, u"destroy " + std::u16string(object));
+        };
+        const LibraryCall call;
+        setItemFromText(*instance, {1, 1}, u"3");
+        EXPECT_THROW(object == u"list" ? (void)itemDisplayText(*instance, 0, 1) : (void)staff.report(),
+                     InstanceGone);
+        EXPECT_EQ(instance->findObject(object), nullptr);
+    }
+}

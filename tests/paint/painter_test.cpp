@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "core/definition/modify.h"
 #include "core/instance_registry.h"
 #include "core/program_call.h"
+#include "data/exchange/sharing.h"
 #include "data/query/query_criteria.h"
 #include "data/query/query_mode.h"
 #include "layout/control_setup.h"
@@ -171,6 +173,23 @@ TEST(Painter, WritesCellsInTheirFormatsAndColours) {
   text 80,52 "false"  12 #000080
   text 10,91 "Last: -2"  12 #000000
 )=");
+}
+
+TEST(Painter, RowsAsHighAsTheirTextsShowThemWhole) {
+    auto instance = compileDefinition(
+        u"release 10.5; rowvane(units=1) header(height=0) detail(height=20 height.autosize=yes) "
+        u"table(column=(type=char(99) name=a dbname=\"a\")) data(\"Two short lines\") "
+        u"column(id=1 band=detail x=\"0\" y=\"0\" width=\"60\" height=\"16\" height.autosize=yes "
+        u"edit.autohscroll=yes font.height=\"-9\")");
+    ASSERT_NE(instance, nullptr);
+    EXPECT_EQ(drawn(*instance, {300, 100}), R"=(  text 0,12 "Two short"  12 #000000
+  text 0,26 "lines"  12 #000000
+)=");
+    // In a row for one line its words stand apart.
+    modifyProperties(*instance, u"a.height.autosize=no rowvane.detail.height.autosize=no a.width=200");
+    instance->table->rows().storeValue(*instance->table->rows().primary[0], 1,
+                                       std::u16string_view(u"two\nlines"));
+    EXPECT_EQ(drawn(*instance, {300, 100}), "  text 0,12 \"two lines\"  12 #000000\n");
 }
 
 TEST(Painter, NumbersLoseDecimalsButNoOtherDigits) {

@@ -133,6 +133,24 @@ TEST(SyntaxGenerator, KnowsNumbersWithoutRows) {
               "number\nnumber\nchar(255)");
 }
 
+// SQLite keeps 64 bits in each column of integers: moments in milliseconds, sizes of files.
+TEST(SyntaxGenerator, MakesRoomForLargeIntegers) {
+    auto database = shop();
+    for (const char16_t* statement : {u"CREATE TABLE \"my files\" (id INTEGER PRIMARY KEY, \"size\" INTEGER)",
+                                      u"INSERT INTO \"my files\" VALUES (1, 5), (2, 1735689600000)"}) {
+        auto cursor = database->openCursor();
+        ASSERT_TRUE(cursor->prepare(statement) && cursor->execute());
+    }
+    auto text = syntaxFromSql(database, u"SELECT id, \"size\" FROM \"my files\"", {}, u"");
+    ASSERT_TRUE(text) << toUtf8(text.error().text);
+    auto report = compileDefinition(text->definition);
+    ASSERT_NE(report, nullptr);
+    report->table->transaction.bound = database;
+    EXPECT_EQ(rvTableRetrieve(*report), 2);
+    EXPECT_EQ(toUtf8(describeProperties(*report, u"id.coltype size.coltype rowvane.data")),
+              "long\ndecimal(0)\n1\t5\r\n2\t1735689600000");
+}
+
 TEST(SyntaxGenerator, NamesTheTablesOfAJoinOverTheirColumns) {
     auto text = syntaxFromSql(
         shop(), u"SELECT orders.city, cities.name FROM orders JOIN cities ON cities.name = orders.city", {},

@@ -29,21 +29,26 @@ Family familyOf(RVColumnType type) {
     }
 }
 
+std::optional<std::u16string> compiledAs(Family family, std::u16string_view format) {
+    return family == Family::Number ? shrFormatCompileNumber(format)
+           : family == Family::Text ? shrFormatCompileString(format)
+                                    : shrFormatCompileDateTime(format);
+}
+
 std::u16string compile(std::u16string_view format, Family family) {
-    auto compiled = [&](std::u16string_view text) {
-        return family == Family::Number ? shrFormatCompileNumber(text)
-               : family == Family::Text ? shrFormatCompileString(text)
-                                        : shrFormatCompileDateTime(text);
-    };
     // What is general for a date would leave nothing of a time.
     const bool isGeneralTime = family == Family::Time && equalCaseBlind(format, u"[general]");
-    if (auto own = isGeneralTime ? std::nullopt : compiled(format)) return *own;
+    if (auto own = isGeneralTime ? std::nullopt : compiledAs(family, format)) return *own;
     constexpr std::u16string_view defaults[] = {u"[GENERAL]", u"", u"[SHORTDATE] [TIME]", u"[SHORTDATE]",
                                                 u"[TIME]"};
-    return compiled(defaults[static_cast<int>(family) - 1]).value_or(u"");
+    return compiledAs(family, defaults[static_cast<int>(family) - 1]).value_or(u"");
 }
 
 }  // namespace
+
+bool isDisplayFormat(std::u16string_view format, RVColumnType type) {
+    return format.empty() || compiledAs(familyOf(type), format).has_value();
+}
 
 const std::u16string& rvDisplayFormatCompile(std::u16string_view format, RVColumnType type) {
     struct Cache {

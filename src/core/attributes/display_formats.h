@@ -12,4 +12,7 @@ namespace rowvane {
 // change. Good until the next call.
 const std::u16string& rvDisplayFormatCompile(std::u16string_view format, RVColumnType);
 
+// Whether it makes sense for such values.
+bool isDisplayFormat(std::u16string_view format, RVColumnType);
+
 }  // namespace rowvane

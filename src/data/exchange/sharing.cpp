@@ -75,10 +75,10 @@ void stopSharing(RVInstance& instance) {
     while (!instance.table->sharers.empty()) leave(*instance.table->sharers.front());
 }
 
-void EndSharing::operator()(RVInstance* instance) const {
-    instance->view.reset();  // nobody has to hear of it
+void endControl(RVInstance* instance) {
+    const LibraryCall call;  // with which the memory goes, unless others are at work
+    LibraryCall::end(std::unique_ptr<RVInstance>(instance));
     stopSharing(*instance);
-    delete instance;
 }
 
 }  // namespace rowvane

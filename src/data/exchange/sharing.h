@@ -38,9 +38,12 @@ int shareData(RVInstance& primary, RVInstance& secondary);
 // so.
 void stopSharing(RVInstance&);
 
-// For owners of a control that hosts can reach: ends its sharing with it.
-struct EndSharing {
-    void operator()(RVInstance*) const;
+// Ends a control without a window, or one whose window is going: who shares its rows stands without them, and
+// everything that belongs to it is freed as soon as nobody is at work with it.
+void endControl(RVInstance*);
+// For owners of a control that hosts can reach.
+struct EndControl {
+    void operator()(RVInstance* control) const { endControl(control); }
 };
 
 }  // namespace rowvane

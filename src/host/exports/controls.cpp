@@ -12,6 +12,7 @@
 #include "core/instance.h"
 #include "core/notify.h"
 #include "crosstab/crosstab_requests.h"
+#include "data/exchange/sharing.h"
 #include "data/query/query_mode.h"
 #include "host/api_frame.h"
 #include "host/exports/connections.h"

@@ -50,18 +50,12 @@ class ProgramDesktop final : public Desktop, public UserInterface {
     }
     ~ProgramDesktop() override { setDesktop(nullptr); }
 
-    std::int32_t work() {
-        Message message;
+    // False when nothing waits.
+    bool take(Message& message) {
         isWorking_ = true;
-        while (takeMessage(message)) {
-            isWorking_ = false;
-            if (message.message == WM_QUIT) break;  // a program has its own way to end
-            dispatchMessage(message);
-            isWorking_ = true;
-        }
+        const bool isAny = takeMessage(message);
         isWorking_ = false;
-        const std::optional<std::uint32_t> idle = idleTime();
-        return idle ? static_cast<std::int32_t>(std::min<std::uint32_t>(*idle, INT32_MAX)) : -1;
+        return isAny && message.message != WM_QUIT;  // a program has its own way to end
     }
 
     void setClipboard(const char16_t* text, const RVPixels* picture) {
@@ -299,6 +293,14 @@ class ProgramDesktop final : public Desktop, public UserInterface {
 
 thread_local std::unique_ptr<ProgramDesktop> desktop;
 
+// Whoever hears of something may show the windows elsewhere from then on.
+std::int32_t work() {
+    Message message;
+    while (desktop && desktop->take(message)) dispatchMessage(message);
+    const std::optional<std::uint32_t> idle = desktop ? idleTime() : std::nullopt;
+    return idle ? static_cast<std::int32_t>(std::min<std::uint32_t>(*idle, INT32_MAX)) : -1;
+}
+
 // --- What the program tells
 
 // What they look for gets into no row. Nobody knows of handwriting what is new.
@@ -337,7 +339,7 @@ std::int32_t attempt(Work work) {
 
 constexpr RVDesktopInput input = {
     .size = sizeof(RVDesktopInput),
-    .work = [] { return attempt([] { return desktop ? desktop->work() : -1; }); },
+    .work = [] { return attempt(work); },
     .setScale = [](double scale) { attempt([=] { return setDesktopScale(scale), 0; }); },
     .paint = [](RVHandle window, const RVPixels* pixels) -> std::int32_t {
         return attempt([=] {

@@ -10,6 +10,7 @@
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/editing/item.h"
+#include "data/exchange/sharing.h"
 #include "data/retrieve/table_statement.h"
 #include "host/api_frame.h"
 #include "layout/control_setup.h"

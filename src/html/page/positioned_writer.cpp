@@ -131,8 +131,10 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
                 isButton ? placed.rect : borders_.GetBorderRect(border, placed.rect));
     look_.append(u";").append(lookOf(work_.settings, *content));
     if (content->font && !isButton) {
-        look_ += content->hasLines(placed.rect.height()) ? u";white-space:pre-wrap;line-height:"
-                                                         : u";white-space:pre;line-height:";
+        const bool hasLines = content->hasLines(placed.rect.height());
+        look_ += hasLines ? u";white-space:pre-wrap" : u";white-space:pre";
+        if (hasLines) look_.append(u";letter-spacing:").append(letterSpacing);
+        look_ += u";line-height:";
         appendNumber(look_, content->lineIn(placed.rect.height()));
         look_ += u"px";
         if (isCutOff(work_, object)) look_ += u";overflow:hidden";
@@ -164,18 +166,15 @@ void PositionedWriter::writeShape(ElementWriter& out, const RVRectGob& shape, co
 void PositionedWriter::writeLine(ElementWriter& out, const RVLineGob& line, const Rect& place) {
     const Outline outline = outlineOf(instance_, line.pen);
     if (outline.width == 0) return;
-    const int x1 = rvExprEvalIntAttr(instance_, line.x1), x2 = rvExprEvalIntAttr(instance_, line.x2);
-    const int y1 = rvExprEvalIntAttr(instance_, line.y1), y2 = rvExprEvalIntAttr(instance_, line.y2);
-    const bool isFlat = y1 == y2, isUpright = x1 == x2;
-    if (!isFlat && !isUpright) {
-        const bool falls = (x1 <= x2) == (y1 <= y2);
+    const LineRun run = runOf(instance_, line, place, outline.width);
+    if (!run.isFlat && !run.isUpright) {
         appendPlace(look_ = u"position:absolute;overflow:visible;", place);
         openWithLook(out, u"svg");
         out.open(u"line");
         out.attribute(u"x1", u"0");
-        out.number(u"y1", falls ? 0 : place.height());
+        out.number(u"y1", run.falls ? 0 : place.height());
         out.number(u"x2", place.width());
-        out.number(u"y2", falls ? place.height() : 0);
+        out.number(u"y2", run.falls ? place.height() : 0);
         std::u16string color;
         appendColor(color, outline.color);
         out.attribute(u"stroke", color);
@@ -184,13 +183,8 @@ void PositionedWriter::writeLine(ElementWriter& out, const RVLineGob& line, cons
         out.close();
         return out.close();
     }
-    const int before = outline.width / 2;
-    // The second end isn't drawn.
-    const Rect drawn =
-        isFlat ? Rect{place.left, place.top - before, place.right - 1, place.top - before + outline.width}
-               : Rect{place.left - before, place.top, place.left - before + outline.width, place.bottom - 1};
-    appendPlace(look_ = u"position:absolute;", drawn);
-    appendOutline(look_ += isFlat ? u";border-top:" : u";border-left:", outline);
+    appendPlace(look_ = u"position:absolute;", run.bar);
+    appendOutline(look_ += run.isFlat ? u";border-top:" : u";border-left:", outline);
     openWithLook(out, u"div");
     out.close();
 }

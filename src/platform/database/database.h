@@ -245,6 +245,9 @@ class Database {
     // The same for a moment with parts of a second, of which a column may keep fewer. Empty where columns
     // keep them all.
     virtual std::u16string momentComparison(DbType) const { return {}; }
+    // Whether a column that is declared for integers holds some beyond those of 32 bits, as far as its first
+    // rows tell.
+    virtual bool holdsLargeIntegers(const DbColumn&) { return false; }
     // Whether a column of a table keeps all digits of a decimal.
     virtual bool keepsDecimal(std::u16string_view /*table*/, std::u16string_view /*column*/, const Decimal&) {
         return true;

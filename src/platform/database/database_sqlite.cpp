@@ -50,6 +50,7 @@ class SqliteDatabase final : public Database {
     }
     bool isKeyword(std::u16string_view word) const override;
     std::u16string comparison(DbType, int scale, bool isExact) const override;
+    bool holdsLargeIntegers(const DbColumn&) override;
     bool keepsDecimal(std::u16string_view table, std::u16string_view column, const Decimal&) override;
     std::optional<std::u16string> literal(const CellValue&, LargeNumbers) const override;
 
@@ -258,6 +259,19 @@ bool isExactNumber(const Decimal& value) {
 bool isExactInteger(const Decimal& value) {
     return shrDecimalSetScale(value, 0) == value &&
            abs(value) <= shrDecimalFromLong(std::numeric_limits<std::int64_t>::max());
+}
+
+bool SqliteDatabase::holdsLargeIntegers(const DbColumn& column) {
+    if (column.sourceColumn.empty()) return false;
+    const auto quoted = [this](std::u16string_view name) { return quotedName(exactName(name)); };
+    const std::u16string statement =
+        u"SELECT 1 FROM (SELECT " + quoted(column.sourceColumn) + u" AS n FROM " +
+        quoted(column.sourceOwner) + u'.' + quoted(column.sourceTable) +
+        u" LIMIT 10000) WHERE typeof(n) = 'integer' AND n NOT BETWEEN -2147483648 AND 2147483647";
+    std::unique_ptr<DbCursor> cursor = openCursor();
+    if (!cursor->prepare(statement) || !cursor->describe() || !cursor->execute()) return false;
+    const auto fetched = cursor->fetch();
+    return fetched && *fetched == DbCursor::Fetched::Row;
 }
 
 bool SqliteDatabase::keepsDecimal(std::u16string_view table, std::u16string_view column,

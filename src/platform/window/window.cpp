@@ -569,6 +569,11 @@ LResult sendMessage(WindowHandle handle, unsigned message, WParam wParam, LParam
     return window ? window->procedure(handle, message, wParam, lParam) : 0;
 }
 
+LResult sendToClass(WindowHandle handle, unsigned message, WParam wParam, LParam lParam) {
+    std::shared_ptr<Window> window = pinWindow(handle);
+    return window ? firstProcedure(*window->windowClass)(handle, message, wParam, lParam) : 0;
+}
+
 namespace {
 
 LResult hitTest(const Window& window, Point onScreen) {

@@ -174,6 +174,8 @@ Point screenToClient(WindowHandle window, Point onScreen);
 
 // Calls the window's procedure. 0 when the window is gone; it may be gone afterwards, too.
 LResult sendMessage(WindowHandle window, unsigned message, WParam wParam = 0, LParam lParam = 0);
+// The same for the procedure of its class, past the one before it.
+LResult sendToClass(WindowHandle window, unsigned message, WParam wParam = 0, LParam lParam = 0);
 // What a procedure does with all that it doesn't handle.
 LResult defaultWindowProcedure(WindowHandle window, unsigned message, WParam wParam, LParam lParam);
 

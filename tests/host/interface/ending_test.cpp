@@ -170,11 +170,13 @@ TEST_F(Ending, HarmsNothingInAnyCall) {
 }
 
 TEST_F(Ending, HarmsNoWorkWithPeople) {
-    const auto work = [this](int number) {
+    enum class Ends : std::uint8_t { Control, Desktop };
+    const auto work = [this](int number, Ends what) {
         int calls = 0;
         RVHandle control = nullptr;
         everyCall = [&] {
-            if (calls++ == number) rvFree(control);
+            if (calls++ != number) return;
+            what == Ends::Control ? (void)rvFree(control) : (void)rvSetDesktop(nullptr);
         };
         people = rvSetDesktop(&desktop);
         const RVLogin login{.database = database.c_str()};
@@ -183,8 +185,9 @@ TEST_F(Ending, HarmsNoWorkWithPeople) {
             u"release 10.5; rowvane(units=1 print.filename=\"/dev/null\") detail(height=20) "
             u"table(column=(type=long name=id dbname=\"id\") retrieve=\"SELECT id FROM t WHERE id > :low\" "
             u"arguments=((\"low\", number))) column(name=id band=detail id=1 x=\"0\" y=\"0\" width=\"60\" "
+            u"height=\"18\") compute(band=detail expression=\"mine(id)\" x=\"70\" y=\"0\" width=\"30\" "
             u"height=\"18\")",
-            nullptr, nullptr, nullptr);
+            nullptr, this, nullptr);
         control = rvCreateWindow(u"", u"", RV_STYLE_VISIBLE, 0, 0, 200, 200, nullptr, 0, nullptr, control);
         rvSetTrans(control, connection);
         rvRetrieve(control, nullptr, 0);
@@ -203,7 +206,8 @@ TEST_F(Ending, HarmsNoWorkWithPeople) {
         rvSetDesktop(nullptr);
         return calls;
     };
-    const int calls = work(-1);
+    const int calls = work(-1, Ends::Control);
     EXPECT_GT(calls, 20);
-    for (int number = 0; number < calls; ++number) work(number);
+    for (int number = 0; number < calls; ++number)
+        for (Ends what : {Ends::Control, Ends::Desktop}) work(number, what);
 }

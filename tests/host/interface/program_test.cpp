@@ -90,15 +90,36 @@ TEST_F(Program, WritesADefinitionForASelect) {
     EXPECT_EQ(run(select + "--style 'style(type=group) group(1)' -a A -o made.html -o again.rv"), "");
     EXPECT_THAT(content("made.html"), testing::HasSubstr("position:"));
     EXPECT_EQ(content("again.rv"), content("made.rv"));
-    EXPECT_EQ(run(select + "--style 'style(type=graph)' -a A -o graph.pdf"), "");
+    EXPECT_THAT(run(select + "--style 'style(type=graph)' -a A -o graph.pdf"),
+                testing::HasSubstr("The graph is empty until it knows what to show"));
+    EXPECT_THAT(run(select + "--style 'style(type=crosstab)' -a A -o crosstab.pdf"),
+                testing::HasSubstr("It needs crosstab(rows="));
     const std::string crosstab =
         "'style(type=crosstab) crosstab(rows=\"dept\" columns=\"dept\" values=\"sum(amt for crosstab)\")'";
     EXPECT_EQ(run(select + "--style " + crosstab + " -a A -o made.pdf -q grand_sum_amt.format"),
               "#,##0.00\n");
+    EXPECT_EQ(run("-d staff.db -c 'SELECT dept, dept, dept, dept, dept FROM staff' -o made.pdf "
+                  "-q rowvane.print.orientation"),
+              "1\n")
+        << "landscape, for what is wider than upright paper";
     EXPECT_THAT(run(select + "--style 'style(type=bogus)' -o wrong.pdf"),
                 testing::HasSubstr("Style string 'style(type=bogus)' is not valid."));
     EXPECT_EQ(status, 1);
     EXPECT_FALSE(std::filesystem::exists(folder + "wrong.pdf"));
+}
+
+TEST_F(Program, ShowsValuesWhole) {
+    ASSERT_EQ(std::system(("sqlite3 " + folder +
+                           "staff.db \"CREATE TABLE t (mark DECIMAL(3,1), rate DECIMAL(9,4), third REAL, "
+                           "note TEXT, name TEXT); "
+                           "INSERT INTO t VALUES (1.5, 3.1416, 1.0/3, 'Two' || char(10) || 'lines', 'Ann'), "
+                           "(2, 1.5, 4.125, '', '')\"")
+                              .c_str()),
+              0);
+    run("-d staff.db -c 'SELECT mark, rate, third, rate * 1.5 AS more, note, name FROM t' -o t.rv");
+    EXPECT_EQ(run("t.rv -q 'mark.format rate.format third.format more.format'"),
+              "#,##0.0\n#,##0.0000\n#,##0.00\n#,##0.00\n");
+    EXPECT_EQ(run("t.rv -q 'note.height.autosize name.height.autosize'"), "yes\nno\n");
 }
 
 // Where the definition was, it is again, with the rows that stand in it; a full disk leaves it as it was.
@@ -150,10 +171,18 @@ TEST_F(Program, FillsAReportFromAFile) {
     EXPECT_EQ(run("staff.rv --import more.csv -i plain.csv"), "C\t40\r\nD\t50\n");
     EXPECT_EQ(run("staff.rv -d staff.db -a 25 -i more.csv"), "B\t30\r\nC\t40\n");
     EXPECT_EQ(status, 0);
+    // Files are headed as the select says, and are known again by that.
+    EXPECT_EQ(run("-d staff.db -c 'SELECT dept AS team, sum(amt) AS \"All of it\" FROM staff' -o sums.rv -o "
+                  "sums.csv"),
+              "");
+    EXPECT_EQ(content("sums.csv"), "team,All of it\r\nA,60.5\r\n");
+    EXPECT_EQ(run("sums.rv -i sums.csv"), "A\t60.50\n");
     run("staff.rv -i more.csv -e utf-16 -o wide.csv");
     EXPECT_EQ(run("staff.rv -i wide.csv"), "C\t40\n") << "names of columns in another encoding";
     std::ofstream(folder + "wrong.csv") << "E,60\nF,many\n";
-    EXPECT_THAT(run("staff.rv -i wrong.csv"), testing::StartsWith("rowvane: wrong.csv: "));
+    EXPECT_THAT(run("staff.rv -i wrong.csv"),
+                testing::AllOf(testing::StartsWith("rowvane: wrong.csv: "),
+                               testing::HasSubstr("row 2. The columns have to be, in this order: dept,amt")));
     EXPECT_EQ(status, 1);
 }
 
@@ -286,6 +315,9 @@ TEST_F(Program, TellsWhatAReportLacks) {
         << start << one
         << "compute(name=late band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" "
            "expression=\"id + nosuch\" color=\"reds\") group(level=1 by=(\"id\") sort=\"idd D\")";
+    std::ofstream(folder + "format.rv")
+        << start << one
+        << "column(band=detail id=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\" format=\"#.##0,00\")";
     std::ofstream(folder + "types.rv")
         << start
         << "table(column=(type=long name=amount dbname=\"amount\") retrieve=\"SELECT dept FROM staff\")";
@@ -307,6 +339,7 @@ TEST_F(Program, TellsWhatAReportLacks) {
         {"wide.rv -d staff.db -o c.csv", 1, "Crosstab can hold only up to 300 columns."},
         {"late.rv -o d.pdf", 0, "rowvane: id + nosuch: Expression is not valid. Look at \"nosuch\"."},
         {"late.rv -o d.pdf", 0, "\nreds: Expecting NUMBER expression."},
+        {"format.rv -o d.pdf", 0, "rowvane: #.##0,00: This is no display format for such values."},
         {"late.rv -o d.pdf", 0, "\nidd D: Expression is not valid. Look at \"idd\"."},
         {"types.rv -d staff.db -o d.pdf", 1, "\"dept\" in the result is of another type than \"amount\""},
         {"choice.rv -o d.pdf", 1, "Load of the nested report none failed."},
@@ -352,7 +385,7 @@ TEST_F(Program, TellsWhatWentWrong) {
         {"staff.rv -d staff.db -a 1 -a 2", "There are too many arguments."},
         {"staff.rv -d staff.db -a 1 -q 'rowvane.units nosuch.x dept.x'",
          "1\nrowvane: There is no such property: nosuch.x"},
-        {"staff.rv -d staff.db -a 1 -f 'amnt > 2'", "Look at \"amnt\"."},
+        {"staff.rv -d staff.db -a 1 -f 'amnt > 2'", "Look at \"amnt\".\nThe columns are dept, amt"},
         {"staff.rv -d staff.db -a 1 -s 'amnt D'", "amnt D: Expression is not valid. Look at \"amnt\"."},
         {"staff.rv -d staff.db -a 1 -m 'rowvane.detail.color=\"0\tamnt\"'", "amnt: Expression is not valid."},
         {"staff.rv -d staff.db -a 1 -f amt", "amt: Expecting TRUE/FALSE expression."},
