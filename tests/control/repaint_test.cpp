@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <random>
 
 #include "control/control.h"
@@ -71,7 +72,7 @@ class AnyReport {
                 rvSetCurrentRow(report, row - 1);
                 return "in row " + std::to_string(row);
             case 5:
-                selectRows(report, row - 1, row, happens(2));
+                selectRows(report, row - 1, std::min(row, report.table->rowCount()), happens(2));
                 return "selected row " + std::to_string(row);
             case 6:
                 rvFilterSet(report, happens(2) ? u"n > 3" : u"");
