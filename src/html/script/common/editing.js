@@ -95,7 +95,8 @@ Object.assign(HTRV_RowvaneClass.prototype, {
             RV_HideCalendar(this.name + "_calFrame");
             const object = this.objectOf(element), value = this.rows[this.currRow][object.column];
             // What wasn't changed keeps the text that the server wrote.
-            if (!RV_isChoice(element) && element.restingText?.value === value) element.value = element.restingText.text;
+            if (!RV_isChoice(element) && element.restingText?.value === value)
+                element.value = element.shownText = element.restingText.text;
             else if (!object.password) object.show(element, value, this.currRow);
         }
         return result;
