@@ -6,6 +6,7 @@ const {once} = require("node:events");
 const {mkdtempSync, rmSync, writeFileSync} = require("node:fs");
 const {tmpdir} = require("node:os");
 const {join} = require("node:path");
+const http = require("node:http");
 const readline = require("node:readline");
 const {after, before, beforeEach, afterEach} = require("node:test");
 const {Browser} = require("./browser.js");
@@ -58,6 +59,35 @@ const posted = async button => {
     return browser.evaluate("[shop.action, shop.GetFullContext()]");
 };
 
+// Serves a page as programs do, by a control that lives on or by another one for each post. Answers its address, and what
+// the posts have come to so far.
+const serve = async (context, definition, {statements = "", isKept = true, kind = "html", around = "PAGE"} = {}) => {
+    await make("shop", definition, statements);
+    const served = {answers: [], delay: 0};
+    const perform = async ({shop_action: action, shop_context: changes}) => {
+        if (action === undefined) return;
+        if (!isKept) await make("shop", definition, statements);
+        served.answers.push(await call("post", "shop", action, changes));
+        await new Promise(resolve => setTimeout(resolve, served.delay));
+    };
+    let last = Promise.resolve();
+    const server = http.createServer(async (request, response) => {
+        const body = Buffer.concat(await request.toArray()).toString();
+        if (request.url !== "/next") return response.writeHead(404).end();
+        // One after the other.
+        last = last.then(() => perform(Object.fromEntries(new URLSearchParams(body)))).then(async () => {
+            const page = await call("page", "shop", kind);
+            response.writeHead(200, {"content-type": "text/html"});
+            response.end(`<!DOCTYPE html><meta charset="utf-8">${around.replace("PAGE", () => page)}`);
+        });
+    });
+    await once(server.listen(0, "127.0.0.1"), "listening");
+    context.after(() => server.close().closeAllConnections());
+    served.address = `http://127.0.0.1:${server.address().port}/next`;
+    await browser.open(served.address);
+    return served;
+};
+
 before(async () => {
     const env = {...process.env, LD_PRELOAD: process.env.PRELOAD ?? "", ASAN_OPTIONS: "detect_leaks=0"};
     controls = spawn("python3", [join(__dirname, "controls.py")], {stdio: ["pipe", "pipe", "inherit"], env});
@@ -79,4 +109,4 @@ beforeEach(() => {
 });
 afterEach(() => assert.deepStrictEqual(browser.problems, []));
 
-module.exports = {articles, browser, buttons, call, column, fields, folder, make, open, place, posted, report, sql, type, valueOf};
+module.exports = {articles, browser, buttons, call, column, fields, folder, make, open, place, posted, report, serve, sql, type, valueOf};
