@@ -4,6 +4,7 @@
 #include <string>
 
 #include "core/definition/compile.h"
+#include "core/definition/modify.h"
 #include "html/post/posted_action.h"
 #include "layout/control_setup.h"
 
@@ -15,13 +16,13 @@ using namespace rowvane;
 static std::u16string definition(bool hasKey) {
     return std::u16string(
                u"release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) table("
-               u"column=(type=long update=yes name=id dbname=\"id\" key=") +
-           (hasKey ? u"yes" : u"no") +
+               u"column=(type=long update=yes name=id dbname=\"id\"") +
+           (hasKey ? u" key=yes" : u"") +
            u") column=(type=char(9) update=yes name=nm dbname=\"nm\") column=(type=date name=day "
            u"dbname=\"day\") "
            u"retrieve=\"select id, nm, day from t\" update=\"t\") "
            u"data(1,\"a\",2024-01-01,3,\"c\",null,30,\"z\",null) group(level=1 by=(\"nm\")) "
-           u"htmlgen(pagesize=\"2\" querymoderendering=yes) "
+           u"htmlgen(pagesize=\"2\") "
            u"column(band=detail id=2 x=\"1\" y=\"1\" width=\"9\" height=\"9\" tabsequence=10) "
            u"column(band=detail id=3 x=\"1\" y=\"1\" width=\"9\" height=\"9\" tabsequence=20)";
 }
@@ -31,6 +32,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     constexpr std::uint8_t withKey = 0x10, actionBits = 0x0F;  // "0" to "9" have it, "@" to "I" don't
     auto instance = compileDefinition(definition((data[0] & withKey) != 0));
     setUpDataStore(*instance);
+    modifyProperties(*instance, u"rowvane.htmlgen.querymoderendering=yes");
     constexpr const char16_t* actions[] = {u"",           u"DeleteRow", u"InsertRow",   u"AppendRow",
                                            u"PageNext",   u"Sort",      u"QueryModeOn", u"QuerySortOn",
                                            u"QueryClear", u"Retrieve",  u"PageLast"};

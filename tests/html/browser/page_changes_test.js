@@ -104,6 +104,24 @@ for (const isKept of [true, false])
             assert.strictEqual(everybody(), before);
         });
 
+for (const isKept of [true, false])
+    test(`Whatever people press, what they look for stays: ${isKept ? "kept" : "new"}`, async context => {
+        hire(40);
+        const {answers} = await serve(context, people(), {isKept,
+            statements: "rowvane.htmlgen.querymoderendering=yes rowvane.htmlgen.pagingmethod=2"});
+        await press("look");
+        await type("name_0", "like n1%");
+        await press("load");
+        assert.strictEqual(await valueOf("name_0"), "like n1%");
+        await browser.click("[name=name_3]");
+        await press("remove");
+        assert.strictEqual(await browser.evaluate("shop.RowCount()"), 23);
+        await press("look");
+        await press("load");
+        assert.deepStrictEqual([await valueOf("name_0"), await browser.evaluate("shop.RowCount()")], ["n1", 11]);
+        assert.ok(answers.every(answer => answer >= 0), answers);
+    });
+
 const ofFramework = {around: `<form method="post" action="next"><input type="hidden" name="shop_action">
     <input type="hidden" name="shop_context">PAGE<input type="submit" name="submit"></form><script>
     shop.submit = () => {
@@ -129,6 +147,29 @@ for (const [name, paging, settings] of [["posts", 0, {}], ["pages that turn here
             await settle();
             assert.strictEqual(everybody(), "1n1 3n3 4n4 5n5 6n6 7n7 8n8 9n9 10n10 11n11 12n12 13new");
         });
+
+test("Who holds a key on a button presses it once", async context => {
+    hire(6);
+    await serve(context, people(), {statements: "rowvane.htmlgen.pagingmethod=2"});
+    await browser.click("[name=name_1]");
+    await browser.evaluate("shop.area.querySelector('[data-object=remove] button').focus()");
+    const enter = {type: "keyDown", text: "\r", key: "Enter", code: "Enter", windowsVirtualKeyCode: 13};
+    for (const autoRepeat of [false, true, true]) await browser.send("Input.dispatchKeyEvent", {...enter, autoRepeat});
+    assert.strictEqual(await browser.evaluate("shop.RowCount()"), 5);
+});
+
+test("Who goes back to the page of a framework sees what the control has", async context => {
+    hire(12);
+    await serve(context, people(), {...ofFramework, statements: "rowvane.htmlgen.fourglweb=yes"});
+    await type("name_0", "zz");
+    await press("load");
+    await browser.goBack();
+    await settle();
+    const fields = await browser.evaluate(`[...shop.area.querySelectorAll("input[name^=name_]")].map(
+        field => [field.value, shop.rows[shop.rowOf(field)][2]])`);
+    assert.strictEqual(fields.length, 6);
+    for (const [shown, value] of fields) assert.strictEqual(shown, value);
+});
 
 for (const paging of [0, 2])
     test(`Who loads a page again after saving stores nothing twice: paging ${paging}`, async context => {

@@ -252,3 +252,23 @@ test("A number that nobody changed keeps all its digits", async () => {
     await browser.press("Tab");
     assert.strictEqual(await valueOf("price_0"), "1152921504606846977");
 });
+
+test("A page bears what stands around it, and who is quick", async () => {
+    await make("shop", articles, `rowvane.htmlgen.selflinkargs="submit='1'"`);
+    writeFileSync(join(folder, "next"), "");
+    const page = await call("page", "shop");
+    const rows = page.indexOf('<script id="shop_rowscript"');
+    await open(`<style>textarea { display: block }</style>${page.slice(0, rows)}<script>
+        document.querySelector("[data-object=save] button").click();  // before the rows have come
+        </script>${page.slice(rows)}`);
+    assert.strictEqual(await browser.evaluate("document.getElementById('shop_changes').offsetHeight"), 0);
+    const typed = await browser.evaluate(`new Promise(resolve => {
+        const field = shop.findControl("name", 0, true);
+        field.focus();
+        shop.selectControlContent(field);
+        document.execCommand("insertText", false, field.value);
+        setTimeout(() => resolve(field.selectionStart === field.selectionEnd), 50);
+    })`);
+    assert.ok(typed);
+    await browser.turning(() => browser.click("button", "save"));
+});

@@ -8,7 +8,10 @@ function createControl(settings = {}, page = {}) {
     const fields = {myrv_action: {}, myrv_context: {}};
     const submit = () => submitted.push([fields.myrv_action.value, fields.myrv_context.value]);
     const listeners = {};
+    const asked = [], timers = [];
     const scripts = loadScripts({
+        confirm: (question) => asked.push(question) > 1,
+        setTimeout: (work) => timers.push(work),
         document: {forms: {myrv_submitForm: {}}, getElementById: () => null, getElementsByName: (name) => [fields[name]]},
         HTMLFormElement: {prototype: {submit}},
         addEventListener: (type, listener) => { listeners[type] = listener; },
@@ -28,7 +31,8 @@ function createControl(settings = {}, page = {}) {
         rows: [[0, "((1 0 '4'))", 0, 4, "a", null], [3, "((1 0 '5'))", 0, 5, "b", "2026-12-31"]],
         ...page,
     });
-    return {scripts, control, submitted, comeBack: () => listeners.pageshow()};
+    return {scripts, control, submitted, asked, comeBack: () => listeners.pageshow(),
+        waitLong: () => timers.splice(0).forEach((work) => work())};
 }
 
 test("A post carries what was done on the page", () => {
@@ -50,6 +54,34 @@ test("A post carries what was done on the page", () => {
     assert.strictEqual(submitted[1][1],
         "(myrv 0)(7 )((ModifyRow 0 ((1 0 '4')) ((2 0 'O~'Neil~~~n')(3 0 '2026-01-02')))" +
         "(ModifyRow 3 ((1 0 '5')) ((2 1 )))(row 3 (((1 0 '5'))))(sortString '')(sortString 'id D'))");
+});
+
+test("New rows are sent again only if people want that", () => {
+    const context = "(myrv 0)(7 (InsertRow 1 ((2 0 'new'))))";
+    const {control, submitted, asked, waitLong} = createControl({}, {context});
+    const perform = (action) => {
+        control.performAction(action);
+        return [submitted.length, asked.length];
+    };
+    assert.deepStrictEqual(perform("Update"), [1, 0]);
+    assert.deepStrictEqual(perform("Update"), [1, 0]);  // too soon
+    waitLong();
+    assert.deepStrictEqual(perform("Update"), [1, 1]);  // no
+    assert.deepStrictEqual(perform("Update"), [2, 2]);  // yes
+    waitLong();
+    assert.deepStrictEqual(perform("PageNext"), [3, 2]);
+});
+
+test("A callback counts as sent until its answer is there", () => {
+    const {scripts, control} = createControl({pagingMode: 1, fourGLWeb: true});
+    const called = [];
+    control.callback = (show, action) => called.push(action);
+    control.performAction("Update");
+    control.performAction("Update");
+    assert.deepStrictEqual(called, ["Update"]);
+    scripts.RV_goOn();
+    control.performAction("PageNext");
+    assert.deepStrictEqual(called, ["Update", "PageNext"]);
 });
 
 test("A value may hold what looks like an action", () => {
