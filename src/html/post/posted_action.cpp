@@ -79,11 +79,10 @@ class PostedAction {
     // Takes over what the page says; of what was done to the data only if asked to.
     int takeOver(bool takesData) {
         pages_.keepTo(instance_.table->data().generation());
-        ServedPages::Page unnamed;
         const auto [found, isOther] = context_.pageNumber == 0
                                           ? std::pair(pages_.pages.end(), true)
                                           : pages_.pages.try_emplace(context_.pageNumber);
-        ServedPages::Page& page = context_.pageNumber == 0 ? unnamed : found->second;
+        ServedPages::Page& page = context_.pageNumber == 0 ? unnamed_ : found->second;
         if (isOther) startPage(page);
         const bool repeats = isOther && context_.pageNumber != 0 && takesData && !gen_.disableDataContext;
         int answer = 0;
@@ -303,6 +302,7 @@ class PostedAction {
     RVHTMLGen& gen_;
     ServedPages& pages_;
     const PostedContext& context_;
+    ServedPages::Page unnamed_;             // that has no number
     std::optional<PostedChanges> changes_;  // made when they are taken over
     const std::int32_t rowsOnPage_;
     const bool isKept_;  // it has made pages before
