@@ -336,7 +336,7 @@ TEST(Update, TakesWhatTheDatabaseGivesARow) {
     report.set(2, 2, u"new");
 
     // A failure takes them back.
-    database.failAt(FakeDatabase::Moment::Execute, {-7, u"full"}, 3);
+    database.failAt(FakeDatabase::Moment::Execute, {-7, u"full"}, 2);
     rvTableInsertRow(*report.instance, 0, RVBuffer::Primary);
     report.set(3, 2, u"newer");
     EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
