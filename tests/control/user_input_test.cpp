@@ -6,6 +6,7 @@
 #include "core/control_styles.h"
 #include "core/definition/compile.h"
 #include "core/definition/describe.h"
+#include "core/definition/describe_write.h"
 #include "core/definition/modify.h"
 #include "core/notify.h"
 #include "core/rows/table_block.h"
@@ -259,6 +260,40 @@ TEST_F(Hands, GoOnFromRowToRow) {
     typeKey(VK_TAB);
     EXPECT_TRUE(heard(RVNotifyCode::TabOut));
     EXPECT_EQ(cell(), Cell(10, 8));
+}
+
+// Where a text has lines, its keys are its own.
+TEST_F(Hands, GoToTheEndOfALongNote) {
+    ASSERT_EQ(modifyProperties(*instance, u"rowvane.detail.height=90 a.height=80 a.edit.autovscroll=yes"),
+              u"");
+    std::u16string note = u"1";
+    for (int line = 2; line <= 20; ++line) note += u"\r\n" + numberText(line);
+    rvItemSetTyped(*instance, {1, 1}, std::u16string_view(note));
+    dispatchMessages();
+    click(window, {10, 10});
+    const WindowHandle field = rvInstanceGetCtrl(*instance)->editor().window();
+    const auto caretLine = [&] {
+        std::uint32_t end = 0;
+        sendMessage(field, EM_GETSEL, 0, reinterpret_cast<LParam>(&end));
+        return sendMessage(field, EM_LINEFROMCHAR, end);
+    };
+    setKeyDown(VK_CONTROL, true);
+    typeKey(VK_END);
+    EXPECT_EQ(caretLine(), 19);
+    typeKey(VK_HOME);
+    EXPECT_EQ(caretLine(), 0);
+    setKeyDown(VK_CONTROL, false);
+    typeKey(VK_NEXT);
+    EXPECT_GT(caretLine(), 1);
+    EXPECT_EQ(cell(), Cell(1, 1));
+    while (caretLine() < 19) typeKey(VK_NEXT);
+    setKeyDown(VK_SHIFT, true);
+    for (int key : {VK_DOWN, VK_NEXT, VK_END}) typeKey(key);
+    EXPECT_EQ(cell(), Cell(1, 1));
+    setKeyDown(VK_SHIFT, false);
+    typeKey(VK_RIGHT);
+    typeKey(VK_NEXT);
+    EXPECT_EQ(cell(), Cell(2, 1));
 }
 
 TEST_F(Hands, PassRowsWhereTheColumnIsClosed) {
