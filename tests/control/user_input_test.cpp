@@ -340,6 +340,25 @@ TEST_F(Hands, ChooseWithoutTyping) {
     EXPECT_EQ(item(2, 5), u"1");
 }
 
+TEST_F(Hands, TakeBackChosenCriteria) {
+    ASSERT_EQ(modifyProperties(*instance, u"rowvane.querymode=yes"), u"");
+    dispatchMessages();
+    const struct {
+        int column;
+        Point place;
+        std::u16string_view value;
+        int key;
+    } cells[] = {
+        {4, {155, 10}, u"Y", VK_DELETE}, {5, {260, 10}, u"2", VK_BACK}, {6, {310, 10}, u"2", VK_DELETE}};
+    for (const auto& [column, place, value, key] : cells) {
+        click(window, place);
+        if (column == 6) typeText(u"tw");
+        EXPECT_EQ(item(1, column), value);
+        typeKey(key);
+        EXPECT_TRUE(instance->table->isNull(*instance->table->row(0), column)) << column;
+    }
+}
+
 TEST_F(Hands, ChooseFromLists) {
     click(window, {310, 30});
     std::vector<WindowHandle> open = childrenOf({});
