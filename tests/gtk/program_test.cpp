@@ -36,10 +36,12 @@ class GtkProgram : public testing::Test {
             u"dbname=\"a\")) data(\"x\", \"y\") "
             u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"50\" height=\"16\" tabsequence=10)",
             nullptr, nullptr, nullptr);
-        DS_SetNotifyFunc(control, [](RVHandle, std::uint32_t, std::uintptr_t event, std::intptr_t, void*) {
-            if (event >> 16 == test->awaited) std::exchange(test->whenHeard, [] {})();
-            return event >> 16 == test->refused ? 1 : 0;
-        });
+        DS_SetNotifyFunc(control,
+                         [](RVHandle told, std::uint32_t, std::uintptr_t event, std::intptr_t, void*) {
+                             if (event >> 16 == test->awaited) std::exchange(test->whenHeard, [] {})();
+                             if (event >> 16 == test->refused) rvSetRC(0, 1, told);
+                             return 0;
+                         });
         rvCreateWindow(nullptr, title, RV_STYLE_VISIBLE, 0, 0, 200, 100, nullptr, 0, nullptr, control);
         return control;
     }
