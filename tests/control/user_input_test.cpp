@@ -340,6 +340,29 @@ TEST_F(Hands, ChooseWithoutTyping) {
     EXPECT_EQ(item(2, 5), u"1");
 }
 
+TEST_F(Hands, HearWhenNothingTakesTheirLetters) {
+    struct Hearer : UserInterface {
+        void beep() override { ++beeps; }
+        int beeps = 0;
+    } hearer;
+    const UserPresence here{hearer};
+    ASSERT_EQ(modifyProperties(*instance, u"a.edit.limit=3"), u"");
+    click(window, {10, 10});
+    typeText(u"abcd");
+    EXPECT_EQ(hearer.beeps, 1);
+    ASSERT_EQ(modifyProperties(*instance, u"a.edit.limit=0"), u"");
+    moveWindow(window, 0, 0, 560, 25);  // no room for a line
+    typeText(u"e");
+    EXPECT_EQ(hearer.beeps, 2);
+    moveWindow(window, 0, 0, 560, 100);
+    click(window, {310, 10});
+    typeText(u"qt");
+    EXPECT_EQ(hearer.beeps, 3);
+    ASSERT_EQ(modifyProperties(*instance, u"rowvane.readonly=yes"), u"");
+    typeText(u"e");
+    EXPECT_EQ(hearer.beeps, 4);
+}
+
 TEST_F(Hands, TakeBackChosenCriteria) {
     ASSERT_EQ(modifyProperties(*instance, u"rowvane.querymode=yes"), u"");
     dispatchMessages();
