@@ -1,5 +1,10 @@
 #include "control/cell_choices.h"
 
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
 #include "core/definition/describe_write.h"
 #include "data/editing/item.h"
 #include "platform/window/clipboard.h"
@@ -98,4 +103,28 @@ TEST_F(ChosenCells, HaveAButtonForEachEntry) {
     typeKey(VK_RIGHT);
     typeKey(VK_RIGHT);
     EXPECT_EQ(item(1, 1), u"3");
+}
+
+TEST_F(ChosenCells, ReachEachRowOfAnotherReport) {
+    const std::string folder = testing::TempDir() + "rowvane_choices" + std::to_string(getpid());
+    std::filesystem::create_directory(folder);
+    std::ofstream(folder + "/people.rv")
+        << "release 10.5; rowvane(units=1) table(column=(type=char(10) name=name dbname=\"name\") "
+           "column=(type=char(10) name=id dbname=\"id\")) "
+           "data(\"Smith\",\"1\",\"Stone\",\"2\",\"Smith\",\"3\",\"Ann\",\"4\")";
+    open(cell(1, 0, u"name=a ddrv.name=later ddrv.displaycolumn=name ddrv.datacolumn=id"));
+    instance->libraries = {fromUtf8(folder)};
+    ASSERT_EQ(modifyProperties(*instance, u"a.ddrv.name=people"), u"");
+    set(1, u"4");
+    click(window, {10, 30});
+    typeKey(VK_F4);
+    for (std::u16string_view id : {u"1", u"2", u"3", u"1"}) {
+        typeText(u"s");
+        EXPECT_EQ(item(1, 1), id);
+    }
+    typeText(u"xstone");
+    EXPECT_EQ(item(1, 1), u"2");
+    typeText(u"xsmith");
+    EXPECT_EQ(item(1, 1), u"3");
+    std::filesystem::remove_all(folder);
 }
