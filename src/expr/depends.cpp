@@ -189,6 +189,8 @@ Readers& RVDependencies::ofColumn(int column) {
 RVDependencies& rvDependencies(RVInstance& instance) {
     if (instance.dependencies) return *instance.dependencies;
     instance.dependencies = makeOwned<RVDependencies>();
+    for (const auto& group : instance.groups)
+        for (const SortKey& key : group->sort) noteSums(*instance.dependencies, key.expression);
     for (RVBand* band : instance.bands()) {
         noteSums(*instance.dependencies, band->color);
         instance.dependencies->bands |= band->color && !band->color->isLiteral();

@@ -4,7 +4,6 @@
 #include "core/control_view.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
-#include "data/arrange.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
 #include "data/editing/item.h"
@@ -185,7 +184,6 @@ class DataWriter {
         if (fault != 0 || !isPrimary()) return fault;
         range_.firstRow = 0;
         range_.lastRow = rowCount() - 1;
-        if (!report_.groups.empty()) rvGroupsRecalc(report_);
         rowsReplaced(report_);
         hasWritten_ = true;
         return 0;
