@@ -1,13 +1,16 @@
 #include "data/arrange.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <utility>
+#include <vector>
 
 #include "core/compare.h"
 #include "core/control_styles.h"
 #include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/instance_registry.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
@@ -202,6 +205,42 @@ bool sortGroups(RVInstance& instance, std::int32_t level) {
     return true;
 }
 
+// Whether rows with equal keys, groups or values that go on from row to row tell between which rows one stood.
+bool showsOrder(const RVInstance& instance) {
+    return !rowsOwner(instance).table->source.sort.empty() ||
+           std::ranges::any_of(allThatShow(instance), [](std::uint32_t id) {
+               RVInstance* control = findInstance(id);
+               return control && (!control->groups.empty() || rvDependencies(*control).order);
+           });
+}
+
+// The shown rows with the hidden ones, each of these behind the nearest that stood before it and is still there.
+RVDataBuffer withHiddenRows(const RowSet& rows) {
+    std::unordered_map<std::uint32_t, std::size_t> places;
+    std::unordered_map<std::uint32_t, RVRowRecord*> hidden;
+    for (const RVRowRecord* row : rows.primary) places.emplace(row->id, places.size() + 1);
+    for (RVRowRecord* row : rows.filtered) hidden.emplace(row->id, row);
+    std::vector<std::pair<std::size_t, RVRowRecord*>> comeBack;
+    std::size_t place = 0;
+    for (const std::uint32_t id : rows.orderBeforeFilter) {
+        if (const auto shown = places.find(id); shown != places.end())
+            place = shown->second;
+        else if (const auto row = hidden.extract(id))
+            comeBack.emplace_back(place, row.mapped());
+    }
+    for (RVRowRecord* row : rows.filtered)
+        if (hidden.contains(row->id)) comeBack.emplace_back(rows.primary.size(), row);
+    std::ranges::stable_sort(comeBack, {}, &std::pair<std::size_t, RVRowRecord*>::first);
+
+    RVDataBuffer all;
+    auto next = comeBack.begin();
+    for (place = 0; place <= rows.primary.size(); ++place) {
+        if (place > 0) all.push_back(rows.primary[place - 1]);
+        for (; next != comeBack.end() && next->first == place; ++next) all.push_back(next->second);
+    }
+    return all;
+}
+
 int sort(RVInstance& instance) {
     if (instance.table->source.sort.empty()) return 0;
     if (!acceptAllTexts(instance) || !hasAllRows(instance)) return -1;
@@ -252,8 +291,12 @@ void rvFilterApply(RVInstance& instance) {
     const bool comeBack = std::exchange(table.source.filterChanged, false) && !rows.filtered.empty();
     if (comeBack) {
         table.log.everythingChanged();
-        rows.primary.insert(rows.primary.end(), rows.filtered.begin(), rows.filtered.end());
+        if (showsOrder(instance))
+            rows.primary = withHiddenRows(rows);
+        else
+            rows.primary.insert(rows.primary.end(), rows.filtered.begin(), rows.filtered.end());
         rows.filtered.clear();
+        rows.orderBeforeFilter.clear();
     }
 
     if (const RVAttribute& filter = table.source.filter; filter && filter->tree) {
@@ -262,6 +305,11 @@ void rvFilterApply(RVInstance& instance) {
         for (std::size_t row = 0; row < passes.size(); ++row) {
             context.moveTo(static_cast<std::int32_t>(row));
             passes[row] = rvExprEvalBoolean(*filter->tree, context) == 1;
+        }
+        if (std::ranges::find(passes, false) != passes.end()) {
+            const RVDataBuffer all = rows.filtered.empty() ? rows.primary : withHiddenRows(rows);
+            rows.orderBeforeFilter.clear();
+            for (const RVRowRecord* row : all) rows.orderBeforeFilter.push_back(row->id);
         }
         // Filtered rows stand in reverse order.
         for (std::size_t row = passes.size(); row-- > 0;)

@@ -284,7 +284,7 @@ bool RVNestedReport::fill(std::int32_t row, const std::vector<RVArgumentValue>& 
     const bool hasDatabase = hasTransaction(*child_) || hasTransaction(outermost());
     if (found == Found::Elsewhere || (found == Found::Missing && hasDatabase)) return retrieve(arguments);
     shown_->arguments = child_->table->source.argumentValues = arguments;
-    arrangeRows(*child_);
+    rowsReplaced(*child_);  // as they were saved: filtered and in their order
     return true;
 }
 

@@ -144,3 +144,25 @@ TEST(Groups, AnswerForTheRowsInTheirPresentOrder) {
             rvFree(control);
         }
 }
+
+// Each of the hidden rows comes back behind the nearest that stood before it.
+TEST(Groups, AreWholeAgainWithoutTheFilter) {
+    RVHandle control = make(definition(u"", u"\"A\",1,\"A\",2,\"A\",1,\"B\",3,\"B\",1"), false);
+    const std::string before = answers(control);
+    const std::u16string rows = rowsOf(control);
+    for (const char16_t* condition : {u"n = 2", u"n = 3", u"n = 1", u"n = 9", u""}) {
+        rvSetFilter(control, condition);
+        rvFilter(control);
+        rvFilter(control);
+    }
+    EXPECT_EQ(rowsOf(control), rows);
+    EXPECT_EQ(answers(control), before);
+
+    rvSetFilter(control, u"n = 1");
+    rvFilter(control);
+    EXPECT_EQ(rvDeleteRow(control, 1), 1);
+    rvSetFilter(control, u"");
+    rvFilter(control);
+    EXPECT_EQ(rowsOf(control), u"\"A\",2,\"A\",1,\"B\",3,\"B\",1");
+    rvFree(control);
+}
