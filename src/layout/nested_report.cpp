@@ -214,6 +214,7 @@ RVInstance* RVNestedReport::showRow(std::int32_t row, Missing missing) {
     Rows* rows = rowsFor(row, missing);
     if (!rows) return nullptr;
     turnTo(rows);
+    arrangeGroups(*child_);
     return child_.get();
 }
 
@@ -235,7 +236,6 @@ RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row, Missing missing)
     if (isStored) {
         rows->areStored = true;
         turnTo(rows.get());
-        rvGroupsRecalc(*child_);
         return rows.get();
     }
     Rows* added = rows.get();
@@ -284,7 +284,7 @@ bool RVNestedReport::fill(std::int32_t row, const std::vector<RVArgumentValue>& 
     const bool hasDatabase = hasTransaction(*child_) || hasTransaction(outermost());
     if (found == Found::Elsewhere || (found == Found::Missing && hasDatabase)) return retrieve(arguments);
     shown_->arguments = child_->table->source.argumentValues = arguments;
-    arrangeRows(*child_);
+    rowsReplaced(*child_);  // as they were saved: filtered and in their order
     return true;
 }
 
@@ -331,7 +331,10 @@ bool RVNestedReport::retrieve(const std::vector<RVArgumentValue>& arguments) {
 void RVNestedReport::turnTo(Rows* rows) {
     if (shown_ == rows) return;
     RVTableBlock& table = *child_->table;
-    if (shown_) shown_->breaks = std::move(child_->groupBreaks);
+    if (shown_) {
+        shown_->breaks = std::move(child_->groupBreaks);
+        shown_->left = table.now();
+    }
     forEachNested(*child_, [&](RVNestedReport& nested) { nested.followParent(shown_, rows); });
     shown_ = rows;
     if (!rows) {
@@ -352,6 +355,8 @@ void RVNestedReport::turnTo(Rows* rows) {
     table.rowHeights.clear();
     table.firstVisibleRow = table.lastVisibleRow = -1;
     child_->groupBreaks = std::move(rows->breaks);
+    // Whoever shares his rows may have changed them meanwhile.
+    child_->groupBreaks.moveOn(table.sharePrimary ? RowLog::Moment() : rows->left, table.now());
 }
 
 void RVNestedReport::followScale() {
@@ -382,6 +387,7 @@ std::int32_t RVNestedReport::layOut(std::int32_t row, const NestedPlace& place, 
     }
 
     turnTo(rows);
+    arrangeGroups(*child_);
     followScale();
     const bool hasPages = place.pageHeight > 0;
     LaidOut result{.rows = rows, .place = place, .scaleGeneration = parent_.scaleGeneration, .fonts = fonts};

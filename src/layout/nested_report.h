@@ -96,6 +96,7 @@ class RVNestedReport {
         RowSet set;
         bool areStored = false;  // in the definition: the child shows its own
         GroupBreaks breaks;
+        RowLog::Moment left;  // when other rows took their place
         std::vector<RVArgumentValue> arguments;
     };
     // For one row of the parent.

@@ -382,7 +382,6 @@ int applyChangeBlob(RVInstance& instance, std::span<const std::byte> bytes) {
     return withDataShown(instance, [&] {
         rvTableResort(instance);
         if (instance.table->source.filter) rvFilterApply(instance);
-        rvGroupsRecalc(instance);
         rowsReplaced(instance);
         return 0;
     });

@@ -212,7 +212,6 @@ void endRetrieve(RVInstance& instance) {
 void discardRows(RVInstance& instance) {
     instance.table->data().clear();
     instance.table->transaction.incomplete.reset();
-    rvGroupsRecalc(instance);
     rowsReplaced(instance);
 }
 
@@ -240,7 +239,6 @@ class RowsBefore {
         if (isIncomplete_)
             table_.transaction.incomplete =
                 Error{-1, u"Some rows are missing, since a later retrieve failed."};
-        rvGroupsRecalc(instance);
         rowsReplaced(instance);
         if (!instance.queryMode) rvSetEditCell(instance, std::max(row_, 0), column_);
         return true;

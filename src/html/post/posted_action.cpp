@@ -207,7 +207,6 @@ class PostedAction {
     }
     void regroup() {
         if (instance_.groups.empty()) return;
-        rvGroupsRecalc(instance_);
         rowsReplaced(instance_);
     }
 

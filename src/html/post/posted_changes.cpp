@@ -10,7 +10,6 @@
 #include "core/instance.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
-#include "data/arrange.h"
 #include "data/editing/edit_rules.h"
 #include "data/editing/item.h"
 #include "data/editing/item_text.h"
@@ -330,7 +329,6 @@ void PostedChanges::placeAsOnPage() {
         if (RVRowRecord*& row = taken[id])
             rows.insert(rows.begin() + std::min<std::ptrdiff_t>(number, std::ssize(rows)),
                         std::exchange(row, nullptr));
-    rvGroupsRecalc(instance_);
     rowsReplaced(instance_);
 }
 
