@@ -176,6 +176,7 @@ Status OdbcCursor::prepare(std::u16string_view statement) {
     // Some drivers take whatever begins with WITH for a select.
     if (!onlyReads_ && shrSqlFirstWord(statement) == u"with") text_.insert(0, u"/**/ ");
     wantedResult_ = 0;
+    isDescribed_ = false;
     Status opened = openStatement();
     if (!opened && connection_ && database_.canTryAgain(*connection_)) opened = openStatement();
     if (opened) state_ = State::Prepared;
@@ -404,6 +405,7 @@ Status OdbcCursor::describeColumns() {
 Status OdbcCursor::describe() {
     if (!statement_) return noStatement();
     if (wantedResult_ > 0) return tryTwice([this] { return callForResult(); });
+    isDescribed_ = true;
     return tryTwice([this] { return database_.guarded([this] { return describeColumns(); }); });
 }
 
@@ -480,6 +482,11 @@ Result<std::int64_t> OdbcCursor::execute() {
         if (Status done = tryTwice([this] { return run(); }); !done) return done.error();
     }
     state_ = State::Running;
+    if (isDescribed_ && allCame_) {
+        // An INSERT with RETURNING tells its columns only now, on some servers.
+        if (Status described = describeColumns(); !described) return described.error();
+        allCame_ = columns_.empty();
+    }
     if (!allCame_) {
         database_.reading.insert(this);
         return 0;
