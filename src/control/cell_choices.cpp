@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/attributes/code_table.h"
+#include "core/attributes/text_value.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
@@ -11,7 +12,6 @@
 #include "data/editing/edited_text.h"
 #include "data/editing/item.h"
 #include "data/editing/item_text.h"
-#include "data/editing/text_value.h"
 #include "objects/column_gob.h"
 #include "paint/cell_buttons.h"
 #include "platform/text/text.h"
@@ -40,7 +40,7 @@ CellChoices choicesOf(RVInstance& instance, const RVColumnGob& column) {
         choices.entries = DropDownReport::of(column).choices(instance, column);
     } else {
         for (const auto& entry : instance.table->codeTable(column.column).entries())
-            if (!entry.isAdded) add(entry.display, entry.data);
+            add(entry.display, entry.data);
         if (column.editStyle == RVEditStyleKind::DropDownList && column.dropDownList.sorted)
             std::ranges::stable_sort(choices.entries, [](const auto& a, const auto& b) {
                 return compareUserOrder(a.display, b.display) < 0;

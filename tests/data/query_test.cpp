@@ -110,7 +110,15 @@ TEST_F(Query, UnderstandsWhatUsersType) {
         {1, u"in ('a' 'b')", nullptr},
         {1, u"AND", u"c1 = 'AND'"},
         {1, u"or > 10", nullptr},  // nothing stands before it
+        {2, u"> 1,000", u"c2 >  1000"},
+        {2, u"in (1.5, 2)", u"c2 in (1.5,2)"},
         {4, u"> 2020-02-03", u"c4 > '2020-02-03'"},
+        {4, u"2/3/20", u"c4 = '2020-02-03'"},
+        {4, u"in (2/3/20, 'Feb 4, 2020')", u"c4 in ('2020-02-03','2020-02-04')"},
+        {4, u"in (2/30/20)", nullptr},
+        {4, u"2/30/20", nullptr},
+        {4, u"2020", nullptr},
+        {4, u"like 2020%", u"c4 like '2020%'"},
         // None of these reaches beyond its own condition.
         {1, u"in (\"a'b\")", u"c1 in ('a''b')"},
         {2, u"-1) or (1=1", nullptr},

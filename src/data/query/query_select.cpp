@@ -53,7 +53,12 @@ bool isTextual(RVColumnType type) {
 // What stands behind the operator.
 std::u16string valueText(const RVQueryCriterion& criterion, RVColumnType type, const Database& database) {
     const bool textual = isTextual(type);
-    auto quoted = [&](std::u16string_view text) { return database.literal(text).value_or(u"NULL"); };
+    const auto quoted = [&](std::u16string_view text) {
+        const auto kind = dateKindOf(type);
+        const DateTime moment = kind ? parseDateTime(text, *kind) : DateTime();
+        const auto literal = moment.isNull() ? std::nullopt : database.literal(moment);
+        return literal ? *literal : database.literal(text).value_or(u"NULL");
+    };
     if (criterion.isList) {
         std::u16string list;
         for (const std::u16string& value : criterion.values)
@@ -62,13 +67,7 @@ std::u16string valueText(const RVQueryCriterion& criterion, RVColumnType type, c
     }
     if (criterion.values.empty()) return u"NULL";
     const std::u16string& value = criterion.values.front();
-    if (!textual) return u' ' + shrSqlEnclosed(value);
-    if (auto kind = dateKindOf(type)) {
-        DateTime moment = parseDateTime(value, *kind);
-        if (!moment.isNull())
-            if (auto literal = database.literal(moment)) return *literal;
-    }
-    return quoted(value);
+    return textual ? quoted(value) : u' ' + shrSqlEnclosed(value);
 }
 
 constexpr std::u16string_view isNothing = u"is";

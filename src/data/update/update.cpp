@@ -4,13 +4,13 @@
 #include <unordered_set>
 #include <utility>
 
+#include "core/attributes/text_value.h"
 #include "core/error_dialog.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
-#include "data/editing/text_value.h"
 #include "data/exchange/sharing.h"
 #include "data/query/query_mode.h"
 #include "data/retrieve/retrieve.h"

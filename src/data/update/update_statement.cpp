@@ -5,9 +5,9 @@
 #include <limits>
 #include <utility>
 
+#include "core/attributes/text_value.h"
 #include "core/definition/describe_write.h"
 #include "core/rows/table_block.h"
-#include "data/editing/text_value.h"
 #include "data/transaction.h"
 #include "data/update/update_columns.h"
 #include "platform/database/sql_text.h"

@@ -83,8 +83,8 @@ LResult EditControl::handle(unsigned message, WParam wParam, LParam lParam) {
             return 0;
         case WM_GETDLGCODE: {
             // In a dialog Enter presses a button; with Ctrl it begins another line.
-            const bool leaves = wParam == VK_TAB || wParam == VK_ESCAPE ||
-                                (wParam == VK_RETURN && !keyIsDown(VK_CONTROL));
+            const bool leaves =
+                wParam == VK_TAB || wParam == VK_ESCAPE || (wParam == VK_RETURN && !keyIsDown(VK_CONTROL));
             return DLGC_WANTARROWS | DLGC_WANTCHARS | DLGC_HASSETSEL |
                    (isMultiLine() && !hasStyle(ES_READONLY) && !leaves ? DLGC_WANTALLKEYS : 0u);
         }
@@ -295,7 +295,11 @@ void EditControl::cut() {
 
 void EditControl::paste() {
     if (hasStyle(ES_READONLY)) return;
-    if (std::optional<std::u16string> copied = Clipboard::text()) replaceSelection(*copied, true);
+    const std::optional<std::u16string> copied = Clipboard::text();
+    if (!copied) return;
+    // The cells of spreadsheets end with a line break, which nobody would see in a field of one line.
+    const std::size_t end = hasStyle(ES_WANTRETURN) ? copied->npos : copied->find_first_of(u"\r\n");
+    replaceSelection(std::u16string_view(*copied).substr(0, end), true);
 }
 
 void EditControl::openMenu() {
