@@ -85,6 +85,33 @@ TEST_F(TypedValues, AreReadAsTheFieldShowsThem) {
     }
 }
 
+// Two fields for one moment.
+TEST_F(TypedValues, KeepWhatTheirMaskDoesntShow) {
+    show(
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=datetime name=v dbname=\"v\")) "
+        u"data(1925-01-02 10:11:12) " +
+        cell(1, 0, u"editmask.mask=\"dd.mm.yyyy\"") + cell(1, 1, u"editmask.mask=\"hh:mm\""));
+    click(window, {60, 5});
+    typeText(u"8:");
+    typeKey(VK_TAB);
+    EXPECT_EQ(value(), "1925-01-02 08:11:00:000000");
+    click(window, {10, 5});
+    typeText(u"3.");
+    typeKey(VK_TAB);
+    EXPECT_EQ(value(), "1925-01-03 08:11:00:000000");
+    click(window, {10, 5});
+    typeText(u"1.2.25");
+    typeKey(VK_TAB);
+    EXPECT_EQ(value(), "2025-02-01 08:11:00:000000");
+
+    openColumn(u"type=char(20)", u"\"(555) 123-4567\"", u"editmask.mask=\"(###) ###-####\"");
+    EXPECT_EQ(seen(), "(555) 123-4567");
+    typeKey(VK_END);
+    typeText(u"\b8");
+    typeKey(VK_TAB);
+    EXPECT_EQ(value(), "(555) 123-4568");
+}
+
 // Somebody types a letter, takes it back and goes on.
 TEST_F(TypedValues, StayWhereTheTextIsWhatItWas) {
     struct Case {

@@ -12,6 +12,7 @@
 #include "data/retrieve/retrieve.h"
 #include "data/row_moves.h"
 #include "platform/database/graphic_select.h"
+#include "platform/settings.h"
 #include "tests/support/fake_database.h"
 
 using namespace rowvane;
@@ -144,6 +145,28 @@ TEST_F(Query, UnderstandsWhatUsersType) {
         if (one.condition) expected.append(u" where (((").append(one.condition).append(u")))");
         EXPECT_EQ(statement(), expected);
     }
+}
+
+TEST_F(Query, ReadsValuesAsTheirFieldsDo) {
+    settings().set(u"intl", u"sDecimal", u",");
+    settings().set(u"intl", u"sThousand", u".");
+    const std::pair<Typed, const char16_t*> cases[] = {
+        {{0, 2, u"> 1.000"}, u"(((c2 >  1000)))"},
+        {{0, 2, u"> 1.000,50"}, u"(((c2 >  1000.50)))"},
+        {{0, 2, u"1.5"}, u"(((c2 =  1.5)))"},
+        {{0, 2, u"in (1,2)"}, u"(((c2 in (1,2))))"},
+        {{0, 4, u"> 05.06.1980"}, u"(((c4 > '1980-06-05')))"},
+        {{0, 4, u"in (5.6.80, 6/6/1980)"}, u"(((c4 in ('1980-06-05','1980-06-06'))))"},
+    };
+    for (const char16_t* look : {u"#4.edit.format=\"dd.mm.yyyy\"", u"#4.editmask.mask=\"dd.mm.yyyy\""}) {
+        ASSERT_EQ(modifyProperties(*report, look), u"");
+        for (const auto& [typed, where] : cases) {
+            rvQueryClear(*report);
+            EXPECT_TRUE(look({typed}));
+            EXPECT_EQ(toUtf8(rvCriteriaBuildWhere(*report, database)), toUtf8(where));
+        }
+    }
+    settings().reset();
 }
 
 TEST_F(Query, StandsWhereItBelongsInAnyStatement) {
