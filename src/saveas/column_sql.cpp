@@ -25,11 +25,9 @@ class SqlWriter final : public ColumnWriter {
 
     Status writeCell(std::size_t column, const CellValue& value) override {
         line_ += column == 0 ? insert_ : u", ";
-        // Dates come as literals of the database, with their quotes, or as bare texts.
+        // What isn't a text comes as a literal of the database, with its quotes, or as it is.
         auto* text = std::get_if<std::u16string_view>(&value);
-        Kind kind = columns_[column].kind;
-        bool isMoment = kind == Kind::DateTime || kind == Kind::Date || kind == Kind::Time;
-        bool isLiteral = text && isMoment && text->find(u'\'') != std::u16string_view::npos;
+        bool isLiteral = text && columns_[column].kind != Kind::Text && text->find(u'\'') != std::u16string_view::npos;
         const std::optional<std::u16string> literal = isLiteral ? std::u16string(*text) : sqlLiteral(value);
         if (!literal)
             return Error{-1,

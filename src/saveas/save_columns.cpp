@@ -68,15 +68,16 @@ Status writeRows(ColumnWriter& writer, const RowSet& rows, const std::vector<int
     });
 }
 
-// A database may have its own way to write dates.
+// A database may have its own way to write dates, and booleans.
 Status writeStatements(ColumnWriter& writer, const RowSet& rows, const std::vector<int>& columns,
                        const Database& database) {
     for (const RVRowRecord* row : rows.primary)
         for (int column : columns) {
             CellValue value = rows.value(*row, column);
-            std::optional<std::u16string> date;
-            if (std::holds_alternative<DateTime>(value)) date = database.literal(value);
-            if (date) value = std::u16string_view(*date);
+            std::optional<std::u16string> literal;
+            if (std::holds_alternative<DateTime>(value) || std::holds_alternative<std::int32_t>(value))
+                literal = database.literal(value);
+            if (literal && literal->find(u'\'') != literal->npos) value = std::u16string_view(*literal);
             if (Status status = writer.writeValue(value); !status) return status;
         }
     return ok();

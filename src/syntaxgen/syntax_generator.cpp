@@ -13,6 +13,7 @@
 #include "data/retrieve/source_text.h"
 #include "data/retrieve/table_statement.h"
 #include "platform/database/sql_text.h"
+#include "platform/database/table_facts.h"
 #include "platform/text/lexer.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
@@ -434,6 +435,10 @@ Result<GeneratedSyntax> syntaxFromSql(const std::shared_ptr<Database>& database,
             return taken.error();
         const bool canUpdate =
             !style.isReport && style.layout != Layout::Group && findKey(table, results, *database);
+        factsOf(*database).known.clear();  // the table may be a new one
+        const std::vector<std::u16string> workedOut =
+            canUpdate ? tableColumns(*database, database->quotedName(table.source.updateTable)).workedOut
+                      : std::vector<std::u16string>();
         for (int number = 1; number <= table.columnCount(); ++number) {
             const DbColumn& result = results[static_cast<std::size_t>(number) - 1];
             table.column(number).identity = result.isIdentity;
@@ -448,7 +453,9 @@ Result<GeneratedSyntax> syntaxFromSql(const std::shared_ptr<Database>& database,
                 !noted)
                 return noted.error();
             columns.back().canBeEntered =
-                style.isQuery || (canUpdate && !result.isIdentity && result.type != DbType::Timestamp);
+                style.isQuery ||
+                (canUpdate && !result.isIdentity && result.type != DbType::Timestamp &&
+                 std::ranges::find(workedOut, toLower(result.sourceColumn)) == workedOut.end());
         }
     }
     auto definition = writeDefinition(report, style, std::move(columns), {}, Described::BySelect);

@@ -233,6 +233,83 @@ TEST_P(Databases, SaveWhatWasChanged) {
               "1 '\\'' || 1=1 -- ' \n2 '\\'' || 1=1 -- ' \n3 NULL \n");
 }
 
+// A key, a default, a column that is worked out, and a number that is rounded.
+TEST_P(Databases, ShowWhatTheyMakeOfARow) {
+    const std::u16string key = kind == "SQLite"       ? u"INTEGER PRIMARY KEY"
+                               : kind == "PostgreSQL" ? u"SERIAL PRIMARY KEY"
+                                                      : u"INTEGER AUTO_INCREMENT PRIMARY KEY";
+    run(u"CREATE TABLE article (id " + key +
+        u", name VARCHAR(9), price NUMERIC(9,2), state VARCHAR(9) DEFAULT 'new', total NUMERIC(9,2) "
+        u"GENERATED ALWAYS AS (price * 2) STORED)");
+    run(u"INSERT INTO article (name, price) VALUES ('first', 1)");
+    for (bool watched : {false, true}) {
+        auto instance = report(
+            u"column=(type=long key=yes update=yes name=id dbname=\"id\") column=(type=char(9) update=yes "
+            u"name=name dbname=\"name\") column=(type=number update=yes name=price dbname=\"price\") "
+            u"column=(type=char(9) update=yes name=state dbname=\"state\") column=(type=number update=yes "
+            u"name=total dbname=\"total\") retrieve=\"SELECT id, name, price, state, total FROM article ORDER "
+            u"BY id\" update=\"article\" updatewhere=1");
+        ASSERT_GE(rvTableRetrieve(*instance), 1) << errorOf(*instance);
+        if (watched) {
+            instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
+            instance->owner.listener = [](RVInstance&, RVNotifyCode) {};
+        }
+        const RowSet& rows = instance->table->data();
+        const int row = rvTableInsertRow(*instance, 0, RVBuffer::Primary);
+        const auto save = [&](int column, const CellValue& value) {
+            ASSERT_EQ(rvItemSetTyped(*instance, {row, column}, value), 0);
+            ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+            ASSERT_TRUE(database->commit());
+        };
+        save(2, u"new");
+        const RVRowRecord& saved = *rows.primary[static_cast<std::size_t>(row) - 1];
+        EXPECT_GE(rows.number(saved, 1), row);
+        EXPECT_EQ(rows.text(saved, 4), u"new");
+        save(3, 2.5);
+        EXPECT_EQ(rows.number(saved, 5), 5);
+        save(3, 3.5);
+        EXPECT_EQ(rows.number(saved, 5), 7);
+        // What is taken back waits, also the key.
+        rvTableInsertRow(*instance, 0, RVBuffer::Primary);
+        ASSERT_EQ(rvItemSetTyped(*instance, {row + 1, 2}, u"undone"), 0);
+        ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+        ASSERT_TRUE(database->rollback());
+        EXPECT_TRUE(rows.isNull(*rows.primary[static_cast<std::size_t>(row)], 1));
+        ASSERT_EQ(rvTableDeleteRow(*instance, row + 1, RVBuffer::Primary), 1);
+        save(2, u"last");
+    }
+    EXPECT_EQ(contents(u"SELECT name, state FROM article ORDER BY id"),
+              "'first' 'new' \n'last' 'new' \n'last' 'new' \n");
+}
+
+// Rows of another table hang on them, and the report doesn't have all of their columns.
+TEST_P(Databases, KeepWhatHangsOnAKeyThatChanges) {
+    run(u"CREATE TABLE parent (id INTEGER PRIMARY KEY, name VARCHAR(9), phone VARCHAR(9))");
+    run(u"CREATE TABLE child (p INTEGER, FOREIGN KEY (p) REFERENCES parent (id) ON DELETE CASCADE ON UPDATE "
+        u"CASCADE)");
+    run(u"INSERT INTO parent VALUES (1, 'a', '11'), (2, 'b', '22'), (3, 'c', '33')");
+    run(u"INSERT INTO child VALUES (1), (2), (3)");
+    if (kind == "SQLite") run(u"PRAGMA foreign_keys = on");
+    auto instance = report(
+        u"column=(type=long key=yes update=yes name=id dbname=\"id\") column=(type=char(9) update=yes name=name "
+        u"dbname=\"name\") retrieve=\"SELECT id, name FROM parent ORDER BY id\" update=\"parent\" updatewhere=1");
+    ASSERT_EQ(rvTableRetrieve(*instance), 3) << errorOf(*instance);
+    // All move down by one, and a new one comes on top. Then the last two change places.
+    ASSERT_EQ(rvTableInsertRow(*instance, 1, RVBuffer::Primary), 1);
+    ASSERT_EQ(rvItemSetTyped(*instance, {1, 2}, u"top"), 0);
+    for (int row = 1; row <= 4; ++row) ASSERT_EQ(rvItemSetTyped(*instance, {row, 1}, row), 0);
+    ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    ASSERT_EQ(rvItemSetTyped(*instance, {3, 1}, 4), 0);
+    ASSERT_EQ(rvItemSetTyped(*instance, {4, 1}, 3), 0);
+    ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    ASSERT_EQ(rvItemSetTyped(*instance, {4, 2}, u"C"), 0);
+    ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    EXPECT_TRUE(database->commit());
+    EXPECT_EQ(contents(u"SELECT id, name, phone FROM parent ORDER BY id"),
+              "1 'top' NULL \n2 'a' '11' \n3 'C' '33' \n4 'b' '22' \n");
+    EXPECT_EQ(contents(u"SELECT p FROM child ORDER BY p"), "2 \n3 \n4 \n");
+}
+
 TEST_P(Databases, UndoAnUpdateAsAWhole) {
     auto instance = employees(u"updatekeyinplace=yes");
     run(u"UPDATE emp SET pay = 5 WHERE id = 3");

@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <utility>
 
 #include "core/definition/compile.h"
@@ -77,7 +78,9 @@ struct Report {
                 if (preview) preview(control);
             }
             if (code == RVNotifyCode::UpdateEnd) counts.assign(owner.words(), owner.words() + 3);
-            if (code == RVNotifyCode::DatabaseError) errors.push_back(toUtf8(owner.text(1)));
+            if (code != RVNotifyCode::DatabaseError) return;
+            errors.push_back(toUtf8(owner.text(1)));
+            refused = owner.words()[4];
         };
     }
     void retrieve() {
@@ -106,6 +109,7 @@ struct Report {
     std::unique_ptr<RVInstance> instance;
     Texts statements, errors;
     std::vector<std::intptr_t> counts;
+    std::intptr_t refused = 0;  // the row
     std::function<void(RVInstance&)> preview;
 };
 
@@ -318,7 +322,9 @@ TEST(Update, TakesWhatTheDatabaseGivesARow) {
     database.answer(u"SELECT id",
                     {.columns = {{u"id", DbType::Long}, {u"lname", DbType::Text}, {u"ts", DbType::Timestamp}},
                      .rows = {{1, u"a", u"0x01"}}});
-    database.answer(u"select ts", {.columns = {{u"ts", DbType::Timestamp}}, .rows = {{u"0x77"}}});
+    database.answer(u"SELECT id, lname, ts FROM emp WHERE",
+                    {.columns = {{u"id", DbType::Long}, {u"lname", DbType::Text}, {u"ts", DbType::Timestamp}},
+                     .rows = {{1, u"X", u"0x77"}, {42, u"new", u"0x78"}}});
     database.nextIdentity = 42;
     database.manners.plainTimestampComparison = false;
     Report report(database, u"updatewhere=1", u"column=(type=timestamp name=ts dbname=\"emp.ts\")");
@@ -330,7 +336,7 @@ TEST(Update, TakesWhatTheDatabaseGivesARow) {
     report.set(2, 2, u"new");
 
     // A failure takes them back.
-    database.failAt(FakeDatabase::Moment::Execute, {-7, u"full"}, 3);
+    database.failAt(FakeDatabase::Moment::Execute, {-7, u"full"}, 2);
     rvTableInsertRow(*report.instance, 0, RVBuffer::Primary);
     report.set(3, 2, u"newer");
     EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
@@ -345,7 +351,37 @@ TEST(Update, TakesWhatTheDatabaseGivesARow) {
     const RVTableBlock& table = *report.instance->table;
     EXPECT_EQ(table.number(*table.row(1), 1), 42);
     EXPECT_EQ(table.text(*table.row(0), 3), u"0x77");
-    EXPECT_EQ(database.log.end()[-2], "prepare select ts from emp where id = 42 ");
+    EXPECT_EQ(table.text(*table.row(0), 2), u"X");
+    const std::string read = "prepare SELECT id, lname, ts FROM emp WHERE (id = 1) OR (id = 42) OR (id = 42)";
+    EXPECT_EQ(std::ranges::count(database.log, read), 1);
+}
+
+TEST(Update, NamesTheRowThatWasRefused) {
+    std::unique_ptr<Database> database = employees();
+    auto cursor = database->openCursor();
+    ASSERT_TRUE(cursor->prepare(u"CREATE UNIQUE INDEX emp_id ON emp (id)") && cursor->execute());
+    for (bool watched : {true, false}) {
+        Report report(*database);
+        report.retrieve();
+        if (!watched) report.instance->owner.eventWords[1] = 0;
+        for (int id : {1, 6, 7}) report.set(rvTableInsertRow(*report.instance, 0, RVBuffer::Primary), 1, id);
+        EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
+        EXPECT_EQ(report.refused, 5);
+    }
+}
+
+TEST(Update, WritesRowsThatAreSortedMeanwhile) {
+    for (std::u16string_view rules : {u"updatewhere=0", u"updatewhere=0 updatekeyinplace=yes"}) {
+        std::unique_ptr<Database> database = employees();
+        Report report(*database, rules);
+        report.retrieve();
+        report.set(1, 1, 10);
+        report.set(2, 1, 20);
+        report.set(3, 2, u"x");
+        report.preview = [](RVInstance& control) { std::ranges::reverse(control.table->data().primary); };
+        EXPECT_EQ(rvUpdateRun(*report.instance), 0);
+        EXPECT_EQ(contents(*database), "8 'x' \n10 'gone' \n20 'old' \n");
+    }
 }
 
 TEST(Update, ReadsTheIdentityOfANewRow) {

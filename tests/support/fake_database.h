@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/database/database.h"
+#include "platform/database/table_facts.h"
 #include "platform/text/text.h"
 
 namespace rowvane {
@@ -14,6 +15,8 @@ namespace rowvane {
 // A database that answers what a test tells it to and keeps a record of what it was asked.
 class FakeDatabase final : public Database {
  public:
+    FakeDatabase() { factsOf(*this) = {.isLocal = true}; }
+
     // What a statement gives; texts in rows have to outlive the database.
     struct Answer {
         std::vector<DbColumn> columns;
@@ -37,7 +40,6 @@ class FakeDatabase final : public Database {
     std::map<std::u16string, Procedure> procedures;
 
     CellValue nextIdentity;
-    CellValue nextTimestamp;
     // "prepare SELECT …", "bind :1=5 :2='x'", "execute", "call raise :1=5", "commit", "rollback", "cancel"
     std::vector<std::string> log;
 
@@ -47,7 +49,6 @@ class FakeDatabase final : public Database {
     Result<CellValue> identity(std::u16string_view, std::u16string_view, DbType) override {
         return nextIdentity;
     }
-    Result<CellValue> newTimestamp() override { return nextTimestamp; }
 
     Status canCallProcedures() override { return procedures.empty() ? Database::canCallProcedures() : ok(); }
     Result<std::int64_t> callProcedure(std::u16string_view name, std::span<DbArgument> arguments) override {

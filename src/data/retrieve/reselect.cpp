@@ -67,7 +67,7 @@ int reselect(RVInstance& instance, int number) {
 
     const FetchMark mark(instance);  // the columns stay as they are
     RVUpdateContext context(instance, database);
-    context.moveTo(RVBuffer::Primary, number - 1, StatementKind::Select);
+    context.at = {rows[static_cast<std::size_t>(number) - 1], rows[static_cast<std::size_t>(number) - 1]->id, RVBuffer::Primary, number - 1, StatementKind::Select};
     const std::vector<int> columns = columnsToRead(context);
 
     std::unique_ptr<DbCursor> cursor;

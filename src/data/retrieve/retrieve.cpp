@@ -269,6 +269,11 @@ int retrieve(RVInstance& instance, const RetrieveArguments* args, Messages messa
     if (table.source.kind == RVTableSource::Kind::None) return retrieveFailed;
     if (table.transaction.fetching && instance.style == RVPresentationStyle::Crosstab) return retrieveFailed;
     if (!isConnectionFree(instance)) return retrieveFailed;
+    if (table.transaction.isUpdating) {  // rows that may still be taken back
+        const Error busy = Database::busyError();
+        tellDatabaseError(instance, busy.code, busy.text);
+        return retrieveFailed;
+    }
     if (args && !rvRetrieveArgsValidate(instance, *args)) return retrieveFailed;
 
     if (!instance.parent) instance.promptsCancelled = false;

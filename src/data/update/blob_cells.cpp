@@ -28,12 +28,12 @@ std::u16string quotedColumn(const Database& database, const RVTableBlock& table,
 
 // Calls work(source, key) for each object that shows a large value, until one fails.
 template <typename Work>
-Status forEachSource(const RVInstance& instance, const RVRowRecord& row, Work work) {
+Status forEachSource(const RVInstance& instance, const RVRowRecord& row, CellVersion version, Work work) {
     for (const RVBand* band : instance.bands()) {
         for (const auto& gob : band->objects()) {
             std::optional<RVGob::LargeValueSource> source = gob->largeValueSource();
             if (!source || source->column < 1 || source->column > instance.table->columnCount()) continue;
-            const BlobKey key = rvBlobExpandKeyClause(instance, row, source->keyClause);
+            const BlobKey key = rvBlobExpandKeyClause(instance, row, source->keyClause, version);
             if (Status status = work(*source, key); !status) return status;
         }
     }
@@ -43,7 +43,7 @@ Status forEachSource(const RVInstance& instance, const RVRowRecord& row, Work wo
 }  // namespace
 
 BlobKey rvBlobExpandKeyClause(const RVInstance& instance, const RVRowRecord& row,
-                              std::u16string_view clause) {
+                              std::u16string_view clause, CellVersion version) {
     const RVTableBlock& table = *instance.table;
     BlobKey result;
     bool quoted = false;
@@ -64,7 +64,7 @@ BlobKey rvBlobExpandKeyClause(const RVInstance& instance, const RVRowRecord& row
         at = end - 1;
         if (column < 1 || column > table.columnCount()) continue;
         result.condition += u'?';
-        result.values.push_back({.value = table.data().value(row, column)});
+        result.values.push_back({.value = table.data().value(row, column, version)});
     }
     return result;
 }
@@ -78,15 +78,17 @@ bool showsBlobs(const RVInstance& instance, int column) {
     return false;
 }
 
-Status BlobReader::rvBlobFetchRow(RVRowRecord& row) {
+Status BlobReader::rvBlobFetchRow(RVRowRecord& row, CellVersion version) {
     RowSet& rows = instance_.table->data();
     return forEachSource(
-        instance_, row, [&](const RVGob::LargeValueSource& source, const BlobKey& key) -> Status {
+        instance_, row, version, [&](const RVGob::LargeValueSource& source, const BlobKey& key) -> Status {
+            const RVBlobValue* held = rows.blob(row, source.column);
+            if (held && held->changed) return ok();
             const std::u16string from =
                 u" FROM " + database_.quotedName(source.table) + u" WHERE " + key.condition;
             auto bytes = read(quotedColumn(database_, *instance_.table, source.column) + from, key);
             if (!bytes) return bytes.error();
-            if (!bytes->empty()) *rows.storeBlob(row, source.column) = {.bytes = std::move(*bytes)};
+            if (!bytes->empty() || held) *rows.storeBlob(row, source.column) = {.bytes = std::move(*bytes)};
             const std::u16string backImage =
                 source.backImage ? rvExprEvalStringAttr(instance_, *source.backImage) : std::u16string();
             if (backImage.empty()) return ok();
@@ -120,7 +122,8 @@ Result<std::vector<std::byte>> BlobReader::read(const std::u16string& selected, 
 Status rvBlobUpdateRow(RVInstance& instance, Database& database, RVRowRecord& row, Documents documents,
                        WrittenRows& written, std::u16string& statement) {
     return forEachSource(
-        instance, row, [&](const RVGob::LargeValueSource& source, const BlobKey& key) -> Status {
+        instance, row, CellVersion::Current,
+        [&](const RVGob::LargeValueSource& source, const BlobKey& key) -> Status {
             const RVBlobValue* value = instance.table->data().blob(row, source.column);
             const bool isMissing = documents == Documents::OfNewRow &&
                                    equalCaseBlind(source.table, instance.table->source.updateTable);

@@ -5,13 +5,12 @@
 #include <string>
 #include <vector>
 
+#include "core/rows/row_set.h"
 #include "platform/database/database.h"
 
 namespace rowvane {
 
 class RVInstance;
-class RVRowRecord;
-struct WrittenRows;
 
 // Large values: documents and drawings in columns of type BLOB. They don't come with their row but are read
 // and written one by one, from the table and by the key that the object which shows the column names.
@@ -21,7 +20,8 @@ struct BlobKey {
     std::u16string condition;
     std::vector<DbParameter> values;
 };
-BlobKey rvBlobExpandKeyClause(const RVInstance&, const RVRowRecord&, std::u16string_view clause);
+BlobKey rvBlobExpandKeyClause(const RVInstance&, const RVRowRecord&, std::u16string_view clause,
+                              CellVersion = CellVersion::Current);
 
 // Whether an object shows large values, those of one column or any, so that rows have to be read with them.
 bool showsBlobs(const RVInstance&, int column = 0);
@@ -30,7 +30,8 @@ bool showsBlobs(const RVInstance&, int column = 0);
 class BlobReader {
  public:
     BlobReader(RVInstance& instance, Database& database) : instance_(instance), database_(database) {}
-    Status rvBlobFetchRow(RVRowRecord&);
+    // Those that people have changed stay. The row is found by its key, also by the one that it had before.
+    Status rvBlobFetchRow(RVRowRecord&, CellVersion key = CellVersion::Current);
 
  private:
     Result<std::vector<std::byte>> read(const std::u16string& selected, const BlobKey&);

@@ -5,10 +5,13 @@
 #include "core/rows/table_block.h"
 #include "data/transaction.h"
 #include "platform/database/sql_text.h"
+#include "platform/database/table_facts.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 
-UpdateColumns::UpdateColumns(const RVTableBlock& table, const Database& database) {
+UpdateColumns::UpdateColumns(const RVTableBlock& table, Database& database, std::u16string_view quotedTable) {
+    const std::vector<std::u16string> workedOut = tableColumns(database, quotedTable).workedOut;
     const std::u16string& tableName = table.source.updateTable;
     // A column that was added to the running report may not come with its rows.
     const std::vector<int>& retrieved = table.transaction.columns;
@@ -19,13 +22,17 @@ UpdateColumns::UpdateColumns(const RVTableBlock& table, const Database& database
         const std::u16string& name =
             definition.databaseName.empty() ? definition.name : definition.databaseName;
         const bool isTimestamp = definition.type == RVColumnType::Timestamp;
+        const bool isWorkedOut =
+            !workedOut.empty() &&
+            std::ranges::find(workedOut, toLower(shrSqlHeading(name))) != workedOut.end();
+        areWorkedOut |= isWorkedOut;
         const bool comparesWithIt =
             definition.updateWhereClause && (table.source.updateWhere != 1 || definition.update) &&
             (!definition.added || std::ranges::find(retrieved, number) != retrieved.end()) &&
             !database.comparison(databaseType(definition.type), definition.length, false).empty();
         columns_[static_cast<std::size_t>(number) - 1] = {
             .name = database.quotedName(shrSqlLastPart(name)),  // the table is named anyway
-            .isWritten = definition.update && !isTimestamp,
+            .isWritten = definition.update && !isTimestamp && !isWorkedOut,
             .isCompared = definition.key || comparesWithIt,
             .isRead = definition.update || isTimestamp,
             .isMoment = (definition.key || comparesWithIt) &&

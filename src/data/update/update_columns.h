@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace rowvane {
@@ -19,7 +20,8 @@ class UpdateColumns {
         bool isMoment = false;    // compared, and with a time of day
     };
 
-    UpdateColumns(const RVTableBlock&, const Database&);
+    // The table is named as in statements.
+    UpdateColumns(const RVTableBlock&, Database&, std::u16string_view table);
 
     const Column& operator[](int number) const { return columns_[static_cast<std::size_t>(number) - 1]; }
     int count() const { return static_cast<int>(columns_.size()); }
@@ -29,6 +31,7 @@ class UpdateColumns {
     int timestamp = 0;               // 0: none
     int identity = 0;
     std::u16string timestampName;
+    bool areWorkedOut = false;  // some of them, by the database
 
  private:
     std::vector<Column> columns_;

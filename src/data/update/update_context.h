@@ -1,9 +1,13 @@
 #pragma once
 
 #include <memory>
+#include <optional>
+#include <set>
 #include <string>
+#include <utility>
 
 #include "core/rows/row_set.h"
+#include "data/update/free_keys.h"
 #include "data/update/update_columns.h"
 #include "data/update/update_statement.h"
 #include "platform/database/database.h"
@@ -29,14 +33,23 @@ class RVUpdateContext {
     std::u16string updateTable;
     bool onlyProcedures = false;  // may write: no statement is generated
     const UpdateColumns columns;
+    FreeKeys freeKeys;
+    const bool isSeen;  // the owner looks at the statements
     UpdateStatement statement;
 
-    // The row that is being written.
+    // The row that is being written. Owners who ask for it get the same one.
     RowToWrite at;
     RVRowRecord& row() const { return *at.row; }
-    void moveTo(RVBuffer, int index, StatementKind);
-    // After a call to the outside: where it stands now. False when it left its buffer.
+    void moveTo(const RowToWrite&);
+    // Where it stands now, after the owner may have moved it. False when it is gone.
     bool findRow();
+
+    // The database may keep rows otherwise than they were written.
+    bool hasToRead = false;
+    // Those whose references followed the keys that other rows have left, and the columns of these.
+    std::set<std::pair<std::uint32_t, int>> followers;
+    // Whether the user may read what he writes.
+    bool mayRead();
 
     // What the update has written, until it is known whether that stays. None for a reselect.
     std::shared_ptr<WrittenRows> written;
@@ -44,10 +57,14 @@ class RVUpdateContext {
 
  private:
     const std::uint64_t generation_;
+    std::optional<bool> mayRead_;
 };
 
-// Shows the statement to the owner, who may replace, skip or stop it; Done when it can be sent.
-Sent rvUpdateShowOwner(RVUpdateContext&);
+// Why a row can't be written any more.
+Error movedRowError();
+
+// Shows a statement to the owner, who may replace, skip or stop it; Done when it can be sent.
+Sent rvUpdateShowOwner(RVUpdateContext&, std::u16string& text);
 
 // The same, and then sends it. Answers how many rows it touched.
 Sent rvUpdateExecute(RVUpdateContext&, std::int64_t& touched);

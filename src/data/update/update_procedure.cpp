@@ -118,7 +118,7 @@ Sent rvProcCallMethod(RVUpdateContext& context, const RVUpdateMethod& method, st
     context.statement.start(u"execute ");
     context.statement.text += method.name;
     context.statement.text += u' ';
-    if (Sent shown = rvUpdateShowOwner(context); shown != Sent::Done) {
+    if (Sent shown = rvUpdateShowOwner(context, context.statement.text); shown != Sent::Done) {
         if (shown == Sent::Skipped) markSaved(context);
         return shown;
     }

@@ -13,6 +13,7 @@
 
 namespace rowvane {
 
+class FreeKeys;
 class RVTableBlock;
 class UpdateColumns;
 
@@ -26,15 +27,20 @@ struct RowToWrite {
     RVBuffer buffer = RVBuffer::Primary;
     int index = 0;
     StatementKind kind = StatementKind::Select;
+    // Two statements write a row that is deleted and inserted again, or that takes a free key until the one that
+    // is wanted is free, too.
+    enum class Part : std::uint8_t { Whole, First, Last };
+    Part part = Part::Whole;
 };
 
 // A statement about a row: its text, in which values stand as literals or are bound, and its way to the
 // database. One object serves all rows of an update, so that statements are prepared once.
 class UpdateStatement {
  public:
-    // Where somebody looks at the statements, values stand in them as the database wants to show them.
+    // While somebody looks at a statement, the row may change.
     enum class Seen : bool { No, Yes };
-    UpdateStatement(const RVTableBlock&, const UpdateColumns&, Database&, Seen);
+    UpdateStatement(const RVTableBlock&, const UpdateColumns&, Database&, Seen = Seen::No,
+                    const FreeKeys* = nullptr);
 
     // --- Its text
     void start(std::u16string_view beginning);
@@ -45,7 +51,13 @@ class UpdateStatement {
     std::u16string text;
     bool hasCondition = true;  // false: its WHERE clause finds no row
     void useLiterals() { style_ = DbManners::Parameters::Literals; }
-    bool hasPlaceholders() const { return !bound_.empty(); }
+    // The text with the values of the row in place of what stands for them, and the one that owners see: that,
+    // unless the database wants them to see placeholders.
+    std::u16string withValues(const RVRowRecord&) const;
+    std::u16string shown(const RVRowRecord&) const;
+    // The owner has put another text in its place, which is his own business.
+    void replace(std::u16string text);
+    bool isReplaced = false;
     // Whether an INSERT names the columns without a value. Where it doesn't, they take their defaults.
     bool listsNulls() const { return style_ != DbManners::Parameters::Literals && !bindsUnseen_; }
     // Whether an UPDATE has to write the item: a key that was set to what it was needn't.
@@ -56,7 +68,15 @@ class UpdateStatement {
     bool fits(const RowToWrite&);
     bool isGenerated = false;  // and all values were found good
 
+    // The columns of a new row's key that the database fills in, and whether the statement asks what it makes
+    // of them.
+    std::vector<int> leftOut;
+    bool asks = false;
+    // The answer, in the same order, after the statement was sent. Null when there is none.
+    DbCursor* answer = nullptr;
+
     // --- Its way
+    DbParameter parameter(const RVRowRecord&, int column, CellVersion) const;
     // Takes the values that the row has at this moment.
     bool bind(const RowToWrite&);
     // Answers how many rows it touched.
@@ -71,7 +91,10 @@ class UpdateStatement {
 
  private:
     bool fail(Error);
+    CellValue value(const RVRowRecord&, int column, CellVersion) const;
+    std::optional<std::u16string> literal(const RVRowRecord&, int column, CellVersion) const;
     bool canStore(int column, CellVersion, const CellValue&) const;
+    std::u16string returning() const;
     bool isPrepared(StatementKind) const;
     bool canWait(StatementKind) const;
 
@@ -80,12 +103,14 @@ class UpdateStatement {
     const UpdateColumns& columns_;
     Database& database_;
     const Seen seen_;
+    const FreeKeys* const freeKeys_;
     DbManners::Parameters style_;
     bool bindsUnseen_ = false;  // although the database shows literals to those who look
 
     struct Bound {
         int column;
         CellVersion version;
+        std::size_t begin, end;  // of what stands for it in the text
     };
     std::vector<Bound> bound_;
     std::vector<std::uint8_t> shape_;      // what the text depended on: by column, its kind at the end
@@ -97,11 +122,13 @@ class UpdateStatement {
     struct Prepared {
         std::unique_ptr<DbCursor> cursor;
         std::u16string text;
+        std::u16string returning;  // behind it
     };
     std::array<Prepared, 5> prepared_;
 };
 
-// Why a row without a key can't be found.
+// Why a row can't be found without a key, or when nobody told which one the database made.
 Error noKeyError();
+Error unknownKeyError();
 
 }  // namespace rowvane

@@ -6,11 +6,9 @@ namespace rowvane {
 
 struct RVUpdateMethod;
 
-// Each writes the context's row to the database: through the procedure that the definition names for it, or
-// by a generated statement. False leaves the reason in the context.
-bool rvUpdateDeleteRow(RVUpdateContext&);
-bool rvUpdateInsertRow(RVUpdateContext&);
-bool rvUpdateChangedRow(RVUpdateContext&);
+// Writes the context's row to the database: through the procedure that the definition names for it, or by a
+// generated statement. False leaves the reason in the context.
+bool rvUpdateWriteRow(RVUpdateContext&);
 
 // Puts the generated statement for the row into the context. False when a value can't be written; an empty
 // text when there is nothing to send.

@@ -8,6 +8,7 @@
 #include "platform/database/database_odbc.h"
 #include "platform/database/database_sqlite.h"
 #include "platform/database/sql_text.h"
+#include "platform/database/table_facts.h"
 #include "platform/text/text.h"
 #include "platform/values/number_digits.h"
 #include "platform/values/sql_datetime.h"
@@ -109,7 +110,23 @@ std::shared_ptr<Database> Database::inUse(std::shared_ptr<Database> database) {
 
 thread_local bool Database::isBackground = false;
 
+namespace {
+
+std::map<const Database*, TableFacts> allFacts;
+std::mutex factsMutex;
+
+}  // namespace
+
+TableFacts& factsOf(const Database& database) {
+    const std::lock_guard lock(factsMutex);
+    return allFacts[&database];
+}
+
 Database::~Database() {
+    {
+        const std::lock_guard lock(factsMutex);
+        allFacts.erase(this);
+    }
     // A thread that was left with the connection may not touch what others have.
     if (!isBackground) outcomeIsKnown(Outcome::Undone);
 }
@@ -182,6 +199,7 @@ Status Database::undoSavepoint(const std::u16string& name) {
 
 Status Database::execute(std::u16string_view statement) {
     if (isBusy_) return busyError();
+    factsOf(*this).known.clear();
     switch (shrSqlEndOfTransaction(statement)) {
         case SqlEnd::Commit:
             return commit();

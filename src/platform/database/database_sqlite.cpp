@@ -9,6 +9,7 @@
 
 #include "platform/database/column_notes.h"
 #include "platform/database/sql_text.h"
+#include "platform/database/table_facts.h"
 #include "platform/database/value_conversion.h"
 #include "platform/settings.h"
 #include "platform/text/text.h"
@@ -71,11 +72,11 @@ class SqliteDatabase final : public Database {
     Status undoSavepoint(const std::u16string& name) override;
 
     sqlite3* connection_;
-    std::unique_ptr<DbCursor> identityCursor_;
     bool inTransaction_ = false;  // when the last statement ended
     // SQLite gave up the transaction because of an error. Until the caller knows, nothing may be written, or
     // a commit would keep half of the work and answer success.
     bool transactionLost_ = false;
+    std::u16string identity_;
 };
 
 class SqliteCursor final : public DbCursor {
@@ -162,7 +163,6 @@ void readSizes(std::u16string_view declaration, DbColumn& column) {
 // --- SqliteDatabase
 
 SqliteDatabase::~SqliteDatabase() {
-    identityCursor_.reset();
     if (!sqlite3_get_autocommit(connection_)) (void)run(u"ROLLBACK");
     sqlite3_close_v2(connection_);
 }
@@ -321,17 +321,20 @@ Result<CellValue> SqliteDatabase::identity(std::u16string_view table, std::u16st
     // Each writing statement clears it first.
     std::int64_t row = sqlite3_last_insert_rowid(connection_);
     if (row == 0) return CellValue();
-    if (!identityCursor_) identityCursor_ = openCursor();
     std::u16string statement = u"SELECT " + std::u16string(column) + u" FROM " + std::u16string(table) +
                                u" WHERE rowid = " + fromUtf8(std::to_string(row));
-    DbCursor& cursor = *identityCursor_;
-    if (Status status = cursor.prepare(statement); !status) return status.error();
-    if (Status status = cursor.describe(); !status) return status.error();
-    cursor.columns().front().fetchAs = type;
-    if (auto executed = cursor.execute(); !executed) return executed.error();
-    Result<DbCursor::Fetched> fetched = cursor.fetch();
+    // As long as it is open, nobody else can write.
+    const std::unique_ptr<DbCursor> cursor = openCursor();
+    if (Status status = cursor->prepare(statement); !status) return status.error();
+    if (Status status = cursor->describe(); !status) return status.error();
+    cursor->columns().front().fetchAs = type;
+    if (auto executed = cursor->execute(); !executed) return executed.error();
+    Result<DbCursor::Fetched> fetched = cursor->fetch();
     if (!fetched) return fetched.error();
-    return *fetched == DbCursor::Fetched::Row ? cursor.row().front() : CellValue();
+    if (*fetched == DbCursor::Fetched::End) return CellValue();
+    const CellValue value = cursor->row().front();
+    const auto* text = std::get_if<std::u16string_view>(&value);
+    return text ? CellValue(std::u16string_view(identity_ = *text)) : value;
 }
 
 // --- SqliteCursor: statements
@@ -535,9 +538,10 @@ Result<std::int64_t> SqliteCursor::start() {
     }
     std::int64_t touched = sqlite3_total_changes64(connection) - before;
     if (!writes || touched == 0) return 0;
-    // Rows that triggers changed don't count, unless the triggers did all the work as those of a view.
+    // Rows that triggers changed don't count. Those of a view do all the work, whatever that is.
     std::int64_t direct = sqlite3_changes64(connection);
-    return direct > 0 ? direct : touched;
+    if (touched != direct) factsOf(database_).hasChangedMore = true;
+    return std::max<std::int64_t>(direct, 1);
 }
 
 Result<std::int64_t> SqliteCursor::execute() {
@@ -638,6 +642,14 @@ Result<std::unique_ptr<Database>> connectSqlite(const DbLogin& login) {
     database->userName = u"main";  // the owner of its tables
     database->manners.bindsUnseen = true;
     database->manners.resultsFollowChanges = true;
+    factsOf(*database) = {
+        .columns =
+            u"SELECT CASE WHEN hidden > 1 THEN 'w' ELSE 'c' END || name FROM pragma_table_xinfo($t, $o)",
+        .dependents = u"SELECT CASE WHEN s.name = $t COLLATE NOCASE THEN 's' || f.\"from\" ELSE 'r' END FROM $nsqlite_schema s, "
+        u"pragma_foreign_key_list(s.name, $o) f WHERE s.type = 'table' AND f.\"table\" = $t COLLATE NOCASE "
+        u"UNION ALL SELECT 't' FROM $nsqlite_schema WHERE type = 'trigger' AND tbl_name = $t COLLATE NOCASE",
+        .returnsInserted = true,
+        .isLocal = true};
     // The file is read only now.
     Status status = code == SQLITE_OK ? database->run(u"PRAGMA schema_version") : database->error(code);
     if (!status) return Error{status.error().code, login.database + u": " + status.error().text};

@@ -171,6 +171,7 @@ Status OdbcCursor::prepare(std::u16string_view statement) {
     text_ = statement;
     onlyReads_ = shrSqlOnlyReads(statement);
     wantedResult_ = 0;
+    isDescribed_ = false;
     Status opened = openStatement();
     if (!opened && connection_ && database_.canTryAgain(*connection_)) opened = openStatement();
     if (opened) state_ = State::Prepared;
@@ -397,6 +398,7 @@ Status OdbcCursor::describeColumns() {
 Status OdbcCursor::describe() {
     if (!statement_) return noStatement();
     if (wantedResult_ > 0) return tryTwice([this] { return callForResult(); });
+    isDescribed_ = true;
     return tryTwice([this] { return database_.guarded([this] { return describeColumns(); }); });
 }
 
@@ -473,6 +475,11 @@ Result<std::int64_t> OdbcCursor::execute() {
         if (Status done = tryTwice([this] { return run(); }); !done) return done.error();
     }
     state_ = State::Running;
+    if (isDescribed_ && allCame_) {
+        // An INSERT with RETURNING tells its columns only now, on some servers.
+        if (Status described = describeColumns(); !described) return described.error();
+        allCame_ = columns_.empty();
+    }
     if (!allCame_) {
         database_.reading.insert(this);
         return 0;

@@ -104,6 +104,7 @@ class OdbcCursor final : public DbCursor {
 
     std::u16string text_;
     bool onlyReads_ = false;
+    bool isDescribed_ = false;  // its rows are wanted
     int wantedResult_ = 0;  // of a procedure; 0: this is none
     std::vector<Parameter> parameters_;
     // The values of a parameter for many rows.

@@ -39,6 +39,27 @@ constexpr std::u16string_view commitsOnMariadb[] = {
     u"flush",  u"grant",   u"install",  u"lock",      u"optimize", u"rename", u"repair",
     u"revoke", u"start",   u"truncate", u"uninstall", u"unlock"};
 
+// What the catalogues say: see table_facts.h.
+constexpr std::u16string_view postgresColumns =
+    u"SELECT CASE attgenerated WHEN '' THEN 'c' ELSE 'w' END || attname FROM pg_attribute "
+    u"WHERE attrelid = to_regclass($q) AND attnum > 0 AND NOT attisdropped";
+constexpr std::u16string_view postgresDependents =
+    u"SELECT CASE conrelid WHEN confrelid THEN 's' || attname ELSE 'r' END FROM pg_constraint JOIN "
+    u"pg_attribute ON attrelid = conrelid AND attnum = ANY (conkey) WHERE contype = 'f' AND "
+    u"confrelid = to_regclass($q) UNION ALL SELECT 't' FROM pg_trigger WHERE tgrelid = to_regclass($q) AND "
+    u"NOT tgisinternal UNION ALL SELECT 't' FROM pg_class WHERE oid = to_regclass($q) AND relkind NOT IN "
+    u"('r', 'p')";
+constexpr std::u16string_view mariadbColumns =
+    u"SELECT concat(if(is_generated = 'NEVER', 'c', 'w'), column_name) FROM information_schema.columns "
+    u"WHERE table_schema = coalesce($o, database()) AND table_name = $t";
+constexpr std::u16string_view mariadbDependents =
+    u"SELECT if(table_name = referenced_table_name, concat('s', column_name), 'r') FROM "
+    u"information_schema.key_column_usage WHERE referenced_table_schema = coalesce($o, database()) "
+    u"AND referenced_table_name = $t UNION ALL SELECT 't' FROM information_schema.triggers WHERE "
+    u"event_object_schema = coalesce($o, database()) AND event_object_table = $t UNION ALL SELECT 't' FROM "
+    u"information_schema.tables WHERE table_schema = coalesce($o, database()) AND table_name = $t AND "
+    u"table_type <> 'BASE TABLE'";
+
 constexpr OdbcServer servers[] = {
     {.name = u"PostgreSQL",
      .package = u"odbc-postgresql",
@@ -49,6 +70,9 @@ constexpr OdbcServer servers[] = {
      .process = u"SELECT pg_backend_pid()",
      .cancel = u"SELECT pg_cancel_backend($p)",
      .identity = u"SELECT currval(pg_get_serial_sequence($t, $c))",
+     .returningSince = u"08",
+     .tableColumns = postgresColumns,
+     .tableDependents = postgresDependents,
      .keywords = u"SELECT word FROM pg_get_keywords() WHERE catcode IN ('R', 'T')",
      .binaryStart = u"'\\x",
      .sameNumber =
@@ -74,6 +98,10 @@ constexpr OdbcServer servers[] = {
      .cancel = u"KILL QUERY $p",
      .impatience = u"CONN_TIMEOUT=3;",
      .identity = u"SELECT last_insert_id()",
+     .returningSince = u"10.05",
+     .latest = u" FOR UPDATE",
+     .tableColumns = mariadbColumns,
+     .tableDependents = mariadbDependents,
      .escapesBackslash = u"SELECT @@sql_mode NOT LIKE '%NO_BACKSLASH_ESCAPES%'",
      .sameNumber = u"($ = ? OR $ = CAST(? AS FLOAT))",
      .decimalType = u"DECIMAL(65, 30)",

@@ -35,6 +35,8 @@ struct OdbcServer {
     // A setting for that connection, where the driver doesn't heed the limit that ODBC has for the login.
     std::u16string_view impatience = {};
     std::u16string_view identity = {};          // a query; "$t" and "$c" stand for table and column
+    std::u16string_view returningSince = {};    // the version from which on an INSERT knows it
+    std::u16string_view latest = {}, tableColumns = {}, tableDependents = {};  // see TableFacts
     std::u16string_view keywords = {};          // a query, where the driver knows none
     std::u16string_view escapesBackslash = {};  // a query that answers 0 where a text may hold one as it is
     std::u16string_view binaryStart = u"X'";

@@ -74,7 +74,11 @@ class MaskedEdit final : public EditControl {
     void step(int steps);
     void chooseDate();
     void pressStrip(Point place);
+    void stepAt(Point place);
+    void goOnStepping();
+    void letGo();
 
+    static constexpr std::uintptr_t holdTimer = 3;
     EditMask mask_;
     EditMask::Kind kind_ = EditMask::Kind::Text;
     std::vector<EditMask::Code> codes_;
@@ -82,6 +86,7 @@ class MaskedEdit final : public EditControl {
     std::optional<MaskSpin> spin_;
     std::optional<DateRequest> calendar_;
     double buttonScale_ = 1;
+    bool isHeld_ = false;  // one of its arrows
 
     EditMask::Value shown_;  // what the field was given
     std::u16string shownText_;

@@ -1,0 +1,239 @@
+#include "data/update/read_back.h"
+
+#include <algorithm>
+#include <deque>
+#include <utility>
+
+#include "core/attributes/text_value.h"
+#include "core/instance.h"
+#include "core/rows/table_block.h"
+#include "data/editing/current_cell.h"
+#include "data/exchange/sharing.h"
+#include "data/retrieve/result_columns.h"
+#include "data/update/row_keys.h"
+#include "data/update/update_context.h"
+#include "platform/database/table_facts.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr std::size_t mostInBlock = 500;
+
+// Which value the database has by now: the one that is shown, unless that was changed since.
+CellVersion storedVersion(const RowSet& rows, const RVRowRecord& row, int column) {
+    const RowChanges* changes = rows.changesIfAny(row);
+    const bool isChanged = changes && std::ranges::any_of(changes->originals, [&](const auto& original) {
+                               return original.column == column && !original.isSaved;
+                           });
+    return isChanged ? CellVersion::Original : CellVersion::Current;
+}
+
+// Whether a statement of the run has written the item.
+bool wrote(const WrittenRows& run, std::uint32_t row, int column) {
+    for (std::size_t i = run.rows.size(); i-- > 0;) {
+        if (run.rows[i].id != row) continue;
+        if (run.rows[i].marks.isNew) return true;
+        for (std::size_t at = i > 0 ? run.rows[i - 1].originalsEnd : 0; at < run.rows[i].originalsEnd; ++at)
+            if (run.originals[at].column == column) return true;
+    }
+    return false;
+}
+
+class BackReader {
+ public:
+    explicit BackReader(RVUpdateContext& context)
+        : context_(context),
+          rows_(context.rows),
+          columns_(context.columns.keys),
+          keys_(context.columns.keys.size()),
+          where_(context.table, context.columns, *context.database) {
+        for (int column = 1; column <= context.columns.count(); ++column)
+            if (context.columns[column].isRead && !context.table.column(column).key)
+                columns_.push_back(column);
+        for (int column : columns_) {
+            select_ += select_.empty() ? u"SELECT " : u", ";
+            select_ += context.columns[column].name;
+        }
+        select_ += u" FROM " + context.updateTable + u" WHERE ";
+        where_.useLiterals();
+        forAllThatShow(context.instance, [&](RVInstance& control) {
+            const RVTableBlock& table = *control.table;
+            const RVRowRecord* row = table.row(currentDataRow(control));
+            if (control.editing.changed && row) typed_.emplace_back(row->id, table.currentColumn);
+        });
+    }
+
+    // Rows of which a block brings no record are tried alone: the database may know a key otherwise than it
+    // was written.
+    bool read(std::span<RVRowRecord* const> rows) {
+        std::vector<RVRowRecord*> missing;
+        for (std::size_t at = 0; at < rows.size(); at += mostInBlock)
+            if (!readBlock(rows.subspan(at, std::min(mostInBlock, rows.size() - at)), missing)) return false;
+        for (RVRowRecord* row : std::exchange(missing, {}))
+            if (rows.size() > 1 && !readBlock({&row, 1}, missing)) return false;
+        return true;
+    }
+
+ private:
+    struct Difference {
+        std::size_t row;
+        int column;
+        CellValue value;
+    };
+
+    bool fail(const Error& error) {
+        context_.statement.error = error;
+        return false;
+    }
+
+    bool appendCondition(const RVRowRecord& row) {
+        for (std::size_t i = 0; i < keys_; ++i) {
+            if (i > 0) where_.text += u" AND ";
+            if (!where_.appendComparison(row, columns_[i], storedVersion(rows_, row, columns_[i])))
+                return false;
+        }
+        return true;
+    }
+
+    // A key that is compared as it is can be bound.
+    bool isPlain(std::span<RVRowRecord* const> rows) {
+        const int key = columns_.front();
+        const UpdateColumns::Column& use = context_.columns[key];
+        UpdateStatement condition(context_.table, context_.columns, *context_.database);
+        return keys_ == 1 && std::ranges::all_of(rows, [&](const RVRowRecord* row) {
+                   const CellVersion stored = storedVersion(rows_, *row, key);
+                   if (rows_.isNull(*row, key, stored)) return false;
+                   if (row != rows.front() && !use.isMoment) return true;
+                   condition.start(u"");
+                   return condition.appendComparison(*row, key, stored) &&
+                          condition.text == use.name + u" = ?";
+               });
+    }
+
+    bool openBlock(std::span<RVRowRecord* const> rows) {
+        std::vector<DbParameter> keys;
+        std::u16string text = select_;
+        if (isPlain(rows)) {
+            const int key = columns_.front();
+            text += context_.columns[key].name + u" IN (";
+            for (const RVRowRecord* row : rows) {
+                text += keys.empty() ? u"?" : u", ?";
+                keys.push_back(where_.parameter(*row, key, storedVersion(rows_, *row, key)));
+            }
+            text += u')';
+        } else {
+            where_.start(select_);
+            for (RVRowRecord* row : rows) {
+                where_.text += row == rows.front() ? u"(" : u" OR (";
+                if (!appendCondition(*row)) return fail(where_.error);
+                where_.text += u')';
+            }
+            text = where_.text;
+        }
+        text += factsOf(*context_.database).latest;
+        const bool isNew = !cursor_ || text != prepared_;
+        if (isNew) {
+            cursor_ = context_.database->openCursor();
+            if (Status s = cursor_->prepare(text); !s) return fail(s.error());
+            prepared_ = std::move(text);
+        }
+        if (!keys.empty())
+            if (Status s = cursor_->bind(keys); !s) return fail(s.error());
+        if (isNew) {
+            if (Status s = cursor_->describe(); !s) return fail(s.error());
+            // A select may show another form of a column than the table has.
+            isPossible_ = matchColumns(context_.table, columns_, *cursor_);
+            if (!isPossible_) return true;
+        }
+        const auto executed = cursor_->execute();
+        return executed ? true : fail(executed.error());
+    }
+
+    bool readBlock(std::span<RVRowRecord* const> rows, std::vector<RVRowRecord*>& missing) {
+        if (!isPossible_) return true;
+        if (!openBlock(rows)) return false;
+        if (!isPossible_) return true;
+        RowKeys keys;
+        for (std::size_t i = 0; i < rows.size() && rows.size() > 1; ++i) {
+            std::vector<CellValue> key;
+            for (int column : context_.columns.keys)
+                key.push_back(rows_.value(*rows[i], column, storedVersion(rows_, *rows[i], column)));
+            keys.add(std::move(key), i);
+        }
+        std::vector<int> records(rows.size());
+        std::vector<Difference> differences;
+        std::deque<std::u16string> texts;
+        for (;;) {
+            const auto fetched = cursor_->fetch();
+            if (!fetched) return fail(fetched.error());
+            if (*fetched == DbCursor::Fetched::End) break;
+            const std::span<const CellValue> record = cursor_->row();
+            const auto row = rows.size() == 1 ? 0 : keys.find(record.first(keys_));
+            if (!row) continue;
+            ++records[*row];
+            for (std::size_t i = 0; i < columns_.size(); ++i) {
+                if (!differs(*rows[*row], columns_[i], record[i])) continue;
+                const auto* text = std::get_if<std::u16string_view>(&record[i]);
+                differences.push_back(
+                    {*row, columns_[i],
+                     text ? CellValue(std::u16string_view(texts.emplace_back(*text))) : record[i]});
+            }
+        }
+        for (const Difference& difference : differences)
+            // Where several records have the key, nobody knows which is meant.
+            if (records[difference.row] == 1)
+                rows_.storeAnswer(*rows[difference.row], difference.column, difference.value,
+                                  *context_.written);
+        for (std::size_t i = 0; i < rows.size(); ++i)
+            if (records[i] == 0) missing.push_back(rows[i]);
+        return true;
+    }
+
+    bool differs(const RVRowRecord& row, int column, const CellValue& value) const {
+        const CellVersion stored = storedVersion(rows_, row, column);
+        if (rows_.isKnown(row, column) && sameValue(value, rows_.value(row, column, stored))) return false;
+        // What people see while they change it they shall not take for what somebody else wrote meanwhile.
+        const bool isChanged = stored == CellVersion::Original;
+        const bool isTyped = std::ranges::find(typed_, std::pair(row.id, column)) != typed_.end();
+        return !(isChanged || isTyped) || wrote(*context_.written, row.id, column);
+    }
+
+    RVUpdateContext& context_;
+    RowSet& rows_;
+    std::vector<int> columns_;  // the keys, and what else is read
+    const std::size_t keys_;
+    std::u16string select_, prepared_;
+    UpdateStatement where_;
+    std::unique_ptr<DbCursor> cursor_;
+    bool isPossible_ = true;
+    std::vector<std::pair<std::uint32_t, int>> typed_;  // cells in which people are
+};
+
+}  // namespace
+
+bool readBack(RVUpdateContext& context, std::span<const RowToWrite> written) {
+    const UpdateColumns& columns = context.columns;
+    const bool mayDiffer = factsOf(*context.database).hasChangedMore || context.hasToRead ||
+                           columns.areWorkedOut || columns.timestamp != 0 || !context.followers.empty();
+    if (!mayDiffer || !context.mayRead()) return true;
+    std::vector<RVRowRecord*> rows;
+    rows.reserve(written.size());
+    for (const RowToWrite& row : written) {
+        if (row.kind == StatementKind::Delete || row.part == RowToWrite::Part::First) continue;
+        context.at = row;
+        const bool isKnown = context.findRow() && std::ranges::all_of(columns.keys, [&](int key) {
+                                 return context.rows.isKnown(*row.row, key);
+                             });
+        if (isKnown) rows.push_back(row.row);
+    }
+    for (RVBuffer buffer : {RVBuffer::Primary, RVBuffer::Filter})
+        for (RVRowRecord* row : context.rows.buffer(buffer)) {
+            if (context.followers.empty()) break;
+            const auto follower = context.followers.lower_bound({row->id, 0});
+            if (follower != context.followers.end() && follower->first == row->id) rows.push_back(row);
+        }
+    return BackReader(context).read(rows);
+}
+
+}  // namespace rowvane
