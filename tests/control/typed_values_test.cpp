@@ -99,7 +99,7 @@ TEST_F(TypedValues, KeepWhatTheirMaskDoesntShow) {
     typeText(u"3.");
     typeKey(VK_TAB);
     EXPECT_EQ(value(), "1925-01-03 08:11:00:000000");
-    click(window, {10, 5});
+    click(window, {30, 5});
     typeText(u"1.2.25");
     typeKey(VK_TAB);
     EXPECT_EQ(value(), "2025-02-01 08:11:00:000000");

@@ -159,8 +159,8 @@ TEST_F(Query, ReadsValuesAsTheirFieldsDo) {
         {{0, 4, u"> 05.06.1980"}, u"(((c4 > '1980-06-05')))"},
         {{0, 4, u"in (5.6.80, 6/6/1980)"}, u"(((c4 in ('1980-06-05','1980-06-06'))))"},
     };
-    for (const char16_t* look : {u"#4.edit.format=\"dd.mm.yyyy\"", u"#4.editmask.mask=\"dd.mm.yyyy\""}) {
-        ASSERT_EQ(modifyProperties(*report, look), u"");
+    for (const char16_t* shown : {u"#4.edit.format=\"dd.mm.yyyy\"", u"#4.editmask.mask=\"dd.mm.yyyy\""}) {
+        ASSERT_EQ(modifyProperties(*report, shown), u"");
         for (const auto& [typed, where] : cases) {
             rvQueryClear(*report);
             EXPECT_TRUE(look({typed}));
