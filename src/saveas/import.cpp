@@ -6,6 +6,7 @@
 #include <limits>
 #include <span>
 
+#include "core/attributes/text_value.h"
 #include "core/instance.h"
 #include "core/program_call.h"
 #include "core/rows/table_block.h"
@@ -14,7 +15,6 @@
 #include "data/editing/edit_rules.h"
 #include "data/editing/item_text.h"
 #include "data/editing/row_edit.h"
-#include "data/editing/text_value.h"
 #include "data/query/query_criteria.h"
 #include "data/row_events.h"
 #include "data/sort.h"
@@ -240,7 +240,8 @@ class Import {
         std::optional<std::u16string_view> value = text;
         if (equalCaseBlind(text, nullText)) value.reset();
         const CheckedText checked =
-            rvItemSetFromText(instance_, value, place_, column, TextChecks::Imported, form);
+            rvItemSetFromText(instance_, value, place_, column, TextChecks::Imported,
+                              entry ? NumberForm::Either : form);  // codes are written as in definitions
         if (checked.refused && !goesOn()) return false;
         if (!findRow()) return false;
         if (checked.ownerWasAsked) lookAtColumns();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/attributes/text_value.h"
 #include "core/attributes/value_text.h"
 #include "core/control_styles.h"
 #include "core/definition/load_library.h"
@@ -12,7 +13,6 @@
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/current_cell.h"
-#include "data/editing/text_value.h"
 #include "data/retrieve/retrieve.h"
 #include "data/row_watch.h"
 #include "data/transaction.h"
@@ -50,7 +50,7 @@ void tell(const RVInstance& parent, std::u16string reason) {
 // A typed text as the key of the value that it means; none when it can't be a value of the column.
 std::optional<std::u16string> keyOfText(std::u16string_view text, const RVColumnDef& column) {
     if (text.empty()) return std::u16string();
-    const TextValue read = valueOfText(text, column.type, 0, NumberForm::Either);
+    const TextValue read = valueOfText(text, column.type, 0, NumberForm::TypedFirst);
     if (!read.fits || isNull(read.value)) return std::nullopt;
     return keyOf(read.value, column.type);
 }

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
+#include "core/attributes/text_value.h"
 #include "core/control_view.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
 #include "data/editing/item.h"
-#include "data/editing/text_value.h"
 #include "data/exchange/sharing.h"
 #include "data/retrieve/retrieve.h"
 #include "data/row_events.h"

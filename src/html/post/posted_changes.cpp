@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "core/attributes/text_value.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/at_row.h"
@@ -14,7 +15,6 @@
 #include "data/editing/item.h"
 #include "data/editing/item_text.h"
 #include "data/editing/row_edit.h"
-#include "data/editing/text_value.h"
 #include "data/row_events.h"
 #include "data/row_moves.h"
 #include "data/sort.h"
