@@ -44,7 +44,8 @@ void forAllMembers(RVInstance& instance, Changed changed, int row, Work work) {
     forAllThatShow(instance, [&](RVInstance& member) {
         enterIntoLog(member, row);
         // Each control has criteria of its own.
-        if (changed == whatIsShown(member) && (changed == Changed::Data || member.id == instance.id)) work(member);
+        if (changed == whatIsShown(member) && (changed == Changed::Data || member.id == instance.id))
+            work(member);
     });
     stopIfEnded(instance);
 }
@@ -52,7 +53,7 @@ void forAllMembers(RVInstance& instance, Changed changed, int row, Work work) {
 void showItem(RVInstance& member, int row, int column) {
     const RVTableBlock& table = *member.table;
     if (column == table.currentColumn && row == currentDataRow(member)) rvCurrentEditReload(member);
-    if (member.view) member.view->itemChanged(row, column);
+    tellViews(member, [&](ControlView& view) { view.itemChanged(row, column); });
 }
 
 // Group starts keep to their rows.
@@ -108,7 +109,7 @@ void rowsInserted(RVInstance& instance, int row, int count) {
     });
     forAllMembers(instance, shown, everyRow, [&](RVInstance& member) {
         findMissingGroups(member);
-        if (member.view) member.view->rowsInserted(row, count);
+        tellViews(member, [&](ControlView& view) { view.rowsInserted(row, count); });
         followCurrentRow(member, row);
     });
     forAllMembers(instance, shown, everyRow, [](RVInstance& member) {
@@ -129,10 +130,12 @@ void rowsRemoved(RVInstance& instance, int row, int count, int successor) {
     });
     forAllMembers(instance, shown, everyRow, [&](RVInstance& member) {
         const bool otherGroups = findMissingGroups(member);
-        if (member.view && otherGroups)
-            member.view->rowsReplaced();
-        else if (member.view)
-            member.view->rowsRemoved(row, count);
+        tellViews(member, [&](ControlView& view) {
+            if (otherGroups)
+                view.rowsReplaced();
+            else
+                view.rowsRemoved(row, count);
+        });
         followCurrentRow(member, successor);
     });
     forAllMembers(instance, shown, everyRow, tellCurrentRow);
@@ -150,7 +153,7 @@ void rowsReplaced(RVInstance& instance, CurrentRow current) {
         }
         // Whoever replaced the rows has looked after its own groups.
         if (&member != &instance) rvGroupsRecalc(member);
-        if (member.view) member.view->rowsReplaced();
+        tellViews(member, [](ControlView& view) { view.rowsReplaced(); });
         followCurrentRow(member, currentDataRow(member));
     });
     forAllMembers(instance, shown, everyRow, [&](RVInstance& member) {
@@ -164,7 +167,7 @@ void rowsReplaced(RVInstance& instance, CurrentRow current) {
 
 void marksChanged(RVInstance& instance) {
     forAllMembers(instance, Changed::Data, everyRow, [](RVInstance& member) {
-        if (member.view) member.view->rowsReplaced();
+        tellViews(member, [](ControlView& view) { view.rowsReplaced(); });
     });
 }
 
