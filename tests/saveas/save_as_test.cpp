@@ -62,7 +62,7 @@ TEST_F(SaveAsTest, WritesTextBetweenTabs) {
     auto instance = compile(employees, u"\"A\",2.5,null,3");
     EXPECT_EQ(2, save(*instance, -2));
     EXPECT_EQ("dept\tamt\r\nA\t2.5\r\n\t3\r\n", file());
-    EXPECT_EQ(2, save(*instance, 999));  // a format that there isn't
+    EXPECT_EQ(2, save(*instance, 998));  // a format that there isn't
     EXPECT_EQ("A\t2.5\r\n\t3\r\n", file());
 
     instance = compile(
