@@ -32,7 +32,8 @@ void forAllMembers(RVInstance& instance, Changed changed, Work work) {
     }
     forAllThatShow(instance, [&](RVInstance& member) {
         // Each control has criteria of its own.
-        if (changed == whatIsShown(member) && (changed == Changed::Data || member.id == instance.id)) work(member);
+        if (changed == whatIsShown(member) && (changed == Changed::Data || member.id == instance.id))
+            work(member);
     });
     stopIfEnded(instance);
 }
@@ -41,7 +42,7 @@ void showItem(RVInstance& member, int row, int column) {
     RVTableBlock& table = *member.table;
     table.log.itemChanged(row);
     if (column == table.currentColumn && row == currentDataRow(member)) rvCurrentEditReload(member);
-    if (member.view) member.view->itemChanged(row, column);
+    tellViews(member, [&](ControlView& view) { view.itemChanged(row, column); });
 }
 
 // The rows are others, or stand elsewhere. In a window, groups that are known keep to their rows by
@@ -96,7 +97,7 @@ void rowsInserted(RVInstance& instance, int row, int count) {
     forAllMembers(instance, shown, [&](RVInstance& member) {
         const bool areFirst = !member.groups.empty() && member.groupBreaks.starts.empty();
         if (areFirst && staysWithPeople(member)) rvGroupsRecalc(member);
-        if (member.view) member.view->rowsInserted(row, count);
+        tellViews(member, [&](ControlView& view) { view.rowsInserted(row, count); });
         followCurrentRow(member, row);
     });
     forAllMembers(instance, shown, [](RVInstance& member) {
@@ -120,10 +121,12 @@ void rowsRemoved(RVInstance& instance, int row, int count, int successor) {
     forAllMembers(instance, shown, [&](RVInstance& member) {
         const bool otherGroups = losesGroup(member);
         if (otherGroups) rvGroupsRecalc(member);
-        if (member.view && otherGroups)
-            member.view->rowsReplaced();
-        else if (member.view)
-            member.view->rowsRemoved(row, count);
+        tellViews(member, [&](ControlView& view) {
+            if (otherGroups)
+                view.rowsReplaced();
+            else
+                view.rowsRemoved(row, count);
+        });
         followCurrentRow(member, successor);
     });
     forAllMembers(instance, shown, tellCurrentRow);
@@ -141,7 +144,7 @@ void rowsReplaced(RVInstance& instance, CurrentRow current) {
             member.selectedRows.clear();
         }
         rvGroupsRecalc(member);
-        if (member.view) member.view->rowsReplaced();
+        tellViews(member, [](ControlView& view) { view.rowsReplaced(); });
         followCurrentRow(member, currentDataRow(member));
     });
     forAllMembers(instance, shown, [&](RVInstance& member) {
@@ -156,7 +159,7 @@ void rowsReplaced(RVInstance& instance, CurrentRow current) {
 void marksChanged(RVInstance& instance) {
     forAllMembers(instance, Changed::Data, [](RVInstance& member) {
         member.table->log.everythingChanged();
-        if (member.view) member.view->rowsReplaced();
+        tellViews(member, [](ControlView& view) { view.rowsReplaced(); });
     });
 }
 

@@ -75,8 +75,10 @@ void stopSharing(RVInstance& instance) {
 
 void endControl(RVInstance* instance) {
     const LibraryCall call;  // with which the memory goes, unless others are at work
+    instance->watch.reset();
     LibraryCall::end(std::unique_ptr<RVInstance>(instance));
     stopSharing(*instance);
+    instance->parent = nullptr;  // which may go first
 }
 
 }  // namespace rowvane

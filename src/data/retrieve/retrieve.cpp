@@ -380,8 +380,8 @@ bool needsAllRows(RVInstance& instance) {
            std::ranges::any_of(allThatShow(instance), [](std::uint32_t id) {
                RVInstance* control = findInstance(id);
                const auto isSorted = [](const auto& group) { return !group->sort.empty(); };
-               return control &&
-                      (rvDependencies(*control).sums || std::ranges::any_of(control->groups, isSorted));
+               return control && (control->watch || rvDependencies(*control).sums ||
+                                  std::ranges::any_of(control->groups, isSorted));
            });
 }
 
