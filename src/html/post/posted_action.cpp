@@ -119,6 +119,11 @@ class PostedAction {
             {u"Retrieve", &PostedAction::retrieve},     {u"Sort", &PostedAction::sort},
             {u"Update", &PostedAction::update},
         };
+        constexpr auto isButton = [](const Known& known) {
+            return std::ranges::find(buttonActions, known.name, &ButtonAction::name) !=
+                   std::end(buttonActions);
+        };
+        static_assert(std::ranges::all_of(all, isButton));
         const auto found = std::ranges::find_if(
             all, [action](const Known& known) { return equalCaseBlind(known.name, action); });
         if (found == std::end(all)) return RV_ERR_HANDLE;
@@ -207,7 +212,6 @@ class PostedAction {
     }
     void regroup() {
         if (instance_.groups.empty()) return;
-        rvGroupsRecalc(instance_);
         rowsReplaced(instance_);
     }
 
