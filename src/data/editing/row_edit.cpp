@@ -5,6 +5,7 @@
 #include "core/attributes/text_value.h"
 #include "core/control_view.h"
 #include "core/instance.h"
+#include "core/instance_registry.h"
 #include "core/rows/meant_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
@@ -90,8 +91,9 @@ int rvTableInsertRow(RVInstance& instance, int before, RVBuffer code) {
     buffer.insert(buffer.begin() + at, newInitialRow(instance, rows));
     if (code != RVBuffer::Primary) return at + 1;
     const MeantRow inserted(rows.set, at);
+    const std::uint32_t id = instance.id;
     rowsInserted(rows.teller, at, 1);  // whoever hears of it may move it on
-    return inserted.placeIn(ChangedRows(instance).set) + 1;
+    return findInstance(id) ? inserted.placeIn(ChangedRows(instance).set) + 1 : at + 1;
 }
 
 int rvTableDeleteRow(RVInstance& instance, int number, RVBuffer code) {
