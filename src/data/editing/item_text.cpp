@@ -36,7 +36,7 @@ bool passesRule(RVInstance& instance, const RVColumnDef& column, std::u16string_
     RVExprEvalContext context(instance, row);
     context.typed = value;
     int passes = rvExprEvalBoolean(*column.validation->tree, context);
-    instance.evaluation.validationText = {};
+    instance.evaluation.validationText.reset();
     return passes == 1;
 }
 
@@ -58,7 +58,7 @@ std::u16string messageOf(RVInstance& instance, RVAttribute message, int row, std
     const AtRow at(instance, row);
     instance.evaluation.validationText = checked;
     std::u16string text = rvExprEvalStringAttr(instance, message);
-    instance.evaluation.validationText = {};
+    instance.evaluation.validationText.reset();
     return text;
 }
 
