@@ -1,6 +1,9 @@
 #include "platform/database/database.h"
+#include "core/definition/load_library.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
+#include "data/exchange/sharing.h"
+#include "data/report_sources.h"
 #include "data/retrieve/retrieve.h"
 #include "data/transaction.h"
 #include "host/api_frame.h"
@@ -102,6 +105,7 @@ int32_t rvSetTrans(RVHandle control, RVTransactionHandle transaction) {
         Connection connection = findConnection(transaction);
         if (transaction && !connection) return RV_ERR_HANDLE;
         instance.table->transaction.bound = std::move(connection);
+        forAllThatShow(instance, [](RVInstance& member) { sourcesChanged(outermostReport(member)); });
         return 0;
     });
 }

@@ -218,7 +218,7 @@ int32_t nestedReport(RVHandle control, const char16_t* name, int32_t row, RVHand
         const bool isReport = object && object->kind() == RVGobKind::Report;
         const RVInstance* found =
             isReport
-                ? RVNestedReport::of(instance, static_cast<RVReportGob&>(*object)).showRow(countedFrom0(row))
+                ? RVNestedReport::of(instance, static_cast<RVReportGob&>(*object)).report(countedFrom0(row))
                 : nullptr;
         give(child, found ? handleOf(*found) : nullptr);
         give(window, found && found->window ? handleOf(WindowHandle(found->window)) : nullptr);
