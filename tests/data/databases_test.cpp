@@ -247,7 +247,8 @@ TEST_P(Databases, ShowWhatTheyMakeOfARow) {
             u"column=(type=long key=yes update=yes name=id dbname=\"id\") column=(type=char(9) update=yes "
             u"name=name dbname=\"name\") column=(type=number update=yes name=price dbname=\"price\") "
             u"column=(type=char(9) update=yes name=state dbname=\"state\") column=(type=number update=yes "
-            u"name=total dbname=\"total\") retrieve=\"SELECT id, name, price, state, total FROM article ORDER "
+            u"name=total dbname=\"total\") retrieve=\"SELECT id, name, price, state, total FROM article "
+            u"ORDER "
             u"BY id\" update=\"article\" updatewhere=1");
         ASSERT_GE(rvTableRetrieve(*instance), 1) << errorOf(*instance);
         if (watched) {
@@ -291,8 +292,10 @@ TEST_P(Databases, KeepWhatHangsOnAKeyThatChanges) {
     run(u"INSERT INTO child VALUES (1), (2), (3)");
     if (kind == "SQLite") run(u"PRAGMA foreign_keys = on");
     auto instance = report(
-        u"column=(type=long key=yes update=yes name=id dbname=\"id\") column=(type=char(9) update=yes name=name "
-        u"dbname=\"name\") retrieve=\"SELECT id, name FROM parent ORDER BY id\" update=\"parent\" updatewhere=1");
+        u"column=(type=long key=yes update=yes name=id dbname=\"id\") column=(type=char(9) update=yes "
+        u"name=name "
+        u"dbname=\"name\") retrieve=\"SELECT id, name FROM parent ORDER BY id\" update=\"parent\" "
+        u"updatewhere=1");
     ASSERT_EQ(rvTableRetrieve(*instance), 3) << errorOf(*instance);
     // All move down by one, and a new one comes on top. Then the last two change places.
     ASSERT_EQ(rvTableInsertRow(*instance, 1, RVBuffer::Primary), 1);

@@ -67,7 +67,8 @@ int reselect(RVInstance& instance, int number) {
 
     const FetchMark mark(instance);  // the columns stay as they are
     RVUpdateContext context(instance, database);
-    context.at = {rows[static_cast<std::size_t>(number) - 1], rows[static_cast<std::size_t>(number) - 1]->id, RVBuffer::Primary, number - 1, StatementKind::Select};
+    RVRowRecord* row = rows[static_cast<std::size_t>(number) - 1];
+    context.at = {.row = row, .id = row->id, .index = number - 1};
     const std::vector<int> columns = columnsToRead(context);
 
     std::unique_ptr<DbCursor> cursor;

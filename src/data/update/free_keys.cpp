@@ -11,7 +11,8 @@ namespace {
 
 // Another text of the same length, day or time. Null when there are no more.
 CellValue another(const CellValue& value, int number, std::u16string& text) {
-    constexpr std::u16string_view signs = u"0123456789abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ~!$%&*+-/";
+    constexpr std::u16string_view signs =
+        u"0123456789abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ~!$%&*+-/";
     constexpr int mostDays = 20'000, mostTimes = 24 * 60 * 60;
     if (const auto* moment = std::get_if<DateTime>(&value)) {
         if (number >= (moment->hasDate() ? mostDays : mostTimes)) return {};
@@ -46,10 +47,12 @@ bool FreeKeys::take(RVUpdateContext& context) {
     const std::u16string& name = columns[last].name;
     const std::u16string from = u" FROM " + context.updateTable;
     const CellValue old = context.rows.value(context.row(), last, CellVersion::Original);
-    const bool isNumber = !std::holds_alternative<std::u16string_view>(old) && !std::holds_alternative<DateTime>(old);
+    const bool isNumber =
+        !std::holds_alternative<std::u16string_view>(old) && !std::holds_alternative<DateTime>(old);
 
     // The values that it had until now find the row.
-    UpdateStatement where(context.table, columns, database), update(context.table, columns, database, UpdateStatement::Seen::No, this);
+    UpdateStatement where(context.table, columns, database),
+        update(context.table, columns, database, UpdateStatement::Seen::No, this);
     for (UpdateStatement* statement : {&where, &update}) statement->useLiterals();
     where.start(u" WHERE ");
     for (int column : columns.keys) {
@@ -67,7 +70,8 @@ bool FreeKeys::take(RVUpdateContext& context) {
     }
     for (int number = 0; !isNumber; ++number) {
         key.value = another(old, number, key.text);
-        if (isNull(key.value)) return fail({-3, u"There is no free key by which rows could exchange theirs."});
+        if (isNull(key.value))
+            return fail({-3, u"There is no free key by which rows could exchange theirs."});
         update.start(u"SELECT " + name + from + u" WHERE ");
         if (!update.appendComparison(context.row(), last, CellVersion::Original)) return fail(update.error);
         const auto taken = textsOf(database, update.text + std::u16string(factsOf(database).latest));

@@ -83,7 +83,8 @@ void UpdateStatement::replace(std::u16string other) {
 }
 
 CellValue UpdateStatement::value(const RVRowRecord& row, int column, CellVersion version) const {
-    const CellValue* free = freeKeys_ && version == CellVersion::Original ? freeKeys_->find(row, column) : nullptr;
+    const CellValue* free =
+        freeKeys_ && version == CellVersion::Original ? freeKeys_->find(row, column) : nullptr;
     return free ? *free : rows_.value(row, column, version);
 }
 
@@ -198,7 +199,8 @@ std::u16string UpdateStatement::shown(const RVRowRecord& row) const {
 
 std::u16string UpdateStatement::returning() const {
     std::u16string list;
-    for (int column : leftOut) list.append(list.empty() ? u"\nRETURNING " : u", ").append(columns_[column].name);
+    for (int column : leftOut)
+        list.append(list.empty() ? u"\nRETURNING " : u", ").append(columns_[column].name);
     return list;
 }
 

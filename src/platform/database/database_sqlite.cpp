@@ -645,9 +645,13 @@ Result<std::unique_ptr<Database>> connectSqlite(const DbLogin& login) {
     factsOf(*database) = {
         .columns =
             u"SELECT CASE WHEN hidden > 1 THEN 'w' ELSE 'c' END || name FROM pragma_table_xinfo($t, $o)",
-        .dependents = u"SELECT CASE WHEN s.name = $t COLLATE NOCASE THEN 's' || f.\"from\" ELSE 'r' END FROM $nsqlite_schema s, "
-        u"pragma_foreign_key_list(s.name, $o) f WHERE s.type = 'table' AND f.\"table\" = $t COLLATE NOCASE "
-        u"UNION ALL SELECT 't' FROM $nsqlite_schema WHERE type = 'trigger' AND tbl_name = $t COLLATE NOCASE",
+        .dependents =
+            u"SELECT CASE WHEN s.name = $t COLLATE NOCASE THEN 's' || f.\"from\" ELSE 'r' END FROM "
+            u"$nsqlite_schema s, "
+            u"pragma_foreign_key_list(s.name, $o) f WHERE s.type = 'table' AND f.\"table\" = $t COLLATE "
+            u"NOCASE "
+            u"UNION ALL SELECT 't' FROM $nsqlite_schema WHERE type = 'trigger' AND tbl_name = $t COLLATE "
+            u"NOCASE",
         .returnsInserted = true,
         .isLocal = true};
     // The file is read only now.
