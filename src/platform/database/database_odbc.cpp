@@ -7,7 +7,6 @@
 #include "platform/database/column_notes.h"
 #include "platform/database/odbc_cursor.h"
 #include "platform/database/sql_text.h"
-#include "platform/database/table_facts.h"
 #include "platform/database/value_conversion.h"
 #include "platform/text/text.h"
 
@@ -62,10 +61,9 @@ OdbcDatabase::OdbcDatabase(std::u16string connectionText, std::shared_ptr<OdbcCo
     : connectionText_(std::move(connectionText)), connection_(std::move(connection)), server_(server) {
     manners.bindsUnseen = true;
     manners.quotesTimestampValue = true;
-    TableFacts& facts = factsOf(*this);
-    facts.columns = server.tableColumns;
-    facts.dependents = server.tableDependents;
-    facts.latest = server.latest;
+    tableFacts.columns = server.tableColumns;
+    tableFacts.dependents = server.tableDependents;
+    tableFacts.latest = server.latest;
 }
 
 OdbcDatabase::~OdbcDatabase() {
@@ -85,7 +83,7 @@ Status OdbcDatabase::greet() {
                           : letters == SQL_IC_UPPER ? Letters::Upper
                                                     : Letters::Kept;
     takesOneStatement_ = connection_->infoNumber(SQL_MAX_CONCURRENT_ACTIVITIES) == 1;
-    factsOf(*this).returnsInserted =
+    tableFacts.returnsInserted =
         !server_.returningSince.empty() && connection_->info(SQL_DBMS_VER) >= server_.returningSince;
     hasLongTextsInBlocks_ =
         !server_.isOneLongText && (connection_->infoNumber(SQL_GETDATA_EXTENSIONS) & SQL_GD_BLOCK) != 0;

@@ -30,7 +30,7 @@ struct CloseStatement {
 };
 using Statement = std::unique_ptr<sqlite3_stmt, CloseStatement>;
 
-class SqliteDatabase final : public Database {
+class SqliteDatabase final : public Database, public KnowsTables {
  public:
     explicit SqliteDatabase(sqlite3* connection) : connection_(connection) {}
     ~SqliteDatabase() override;
@@ -540,7 +540,7 @@ Result<std::int64_t> SqliteCursor::start() {
     if (!writes || touched == 0) return 0;
     // Rows that triggers changed don't count. Those of a view do all the work, whatever that is.
     std::int64_t direct = sqlite3_changes64(connection);
-    if (touched != direct) factsOf(database_).hasChangedMore = true;
+    if (touched != direct) database_.tableFacts.hasChangedMore = true;
     return std::max<std::int64_t>(direct, 1);
 }
 
@@ -642,7 +642,7 @@ Result<std::unique_ptr<Database>> connectSqlite(const DbLogin& login) {
     database->userName = u"main";  // the owner of its tables
     database->manners.bindsUnseen = true;
     database->manners.resultsFollowChanges = true;
-    factsOf(*database) = {
+    database->tableFacts = {
         .columns =
             u"SELECT CASE WHEN hidden > 1 THEN 'w' ELSE 'c' END || name FROM pragma_table_xinfo($t, $o)",
         .dependents =

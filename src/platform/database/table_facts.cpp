@@ -22,6 +22,10 @@ std::u16string questionAbout(const Database& database, std::u16string_view query
 
 }  // namespace
 
+TableFacts& factsOf(const Database& database) {
+    return dynamic_cast<const KnowsTables&>(database).tableFacts;
+}
+
 Result<std::vector<std::u16string>> textsOf(Database& database, std::u16string_view query) {
     const std::unique_ptr<DbCursor> cursor = database.openCursor();
     if (Status s = cursor->prepare(query); !s) return s.error();

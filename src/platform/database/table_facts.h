@@ -32,6 +32,10 @@ struct TableFacts {
     // Answers of a server, by their questions, until somebody may have changed the tables.
     std::map<std::u16string, std::vector<std::u16string>> known = {};
 };
+// Each kind of database has them.
+struct KnowsTables {
+    mutable TableFacts tableFacts;
+};
 TableFacts& factsOf(const Database&);
 
 // What a query selects: the first column of each row.
