@@ -391,7 +391,8 @@ void Report::formatAmounts() {
         std::string amount = object, function = "max";
         if (kind == "column") {
             const std::string type = property(object + ".coltype");
-            if (isPlainTable_ && type.starts_with("char(")) showWhole(object, type == "char(255)");
+            if (isPlainTable_ && type.starts_with("char("))
+                showWhole(object, std::atoi(type.c_str() + 5) >= 255);
             if (type != "number" && type != "real" && !type.starts_with("decimal(")) continue;
         } else if (kind == "compute") {
             amount = property(object + ".expression");

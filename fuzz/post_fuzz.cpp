@@ -1,29 +1,48 @@
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <string>
 
 #include "core/definition/compile.h"
+#include "core/definition/modify.h"
 #include "html/post/posted_action.h"
 #include "layout/control_setup.h"
 
-// A control withstands whatever is sent in the name of its page.
+// A control withstands whatever is sent in the name of its pages, which may come several times: each line is
+// a post, its first sign the action.
 
 using namespace rowvane;
 
+static std::u16string definition(bool hasKey) {
+    return std::u16string(
+               u"release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) table("
+               u"column=(type=long update=yes name=id dbname=\"id\"") +
+           (hasKey ? u" key=yes" : u"") +
+           u") column=(type=char(9) update=yes name=nm dbname=\"nm\") column=(type=date name=day "
+           u"dbname=\"day\") "
+           u"retrieve=\"select id, nm, day from t\" update=\"t\") "
+           u"data(1,\"a\",2024-01-01,3,\"c\",null,30,\"z\",null) group(level=1 by=(\"nm\")) "
+           u"htmlgen(pagesize=\"2\") "
+           u"column(band=detail id=2 x=\"1\" y=\"1\" width=\"9\" height=\"9\" tabsequence=10) "
+           u"column(band=detail id=3 x=\"1\" y=\"1\" width=\"9\" height=\"9\" tabsequence=20)";
+}
+
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
-    auto instance = compileDefinition(
-        u"release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=long key=yes "
-        u"name=id "
-        u"dbname=\"id\") column=(type=char(9) name=nm dbname=\"nm\") column=(type=date name=day "
-        u"dbname=\"day\")) "
-        u"data(1,\"a\",2024-01-01,3,\"c\",null) group(level=1 by=(\"nm\")) "
-        u"column(band=detail id=2 x=\"1\" y=\"1\" width=\"9\" height=\"9\" tabsequence=10) "
-        u"column(band=detail id=3 x=\"1\" y=\"1\" width=\"9\" height=\"9\" tabsequence=20)");
-    setUpDataStore(*instance);
-    constexpr const char16_t* actions[] = {u"",          u"DeleteRow", u"InsertRow",
-                                           u"AppendRow", u"PageNext",  u"Sort"};
     if (size == 0) return 0;
-    performPostedAction(*instance, actions[data[0] % std::size(actions)],
-                        std::u16string(data + 1, data + size));
+    constexpr std::uint8_t withKey = 0x10, actionBits = 0x0F;  // "0" to "9" have it, "@" to "I" don't
+    auto instance = compileDefinition(definition((data[0] & withKey) != 0));
+    setUpDataStore(*instance);
+    modifyProperties(*instance, u"rowvane.htmlgen.querymoderendering=yes");
+    constexpr const char16_t* actions[] = {u"",           u"DeleteRow", u"InsertRow",   u"AppendRow",
+                                           u"PageNext",   u"Sort",      u"QueryModeOn", u"QuerySortOn",
+                                           u"QueryClear", u"Retrieve",  u"PageLast"};
+    const std::u16string posts(data, data + size);
+    for (std::size_t at = 0; at < posts.size();) {
+        const std::size_t end = std::min(posts.find(u'\n', at), posts.size());
+        if (end > at)
+            performPostedAction(*instance, actions[(posts[at] & actionBits) % std::size(actions)],
+                                posts.substr(at + 1, end - at - 1));
+        at = end + 1;
+    }
     return 0;
 }

@@ -43,6 +43,8 @@ class Front : public std::enable_shared_from_this<Front> {
                         const char* withoutSaving);
     // The same before the rows of a control are retrieved again.
     bool mayReload(RVHandle control);
+    // People save what a window shows.
+    void save(RVHandle window);
     // People close a window of the program.
     void close(RVHandle window);
 
@@ -50,6 +52,7 @@ class Front : public std::enable_shared_from_this<Front> {
     void placePopups(RVHandle owner) const;
 
  private:
+    std::vector<RVShownControl> withTheirRows(const std::vector<RVHandle>& controls) const;
     void windowChanged(RVHandle, const RVWindowState*);
     void runDialog(RVHandle);
     void work();

@@ -1,8 +1,10 @@
 #include "menu.h"
 
+#include <cassert>
 #include <cstdlib>
 
 #include "front.h"
+#include "keys.h"
 #include "text.h"
 
 namespace {
@@ -35,10 +37,6 @@ struct Place {
     RVShownControl control;
 };
 
-template <int action>
-void run(const Place& at) {
-    rvRunAction(at.control.window, action);
-}
 template <int change>
 void zoomBy(const Place& at) {
     zoom(at.control.window, change);
@@ -47,6 +45,9 @@ void print(const Place& at) {
     constexpr std::uintptr_t showsProgress = 1, asks = 0x10;
     if (rvSendMessage(at.control.window, RV_MSG_ACCEPT_TEXT, 0, 0) != RV_DONE) return;
     rvSendMessage(at.control.window, RV_MSG_PRINT, showsProgress | asks, 0);
+}
+void save(const Place& at) {
+    at.front.save(at.window);
 }
 void reload(const Place& at) {
     if (at.front.mayReload(at.control.window)) rvReload(at.control.window);
@@ -86,30 +87,31 @@ struct Entry {
     const char* menu;
     const char* text;
     const char* keys;
-    void (*work)(const Place&);
+    std::int32_t action;                                  // of a button that does the same, or 0
+    void (*work)(const Place&) = nullptr;                 // null: just that action
     bool (*isPossible)(const RVShownControl&) = nullptr;  // null: always
     bool (*isOn)(const RVShownControl&) = nullptr;        // of what is turned on and off
     const char* keysOfNumberPad = nullptr;
 };
 constexpr Entry entries[] = {
-    {"_Report", "_Save", "<Control>s", run<RV_ACTION_UPDATE>},
-    {"_Report", "_Reload", "F5", reload},
-    {"_Report", "_Cancel Reload", "<Control>period", cancel, isRetrieving},
-    {"_Report", "Save Rows _As…", "<Control><Shift>s", run<RV_ACTION_SAVE_ROWS_AS>},
-    {"_Report", "_Print…", "<Control>p", print},
-    {"_Report", "C_lose", "<Control>w", close},
-    {"R_ows", "_New Row", "<Control>n", run<RV_ACTION_APPEND_ROW>},
-    {"R_ows", "_Insert Row", "<Control>Insert", run<RV_ACTION_INSERT_ROW>},
-    {"R_ows", "_Delete Row", "<Control>Delete", run<RV_ACTION_DELETE_ROW>},
-    {"R_ows", "_Sort…", nullptr, run<RV_ACTION_SORT>},
-    {"R_ows", "_Filter…", "<Control>f", run<RV_ACTION_FILTER>},
-    {"R_ows", "_Crosstab…", nullptr, changeCrosstab, isCrosstab},
-    {"_View", "Print _Preview", "<Control><Shift>p", run<RV_ACTION_PREVIEW>, hasRows, isPreview},
-    {"_View", "_Rulers", nullptr, run<RV_ACTION_PREVIEW_RULERS>, isPreview, hasRulers},
-    {"_View", "_Whole Page", nullptr, fit, isPreview},
-    {"_View", "_Larger", "<Control>plus", zoomBy<10>, nullptr, nullptr, "<Control>KP_Add"},
-    {"_View", "_Smaller", "<Control>minus", zoomBy<-10>, nullptr, nullptr, "<Control>KP_Subtract"},
-    {"_View", "_Usual Size", "<Control>0", zoomBy<0>, nullptr, nullptr, "<Control>KP_0"},
+    {"_Report", "_Save", "<Control>s", RV_ACTION_UPDATE, save},
+    {"_Report", "_Reload", "F5", RV_ACTION_RETRIEVE, reload},
+    {"_Report", "_Cancel Reload", "<Control>period", RV_ACTION_CANCEL_RETRIEVE, cancel, isRetrieving},
+    {"_Report", "Save Rows _As…", "<Control><Shift>s", RV_ACTION_SAVE_ROWS_AS},
+    {"_Report", "_Print…", "<Control>p", RV_ACTION_PRINT, print},
+    {"_Report", "C_lose", "<Control>w", 0, close},
+    {"R_ows", "_New Row", "<Control>n", RV_ACTION_APPEND_ROW},
+    {"R_ows", "_Insert Row", "<Control><Shift>n", RV_ACTION_INSERT_ROW},
+    {"R_ows", "_Delete Row", "<Control>d", RV_ACTION_DELETE_ROW},
+    {"R_ows", "_Sort…", nullptr, RV_ACTION_SORT},
+    {"R_ows", "_Filter…", "<Control>f", RV_ACTION_FILTER},
+    {"R_ows", "_Crosstab…", nullptr, 0, changeCrosstab, isCrosstab},
+    {"_View", "Print _Preview", "<Control><Shift>p", RV_ACTION_PREVIEW, nullptr, hasRows, isPreview},
+    {"_View", "_Rulers", nullptr, RV_ACTION_PREVIEW_RULERS, nullptr, isPreview, hasRulers},
+    {"_View", "_Whole Page", nullptr, 0, fit, isPreview},
+    {"_View", "_Larger", "<Control>plus", 0, zoomBy<10>, nullptr, nullptr, "<Control>KP_Add"},
+    {"_View", "_Smaller", "<Control>minus", 0, zoomBy<-10>, nullptr, nullptr, "<Control>KP_Subtract"},
+    {"_View", "_Usual Size", "<Control>0", 0, zoomBy<0>, nullptr, nullptr, "<Control>KP_0"},
 };
 
 struct Command {
@@ -122,7 +124,13 @@ constexpr const char* commandKey = "rowvane-command";
 void choose(GtkMenuItem*, gpointer command) {
     const Command chosen = *static_cast<Command*>(command);  // the menu may go with its window
     const auto front = chosen.front.shared_from_this();
-    chosen.entry.work({chosen.front, chosen.window, chosen.front.currentControl(chosen.window)});
+    const Place at{chosen.front, chosen.window, chosen.front.currentControl(chosen.window)};
+    const std::int32_t action = chosen.entry.action;
+    if (action != 0 && front->input().mayRunAction(at.control.window, action) != 1) return;
+    if (chosen.entry.work)
+        chosen.entry.work(at);
+    else
+        rvRunAction(at.control.window, action);
 }
 
 void follow(GtkWidget* item, gpointer current) {
@@ -152,6 +160,7 @@ void addKeys(GtkWidget* item, GtkAccelGroup* group, const char* keys, GtkAccelFl
     guint key;
     GdkModifierType held;
     gtk_accelerator_parse(keys, &key, &held);
+    assert(!editsText(key) && "the menu would take it from a text");
     gtk_widget_add_accelerator(item, "activate", group, key, held, flags);
 }
 

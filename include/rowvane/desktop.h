@@ -225,6 +225,8 @@ typedef struct RVDesktopInput {
     int32_t (*controls)(RVHandle window, RVShownControl *controls, int32_t room);
     /* 120 for each notch to the right, also of a touchpad. */
     void (*turnWheelAcross)(int32_t distance);
+    /* People choose in a menu what buttons do, too: 1 when the program lets them, which hears RV_EVENT_BUTTON_CLICKING. */
+    int32_t (*mayRunAction)(RVHandle control, int32_t action);
 } RVDesktopInput;
 
 /* The windows of this thread are shown there from now on; null ends that. The functions are copied. */

@@ -19,9 +19,10 @@ extern "C" {
 typedef struct RVGtkProgram {
     size_t size; /* sizeof(RVGtkProgram) */
     void *context; /* handed to the functions */
-    /* People close a window and want to keep the changes in it: writes those of a control back, of which it gets the
-     * window. 0, or any other code to leave the window open. Without this function they aren't asked, and unsaved changes
-     * are lost. */
+    /* People choose "Save", or close a window and want to keep the changes in it: writes those of a control back, of which
+     * it gets the window. It is called for each control of the window that has changes by then. 0, or any other code to
+     * leave the window open. Without this function "Save" writes the control in which people are, nobody asks them when they
+     * close a window, and unsaved changes are lost. */
     int32_t (*save)(void *context, RVHandle window);
     /* 1: windows of controls have a menu with what the buttons of reports do. */
     int32_t hasMenu;

@@ -80,7 +80,7 @@ enum RVInputEvent {
     RV_EVENT_DOCUMENT_ACTIVATING = 0x930,
     RV_EVENT_WINDOW_DEACTIVATED = 0x931,   /* while the document is active */
     RV_EVENT_WINDOW_ACTIVATED = 0x932,
-    RV_EVENT_BUTTON_CLICKING = 0x933,      /* row, object -> 1 refuses */
+    RV_EVENT_BUTTON_CLICKING = 0x933,      /* row, object (null: a menu), its RV_ACTION_… -> 1 refuses */
     RV_EVENT_BUTTON_CLICKED = 0x934,       /* row, result of its action, object */
     RV_EVENT_OBJECT_PLACED = 0x935,        /* moved or resized by mouse */
     RV_EVENT_COLUMN_RESIZED = 0x936

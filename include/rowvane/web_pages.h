@@ -15,9 +15,9 @@
  * another text than before, so that browsers may keep what they got.
  *
  * That server has to answer several requests at once, and to name the usual content types. Scripts fetch data and style
- * sheet: where the page comes from another server, this one has to allow it ("Access-Control-Allow-Origin"). Pages leave
- * their files to those who go back in the browser. A control that lives on removes them after an hour, the rest is for
- * the server to clear away: any file may go after a day, and what is still needed is written again. */
+ * sheet: where the page comes from another server, this one has to allow it ("Access-Control-Allow-Origin"). Pages
+ * leave their files to those who go back in the browser. A control that lives on removes them after an hour, the rest
+ * is for the server to clear away: any file may go after a day, and what is still needed is written again. */
 
 #include "rowvane/types.h"
 
@@ -35,6 +35,16 @@ extern "C" {
  * "rowvane.htmlgen.disabledatacontext=yes": then pages carry none, and none are taken. "clientscriptable" lets pages
  * change all columns, too.
  *
+ * A control that lives on knows its pages. One that is made anew for each request knows only what a page says: its rows
+ * need key columns, or a change may hit another row; "updatewhere" 1 and 2 protect nothing, so that the second of two
+ * people overwrites what the first has saved; and who loads a page again after "Update" stores its new rows once more.
+ * Answer a successful "Update" with a redirection to the page (303 See Other), then there is nothing to send again.
+ *
+ * Of two reports on a page, such as an order and its lines, each sends only its own changes, and what was typed in the
+ * other is lost: programs tell by the fields which one was meant. A script of the page can take the other along:
+ * "lines_OnSubmit" adds to the form "lines_submitForm" the field "orders_context" with orders.GetFullContext(), and an
+ * empty "orders_action".
+ *
  * The address of a picture is enough to send a GET request, so whoever only looks at a page must change nothing by it:
  * actions and contexts count when they were posted. Pages without a script have links in the place of buttons. For
  * these take a GET request that turns pages, retrieves or searches, with the context up to its first ")". */
@@ -51,8 +61,8 @@ RV_API int32_t rvGenerateHTMLForm(RVHandle control, char16_t **html, char16_t **
  * can't be opened.
  *
  * It is the same for all pages, and most of their text. With files in its place they are made in half the time:
- * 'htmlgen(commonjsfile="common-1a2b.js" datejsfile=… numberjsfile=… stringjsfile=…)'. Browsers may keep them when their
- * names change with the library, as those do that are made of the text. */
+ * 'htmlgen(commonjsfile="common-1a2b.js" datejsfile=… numberjsfile=… stringjsfile=…)'. Browsers may keep them when
+ * their names change with the library, as those do that are made of the text. */
 RV_API int32_t rvGenJSFile(const char16_t *fileName, const int32_t *options);
 
 #ifdef __cplusplus

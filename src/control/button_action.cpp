@@ -12,6 +12,7 @@
 #include "core/program_call.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
+#include "data/editing/current_cell.h"
 #include "data/editing/edit_rules.h"
 #include "data/exchange/sharing.h"
 #include "data/query/query_mode.h"
@@ -172,6 +173,12 @@ std::intptr_t runAction(RVInstance& instance, std::int32_t action) {
     return ButtonPress(instance, 0).run(static_cast<std::uint16_t>(action));
 }
 
+bool mayRunAction(RVInstance& instance, std::int32_t action) {
+    const RVGob* noButton = nullptr;
+    return notifyOwner(instance, RVNotifyCode::ButtonClicking,
+                       {currentDataRow(instance) + 1, noButton, action}) == 0;
+}
+
 void rvButtonAction(RVInstance& instance, const RVButtonGob& button, std::int32_t row) {
     if (!button.enabled) return;
     const AtRow at(instance, row);
@@ -179,7 +186,7 @@ void rvButtonAction(RVInstance& instance, const RVButtonGob& button, std::int32_
     const bool tells = !button.suppressEvents;
     const bool isOnRow = button.band->kind() == RVBandKind::Detail;
     const std::u16string name = button.name;  // the button may go meanwhile
-    if (tells && notifyOwner(instance, RVNotifyCode::ButtonClicking, {row + 1, &button}) != 0) return;
+    if (tells && notifyOwner(instance, RVNotifyCode::ButtonClicking, {row + 1, &button, action}) != 0) return;
     const bool retrieves = action == RV_ACTION_RETRIEVE || action == RV_ACTION_RETRIEVE_MEANWHILE;
     if (retrieves && !instance.queryMode) {
         const bool mayGo = mayReload(static_cast<WindowHandle>(instance.window));

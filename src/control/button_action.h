@@ -11,7 +11,9 @@ class RVInstance;
 // afterwards, unless the button keeps it to itself. Throws InstanceGone.
 void rvButtonAction(RVInstance&, const RVButtonGob&, std::int32_t row);
 
-// The same without a button, by its number in definitions.
+// Asks the owner in the same way before people do that without a button.
+bool mayRunAction(RVInstance&, std::int32_t action);
+// By its number in definitions, without a question.
 std::intptr_t reload(RVInstance&);
 std::intptr_t runAction(RVInstance&, std::int32_t action);
 

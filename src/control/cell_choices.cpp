@@ -12,6 +12,7 @@
 #include "data/editing/item.h"
 #include "data/editing/item_text.h"
 #include "data/editing/text_value.h"
+#include "objects/column_data.h"
 #include "objects/column_gob.h"
 #include "paint/cell_buttons.h"
 #include "platform/text/text.h"
@@ -24,52 +25,49 @@ RVEditStyleKind rvColumnEditStyle(const RVInstance& instance, const RVColumnGob&
     return isPlain ? RVEditStyleKind::Edit : column.editStyle;
 }
 
-CellChoices choicesOf(RVInstance& instance, const RVColumnGob& column) {
-    CellChoices choices;
-    auto add = [&](const std::u16string& display, const std::u16string& data) {
-        const bool isKnown = std::ranges::any_of(choices.entries, [&](const auto& entry) {
-            return entry.display == display || (!data.empty() && entry.data == data);
-        });
-        if (!isKnown) choices.entries.push_back({display, data});
+int CellChoices::byLetters(std::u16string_view typed) const {
+    const int count = static_cast<int>(entries.size());
+    auto find = [&](int start, bool (*fits)(std::u16string_view, std::u16string_view)) {
+        for (int step = 0; step < count; ++step) {
+            const int entry = (start + step) % count;
+            if (fits(entries[static_cast<std::size_t>(entry)].display, typed)) return entry;
+        }
+        return -1;
     };
-    const int row = currentDataRow(instance);
-    if (isSortCell(instance, row)) {
-        const RVCodeTable ways = waysToSort();
-        for (const auto& entry : ways.entries()) add(entry.display, entry.data);
-    } else if (column.editStyle == RVEditStyleKind::DropDownReport) {
-        choices.entries = DropDownReport::of(column).choices(instance, column);
-    } else {
-        for (const auto& entry : instance.table->codeTable(column.column).entries())
-            if (!entry.isAdded) add(entry.display, entry.data);
-        if (column.editStyle == RVEditStyleKind::DropDownList && column.dropDownList.sorted)
-            std::ranges::stable_sort(choices.entries, [](const auto& a, const auto& b) {
-                return compareUserOrder(a.display, b.display) < 0;
-            });
-    }
-    const std::u16string value = storedText(instance, column, row);
-    const auto chosen = std::ranges::find(choices.entries, value, &DropDownReport::Choice::data);
-    if (chosen != choices.entries.end()) choices.chosen = static_cast<int>(chosen - choices.entries.begin());
-    return choices;
+    const int same = find(std::max(chosen, 0), equalCaseBlind);
+    if (same >= 0) return same;
+    return find(typed.size() > 1 ? std::max(chosen, 0) : chosen + 1, startsWithCaseBlind);
 }
 
-std::optional<std::u16string> choiceByLetters(RVInstance& instance, const RVColumnGob& column,
-                                              std::u16string_view typed) {
+CellChoices choicesOf(RVInstance& instance, const RVColumnGob& column) {
+    CellChoices choices;
     const int row = currentDataRow(instance);
     const bool sorts = isSortCell(instance, row);
     if (column.editStyle == RVEditStyleKind::DropDownReport && !sorts) {
         DropDownReport& rows = DropDownReport::of(column);
-        const std::optional<std::u16string> shown = rows.selectTyped(instance, column, typed);
-        return shown ? std::optional(rows.dataShownAs(*shown, instance, column).value_or(u"null!"))
-                     : std::nullopt;
+        choices.entries = rows.choices(instance, column);
+        if (const RVRowRecord* record = instance.table->row(row))
+            choices.chosen =
+                rows.rowWith(instance.table->rows().value(*record, column.column), instance, column);
+        return choices;
     }
+    // Each entry of the definition is a button, but a list has each text and each value once.
+    const bool isRadio = column.editStyle == RVEditStyleKind::RadioButtons && !sorts;
     const RVCodeTable ways = waysToSort();
-    const RVCodeTable& codes = sorts ? ways : instance.table->codeTable(column.column);
+    for (const auto& entry : (sorts ? ways : instance.table->codeTable(column.column)).entries()) {
+        const bool isKnown = std::ranges::any_of(choices.entries, [&](const auto& known) {
+            return known.display == entry.display || (!entry.data.empty() && known.data == entry.data);
+        });
+        if (isRadio || (!isKnown && !entry.isAdded)) choices.entries.push_back({entry.display, entry.data});
+    }
+    if (column.editStyle == RVEditStyleKind::DropDownList && column.dropDownList.sorted && !sorts)
+        std::ranges::stable_sort(choices.entries, [](const auto& a, const auto& b) {
+            return compareUserOrder(a.display, b.display) < 0;
+        });
     const std::u16string value = storedText(instance, column, row);
-    const auto chosen = std::ranges::find(codes.entries(), value, &RVCodeTable::Entry::data);
-    const int selected =
-        chosen == codes.entries().end() ? -1 : static_cast<int>(chosen - codes.entries().begin());
-    const int found = codes.findNextPrefix(typed, typed.size() > 1 ? std::max(selected - 1, -1) : selected);
-    return found < 0 ? std::nullopt : std::optional(codes.entries()[static_cast<std::size_t>(found)].data);
+    const auto chosen = std::ranges::find(choices.entries, value, &DropDownReport::Choice::data);
+    if (chosen != choices.entries.end()) choices.chosen = static_cast<int>(chosen - choices.entries.begin());
+    return choices;
 }
 
 ItemBefore::ItemBefore(const RVInstance& instance) {
@@ -86,6 +84,7 @@ void ItemBefore::putBack(RVInstance& instance) const {
     const int row = currentDataRow(instance), column = instance.table->currentColumn;
     if (const RVRowRecord* record = instance.table->row(row);
         record && column != 0 && !sameValue(instance.table->rows().value(*record, column), before)) {
+        if (instance.queryMode) return putIntoItem(instance, isNull(before) ? u"null!" : text_);
         const std::u16string shown = editedText(instance, before, row, column);
         if (askOwnerAboutItem(instance, row, column, shown) == OwnerConsent::Given)
             rvItemSetTyped(instance, {row + 1, column}, before);
@@ -102,6 +101,11 @@ void putIntoItem(RVInstance& instance, const std::u16string& data) {
 
 void chooseEntry(RVInstance& instance, const CellChoices& choices, int entry) {
     if (entry < 0 || entry >= static_cast<int>(choices.entries.size()) || entry == choices.chosen) return;
+    // Programs read there what else its row has.
+    const RVColumnGob* column = currentColumnObject(instance);
+    if (column && column->editStyle == RVEditStyleKind::DropDownReport &&
+        !isSortCell(instance, currentDataRow(instance)))
+        DropDownReport::of(*column).select(entry);
     putIntoItem(instance, choices.entries[static_cast<std::size_t>(entry)].data);
 }
 

@@ -18,13 +18,15 @@ RVEditStyleKind rvColumnEditStyle(const RVInstance&, const RVColumnGob&, int row
 
 // What radio buttons and lists offer for the current cell.
 struct CellChoices {
-    std::vector<DropDownReport::Choice> entries;  // each text and each value once
+    std::vector<DropDownReport::Choice> entries;
     int chosen = -1;
+
+    // The entry that people mean who type this, in any case; -1 for none. One that reads just so comes before
+    // those that only begin with it. A single letter leads on from the chosen entry; with more of them a word
+    // can be typed.
+    int byLetters(std::u16string_view typed) const;
 };
 CellChoices choicesOf(RVInstance&, const RVColumnGob&);
-// The value of the next of them whose text begins with what was typed; from the chosen one on for more than
-// one letter, so that a word can be typed.
-std::optional<std::u16string> choiceByLetters(RVInstance&, const RVColumnGob&, std::u16string_view typed);
 
 // The value of the current item before people look what else there is.
 class ItemBefore {

@@ -14,6 +14,7 @@
 #include "core/notify.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
+#include "data/editing/accept_text.h"
 #include "data/editing/cell_text.h"
 #include "data/editing/current_cell.h"
 #include "layout/control_setup.h"
@@ -65,6 +66,7 @@ void DropDown::open() {
     }
     const RVColumnGob* column = currentColumnObject(instance);
     if (!column || currentCell() != cell_) return;  // the owner went elsewhere
+    choosing();
     before_ = ItemBefore(instance);
     const AtRow at(instance, currentDataRow(instance));
     const bool showsReport = column->editStyle == RVEditStyleKind::DropDownReport &&
@@ -157,6 +159,15 @@ bool DropDown::takeBack() {
     return true;
 }
 
+void DropDown::takeBackAll() {
+    RVInstance& instance = control_.instance();
+    const ItemBefore before = visit_.before;  // the owner may send people elsewhere
+    if (instance.editing.changed || !visit_.cell.object || visit_.cell != currentCell())
+        rvCurrentEditReload(instance);
+    else
+        before.putBack(instance);
+}
+
 bool DropDown::hide() {
     const RVColumnGob* column = currentColumnObject(control_.instance());
     const bool goes = isOpen() && (!column || !dropDownStyle(*column).showList);
@@ -165,8 +176,9 @@ bool DropDown::hide() {
 }
 
 void DropDown::closeElsewhere() {
-    if (!list_ && !refused_.object) return;
+    if (!list_ && !refused_.object && !visit_.cell.object) return;
     const Cell now = currentCell();
+    if (now != visit_.cell) visit_ = {};
     if (now != refused_) refused_ = {};
     if (list_ && now != cell_) close();
 }
@@ -233,29 +245,47 @@ bool DropDown::handleCommand(WindowHandle from, unsigned notification) {
     return true;
 }
 
-void DropDown::showTyped(std::u16string_view text) {
-    if (!isOpen()) return;
-    const RVColumnGob* column = currentColumnObject(control_.instance());
-    if (!column) return;
-    if (report_ != 0) {
-        DropDownReport& rows = DropDownReport::of(*column);
-        const std::vector<DropDownReport::Choice> entries = rows.choices(control_.instance(), *column);
-        const auto same = std::ranges::find(entries, text, &DropDownReport::Choice::display);
-        if (same != entries.end()) return markReportRow(static_cast<int>(same - entries.begin()));
-        const int begins = text.empty() ? 0 : rows.findPrefix(control_.instance(), *column, text);
-        markReportRow(-1);
-        RVInstance* report = findInstance(report_);
-        if (report && begins > 0) scroll(*report, ScrollAction::ToRow, begins - 1);
-        if (report) report->selectedRows.clear();
-        return;
+void DropDown::choosing() {
+    const Cell now = currentCell();
+    if (now != visit_.cell) visit_ = {now, ItemBefore(control_.instance())};
+}
+
+bool DropDown::letter(const RVColumnGob& column, char16_t unit) {
+    constexpr std::uint32_t pause = 1000;
+    RVInstance& instance = control_.instance();
+    choosing();
+    std::u16string& letters = visit_.letters;
+    if (messageTime() - std::exchange(visit_.lastLetter, messageTime()) >= pause) letters.clear();
+    letters += unit;
+    const CellChoices choices = choicesOf(instance, column);
+    int entry = choices.byLetters(letters);
+    if (entry < 0 && letters.size() > 1) entry = choices.byLetters(letters = unit);
+    if (entry < 0) {
+        letters.clear();
+        return false;
     }
-    const std::u16string typed(text);
-    const auto find = [&](unsigned message) {
-        return sendMessage(list_, message, static_cast<WParam>(-1), reinterpret_cast<LParam>(typed.c_str()));
-    };
-    const LResult same = find(LB_FINDSTRINGEXACT), begins = typed.empty() ? -1 : find(LB_FINDSTRING);
-    sendMessage(list_, LB_SETCURSEL, static_cast<WParam>(same));
-    if (same < 0 && begins >= 0) sendMessage(list_, LB_SETTOPINDEX, static_cast<WParam>(begins));
+    chooseEntry(instance, choices, entry);
+    const RVColumnGob* now = isOpen() ? currentColumnObject(instance) : nullptr;
+    if (now) mark(choicesOf(instance, *now).chosen);  // the owner may have refused it
+    return true;
+}
+
+void DropDown::showTyped(std::u16string_view text) {
+    RVInstance& instance = control_.instance();
+    const RVColumnGob* column = currentColumnObject(instance);
+    if (!isOpen() || !column) return;
+    CellChoices choices = choicesOf(instance, *column);
+    choices.chosen = -1;  // the text is all that counts
+    const int entry = choices.byLetters(text);
+    const bool isSame = entry >= 0 && choices.entries[static_cast<std::size_t>(entry)].display == text;
+    mark(isSame ? entry : -1);
+    if (isSame || entry < 0) return;
+    if (RVInstance* report = findInstance(report_)) {
+        scroll(*report, ScrollAction::ToRow, entry);
+        report->selectedRows.clear();
+    } else {
+        sendMessage(list_, LB_SETTOPINDEX, static_cast<WParam>(entry));
+    }
 }
 
 void DropDown::mark(int entry) {

@@ -33,6 +33,8 @@ class DropDown {
     bool hide();
     // As hide, but the value comes back that the cell had when the list was opened.
     bool takeBack();
+    // All that people chose since they came to the cell is taken back, or the text that they are typing.
+    void takeBackAll();
     // Whether it is open, or was last, below the current cell.
     bool isOfThisCell() const { return currentCell() == cell_; }
     // When people may be elsewhere, or the cell offers other values by now.
@@ -44,6 +46,11 @@ class DropDown {
 
     // WM_COMMAND of a list: false when it isn't this one.
     bool handleCommand(WindowHandle from, unsigned notification);
+    // People begin to choose, or go on.
+    void choosing();
+    // A letter chooses the entry that it begins, also while the list is closed: those that come quickly are
+    // searched together. False when there is none.
+    bool letter(const RVColumnGob&, char16_t unit);
     // The entry that people are typing is marked, or at least in sight.
     void showTyped(std::u16string_view text);
     void mark(int entry);
@@ -65,8 +72,17 @@ class DropDown {
     void place(Size);
     void markReportRow(int row);
 
+    // As long as people stay in a cell.
+    struct Visit {
+        Cell cell;
+        ItemBefore before;
+        std::u16string letters;  // typed one after the other to find an entry
+        std::uint32_t lastLetter = 0;
+    };
+
     RVRowvaneCtrl& control_;
     WindowHandle list_;
+    Visit visit_;
     Cell cell_, refused_;
     ItemBefore before_;
     Size size_;  // of its inside

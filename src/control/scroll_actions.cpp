@@ -23,7 +23,10 @@ EditCell target(RVInstance& instance, RVRowvaneCtrl* control, ScrollAction actio
     const int step = std::max(instance.rowsPerDetail, 1);
     EditCell cell = currentCell(instance);
     auto page = [&](Way way) {
-        if (!control || control->view().layout.rowCount() == 0) return cell.row + (way == Way::Down ? 1 : -1);
+        // A document has the window for itself.
+        if (!control || control->view().layout.rowCount() == 0 ||
+            instance.style == RVPresentationStyle::RichText)
+            return cell.row + (way == Way::Down ? 1 : -1);
         const ReportView& view = control->view();
         const std::int32_t row = rowBeginningAt(view, pageBeside(view, way, HighRow::IsPassed));
         // People may be further down in a high row.

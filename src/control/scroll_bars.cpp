@@ -58,6 +58,16 @@ void scrollTo(RVRowvaneCtrl& control, std::int64_t y) {
     scrollVertically(control, static_cast<int>(std::clamp<std::int64_t>(y, 0, INT32_MAX)));
 }
 
+// Where a step from here leads.
+std::int64_t beside(RVRowvaneCtrl& control, int code) {
+    if (const PagePreview* preview = control.preview()) return preview->after(code);
+    const ReportView& view = control.view();
+    if (view.layout.rowCount() == 0) return view.scrollY;
+    const Way way = code == SB_LINEUP || code == SB_PAGEUP ? Way::Up : Way::Down;
+    const bool byPage = view.instance.scrollsByPage || code == SB_PAGEUP || code == SB_PAGEDOWN;
+    return byPage ? pageBeside(view, way, HighRow::GoesOn) : lineBeside(view, way);
+}
+
 constexpr int breadth = GetSystemMetrics(SM_CXVSCROLL);
 
 Size roomBeside(Size client, bool across, bool down) {
@@ -200,16 +210,9 @@ void scrollDown(RVRowvaneCtrl& control, int code, int thumb) {
         case SB_LINEUP:
         case SB_LINEDOWN:
         case SB_PAGEUP:
-        case SB_PAGEDOWN: {
-            if (const PagePreview* preview = control.preview()) {
-                target = preview->after(code);
-                break;
-            }
-            const Way way = code == SB_LINEUP || code == SB_PAGEUP ? Way::Up : Way::Down;
-            const bool byPage = view.instance.scrollsByPage || code == SB_PAGEUP || code == SB_PAGEDOWN;
-            target = byPage ? pageBeside(view, way, HighRow::GoesOn) : lineBeside(view, way);
+        case SB_PAGEDOWN:
+            target = beside(control, code);
             break;
-        }
         case SB_TOP:
             break;
         case SB_BOTTOM:
@@ -230,18 +233,16 @@ void scrollDown(RVRowvaneCtrl& control, int code, int thumb) {
 
 void turnNotch(RVRowvaneCtrl& control, Way way) {
     constexpr int lines = 3;
+    const bool isUp = way == Way::Up;
     const ReportView& view = control.view();
-    if (control.preview() || view.layout.rowCount() == 0) {
-        for (int line = 0; line < lines; ++line)
-            scrollDown(control, way == Way::Up ? SB_LINEUP : SB_LINEDOWN, 0);
-        return;
-    }
-    const std::int64_t page = pageBeside(view, way, HighRow::GoesOn);
-    bool byPage = view.instance.scrollsByPage || isHigherThanWindow(view, view.layout.lineAt(view.scrollY));
+    if (PagePreview* preview = control.preview()) preview->showNumber(false);
+    const std::int64_t page = beside(control, isUp ? SB_PAGEUP : SB_PAGEDOWN);
+    bool byPage = !control.preview() && view.layout.rowCount() > 0 &&
+                  isHigherThanWindow(view, view.layout.lineAt(view.scrollY));
     for (int line = 0; line < lines; ++line) {
-        const std::int64_t next = lineBeside(view, way);
-        byPage |= way == Way::Up ? next <= page : next >= page;
-        scrollTo(control, byPage ? page : next);
+        const std::int64_t next = beside(control, isUp ? SB_LINEUP : SB_LINEDOWN);
+        byPage |= isUp ? next <= page : next >= page;
+        scrollTo(control, byPage ? page : next);  // the owner hears of it, and may take the rows away
         if (byPage) return;
     }
 }

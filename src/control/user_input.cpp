@@ -147,8 +147,14 @@ bool UserInput::stepThroughList(const RVColumnGob& column, int step) {
         if (shown != choices.entries.end())
             choices.chosen = static_cast<int>(shown - choices.entries.begin());
     }
-    const int entry = choices.chosen < 0 ? 0 : choices.chosen + step;
-    if (entry < 0 || entry >= static_cast<int>(choices.entries.size())) return true;
+    dropDown_.choosing();
+    const auto at = [&](int entry) { return choices.entries.begin() + entry; };
+    const int count = static_cast<int>(choices.entries.size());
+    int entry = choices.chosen < 0 ? 0 : choices.chosen + step;
+    // Radio buttons may have the same value.
+    while (choices.chosen >= 0 && entry >= 0 && entry < count && at(entry)->data == at(choices.chosen)->data)
+        entry += step;
+    if (entry < 0 || entry >= count) return true;
     dropDown_.mark(entry);
     chooseEntry(instance(), choices, entry);
     return true;

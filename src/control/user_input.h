@@ -63,7 +63,6 @@ class UserInput {
     const RVColumnGob* showCurrentCell();
     LResult character(char16_t unit, LParam);
     std::optional<LResult> systemCharacter(char16_t unit);
-    void letter(const RVColumnGob&, char16_t unit);
 
     LResult press(Point);
     LResult release(Point);
@@ -103,8 +102,6 @@ class UserInput {
     Clicked clicked_;
     int wheelRest_ = 0, wheelRestAcross_ = 0;  // of a notch that isn't full yet
 
-    std::u16string letters_;  // typed one after the other to find an entry
-    std::uint32_t lastLetter_ = 0;
     char16_t systemCharacter_ = 0;
     bool swallowsMenu_ = false;  // that Alt would open now
 };

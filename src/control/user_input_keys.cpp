@@ -18,12 +18,15 @@
 #include "data/editing/cell_text.h"
 #include "data/editing/current_cell.h"
 #include "objects/button_gob.h"
+#include "objects/column_data.h"
 #include "objects/column_gob.h"
 #include "objects/tree_settings.h"
 #include "paint/cell_buttons.h"
 #include "platform/settings.h"
 #include "platform/text/text.h"
+#include "platform/window/clipboard.h"
 #include "platform/window/message_queue.h"
+#include "platform/window/user_interface.h"
 #include "platform/window/window_messages.h"
 
 namespace rowvane {
@@ -67,7 +70,7 @@ LResult UserInput::key(int key) {
     if (key == VK_DECIMAL) return character(settings().regional().decimalMark, 0);
     const RVColumnGob* column = currentColumn();
     if (key == VK_ESCAPE) {
-        rvCurrentEditReload(instance);
+        dropDown_.takeBackAll();
     } else if (column) {
         const RVEditStyleKind style = styleOf(*column);
         const bool isAcross = key == VK_LEFT || key == VK_RIGHT;
@@ -80,6 +83,14 @@ LResult UserInput::key(int key) {
                 dropDown_.open();
             else if (style == RVEditStyleKind::EditMask && showCurrentCell())
                 control_.editor().openCalendar();
+            return 0;
+        }
+        // What is chosen as a criterion can be taken back.
+        const bool isChosen = isRadio || style == RVEditStyleKind::CheckBox ||
+                              (isDropDown && !dropDownStyle(*column).allowEdit);
+        const bool empties = isChosen && instance.queryMode && (key == VK_DELETE || key == VK_BACK);
+        if (empties && !isSortCell(instance, currentDataRow(instance)) && showCurrentCell()) {
+            putIntoItem(instance, u"null!");
             return 0;
         }
         const bool walks =
@@ -195,15 +206,27 @@ LResult UserInput::character(char16_t unit, LParam lParam) {
     const bool takesText =
         column && style != RVEditStyleKind::CheckBox && style != RVEditStyleKind::RadioButtons;
     // Where nobody types, a letter leads on without the alt key.
-    if (!takesText && unit != VK_SPACE) return accessKey(unit);
+    const auto refuse = [unit] {
+        if (unit > VK_SPACE) messageBeep();
+        return 0;
+    };
+    if (!takesText && unit != VK_SPACE) return accessKey(unit) ? 1 : refuse();
     if (!column) {
         notifyOwner(instance, RVNotifyCode::Clicked, {0, 0, currentDataRow(instance) + 1});
         return 0;
     }
-    constexpr char16_t paste = u'V' - 64;
+    constexpr char16_t copy = u'C' - 64, paste = u'V' - 64;
+    if (unit == copy && dropDownStyle(*column).isDropDown) {
+        std::u16string shown;
+        const int row = currentDataRow(instance);
+        const AtRow at(instance, row);
+        rvCellText(shown, instance, *column, row);
+        Clipboard::setText(std::move(shown));
+        return 0;
+    }
     if (unit < VK_SPACE && unit != VK_BACK && unit != paste) return 0;
     column = showCurrentCell();
-    if (!column) return 0;
+    if (!column) return refuse();
     switch (styleOf(*column)) {
         case RVEditStyleKind::CheckBox:
             toggle(*column);
@@ -213,30 +236,16 @@ LResult UserInput::character(char16_t unit, LParam lParam) {
         case RVEditStyleKind::DropDownList:
         case RVEditStyleKind::DropDownReport:
             if (dropDownStyle(*column).allowEdit && !isSortCell(instance, currentDataRow(instance))) break;
-            if (unit >= VK_SPACE) letter(*column, unit);
+            if (unit >= VK_SPACE && !dropDown_.letter(*column, unit)) return refuse();
             return 0;
         default:
             break;
     }
     control_.SelectCells(u"");
     control_.placeEditor();
-    if (control_.editor().isOpen()) sendMessage(control_.editor().window(), WM_CHAR, unit, lParam);
+    if (!control_.editor().isOpen()) return refuse();
+    sendMessage(control_.editor().window(), WM_CHAR, unit, lParam);
     return 1;
-}
-
-// Letters that come quickly are searched together; alone they go from entry to entry.
-void UserInput::letter(const RVColumnGob& column, char16_t unit) {
-    constexpr std::uint32_t pause = 1000;
-    if (messageTime() - std::exchange(lastLetter_, messageTime()) >= pause) letters_.clear();
-    letters_ += unit;
-    auto data = choiceByLetters(instance(), column, letters_);
-    if (!data && letters_.size() > 1) {
-        letters_ = unit;
-        data = choiceByLetters(instance(), column, letters_);
-    }
-    if (!data) return letters_.clear();
-    putIntoItem(instance(), *data);
-    if (const RVColumnGob* now = currentColumn()) dropDown_.mark(choicesOf(instance(), *now).chosen);
 }
 
 std::optional<LResult> UserInput::systemCharacter(char16_t unit) {

@@ -178,7 +178,7 @@ void UserInput::clickCell(const RVColumnGob& column, Point at) {
         }
         case RVEditStyleKind::RadioButtons: {
             const CellChoices choices = choicesOf(instance, column);
-            const int count = static_cast<int>(instance.table->codeTable(column.column).entries().size());
+            const int count = static_cast<int>(choices.entries.size());
             if (!cell || count < 2) return;
             const RadioButtonGrid grid(column, *cell, count);
             if (!grid.isEmpty()) chooseEntry(instance, choices, grid.at(at));

@@ -8,6 +8,7 @@
 #include "core/rich_text.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
+#include "data/editing/current_cell.h"
 #include "expr/evaluate.h"
 #include "expr/page_layout.h"
 #include "objects/column_data.h"
@@ -41,6 +42,13 @@ void joinLines(std::u16string& text) {
     }
 }
 
+// What people type into a row of the window, until it is accepted.
+const std::u16string* typedText(const RVInstance& instance, std::int32_t row) {
+    const bool isTyping = instance.editing.changed && instance.editing.typedText &&
+                          !instance.scalesForDevice && row == currentDataRow(instance);
+    return isTyping ? &*instance.editing.typedText : nullptr;
+}
+
 // The columns that people may type into.
 RVGob* editableColumn(const RVInstance& instance, std::u16string_view name) {
     RVGob* object = instance.findObject(toLower(name));
@@ -66,6 +74,12 @@ FieldValue fieldValue(RVInstance& instance, const FieldPiece& field, std::int32_
         if (instance.table->row(row)) color = rvCellText(value.text, instance, column, row);
         value.removesLine = column.lineRemove;
         isMultiLine = column.multiLine;
+        if (const std::u16string* typed = typedText(instance, row);
+            typed && currentCell(instance).object == object) {
+            value.text = *typed;
+            // It stays on one line, where its field is.
+            if (!isMultiLine) std::ranges::replace(value.text, u' ', u'\xA0');
+        }
     } else if (object && object->kind() == RVGobKind::Compute) {
         const auto& compute = static_cast<const RVComputeGob&>(*object);
         color = rvComputeFormatText(value.text, instance, compute);
@@ -141,8 +155,9 @@ std::shared_ptr<const TextFlow> ReportDocument::flow(RVInstance& instance, const
                                                      std::int32_t row) {
     const RichText& source = text(instance, band.kind());
     const RVPageLayout* pages = instance.evaluation.pages;
-    const Moment now{band.kind(), row, pages ? pages->page(row) : 1, pages ? pages->pageCount(row) : 1,
-                     instance.table->now()};
+    Moment now{band.kind(),           row, pages ? pages->page(row) : 1, pages ? pages->pageCount(row) : 1,
+               instance.table->now(), {}};
+    if (const std::u16string* typed = typedText(instance, row)) now.typed = *typed;
     for (const Set& set : lately_)
         if (set.moment == now) return set.flow;
     FlowSpace space = flowSpace_;

@@ -2,6 +2,8 @@
 
 #include <deque>
 #include <memory>
+#include <optional>
+#include <string>
 
 #include "core/rows/row_log.h"
 #include "layout/rich_text_layout.h"
@@ -34,6 +36,7 @@ class ReportDocument {
         RVBandKind band;
         std::int32_t row, page, pageCount;
         RowLog::Moment rows;
+        std::optional<std::u16string> typed;
 
         bool operator==(const Moment&) const = default;
     };

@@ -38,7 +38,6 @@ class TextAtoms {
     std::shared_ptr<const RealFont> font(const TextLook&);
     // By the numbers that atoms have.
     const FieldPiece& field(int number) const { return *fields_[static_cast<std::size_t>(number)]; }
-    std::size_t fieldCount() const { return fields_.size(); }
 
  private:
     void addText(std::vector<TextAtom>&, std::u16string_view text, const TextLook&, int field);

@@ -99,18 +99,16 @@ class Typesetter {
         if (atom.field >= 0) flow_.texts.back().kind = atoms_.field(atom.field).kind;
     }
 
-    // The first line of a field is where people type.
     void placeField(const TextAtom& atom, const Rect& rect) {
         const FieldPiece& field = atoms_.field(atom.field);
         if (field.kind != FieldPiece::Kind::Merge) return;
-        const auto number = static_cast<std::size_t>(atom.field);
-        fieldPlaces_.resize(atoms_.fieldCount(), notPlaced);
-        if (fieldPlaces_[number] == notPlaced) {
-            fieldPlaces_[number] = flow_.fields.size();
+        const bool goesOn =
+            !flow_.fields.empty() && lastField_ == &field && flow_.fields.back().place.top == rect.top;
+        if (goesOn)
+            flow_.fields.back().place.right = std::max(flow_.fields.back().place.right, rect.right);
+        else
             flow_.fields.push_back({rect, field.name, atom.font});
-        } else if (Rect& known = flow_.fields[fieldPlaces_[number]].place; known.top == rect.top) {
-            known.right = std::max(known.right, rect.right);
-        }
+        lastField_ = &field;
     }
 
     // --- Tables
@@ -169,11 +167,9 @@ class Typesetter {
         add({r.right, r.top, right, r.bottom}, cell.right);
     }
 
-    static constexpr std::size_t notPlaced = ~std::size_t{0};
-
     const FlowSpace& space_;
     TextAtoms atoms_;
-    std::vector<std::size_t> fieldPlaces_;  // in the flow, by the numbers of the fields
+    const FieldPiece* lastField_ = nullptr;
     std::int64_t y_ = 0;
     TextFlow flow_;
 };

@@ -52,7 +52,7 @@ struct TextFlow {
         std::shared_ptr<const std::string> content;
     };
     struct Field {
-        Rect place;  // its part on the first line
+        Rect place;  // of its part on a line
         std::u16string name;
         std::shared_ptr<const RealFont> font;
     };
@@ -60,7 +60,7 @@ struct TextFlow {
     std::vector<Box> boxes;
     std::vector<Text> texts;
     std::vector<Picture> pictures;
-    std::vector<Field> fields;
+    std::vector<Field> fields;  // each line of one by itself
     std::int64_t height = 0;
 };
 

@@ -105,7 +105,8 @@ void PageBands::write() {
 }
 
 void PageBands::writeEmptyRow() {
-    writeBand({*instance_.detail, -1, true});
+    const RowToAdd::Shown row(*work_.rowToAdd);
+    writeBand({*instance_.detail, row.number(), true});
 }
 
 std::u16string PageBands::frameStyle() const {

@@ -35,7 +35,7 @@ PageSettings settingsFor(RVInstance& instance, const PageFiles& files, bool make
     const std::u16string own = rvExprEvalStringAttr(instance, settings.gen.objectName);
     settings.name = scriptName(own.empty() ? files.stem() : own);
     settings.prefix = prefixOf(settings.name);
-    servedPages(instance).firstRow = settings.firstRow;
+    firstRowShown(instance) = settings.firstRow;
     return settings;
 }
 
@@ -171,7 +171,7 @@ class XhtmlPage {
     // What the page has beside its bands, before the style sheet is complete.
     void writeOthers() {
         if (settings_.hasFields || hasChoices()) addFieldRules();
-        if (settings_.pagesInBrowser) {
+        if (work_.rowToAdd) {
             LongText row;
             TextSink sink(row);
             PageBands(work_, rules_, sink, nullptr).writeEmptyRow();
@@ -204,6 +204,9 @@ class XhtmlPage {
             selector.append(u"#").append(work_.names.ofControl(u"rowvane")).append(u" ").append(field);
         }
         rules_.addRule(selector, rules_.style({}, rules.text()));
+        // What a list shows of its choice is one line, however narrow it is.
+        rules_.addRule(u"#" + work_.names.ofControl(u"rowvane") + u" select",
+                       rules_.style({}, u"white-space:pre;"));
         rules_.addRule(u"#" + work_.names.ofControl(u"rowvane") + u" button",
                        rules_.style({}, u"margin:0;padding:0 1px;"));
         rules_.addRule(u"#" + work_.names.ofControl(u"rowvane") + u" label input",

@@ -117,6 +117,19 @@ TEST_F(PagePreviewTest, HasThePagesOfPaper) {
     EXPECT_EQ(control.table->firstVisibleRow, 10);  // goes on with the rows of the sheet
 }
 
+TEST_F(PagePreviewTest, TurnsOnePageWithANotch) {
+    RVInstance& control = open(tenToAPage, 40);
+    dispatchMessages();
+    moveMouse({500, 500});
+    const PagePreview& preview = *rvInstanceGetCtrl(control)->preview();
+    for (int sheet : {1, 2, 3, 3}) {
+        turnWheel(-120);
+        EXPECT_EQ(preview.sheet(), sheet);
+    }
+    turnWheel(120);
+    EXPECT_EQ(preview.sheet(), 2);
+}
+
 TEST_F(PagePreviewTest, PlacesAreMeasuredOnPaper) {
     RVInstance& control = open(tenToAPage, 45);
     for (std::u16string_view zoom : {u"100", u"50"}) {

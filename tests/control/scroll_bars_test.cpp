@@ -93,6 +93,16 @@ TEST_F(ScrolledCells, PassNoRowOfAGroupUnderTheWheel) {
     EXPECT_EQ(firstRow(), next);
 }
 
+TEST_F(ScrolledCells, MayGoWhileTheWheelTurns) {
+    open(cell(1, 0), u"", 70, WS_VSCROLL);
+    instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
+    instance->owner.listener = [](RVInstance& told, RVNotifyCode code) {
+        if (code == RVNotifyCode::ScrolledVertically) sendMessage(WindowHandle(told.window), RV_MSG_RESET);
+    };
+    turnWheel(-120);
+    EXPECT_EQ(instance->table->rowCount(), 0);
+}
+
 TEST_F(ScrolledCells, NeedNoBarThatOnlyTheOtherOneWouldCall) {
     open(cell(1, 0), u"", 3, WS_VSCROLL | WS_HSCROLL);
     moveWindow(window, 0, 0, 200, 90);  // 81 of them are needed

@@ -6,6 +6,7 @@
 #include "core/control_styles.h"
 #include "core/definition/compile.h"
 #include "core/definition/describe.h"
+#include "core/definition/describe_write.h"
 #include "core/definition/modify.h"
 #include "core/notify.h"
 #include "core/rows/table_block.h"
@@ -261,6 +262,40 @@ TEST_F(Hands, GoOnFromRowToRow) {
     EXPECT_EQ(cell(), Cell(10, 8));
 }
 
+// Where a text has lines, its keys are its own.
+TEST_F(Hands, GoToTheEndOfALongNote) {
+    ASSERT_EQ(modifyProperties(*instance, u"rowvane.detail.height=90 a.height=80 a.edit.autovscroll=yes"),
+              u"");
+    std::u16string note = u"1";
+    for (int line = 2; line <= 20; ++line) note += u"\r\n" + numberText(line);
+    rvItemSetTyped(*instance, {1, 1}, std::u16string_view(note));
+    dispatchMessages();
+    click(window, {10, 10});
+    const WindowHandle field = rvInstanceGetCtrl(*instance)->editor().window();
+    const auto caretLine = [&] {
+        std::uint32_t end = 0;
+        sendMessage(field, EM_GETSEL, 0, reinterpret_cast<LParam>(&end));
+        return sendMessage(field, EM_LINEFROMCHAR, end);
+    };
+    setKeyDown(VK_CONTROL, true);
+    typeKey(VK_END);
+    EXPECT_EQ(caretLine(), 19);
+    typeKey(VK_HOME);
+    EXPECT_EQ(caretLine(), 0);
+    setKeyDown(VK_CONTROL, false);
+    typeKey(VK_NEXT);
+    EXPECT_GT(caretLine(), 1);
+    EXPECT_EQ(cell(), Cell(1, 1));
+    while (caretLine() < 19) typeKey(VK_NEXT);
+    setKeyDown(VK_SHIFT, true);
+    for (int key : {VK_DOWN, VK_NEXT, VK_END}) typeKey(key);
+    EXPECT_EQ(cell(), Cell(1, 1));
+    setKeyDown(VK_SHIFT, false);
+    typeKey(VK_RIGHT);
+    typeKey(VK_NEXT);
+    EXPECT_EQ(cell(), Cell(2, 1));
+}
+
 TEST_F(Hands, PassRowsWhereTheColumnIsClosed) {
     ASSERT_EQ(modifyProperties(*instance, u"a.protect=\"0~tif(getrow()=2,1,0)\""), u"");
     click(window, {10, 10});
@@ -303,6 +338,48 @@ TEST_F(Hands, ChooseWithoutTyping) {
     EXPECT_EQ(item(2, 5), u"2");
     typeKey(VK_LEFT);
     EXPECT_EQ(item(2, 5), u"1");
+}
+
+TEST_F(Hands, HearWhenNothingTakesTheirLetters) {
+    struct Hearer : UserInterface {
+        void beep() override { ++beeps; }
+        int beeps = 0;
+    } hearer;
+    const UserPresence here{hearer};
+    ASSERT_EQ(modifyProperties(*instance, u"a.edit.limit=3"), u"");
+    click(window, {10, 10});
+    typeText(u"abcd");
+    EXPECT_EQ(hearer.beeps, 1);
+    ASSERT_EQ(modifyProperties(*instance, u"a.edit.limit=0"), u"");
+    moveWindow(window, 0, 0, 560, 25);  // no room for a line
+    typeText(u"e");
+    EXPECT_EQ(hearer.beeps, 2);
+    moveWindow(window, 0, 0, 560, 100);
+    click(window, {310, 10});
+    typeText(u"qt");
+    EXPECT_EQ(hearer.beeps, 3);
+    ASSERT_EQ(modifyProperties(*instance, u"rowvane.readonly=yes"), u"");
+    typeText(u"e");
+    EXPECT_EQ(hearer.beeps, 4);
+}
+
+TEST_F(Hands, TakeBackChosenCriteria) {
+    ASSERT_EQ(modifyProperties(*instance, u"rowvane.querymode=yes"), u"");
+    dispatchMessages();
+    const struct {
+        int column;
+        Point place;
+        std::u16string_view value;
+        int key;
+    } cells[] = {
+        {4, {155, 10}, u"Y", VK_DELETE}, {5, {260, 10}, u"2", VK_BACK}, {6, {310, 10}, u"2", VK_DELETE}};
+    for (const auto& [column, place, value, key] : cells) {
+        click(window, place);
+        if (column == 6) typeText(u"tw");
+        EXPECT_EQ(item(1, column), value);
+        typeKey(key);
+        EXPECT_TRUE(instance->table->isNull(*instance->table->row(0), column)) << column;
+    }
 }
 
 TEST_F(Hands, ChooseFromLists) {

@@ -6,6 +6,7 @@
 #include "core/notify.h"
 #include "core/rows/table_block.h"
 #include "data/editing/item.h"
+#include "data/editing/row_edit.h"
 #include "data/query/query_criteria.h"
 #include "data/query/query_mode.h"
 #include "data/query/query_select.h"
@@ -163,7 +164,9 @@ TEST_F(Query, JoinsAsTheUserSays) {
     ASSERT_TRUE(look({{0, 2, u"1"}, {0, 3, u"or x"}, {1, 2, u"and > 3"}, {1, 1, u"a"}}));
     EXPECT_EQ(rvCriteriaBuildWhere(*report, database),
               u"(((c2 =  1) or (c3 = 'x')) or ((c1 = 'a') and (c2 >  3)))");
-    EXPECT_FALSE(look({{24, 1, u"beyond"}})) << "such a row isn't read";
+    ASSERT_EQ(rvTableInsertRow(*report, 0, RVBuffer::Primary), 25);
+    EXPECT_TRUE(look({{24, 1, u"more"}}));
+    EXPECT_TRUE(rvCriteriaBuildWhere(*report, database).ends_with(u"or ((c1 = 'more')))"));
 }
 
 TEST_F(Query, SortsByTheFirstRow) {

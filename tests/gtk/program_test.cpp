@@ -15,7 +15,8 @@ namespace {
 class GtkProgram : public testing::Test {
  protected:
     void SetUp() override {
-        static const RVGtkProgram program{.size = sizeof program, .context = nullptr, .save = save};
+        static const RVGtkProgram program{
+            .size = sizeof program, .context = nullptr, .save = save, .hasMenu = 1};
         test = this;
         list = make(u"list");  // which waits for the desktop
         ASSERT_EQ(rvGtkOpen(&program), 0);
@@ -35,10 +36,12 @@ class GtkProgram : public testing::Test {
             u"dbname=\"a\")) data(\"x\", \"y\") "
             u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"50\" height=\"16\" tabsequence=10)",
             nullptr, nullptr, nullptr);
-        DS_SetNotifyFunc(control, [](RVHandle, std::uint32_t, std::uintptr_t event, std::intptr_t, void*) {
-            if (event >> 16 == test->awaited) std::exchange(test->whenHeard, [] {})();
-            return 0;
-        });
+        DS_SetNotifyFunc(control,
+                         [](RVHandle told, std::uint32_t, std::uintptr_t event, std::intptr_t, void*) {
+                             if (event >> 16 == test->awaited) std::exchange(test->whenHeard, [] {})();
+                             if (event >> 16 == test->refused) rvSetRC(0, 1, told);
+                             return 0;
+                         });
         rvCreateWindow(nullptr, title, RV_STYLE_VISIBLE, 0, 0, 200, 100, nullptr, 0, nullptr, control);
         return control;
     }
@@ -56,7 +59,8 @@ class GtkProgram : public testing::Test {
         GList* all = gtk_window_list_toplevels();
         GtkWindow* found = nullptr;
         for (GList* each = all; each; each = each->next)
-            if (gtk_window_get_title(GTK_WINDOW(each->data)) == title) found = GTK_WINDOW(each->data);
+            if (g_strcmp0(gtk_window_get_title(GTK_WINDOW(each->data)), title.c_str()) == 0)
+                found = GTK_WINDOW(each->data);
         g_list_free(all);
         return found;
     }
@@ -66,6 +70,26 @@ class GtkProgram : public testing::Test {
             gtk_dialog_response(GTK_DIALOG(question), GTK_RESPONSE_YES);
         return G_SOURCE_CONTINUE;
     }
+    // In the menu of a window.
+    static void choose(GtkWidget* widget, const std::string& text) {
+        struct Wanted {
+            const std::string& text;
+            std::vector<GtkWidget*> found;
+            static void look(GtkWidget* widget, gpointer self) {
+                auto& wanted = *static_cast<Wanted*>(self);
+                if (GTK_IS_MENU_ITEM(widget)) {
+                    if (gtk_menu_item_get_label(GTK_MENU_ITEM(widget)) == wanted.text)
+                        wanted.found.push_back(widget);
+                    if (GtkWidget* menu = gtk_menu_item_get_submenu(GTK_MENU_ITEM(widget))) look(menu, self);
+                } else if (GTK_IS_CONTAINER(widget)) {
+                    gtk_container_foreach(GTK_CONTAINER(widget), look, self);
+                }
+            }
+        } wanted{text, {}};
+        Wanted::look(widget, &wanted);
+        ASSERT_EQ(wanted.found.size(), 1) << text;
+        gtk_menu_item_activate(GTK_MENU_ITEM(wanted.found.front()));
+    }
     static void workUntilGone(const std::string& title) {
         while (window(title)) gtk_main_iteration();
     }
@@ -73,7 +97,7 @@ class GtkProgram : public testing::Test {
     static GtkProgram* test;
     RVHandle list = nullptr, form = nullptr;
     std::vector<std::u16string> saved;
-    std::uint32_t awaited = 0;
+    std::uint32_t awaited = 0, refused = 0;
     std::function<void()> whenHeard = [] {};
     guint answers = 0;
 };
@@ -95,6 +119,24 @@ TEST_F(GtkProgram, KeepsWhatPeopleAreTypingIntoRowsOfAnotherWindow) {
     workUntilGone("list");
     ASSERT_FALSE(saved.empty());
     EXPECT_EQ(saved.front(), u"two");
+}
+
+TEST_F(GtkProgram, IsAskedByTheMenu) {
+    GtkWidget* menu = GTK_WIDGET(window("list"));
+    const auto rows = [this] { return rvSendMessage(list, RV_MSG_ROW_COUNT, 0, 0); };
+    awaited = refused = RV_EVENT_BUTTON_CLICKING;
+    std::intptr_t action = 0;
+    whenHeard = [&] { action = rvGetNotifyArgs(nullptr, list)[2]; };
+    choose(menu, "_Delete Row");
+    EXPECT_EQ(action, RV_ACTION_DELETE_ROW);
+    EXPECT_EQ(rows(), 2);
+    refused = 0;
+    choose(menu, "_Delete Row");
+    EXPECT_EQ(rows(), 1);
+    rvSetCurrentText(form, u"new");  // of rows that the other window shows
+    choose(menu, "_Save");
+    ASSERT_FALSE(saved.empty());
+    EXPECT_EQ(saved.front(), u"new");
 }
 
 TEST_F(GtkProgram, MayEndWindowsInTheMiddleOfWork) {

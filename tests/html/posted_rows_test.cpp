@@ -115,17 +115,28 @@ TEST(PostedRows, AreKnownByTheirNumberWhileTheyAreNew) {
     }
 }
 
+// Those that they had on the page, whatever became of it since.
 TEST(PostedRows, GoByTheirNumbersWithoutKeyColumns) {
     PostedTo control(people(three, u"", false));
-    EXPECT_EQ(control.post("(x 0)(5 )((ModifyRow 1 () ((2 0 'Zed'))))"), 0);
-    EXPECT_EQ(control.post("(x 0)(6 )((row 0 (())))", u"DeleteRow"), 1);
-    EXPECT_EQ(control.rows(), "2Zed 3Cid");
-    // Behind a row that can't be deleted all numbers are wrong.
-    EXPECT_EQ(control.post("(x 0)(7 )((DeleteRow ())(ModifyRow 1 () ((2 0 'x'))))"), -1);
-    EXPECT_EQ(control.rows(), "2Zed 3Cid");
-    // A value that was refused moves none.
-    EXPECT_EQ(control.post("(x 0)(8 )((InsertRow 0 ((1 0 'x')(2 0 'a')))(ModifyRow 1 () ((2 0 'b'))))"), -5);
-    EXPECT_EQ(control.rows(), "?a 2b 3Cid");
+    const std::string page = control.context();
+    EXPECT_EQ(control.post(page + "((row 0 (())))", u"DeleteRow"), 1);
+    EXPECT_EQ(control.post("(x 0)(6 )((sortString 'id D'))", u"Sort"), 1);
+    EXPECT_EQ(control.post(page + "((InsertRow 0 ((2 0 'new')) 3)(ModifyRow 1 () ((2 0 'Zed'))))"), 0);
+    EXPECT_EQ(control.rows(), "?new 3Cid 2Zed");
+    EXPECT_EQ(control.post(page + "((row 0 (())))", u"DeleteRow"), -1);
+    control.instance->table->data().clear();  // as a retrieve does
+    rvTableInsertRow(*control.instance, 0, RVBuffer::Primary);
+    EXPECT_EQ(control.post(page + "((ModifyRow 0 () ((2 0 'x'))))"), -1);
+    EXPECT_EQ(control.rows(), "?");
+}
+
+// People load a page again, or get a file as the answer.
+TEST(PostedRows, ComeOnceThoughAPageSendsThemAgain) {
+    PostedTo control;
+    const std::string page = control.context();
+    EXPECT_EQ(control.post(page + "((InsertRow 3 ((2 0 'new')) 3))"), 0);
+    EXPECT_EQ(control.post(page + "((InsertRow 3 ((2 0 'newer')) 3)(InsertRow 4 ((2 0 'next')) 4))"), 0);
+    EXPECT_EQ(control.rows(), "1Ann 2Bob 3Cid ?newer ?next");
 }
 
 // A control that is made anew has them at other numbers, until all that was done is repeated.
@@ -191,6 +202,19 @@ TEST(PostedChanges, ApplyAllButWhatIsRefused) {
               -5);
     EXPECT_NE(control.instance->messageText.find(u"one"), std::u16string::npos);
     EXPECT_EQ(control.rows(), "1Amy 2Bill 3Cid");
+}
+
+// Page scripts may send more with what people look for, and so may anybody else.
+TEST(PostedChanges, AreNoneWhileCriteriaAreShown) {
+    for (const char* change : {"(SelectRow ((1 0 '3')) 2 1 1)", "(ModifyRow -1 ((1 0 '3')) ((2 0 'a')))",
+                               "(InsertRow 30 ((1 0 '3')))", "(DeleteRow ((1 0 '3')))"}) {
+        PostedTo control;
+        modifyProperties(*control.instance, u"rowvane.htmlgen.querymoderendering=yes");
+        EXPECT_EQ(control.post("(x 0)(5 )((Query 0 ((1 1 )) ((2 0 'a')))" + std::string(change) + ")"), 0)
+            << change;
+        EXPECT_EQ(control.rows(), "1Ann 2Bob 3Cid") << change;
+        EXPECT_EQ(criteriaText(*control.instance), u"\ta") << change;
+    }
 }
 
 // Somebody looks for something in a control that others have on their pages.

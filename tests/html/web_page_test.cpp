@@ -226,8 +226,11 @@ TEST(WebPage, PagesAndEditsWithoutAScript) {
     EXPECT_EQ(servedPages(*instance).firstRow, 17);
     EXPECT_EQ(post(*instance, u"PageNext", "(htmlrv 1000000000)"), 0);
     EXPECT_EQ(servedPages(*instance).firstRow, 27);
-    EXPECT_EQ(post(*instance, u"DeleteRow", "(htmlrv 10)"), -1);
-    EXPECT_EQ(post(*instance, u"DeleteRow", "(htmlrv 0)"), 1);
+    // A page tells which row is meant; a program without one means the current row.
+    EXPECT_EQ(post(*instance, u"DeleteRow", "(htmlrv 0)"), -1);
+    EXPECT_EQ(toUtf8(instance->messageText), "Click into a row first.");
+    EXPECT_EQ(post(*instance, u"DeleteRow", "(htmlrv 0)(5 )((currentrow 0))"), 1);
+    EXPECT_EQ(post(*instance, u"DeleteRow", ""), 1);
     EXPECT_EQ(post(*instance, u"NoSuch", ""), -5);
 }
 

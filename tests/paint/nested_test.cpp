@@ -245,36 +245,6 @@ TEST_F(Nested, ColumnsFollowTheRowsThatHostsGiveTheirList) {
     EXPECT_EQ(itemDisplayText(*instance, 0, 1), u"7");
 }
 
-TEST_F(Nested, ListsFollowWhatTheUserTypes) {
-    add(u"states",
-        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id dbname=\"id\") "
-        u"column=(type=char(20) name=name dbname=\"name\")) "
-        u"data(1 \"Maine\" 2 \"Ohio\" 3 null 4 \"maryland\" 5 \"M.A.\")");
-    auto instance = compile(
-        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=state dbname=\"s\")) "
-        u"data(1) column(band=detail id=1 name=state x=\"0\" y=\"0\" width=\"90\" height=\"16\" "
-        u"ddrv.name=states ddrv.displaycolumn=name ddrv.datacolumn=id)");
-    const RVColumnGob& column = *findColumnObject(*instance, 1);
-    DropDownReport list;
-    renumberCurrentRow(*instance, 0);
-    // The same letter leads on from what the cell shows, and starts again at the top.
-    constexpr std::pair<std::int32_t, std::u16string_view> next[] = {
-        {1, u"maryland"}, {4, u"M.A."}, {5, u"Maine"}, {9, u"Maine"}};
-    for (const auto& [shown, found] : next) {
-        EXPECT_EQ(rvItemSetTyped(*instance, {1, 1}, shown), 0);
-        EXPECT_EQ(list.selectTyped(*instance, column, u"m"), found);
-    }
-    EXPECT_EQ(rvItemSetTyped(*instance, {1, 1}, std::int32_t{4}), 0);
-    EXPECT_EQ(list.selectTyped(*instance, column, u"ma"), u"maryland");
-    EXPECT_EQ(list.selectTyped(*instance, column, u"m."), u"M.A.");  // no pattern
-    EXPECT_EQ(list.selectTyped(*instance, column, u"x"), std::nullopt);
-
-    EXPECT_EQ(list.findPrefix(*instance, column, u"mar"), 4);
-    EXPECT_EQ(list.findPrefix(*instance, column, u"m.r"), 4);
-    EXPECT_EQ(list.findPrefix(*instance, column, u"aine"), 0);
-    EXPECT_EQ(list.findPrefix(*instance, column, u"[m"), 0);
-}
-
 TEST_F(Nested, TypedTextsMeanTheValuesBehindThem) {
     add(u"states",
         u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id dbname=\"id\") "

@@ -100,10 +100,21 @@ TEST(ReportDocument, LetsPeopleTypeIntoTheDocumentOfTheCurrentRow) {
     click(window, {place->left + 3, place->top + 3});
     EXPECT_EQ(instance->table->currentColumn, 1);
     ASSERT_TRUE(control.editor().isOpen());
-    typeText(u"lyn");
+    const int before = clientSize(control.editor().window()).width;
+    typeText(u"Evelyn");
+    EXPECT_GT(clientSize(control.editor().window()).width, before);  // the text makes room
     EXPECT_TRUE(acceptText(*instance));
     EXPECT_TRUE(holds(toUtf8(instance->table->text(*instance->table->row(2), 1)), "lyn"));
     EXPECT_TRUE(holds(shown(), "lyn"));
+
+    rvSetCurrentRow(*instance, 0);
+    for (int row : {1, 2, 2}) {
+        typeKey(VK_NEXT);
+        EXPECT_EQ(instance->table->currentRow, row);
+    }
+    typeKey(VK_PRIOR);
+    EXPECT_TRUE(holds(shown(), "\"Bob\""));
+    rvSetCurrentRow(*instance, 2);
 
     EXPECT_EQ(modifyProperties(*instance, u"rowvane.detail.text=\"just text\""), u"");
     EXPECT_TRUE(holds(shown(), "\"just text\"")) << shown();

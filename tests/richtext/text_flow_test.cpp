@@ -76,8 +76,9 @@ TEST(TextFlow, ShowsValuesInFields) {
     });
     EXPECT_EQ(places(found), "x @0,0 one @10,0 two@0,10 y@0,20 ");
     EXPECT_EQ(found.texts[1].color, 255u);
-    ASSERT_EQ(found.fields.size(), 1);
+    ASSERT_EQ(found.fields.size(), 2);  // its second line can be pressed, too
     EXPECT_EQ(found.fields[0].place, (Rect{10, 0, 30, 10}));
+    EXPECT_EQ(found.fields[1].place, (Rect{0, 10, 15, 20}));
 }
 
 // Words from another font than the rest of the line bring its blanks along.

@@ -168,13 +168,11 @@ bool DropDownReport::appendComputed(std::u16string& out, int row) {
 
 bool DropDownReport::appendDisplay(std::u16string& out, const RVInstance& parent, const RVColumnGob& column,
                                    const CellValue& value, std::u16string_view format, std::uint32_t& color) {
-    if (!makeReady(parent, column)) return false;
-    auto found = rowOf_.find(keyOf(value, parent.table->column(column.column).type));
-    if (found == rowOf_.end()) return false;
-
+    const int row = rowWith(value, parent, column);
+    if (row < 0) return false;
     const RVTableBlock& table = *child_->table;
     if (display_ > 0) {
-        const CellValue shown = table.rows().value(*table.row(found->second), display_);
+        const CellValue shown = table.rows().value(*table.row(row), display_);
         if (isNull(shown)) return true;
         const RVColumnType type = table.column(display_).type;
         if (sharesFormat_)
@@ -183,7 +181,7 @@ bool DropDownReport::appendDisplay(std::u16string& out, const RVInstance& parent
             rvValueToText(out, shown, type);
         return true;
     }
-    return appendComputed(out, found->second);
+    return appendComputed(out, row);
 }
 
 std::optional<std::u16string> DropDownReport::listedText(int row) {
@@ -234,39 +232,18 @@ std::vector<DropDownReport::Choice> DropDownReport::choices(const RVInstance& pa
     return all;
 }
 
-std::optional<std::u16string> DropDownReport::selectTyped(const RVInstance& parent, const RVColumnGob& column,
-                                                          std::u16string_view typed) {
-    if (!makeReady(parent, column)) return std::nullopt;
-    RVTableBlock& table = *child_->table;
-    const int count = table.rowCount();
-    if (count == 0) return std::nullopt;
-    int start = 0;
-    if (const RVRowRecord* cells = parent.table->row(currentDataRow(parent))) {
-        const CellValue value = parent.table->rows().value(*cells, column.column);
-        const auto chosen = rowOf_.find(keyOf(value, parent.table->column(column.column).type));
-        if (chosen != rowOf_.end()) start = chosen->second + (typed.size() == 1 ? 1 : 0);
-    }
-    for (int step = 0; step < count; ++step) {
-        const int row = (start + step) % count;
-        std::optional<std::u16string> text = listedText(row);
-        if (!text || !startsWithCaseBlind(*text, typed)) continue;
-        child_->selectedRows.clear();
-        child_->selectedRows.insert(table.row(row)->id);
-        renumberCurrentRow(*child_, row);
-        return text;
-    }
-    return std::nullopt;
+int DropDownReport::rowWith(const CellValue& value, const RVInstance& parent, const RVColumnGob& column) {
+    if (!makeReady(parent, column)) return -1;
+    const auto found = rowOf_.find(keyOf(value, parent.table->column(column.column).type));
+    return found == rowOf_.end() ? -1 : found->second;
 }
 
-int DropDownReport::findPrefix(const RVInstance& parent, const RVColumnGob& column,
-                               std::u16string_view text) {
-    const auto pattern = Pattern::compile(u"^" + toUpper(text));
-    if (!pattern || !makeReady(parent, column)) return 0;
-    for (int row = 0; row < child_->table->rowCount(); ++row) {
-        const std::optional<std::u16string> listed = listedText(row);
-        if (listed && pattern->matches(toUpper(*listed))) return row + 1;
-    }
-    return 0;
+void DropDownReport::select(int row) {
+    const RVRowRecord* record = child_ ? child_->table->row(row) : nullptr;
+    if (!record) return;
+    child_->selectedRows.clear();
+    child_->selectedRows.insert(record->id);
+    renumberCurrentRow(*child_, row);
 }
 
 }  // namespace rowvane

@@ -46,14 +46,10 @@ class DropDownReport {
     // Whether values look like those of the parent's column, and take its format.
     bool sharesFormat() const { return sharesFormat_; }
 
-    // While the user types: selects the next row whose display starts with the text, in any case, and makes
-    // it the current one. Answers its display for the editor; nothing when there is no such row. One letter
-    // leads on from what the cell shows; with more of them a word can be typed.
-    std::optional<std::u16string> selectTyped(const RVInstance& parent, const RVColumnGob&,
-                                              std::u16string_view typed);
-    // The first row, from 1, whose display starts with the text, in any case; 0 for none. Signs of a Pattern
-    // keep their meaning.
-    int findPrefix(const RVInstance& parent, const RVColumnGob&, std::u16string_view text);
+    // The row with a value of the column, -1 for none.
+    int rowWith(const CellValue&, const RVInstance& parent, const RVColumnGob&);
+    // The user has chosen this row: it becomes the current one.
+    void select(int row);
 
  private:
     // False without a list.

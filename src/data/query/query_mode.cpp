@@ -77,7 +77,6 @@ bool rvQueryModeToggle(RVInstance& instance) {
     if (entering &&
         (instance.style == RVPresentationStyle::Label || instance.style == RVPresentationStyle::Graph))
         return false;
-    if (instance.table->transaction.moreRows) rvRetrieveCloseCursor(instance);
     acceptText(instance);
     show(instance, entering);
     startAtFirstCell(instance);
@@ -136,8 +135,7 @@ void rvQueryCriteriaRebuild(RVInstance& instance, const RVTableBlock& before) {
 CriteriaRows criteriaRows(const RVInstance& instance) {
     const RVQueryCriteria* criteria = instance.table->criteria.get();
     if (!criteria) return {0, 0};
-    const int first = criteria->sorts ? 1 : 0;
-    return {first, first + rowsOfCriteria};
+    return {criteria->sorts ? 1 : 0, static_cast<int>(criteria->rows.primary.size())};
 }
 
 std::u16string criteriaText(const RVInstance& instance) {
@@ -145,8 +143,7 @@ std::u16string criteriaText(const RVInstance& instance) {
     std::u16string text;
     std::size_t used = 0;  // behind the last criterion
     const CriteriaRows rows = criteriaRows(instance);
-    const int end = criteria ? std::min(rows.end, static_cast<int>(criteria->rows.primary.size())) : 0;
-    for (int row = rows.first; row < end; ++row) {
+    for (int row = rows.first; row < rows.end; ++row) {
         if (row > rows.first) text += u"\r\n";
         for (int column = 1; column <= instance.table->columnCount(); ++column) {
             if (column > 1) text += u'\t';

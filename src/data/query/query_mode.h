@@ -28,7 +28,7 @@ void rvQueryClear(RVInstance&);
 // Takes what the user looked for into another data source, by the names of its columns.
 void rvQueryCriteriaRebuild(RVInstance&, const RVTableBlock& before);
 
-// The rows that are read, from 0: the sort row doesn't count, nor do rows that were inserted beyond the last.
+// The rows that hold criteria, from 0: all but the sort row.
 struct CriteriaRows {
     int first, end;
 };

@@ -70,8 +70,9 @@ class BackReader {
         std::vector<RVRowRecord*> missing;
         for (std::size_t at = 0; at < rows.size(); at += mostInBlock)
             if (!readBlock(rows.subspan(at, std::min(mostInBlock, rows.size() - at)), missing)) return false;
+        keysAre_ = Compared::Written;
         for (RVRowRecord* row : std::exchange(missing, {}))
-            if (rows.size() > 1 && !readBlock({&row, 1}, missing)) return false;
+            if (!readBlock({&row, 1}, missing)) return false;
         return true;
     }
 
@@ -90,7 +91,7 @@ class BackReader {
     bool appendCondition(const RVRowRecord& row) {
         for (std::size_t i = 0; i < keys_; ++i) {
             if (i > 0) where_.text += u" AND ";
-            if (!where_.appendComparison(row, columns_[i], storedVersion(rows_, row, columns_[i])))
+            if (!where_.appendComparison(row, columns_[i], storedVersion(rows_, row, columns_[i]), keysAre_))
                 return false;
         }
         return true;
@@ -101,7 +102,8 @@ class BackReader {
         const int key = columns_.front();
         const UpdateColumns::Column& use = context_.columns[key];
         UpdateStatement condition(context_.table, context_.columns, *context_.database);
-        return keys_ == 1 && std::ranges::all_of(rows, [&](const RVRowRecord* row) {
+        return keys_ == 1 && keysAre_ == Compared::Key &&
+               std::ranges::all_of(rows, [&](const RVRowRecord* row) {
                    const CellVersion stored = storedVersion(rows_, *row, key);
                    if (rows_.isNull(*row, key, stored)) return false;
                    if (row != rows.front() && !use.isMoment) return true;
@@ -205,6 +207,7 @@ class BackReader {
     const std::size_t keys_;
     std::u16string select_, prepared_;
     UpdateStatement where_;
+    Compared keysAre_ = Compared::Key;
     std::unique_ptr<DbCursor> cursor_;
     bool isPossible_ = true;
     std::vector<std::pair<std::uint32_t, int>> typed_;  // cells in which people are

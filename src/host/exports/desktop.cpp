@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "control/button_action.h"
 #include "core/instance.h"
 #include "core/program_structs.h"
 #include "data/transaction.h"
@@ -437,6 +438,12 @@ constexpr RVDesktopInput input = {
     },
     .turnWheelAcross =
         [](std::int32_t distance) { attempt([=] { return turnWheel(distance, WheelWay::Across), 0; }); },
+    .mayRunAction = [](RVHandle control, std::int32_t action) -> std::int32_t {
+        return attempt([=] {
+            RVInstance* instance = instanceOfWindow(windowOf(control));
+            return instance && mayRunAction(*instance, action) ? 1 : 0;
+        });
+    },
 };
 
 }  // namespace

@@ -11,7 +11,6 @@
 #include "core/instance.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
-#include "data/editing/row_edit.h"
 #include "data/exchange/sharing.h"
 #include "expr/depends.h"
 #include "html/page/expression_script.h"
@@ -417,7 +416,7 @@ class RowScript {
             settings.gen.shareDataRendering && settings.gen.shareDataRenderingAsSlave;
         if (settings.hasFields && (!showsOthersRows || instance_.queryMode)) writeRows();
         if (settings.isScriptable) writeInfos();
-        if (settings.pagesInBrowser) writeEmptyRow();
+        if (work_.rowToAdd) writeRowToAdd(work_.rowToAdd->record());
         out_.close(u'}');
         text_ += u");\n";
     }
@@ -450,21 +449,15 @@ class RowScript {
         });
     }
 
-    // What a row has that the browser adds.
-    void writeEmptyRow() {
-        RowSet& rows = instance_.table->rows();
-        rvRowSetInitialValues(instance_, RVBuffer::Filter);
-        RVRowRecord* row = rows.filtered.back();
+    void writeRowToAdd(const RVRowRecord& row) {
         out_.name(u"emptyRow");
         out_.open(u'[');
         key_.clear();
-        appendRowKey(key_, instance_, row);
+        appendRowKey(key_, instance_, &row);
         out_.text(key_);
         out_.number(isNew);
-        writeValues(*row);
+        writeValues(row);
         out_.close(u']');
-        rows.filtered.pop_back();
-        rows.destroyRow(row);
     }
 
     void writeValues(const RVRowRecord& record) {

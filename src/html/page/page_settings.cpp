@@ -103,7 +103,7 @@ PageSettings::PageSettings(RVInstance& instance, PageUse use) : gen(rvHtmlGen(in
     if (!isWebReport) return;
     rowsOnPage = rowvane::rowsOnPage(instance, gen);
     if (rowsOnPage == 0) return;
-    firstRow = std::clamp(servedPages(instance).firstRow, 0, std::max(rowCount - 1, 0));
+    firstRow = std::clamp(firstRowShown(instance), 0, std::max(rowCount - 1, 0));
     pagesInBrowser = hasScript && gen.pagingMethod == RVHTMLGen::inBrowser;
     endRow = std::min(firstRow + rowsOnPage, rowCount);
 }

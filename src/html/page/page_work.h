@@ -1,11 +1,14 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
+#include "core/instance.h"
 #include "html/page/field_writer.h"
 #include "html/page/looks.h"
 #include "html/page/page_names.h"
 #include "html/page/page_settings.h"
+#include "html/page/row_to_add.h"
 
 namespace rowvane {
 
@@ -18,7 +21,9 @@ struct PageWork {
           settings(settings),
           looks(looks),
           names(instance, settings),
-          fields(instance, settings, names) {}
+          fields(instance, settings, names) {
+        if (settings.pagesInBrowser && !instance.queryMode) rowToAdd.emplace(instance);
+    }
 
     RVInstance& instance;
     const PageSettings& settings;
@@ -26,6 +31,7 @@ struct PageWork {
     const PageNames names;
     FieldWriter fields;
     ScriptFunctions* functions = nullptr;  // none without a script
+    std::optional<RowToAdd> rowToAdd;      // of a page that can do so itself
     // Where a page without a script sends its actions: an address that ends where the name of one follows,
     // and what comes behind that.
     std::u16string actionAddress, actionContext;

@@ -54,7 +54,8 @@ void PositionedWriter::write(ElementWriter& out) {
 }
 
 void PositionedWriter::writeEmptyRow(ElementWriter& out) {
-    writeBand(out, {*instance_.detail, -1, true});
+    const RowToAdd::Shown row(*work_.rowToAdd);
+    writeBand(out, {*instance_.detail, row.number(), true});
 }
 
 void PositionedWriter::openWithLook(ElementWriter& out, std::u16string_view element) {

@@ -185,6 +185,43 @@ bool hasKeyColumns(const RVTableBlock& table) {
     return false;
 }
 
+std::u16string criteriaContext(const RVInstance& instance) {
+    std::u16string text;
+    const RVQueryCriteria* criteria = instance.table->criteria.get();
+    if (!criteria) return text;
+    std::size_t used = 0;  // behind the last line with a criterion
+    for (std::size_t i = 0; i < criteria->rows.primary.size(); ++i) {
+        const RVRowRecord& row = *criteria->rows.primary[i];
+        appendNumber(text += criteria->sorts && i == 0 ? u"(QuerySort " : u"(Query ",
+                     static_cast<std::int64_t>(i));
+        text += u" () (";
+        bool isUsed = false;
+        for (int column = 1; column <= instance.table->columnCount(); ++column) {
+            if (criteria->rows.isNull(row, column)) continue;
+            appendContextValue(text, column, criteria->rows.value(row, column), RVColumnType::Char);
+            isUsed = true;
+        }
+        text += u"))";
+        if (isUsed) used = text.size();
+    }
+    text.resize(used);
+    return text;
+}
+
+// A control that is made anew has to find the rows again.
+static void writeSearch(std::u16string& out, const RVInstance& instance, const ServedPages& served) {
+    if (!served.searched.empty()) out.append(served.searched).append(u"(Retrieve )");
+    out += criteriaContext(instance);
+    if (instance.queryMode) out += u"(QueryModeOn )";
+}
+
+void numberRows(ServedPages::Page& page, const RVTableBlock& table, RowsOnPage rows) {
+    page.firstRow = rows.first;
+    page.rows.clear();
+    if (hasKeyColumns(table)) return;
+    for (std::int32_t row = rows.first; row < rows.end; ++row) page.rows.push_back(table.row(row)->id);
+}
+
 std::u16string pageContext(RVInstance& instance, const PageSettings& settings) {
     const RVHTMLGen& gen = settings.gen;
     ServedPages& served = servedPages(instance);
@@ -193,11 +230,14 @@ std::u16string pageContext(RVInstance& instance, const PageSettings& settings) {
     const std::uint64_t number = newPageNumber();
     ServedPages::Page& page = served.pages[number];
     page.showsCriteria = instance.queryMode;
-    if (instance.table) page.rowsGeneration = instance.table->data().generation();
-    const RowsOnPage rows = instance.table && !instance.queryMode ? settings.written() : RowsOnPage{};
-    for (std::int32_t row = rows.first; row < rows.end; ++row)
-        if (const RVRowRecord& record = *instance.table->row(row); record.isNew())
-            page.newRows[row] = record.id;
+    if (instance.table) served.keepTo(instance.table->data().generation());
+    if (instance.table && !instance.queryMode) {
+        const RowsOnPage rows = settings.written();
+        numberRows(page, *instance.table, rows);
+        for (std::int32_t row = rows.first; row < rows.end; ++row)
+            if (const RVRowRecord& record = *instance.table->row(row); record.isNew())
+                page.newRows[row].id = record.id;
+    }
     context += u")(";
     if (!settings.prefix.empty()) {
         appendNumber(context += u"xsl ", static_cast<std::int64_t>(served.session));
@@ -207,6 +247,7 @@ std::u16string pageContext(RVInstance& instance, const PageSettings& settings) {
     appendNumber(context, static_cast<std::int64_t>(number));
     context += u' ';
     if (instance.table) {
+        writeSearch(context, instance, served);
         ContextWriter writer(instance, context);
         if (!gen.disableDataContext) writer.writeChanges();
         if (!gen.disableRowSelectedState) writer.writeSelection();

@@ -5,6 +5,8 @@
 #include <string_view>
 
 #include "core/types.h"
+#include "html/page/served_pages.h"
+#include "html/page_scope.h"
 #include "platform/values/cell_value.h"
 
 namespace rowvane {
@@ -32,6 +34,12 @@ void appendRowKey(std::u16string& out, const RVInstance&, const RVRowRecord*);
 // made anew may have it at another number.
 void appendChangeKey(std::u16string& out, const RVInstance&, const RVRowRecord&);
 bool hasKeyColumns(const RVTableBlock&);
+
+// The lines of criteria up to the last that is used.
+std::u16string criteriaContext(const RVInstance&);
+
+// Lets a page name its rows by their numbers where there are no key columns.
+void numberRows(ServedPages::Page&, const RVTableBlock&, RowsOnPage);
 
 // The whole context. Gives the page a number of its own, which the control remembers.
 std::u16string pageContext(RVInstance&, const PageSettings&);

@@ -1,12 +1,33 @@
 #include "html/page/served_pages.h"
 
+#include <utility>
+
 #include "core/instance.h"
 
 namespace rowvane {
 
+void ServedPages::keepTo(std::uint64_t generation) {
+    if (std::exchange(rowsGeneration, generation) == generation) return;
+    for (auto& [number, page] : pages) {
+        page.rows = {};
+        for (auto& [row, isNew] : page.newRows) isNew.id = 0;
+    }
+}
+
+void ServedPages::markStored(const std::unordered_set<std::uint32_t>& ids) {
+    if (ids.empty()) return;
+    for (auto& [number, page] : pages)
+        for (auto& [row, isNew] : page.newRows) isNew.isStored = isNew.isStored || ids.contains(isNew.id);
+}
+
 ServedPages& servedPages(RVInstance& instance) {
     if (!instance.servedPages) instance.servedPages = makeOwned<ServedPages>();
     return *instance.servedPages;
+}
+
+std::int32_t& firstRowShown(RVInstance& instance) {
+    ServedPages& pages = servedPages(instance);
+    return instance.queryMode ? pages.firstCriteriaRow : pages.firstRow;
 }
 
 }  // namespace rowvane

@@ -5,6 +5,8 @@
 #include <map>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
+#include <vector>
 
 namespace rowvane {
 
@@ -12,17 +14,30 @@ class RVInstance;
 
 // What a control remembers of its web pages from one request to the next.
 struct ServedPages {
-    // Rows by their numbers on a page.
-    using RowIds = std::map<std::int32_t, std::uint32_t>;
+    // A row that the database didn't have when its page came: it has no key by which to be found.
+    struct NewRow {
+        std::uint32_t id = 0;    // 0: it is gone
+        std::size_t posted = 0;  // stands for the values that the page sent last
+        bool isStored = false;   // with these values
+    };
     struct Page {
-        bool showsCriteria = false;  // in place of data
-        RowIds newRows;  // those that the database didn't have: they have no key by which to be found
-        std::uint64_t rowsGeneration = 0;  // to which these ids belong
+        bool showsCriteria = false;              // in place of data
+        std::map<std::int32_t, NewRow> newRows;  // by their numbers on the page
+        // All rows that it has, from the first one, where there are no key columns.
+        std::int32_t firstRow = 0;
+        std::vector<std::uint32_t> rows;
     };
 
-    std::int32_t firstRow = -1;  // of the page shown; -1: none was
+    // Of the page shown; -1: none was. Criteria have a page of their own.
+    std::int32_t firstRow = -1, firstCriteriaRow = 0;
     std::unordered_map<std::uint64_t, Page>
-        pages;  // those that the control made or took over, by their numbers
+        pages;                         // those that the control made or took over, by their numbers
+    std::uint64_t rowsGeneration = 0;  // to which the ids of their rows belong
+    // Rows that were retrieved again came back with other ids, or are gone.
+    void keepTo(std::uint64_t generation);
+    // An update has stored these rows.
+    void markStored(const std::unordered_set<std::uint32_t>& ids);
+    std::u16string searched;  // the criteria by which the rows were found, as a page has them
 
     // Files of one session of XHTML pages share a number; each further page counts on from it.
     std::uint64_t session = 0, pagesBefore = 0;
@@ -41,5 +56,7 @@ struct ServedPages {
 };
 
 ServedPages& servedPages(RVInstance&);
+// The first row of the page that the control shows now, of data or of criteria.
+std::int32_t& firstRowShown(RVInstance&);
 
 }  // namespace rowvane

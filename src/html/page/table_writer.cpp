@@ -112,10 +112,11 @@ void TableWriter::writeCellAttributes(int alignment) {
 
 void TableWriter::endTable() {
     // The browser adds rows where the others stand.
-    if (work_.settings.pagesInBrowser && !hasEmptyRow_) {
+    if (work_.rowToAdd && !hasEmptyRow_) {
         hasEmptyRow_ = true;
         rows_.append(u"<template id=\"").append(work_.names.ofControl(u"emptyRow")).append(u"\">");
-        writeBand({*instance_.detail, -1, true});
+        const RowToAdd::Shown row(*work_.rowToAdd);
+        writeBand({*instance_.detail, row.number(), true});
         rows_ += u"</template>\n";
     }
     rows_ += u"</table>\n";

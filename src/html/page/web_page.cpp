@@ -83,7 +83,7 @@ class WebPage {
         HtmlWriter out(bands);
         PositionedWriter writer(work_);
         writer.write(out);
-        if (settings_.pagesInBrowser) {
+        if (work_.rowToAdd) {
             out.open(u"template");
             out.attribute(u"id", work_.names.ofControl(u"emptyRow"));
             writer.writeEmptyRow(out);
@@ -184,7 +184,7 @@ std::u16string writePage(RVInstance& instance, PageUse use, const HtmlFormReques
             settings.firstColumn = std::max(form->firstColumn, 0);
             if (form->lastColumn > 0) settings.lastColumn = form->lastColumn;
         }
-        if (settings.isWebReport) servedPages(instance).firstRow = settings.firstRow;
+        if (settings.isWebReport) firstRowShown(instance) = settings.firstRow;
         const PageScope scope(instance, {settings.firstRow, settings.endRow},
                               settings.rowsOnPage / rowsPerDetail(instance));
         return WebPage(instance, settings).write();

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <optional>
+#include <unordered_set>
+#include <utility>
 
 #include "core/definition/describe_write.h"
 #include "core/expression.h"
@@ -24,7 +26,9 @@
 #include "html/page/row_context.h"
 #include "html/page/served_pages.h"
 #include "html/post/posted_changes.h"
+#include "html/post/posted_criteria.h"
 #include "objects/button_actions.h"
+#include "platform/text/string_table.h"
 #include "platform/text/text.h"
 #include "xml/web_settings.h"
 
@@ -56,7 +60,8 @@ class PostedAction {
           gen_(settings_.gen),
           pages_(servedPages(instance)),
           context_(context),
-          rowsOnPage_(rowsOnPage(instance, gen_)) {}
+          rowsOnPage_(rowsOnPage(instance, gen_)),
+          isKept_(pages_.firstRow >= 0) {}
 
     // Goes on with the files and the style sheet that the browser has. The control of the page before may be
     // gone.
@@ -71,28 +76,34 @@ class PostedAction {
         pages_.keepsStyleSheet = context_.keepsStyleSheet;
     }
 
-    // Takes over what the page says.
-    int takeOver() {
-        const auto known = pages_.pages.find(context_.pageNumber);
-        const bool isKnown = known != pages_.pages.end(), isOther = !isKnown && context_.pageNumber != 0;
-        // Somebody else may look for something in the same control.
+    // Takes over what the page says; of what was done to the data only if asked to.
+    int takeOver(bool takesData) {
+        pages_.keepTo(instance_.table->data().generation());
+        ServedPages::Page unnamed;
+        const auto [found, isOther] = context_.pageNumber == 0
+                                          ? std::pair(pages_.pages.end(), true)
+                                          : pages_.pages.try_emplace(context_.pageNumber);
+        ServedPages::Page& page = context_.pageNumber == 0 ? unnamed : found->second;
+        if (isOther) startPage(page);
+        const bool repeats = isOther && context_.pageNumber != 0 && takesData && !gen_.disableDataContext;
+        int answer = 0;
+        if (repeats) answer = sortAsOnPage();
+        // Whoever looks for something changes no data.
         const bool showsCriteria =
-            isKnown ? known->second.showsCriteria : instance_.queryMode && !changesData();
-        if (showsCriteria != instance_.queryMode) rvQueryModeToggle(instance_);
-        const bool repeats = isOther && !gen_.disableDataContext;
-        const int sorted = repeats ? sortAsOnPage() : 0;
-        ServedPages::RowIds newRows = isKnown ? known->second.newRows : ServedPages::RowIds();
-        const std::uint64_t generation = instance_.table->data().generation();
-        if (isKnown && known->second.rowsGeneration != generation)
-            for (auto& [number, id] : newRows) id = 0;  // they came back with others, or are gone
-        changes_.emplace(instance_, settings_, context_, std::move(newRows));
-        if (repeats) changes_->replay();
-        changes_->apply();
-        if (isOther)
-            pages_.pages[context_.pageNumber] = {instance_.queryMode, changes_->newRows(), generation};
-        if (context_.firstRow >= 0) pages_.firstRow = context_.firstRow;
-        goToCell();
-        return sorted != 0 ? sorted : changes_->refusal();
+            page.showsCriteria || (gen_.queryModeRendering && !context_.typedCriteria.empty());
+        if (takesData && (repeats || !showsCriteria)) {
+            showCriteria(false);
+            changes_.emplace(instance_, settings_, context_, page);
+            if (repeats) changes_->replay();
+            if (!showsCriteria) changes_->apply();
+            if (answer == 0) answer = changes_->refusal();
+        }
+        showCriteria(showsCriteria);
+        if (const int refusal = takeCriteria(instance_, context_.typedCriteria); answer == 0)
+            answer = refusal;
+        if (context_.firstRow >= 0) firstRowShown(instance_) = context_.firstRow;
+        if (takesData) goToCell();
+        return answer;
     }
 
     int run(std::u16string_view action) {
@@ -121,19 +132,34 @@ class PostedAction {
     }
 
  private:
-    bool changesData() const {
-        const auto isOfData = [](const PostedChange& change) {
-            return change.kind != PostedChange::Kind::Query && change.kind != PostedChange::Kind::QuerySort;
-        };
-        return std::ranges::any_of(context_.recorded, isOfData) ||
-               std::ranges::any_of(context_.done, isOfData);
+    void showCriteria(bool shown) {
+        if (shown != instance_.queryMode) rvQueryModeToggle(instance_);
+    }
+
+    // Of a page that this control hasn't made: finds its rows again.
+    void startPage(ServedPages::Page& page) {
+        if (context_.pageNumber == 0) {
+            page.showsCriteria = instance_.queryMode && context_.done.empty();  // it doesn't say
+        } else if (gen_.queryModeRendering) {
+            page.showsCriteria = context_.showsCriteria;
+            repeatSearch();
+        }
+        showCriteria(false);
+        numberRows(page, *instance_.table, allRowsOf(instance_));
+    }
+    void repeatSearch() {
+        const bool hasSearch = !context_.searched.empty(), hasCriteria = !context_.criteria.empty();
+        if (hasSearch) {
+            rvQueryClear(instance_);
+            takeCriteria(instance_, context_.searched);
+            retrieveRows();
+        }
+        if (hasSearch || hasCriteria) rvQueryClear(instance_);
+        takeCriteria(instance_, context_.criteria);
     }
 
     int rowCount() const { return instance_.table->rowCount(); }
-    int firstRow() const { return std::clamp(pages_.firstRow, 0, rowCount()); }
-    bool isOnPage(int row) const {
-        return rowsOnPage_ == 0 || (row >= firstRow() && row - firstRow() < rowsOnPage_);
-    }
+    int firstRow() const { return std::clamp(firstRowShown(instance_), 0, rowCount()); }
 
     void goToCell() {
         const RVTableBlock& table = *instance_.table;
@@ -149,7 +175,7 @@ class PostedAction {
     int appendRow() {
         const int row = rvTableInsertRow(instance_, 0, RVBuffer::Primary);
         regroup();
-        pages_.firstRow = rowsOnPage_ > 0 ? std::max(rowCount() - rowsOnPage_, 0) : 0;
+        showFrom(rowCount() - rowsOnPage_);
         return row;
     }
     int insertRow() {
@@ -160,14 +186,25 @@ class PostedAction {
     }
 
     int deleteRow() {
-        const int row = context_.row >= 0 && changes_ ? changes_->rowOfAction() : -1;
-        if (row < 0 && context_.row >= 0) return RV_ERR_ROW;
-        // Without a row it is the current one, but none that the page doesn't show.
-        if (row < 0 && context_.firstRow >= 0 && !isOnPage(instance_.table->currentRow)) return RV_ERR_ROW;
+        const int row = rowOfAction();
+        if (row < 0) {
+            // Pages tell which row people are in, programs without a page mean the current one.
+            if (context_.row < 0) instance_.messageText = *loadString(text_id::NoRowChosen);
+            return RV_ERR_ROW;
+        }
         const int answer = rvTableDeleteRow(instance_, row + 1, RVBuffer::Primary);
         regroup();
-        if (firstRow() >= rowCount()) pages_.firstRow = std::max(rowCount() - 1, 0);
+        if (firstRow() >= rowCount()) firstRowShown(instance_) = std::max(rowCount() - 1, 0);
         return answer;
+    }
+    int rowOfAction() const {
+        const int current = instance_.table->currentRow;
+        if (context_.row < 0) {
+            const bool isChosen = context_.firstRow < 0 || context_.currentRow == current;
+            return isChosen ? current : -1;
+        }
+        if (instance_.queryMode) return instance_.table->row(context_.row) ? context_.row : -1;
+        return changes_ ? changes_->rowOfAction() : -1;
     }
     void regroup() {
         if (instance_.groups.empty()) return;
@@ -176,7 +213,7 @@ class PostedAction {
     }
 
     int showFrom(int row) {
-        pages_.firstRow = rowsOnPage_ > 0 ? std::max(row, 0) : 0;
+        firstRowShown(instance_) = rowsOnPage_ > 0 ? std::max(row, 0) : 0;
         return 0;
     }
     int pageFirst() { return showFrom(0); }
@@ -187,9 +224,12 @@ class PostedAction {
     int pagePrior() { return showFrom(firstRow() - rowsOnPage_); }
 
     int queryClear() { return rvQueryClear(instance_), 0; }
-    int queryMode() { return rvQueryModeToggle(instance_) ? 0 : RV_ERR_COLUMN; }
+    int queryMode() {
+        pages_.firstCriteriaRow = 0;
+        return rvQueryModeToggle(instance_) ? 0 : RV_ERR_COLUMN;
+    }
     int querySort() {
-        if (!instance_.queryMode && !rvQueryModeToggle(instance_)) return RV_ERR_COLUMN;
+        pages_.firstCriteriaRow = 0;
         return rvQuerySortToggle(instance_) ? 0 : RV_ERR_COLUMN;
     }
 
@@ -198,15 +238,21 @@ class PostedAction {
     // With the arguments of the last time; where there are none, the user is asked.
     int retrieveRows() {
         const RetrieveArguments args{source().argumentValues};
+        const int page = pages_.firstRow;
         const int rows = rvTableRetrieve(instance_, args.arguments.empty() ? nullptr : &args);
+        pages_.keepTo(instance_.table->data().generation());
+        if (rows < 0) return rows;
+        std::u16string criteria = criteriaContext(instance_);
+        const bool isSearch = criteria != pages_.searched;
+        pages_.firstRow = isSearch ? 0 : page;
+        pages_.searched = std::move(criteria);
         return rows > 0 && !commitTransaction(instance_) ? int{RV_ERR_ROW} : rows;
     }
-    // A control that was made anew has them already.
     int retrieve() {
         if (instance_.queryMode) return 0;
-        if (pages_.firstRow >= 0) return retrieveRows();
-        showFrom(context_.firstRow);
-        return sortAsOnPage();
+        // A control that was made anew has them already, unless people look for something.
+        const bool isFound = criteriaContext(instance_) == pages_.searched;
+        return isKept_ || !isFound ? retrieveRows() : sortAsOnPage();
     }
 
     // A control that was made anew has the order of its definition.
@@ -232,16 +278,24 @@ class PostedAction {
         if (instance_.queryMode) return 0;
         if (source().updateTable.empty()) return RV_ERR_COLUMN;
         if (!acceptText(instance_)) return RV_ERR_ROW;
+        const std::unordered_set<std::uint32_t> newRows = rowsToInsert();
         const int answer = rvUpdateRun(instance_);
         if (answer < 0) {
             // The reason stands in the message already.
             return rollbackTransaction(instance_) ? answer : int{RV_ERR_ROW};
         }
         if (!commitTransaction(instance_)) return RV_ERR_ROW;
-        const int page = pages_.firstRow;
+        pages_.markStored(newRows);
         retrieveRows();
-        pages_.firstRow = page;
         return 1;
+    }
+    std::unordered_set<std::uint32_t> rowsToInsert() const {
+        std::unordered_set<std::uint32_t> ids;
+        const RowSet& rows = instance_.table->data();
+        for (const RVDataBuffer* buffer : {&rows.primary, &rows.filtered})
+            for (const RVRowRecord* row : *buffer)
+                if (row->isNew() && row->isModified()) ids.insert(row->id);
+        return ids;
     }
 
     RVInstance& instance_;
@@ -251,6 +305,7 @@ class PostedAction {
     const PostedContext& context_;
     std::optional<PostedChanges> changes_;  // made when they are taken over
     const std::int32_t rowsOnPage_;
+    const bool isKept_;  // it has made pages before
 };
 
 }  // namespace
@@ -258,16 +313,17 @@ class PostedAction {
 int performPostedAction(RVInstance& instance, std::u16string_view action, std::u16string_view context) {
     if (!instance.table) return RV_ERR_COLUMN;
     // What a retrieve brings takes the place of all that was changed.
-    const bool retrieves = equalCaseBlind(action, u"Retrieve"), ignoresChanges = retrieves || context.empty();
+    const bool retrieves = equalCaseBlind(action, u"Retrieve");
     std::optional<PostedContext> posted = parsePostedContext(context);
-    if (!posted && !ignoresChanges) return RV_ERR_HANDLE;
+    if (!posted && !retrieves && !context.empty()) return RV_ERR_HANDLE;
+    const bool hasContext = posted.has_value();
     if (!posted) posted.emplace();
     instance.messageText.clear();
     if (!retrieves) (void)retrieveRest(instance);  // pages are made of all rows
     PostedAction work(instance, *posted);
     work.takeSession();
-    if (!ignoresChanges)
-        if (int answer = work.takeOver(); answer != 0) return answer;
+    if (hasContext)
+        if (int answer = work.takeOver(!retrieves); answer != 0) return answer;
     if (action.empty()) return 0;
     if (notifyOwner(instance, RVNotifyCode::WebAction, {action}) == 1) return refusedByOwner;
     return work.run(action);

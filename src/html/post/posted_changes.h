@@ -17,7 +17,7 @@ struct PageSettings;
 // Repeats in a control what a page tells of its rows. What can't be done is left out, and the rest goes on.
 class PostedChanges {
  public:
-    PostedChanges(RVInstance&, const PageSettings&, const PostedContext&, ServedPages::RowIds newRows);
+    PostedChanges(RVInstance&, const PageSettings&, const PostedContext&, ServedPages::Page&);
 
     // The changes that the page had when it was made.
     void replay();
@@ -29,7 +29,6 @@ class PostedChanges {
 
     // The row that the action is about, from 0; -1 for none.
     int rowOfAction() const;
-    const ServedPages::RowIds& newRows() const { return rows_.newRows(); }
 
  private:
     // Of the record that a change is for.
@@ -41,11 +40,11 @@ class PostedChanges {
     void note(int answer);
     void applyAll(std::span<const PostedChange>);
     int applyOne(const PostedChange&, PostedRows::Row);
+    int repeatChange(const PostedChange&, ServedPages::NewRow&);
     int insertRow(const PostedChange&);
     int modifyRow(const PostedChange&, PostedRows::Row);
     int deleteRow(PostedRows::Row);
     int selectRow(const PostedChange&, PostedRows::Row);
-    int takeCriteria(const PostedChange&);
     void setValues(Place, const std::vector<PostedValue>&);
     int setValue(Place, const PostedValue&);
     int checkValue(int row, const PostedValue&);
@@ -57,6 +56,7 @@ class PostedChanges {
 
     RVInstance& instance_;
     const PostedContext& context_;
+    ServedPages::Page& page_;
     PostedRows rows_;
     const bool mayChangeAll_;  // programs on the page can
     const bool takesChanges_;  // otherwise people only look at it

@@ -1,6 +1,7 @@
 #include "html/post/posted_context.h"
 
 #include <limits>
+#include <utility>
 
 #include "platform/text/text.h"
 
@@ -11,7 +12,16 @@ namespace {
 constexpr std::size_t longestText = 1 << 24;
 
 struct Keyword {
-    enum class Form : std::uint8_t { Change, CurrentColumn, CurrentRow, Row, Sort };
+    enum class Form : std::uint8_t {
+        Change,
+        Criterion,
+        CurrentColumn,
+        CurrentRow,
+        QueryMode,
+        Retrieve,
+        Row,
+        Sort
+    };
 
     std::u16string_view name;
     Form form = Form::Change;
@@ -27,8 +37,10 @@ constexpr Keyword keywords[] = {
     {.name = u"DeleteRow", .kind = Kind::DeleteRow, .hasKey = true},
     {.name = u"InsertRow", .kind = Kind::InsertRow, .hasRow = true, .hasValues = true},
     {.name = u"ModifyRow", .kind = Kind::ModifyRow, .hasRow = true, .hasKey = true, .hasValues = true},
-    {.name = u"Query", .kind = Kind::Query, .hasRow = true, .hasKey = true, .hasValues = true},
-    {.name = u"QuerySort", .kind = Kind::QuerySort, .hasRow = true, .hasKey = true, .hasValues = true},
+    {u"Query", Keyword::Form::Criterion, Kind::Query, true, true, true},
+    {.name = u"QueryModeOn", .form = Keyword::Form::QueryMode},
+    {u"QuerySort", Keyword::Form::Criterion, Kind::QuerySort, true, true, true},
+    {.name = u"Retrieve", .form = Keyword::Form::Retrieve},
     {.name = u"Row", .form = Keyword::Form::Row},
     {.name = u"SelectRow", .kind = Kind::SelectRow, .hasKey = true},
     {.name = u"SortString", .form = Keyword::Form::Sort},
@@ -44,9 +56,10 @@ class Reader {
         if (!take(u'(') || !word() || !number(firstRow) || !take(u')')) return std::nullopt;
         context_.firstRow = firstRow;
         if (atEnd()) return std::move(context_);
-        if (!take(u'(') || !readPageNumbers() || !readItems(context_.recorded)) return std::nullopt;
+        if (!take(u'(') || !readPageNumbers() || !readItems(context_.recorded, context_.criteria))
+            return std::nullopt;
         if (atEnd()) return std::move(context_);
-        if (!take(u'(') || !readItems(context_.done) || !atEnd()) return std::nullopt;
+        if (!take(u'(') || !readItems(context_.done, context_.typedCriteria) || !atEnd()) return std::nullopt;
         return std::move(context_);
     }
 
@@ -140,25 +153,34 @@ class Reader {
         return number(context_.pageNumber);
     }
 
-    bool readItems(std::vector<PostedChange>& changes) {
+    using Changes = std::vector<PostedChange>;
+
+    bool readItems(Changes& changes, Changes& criteria) {
         while (take(u'(')) {
             const auto name = word();
             if (!name) return false;
             for (const Keyword& keyword : keywords)
-                if (equalCaseBlind(keyword.name, *name)) readItem(keyword, changes);
+                if (equalCaseBlind(keyword.name, *name)) readItem(keyword, changes, criteria);
             // Whatever isn't known, or has another form, is passed over when it ends here.
             if (!take(u')')) return false;
         }
         return take(u')');
     }
 
-    void readItem(const Keyword& keyword, std::vector<PostedChange>& changes) {
+    void readItem(const Keyword& keyword, Changes& changes, Changes& criteria) {
+        const bool isRecorded = &changes == &context_.recorded;
         switch (keyword.form) {
             case Keyword::Form::CurrentColumn:
                 number(context_.currentColumn);
                 return;
             case Keyword::Form::CurrentRow:
                 number(context_.currentRow);
+                return;
+            case Keyword::Form::QueryMode:
+                if (isRecorded) context_.showsCriteria = true;
+                return;
+            case Keyword::Form::Retrieve:
+                if (isRecorded) context_.searched = std::exchange(criteria, {});
                 return;
             case Keyword::Form::Sort:
                 if (string(context_.sort.emplace()) && !context_.sortOnPage)
@@ -172,6 +194,7 @@ class Reader {
                 return;
             }
             case Keyword::Form::Change:
+            case Keyword::Form::Criterion:
                 break;
         }
         PostedChange change{.kind = keyword.kind};
@@ -183,7 +206,8 @@ class Reader {
             if (!number(change.row) || !number(change.rowId) || !number(isSelected)) return;
             change.isSelected = isSelected != 0;
         }
-        changes.push_back(std::move(change));
+        if (keyword.kind == Kind::InsertRow) number(change.nameOnPage);
+        (keyword.form == Keyword::Form::Criterion ? criteria : changes).push_back(std::move(change));
     }
 
     std::u16string_view text_;

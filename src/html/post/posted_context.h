@@ -30,8 +30,9 @@ struct PostedChange {
 
     Kind kind = Kind::InsertRow;
     std::vector<PostedValue> key, values;
-    std::int32_t row = -1;    // from 0; -1 for none
-    std::int32_t rowId = -1;  // of a selected row
+    std::int32_t row = -1;         // from 0; -1 for none
+    std::int32_t nameOnPage = -1;  // of a row that was inserted there
+    std::int32_t rowId = -1;       // of a selected row
     bool isSelected = false;
 };
 
@@ -43,6 +44,11 @@ struct PostedContext {
 
     std::vector<PostedChange> recorded;  // what had been changed when the page was made
     std::vector<PostedChange> done;      // on the page
+
+    // What people look for: by which the rows of the page had been found, what stood there by then, and what
+    // they typed on the page.
+    std::vector<PostedChange> searched, criteria, typedCriteria;
+    bool showsCriteria = false;  // in place of data
 
     std::int32_t row = -1;         // of the action
     std::int32_t currentRow = -1;  // from 0

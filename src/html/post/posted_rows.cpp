@@ -10,8 +10,8 @@
 
 namespace rowvane {
 
-PostedRows::PostedRows(const RVInstance& instance, const PostedContext& context, ServedPages::RowIds newRows)
-    : instance_(instance), haveKeys_(hasKeyColumns(*instance.table)), newRows_(std::move(newRows)) {
+PostedRows::PostedRows(const RVInstance& instance, const PostedContext& context, ServedPages::Page& page)
+    : instance_(instance), haveKeys_(hasKeyColumns(*instance.table)), page_(page) {
     for (const auto* changes : {&context.recorded, &context.done})
         for (const PostedChange& change : *changes)
             if (std::u16string key = keyText(change.key); !key.empty()) keys_.try_emplace(std::move(key));
@@ -53,21 +53,26 @@ std::u16string PostedRows::keyText(const std::vector<PostedValue>& key) const {
     return text += u')';
 }
 
+ServedPages::NewRow* PostedRows::newRow(std::int32_t number) const {
+    const auto found = page_.newRows.find(number);
+    return found == page_.newRows.end() ? nullptr : &found->second;
+}
+
 PostedRows::Row PostedRows::find(const PostedChange& change) const {
-    const RVDataBuffer& rows = instance_.table->data().primary;
-    const bool isThere = change.row >= 0 && static_cast<std::size_t>(change.row) < rows.size();
-    const std::uint32_t atNumber = isThere ? rows[static_cast<std::size_t>(change.row)]->id : 0;
-    // People's changes have no more where there are no key columns.
-    if (!haveKeys_ && change.key.empty() && change.kind != PostedChange::Kind::UnModifyRow)
-        return {atNumber, change.row};
     // Hidden rows have no number by which they could be told apart.
     const bool hasNumber = change.row >= 0 || change.key.empty();
-    if (const auto found = newRows_.find(change.row); hasNumber && found != newRows_.end())
-        return {found->second, change.row};
+    if (const ServedPages::NewRow* row = newRow(change.row); hasNumber && row) return {row->id, change.row};
+    // What was recorded has all values in the place of a key.
+    if (!haveKeys_ && change.key.empty()) {
+        const std::int64_t place = std::int64_t{change.row} - page_.firstRow;
+        const bool isThere = place >= 0 && place < std::ssize(page_.rows);
+        return {isThere ? page_.rows[static_cast<std::size_t>(place)] : 0, change.row};
+    }
     const auto found = keys_.find(keyText(change.key));
     if (found == keys_.end()) return {};
-    if (std::ranges::find(found->second, atNumber, &Row::id) != found->second.end())
-        return {atNumber, change.row};
+    const RVRowRecord* atNumber = instance_.table->row(change.row);
+    if (atNumber && std::ranges::find(found->second, atNumber->id, &Row::id) != found->second.end())
+        return {atNumber->id, change.row};
     const auto isIn = [this](const Row& row) {
         return placeOf(row) >= 0 || placeOf(row, RVBuffer::Filter) >= 0;
     };

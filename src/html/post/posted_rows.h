@@ -14,17 +14,17 @@ namespace rowvane {
 class RVInstance;
 
 // Tells which rows a page means, however old it is. A row that was new on the page is known by its number
-// there, any other by the key that it has in the database. Without key columns there is nothing but the
-// present number.
+// there, any other by the key that it has in the database; without key columns by its number, too.
 class PostedRows {
  public:
     // Looks for the keys that are named, among the rows that the database has. Comes before anything is
     // changed.
-    PostedRows(const RVInstance&, const PostedContext&, ServedPages::RowIds newRows);
+    PostedRows(const RVInstance&, const PostedContext&, ServedPages::Page&);
 
     bool haveKeys() const { return haveKeys_; }
-    const ServedPages::RowIds& newRows() const { return newRows_; }
-    void addNewRow(std::int32_t numberOnPage, std::uint32_t id) { newRows_[numberOnPage] = id; }
+    // The new row that has this number on the page; null for none.
+    ServedPages::NewRow* newRow(std::int32_t number) const;
+    void addNewRow(std::int32_t number, ServedPages::NewRow row) { page_.newRows[number] = row; }
 
     struct Row {
         std::uint32_t id = 0;  // 0: it is gone
@@ -42,7 +42,7 @@ class PostedRows {
 
     const RVInstance& instance_;
     const bool haveKeys_;
-    ServedPages::RowIds newRows_;
+    ServedPages::Page& page_;
     std::unordered_map<std::u16string, std::vector<Row>> keys_;
 };
 

@@ -93,16 +93,17 @@ Status OdbcDatabase::greet() {
     for (const Setting& setting : settings_)
         if (Status done = run(setting.statement); !done) return done;
     if (!server_.owner.empty())
-        if (auto owner = texts(server_.owner); owner && !owner->empty()) userName = owner->front();
+        if (auto owner = textsOf(*this, server_.owner); owner && !owner->empty()) userName = owner->front();
     if (!server_.process.empty())
-        if (auto process = texts(server_.process); process && !process->empty()) process_ = process->front();
+        if (auto process = textsOf(*this, server_.process); process && !process->empty())
+            process_ = process->front();
     if (!server_.escapesBackslash.empty()) {
-        auto escapes = texts(server_.escapesBackslash);
+        auto escapes = textsOf(*this, server_.escapesBackslash);
         if (!escapes) return escapes.error();
         escapesBackslash_ = escapes->empty() || escapes->front() != u"0";
     }
     if (!server_.keywords.empty()) {
-        auto words = texts(server_.keywords);
+        auto words = textsOf(*this, server_.keywords);
         if (!words) return words.error();
         keywords_.insert(words->begin(), words->end());
     } else {
@@ -296,6 +297,10 @@ Status OdbcDatabase::executeText(std::u16string_view statement) {
     const bool mayCommit = std::ranges::find(server_.commits, first) != server_.commits.end();
     if (mayCommit && isInSavepoint()) return busyError();
     const auto execute = [&]() -> Status {
+        if (callsWriter(statement)) {
+            if (Status begun = beginWriting(); !begun) return begun;
+            noteWritten();
+        }
         if (first != u"set" || inTransaction_ || !server_.needsSavepoints)
             return Database::executeText(statement);
         // What is set for a transaction has to come before all else in it, also before a savepoint.
@@ -309,13 +314,24 @@ Status OdbcDatabase::executeText(std::u16string_view statement) {
     // An error would end the part of the transaction that somebody else has open.
     const Status done = server_.needsSavepoints && isInSavepoint() ? undoable(execute) : execute();
     if (mayCommit && hasWritten_) {
-        const auto isOpen = texts(server_.hasTransaction);
+        const auto isOpen = textsOf(*this, server_.hasTransaction);
         if (isOpen && !isOpen->empty() && isOpen->front() == u"0") {
             hasWritten_ = false;
             outcomeIsKnown(Outcome::Kept);
         }
     }
     return done;
+}
+
+// Whether a select calls a function that may write.
+bool OdbcDatabase::callsWriter(std::u16string_view statement) {
+    if (server_.writers.empty() || !shrSqlOnlyReads(statement)) return false;
+    std::u16string names;
+    for (const std::u16string& name : shrSqlCalledFunctions(statement))
+        names += (names.empty() ? u"" : u", ") + *literal(std::u16string_view(name), LargeNumbers::Plain);
+    if (names.empty()) return false;
+    const auto found = textsOf(*this, sqlWith(server_.writers, u'n', names));
+    return !found || !found->empty();
 }
 
 // Opens no transaction, whose end could undo it.
@@ -368,29 +384,13 @@ void OdbcDatabase::undoCall() {
 
 // --- What the database knows
 
-Result<std::vector<std::u16string>> OdbcDatabase::texts(std::u16string_view query) {
-    const std::unique_ptr<DbCursor> cursor = openCursor();
-    if (Status s = cursor->prepare(query); !s) return s.error();
-    if (Status s = cursor->describe(); !s) return s.error();
-    for (DbColumn& column : cursor->columns()) column.fetchAs = DbType::Text;
-    if (auto executed = cursor->execute(); !executed) return executed.error();
-    std::vector<std::u16string> all;
-    for (;;) {
-        auto fetched = cursor->fetch();
-        if (!fetched) return fetched.error();
-        if (*fetched == DbCursor::Fetched::End) return all;
-        const auto* text = std::get_if<std::u16string_view>(&cursor->row().front());
-        all.emplace_back(text ? *text : std::u16string_view());
-    }
-}
-
 Result<CellValue> OdbcDatabase::identity(std::u16string_view table, std::u16string_view column, DbType type) {
     if (server_.identity.empty()) return CellValue();
     const std::u16string name = shrSqlSplitColumnName(column).column;
     const std::u16string query =
         sqlWith(sqlWith(server_.identity, u't', literal(table, LargeNumbers::Plain).value_or(u"")), u'c',
                 literal(name, LargeNumbers::Plain).value_or(u""));
-    auto values = texts(query);
+    auto values = textsOf(*this, query);
     if (!values) return values.error();
     if (values->empty() || values->front().empty() || values->front() == u"0") return CellValue();
     if (type == DbType::Text) return CellValue(std::u16string_view(outputs_.emplace_back(values->front())));
@@ -432,14 +432,46 @@ bool OdbcDatabase::isKeyword(std::u16string_view word) const {
            (server_.keywords.empty() && shrSqlIsReserved(word));
 }
 
-// A column may hold a value in more detail than it is read.
-std::u16string OdbcDatabase::comparison(DbType type, int scale, bool isExact) const {
-    if (isExact || server_.name.empty()) return Database::comparison(type, scale, isExact);
+namespace {
+
+// What people look for. `plain` is the comparison that any database understands.
+std::u16string soughtComparison(const OdbcServer& server, DbType type, std::u16string_view operation,
+                                const std::u16string& plain) {
+    if (type == DbType::Date) return dayComparison(operation, u"CAST(? AS DATE) + INTERVAL '1' DAY");
+    if (type == DbType::DateTime && server.hasZeroDays && operation.starts_with(u'<'))
+        return u"$ > 0 AND " + plain;
+    if (type != DbType::Double && type != DbType::Real) return plain;
+    const std::u16string same(server.sameNumber);
+    if (operation == u"=") return same;
+    return operation.ends_with(u'=') ? u"(" + plain + u" OR " + same + u')' : plain + u" AND NOT " + same;
+}
+
+}  // namespace
+
+// A column may hold a value in more detail than it is read, and have another type than in a report.
+std::u16string OdbcDatabase::comparison(DbType type, Compared with, std::u16string_view operation,
+                                        int scale) const {
+    const std::u16string plain = Database::comparison(type, with, operation, scale);
+    if (server_.name.empty()) return plain;
+    if (with == Compared::Sought) return soughtComparison(server_, type, operation, plain);
+    if (with == Compared::Key) {
+        const bool isMoment = type == DbType::DateTime && !server_.sameKeyMoment.empty();
+        return isMoment ? std::u16string(server_.sameKeyMoment) : plain;
+    }
     switch (type) {
         case DbType::Date:
             return u"CAST($ AS DATE) = ?";
         case DbType::Time:
-            return u"CAST($ AS TIME(6)) = ?";
+        case DbType::DateTime: {
+            const std::u16string as =
+                u" AS " + std::u16string(type == DbType::Time ? u"TIME" : server_.momentType) + u'(';
+            const std::u16string value = u"CAST($" + as + u"6)) ";
+            if (with == Compared::Read) return value + u"= ?";
+            std::u16string all;
+            for (char16_t digits = u'6'; digits >= u'0'; --digits)
+                all += (all.empty() ? u"CAST(?" : u", CAST(?") + as + digits + u"))";
+            return value + u"IN (" + all + u')';
+        }
         case DbType::Double:
         case DbType::Real:
             return std::u16string(server_.sameNumber);
@@ -449,17 +481,13 @@ std::u16string OdbcDatabase::comparison(DbType type, int scale, bool isExact) co
                    std::u16string(static_cast<std::size_t>(scale), u'0') + u'6';
         }
         default:
-            return Database::comparison(type, scale, isExact);
+            return plain;
     }
 }
 
-std::u16string OdbcDatabase::momentComparison(DbType type) const {
-    if (server_.momentType.empty()) return {};
-    const std::u16string cast = type == DbType::Time ? u"TIME(" : std::u16string(server_.momentType) + u'(';
-    std::u16string condition = type == DbType::Time ? u"CAST($ AS TIME(6)) IN (" : u"$ IN (";
-    for (char16_t digits = u'6'; digits >= u'0'; --digits)
-        condition += u"CAST(? AS " + cast + digits + (digits > u'0' ? u")), " : u")))");
-    return condition;
+std::u16string OdbcDatabase::nullCondition(DbType type) const {
+    const bool mayBeZero = server_.hasZeroDays && (type == DbType::Date || type == DbType::DateTime);
+    return mayBeZero ? u"($ IS NULL OR $ = 0)" : Database::nullCondition(type);
 }
 
 std::optional<std::u16string> OdbcDatabase::literal(const CellValue& value, LargeNumbers form) const {
@@ -468,6 +496,9 @@ std::optional<std::u16string> OdbcDatabase::literal(const CellValue& value, Larg
     const auto* moment = std::get_if<DateTime>(&value);
     if (moment && !moment->isNull() && !server_.isoDates)
         return (!moment->hasTime() ? u"{d " : !moment->hasDate() ? u"{t " : u"{ts ") + *text + u'}';
+    // A boolean is no number there, but like one it can be read from a text.
+    const auto* integer = std::get_if<std::int32_t>(&value);
+    if (server_.bindsTexts && integer && (*integer == 0 || *integer == 1)) return u"'" + *text + u"'";
     if (escapesBackslash_ && std::holds_alternative<std::u16string_view>(value))
         for (std::size_t at = 0; (at = text->find(u'\\', at)) != text->npos; at += 2)
             text->insert(at, 1, u'\\');
@@ -484,7 +515,7 @@ std::optional<std::u16string> OdbcDatabase::binaryLiteral(std::u16string_view he
 
 std::u16string OdbcDatabase::currentOwner() {
     if (server_.owner.empty()) return userName;
-    const auto owner = texts(server_.owner);
+    const auto owner = textsOf(*this, server_.owner);
     return owner && !owner->empty() ? owner->front() : userName;
 }
 
@@ -497,18 +528,15 @@ const OdbcDatabase::Procedure& OdbcDatabase::procedure(const std::u16string& nam
 bool OdbcDatabase::isFunction(std::u16string_view name) {
     if (server_.isFunction.empty()) return false;
     const std::u16string plain = shrSqlSplitColumnName(name).column;
-    const auto answer = texts(sqlWith(server_.isFunction, u'n', *literal(plain, LargeNumbers::Plain)));
+    const auto answer =
+        textsOf(*this, sqlWith(server_.isFunction, u'n', *literal(plain, LargeNumbers::Plain)));
     return answer && !answer->empty() && answer->front() == u"1";
 }
 
 // "execute name 'a', 5" and "execute name('a', 5)"
 Result<std::u16string> OdbcDatabase::callOf(std::u16string_view call) {
-    for (std::u16string_view word : {u"exec ", u"execute ", u"use proc "})
-        if (startsWithCaseBlind(call, word)) {
-            call.remove_prefix(word.size());
-            break;
-        }
-    call = trimSpace(call);
+    call = shrSqlProcedureCall(call);
+    while (call.ends_with(u';')) call = trimSpace(call.substr(0, call.size() - 1));
     std::size_t end = 0;
     for (char16_t quote = 0; end < call.size(); ++end) {
         const char16_t sign = call[end];

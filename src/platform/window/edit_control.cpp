@@ -83,8 +83,8 @@ LResult EditControl::handle(unsigned message, WParam wParam, LParam lParam) {
             return 0;
         case WM_GETDLGCODE: {
             // In a dialog Enter presses a button; with Ctrl it begins another line.
-            const bool leaves = wParam == VK_TAB || wParam == VK_ESCAPE ||
-                                (wParam == VK_RETURN && !keyIsDown(VK_CONTROL));
+            const bool leaves =
+                wParam == VK_TAB || wParam == VK_ESCAPE || (wParam == VK_RETURN && !keyIsDown(VK_CONTROL));
             return DLGC_WANTARROWS | DLGC_WANTCHARS | DLGC_HASSETSEL |
                    (isMultiLine() && !hasStyle(ES_READONLY) && !leaves ? DLGC_WANTALLKEYS : 0u);
         }
@@ -220,7 +220,10 @@ void EditControl::replaceSelection(std::u16string_view replacement, bool canUndo
     std::size_t kept = text_.size() - (end - start);
     std::size_t room = limit_ == 0 ? replacement.size() : limit_ > kept ? limit_ - kept : 0;
     std::u16string inserted = fitting(replacement, room);
-    if (inserted.empty() && start == end) return;
+    if (inserted.empty() && start == end) {
+        if (!replacement.empty()) messageBeep();  // there is no room
+        return;
+    }
 
     std::u16string text = text_;
     text.replace(start, end - start, inserted);
@@ -349,6 +352,12 @@ bool EditControl::key(int virtualKey) {
         case VK_DOWN:
             moveLine(1, shift);
             return true;
+        case VK_PRIOR:
+        case VK_NEXT: {
+            const int page = std::max(view().page - 1, 1);  // one line stays in sight
+            moveLine(virtualKey == VK_PRIOR ? -page : page, shift);
+            return true;
+        }
         case VK_DELETE:
             if (shift) {
                 cut();
@@ -381,17 +390,25 @@ void EditControl::character(char16_t unit) {
         default:
             break;
     }
-    if (hasStyle(ES_READONLY)) return;
+    if (hasStyle(ES_READONLY)) {
+        if (unit > u' ') messageBeep();
+        return;
+    }
     if (unit == VK_BACK) return eraseByKey(true);
     if (unit == u'\r') {
         if (isMultiLine()) replaceSelection(u"\r\n", true);
         return;
     }
     if (unit < u' ' && (unit != u'\t' || !isMultiLine())) return;
+    // Both halves of a character come in whole or not at all.
+    const bool isFirstHalf = unit >= 0xD800 && unit < 0xDC00, isSecondHalf = unit >= 0xDC00 && unit < 0xE000;
+    const char16_t firstHalf = std::exchange(firstHalf_, isFirstHalf ? unit : u'\0');
+    if (isFirstHalf || (isSecondHalf && !firstHalf)) return;
+    const char16_t whole[] = {firstHalf, unit};
     // What is typed in one go is taken back in one go.
     const bool goesOn = undo_.possible && anchor_ == caret_ && caret_ == typedTo_;
     const Undo before = goesOn ? undo_ : Undo();
-    replaceSelection({&unit, 1}, true);
+    replaceSelection(isSecondHalf ? std::u16string_view(whole, 2) : std::u16string_view(&unit, 1), true);
     if (goesOn && undo_.possible) undo_ = before;
     typedTo_ = caret_;
 }
@@ -402,10 +419,12 @@ void EditControl::move(std::size_t position, bool keepAnchor) {
 }
 
 void EditControl::moveLine(int count, bool keepAnchor) {
-    std::size_t from = lineOf(caret_);
-    if (count < 0 ? from == 0 : from + 1 == lines().size()) return;
-    const TextLine& to = lines()[count < 0 ? from - 1 : from + 1];
-    move(std::min(to.start + (caret_ - lines()[from].start), to.end), keepAnchor);
+    const auto from = static_cast<std::ptrdiff_t>(lineOf(caret_)), last = std::ssize(lines()) - 1;
+    const std::ptrdiff_t wanted = std::clamp<std::ptrdiff_t>(from + count, 0, last);
+    if (wanted == from) return;
+    const TextLine& to = lines()[static_cast<std::size_t>(wanted)];
+    const std::size_t column = caret_ - lines()[static_cast<std::size_t>(from)].start;
+    move(std::min(to.start + column, to.end), keepAnchor);
 }
 
 // A line break and a pair of surrogates are passed in one step.

@@ -99,6 +99,7 @@ class EditControl : public Control {
         bool possible = false;
     } undo_;
     std::optional<std::size_t> typedTo_;  // where the last letter ended
+    char16_t firstHalf_ = 0;              // of a character that is being typed
 
     mutable std::vector<TextLine> lines_;  // empty until somebody asks
 };

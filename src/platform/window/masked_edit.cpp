@@ -1,6 +1,7 @@
 #include "platform/window/masked_edit.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 #include "platform/clock.h"
@@ -11,6 +12,8 @@
 #include "platform/values/format_code.h"
 #include "platform/window/button_glyphs.h"
 #include "platform/window/control_look.h"
+#include "platform/window/input.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/update_region.h"
 #include "platform/window/user_interface.h"
 #include "platform/window/window_messages.h"
@@ -78,6 +81,17 @@ LResult MaskedEdit::handle(unsigned message, WParam wParam, LParam lParam) {
             if (alive()) pressStrip(place);
             return 0;
         }
+        case WM_MOUSEMOVE:
+            if (isHeld_) return 0;
+            break;
+        case WM_LBUTTONUP:
+            if (!isHeld_) break;
+            letGo();
+            return 0;
+        case WM_TIMER:
+            if (wParam != holdTimer) break;
+            goOnStepping();
+            return 0;
         default:
             break;
     }
@@ -212,7 +226,9 @@ void MaskedEdit::replaceSelection(std::u16string_view replacement, bool canUndo)
     std::size_t caret = std::min(selectionStart(), edited.size());
     for (std::size_t i = caret; i < std::min(selectionEnd(), edited.size()); ++i) edited[i] = empty_[i];
     bool refused = false;
+    std::pair<std::u16string, std::size_t> before;  // a character of two halves
     for (char16_t unit : replacement) {
+        if (unit >= 0xD800 && unit < 0xDC00) before = {edited, caret};
         if (caret < places_.size() && !places_[caret] && edited[caret] == unit) {
             ++caret;  // typed though it stands there already
             continue;
@@ -225,6 +241,7 @@ void MaskedEdit::replaceSelection(std::u16string_view replacement, bool canUndo)
         } else if (passSign(edited, caret, unit)) {
             refused = false;
         } else {
+            if (unit >= 0xDC00 && unit < 0xE000 && !before.first.empty()) std::tie(edited, caret) = before;
             break;
         }
     }
@@ -334,11 +351,30 @@ void MaskedEdit::chooseDate() {
 }
 
 void MaskedEdit::pressStrip(Point place) {
-    if (calendar_) {
-        chooseDate();
-    } else {
-        step(place.y < clientSize(window()).height / 2 ? 1 : -1);
-    }
+    if (calendar_) return chooseDate();
+    constexpr std::uint32_t patience = 400;
+    isHeld_ = true;
+    setCapture(window());
+    setTimer(window(), holdTimer, patience);
+    stepAt(place);
+}
+
+void MaskedEdit::stepAt(Point place) {
+    if (isOnButtons(place)) step(place.y < clientSize(window()).height / 2 ? 1 : -1);
+}
+
+// The value goes on turning until the button is let go.
+void MaskedEdit::goOnStepping() {
+    constexpr std::uint32_t pause = 50;
+    if (captureWindow() != window() || windowThread().buttonsDown == 0) return letGo();
+    setTimer(window(), holdTimer, pause);
+    stepAt(screenToClient(window(), mousePosition()));
+}
+
+void MaskedEdit::letGo() {
+    isHeld_ = false;
+    killTimer(window(), holdTimer);
+    if (captureWindow() == window()) releaseCapture();
 }
 
 bool MaskedEdit::isOnButtons(Point at) const {

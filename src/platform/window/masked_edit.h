@@ -67,7 +67,11 @@ class MaskedEdit final : public EditControl {
     void step(int steps);
     void chooseDate();
     void pressStrip(Point place);
+    void stepAt(Point place);
+    void goOnStepping();
+    void letGo();
 
+    static constexpr std::uintptr_t holdTimer = 3;
     EditMask mask_;
     EditMask::Kind kind_ = EditMask::Kind::Text;
     std::vector<EditMask::Code> codes_;
@@ -75,6 +79,7 @@ class MaskedEdit final : public EditControl {
     std::optional<MaskSpin> spin_;
     std::optional<DateRequest> calendar_;
     double buttonScale_ = 1;
+    bool isHeld_ = false;  // one of its arrows
 
     // With places of its own for every character: which of them are typed, and the text of an empty field.
     std::vector<bool> places_;

@@ -8,8 +8,7 @@ const {join} = require("node:path");
 
 // Its commands go through two pipes, each text ended by a zero byte.
 class Browser {
-    static async start() {
-        const browser = new Browser();
+    static async start(browser = new Browser()) {
         browser.folder = mkdtempSync(join(tmpdir(), "rowvane-browser-"));
         const options = ["--headless", "--remote-debugging-pipe", "--disable-gpu", "--disable-dev-shm-usage",
                          "--no-first-run", "--window-size=1000,1000", "--disable-background-networking", `--user-data-dir=${browser.folder}`];

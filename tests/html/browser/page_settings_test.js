@@ -2,83 +2,12 @@
 // Pages in the surroundings that programs switch on: inside the page of a framework, several on one page, looking for
 // rows, and from servers that keep no control.
 const assert = require("node:assert");
-const {execFileSync, spawn} = require("node:child_process");
 const {once} = require("node:events");
-const {existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync} = require("node:fs");
+const {existsSync, readFileSync, writeFileSync} = require("node:fs");
 const http = require("node:http");
-const {tmpdir} = require("node:os");
 const {join} = require("node:path");
-const readline = require("node:readline");
-const {after, before, beforeEach, afterEach, test} = require("node:test");
-const {Browser} = require("./browser.js");
-
-const folder = mkdtempSync(join(tmpdir(), "rowvane-pages-"));
-const database = join(folder, "shop.db");
-const sql = statement => execFileSync("sqlite3", [database, statement], {encoding: "utf8"}).trim();
-
-// Articles of a shop, two on a page.
-const column = (type, name, more = "") => `column=(type=${type} update=yes name=${name} dbname="${name}" ${more}) `;
-const place = (number, width) => `x="${number * 110}" y="0" width="${width}" height="20" border="0"`;
-const columns = column("long", "id", "key=yes") + column("char(20)", "name") +
-    column("char(1)", "size", 'values="Small~tS/Large~tL/"') + column("long", "price");
-const report = (name, height, objects) => `release 10.5;
-    rowvane(units=1 htmlrv=yes) detail(height=${height}) footer(height=24)
-    table(${columns} retrieve="SELECT id, name, size, price FROM article" update="article" sort="id A")
-    htmlgen(objectname="${name}" pagesize="2" htmlversion="4.0" selflink="next") ${objects}`;
-const fields = `column(band=detail id=1 name=id ${place(0, 90)} tabsequence=10)
-    column(band=detail id=2 name=name ${place(1, 90)} tabsequence=20)
-    column(band=detail id=3 name=size ${place(2, 90)} tabsequence=30 radiobuttons.columns=2)
-    column(band=detail id=4 name=price ${place(3, 90)} tabsequence=40)
-    compute(band=detail name=gross expression="price * 2" ${place(4, 90)})`;
-const buttons = Object.entries({next: 4, save: 13, look: 18, order: 19, load: 2}).map(([name, action], number) =>
-    `button(band=footer name=${name} text="${name}" action="${action}" ${place(number, 90)})`).join(" ");
-const articles = report("shop", 20, fields + buttons + ` text(band=foreground text="Draft" ${place(0, 90)})`);
-
-let browser, controls, answers;
-const call = async (...words) => {
-    controls.stdin.write(JSON.stringify(words) + "\n");
-    return JSON.parse((await answers.next()).value);
-};
-const make = async (name, definition, statements = "") => {
-    await call("make", name, definition, database);
-    assert.strictEqual(await call("modify", name, statements), null);
-};
-const open = async content => {
-    writeFileSync(join(folder, "page.html"), `<!DOCTYPE html><meta charset="utf-8">${content}`);
-    await browser.open(`file://${folder}/page.html`);
-};
-const valueOf = field => browser.evaluate(`document.getElementsByName("${field}")[0]?.value`);
-const type = async (field, text) => {
-    await browser.replace(`[name=${field}]`, text);
-    await browser.press("Tab");
-};
-// What a click on a button would send.
-const posted = async button => {
-    await browser.evaluate("shop.OnSubmit = () => 1, 0");
-    await browser.click("button", button);
-    return browser.evaluate("[shop.action, shop.GetFullContext()]");
-};
-
-before(async () => {
-    const env = {...process.env, LD_PRELOAD: process.env.PRELOAD ?? "", ASAN_OPTIONS: "detect_leaks=0"};
-    controls = spawn("python3", [join(__dirname, "controls.py")], {stdio: ["pipe", "pipe", "inherit"], env});
-    answers = readline.createInterface({input: controls.stdout})[Symbol.asyncIterator]();
-    browser = await Browser.start();
-});
-after(async () => {
-    await browser.close();
-    const ended = once(controls, "exit");
-    controls.stdin.end();
-    await ended;
-    rmSync(folder, {recursive: true});
-});
-beforeEach(() => {
-    rmSync(database, {force: true});
-    sql("CREATE TABLE article (id INTEGER PRIMARY KEY, name TEXT, size TEXT, price INTEGER);" +
-        "INSERT INTO article VALUES (1, 'Hoe', 'S', 10), (2, 'Pot', 'L', 20), (3, 'Rake', 'S', 30), (4, 'Axe', 'S', 40)");
-    browser.problems = [];
-});
-afterEach(() => assert.deepStrictEqual(browser.problems, []));
+const {test} = require("node:test");
+const {articles, browser, call, folder, make, open, place, posted, report, sql, type, valueOf} = require("./shop.js");
 
 test("A control that was made anew goes on where the page is", async () => {
     await make("shop", articles);
@@ -322,4 +251,24 @@ test("A number that nobody changed keeps all its digits", async () => {
     assert.strictEqual(await valueOf("price_0"), "1152921504606846977");
     await browser.press("Tab");
     assert.strictEqual(await valueOf("price_0"), "1152921504606846977");
+});
+
+test("A page bears what stands around it, and who is quick", async () => {
+    await make("shop", articles, `rowvane.htmlgen.selflinkargs="submit='1'"`);
+    writeFileSync(join(folder, "next"), "");
+    const page = await call("page", "shop");
+    const rows = page.indexOf('<script id="shop_rowscript"');
+    await open(`<style>textarea { display: block }</style>${page.slice(0, rows)}<script>
+        document.querySelector("[data-object=save] button").click();  // before the rows have come
+        </script>${page.slice(rows)}`);
+    assert.strictEqual(await browser.evaluate("document.getElementById('shop_changes').offsetHeight"), 0);
+    const typed = await browser.evaluate(`new Promise(resolve => {
+        const field = shop.findControl("name", 0, true);
+        field.focus();
+        shop.selectControlContent(field);
+        document.execCommand("insertText", false, field.value);
+        setTimeout(() => resolve(field.selectionStart === field.selectionEnd), 50);
+    })`);
+    assert.ok(typed);
+    await browser.turning(() => browser.click("button", "save"));
 });

@@ -7,10 +7,13 @@ function createControl(settings = {}, page = {}) {
     const submitted = [];
     const fields = {myrv_action: {}, myrv_context: {}};
     const submit = () => submitted.push([fields.myrv_action.value, fields.myrv_context.value]);
-    const submitForm = {elements: fields, submit};
     const listeners = {};
+    const asked = [], timers = [];
     const scripts = loadScripts({
-        document: {forms: {myrv_submitForm: submitForm}, getElementById: () => null},
+        confirm: (question) => asked.push(question) > 1,
+        setTimeout: (work) => timers.push(work),
+        document: {forms: {myrv_submitForm: {}}, getElementById: () => null, getElementsByName: (name) => [fields[name]]},
+        HTMLFormElement: {prototype: {submit}},
         addEventListener: (type, listener) => { listeners[type] = listener; },
     });
     const control = new scripts.HTRV_RowvaneClass("myrv");
@@ -28,7 +31,8 @@ function createControl(settings = {}, page = {}) {
         rows: [[0, "((1 0 '4'))", 0, 4, "a", null], [3, "((1 0 '5'))", 0, 5, "b", "2026-12-31"]],
         ...page,
     });
-    return {scripts, control, submitted, comeBack: () => listeners.pageshow()};
+    return {scripts, control, submitted, asked, comeBack: () => listeners.pageshow(),
+        waitLong: () => timers.splice(0).forEach((work) => work())};
 }
 
 test("A post carries what was done on the page", () => {
@@ -50,6 +54,34 @@ test("A post carries what was done on the page", () => {
     assert.strictEqual(submitted[1][1],
         "(myrv 0)(7 )((ModifyRow 0 ((1 0 '4')) ((2 0 'O~'Neil~~~n')(3 0 '2026-01-02')))" +
         "(ModifyRow 3 ((1 0 '5')) ((2 1 )))(row 3 (((1 0 '5'))))(sortString '')(sortString 'id D'))");
+});
+
+test("New rows are sent again only if people want that", () => {
+    const context = "(myrv 0)(7 (InsertRow 1 ((2 0 'new'))))";
+    const {control, submitted, asked, waitLong} = createControl({}, {context});
+    const perform = (action) => {
+        control.performAction(action);
+        return [submitted.length, asked.length];
+    };
+    assert.deepStrictEqual(perform("Update"), [1, 0]);
+    assert.deepStrictEqual(perform("Update"), [1, 0]);  // too soon
+    waitLong();
+    assert.deepStrictEqual(perform("Update"), [1, 1]);  // no
+    assert.deepStrictEqual(perform("Update"), [2, 2]);  // yes
+    waitLong();
+    assert.deepStrictEqual(perform("PageNext"), [3, 2]);
+});
+
+test("A callback counts as sent until its answer is there", () => {
+    const {scripts, control} = createControl({pagingMode: 1, fourGLWeb: true});
+    const called = [];
+    control.callback = (show, action) => called.push(action);
+    control.performAction("Update");
+    control.performAction("Update");
+    assert.deepStrictEqual(called, ["Update"]);
+    scripts.RV_goOn();
+    control.performAction("PageNext");
+    assert.deepStrictEqual(called, ["Update", "PageNext"]);
 });
 
 test("A value may hold what looks like an action", () => {
@@ -111,8 +143,35 @@ test("A column refuses what it has no room for", () => {
         [3, "-2147483648", true], [3, "2147483648", false], [4, "2147483648", true], [4, "4294967296", false],
         [5, "1e9", true], [5, "1e39", false], [3, "", true], [6, "1e300", true], [6, "1e400", false],
         [7, "1e400", false]])
-        assert.strictEqual(control.cols[column].hasRoom(text), expected, text);
+        assert.strictEqual(control.cols[column].hasRoom(control.cols[column].convertFromString(text)), expected, text);
     assert.strictEqual(control.cols[7].convertFromString("-1.005"), -1.01);
+});
+
+test("A field reads what it shows, and keeps what it doesn't", () => {
+    const moment = "1925-03-04 05:06:07:500000";
+    const cases = [
+        ["datetime", "hh:mm", moment, "09:30", "1925-03-04 09:30:00:000000"],
+        ["datetime", "dd.mm.yyyy", moment, "5.3.1925", "1925-03-05 05:06:07:500000"],
+        ["datetime", undefined, moment, "3/5/1925 05:06:07:5", "1925-03-05 05:06:07:500000"],
+        ["date", "dd.mm.yy", "1925-03-04", "05.03.25", "1925-03-05"],
+        ["date", "dd.mm.yyyy", "1925-03-04", "05.06.2024", "2024-06-05"],
+        ["date", "dd mmm yyyy", "1925-03-04", "05 Jun 2024", "2024-06-05"],
+        ["date", "dd.mm.yyyy", null, "31.9.2024", undefined],
+        ["number", "0%", 0.2, "15", 15],
+        ["number", "0%", 0.2, "15%", 0.15],
+        ["number", "$#,##0.00", 1.5, "$1,234.50", 1234.5],
+        ["number", "#,##0.0", 1.2345, "1.3", 1.3],
+        ["char", "@@@-@@@", "123456", "123-457", "123457"],
+        ["char", "@@@-@@@", "123-456", "123-457", "123-457"],
+        ["char", "@@@-@@@", "123456", "12", "12"],
+    ];
+    for (const [type, editFormat, before, typed, expected] of cases) {
+        const {control} = createControl({columns: [null, {name: "a", type}], objects: [{name: "a", column: 1, editFormat}]},
+            {rows: [[0, "()", 0, before]]});
+        const value = control.gobs.a.readText(typed, 0);
+        assert.strictEqual(value?.toContext?.() ?? value, expected, `${type} ${editFormat} ${typed}`);
+        assert.strictEqual(control.gobs.a.readText("", 0), type === "char" ? "" : undefined);
+    }
 });
 
 test("A text that nobody changed keeps its line ends", () => {

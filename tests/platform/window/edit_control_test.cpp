@@ -120,6 +120,17 @@ TEST_F(EditControlTest, KeysMoveAndErase) {
     EXPECT_EQ(windowText(edit), u"cde");
 }
 
+TEST_F(EditControlTest, TakesWholeCharactersWhileThereIsRoom) {
+    make(0, u"ab");
+    sendMessage(edit, EM_LIMITTEXT, 3);
+    select(2, 2);
+    type(u"\U0001F600");
+    EXPECT_EQ(windowText(edit), u"ab");
+    sendMessage(edit, EM_LIMITTEXT, 4);
+    type(u"\U0001F600x");
+    EXPECT_EQ(windowText(edit), u"ab\U0001F600");
+}
+
 TEST_F(EditControlTest, TellsItsLines) {
     make(ES_MULTILINE, u"one\r\n\r\nthree");
     EXPECT_EQ(sendMessage(edit, EM_GETLINECOUNT), 3);

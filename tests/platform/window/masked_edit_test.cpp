@@ -1,6 +1,9 @@
 #include "platform/window/masked_edit.h"
 
+#include "platform/clock.h"
+#include "platform/text/text.h"
 #include "platform/window/input.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/user_interface.h"
 #include "platform/window/window_messages.h"
 #include "tests/support/people.h"
@@ -43,6 +46,36 @@ class MaskedEditTest : public testing::Test {
     WindowHandle parent, window;
     MaskedEdit* edit = nullptr;
 };
+
+TEST_F(MaskedEditTest, TurnsItsValueWhileAnArrowIsHeld) {
+    systemClock().advance({});
+    make({.mask = u"##0", .kind = Kind::Number, .spin = MaskSpin{1, u"0~99"}});
+    edit->setValue(5.0);
+    const Rect place = windowRect(window);
+    moveMouse({place.right - 3, place.top + 3});
+    pressMouse();
+    EXPECT_EQ(text(), u"6");
+    for (int i = 0; i < 10; ++i) {
+        systemClock().advance(std::chrono::milliseconds(100));
+        dispatchMessages();
+    }
+    const std::u16string held = text();
+    EXPECT_GT(textToLong(held), 10);
+    releaseMouse(MouseButton::Left);
+    systemClock().advance(std::chrono::seconds(1));
+    dispatchMessages();
+    EXPECT_EQ(text(), held);
+    systemClock().followMachine();
+}
+
+TEST_F(MaskedEditTest, TakesWholeCharacters) {
+    make({.mask = u"xxx", .kind = Kind::Text});
+    typeText(u"ab\U0001F600");
+    EXPECT_EQ(text(), u"ab ");
+    typeKey(VK_BACK);
+    typeText(u"\U0001F600");
+    EXPECT_EQ(text(), u"a\U0001F600");
+}
 
 TEST_F(MaskedEditTest, EveryCharacterGoesToItsPlace) {
     struct Case {

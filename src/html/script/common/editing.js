@@ -80,11 +80,11 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         element.shownText = element.value;  // fields have line ends of their own
     },
 
-    // The click that brought the focus would take the selection away again.
+    // The click that brought the focus would take the selection away again. People may type before that.
     selectControlContent(element) {
-        const text = element.value;
         element.select();
-        setTimeout(() => element === document.activeElement && element.value === text && element.select());
+        const again = setTimeout(() => element === document.activeElement && element.select());
+        element.addEventListener("input", () => clearTimeout(again), {once: true});
     },
 
     // Answers 1 when the text was accepted, -1 when not, 2 when there was nothing to do.
@@ -95,7 +95,8 @@ Object.assign(HTRV_RowvaneClass.prototype, {
             RV_HideCalendar(this.name + "_calFrame");
             const object = this.objectOf(element), value = this.rows[this.currRow][object.column];
             // What wasn't changed keeps the text that the server wrote.
-            if (!RV_isChoice(element) && element.restingText?.value === value) element.value = element.restingText.text;
+            if (!RV_isChoice(element) && element.restingText?.value === value)
+                element.value = element.shownText = element.restingText.text;
             else if (!object.password) object.show(element, value, this.currRow);
         }
         return result;
@@ -129,7 +130,8 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         const text = object.codeTable?.find(([shown]) => shown === typed)?.[1] ?? typed;
         this.exprCtx.currentText = text;
         const isMissing = object.required && (!isChanged || (text === "" && object.nilIsNull));
-        let refusal = isMissing || !this.isValidItem(object, column, text, row) ? "keep" : "";
+        const value = this.bIsQueryMode ? text : object.readText(text, row);
+        let refusal = isMissing || !this.isValidItem(object, column, text, value, row) ? "keep" : "";
         if (!refusal) refusal = ["", "keep", "leave"][this.fire("ItemChanged", row + 1, column.name, typed)] ?? "";
         if (refusal) {
             if (refusal === "keep") this.forcingBackFocusTo = element;
@@ -149,24 +151,23 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         element.setCustomValidity("");
         element.isChosen = false;
         const isNull = text === "" && object.nilIsNull;
-        const value = isNull ? null : this.bIsQueryMode ? text : column.convertFromString(text);
-        this.changeItem(row, object.column, value, element);
+        this.changeItem(row, object.column, isNull ? null : value ?? null, element);
         element.shownText = typed;
         return true;
     },
 
-    isValidItem(object, column, text, row) {
+    isValidItem(object, column, text, value, row) {
         if (this.bIsQueryMode) {
             const isSortRow = this.bIsQuerySort && row === 0;
             return isSortRow || this.ValidateQueryCriterion(text, column.isNumber ? "NUMBER" : "", row, object.column);
         }
-        if (!column.validateByType(text, object.nilIsNull ?? false) || !column.hasRoom(text)) return false;
+        if (value === undefined || !column.hasRoom(value)) return false;
         const isCode = object.codeTable?.some(([, data]) => data === text);
         if (object.codeTableValidates && !isCode && !(text === "" && object.nilIsNull)) return false;
         if (!column.validate) return true;
-        // Rules read what was typed through a mask in its general form. One that can't be decided here is left to
+        // Rules read what was typed through a format in its general form. One that can't be decided here is left to
         // the server.
-        const plain = object.isMask ? RV_plainText(column.convertFromString(text)) : text;
+        const plain = object.editFormat && !object.codeTable ? RV_plainText(value) : text;
         return [true, undefined].includes(this.ask(column.validate, row, plain));
     },
 

@@ -1,5 +1,10 @@
 // What page scripts hear of, and what they can ask and do.
 
+// Who clicks twice on such a button, or holds a key on it, means it once.
+function RV_countsOnce(element) {
+    return ["DeleteRow", "Update"].includes(element.closest("[data-action]")?.dataset.action);
+}
+
 // An event calls the member of the control with its name, or else the global function CONTROL_EVENT.
 Object.assign(HTRV_RowvaneClass.prototype, {
     eventImplemented(event) {
@@ -20,7 +25,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
     // --- Clicks
 
     listen() {
-        const area = this.area;
+        const area = this.listensTo = this.area;
         if (!area) return;
         // An element can have its own way with an event.
         const inline = {focusin: "focus", focusout: "blur"};
@@ -30,6 +35,9 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         // The form only holds the fields.
         on("submit", (event) => event.preventDefault());
         on("click", (event) => this.clicked(event));
+        on("keydown", (event) => {
+            if (event.repeat && RV_countsOnce(event.target)) event.preventDefault();
+        });
         if (this.settings.doubleClickedEvent)
             on("dblclick", ({target}) => this.itemDoubleClicked(...this.placeOf(target)));
         if (this.settings.rightButtonDownEvent)
@@ -52,6 +60,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         if (heading) this.orderBy(heading.dataset.sort, heading.dataset.sortType === "number");
         if (button) {
             event.preventDefault();
+            if (event.detail > 1 && RV_countsOnce(button)) return;
             const press = button.closest("[data-quiet]") ? "uneventfulButtonPress" : "buttonPress";
             this[press](button.dataset.action, row, name, band);
         } else if (!this.itemClicked(row, column, name)) {
@@ -92,12 +101,17 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         else this.uneventfulButtonPress(action, row, name, band);
     },
 
+    // The one in which people are, or that is all they see.
+    chosenRow() {
+        return this.currRow < 0 && this.bSingleRow ? this.firstRow : this.currRow;
+    },
+
     uneventfulButtonPress(action, row, name, band) {
         if (action === "" || this.AcceptText() !== 1) return;
         if (action === "Update" && this.fire("UpdateStart") === 1) return;
         if (action === "Print") return window.print();
         const isAboutItsRow = band === 0 && row >= 0 && ["DeleteRow", "InsertRow"].includes(action);
-        this.actionRow = isAboutItsRow ? row : this.currRow;
+        this.actionRow = isAboutItsRow ? row : action === "DeleteRow" ? this.chosenRow() : this.currRow;
         this.performAction(action);
     },
 
@@ -119,7 +133,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
     },
 
     DeleteRow(row) {
-        return this.changeRows("DeleteRow", row, this.currRow);
+        return this.changeRows("DeleteRow", row, this.chosenRow());
     },
 
     InsertRow(row) {

@@ -7,12 +7,21 @@ var RV_cameBack = RV_cameBack ?? new Promise((resolve) => {
     globalThis.addEventListener?.("pageshow", look, {once: true});
 });
 
+// As the server wrote it. The form around it may be that of a framework, with fields of its own.
+function RV_resetField(field) {
+    if (field.options) for (const option of field.options) option.selected = option.defaultSelected;
+    else if (["radio", "checkbox"].includes(field.type)) field.checked = field.defaultChecked;
+    else field.value = field.defaultValue;
+}
+
 Object.assign(HTRV_RowvaneClass.prototype, {
     // A field that the browser fills, too. It belongs to no form.
     addMemory() {
         const id = this.name + "_changes";
         if (!globalThis.document?.body || document.getElementById(id)) return;
-        document.body.append(Object.assign(document.createElement("textarea"), {id, name: id, hidden: true}));
+        const memory = Object.assign(document.createElement("textarea"), {id, name: id});
+        memory.style.setProperty("display", "none", "important");
+        document.body.append(memory);
     },
 
     // But for passwords, what goes to the database now, and new rows, which would be stored a second time.
@@ -30,7 +39,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
     },
 
     restoreChanges() {
-        this.dataForm?.reset();
+        for (const field of this.area?.querySelectorAll("input, select, textarea") ?? []) RV_resetField(field);
         const kept = document.getElementById(this.name + "_changes")?.value;
         const {context, changes} = JSON.parse(kept || "{}");
         if (context !== this.context) return;

@@ -53,8 +53,7 @@ var HTRV_ColumnClass = class {
     }
 
     // The server refuses all changes together with one that a column has no room for.
-    hasRoom(text) {
-        const value = this.convertFromString(text);
+    hasRoom(value) {
         if (!this.isNumber) return !(value?.length > this.length);
         const most = {long: 2 ** 31 - 1, ulong: 2 ** 32 - 1, real: 3.4e38, decimal: 2 ** 112}[this.type] ?? Number.MAX_VALUE;
         const least = this.type === "long" ? -(2 ** 31) : -most;
@@ -169,7 +168,27 @@ var HTRV_ColumnGob = class extends HTRV_Gob {
         return this.textOf(value, this.formatText(this.editFormat, row));
     }
 
-    // Typed texts follow the format of a mask only.
+    // The value of a typed text; undefined when it has none. A field reads what it shows, and keeps what it doesn't show.
+    readText(text, row) {
+        if (text === "" && this.nilIsNull) return null;
+        const column = this.rowvane.cols[this.column], before = this.valueOn(row);
+        const format = (!this.codeTable && this.formatText(this.editFormat, row)) || "";
+        const read = () => (column.validateByType(text, this.nilIsNull) ? column.convertFromString(text) : undefined);
+        if (text === "" || this.codeTable) return read();
+        if (/^date|^time/.test(this.type))
+            return RV_readTypedDatetime(text, this.type, format || RV_defaultDateFormat(this), before);
+        if (this.type === "char") return RV_readTypedString(text, format, before, this.isMask);
+        const value = read();
+        if (value !== undefined || !format || gMask) return value;
+        gMask = format;
+        try {
+            return read();
+        } finally {
+            gMask = "";
+        }
+    }
+
+    // Typed numbers follow the format of a mask only.
     maskOn(row) {
         return this.isMask && !this.rowvane.bIsQueryMode ? this.formatText(this.editFormat, row) ?? "" : "";
     }

@@ -36,7 +36,6 @@ function RV_makePage(name, data, sheet) {
         const styleSheet = new RV_StyleSheet(sheetDocument);
         RV_styleSheets.set(name, styleSheet);
         document.getElementById(name + "_place").replaceWith(styleSheet.apply(dataDocument));
-        RV_controls.get(name)?.listen();
     };
     if ([data, sheet].every((source) => source.startsWith("<"))) return show(RV_readDocument(data), RV_readDocument(sheet));
     const work = Promise.all([data, sheet].map(RV_fetchDocument)).then((documents) => {

@@ -85,7 +85,8 @@ function RV_setHalfDay(parts, half) {
     return true;
 }
 
-// Reads a text along an edit mask; null when it shows no value, undefined when it doesn't fit.
+// Reads a text along a format; null when it shows no value, undefined when it doesn't fit. Between the parts any sign may
+// stand, the time at the end may be left out, and one that the format lacks may follow.
 function RV_parseDatetimeStringAgainstMask(text, type, mask) {
     const sections = RV_readFormat(mask, RV_DateSection, 2);
     const plain = text.trim();
@@ -93,46 +94,101 @@ function RV_parseDatetimeStringAgainstMask(text, type, mask) {
     // A null shows zeros in the places of a date; a time of zeros is midnight.
     const showsNull = plain === RV_FormatDate(mask, null).trim() && (type !== "time" || sections[1]);
     if (plain === "" || showsNull) return null;
+    // A short year may be typed with its century, unless other digits follow it.
+    const read = (hasLongYears) => new RV_DatetimeReader(plain, type, hasLongYears).read(sections[0].parts);
+    return read(false) ?? read(true);
+}
 
-    const typed = new RV_TypedText(plain);
-    const parts = {};
-    const takeNumber = (digits) => {
-        const taken = typed.takeMatch(new RegExp(`\\d{${digits}}`, "y"));
-        return taken === "" ? undefined : Number(taken);
-    };
-    const read = ({place, length, isUpper}) => {
-        if (place === "y") {
-            const digits = typed.takeMatch(length === 2 ? /\d{2}/y : /\d{4}|\d{2}/y);
-            return digits.length === 2 ? RV_fullYear(Number(digits)) : digits ? Number(digits) : undefined;
-        }
-        if (place === "m" && length > 2) {
-            const month = RV_monthSearch(typed.takeMatch(/\p{L}+/uy));
-            if (length === 3 && RV_shortMonthNames[month - 1]?.endsWith(".")) typed.take(".");
-            return month > 0 ? month : undefined;
-        }
-        if (place === "msec") {
-            const digits = typed.takeMatch(new RegExp(`\\d{${length}}`, "y"));
-            return digits ? Number(digits.padEnd(6, "0")) : undefined;
-        }
-        if (place !== "half") return takeNumber("1,2");
-        const half = typed.takeMatch(length > 1 ? /[ap]m/iy : /[ap]/iy);
-        const expected = isUpper ? half.toUpperCase() : half.toLowerCase();
-        return half && half === expected ? half[0].toLowerCase() : undefined;
-    };
-    for (const part of sections[0].parts) {
-        if (typeof part === "string") {
-            if (!typed.take(part)) return undefined;
-        } else if (part.place !== "d" || part.length <= 2) {  // the name of a day can't be typed
-            parts[part.place] = read(part);
-            if (parts[part.place] === undefined) return undefined;
-        } else {
-            return undefined;
-        }
+var RV_DatetimeReader = class {
+    constructor(text, type, hasLongYears) {
+        Object.assign(this, {typed: new RV_TypedText(text), type, hasLongYears, parts: {}});
     }
-    if (typed.rest !== "") return undefined;
-    if (parts.half && (parts.hour > 12 || (parts.half === "p" && parts.hour === 0))) return undefined;
-    if (parts.half) parts.hour = (parts.hour % 12) + (parts.half === "p" ? 12 : 0);
-    return RV_makeDatetime(type, parts);
+
+    read(format) {
+        const {typed, type, parts} = this;
+        const isOfTime = ({place}) => ["hour", "min", "sec", "msec", "half"].includes(place);
+        for (const [index, part] of format.entries()) {
+            const next = typeof part === "string" ? format[index + 1] : part;
+            const isWhole = parts[type === "time" ? "hour" : "y"] !== undefined;
+            if (typed.rest === "" && isWhole && next && isOfTime(next)) break;
+            if (typeof part === "string" ? !this.takeSigns(part) : !this.readPart(part)) return undefined;
+        }
+        if (typed.rest !== "") {
+            const time = type === "datetime" && parts.hour === undefined && RV_parseDatetimeString(typed.rest, "time");
+            if (!time) return undefined;
+            for (const part of ["hour", "min", "sec", "msec"]) parts[part] = time[part];
+        }
+        if (parts.half && (parts.hour > 12 || (parts.half === "p" && parts.hour === 0))) return undefined;
+        if (parts.half) parts.hour = (parts.hour % 12) + (parts.half === "p" ? 12 : 0);
+        return RV_makeDatetime(type, parts);
+    }
+
+    takeSigns(literal) {
+        return this.typed.take(literal) ||
+            (/^[\s/,.:-]+$/.test(literal) && this.typed.takeMatch(/\s*[/,.:-]\s*|\s+/y) !== "");
+    }
+
+    readPart(part) {
+        this.parts[part.place] = this.valueOf(part);
+        return this.parts[part.place] !== undefined;
+    }
+
+    valueOf({place, length, isUpper}) {
+        const {typed} = this;
+        const number = (pattern) => {
+            const digits = typed.takeMatch(pattern);
+            return digits ? Number(digits) : undefined;
+        };
+        switch (place) {
+            case "y": {
+                const year = number(length === 2 && !this.hasLongYears ? /\d{2}/y : /\d{4}|\d{2}(?!\d)/y);
+                return year < 100 ? RV_fullYear(year) : year;
+            }
+            case "m": {
+                if (length <= 2) break;
+                const month = RV_monthSearch(typed.takeMatch(/\p{L}+/uy));
+                if (length === 3 && RV_shortMonthNames[month - 1]?.endsWith(".")) typed.take(".");
+                return month > 0 ? month : undefined;
+            }
+            case "d":
+                if (length > 2) return undefined;  // the name of a day can't be typed
+                break;
+            case "msec": {
+                const digits = typed.takeMatch(new RegExp(`\\d{${length}}`, "y"));
+                return digits ? Number(digits.padEnd(6, "0")) : undefined;
+            }
+            case "half": {
+                const half = typed.takeMatch(length > 1 ? /[ap]m/iy : /[ap]/iy);
+                const expected = isUpper ? half.toUpperCase() : half.toLowerCase();
+                return half && half === expected ? half[0].toLowerCase() : undefined;
+            }
+        }
+        return number(/\d{1,2}/y);
+    }
+};
+
+// By the format of a field, and then as everywhere, unless the text is one of the format's own: "12.13.2024" is no day of
+// December where days stand first.
+function RV_readShownDatetime(text, type, format) {
+    const read = RV_parseDatetimeStringAgainstMask(text, type, format);
+    if (read !== undefined) return read;
+    const signsOf = (shown) => shown.trim().replace(/\d+/g, "0");
+    const own = RV_FormatDate(format, new RV_DatetimeClass(101, 0, 1, 1, 1, 1, 111111));
+    const isOwn = !/^\d{4}(?!\d)/.test(text.trim()) && signsOf(text) === signsOf(own);
+    return isOwn ? undefined : RV_parseDatetimeString(text, type);
+}
+
+// The value of a text that was typed where another value stood. The year, the day with its month, and the time change only
+// where they read otherwise than they did: so nothing is lost that the format doesn't show.
+function RV_readTypedDatetime(text, type, format, before) {
+    const now = RV_readShownDatetime(text, type, format);
+    const was = now && before && RV_readShownDatetime(RV_FormatDate(format, before), type, format);
+    if (!was) return now;
+    const parts = {...now};
+    for (const part of [["year"], ["month", "day"], ["hour", "min", "sec", "msec"]])
+        if (part.every((name) => now[name] === was[name])) for (const name of part) parts[name] = before[name];
+    const {year, month, day, hour, min, sec, msec} = parts;
+    return RV_makeDatetime(type, {y: year + 1900, m: month + 1, d: day, hour, min, sec, msec});
 }
 
 function RV_parseTyped(text, type) {

@@ -48,6 +48,7 @@ function RV_FormatString(format, value, control) {
     const section = (value == null && sections[1]) || sections[0];
     RV_setFormatColor(this, control, section);
     let rest = String(value ?? "");
+    if (RV_hasLiterals(section, rest)) return rest;
     return section.parts
         .map((part) => {
             if (typeof part === "string") return part;
@@ -80,6 +81,29 @@ function RV_parseStringAgainstMask(text, mask) {
         }
     }
     return typed.rest === "" ? value.replace(/ +$/, "") : undefined;
+}
+
+// Whether a text fills a format with all its literals in their places.
+function RV_hasLiterals(section, text) {
+    const typed = new RV_TypedText(text);
+    const fits = (part) => {
+        if (typeof part === "string") return typed.take(part);
+        const character = typed.takeMatch(/[^]/y);
+        return part.place !== "rest" && character !== "" &&
+            (character === " " || RV_characterAt(part.place, character) !== " ");
+    };
+    return section.parts.some((part) => typeof part === "string") && section.parts.every(fits) && typed.rest === "";
+}
+
+// The text that was typed where a format showed another one, without its literals unless that had them itself; undefined
+// when it doesn't fit a mask.
+function RV_readTypedString(text, format, before, isMask) {
+    const sections = format ? RV_readFormat(format, RV_StringSection, 2) : null;
+    if (!sections) return text;
+    const plain = RV_parseStringAgainstMask(text, format), typed = text.replace(/ +$/, "");
+    if (plain && RV_hasLiterals(sections[0], before ?? "")) return typed;
+    // Without a mask, a text that lacks them stays as it is.
+    return isMask || plain?.length < typed.length ? plain : text;
 }
 
 // These read a text along the edit mask in force.

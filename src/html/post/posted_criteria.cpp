@@ -1,0 +1,39 @@
+#include "html/post/posted_criteria.h"
+
+#include "core/instance.h"
+#include "core/rows/table_block.h"
+#include "data/editing/row_edit.h"
+#include "data/query/query_criteria.h"
+#include "data/query/query_mode.h"
+#include "html/page/page_settings.h"
+#include "rowvane/codes.h"
+#include "xml/web_settings.h"
+
+namespace rowvane {
+
+static int takeLine(RVInstance& instance, const PostedChange& line) {
+    const bool sorts = line.kind == PostedChange::Kind::QuerySort;
+    const bool isOffered = instance.queryMode || rvHtmlGen(instance).queryModeRendering;
+    if (!isOffered || (!instance.queryMode && !rvQueryModeToggle(instance))) return RV_ERR_COLUMN;
+    RVTableBlock& table = *instance.table;
+    if (sorts && !table.criteria->sorts && !rvQuerySortToggle(instance)) return RV_ERR_COLUMN;
+    const int row = sorts ? 0 : line.row;
+    // People may have added lines to a control that is gone.
+    if (row == table.rowCount()) rvTableInsertRow(instance, 0, RVBuffer::Primary);
+    if (!table.row(row)) return RV_ERR_ROW;
+    for (const PostedValue& value : line.values) {
+        const bool isColumn = value.column >= 1 && value.column <= table.columnCount();
+        if (isColumn && !table.column(value.column).destroyed && table.row(row))
+            rvQueryCriteriaValidate(instance, value.text, value.column, row);
+    }
+    return 0;
+}
+
+int takeCriteria(RVInstance& instance, std::span<const PostedChange> lines) {
+    int refusal = 0;
+    for (const PostedChange& line : lines)
+        if (const int answer = takeLine(instance, line); refusal == 0) refusal = answer;
+    return refusal;
+}
+
+}  // namespace rowvane

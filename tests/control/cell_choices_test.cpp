@@ -1,0 +1,130 @@
+#include "control/cell_choices.h"
+
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "core/definition/describe_write.h"
+#include "data/editing/item.h"
+#include "platform/window/clipboard.h"
+#include "platform/window/user_interface.h"
+#include "tests/control/typed_cells.h"
+#include "tests/support/people.h"
+
+using namespace rowvane;
+
+namespace {
+
+class ChosenCells : public TypedCells {
+ protected:
+    void openList(std::u16string_view values, std::u16string_view style = u"ddlb.limit=0") {
+        open(cell(1, 0, style) + cell(2, 1));
+        ASSERT_EQ(modifyProperties(*instance, u"a.values=\"" + std::u16string(values) + u"\""), u"");
+        set(1, u"");
+        click(window, {10, 30});  // opens the list
+        typeKey(VK_F4);           // and closes it
+    }
+    void set(int row, std::u16string_view value) {
+        rvItemSetTyped(*instance, {row, 1}, value);
+        dispatchMessages();
+    }
+};
+
+struct Hearer : UserInterface {
+    void beep() override { ++beeps; }
+    int beeps = 0;
+};
+
+}  // namespace
+
+TEST(CellChoices, AreFoundByTheirNamesWhateverWasChosenBefore) {
+    const std::vector<std::u16string_view> lists[] = {
+        {u"January", u"February", u"March", u"April", u"May", u"June", u"July", u"August", u"September",
+         u"October", u"November", u"December"},
+        {u"1", u"2", u"3", u"4", u"5", u"6", u"7", u"8", u"9", u"10", u"11", u"12"},
+        {u"Open", u"Paid", u"Opened", u"Cancelled"},
+    };
+    for (const auto& names : lists) {
+        CellChoices choices;
+        for (std::u16string_view name : names) choices.entries.push_back({std::u16string(name), u""});
+        for (int before = -1; before < std::ssize(names); ++before) {
+            for (int wanted = 0; wanted < std::ssize(names); ++wanted) {
+                choices.chosen = before;
+                const std::u16string name = toLower(names[static_cast<std::size_t>(wanted)]);
+                for (std::size_t length = 1; length <= name.size(); ++length)
+                    choices.chosen = choices.byLetters(std::u16string_view(name).substr(0, length));
+                EXPECT_EQ(choices.chosen, wanted) << before << toUtf8(name);
+            }
+        }
+    }
+}
+
+TEST_F(ChosenCells, FollowLettersInTheirOwnRow) {
+    Hearer hearer;
+    const UserPresence here{hearer};
+    openList(u"Ash\ta/Asp\tp/Spruce\ts/Smith\t1/Smith\t2");
+    typeText(u"a");
+    typeKey(VK_RETURN);
+    typeText(u"s");
+    EXPECT_EQ(item(1, 1), u"a");
+    EXPECT_EQ(item(2, 1), u"s");
+    EXPECT_EQ(hearer.beeps, 0);
+    typeText(u"xash");  // who mistypes goes on at once
+    EXPECT_EQ(item(2, 1), u"a");
+    EXPECT_EQ(hearer.beeps, 1);
+}
+
+TEST_F(ChosenCells, TakeBackWhatKeysChose) {
+    openList(u"One\t1/Two\t2/Three\t3");
+    set(1, u"1");
+    typeKey(VK_TAB);
+    typeKey(VK_LEFT);
+    setKeyDown(VK_SHIFT, true);
+    typeKey(VK_TAB);
+    setKeyDown(VK_SHIFT, false);
+    typeKey(VK_DOWN);
+    typeKey(VK_DOWN);
+    EXPECT_EQ(item(1, 1), u"3");
+    typeText(u"\x03");
+    EXPECT_EQ(Clipboard::text(), u"Three");
+    typeKey(VK_ESCAPE);
+    EXPECT_EQ(item(1, 1), u"1");
+}
+
+TEST_F(ChosenCells, HaveAButtonForEachEntry) {
+    open(cell(1, 0, u"radiobuttons.columns=5"));
+    ASSERT_EQ(modifyProperties(*instance, u"a.values=\"None\t1/None\t2/B\t3/C\t4/D\t4\" a.width=\"200\""),
+              u"");
+    for (int button : {2, 3, 1, 0}) {
+        click(window, {button * 40 + 10, 30});
+        EXPECT_EQ(item(1, 1), numberText(button + 1));
+    }
+    typeKey(VK_RIGHT);
+    typeKey(VK_RIGHT);
+    EXPECT_EQ(item(1, 1), u"3");
+}
+
+TEST_F(ChosenCells, ReachEachRowOfAnotherReport) {
+    const std::string folder = testing::TempDir() + "rowvane_choices" + std::to_string(getpid());
+    std::filesystem::create_directory(folder);
+    std::ofstream(folder + "/people.rv")
+        << "release 10.5; rowvane(units=1) table(column=(type=char(10) name=name dbname=\"name\") "
+           "column=(type=char(10) name=id dbname=\"id\")) "
+           "data(\"Smith\",\"1\",\"Stone\",\"2\",\"Smith\",\"3\",\"Ann\",\"4\")";
+    open(cell(1, 0, u"name=a ddrv.name=later ddrv.displaycolumn=name ddrv.datacolumn=id"));
+    instance->libraries = {fromUtf8(folder)};
+    ASSERT_EQ(modifyProperties(*instance, u"a.ddrv.name=people"), u"");
+    set(1, u"4");
+    click(window, {10, 30});
+    typeKey(VK_F4);
+    for (std::u16string_view id : {u"1", u"2", u"3", u"1"}) {
+        typeText(u"s");
+        EXPECT_EQ(item(1, 1), id);
+    }
+    typeText(u"xstone");
+    EXPECT_EQ(item(1, 1), u"2");
+    typeText(u"xsmith");
+    EXPECT_EQ(item(1, 1), u"3");
+    std::filesystem::remove_all(folder);
+}
