@@ -9,6 +9,7 @@
 #include "core/instance.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
+#include "data/editing/cell_text.h"
 #include "data/editing/current_cell.h"
 #include "data/editing/drop_down_report.h"
 #include "objects/button_gob.h"

@@ -6,13 +6,13 @@
 
 #include "control/cell_choices.h"
 #include "control/control.h"
-#include "control/flag_raised.h"
 #include "control/ink_edit.h"
 #include "control/window_procedure.h"
 #include "core/attributes/colors.h"
 #include "core/attributes/value_text.h"
 #include "core/control_styles.h"
 #include "core/expression.h"
+#include "core/flag_raised.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/program_call.h"
@@ -79,9 +79,9 @@ EditMask::Value maskValue(const CellValue& value) {
 }
 
 // What the user typed through a mask, as a text of the column's type; what fits no value stays as it stands.
-std::u16string textThroughMask(MaskedEdit& editor, WindowHandle window, RVColumnType type) {
+std::u16string textThroughMask(MaskedEdit& editor, RVColumnType type) {
     const auto value = editor.value();
-    if (!value) return windowText(window);
+    if (!value) return editor.wholeText();
     const CellValue typed = std::visit([](const auto& held) { return CellValue(held); }, *value);
     std::u16string text;
     if (auto* plain = std::get_if<std::u16string_view>(&typed))
@@ -141,14 +141,15 @@ std::uint32_t styleFor(const RVInstance& instance, const RVColumnGob& column, bo
 
 // Several lines are typed only where there is room for them; elsewhere the keys that move between lines move
 // between rows.
-bool takesLines(const RVInstance& instance, WindowHandle editor) {
-    const RVColumnGob* column = currentColumnObject(instance);
-    if (!column || column->editStyle != RVEditStyleKind::Edit || !(windowStyle(editor) & ES_MULTILINE))
+bool takesLines(const RVInstance& instance, const RVColumnGob& column, const RealFont& font) {
+    if (column.editStyle != RVEditStyleKind::Edit ||
+        instance.table->column(column.column).type != RVColumnType::Char)
         return false;
-    if (instance.table->column(column->column).type != RVColumnType::Char) return false;
-    RVPaintContext context(instance);
-    return column->heightAutosize ||
-           clientSize(editor).height > 2 * context.font(column->font).metrics().height;
+    return column.heightAutosize || column.height(instance) > 2 * font.metrics().height;
+}
+
+bool takesLines(WindowHandle editor) {
+    return windowStyle(editor) & ES_WANTRETURN;
 }
 
 bool caretIsAtEdge(WindowHandle editor, int key) {
@@ -168,14 +169,14 @@ bool leavesCell(const RVInstance& instance, WindowHandle editor, int key) {
         case VK_F4:
             return true;
         case VK_RETURN:
-            return !takesLines(instance, editor);
+            return !takesLines(editor);
         // With shift the others select.
         case VK_HOME:
         case VK_END:
-            return keyIsDown(VK_CONTROL) && !keyIsDown(VK_SHIFT) && !takesLines(instance, editor);
+            return keyIsDown(VK_CONTROL) && !keyIsDown(VK_SHIFT) && !takesLines(editor);
         case VK_PRIOR:
         case VK_NEXT:
-            return !keyIsDown(VK_SHIFT) && (!takesLines(instance, editor) || caretIsAtEdge(editor, key));
+            return !keyIsDown(VK_SHIFT) && (!takesLines(editor) || caretIsAtEdge(editor, key));
         case VK_UP:
         case VK_DOWN: {
             if (keyIsDown(VK_SHIFT)) return false;
@@ -183,7 +184,7 @@ bool leavesCell(const RVInstance& instance, WindowHandle editor, int key) {
             const RVColumnGob* column = currentColumnObject(instance);
             if (column && hasMask(instance, *column) && (column->editMask.spin || column->editMask.calendar))
                 return false;
-            return !takesLines(instance, editor) || caretIsAtEdge(editor, key);
+            return !takesLines(editor) || caretIsAtEdge(editor, key);
         }
         default:
             return false;
@@ -248,8 +249,7 @@ LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LP
         case WM_SYSCHAR:
             return sendMessage(control, message, wParam, lParam);
         case WM_CHAR:
-            if (key == VK_TAB || key == VK_ESCAPE || (key == VK_RETURN && !takesLines(*instance, editor)))
-                return 0;
+            if (key == VK_TAB || key == VK_ESCAPE || (key == VK_RETURN && !takesLines(editor))) return 0;
             if (key == VK_RETURN &&
                 ownerTakes([&] { return notifyOwner(*instance, RVNotifyCode::KeyAction); }))
                 return 0;
@@ -348,7 +348,8 @@ void CellEditor::open(const RVColumnGob& column, const Rect& place) {
     const RealFont& font = ofText ? *ofText : context.font(column.font);
     // Where a cell shows one line, what is typed stays on it.
     const bool hasLines = column.heightAutosize || CellLook{.font = &font}.hasLines(column.height(instance));
-    const std::uint32_t style = styleFor(instance, column, hasLines);
+    std::uint32_t style = styleFor(instance, column, hasLines);
+    if ((style & ES_MULTILINE) && takesLines(instance, column, font)) style |= ES_WANTRETURN;
     const bool isNew = !isWindow(window_) || object_ != &column || column_ != column.column ||
                        (windowStyle(window_) & ~(WS_VISIBLE | WS_DISABLED)) != style;
     const bool appears = isNew || !isOpen();
@@ -368,8 +369,9 @@ void CellEditor::open(const RVColumnGob& column, const Rect& place) {
     if (MaskedEdit* masked = findMaskedEdit(window_))
         masked->setButtonScale(RVPaintAccentHelper(instance).factorX());
     // The row may be another by now, or somebody has changed its item.
-    const std::u16string text = instance.editing.changed ? instance.editing.typedText.value_or(u"")
-                                                         : shown(column, rvCurrentItemGetText(instance));
+    const std::u16string text = instance.editing.changed
+                                    ? instance.editing.typedText.value_or(u"")
+                                    : textInField(instance, column, rvCurrentItemGetText(instance));
     // Decimals may stay out of sight until somebody changes them.
     const std::size_t digits = text.find(settings().regional().decimalMark);
     const Rect cell =
@@ -470,40 +472,21 @@ void CellEditor::show(std::u16string_view text) {
     const RVInstance& instance = view_.instance;
     const RVColumnGob* column = currentColumnObject(instance);
     if (!isWindow(window_) || !column || column_ != column->column) return;
-    std::u16string wanted = shown(*column, text);
+    std::u16string wanted = textInField(view_.instance, *column, text);
     // Who goes on typing after a text was accepted goes on where it ends.
     if (row_ != currentDataRow(instance) || ink_ || wanted != typed())
         return load(*column, std::move(wanted));
+    MaskedEdit* masked = findMaskedEdit(window_);
+    const RVRowRecord* row = instance.table->row(row_);
+    if (masked && row) masked->setShown(maskValue(instance.table->rows().value(*row, column->column)));
     masked_ = wanted;
     view_.instance.editing.typedText = std::move(wanted);
 }
 
 std::u16string CellEditor::typed() const {
     MaskedEdit* masked = findMaskedEdit(window_);
-    return masked ? textThroughMask(*masked, window_, view_.instance.table->column(column_).type)
+    return masked ? textThroughMask(*masked, view_.instance.table->column(column_).type)
                   : windowText(window_);
-}
-
-// Where a column lists its values, the user sees and types what stands for them.
-std::u16string CellEditor::shown(const RVColumnGob& column, std::u16string_view text) const {
-    RVInstance& instance = view_.instance;
-    const RVTableBlock& table = *instance.table;
-    const int row = currentDataRow(instance);
-    if (standsForItself(instance, column, row, text)) return std::u16string(text);
-    if (isTypedAsListed(column)) {
-        const RVCodeTable& codes = table.codeTable(column.column);
-        const auto* entry = codes.findData(text.empty() ? u"null!" : text);
-        if (!entry && text == rvCurrentItemGetText(instance))
-            entry = codes.findData(storedText(instance, column, row));
-        if (entry) return entry->display;
-    } else if (column.editStyle == RVEditStyleKind::DropDownReport &&
-               text == rvCurrentItemGetText(instance)) {
-        std::u16string chosen;
-        const AtRow at(instance, row);
-        rvCellText(chosen, instance, column, row);
-        return chosen;
-    }
-    return std::u16string(text);
 }
 
 void CellEditor::load(const RVColumnGob& column, std::u16string text) {
@@ -513,9 +496,12 @@ void CellEditor::load(const RVColumnGob& column, std::u16string text) {
         const FlagRaised loading(view_.instance, isLoading_);
         MaskedEdit* masked = findMaskedEdit(window_);
         const RVRowRecord* row = table.row(row_);
+        const EditMask::Value item =
+            row ? maskValue(table.rows().value(*row, column.column)) : EditMask::Value();
+        if (masked) masked->setShown(item);
         // A host may give a text that isn't the item's.
         if (masked && row && text == rvCurrentItemGetText(view_.instance))
-            masked->setValue(maskValue(table.rows().value(*row, column.column)));
+            masked->setValue(item);
         else
             setWindowText(window_, text);
         if (const std::shared_ptr<InkEdit> ink = ink_) ink->setText(view_.instance, text);

@@ -59,7 +59,6 @@ class CellEditor {
     void outgrow(int height);
     void hide();
     void close();
-    std::u16string shown(const RVColumnGob&, std::u16string_view text) const;
     void load(const RVColumnGob&, std::u16string text);
     std::u16string typed() const;
 

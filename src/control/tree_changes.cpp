@@ -36,7 +36,7 @@ bool setExpanded(const RVInstance& instance, bool expanded, TreeNodes nodes, std
 }
 
 void refresh(RVInstance& instance, Effect effect) {
-    if (instance.view) instance.view->definitionChanged(effect, {});
+    tellViews(instance, [&](ControlView& view) { view.definitionChanged(effect, {}); });
 }
 
 }  // namespace

@@ -54,8 +54,8 @@ bool RVLayoutEngine::run() {
     // Each sheet of labels is a page; without sheets the paper is as long as so many rows.
     if (isLabels_ && breaksPages_) rowHeight_ = result_.pageHeight();
 
-    static const GroupBreaks noBreaks;
-    const GroupBreaks& breaks = levels() > 0 ? instance_.groupBreaks : noBreaks;
+    // An owner who hears of something may change them.
+    const GroupBreaks breaks = levels() > 0 ? groupsOf(instance_) : GroupBreaks();
     Group group{.firstRow = 0, .endRow = 0, .startLevel = 0, .endLevel = 0};
     for (auto next = breaks.from(1); group.firstRow < result_.rowCount_; group.firstRow = group.endRow) {
         bool isLast = next == breaks.starts.end() || next->row >= result_.rowCount_;

@@ -22,7 +22,7 @@ int withObject(const RVInstance& instance, int column, Work work) {
 }
 
 void repaint(RVInstance& instance, RVGob& object) {
-    if (instance.view) instance.view->objectChanged(object, -1);
+    tellViews(instance, [&](ControlView& view) { view.objectChanged(object, -1); });
 }
 
 }  // namespace

@@ -138,7 +138,9 @@ TEST_F(Retrieve, WritesArgumentsAsTheDatabaseReadsThem) {
     database->manners.queryParameters = DbManners::Parameters::Marks;
     EXPECT_EQ(rvTableRetrieve(*instance, &args), 1);
     EXPECT_EQ(sent, u"SELECT id, lname, pay FROM emp WHERE lname = ? AND id IN (1,2)");
-    args.arguments.pop_back();
+    args.arguments[0] = {RVColumnType::Number, false, {1.0}};
+    EXPECT_EQ(rvTableRetrieve(*instance, &args), retrieveFailed);
+    args.arguments = {text(u"O'Neil")};
     EXPECT_EQ(rvTableRetrieve(*instance, &args), retrieveFailed);
 }
 

@@ -128,6 +128,7 @@ TEST(PostedRows, GoByTheirNumbersWithoutKeyColumns) {
     rvTableInsertRow(*control.instance, 0, RVBuffer::Primary);
     EXPECT_EQ(control.post(page + "((ModifyRow 0 () ((2 0 'x'))))"), -1);
     EXPECT_EQ(control.rows(), "?");
+    EXPECT_EQ(control.post("(x 0)(0 )((row 0))", u"DeleteRow"), 1);  // a program's own
 }
 
 // People load a page again, or get a file as the answer.

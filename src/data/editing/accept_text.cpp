@@ -4,6 +4,7 @@
 #include "core/instance.h"
 #include "core/notify.h"
 #include "core/rows/table_block.h"
+#include "data/editing/cell_text.h"
 #include "data/editing/current_cell.h"
 #include "data/editing/edit_rules.h"
 #include "data/editing/edited_text.h"
@@ -112,6 +113,7 @@ bool acceptText(RVInstance& instance, std::optional<std::u16string> text) {
     if (table.row(row)->isDeleted()) return true;
 
     EditRules rules = editRules(instance, column);
+    if (!text && instance.editing.changed && isTypedAsShown(instance)) instance.editing.changed = false;
     if (!instance.editing.changed) return leaveUnchanged(instance, row, column, rules);
     if (!text && instance.root) text = instance.root->editValueText();
     if (text && (equalCaseBlind(*text, u"null!") || (text->empty() && rules.emptyIsNull))) text.reset();

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
+#include "core/attributes/text_value.h"
 #include "core/control_view.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
 #include "data/editing/item.h"
-#include "data/editing/text_value.h"
 #include "data/exchange/sharing.h"
 #include "data/retrieve/retrieve.h"
 #include "data/row_events.h"
@@ -124,7 +124,7 @@ void selectRows(RVInstance& instance, int first, int end, bool isSelected) {
             instance.selectedRows.erase(id);
     }
     if (instance.selectedRows.changes() == before) return;
-    if (instance.view) instance.view->definitionChanged(Effect::Repaint, {});
+    tellViews(instance, [](ControlView& view) { view.definitionChanged(Effect::Repaint, {}); });
 }
 
 int setDetailHeight(RVInstance& instance, int first, int last, int height) {
@@ -133,7 +133,7 @@ int setDetailHeight(RVInstance& instance, int first, int last, int height) {
     for (int row = first; row <= std::min(last, table.rowCount()); ++row)
         table.rowHeights[table.row(row - 1)->id] = std::max(height, 0);
     table.log.everythingChanged();
-    if (instance.view) instance.view->rowsReplaced();
+    tellViews(instance, [](ControlView& view) { view.rowsReplaced(); });
     return 0;
 }
 

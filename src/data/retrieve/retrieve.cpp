@@ -134,7 +134,6 @@ int asNeededLimit(RVInstance& instance) {
 void discardRows(RVInstance& instance) {
     instance.table->data().clear();
     instance.table->transaction.incomplete.reset();
-    rvGroupsRecalc(instance);
     rowsReplaced(instance);
 }
 
@@ -249,7 +248,6 @@ class RowsBefore {
         if (isIncomplete_)
             table_.transaction.incomplete =
                 Error{-1, u"Some rows are missing, since a later retrieve failed."};
-        rvGroupsRecalc(instance);
         rowsReplaced(instance);
         if (!instance.queryMode) rvSetEditCell(instance, std::max(row_, 0), column_);
         return true;
@@ -382,8 +380,8 @@ bool needsAllRows(RVInstance& instance) {
            std::ranges::any_of(allThatShow(instance), [](std::uint32_t id) {
                RVInstance* control = findInstance(id);
                const auto isSorted = [](const auto& group) { return !group->sort.empty(); };
-               return control &&
-                      (rvDependencies(*control).sums || std::ranges::any_of(control->groups, isSorted));
+               return control && (control->watch || rvDependencies(*control).sums ||
+                                  std::ranges::any_of(control->groups, isSorted));
            });
 }
 

@@ -4,10 +4,10 @@
 #include <deque>
 #include <utility>
 
+#include "core/attributes/text_value.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/editing/current_cell.h"
-#include "data/editing/text_value.h"
 #include "data/exchange/sharing.h"
 #include "data/retrieve/result_columns.h"
 #include "data/update/row_keys.h"

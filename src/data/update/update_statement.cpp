@@ -3,9 +3,9 @@
 #include <cstring>
 #include <utility>
 
+#include "core/attributes/text_value.h"
 #include "core/definition/describe_write.h"
 #include "core/rows/table_block.h"
-#include "data/editing/text_value.h"
 #include "data/transaction.h"
 #include "data/update/free_keys.h"
 #include "data/update/update_columns.h"

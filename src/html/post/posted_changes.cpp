@@ -6,16 +6,15 @@
 #include <unordered_map>
 #include <utility>
 
+#include "core/attributes/text_value.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
-#include "data/arrange.h"
 #include "data/editing/edit_rules.h"
 #include "data/editing/item.h"
 #include "data/editing/item_text.h"
 #include "data/editing/row_edit.h"
-#include "data/editing/text_value.h"
 #include "data/row_events.h"
 #include "data/row_moves.h"
 #include "data/sort.h"
@@ -330,7 +329,6 @@ void PostedChanges::placeAsOnPage() {
         if (RVRowRecord*& row = taken[id])
             rows.insert(rows.begin() + std::min<std::ptrdiff_t>(number, std::ssize(rows)),
                         std::exchange(row, nullptr));
-    rvGroupsRecalc(instance_);
     rowsReplaced(instance_);
 }
 

@@ -298,7 +298,11 @@ void EditControl::cut() {
 
 void EditControl::paste() {
     if (hasStyle(ES_READONLY)) return;
-    if (std::optional<std::u16string> copied = Clipboard::text()) replaceSelection(*copied, true);
+    const std::optional<std::u16string> copied = Clipboard::text();
+    if (!copied) return;
+    // The cells of spreadsheets end with a line break, which nobody would see in a field of one line.
+    const std::size_t end = hasStyle(ES_WANTRETURN) ? copied->npos : copied->find_first_of(u"\r\n");
+    replaceSelection(std::u16string_view(*copied).substr(0, end), true);
 }
 
 void EditControl::openMenu() {

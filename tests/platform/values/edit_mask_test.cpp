@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/text/text.h"
+#include "platform/values/datetime_text.h"
 
 using namespace rowvane;
 
@@ -67,6 +68,45 @@ TEST(EditMask, ReadsWhatWasTypedAndShowsItAgain) {
         ASSERT_TRUE(mask.setMask(c.mask, c.kind)) << toUtf8(c.mask);
         EXPECT_EQ(retyped(mask, c.typed), c.shown) << toUtf8(c.mask) << " " << toUtf8(c.typed);
     }
+}
+
+TEST(EditMask, KeepsWhatItDoesntShow) {
+    const DateTime before = shrDateTimeMake(1925, 6, 5, 10, 11, 12, 500000);
+    struct Case {
+        Kind kind;
+        std::u16string_view mask, typed;
+        const char* value;
+    } cases[] = {
+        {Kind::DateTime, u"hh:mm", u"10:11", "1925-06-05 10:11:12:500000"},
+        {Kind::DateTime, u"hh:mm", u"08:11", "1925-06-05 08:11:00:000000"},
+        {Kind::DateTime, u"dd.mm.yyyy", u"07.06.1925", "1925-06-07 10:11:12:500000"},
+        {Kind::DateTime, u"dd.mm.yy", u"07.06.25", "1925-06-07 10:11:12:500000"},
+        {Kind::DateTime, u"dd.mm.yy", u"05.06.24", "2024-06-05 10:11:12:500000"},
+        {Kind::DateTime, u"dd.mm.yy", u"5/6/1924", "1924-06-05 10:11:12:500000"},
+        {Kind::DateTime, u"dd.mm.yyyy hh:mm", u"5-6-1925", "1925-06-05 00:00:00:000000"},
+        {Kind::DateTime, u"dd.mm.yyyy", u"5.6.1925 9:30", "1925-06-05 09:30:00:000000"},
+        {Kind::DateTime, u"dd.mm.yyyy", u"June 7, 1925", "1925-06-07 10:11:12:500000"},
+        {Kind::DateTime, u"dd.mm.yyyy", u"2024-02-03", "2024-02-03 10:11:12:500000"},
+        {Kind::DateTime, u"dd.mm.yyyy", u"12.13.2024", "refused"},
+        {Kind::DateTime, u"dd.mm.yy", u"29.02.25", "refused"},
+    };
+    for (const Case& c : cases) {
+        EditMask mask;
+        ASSERT_TRUE(mask.setMask(c.mask, c.kind));
+        const auto read = mask.parse(c.typed, before);
+        const auto* value = read ? std::get_if<DateTime>(&*read) : nullptr;
+        EXPECT_EQ(value ? toUtf8(shrDateTimeToText(*value, DateTimeKind::DateTime)) : "refused", c.value)
+            << toUtf8(c.mask) << " " << toUtf8(c.typed);
+    }
+
+    EditMask phone;
+    ASSERT_TRUE(phone.setMask(u"(###) ###-####", Kind::Text));
+    const std::u16string_view withSigns = u"(555) 123-4567";
+    std::u16string shown;
+    phone.format(shown, withSigns);
+    EXPECT_EQ(shown, withSigns);
+    EXPECT_EQ(std::get<std::u16string_view>(*phone.parse(u"(555) 123-4568", withSigns)), u"(555) 123-4568");
+    EXPECT_EQ(std::get<std::u16string_view>(*phone.parse(u"(555) 123-4568", u"5551234567")), u"5551234568");
 }
 
 TEST(EditMask, KeepsItsMaskWhenTheNewOneIsMalformed) {
