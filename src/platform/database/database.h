@@ -235,6 +235,9 @@ class Database {
     }
     virtual std::optional<DbEditStyle> editStyle(const std::u16string& /*name*/) { return std::nullopt; }
     virtual std::optional<DbRule> validationRule(const std::u16string& /*name*/) { return std::nullopt; }
+    // The timestamp that the last statement gave its row; null when it has to be read from the table.
+    virtual Result<CellValue> newTimestamp() { return CellValue(); }
+
     // An error that says why when there are no procedures.
     virtual Status canCallProcedures();
     // Answers how many rows the procedure touched; outputs come back in the arguments.
