@@ -205,7 +205,8 @@ bool sortGroups(RVInstance& instance, std::int32_t level) {
     return true;
 }
 
-// Whether rows with equal keys, groups or values that go on from row to row tell between which rows one stood.
+// Whether rows with equal keys, groups or values that go on from row to row tell between which rows one
+// stood.
 bool showsOrder(const RVInstance& instance) {
     return !rowsOwner(instance).table->source.sort.empty() ||
            std::ranges::any_of(allThatShow(instance), [](std::uint32_t id) {
@@ -214,7 +215,8 @@ bool showsOrder(const RVInstance& instance) {
            });
 }
 
-// The shown rows with the hidden ones, each of these behind the nearest that stood before it and is still there.
+// The shown rows with the hidden ones, each of these behind the nearest that stood before it and is still
+// there.
 RVDataBuffer withHiddenRows(const RowSet& rows) {
     std::unordered_map<std::uint32_t, std::size_t> places;
     std::unordered_map<std::uint32_t, RVRowRecord*> hidden;

@@ -23,7 +23,8 @@ Changed whatIsShown(const RVInstance& instance) {
     return instance.queryMode ? Changed::Criteria : Changed::Data;
 }
 
-// Calls work(member) for every control that shows what has changed. Its view may let the owner end any of them.
+// Calls work(member) for every control that shows what has changed. Its view may let the owner end any of
+// them.
 template <typename Work>
 void forAllMembers(RVInstance& instance, Changed changed, Work work) {
     if (!instance.table->sharePrimary && instance.table->sharers.empty()) {

@@ -63,7 +63,8 @@ KeptSnapshot::KnownRows* KeptSnapshot::find(const RVInstance& around) {
     return found == rows_.end() ? nullptr : &found->second;
 }
 
-// A composite that is retrieved gets another row, but reports without a data source have no others than these.
+// A composite that is retrieved gets another row, but reports without a data source have no others than
+// these.
 KeptSnapshot::KnownRows* KeptSnapshot::findForGood(const RVInstance& around, const RVInstance& nested) {
     const bool stays = around.style == RVPresentationStyle::Composite && !around.parent &&
                        nested.table->source.kind == RVTableSource::Kind::None;

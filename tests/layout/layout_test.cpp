@@ -227,8 +227,7 @@ TEST(Layout, PlacesEveryRowOfAnyDefinition) {
             group.suppressHeader = oneOf({0, 1});
         }
         std::vector<GroupBreaks::Start> starts;
-        for (int row = 0; row < 50; row += oneOf({1, 4, 9}))
-            starts.push_back({row, oneOf({0, 1, 5})});
+        for (int row = 0; row < 50; row += oneOf({1, 4, 9})) starts.push_back({row, oneOf({0, 1, 5})});
         startGroups(*instance, starts);
         for (RVBand* band : {instance->headers[0].get(), instance->detail.get(), instance->footer.get()})
             band->height = oneOf({0, 1, 30, 99, 100, 1000, most});

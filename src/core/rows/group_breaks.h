@@ -36,7 +36,8 @@ struct GroupBreaks {
     // The same rows come back with another log.
     void moveOn(RowLog::Moment before, RowLog::Moment now) {
         if (before == RowLog::Moment()) now = before;
-        for (RowLog::Moment* moment : {&found, &arranged}) *moment = *moment == before ? now : RowLog::Moment();
+        for (RowLog::Moment* moment : {&found, &arranged})
+            *moment = *moment == before ? now : RowLog::Moment();
     }
 };
 
