@@ -32,11 +32,7 @@ bool rvReselectBuildSelect(RVUpdateContext& context, const std::vector<int>& col
     statement.text += u" FROM ";
     statement.text += context.updateTable;
     statement.text += u" WHERE ";
-    for (int column : context.columns.keys) {
-        if (column != context.columns.keys.front()) statement.text += u" AND ";
-        if (!statement.appendComparison(context.row(), column, CellVersion::Original)) return false;
-    }
-    return true;
+    return statement.appendKey(context.row());
 }
 
 void showOwner(RVUpdateContext& context) {

@@ -55,16 +55,14 @@ bool FreeKeys::take(RVUpdateContext& context) {
         update(context.table, columns, database, UpdateStatement::Seen::No, this);
     for (UpdateStatement* statement : {&where, &update}) statement->useLiterals();
     where.start(u" WHERE ");
-    for (int column : columns.keys) {
-        if (column != columns.keys.front()) where.text += u" AND ";
-        if (!where.appendComparison(context.row(), column, CellVersion::Original)) return fail(where.error);
-    }
+    if (!where.appendKey(context.row())) return fail(where.error);
 
     Key& key = keys_[context.at.id];
     key.column = last;
     if (isNumber) {
         // Beyond the largest: a condition may forbid those below the smallest.
-        const auto largest = textsOf(database, u"SELECT max(" + name + u")" + from);
+        const auto largest =
+            textsOf(database, u"SELECT max(" + name + u")" + from + std::u16string(factsOf(database).latest));
         if (!largest) return fail(largest.error());
         key.value = shrDecimalFromText(largest->front()) + shrDecimalFromLong(1);
     }

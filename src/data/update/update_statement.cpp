@@ -144,6 +144,14 @@ bool UpdateStatement::appendComparison(const RVRowRecord& row, int column, CellV
     return true;
 }
 
+bool UpdateStatement::appendKey(const RVRowRecord& row) {
+    for (int column : columns_.keys) {
+        if (column != columns_.keys.front()) text += u" AND ";
+        if (!appendComparison(row, column, CellVersion::Original)) return false;
+    }
+    return true;
+}
+
 std::optional<std::u16string> UpdateStatement::literal(const RVRowRecord& row, int column,
                                                        CellVersion version) const {
     const CellValue value = this->value(row, column, version);

@@ -48,6 +48,8 @@ class UpdateStatement {
     bool appendValue(const RVRowRecord&, int column, CellVersion = CellVersion::Current);
     // Appends the condition that finds the row by this value.
     bool appendComparison(const RVRowRecord&, int column, CellVersion, Compared ofKeys = Compared::Key);
+    // The same for all columns of the key with which it was retrieved.
+    bool appendKey(const RVRowRecord&);
     std::u16string text;
     bool hasCondition = true;  // false: its WHERE clause finds no row
     void useLiterals() { style_ = DbManners::Parameters::Literals; }

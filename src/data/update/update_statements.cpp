@@ -167,10 +167,7 @@ bool isGone(RVUpdateContext& context) {
     UpdateStatement select(context.table, context.columns, *context.database);
     select.useLiterals();
     select.start(u"SELECT 1 FROM " + context.updateTable + u" WHERE ");
-    for (int column : context.columns.keys) {
-        if (column != context.columns.keys.front()) select.text += u" AND ";
-        if (!select.appendComparison(context.row(), column, CellVersion::Original)) return false;
-    }
+    if (!select.appendKey(context.row())) return false;
     const auto found =
         textsOf(*context.database, select.text + std::u16string(factsOf(*context.database).latest));
     return found && found->empty();
