@@ -50,19 +50,3 @@ TEST(CodeTable, FindsValuesHoweverTheyAreWritten) {
     }
     settings().reset();
 }
-
-TEST(CodeTable, FollowsWhatTheUserTypes) {
-    RVCodeTable codes(u"Maine\t1/Ohio\t2/maryland\t3/Utah\t4", RVColumnType::Char);
-    EXPECT_EQ(codes.findPrefix(u"MAR"), 2);
-    EXPECT_EQ(codes.findPrefix(u"m", 1), 2);
-    EXPECT_EQ(codes.findPrefix(u"mars"), -1);
-
-    struct {
-        std::u16string_view text;
-        int selected, found;
-    } cases[] = {
-        {u"M", -1, 0}, {u"m", 0, 2}, {u"m", 2, 0}, {u"u", 3, -1}, {u"ma", 0, 2}, {u"ma", 2, -1},
-    };
-    for (auto& one : cases)
-        EXPECT_EQ(codes.findNextPrefix(one.text, one.selected), one.found) << one.selected;
-}

@@ -170,6 +170,21 @@ TEST_F(Query, ReadsValuesAsTheirFieldsDo) {
     settings().reset();
 }
 
+// Of a day alone all moments are meant, so it stays one.
+TEST_F(Query, TellsDaysFromMoments) {
+    const auto definition = compileDefinition(
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=datetime name=m dbname=\"m\") "
+        u"retrieve=\"select m from t\") column(band=detail id=1 x=\"0\" y=\"0\" height=\"9\" width=\"9\")");
+    definition->table->transaction.bound = std::shared_ptr<Database>(&database, [](Database*) {});
+    ASSERT_TRUE(rvQueryModeToggle(*definition));
+    const auto read = [&](std::u16string_view text) {
+        return toUtf8(rvQueryCriterionParse(*definition, text, 1, 0)->values.front());
+    };
+    EXPECT_EQ(read(u"> 7/4/96"), "1996-07-04");
+    EXPECT_EQ(read(u"7/4/96 0:00"), "1996-07-04 00:00:00:000000");
+    EXPECT_EQ(read(u"7/4/96 9 pm"), "1996-07-04 21:00:00:000000");
+}
+
 TEST_F(Query, StandsWhereItBelongsInAnyStatement) {
     const std::pair<const char16_t*, const char16_t*> cases[] = {
         {u"select c1, c2, c3 from t where c2 > 0;",

@@ -1,10 +1,9 @@
 #include "core/attributes/code_table.h"
 
-#include <algorithm>
+#include <utility>
 
 #include "core/attributes/text_value.h"
 #include "core/attributes/value_text.h"
-#include "platform/text/text.h"
 #include "platform/values/value_key.h"
 
 namespace rowvane {
@@ -41,20 +40,6 @@ RVCodeTable::RVCodeTable(std::u16string_view values, RVColumnType type, int leng
 
 void appendCodeText(std::u16string& values, std::u16string_view text) {
     for (char16_t c : text) values.append(c == u'/' ? 2 : 1, c);
-}
-
-int RVCodeTable::findPrefix(std::u16string_view text, int start) const {
-    const int count = static_cast<int>(entries_.size());
-    for (int at = std::max(start, 0); at < count; ++at)
-        if (startsWithCaseBlind(entries_[static_cast<std::size_t>(at)].display, text)) return at;
-    return -1;
-}
-
-int RVCodeTable::findNextPrefix(std::u16string_view text, int selected) const {
-    int found = findPrefix(text, selected + 1);
-    if (found >= 0 || text.size() != 1) return found;
-    found = findPrefix(text);
-    return found < selected ? found : -1;
 }
 
 void RVCodeTable::add(std::u16string display, std::optional<std::u16string> data) {

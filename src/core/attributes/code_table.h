@@ -30,13 +30,6 @@ class RVCodeTable {
     const Entry* findData(std::u16string_view data) const { return find(byData_, data); }
     const Entry* findDisplay(std::u16string_view display) const { return find(byDisplay_, display); }
 
-    // While the user types: the place of an entry that is shown with this text at its start, in any case, and
-    // -1 for none. The first from `start` on.
-    int findPrefix(std::u16string_view text, int start = 0) const;
-    // The next one behind the selected entry, -1 when none is. For a single character it goes on at the top,
-    // so that typing it again walks through all of its entries.
-    int findNextPrefix(std::u16string_view text, int selected) const;
-
  private:
     std::u16string keyOf(const CellValue&) const;
 

@@ -135,8 +135,8 @@ OwnerConsent askOwnerAboutItem(RVInstance& instance, int row, int column, std::u
     std::int32_t answer = notifyOwner(instance, RVNotifyCode::ItemChanged,
                                       {row + 1, instance.findColumnObject(column), text, column});
     if (answer == 1) return OwnerConsent::Refused;
-    return answer == 2 || moves != instance.table->rowMoves ? OwnerConsent::RefusedLeave
-                                                            : OwnerConsent::Given;
+    if (answer == 2) return OwnerConsent::RefusedLeave;
+    return moves == instance.table->rowMoves ? OwnerConsent::Given : OwnerConsent::GivenElsewhere;
 }
 
 }  // namespace rowvane

@@ -90,13 +90,17 @@ class CriterionReader {
         return true;
     }
 
-    // A day or time as the field reads it, in the form that is read everywhere. A reference stays.
+    // A day or time as the field reads it, in the form that is read everywhere. A day without a time means
+    // all of its moments. A reference stays.
     bool readMoment(std::u16string& text) const {
         if (text.starts_with(u':')) return true;
         const TextValue read = typedValue(instance_, text, -1, column_);
         const auto* moment = std::get_if<DateTime>(&read.value);
-        if (moment && read.fits) text = shrDateTimeToText(*moment, *kind_);
-        return moment && read.fits;
+        if (!moment || !read.fits) return false;
+        const bool hasTime = text.find(u':') != text.npos || moment->hour != 0;
+        text = shrDateTimeToText(*moment,
+                                 *kind_ == DateTimeKind::DateTime && !hasTime ? DateTimeKind::Date : *kind_);
+        return true;
     }
 
     // A number as the field reads it, or else with a point.
@@ -278,6 +282,7 @@ bool rvQueryCriteriaValidate(RVInstance& instance, std::optional<std::u16string>
         case OwnerConsent::Refused:
             return rvItemError(instance, text, row, column, false) == ItemErrorAnswer::RefuseLeave;
         case OwnerConsent::RefusedLeave:
+        case OwnerConsent::GivenElsewhere:  // he has decided otherwise
             instance.editing.changed = false;
             return true;
         case OwnerConsent::Given:
