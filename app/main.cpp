@@ -25,8 +25,8 @@ bool run(const Options& options) {
     if (options.outline) report.outline(std::cout);
     const bool hasDatabase = !options.database.empty();
     if (hasDatabase) report.connect(options.database);
-    // The reports in a composite may bring their own rows.
-    const bool canRetrieve = hasDatabase || report.isComposite();
+    // The reports in a composite may bring their own rows, which a saved one has already.
+    const bool canRetrieve = hasDatabase || (report.isComposite() && !report.hasOwnRows());
     if (!canRetrieve && options.showsRows && options.imports.empty() && report.lacksRows())
         throw std::runtime_error(options.definition +
                                  ": The rows are in a database; name it with --database.");

@@ -43,6 +43,7 @@ class Report {
     bool hasSource();
     // Whether it only holds other reports, which retrieve for themselves.
     bool isComposite();
+    bool hasOwnRows() const { return hasOwnRows_; }  // they came with the definition
     // Whether they are there and weren't retrieved.
     bool lacksRows();
     void write(const Output&, const Options&);
@@ -81,7 +82,7 @@ class Report {
     std::filesystem::path folder_;  // where the definition and the files stand that it names
     bool isComplete_ = true;
     RVHandle window_ = nullptr;
-    bool hasOwnRows_ = false;                   // they came with the definition
+    bool hasOwnRows_ = false;
     std::optional<GeneratedReport> generated_;  // where the library writes the definition for a select
     std::u16string message_;                    // the last one that was passed on
     std::unique_ptr<RVConnection, End> transaction_;

@@ -11,6 +11,7 @@
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/item.h"
+#include "data/editing/row_edit.h"
 #include "platform/window/window.h"
 #include "platform/window/window_messages.h"
 
@@ -122,6 +123,28 @@ void changeItemUnderSums(benchmark::State& state) {
     destroyWindow(window);
 }
 BENCHMARK(changeItemUnderSums)->Unit(benchmark::kMillisecond);
+
+// Item by item without a window, as scripts do it. One subtotal is asked for at the end.
+void fillItemByItem(benchmark::State& state, std::u16string_view group, const char16_t* total) {
+    constexpr int added = 100'000;
+    for (auto _ : state) {
+        auto instance = compileDefinition(
+            std::u16string(u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=a "
+                           u"dbname=\"a\") column=(type=number name=n dbname=\"n\")) ")
+                .append(group));
+        if (!instance) throw std::runtime_error("the definition doesn't compile");
+        for (int row = 1; row <= added; ++row) {
+            rvTableInsertRow(*instance, 0, RVBuffer::Primary);
+            rvItemSetTyped(*instance, {row, 1}, row / 10);
+            rvItemSetTyped(*instance, {row, 2}, row * 0.25);
+        }
+        benchmark::DoNotOptimize(describeProperties(*instance, total));
+    }
+}
+BENCHMARK_CAPTURE(fillItemByItem, plain, u"", u"evaluate('sum(n for all)', 1)")
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(fillItemByItem, grouped, u"group(level=1 by=(\"a\"))", u"evaluate('sum(n for group 1)', 1)")
+    ->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace rowvane

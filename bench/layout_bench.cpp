@@ -47,6 +47,7 @@ void LayoutGroupedRows(benchmark::State& state) {
         u"group(level=1 by=(\"a\") header.height=30 trailer.height=20)",
         1'000'000);
     for (int row = 0; row < 1'000'000; row += 10) instance->groupBreaks.starts.push_back({row, 0});
+    instance->groupBreaks.found = instance->table->now();
     pages(state, *instance);
 }
 
@@ -97,6 +98,7 @@ void FindRowAtPlace(benchmark::State& state) {
         u"group(level=1 by=(\"a\") header.height=30 trailer.height=20)",
         1'000'000);
     for (int row = 0; row < 1'000'000; row += 10) instance->groupBreaks.starts.push_back({row, 0});
+    instance->groupBreaks.found = instance->table->now();
     RVLayout laidOut = layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 1000});
     std::int64_t y = 0;
     for (auto _ : state) {

@@ -224,8 +224,10 @@ void modify(RVHandle control, const std::u16string& statements) {
     rvStgFree(control, rvModify(control, statements.c_str()));
 }
 
-std::int32_t hear(RVHandle control, std::uint32_t, std::uintptr_t, std::intptr_t, void* host) {
-    Program& program = *static_cast<Program*>(host);
+Program* running = nullptr;  // reports inside others know no program of their own
+
+std::int32_t hear(RVHandle control, std::uint32_t, std::uintptr_t, std::intptr_t, void*) {
+    Program& program = *running;
     constexpr int deepest = 3;
     if (program.eventsToGo < 0 || program.depth > deepest || program.eventsToGo-- > 0) return 0;
     struct Inside {
@@ -275,7 +277,8 @@ Program& use(void* context) {
     return program;
 }
 
-// A desktop on which people do anything in the middle of work. Where controls must stay as they are, some end.
+// A desktop on which people do anything in the middle of work. Where controls must stay as they are, some
+// end.
 void notice(void* context) {
     auto& program = *static_cast<Program*>(context);
     if (!program.input.isEmpty() && program.input.below(32) == 31) rvFree(program.anyControl());
@@ -527,6 +530,14 @@ constexpr Step steps[] = {
         modify(child, program.text());
         send(child, RV_MSG_RESET, nullptr);
     },
+    // The program goes on with a list of choices or a report inside as with any other control.
+    [](Program& program, FuzzInput& input, RVHandle control) {
+        constexpr const char16_t* inner[] = {u"nm", u"r1", u"r2"};
+        const RVHandle found = rvFindChildInstance(control, input.oneOf(inner));
+        if (!found) return;
+        program.controls[input.below(3)] = found;
+        if (input.flag()) DS_SetNotifyFunc(found, hear);
+    },
     [](Program& program, FuzzInput& input, RVHandle control) {
         if (input.flag()) rvResetTrans(control);
         rvSetTrans(control, program.transaction);
@@ -571,6 +582,7 @@ void Program::step() {
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     Program program{.input = {data, size}};
+    running = &program;
     const std::u16string file = fileNamed("t.db");
     RVLogin login{};
     login.database = file.c_str();

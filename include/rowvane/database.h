@@ -25,8 +25,9 @@ RV_API RVTransactionHandle rvTransactionConnect(const RVLogin *login, char16_t *
 RV_API int32_t rvTransactionCommit(RVTransactionHandle transaction, char16_t *error);
 RV_API int32_t rvTransactionRollback(RVTransactionHandle transaction, char16_t *error);
 /* Executes a statement of the program's own in the same transaction as what controls save there. Rows that it selects
- * are left. Answers like the two above. When a lost connection is replaced, the new one first hears again what began with
- * SET or USE. Temporary tables, and what functions have set, are gone. */
+ * are left. Answers like the two above. What controls have written since "SAVEPOINT a" waits again when "ROLLBACK TO a"
+ * undoes it. When a lost connection is replaced, the new one first hears again what began with SET or USE. Temporary
+ * tables, and what functions have set, are gone. */
 RV_API int32_t rvTransactionExecute(RVTransactionHandle transaction, const char16_t *statement, char16_t *error);
 /* Ends the statement that runs on the connection, which then fails. Alone among these functions, it may be called from
  * any thread. 0 or -5 */

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/attributes/code_table.h"
+#include "core/attributes/text_value.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
@@ -11,7 +12,6 @@
 #include "data/editing/edited_text.h"
 #include "data/editing/item.h"
 #include "data/editing/item_text.h"
-#include "data/editing/text_value.h"
 #include "objects/column_data.h"
 #include "objects/column_gob.h"
 #include "paint/cell_buttons.h"
@@ -58,7 +58,7 @@ CellChoices choicesOf(RVInstance& instance, const RVColumnGob& column) {
         const bool isKnown = std::ranges::any_of(choices.entries, [&](const auto& known) {
             return known.display == entry.display || (!entry.data.empty() && known.data == entry.data);
         });
-        if (isRadio || (!isKnown && !entry.isAdded)) choices.entries.push_back({entry.display, entry.data});
+        if (isRadio || !isKnown) choices.entries.push_back({entry.display, entry.data});
     }
     if (column.editStyle == RVEditStyleKind::DropDownList && column.dropDownList.sorted && !sorts)
         std::ranges::stable_sort(choices.entries, [](const auto& a, const auto& b) {

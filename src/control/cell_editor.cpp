@@ -6,13 +6,14 @@
 
 #include "control/cell_choices.h"
 #include "control/control.h"
-#include "control/flag_raised.h"
 #include "control/ink_edit.h"
 #include "control/window_procedure.h"
 #include "core/attributes/colors.h"
 #include "core/attributes/value_text.h"
 #include "core/control_styles.h"
 #include "core/expression.h"
+#include "core/flag_raised.h"
+#include "core/generation.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/program_call.h"
@@ -79,9 +80,9 @@ EditMask::Value maskValue(const CellValue& value) {
 }
 
 // What the user typed through a mask, as a text of the column's type; what fits no value stays as it stands.
-std::u16string textThroughMask(MaskedEdit& editor, WindowHandle window, RVColumnType type) {
+std::u16string textThroughMask(MaskedEdit& editor, RVColumnType type) {
     const auto value = editor.value();
-    if (!value) return windowText(window);
+    if (!value) return editor.wholeText();
     const CellValue typed = std::visit([](const auto& held) { return CellValue(held); }, *value);
     std::u16string text;
     if (auto* plain = std::get_if<std::u16string_view>(&typed))
@@ -139,16 +140,25 @@ std::uint32_t styleFor(const RVInstance& instance, const RVColumnGob& column, bo
     return isInk ? withOptions(column.inkEdit) : style | ES_AUTOHSCROLL;
 }
 
+// Whether people change a cell in a field, as soon as they are there and see it.
+bool hasField(const RVInstance& instance, const RVColumnGob& column, int row) {
+    constexpr std::uint32_t withoutFields = controlIsDropDown | controlIsPassive | controlIsDataStore;
+    return !instance.readOnly && !instance.print.preview && !(instance.windowStyle & withoutFields) &&
+           instance.style != RVPresentationStyle::Label && instance.style != RVPresentationStyle::Crosstab &&
+           isTypedInto(instance, column, row);
+}
+
 // Several lines are typed only where there is room for them; elsewhere the keys that move between lines move
 // between rows.
-bool takesLines(const RVInstance& instance, WindowHandle editor) {
-    const RVColumnGob* column = currentColumnObject(instance);
-    if (!column || column->editStyle != RVEditStyleKind::Edit || !(windowStyle(editor) & ES_MULTILINE))
+bool takesLines(const RVInstance& instance, const RVColumnGob& column, const RealFont& font) {
+    if (column.editStyle != RVEditStyleKind::Edit ||
+        instance.table->column(column.column).type != RVColumnType::Char)
         return false;
-    if (instance.table->column(column->column).type != RVColumnType::Char) return false;
-    RVPaintContext context(instance);
-    return column->heightAutosize ||
-           clientSize(editor).height > 2 * context.font(column->font).metrics().height;
+    return column.heightAutosize || column.height(instance) > 2 * font.metrics().height;
+}
+
+bool takesLines(WindowHandle editor) {
+    return windowStyle(editor) & ES_WANTRETURN;
 }
 
 bool caretIsAtEdge(WindowHandle editor, int key) {
@@ -168,14 +178,14 @@ bool leavesCell(const RVInstance& instance, WindowHandle editor, int key) {
         case VK_F4:
             return true;
         case VK_RETURN:
-            return !takesLines(instance, editor);
+            return !takesLines(editor);
         // With shift the others select.
         case VK_HOME:
         case VK_END:
-            return keyIsDown(VK_CONTROL) && !keyIsDown(VK_SHIFT) && !takesLines(instance, editor);
+            return keyIsDown(VK_CONTROL) && !keyIsDown(VK_SHIFT) && !takesLines(editor);
         case VK_PRIOR:
         case VK_NEXT:
-            return !keyIsDown(VK_SHIFT) && (!takesLines(instance, editor) || caretIsAtEdge(editor, key));
+            return !keyIsDown(VK_SHIFT) && (!takesLines(editor) || caretIsAtEdge(editor, key));
         case VK_UP:
         case VK_DOWN: {
             if (keyIsDown(VK_SHIFT)) return false;
@@ -183,7 +193,7 @@ bool leavesCell(const RVInstance& instance, WindowHandle editor, int key) {
             const RVColumnGob* column = currentColumnObject(instance);
             if (column && hasMask(instance, *column) && (column->editMask.spin || column->editMask.calendar))
                 return false;
-            return !takesLines(instance, editor) || caretIsAtEdge(editor, key);
+            return !takesLines(editor) || caretIsAtEdge(editor, key);
         }
         default:
             return false;
@@ -230,6 +240,15 @@ LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LP
     if (!instance || !instance->view) return own(editor, message, wParam, lParam);
     if (waitsWithPeople(*instance, message)) return 0;
     const int key = static_cast<int>(wParam);
+    if (RVRowvaneCtrl* view = rvInstanceGetCtrl(*instance);
+        view && (message == WM_KEYDOWN || message == WM_CHAR)) {
+        if (view->input().isLost(message, key)) return 0;
+        if (!view->editor().isInCurrentColumn()) {
+            view->placeEditor();
+            const WindowHandle now = focusWindow();
+            return now == editor ? 0 : sendMessage(now, message, wParam, lParam);
+        }
+    }
     switch (message) {
         case WM_KEYDOWN:
             if (leavesCell(*instance, editor, key)) {
@@ -248,8 +267,7 @@ LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LP
         case WM_SYSCHAR:
             return sendMessage(control, message, wParam, lParam);
         case WM_CHAR:
-            if (key == VK_TAB || key == VK_ESCAPE || (key == VK_RETURN && !takesLines(*instance, editor)))
-                return 0;
+            if (key == VK_TAB || key == VK_ESCAPE || (key == VK_RETURN && !takesLines(editor))) return 0;
             if (key == VK_RETURN &&
                 ownerTakes([&] { return notifyOwner(*instance, RVNotifyCode::KeyAction); }))
                 return 0;
@@ -289,13 +307,9 @@ void CellEditor::place() {
     const RVColumnGob* column = currentColumnObject(instance);
     const std::int32_t row = currentDataRow(instance);
     const std::optional<LayoutLine> line = view_.layout.line(row);
-    constexpr std::uint32_t withoutEditors = controlIsDropDown | controlIsPassive | controlIsDataStore;
-    const bool isWanted = column && table.row(row) && line && line->height > 0 && !instance.readOnly &&
-                          !instance.print.preview && !(instance.windowStyle & withoutEditors) &&
-                          instance.style != RVPresentationStyle::Label &&
-                          instance.style != RVPresentationStyle::Crosstab &&
+    const bool isWanted = column && table.row(row) && line && line->height > 0 &&
                           (hasFocus(instance) || instance.editing.changed) && view_.selectedCells.isEmpty() &&
-                          isTypedInto(instance, *column, row);
+                          hasField(instance, *column, row);
     const AtRow at(instance, row);
     auto cell = isWanted ? rvColumnCellRect(view_, *column, row, view_.editedPane) : std::nullopt;
     if (cell) cell = inSight(view_, *column, *cell);
@@ -348,11 +362,16 @@ void CellEditor::open(const RVColumnGob& column, const Rect& place) {
     const RealFont& font = ofText ? *ofText : context.font(column.font);
     // Where a cell shows one line, what is typed stays on it.
     const bool hasLines = column.heightAutosize || CellLook{.font = &font}.hasLines(column.height(instance));
-    const std::uint32_t style = styleFor(instance, column, hasLines);
+    std::uint32_t style = styleFor(instance, column, hasLines);
+    if ((style & ES_MULTILINE) && takesLines(instance, column, font)) style |= ES_WANTRETURN;
     const bool isNew = !isWindow(window_) || object_ != &column || column_ != column.column ||
                        (windowStyle(window_) & ~(WS_VISIBLE | WS_DISABLED)) != style;
     const bool appears = isNew || !isOpen();
+    std::optional<Selection> before;
     if (isNew) {
+        // People go on where they were in the same cell.
+        if (isWindow(window_) && object_ == &column && record_ == currentRecord(instance))
+            before = selection();
         close();
         window_ = make(column, style);
         if (!window_) return;
@@ -373,8 +392,9 @@ void CellEditor::open(const RVColumnGob& column, const Rect& place) {
     if (MaskedEdit* masked = findMaskedEdit(window_))
         masked->setButtonScale(RVPaintAccentHelper(instance).factorX());
     // The row may be another by now, or somebody has changed its item.
-    const std::u16string text = instance.editing.changed ? instance.editing.typedText.value_or(u"")
-                                                         : shown(column, rvCurrentItemGetText(instance));
+    const std::u16string text = instance.editing.changed
+                                    ? instance.editing.typedText.value_or(u"")
+                                    : textInField(instance, column, rvCurrentItemGetText(instance));
     // Decimals may stay out of sight until somebody changes them.
     const std::size_t digits = text.find(settings().regional().decimalMark);
     const Rect cell =
@@ -393,6 +413,7 @@ void CellEditor::open(const RVColumnGob& column, const Rect& place) {
         load(column, text);
     else if (const std::shared_ptr<InkEdit> ink = appears ? ink_ : nullptr)
         ink->setText(instance, text);
+    if (before) select(*before);
     grow(cell, least);
     if (appears) showWindow(window_, true);
     if (focusWindow() == control) setFocus(window_);
@@ -448,8 +469,12 @@ bool CellEditor::isOpen() const {
 }
 
 bool CellEditor::waitsFor(int key) const {
-    return view_.instance.editing.changed && isWindow(window_) && !isOpen() &&
-           !leavesCell(view_.instance, window_, key);
+    const RVInstance& instance = view_.instance;
+    if (isOpen()) return false;
+    if (instance.editing.changed && isWindow(window_)) return !leavesCell(instance, window_, key);
+    const RVColumnGob* column = currentColumnObject(instance);
+    const bool movesInText = (key == VK_HOME || key == VK_END) && !keyIsDown(VK_CONTROL);
+    return movesInText && column && hasField(instance, *column, currentDataRow(instance));
 }
 
 void CellEditor::hide() {
@@ -467,6 +492,7 @@ void CellEditor::hide() {
 }
 
 void CellEditor::close() {
+    keepWord();
     hide();
     destroyWindow(std::exchange(window_, {}));
 }
@@ -475,52 +501,74 @@ void CellEditor::show(std::u16string_view text) {
     const RVInstance& instance = view_.instance;
     const RVColumnGob* column = currentColumnObject(instance);
     if (!isWindow(window_) || !column || column_ != column->column) return;
-    std::u16string wanted = shown(*column, text);
+    std::u16string wanted = textInField(view_.instance, *column, text);
     // Who goes on typing after a text was accepted goes on where it ends.
-    if (row_ != currentDataRow(instance) || ink_ || wanted != typed())
+    if (record_ != currentRecord(instance) || ink_ || wanted != typed())
         return load(*column, std::move(wanted));
+    MaskedEdit* masked = findMaskedEdit(window_);
+    const RVRowRecord* row = instance.table->row(currentDataRow(instance));
+    if (masked && row) masked->setShown(maskValue(instance.table->rows().value(*row, column->column)));
     masked_ = wanted;
     view_.instance.editing.typedText = std::move(wanted);
 }
 
 std::u16string CellEditor::typed() const {
     MaskedEdit* masked = findMaskedEdit(window_);
-    return masked ? textThroughMask(*masked, window_, view_.instance.table->column(column_).type)
+    return masked ? textThroughMask(*masked, view_.instance.table->column(column_).type)
                   : windowText(window_);
 }
 
-// Where a column lists its values, the user sees and types what stands for them.
-std::u16string CellEditor::shown(const RVColumnGob& column, std::u16string_view text) const {
-    RVInstance& instance = view_.instance;
-    const RVTableBlock& table = *instance.table;
-    const int row = currentDataRow(instance);
-    if (standsForItself(instance, column, row, text)) return std::u16string(text);
-    if (isTypedAsListed(column)) {
-        const RVCodeTable& codes = table.codeTable(column.column);
-        const auto* entry = codes.findData(text.empty() ? u"null!" : text);
-        if (!entry && text == rvCurrentItemGetText(instance))
-            entry = codes.findData(storedText(instance, column, row));
-        if (entry) return entry->display;
-    } else if (column.editStyle == RVEditStyleKind::DropDownReport &&
-               text == rvCurrentItemGetText(instance)) {
-        std::u16string chosen;
-        const AtRow at(instance, row);
-        rvCellText(chosen, instance, column, row);
-        return chosen;
-    }
-    return std::u16string(text);
+CellEditor::Selection CellEditor::selection() const {
+    Selection now;
+    sendMessage(window_, EM_GETSEL, reinterpret_cast<WParam>(&now.start), reinterpret_cast<LParam>(&now.end));
+    return now;
+}
+
+void CellEditor::select(Selection selection) {
+    sendMessage(window_, EM_SETSEL, selection.start, static_cast<LParam>(selection.end));
+}
+
+void CellEditor::endWord() {
+    isInWord_ = false;
+    word_.reset();
+}
+
+bool CellEditor::isInCurrentColumn() const {
+    return column_ == view_.instance.table->currentColumn;
+}
+
+int CellEditor::columnOfLostWord() const {
+    if (!view_.instance.view->isAstray) return 0;
+    return isInWord_ ? column_ : word_ ? word_->column : 0;
+}
+
+void CellEditor::keepWord() {
+    if (std::exchange(isInWord_, false) && isWindow(window_))
+        word_ = Word{record_, column_, windowText(window_), selection()};
+}
+
+// It stands in another row when all came anew, and may have got the format of its column.
+bool CellEditor::showsWord(const RVColumnGob& column) const {
+    if (!word_ || word_->column != column.column) return false;
+    const std::u16string text = windowText(window_);
+    const int row = word_->record.nearestIn(view_.instance.table->rows());
+    return text == word_->text || (row == currentDataRow(view_.instance) && text.starts_with(word_->text));
 }
 
 void CellEditor::load(const RVColumnGob& column, std::u16string text) {
+    keepWord();
     const RVTableBlock& table = *view_.instance.table;
-    row_ = currentDataRow(view_.instance);
+    record_ = currentRecord(view_.instance);
     {
         const FlagRaised loading(view_.instance, isLoading_);
         MaskedEdit* masked = findMaskedEdit(window_);
-        const RVRowRecord* row = table.row(row_);
+        const RVRowRecord* row = table.row(currentDataRow(view_.instance));
+        const EditMask::Value item =
+            row ? maskValue(table.rows().value(*row, column.column)) : EditMask::Value();
+        if (masked) masked->setShown(item);
         // A host may give a text that isn't the item's.
         if (masked && row && text == rvCurrentItemGetText(view_.instance))
-            masked->setValue(maskValue(table.rows().value(*row, column.column)));
+            masked->setValue(item);
         else
             setWindowText(window_, text);
         if (const std::shared_ptr<InkEdit> ink = ink_) ink->setText(view_.instance, text);
@@ -534,7 +582,11 @@ void CellEditor::load(const RVColumnGob& column, std::u16string text) {
     const bool selectsAll = dropDownStyle(column).allowEdit || isNumber ||
                             (column.editStyle == RVEditStyleKind::Edit && column.edit.autoSelect) ||
                             (column.editStyle == RVEditStyleKind::InkEdit && column.inkEdit.autoSelect);
-    sendMessage(window_, EM_SETSEL, 0, selectsAll ? -1 : 0);
+    isInWord_ = showsWord(column);
+    if (isInWord_)
+        select(word_->selection);
+    else
+        sendMessage(window_, EM_SETSEL, 0, selectsAll ? -1 : 0);
 }
 
 bool CellEditor::pressButton(Point inControl) const {
@@ -591,9 +643,11 @@ int CellEditor::inkStatus() {
 
 LResult CellEditor::textChanged() {
     RVInstance& instance = view_.instance;
-    if (isLoading_ || !isWindow(window_)) return 0;
+    // A field may still stand over a cell that people have left.
+    if (isLoading_ || !isWindow(window_) || instance.readOnly || !isInCurrentColumn()) return 0;
     instance.editing.typedText = typed();
-    instance.editing.changed = true;
+    instance.editing.changed = isInWord_ = true;
+    instance.view->typedAt = nextGeneration();
     if (const RVColumnGob* column = currentColumnObject(instance); fieldFont_ && column) {
         instance.view->itemChanged(currentDataRow(instance), column->column);  // the text around makes room
         rvInstanceGetCtrl(instance)->placeEditor();

@@ -27,6 +27,7 @@
 #include "expr/depends.h"
 #include "layout/borders.h"
 #include "layout/control_setup.h"
+#include "layout/page_breaks.h"
 #include "layout/report_root.h"
 #include "objects/column_data.h"
 #include "objects/column_gob.h"
@@ -92,8 +93,9 @@ void RVRowvaneCtrl::bringUpToDate() {
 const RVPageLayout* RVRowvaneCtrl::pages() {
     const bool isOld = needsLayout_ && !isLayingOut_ && !instance_.printRun.active;
     // Rows neither come nor change their order in the middle of an expression, nor does anything else change.
-    const bool needsRows = findsGroups_ || (instance_.print.preview && isRetrieving(instance_));
-    if (isOld && !needsRows && !waitsForProgram(instance_)) {
+    const bool movesRows =
+        groupsOf(instance_).orderWaits || (instance_.print.preview && isRetrieving(instance_));
+    if (isOld && !movesRows && !waitsForProgram(instance_)) {
         const ProgramCall call(instance_);
         layOutNow();
     }
@@ -114,8 +116,13 @@ void RVRowvaneCtrl::layOutNow() {
     } work{*this};
     const std::int32_t firstRow = instance_.table->firstVisibleRow;
     isLayingOut_ = barsWait_ = true;
+    if (instance_.print.preview) {
+        arrangeGroups(instance_);
+    } else if (groupsWait(instance_)) {
+        rvGroupsRecalc(instance_);
+        changed_.reset();
+    }
     needsLayout_ = false;
-    if (std::exchange(findsGroups_, false)) rvGroupsRecalc(instance_);
     if (instance_.print.preview) {
         if (!preview_) preview_ = std::make_unique<PagePreview>(view_);
         changed_.reset();
@@ -179,12 +186,9 @@ void RVRowvaneCtrl::repaintAll() {
 }
 
 void RVRowvaneCtrl::itemChanged(int row, int column) {
-    // Where groups are summed up, the row has to stand in its own.
+    const bool laysOutAll = needsLayout_ && !changed_;
+    if (!laysOutAll && groupsWait(instance_)) return layOutLater();
     RVDependencies& dependencies = rvDependencies(instance_);
-    if (dependencies.groupSums && !findsGroups_ && !rvGroupsHold(instance_, row)) {
-        findsGroups_ = true;
-        return layOutLater();
-    }
     if (instance_.detail->heightAutosize || instance_.style == RVPresentationStyle::RichText)
         return rowsChanged({.first = row, .before = 1, .now = 1});
     // What is summed up stands in many places, and bands are large.
@@ -400,7 +404,7 @@ void RVRowvaneCtrl::resize(Size size) {
     // Texts of several pages fill the width of the window.
     const bool fillsWidth = instance_.print.preview || instance_.style == RVPresentationStyle::RichText;
     const bool placesChanged = size.height != size_.height || (fillsWidth && size.width != size_.width);
-    const bool scrollsByPage = !instance_.groups.empty() || instance_.detail->heightAutosize ||
+    const bool scrollsByPage = windowBreaksPages(instance_) || instance_.detail->heightAutosize ||
                                (instance_.table && !instance_.table->rowHeights.empty());
     // In a higher or lower window pages begin elsewhere. A scroll bar that comes or goes moves nobody.
     const int height = windowRect(window()).height();

@@ -103,7 +103,6 @@ class RVRowvaneCtrl : public ControlView {
     bool needsLayout_ = true;
     bool barsWait_ = false;               // the scroll bars are those from before
     std::optional<ChangedRows> changed_;  // no more than these rows need a new layout
-    bool findsGroups_ = false;            // before the next layout
     bool isLayingOut_ = false;
     bool keepsFirstRow_ = false;  // in place of the distance from the top
     bool repaintsAll_ = false;    // everything is invalid already

@@ -104,7 +104,6 @@ void DropDown::openReport(const RVColumnGob& column) {
     const DropDownReportStyle& style = column.dropDownReport;
     const CellChoices choices = choicesOf(instance, column);
     report_ = report->id;
-    report->view.reset();
     const auto window = static_cast<WindowHandle>(instance.window);
     list_ = createWindow({.className = controlWindowClass(),
                           .style = WS_POPUP | WS_BORDER | controlIsDropDown | controlIsPassive |

@@ -14,6 +14,7 @@ namespace {
 const RVPageLayout* layoutOfStore(RVInstance& instance) {
     auto* root = dynamic_cast<RVReportRoot*>(instance.root.get());
     if (!root || !instance.table || !instance.running) return nullptr;
+    groupsOf(instance);
     if (root->storeLayout && root->storeMoment == instance.table->now()) return root->storeLayout.get();
     const bool hasPages = instance.print.preview;
     if (hasPages) rvRetrieveContinue(instance, MoreRows::All);  // the last page is that of the printed report

@@ -147,6 +147,10 @@ std::unique_ptr<RVGob> RVBand::take(RVGob& gob) {
     return taken;
 }
 
+void RVBand::clear() {
+    while (!objects_.empty()) objects_.pop_back();
+}
+
 RVBand* readBandReference(RVSyntaxContext& context) {
     auto name = readWord(context);
     if (!name) return nullptr;

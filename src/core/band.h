@@ -26,6 +26,7 @@ class RVBand : public RVObject {
     RVGob* insertFirst(std::unique_ptr<RVGob>);
     // Takes the object out and hands it to the caller; null when it isn't here.
     std::unique_ptr<RVGob> take(RVGob&);
+    void clear();
 
     // Lets `replace` put another object in the place of each.
     template <typename Replace>

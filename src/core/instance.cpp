@@ -55,6 +55,9 @@ RVInstance::RVInstance()
 }
 
 RVInstance::~RVInstance() {
+    // Reports inside end while everything around them is whole.
+    view.reset();
+    for (RVBand* band : bands()) band->clear();
     // Nobody may go on showing the rows that end here.
     if (table && table->sharePrimary) std::erase(table->sharePrimary->table->sharers, this);
     for (RVInstance* sharer : table ? table->sharers : std::vector<RVInstance*>()) {

@@ -102,7 +102,7 @@ class EvaluationRow {
 struct Evaluation {
     EvaluationRow row;
     const RVPageLayout* pages = nullptr;                 // see PagesScope
-    std::u16string validationText;                       // the typed text while a column's rule is evaluated
+    std::optional<std::u16string> validationText;        // the typed text while a column's rule is evaluated
     std::vector<std::weak_ptr<RVAggregate>> aggregates;  // all that expressions ask for
     RowsOfObject objectRows;
     std::vector<RequestedExpression> requests;  // the last ones
@@ -246,7 +246,8 @@ class RVInstance {
     const std::uint32_t id;     // see core/instance_registry.h
     std::uintptr_t window = 0;  // 0: a data store
     std::uint32_t windowStyle = 0;
-    std::unique_ptr<ControlView> view;  // none for a data store
+    std::unique_ptr<ControlView> view;   // of its window; none for a data store
+    std::shared_ptr<ControlView> watch;  // of the object that shows it inside another report
     HostVm* host = nullptr;
     std::uintptr_t hostContext = 0;         // handed to the callbacks of the program
     std::vector<std::u16string> libraries;  // where the reports are looked for that this one names

@@ -27,16 +27,31 @@ bool ownerWants(const RVInstance& instance, RVNotifyCode code) {
     return false;
 }
 
+namespace {
+
+// The event of which the owner is being told, until he is done or fails.
+class Telling {
+ public:
+    Telling(Owner& owner, Owner::Event& event) : owner_(owner), outer_(std::exchange(owner.event, &event)) {}
+    ~Telling() { owner_.event = outer_; }
+    Telling(const Telling&) = delete;
+    Telling& operator=(const Telling&) = delete;
+
+ private:
+    Owner& owner_;
+    Owner::Event* const outer_;
+};
+
+}  // namespace
+
 std::int32_t notifyOwner(RVInstance& instance, RVNotifyCode code, const NotifyWords& words) {
     if (!ownerWants(instance, code)) return 0;
-    Owner::Event* const outer = instance.owner.event;
-    Owner::Event event{.code = code, .outer = outer};
+    Owner::Event event{.code = code, .outer = instance.owner.event};
     std::ranges::transform(words, event.words, &NotifyWord::value);
-    instance.owner.event = &event;
+    const Telling telling(instance.owner, event);
     const auto listener = instance.owner.listener;  // may be replaced during the call
     const LibraryCall::Pause pause;
     listener(instance, code);
-    instance.owner.event = outer;
     stopIfEnded(instance);
     return event.answer;
 }

@@ -152,11 +152,10 @@ std::vector<LayoutColumn> layoutColumns(const RVCrosstabRV& root, const CrossTab
     std::vector<LayoutColumn> columns;
     for (const auto* expressions : {&table.rowValues, &table.values})
         for (const RVAttribute& value : *expressions) {
-            constexpr int longText = 255;
             LayoutColumn column;
             RVColumnDef& definition = column.definition;
             definition.type = holdsDays(source, *value->tree) ? RVColumnType::Date : valueTypeOf(*value);
-            if (definition.type == RVColumnType::Char) definition.length = longText;
+            if (definition.type == RVColumnType::Char) definition.length = undeclaredLength;
             if (definition.type == RVColumnType::Decimal)
                 definition.length = decimalsOf(source, *value->tree);
             const ColumnModel& model = models[columns.size()];

@@ -34,9 +34,32 @@ struct Rows {
 
 // --- Values of one type: how they are evaluated, compared and added up
 
+// How far numbers lie from their mean. The squares of the numbers themselves would leave nothing but rounding
+// of meter readings.
+class NumberSpread {
+ public:
+    void add(double value) { add({1, value, 0}); }
+    void add(const NumberSpread& more) {
+        if (more.count_ == 0) return;
+        const double both = count_ + more.count_, distance = more.mean_ - mean_;
+        squares_ += more.squares_ + distance * distance * (count_ * more.count_ / both);
+        mean_ += distance * (more.count_ / both);
+        count_ = both;
+    }
+    double variance(double divisor) const { return squares_ / divisor; }
+
+    NumberSpread() = default;
+
+ private:
+    NumberSpread(double count, double mean, double squares) : count_(count), mean_(mean), squares_(squares) {}
+
+    double count_ = 0, mean_ = 0, squares_ = 0;
+};
+
 struct Numbers {
     using Value = double;
     using Sum = DoubleSum;
+    using Spread = NumberSpread;
     static constexpr bool canBeAdded = true;
     static Value evaluate(const RVExprNode& node, const RVExprEvalContext& context) {
         return rvExprEvalDouble(node, context);
@@ -59,9 +82,33 @@ class DecimalSum {
     Decimal total_ = shrDecimalFromLong(0);
 };
 
+class DecimalSpread {
+ public:
+    void add(const Decimal& value) {
+        ++count_;
+        sum_.add(value);
+        squares_.add(value * value);
+    }
+    void add(const DecimalSpread& more) {
+        count_ += more.count_;
+        sum_.add(more.sum_);
+        squares_.add(more.squares_);
+    }
+    Decimal variance(double divisor) const {
+        const Decimal sum = sum_.value();
+        return (shrDecimalFromDouble(count_) * squares_.value() - sum * sum) /
+               shrDecimalFromDouble(count_ * divisor);
+    }
+
+ private:
+    double count_ = 0;
+    DecimalSum sum_, squares_;
+};
+
 struct Decimals {
     using Value = Decimal;
     using Sum = DecimalSum;
+    using Spread = DecimalSpread;
     static constexpr bool canBeAdded = true;
     static Value evaluate(const RVExprNode& node, const RVExprEvalContext& context) {
         return rvExprEvalDecimal(node, context);
@@ -76,6 +123,7 @@ struct Decimals {
 struct Moments {
     using Value = DateTime;
     struct Sum {};
+    struct Spread {};
     static constexpr bool canBeAdded = false;
     static Value evaluate(const RVExprNode& node, const RVExprEvalContext& context) {
         return rvExprEvalDateTime(node, context);
@@ -89,6 +137,7 @@ struct Moments {
 struct Texts {
     using Value = std::optional<std::u16string>;
     struct Sum {};
+    struct Spread {};
     static constexpr bool canBeAdded = false;
     static Value evaluate(const RVExprNode& node, const RVExprEvalContext& context) {
         TextBuffer buffer;
@@ -190,12 +239,16 @@ template <typename Type>
 struct Summary {
     double count = 0;
     typename Type::Value value = Type::null();  // the first, last, least or greatest
-    typename Type::Sum sum, squares;
+    typename Type::Sum sum;
+    typename Type::Spread spread;
 };
 
+bool measuresSpread(Op function) {
+    return function == Op::Variance || function == Op::VariancePopulation || function == Op::StdDev ||
+           function == Op::StdDevPopulation;
+}
 bool addsUp(Op function) {
-    return function == Op::Sum || function == Op::Average || function == Op::Variance ||
-           function == Op::VariancePopulation || function == Op::StdDev || function == Op::StdDevPopulation;
+    return function == Op::Sum || function == Op::Average || measuresSpread(function);
 }
 bool isExtreme(Op function) {
     return function == Op::Max || function == Op::Min;
@@ -212,7 +265,7 @@ void take(Op function, Summary<Type>& into, Summary<Type>&& more) {
     if constexpr (Type::canBeAdded) {
         if (addsUp(function)) {
             into.sum.add(more.sum);
-            into.squares.add(more.squares);
+            into.spread.add(more.spread);
             return;
         }
     }
@@ -224,11 +277,12 @@ Summary<Type> summaryOf(const RVInstance& instance, const RVExprNode& call, Op f
     Summary<Type> summary;
     if constexpr (Type::canBeAdded) {
         if (addsUp(function)) {
-            const bool withSquares = function != Op::Sum && function != Op::Average;
             forValues<Type>(instance, call, rows, false, [&](auto value) {
                 ++summary.count;
-                summary.sum.add(value);
-                if (withSquares) summary.squares.add(value * value);
+                if (measuresSpread(function))
+                    summary.spread.add(value);
+                else
+                    summary.sum.add(value);
                 return true;
             });
             return summary;
@@ -246,16 +300,14 @@ template <typename Type>
 typename Type::Value resultOf(Op function, const Summary<Type>& summary) {
     if constexpr (Type::canBeAdded) {
         const double count = summary.count;
-        const typename Type::Value sum = summary.sum.value();
         if (function == Op::Count) return Type::from(count);
-        if (function == Op::Sum) return sum;
+        if (function == Op::Sum) return summary.sum.value();
         if (count == 0) return Type::null();
-        if (function == Op::Average) return sum / Type::from(count);
-        if (addsUp(function)) {
+        if (function == Op::Average) return summary.sum.value() / Type::from(count);
+        if (measuresSpread(function)) {
             if (count == 1) return Type::from(0);
             const bool ofAll = function == Op::VariancePopulation || function == Op::StdDevPopulation;
-            auto spread = Type::from(count) * summary.squares.value() - sum * sum;
-            auto variance = spread / Type::from(count * (ofAll ? count : count - 1));
+            const auto variance = summary.spread.variance(ofAll ? count : count - 1);
             if constexpr (std::is_same_v<Type, Numbers>)
                 if (function == Op::StdDev || function == Op::StdDevPopulation)
                     return variance > 0 ? std::sqrt(variance) : 0;

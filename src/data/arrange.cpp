@@ -1,11 +1,16 @@
 #include "data/arrange.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <utility>
+#include <vector>
 
 #include "core/compare.h"
+#include "core/control_styles.h"
+#include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/instance_registry.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
@@ -118,11 +123,51 @@ void findBreaksFrom(RVInstance& instance, std::int32_t first) {
 }
 
 void findBreaks(RVInstance& instance) {
-    instance.groupBreaks.starts.clear();
-    instance.table->log.everythingChanged();  // the rows may have another order, too
+    GroupBreaks& breaks = instance.groupBreaks;
+    const auto everythingChanged = [&] {  // the rows may have another order, too
+        instance.table->log.everythingChanged();
+        breaks.found = instance.table->now();
+    };
+    breaks.starts.clear();
+    everythingChanged();
     if (instance.table->rowCount() == 0 || instance.groups.empty()) return;
     findBreaksFrom(instance, 0);
-    instance.table->log.everythingChanged();
+    everythingChanged();
+}
+
+bool areSorted(const RVInstance& instance) {
+    return std::ranges::any_of(instance.groups, [](const auto& group) { return !group->sort.empty(); });
+}
+
+// Whether groups start where they did, after changes of items alone.
+bool startsHold(RVInstance& instance) {
+    const RVTableBlock& table = *instance.table;
+    const auto changed = table.log.changedSince(instance.groupBreaks.found, table.now());
+    if (!changed) return false;
+    for (const auto& group : instance.groups)
+        for (const RVAttribute& key : group->by)
+            if (key->tree && !rvExprIsOfRow(*key->tree, instance)) return false;
+    for (const std::int32_t row : std::vector(changed->begin(), changed->end())) {
+        GroupKeys keys = groupKeys(instance);
+        RVExprEvalContext context(instance, std::max(row - 1, 0));
+        levelThatBreaks(keys, context);
+        for (int next = std::max(row, 1); next <= row + 1 && next < table.rowCount(); ++next) {
+            context.moveTo(next);
+            if (levelThatBreaks(keys, context) != instance.groupBreaks.firstLevelThatBreaks(next))
+                return false;
+        }
+    }
+    return true;
+}
+
+// Whoever fetches rows arranges them when they are there.
+bool areGroupsCurrent(const RVInstance& instance) {
+    if (instance.groups.empty() || !instance.table || instance.table->transaction.fetching) return true;
+    const GroupBreaks& breaks = instance.groupBreaks;
+    if (breaks.found == instance.table->now()) return true;
+    const bool isFound = breaks.found != RowLog::Moment();
+    return isFound && staysWithPeople(instance) &&
+           !rvDependencies(const_cast<RVInstance&>(instance)).groupSums;
 }
 
 // Orders the groups of a level inside the groups around them; rows keep their order inside a group. False
@@ -160,6 +205,44 @@ bool sortGroups(RVInstance& instance, std::int32_t level) {
     return true;
 }
 
+// Whether rows with equal keys, groups or values that go on from row to row tell between which rows one
+// stood.
+bool showsOrder(const RVInstance& instance) {
+    return !rowsOwner(instance).table->source.sort.empty() ||
+           std::ranges::any_of(allThatShow(instance), [](std::uint32_t id) {
+               RVInstance* control = findInstance(id);
+               return control && (!control->groups.empty() || rvDependencies(*control).order);
+           });
+}
+
+// The shown rows with the hidden ones, each of these behind the nearest that stood before it and is still
+// there.
+RVDataBuffer withHiddenRows(const RowSet& rows) {
+    std::unordered_map<std::uint32_t, std::size_t> places;
+    std::unordered_map<std::uint32_t, RVRowRecord*> hidden;
+    for (const RVRowRecord* row : rows.primary) places.emplace(row->id, places.size() + 1);
+    for (RVRowRecord* row : rows.filtered) hidden.emplace(row->id, row);
+    std::vector<std::pair<std::size_t, RVRowRecord*>> comeBack;
+    std::size_t place = 0;
+    for (const std::uint32_t id : rows.orderBeforeFilter) {
+        if (const auto shown = places.find(id); shown != places.end())
+            place = shown->second;
+        else if (const auto row = hidden.extract(id))
+            comeBack.emplace_back(place, row.mapped());
+    }
+    for (RVRowRecord* row : rows.filtered)
+        if (hidden.contains(row->id)) comeBack.emplace_back(rows.primary.size(), row);
+    std::ranges::stable_sort(comeBack, {}, &std::pair<std::size_t, RVRowRecord*>::first);
+
+    RVDataBuffer all;
+    auto next = comeBack.begin();
+    for (place = 0; place <= rows.primary.size(); ++place) {
+        if (place > 0) all.push_back(rows.primary[place - 1]);
+        for (; next != comeBack.end() && next->first == place; ++next) all.push_back(next->second);
+    }
+    return all;
+}
+
 int sort(RVInstance& instance) {
     if (instance.table->source.sort.empty()) return 0;
     if (!acceptAllTexts(instance) || !hasAllRows(instance)) return -1;
@@ -167,7 +250,6 @@ int sort(RVInstance& instance) {
     return withDataShown(instance, [&] {
         renumberCurrentRow(instance, -1);  // the first row is another one now, also for the owner
         rvTableResort(instance);
-        rvGroupsRecalc(instance);
         rowsReplaced(instance, CurrentRow::First);
         return 1;
     });
@@ -177,7 +259,6 @@ int filter(RVInstance& instance) {
     if (!acceptAllTexts(instance) || (instance.table->source.filter && !hasAllRows(instance))) return -1;
     return withDataShown(instance, [&] {
         rvFilterApply(instance);
-        rvGroupsRecalc(instance);
         instance.table->firstVisibleRow = 0;
         rowsReplaced(instance, CurrentRow::First);
         return static_cast<int>(instance.table->data().filtered.size());
@@ -212,8 +293,12 @@ void rvFilterApply(RVInstance& instance) {
     const bool comeBack = std::exchange(table.source.filterChanged, false) && !rows.filtered.empty();
     if (comeBack) {
         table.log.everythingChanged();
-        rows.primary.insert(rows.primary.end(), rows.filtered.begin(), rows.filtered.end());
+        if (showsOrder(instance))
+            rows.primary = withHiddenRows(rows);
+        else
+            rows.primary.insert(rows.primary.end(), rows.filtered.begin(), rows.filtered.end());
         rows.filtered.clear();
+        rows.orderBeforeFilter.clear();
     }
 
     if (const RVAttribute& filter = table.source.filter; filter && filter->tree) {
@@ -222,6 +307,11 @@ void rvFilterApply(RVInstance& instance) {
         for (std::size_t row = 0; row < passes.size(); ++row) {
             context.moveTo(static_cast<std::int32_t>(row));
             passes[row] = rvExprEvalBoolean(*filter->tree, context) == 1;
+        }
+        if (std::ranges::find(passes, false) != passes.end()) {
+            const RVDataBuffer all = rows.filtered.empty() ? rows.primary : withHiddenRows(rows);
+            rows.orderBeforeFilter.clear();
+            for (const RVRowRecord* row : all) rows.orderBeforeFilter.push_back(row->id);
         }
         // Filtered rows stand in reverse order.
         for (std::size_t row = passes.size(); row-- > 0;)
@@ -234,7 +324,10 @@ void rvFilterApply(RVInstance& instance) {
 
 void rvGroupsRecalc(RVInstance& instance) {
     const PagesScope pages(instance, onePage());
+    GroupBreaks& breaks = instance.groupBreaks;
     findBreaks(instance);
+    breaks.orderWaits = false;
+    breaks.arranged = breaks.found;
     // The order of rows is their owner's. Those that arrive are put into theirs when all have come.
     if (instance.table->sharePrimary || instance.table->transaction.fetching) return;
     bool isOtherOrder = false;
@@ -244,36 +337,57 @@ void rvGroupsRecalc(RVInstance& instance) {
         findBreaks(instance);
         isOtherOrder = true;
     }
-    if (isOtherOrder) followCurrentRow(instance, currentDataRow(instance));
-    if (isOtherOrder && !instance.table->sharers.empty()) rowsReplaced(instance);
+    if (!isOtherOrder) return;
+    breaks.arranged = breaks.found;
+    ++instance.table->rowMoves;
+    followCurrentRow(instance, currentDataRow(instance));
+    if (!instance.table->sharers.empty()) rowsReplaced(instance);
 }
 
 void rvGroupLastRow(RVInstance& instance) {
+    if (instance.groups.empty()) return;
     const bool isFirst = instance.groupBreaks.starts.empty();
-    if (!instance.groups.empty()) findBreaksFrom(instance, isFirst ? 0 : instance.table->rowCount() - 1);
+    findBreaksFrom(instance, isFirst ? 0 : instance.table->rowCount() - 1);
+    instance.groupBreaks.found = instance.table->now();
 }
 
-bool rvGroupsHold(RVInstance& instance, int row) {
-    for (const auto& group : instance.groups) {
-        if (!group->sort.empty()) return false;
-        for (const RVAttribute& key : group->by)
-            if (key->tree && !rvExprIsOfRow(*key->tree, instance)) return false;
-    }
-    GroupKeys keys = groupKeys(instance);
-    RVExprEvalContext context(instance, std::max(row - 1, 0));
-    levelThatBreaks(keys, context);
-    for (int next = std::max(row, 1); next <= row + 1 && next < instance.table->rowCount(); ++next) {
-        context.moveTo(next);
-        if (levelThatBreaks(keys, context) != instance.groupBreaks.firstLevelThatBreaks(next)) return false;
-    }
-    return true;
+bool staysWithPeople(const RVInstance& instance) {
+    return instance.window != 0 && !(instance.windowStyle & controlIsDataStore) && !instance.print.preview;
+}
+
+const GroupBreaks& groupsOf(const RVInstance& shown) {
+    auto& instance = const_cast<RVInstance&>(shown);
+    GroupBreaks& breaks = instance.groupBreaks;
+    if (areGroupsCurrent(instance)) return breaks;
+    if (startsHold(instance))
+        breaks.found = instance.table->now();
+    else
+        findBreaks(instance);
+    breaks.orderWaits = areSorted(instance);
+    return breaks;
+}
+
+bool groupsWait(RVInstance& instance) {
+    GroupBreaks& breaks = instance.groupBreaks;
+    if (breaks.orderWaits) return true;
+    if (areGroupsCurrent(instance)) return false;
+    if (areSorted(instance) || !startsHold(instance)) return true;
+    breaks.found = instance.table->now();
+    return false;
+}
+
+void arrangeGroups(RVInstance& instance) {
+    if (instance.groups.empty() || !instance.table) return;
+    if (instance.groupBreaks.arranged == instance.table->now()) return;
+    rvGroupsRecalc(instance);
+    // The report around an inner one lays it out.
+    if (instance.view && !instance.parent) instance.view->rowsReplaced();
 }
 
 void arrangeRows(RVInstance& instance) {
     instance.table->log.everythingChanged();
     rvTableResort(instance);
     rvFilterApply(instance);
-    rvGroupsRecalc(instance);
     rowsReplaced(instance);
 }
 

@@ -26,7 +26,12 @@ int rvTableFilter(RVInstance&);
 void rvGroupsRecalc(RVInstance&);
 // The same for a row that came behind all others.
 void rvGroupLastRow(RVInstance&);
-// Whether that would change nothing after the change of an item on this row.
-bool rvGroupsHold(RVInstance&, int row);
+// In a window, rows don't jump away from who fills them in: new ones stay in the group where they were put,
+// and changed ones, too, where groups are neither summed up nor ordered by a sum.
+bool staysWithPeople(const RVInstance&);
+// Whether items have changed so that a layout has to do it.
+bool groupsWait(RVInstance&);
+// Before the rows are printed or written: then all stand in their groups.
+void arrangeGroups(RVInstance&);
 
 }  // namespace rowvane

@@ -99,8 +99,9 @@ std::optional<std::u16string> evaluateText(RVInstance& instance, std::u16string_
         root = rvExprForRequest(instance, expression, RootKind::Any);
     }
     if (!root) return std::nullopt;
-    const bool needsAll = rvDependencies(instance).sums || (root->tree && needsAllRows(*root->tree));
-    if (needsAll && instance.table) (void)retrieveRest(instance);
+    // Some of the rows don't make a sum.
+    if (root->tree && needsAllRows(*root->tree) && !hasAllRows(instance)) return std::nullopt;
+    if (rvDependencies(instance).sums && instance.table) (void)retrieveRest(instance);
     const AtRow at(instance, insideRows(instance, row - 1));
     return rvExprEvalText(instance, *root, instance.evaluation.row);
 }

@@ -23,73 +23,60 @@ Changed whatIsShown(const RVInstance& instance) {
     return instance.queryMode ? Changed::Criteria : Changed::Data;
 }
 
-constexpr int everyRow = -1;
-
-void enterIntoLog(RVInstance& member, int row) {
-    if (row == everyRow)
-        member.table->log.everythingChanged();
-    else
-        member.table->log.itemChanged(row);
-}
-
-// Calls work(member) for every control that shows what has changed, an item on one row or more. Its view may
-// let the owner end any of them.
+// Calls work(member) for every control that shows what has changed. Its view may let the owner end any of
+// them.
 template <typename Work>
-void forAllMembers(RVInstance& instance, Changed changed, int row, Work work) {
+void forAllMembers(RVInstance& instance, Changed changed, Work work) {
     if (!instance.table->sharePrimary && instance.table->sharers.empty()) {
-        enterIntoLog(instance, row);
         if (changed == whatIsShown(instance)) work(instance);
         return;
     }
     forAllThatShow(instance, [&](RVInstance& member) {
-        enterIntoLog(member, row);
         // Each control has criteria of its own.
-        if (changed == whatIsShown(member) && (changed == Changed::Data || member.id == instance.id)) work(member);
+        if (changed == whatIsShown(member) && (changed == Changed::Data || member.id == instance.id))
+            work(member);
     });
     stopIfEnded(instance);
 }
 
 void showItem(RVInstance& member, int row, int column) {
-    const RVTableBlock& table = *member.table;
+    RVTableBlock& table = *member.table;
+    table.log.itemChanged(row);
     if (column == table.currentColumn && row == currentDataRow(member)) rvCurrentEditReload(member);
-    if (member.view) member.view->itemChanged(row, column);
+    tellViews(member, [&](ControlView& view) { view.itemChanged(row, column); });
 }
 
-// Group starts keep to their rows.
-void insertIntoGroups(RVInstance& instance, int row, int count) {
-    for (GroupBreaks::Start& start : instance.groupBreaks.starts)
-        if (start.row >= row && start.row > 0) start.row += count;
+// The rows are others, or stand elsewhere. In a window, groups that are known keep to their rows by
+// follow(starts); without one, whoever asks finds them again.
+template <typename Follow>
+void moveRows(RVInstance& member, int added, Follow follow) {
+    RVTableBlock& table = *member.table;
+    const bool areKnown = member.groupBreaks.found == table.log.now(table.rowCount() - added);
+    ++table.rowMoves;
+    table.log.everythingChanged();
+    if (!staysWithPeople(member)) return;
+    follow(member.groupBreaks.starts);
+    if (areKnown) member.groupBreaks.found = table.now();
 }
 
-// Leaves no starts when a group went as a whole, or when the order of groups depends on their rows.
-void removeFromGroups(RVInstance& instance, int row, int count) {
-    std::vector<GroupBreaks::Start>& starts = instance.groupBreaks.starts;
-    for (GroupBreaks::Start& start : starts)
-        if (start.row > row) start.row = std::max(start.row - count, row);
-    auto sorts = [](auto& group) { return !group->sort.empty(); };
+// Whether a group went as a whole, or the order of groups depends on the rows that went.
+bool losesGroup(const RVInstance& instance) {
+    if (std::ranges::any_of(instance.groups, [](auto& group) { return !group->sort.empty(); })) return true;
+    if (instance.groups.empty() || !staysWithPeople(instance)) return false;
+    const std::vector<GroupBreaks::Start>& starts = instance.groupBreaks.starts;
     auto sameRow = [](auto& a, auto& b) { return a.row == b.row; };
-    if (std::any_of(instance.groups.begin(), instance.groups.end(), sorts) ||
-        std::adjacent_find(starts.begin(), starts.end(), sameRow) != starts.end() ||
-        (!starts.empty() && starts.back().row >= instance.table->rowCount()))
-        starts.clear();
-}
-
-// True when there were none.
-bool findMissingGroups(RVInstance& instance) {
-    if (instance.groups.empty() || !instance.groupBreaks.starts.empty()) return false;
-    rvGroupsRecalc(instance);
-    return true;
+    return std::ranges::adjacent_find(starts, sameRow) != starts.end() ||
+           (!starts.empty() && starts.back().row >= instance.table->rowCount());
 }
 
 }  // namespace
 
 void itemChanged(RVInstance& instance, int row, int column) {
-    forAllMembers(instance, Changed::Data, row, [&](RVInstance& member) { showItem(member, row, column); });
+    forAllMembers(instance, Changed::Data, [&](RVInstance& member) { showItem(member, row, column); });
 }
 
 void criterionChanged(RVInstance& instance, int row, int column) {
-    forAllMembers(instance, Changed::Criteria, row,
-                  [&](RVInstance& member) { showItem(member, row, column); });
+    forAllMembers(instance, Changed::Criteria, [&](RVInstance& member) { showItem(member, row, column); });
 }
 
 void rowArrived(RVInstance& instance) {
@@ -102,16 +89,19 @@ void rowArrived(RVInstance& instance) {
 
 void rowsInserted(RVInstance& instance, int row, int count) {
     const Changed shown = whatIsShown(instance);
-    forAllMembers(instance, shown, everyRow, [&](RVInstance& member) {
-        ++member.table->rowMoves;
-        insertIntoGroups(member, row, count);
+    forAllMembers(instance, shown, [&](RVInstance& member) {
+        moveRows(member, count, [&](std::vector<GroupBreaks::Start>& starts) {
+            for (GroupBreaks::Start& start : starts)
+                if (start.row >= row && start.row > 0) start.row += count;
+        });
     });
-    forAllMembers(instance, shown, everyRow, [&](RVInstance& member) {
-        findMissingGroups(member);
-        if (member.view) member.view->rowsInserted(row, count);
+    forAllMembers(instance, shown, [&](RVInstance& member) {
+        const bool areFirst = !member.groups.empty() && member.groupBreaks.starts.empty();
+        if (areFirst && staysWithPeople(member)) rvGroupsRecalc(member);
+        tellViews(member, [&](ControlView& view) { view.rowsInserted(row, count); });
         followCurrentRow(member, row);
     });
-    forAllMembers(instance, shown, everyRow, [](RVInstance& member) {
+    forAllMembers(instance, shown, [](RVInstance& member) {
         if (member.table->currentRow < 0)
             rvSetEditCell(member, 0);
         else
@@ -121,39 +111,44 @@ void rowsInserted(RVInstance& instance, int row, int count) {
 
 void rowsRemoved(RVInstance& instance, int row, int count, int successor) {
     const Changed shown = whatIsShown(instance);
-    forAllMembers(instance, shown, everyRow, [&](RVInstance& member) {
-        ++member.table->rowMoves;
-        removeFromGroups(member, row, count);
+    forAllMembers(instance, shown, [&](RVInstance& member) {
+        moveRows(member, -count, [&](std::vector<GroupBreaks::Start>& starts) {
+            for (GroupBreaks::Start& start : starts)
+                if (start.row > row) start.row = std::max(start.row - count, row);
+        });
         const int current = currentDataRow(member);
         if (current >= row && current < row + count) loseCurrentRow(member);
     });
-    forAllMembers(instance, shown, everyRow, [&](RVInstance& member) {
-        const bool otherGroups = findMissingGroups(member);
-        if (member.view && otherGroups)
-            member.view->rowsReplaced();
-        else if (member.view)
-            member.view->rowsRemoved(row, count);
+    forAllMembers(instance, shown, [&](RVInstance& member) {
+        const bool otherGroups = losesGroup(member);
+        if (otherGroups) rvGroupsRecalc(member);
+        tellViews(member, [&](ControlView& view) {
+            if (otherGroups)
+                view.rowsReplaced();
+            else
+                view.rowsRemoved(row, count);
+        });
         followCurrentRow(member, successor);
     });
-    forAllMembers(instance, shown, everyRow, tellCurrentRow);
+    forAllMembers(instance, shown, tellCurrentRow);
 }
 
 void rowsReplaced(RVInstance& instance, CurrentRow current) {
     const Changed shown = whatIsShown(instance);
-    forAllMembers(instance, shown, everyRow, [&](RVInstance& member) {
+    forAllMembers(instance, shown, [&](RVInstance& member) {
         RVTableBlock& table = *member.table;
         ++table.rowMoves;
+        table.log.everythingChanged();
         // Other rows may have the ids of those before.
         if (std::exchange(table.rowsGeneration, table.data().generation()) != table.data().generation()) {
             table.rowHeights.clear();
             member.selectedRows.clear();
         }
-        // Whoever replaced the rows has looked after its own groups.
-        if (&member != &instance) rvGroupsRecalc(member);
-        if (member.view) member.view->rowsReplaced();
+        rvGroupsRecalc(member);
+        tellViews(member, [](ControlView& view) { view.rowsReplaced(); });
         followCurrentRow(member, currentDataRow(member));
     });
-    forAllMembers(instance, shown, everyRow, [&](RVInstance& member) {
+    forAllMembers(instance, shown, [&](RVInstance& member) {
         const bool isGone = member.table->currentRow < 0;
         // Nobody is told that there are none: others may be on their way.
         if (isGone && member.table->toldCell.row >= 0) renumberCurrentRow(member, -1);
@@ -163,8 +158,9 @@ void rowsReplaced(RVInstance& instance, CurrentRow current) {
 }
 
 void marksChanged(RVInstance& instance) {
-    forAllMembers(instance, Changed::Data, everyRow, [](RVInstance& member) {
-        if (member.view) member.view->rowsReplaced();
+    forAllMembers(instance, Changed::Data, [](RVInstance& member) {
+        member.table->log.everythingChanged();
+        tellViews(member, [](ControlView& view) { view.rowsReplaced(); });
     });
 }
 

@@ -15,7 +15,7 @@ void rowsInserted(RVInstance&, int row, int count);       // they join the group
 void rowArrived(RVInstance&);
 // A current row among those that went becomes `successor`, a number after the removal.
 void rowsRemoved(RVInstance&, int row, int count, int successor);
-// They are others, or stand in another order. The caller has found its own groups. It stays in its row, if
+// They are others, or stand in another order: then their groups do, too. The caller stays in its row, if
 // that is still there, or goes to the first.
 enum class CurrentRow : std::uint8_t { Stays, First };
 void rowsReplaced(RVInstance&, CurrentRow = CurrentRow::Stays);

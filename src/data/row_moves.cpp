@@ -7,7 +7,6 @@
 #include "core/instance.h"
 #include "core/program_call.h"
 #include "core/rows/table_block.h"
-#include "data/arrange.h"
 #include "data/editing/accept_text.h"
 #include "data/query/query_mode.h"
 #include "data/row_events.h"
@@ -36,7 +35,6 @@ bool isPrimary(int buffer) {
 void rowsArrived(RVInstance& instance, int row, int count) {
     rowsInserted(instance, row, count);
     if (instance.groups.empty()) return;
-    rvGroupsRecalc(instance);
     rowsReplaced(instance);
 }
 
@@ -103,7 +101,6 @@ int moveRows(RVInstance& source, RowRange range, RVInstance& target, int before,
     if (from == to) {
         if (!isPrimary(buffer)) return 0;
         if (moves) {
-            rvGroupsRecalc(source);
             rowsReplaced(source);
             return 0;
         }

@@ -16,7 +16,7 @@ RowSpan rowsOfRange(const RVInstance& instance, std::int32_t range) {
     RowSpan rows{0, count};
     if (range == allOfTheRows) return rows;
     // Groups of this level or one around it end the rows.
-    for (const GroupBreaks::Start& start : instance.groupBreaks.starts) {
+    for (const GroupBreaks::Start& start : groupsOf(instance).starts) {
         if (start.level >= range) continue;
         if (start.row > row) {
             rows.end = start.row;

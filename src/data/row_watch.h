@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstdint>
 #include <functional>
 #include <utility>
 
@@ -8,10 +7,13 @@
 
 namespace rowvane {
 
-// Stands for the control of a report without a window, and hears of the rows that hosts bring and take away.
+// For the object that shows a report inside another one: hears of the rows that hosts bring and take away,
+// and may have others for them, for which `bringUpToDate` looks before they ask.
 class RowWatch : public ControlView {
  public:
-    explicit RowWatch(std::function<void()> changed) : changed_(std::move(changed)) {}
+    explicit RowWatch(
+        std::function<void()> changed, std::function<void()> bringUpToDate = [] {})
+        : changed_(std::move(changed)), bringUpToDate_(std::move(bringUpToDate)) {}
 
     void itemChanged(int, int) override { changed_(); }
     void rowsInserted(int, int) override { changed_(); }
@@ -19,10 +21,10 @@ class RowWatch : public ControlView {
     void rowsReplaced() override { changed_(); }
     void objectChanged(RVGob&, int) override { changed_(); }
     void definitionChanged(Effect, std::span<RVGob* const>) override { changed_(); }
-    int rowsThatFit() override { return INT32_MAX; }  // all are needed, seen or not
+    void bringUpToDate() override { bringUpToDate_(); }
 
  private:
-    std::function<void()> changed_;
+    std::function<void()> changed_, bringUpToDate_;
 };
 
 }  // namespace rowvane

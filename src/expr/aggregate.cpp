@@ -33,7 +33,7 @@ bool RVAggregate::isReady(const RVExprEvalContext& context) {
     }
     if (!context.table || (call.range == objectRows && context.instance.evaluation.objectRows.number == 0))
         return false;
-    if (call.range >= 0) currentPages(context.instance);  // finds the groups
+    if (call.range >= 0) groupsOf(context.instance);
     if (call.range == pageRows) findShownRows(context.instance);
     if (source_ != sourceIn(context.instance)) bringUpToDate(context.instance);
     return run_ == 0;
@@ -141,6 +141,7 @@ void rvExprBindAggregates(RVInstance& instance, RVExprNode& tree) {
 }
 
 void bringAggregatesUpToDate(const RVInstance& instance) {
+    groupsOf(instance);
     const auto known = instance.evaluation.aggregates;  // evaluating may add some
     for (const std::weak_ptr<RVAggregate>& aggregate : known)
         if (auto inUse = aggregate.lock()) inUse->bringUpToDate(instance);

@@ -21,6 +21,7 @@ void noteSums(RVDependencies& lists, const RVAttribute& attribute) {
         if (!isAggregate(node.opcode)) return true;
         lists.sums = true;
         lists.groupSums |= node.range >= 0;
+        lists.order |= generalForm(node.opcode).opcode == Op::RunningSum;
         return false;
     });
 }
@@ -116,6 +117,7 @@ class Registration {
     bool visit(const RVExprNode& node, bool everyRow) {
         switch (infoOf(node.opcode).layout) {
             case NodeLayout::Column:
+                lists_.order |= node.rowOffset != 0;
                 enterColumn(node.column, everyRow || node.rowOffset != 0, node.rowOffset != 0);
                 return true;
             case NodeLayout::Aggregate:
@@ -189,6 +191,8 @@ Readers& RVDependencies::ofColumn(int column) {
 RVDependencies& rvDependencies(RVInstance& instance) {
     if (instance.dependencies) return *instance.dependencies;
     instance.dependencies = makeOwned<RVDependencies>();
+    for (const auto& group : instance.groups)
+        for (const SortKey& key : group->sort) noteSums(*instance.dependencies, key.expression);
     for (RVBand* band : instance.bands()) {
         noteSums(*instance.dependencies, band->color);
         instance.dependencies->bands |= band->color && !band->color->isLiteral();

@@ -26,7 +26,8 @@ class RVDependencies {
     Readers currentRow;          // currentrow()
     bool selection = false;      // somebody asks whether rows are selected
     bool sums = false;           // there are aggregates
-    bool groupSums = false;      // over groups
+    bool groupSums = false;      // over groups, or such that order them
+    bool order = false;          // values go on from row to row
     bool bands = false;          // the colour of a band depends on something
     bool places = false;         // so does where an object stands, or whether it is seen
     bool currentPlaces = false;  // on whether its row is the current one

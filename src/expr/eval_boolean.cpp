@@ -180,13 +180,6 @@ bool isNullValue(const RVExprNode& operand, const RVExprEvalContext& context) {
     }
 }
 
-template <typename Test>
-bool testText(const RVExprNode& node, const RVExprEvalContext& context, Test&& test) {
-    TextBuffer buffer;
-    std::u16string_view text = rvExprEvalString(node[0], context, buffer);
-    return !isNull(text) && test(text);
-}
-
 DateTimeKind momentKind(Op test) {
     return test == Op::IsDate   ? DateTimeKind::Date
            : test == Op::IsTime ? DateTimeKind::Time
@@ -293,15 +286,14 @@ int rvExprEvalBoolean(const RVExprNode& node, const RVExprEvalContext& context) 
         case Op::IsNullText:
         case Op::IsNullDate:
             return isNullValue(node[0], context);
-        case Op::IsNumber:
-            return testText(node, context,
-                            [](std::u16string_view text) { return shrNumberTextPrepare(text).isValid; });
+        case Op::IsNumber: {
+            const std::optional<PlainNumber> number = numberInText(node[0], context);
+            return number && number->isValid;
+        }
         case Op::IsDate:
         case Op::IsTime:
         case Op::IsDateTime:
-            return testText(node, context, [&node](std::u16string_view text) {
-                return !parseDateTime(text, momentKind(node.opcode)).isNull();
-            });
+            return !momentInText(node[0], context, momentKind(node.opcode)).isNull();
         case Op::IsRowModified:
         case Op::IsRowNew:
         case Op::IsSelected:

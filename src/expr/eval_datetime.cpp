@@ -41,14 +41,6 @@ DateTime currentMoment(const RVExprEvalContext& context) {
     return context.instance.printRun.active && !printed.isNull() ? printed : systemClock().now();
 }
 
-DateTime fromText(const RVExprNode& node, const RVExprEvalContext& context) {
-    TextBuffer buffer;
-    std::u16string_view text = rvExprEvalString(node[0], context, buffer);
-    if (isNull(text)) return {};
-    if (node.opcode == Op::TextToTime) return withoutDate(parseDateTime(text, DateTimeKind::Time));
-    return parseDateTime(text, node.opcode == Op::TextToDate ? DateTimeKind::Date : DateTimeKind::DateTime);
-}
-
 DateTime makeDate(const RVExprNode& node, const RVExprEvalContext& context) {
     double year = rvExprEvalDouble(node[0], context);
     double month = rvExprEvalDouble(node[1], context);
@@ -88,6 +80,18 @@ DateTime relativeTime(const RVExprNode& node, const RVExprEvalContext& context) 
 
 }  // namespace
 
+DateTime momentInText(const RVExprNode& node, const RVExprEvalContext& context, DateTimeKind kind) {
+    const CellValue typed = valueTyped(node, context);
+    if (const auto* moment = std::get_if<DateTime>(&typed)) {
+        if (kind == DateTimeKind::Time) return withoutDate(*moment);
+        if (kind == DateTimeKind::Date) return withoutTime(*moment);
+        return moment->hasDate() && !moment->hasTime() ? withTime(*moment, midnight) : *moment;
+    }
+    TextBuffer buffer;
+    const std::u16string_view text = rvExprEvalString(node, context, buffer);
+    return isNull(text) ? DateTime() : parseDateTime(text, kind);
+}
+
 DateTime rvExprEvalDateTime(const RVExprNode& node, const RVExprEvalContext& context) {
     switch (node.opcode) {
         case Op::DateColumn:
@@ -109,9 +113,11 @@ DateTime rvExprEvalDateTime(const RVExprNode& node, const RVExprEvalContext& con
         case Op::Now:
             return withoutDate(currentMoment(context));
         case Op::TextToDate:
+            return momentInText(node[0], context, DateTimeKind::Date);
         case Op::TextToDateTime:
+            return momentInText(node[0], context, DateTimeKind::DateTime);
         case Op::TextToTime:
-            return fromText(node, context);
+            return momentInText(node[0], context, DateTimeKind::Time);
         case Op::DateOf:
             return withoutTime(rvExprEvalDateTime(node[0], context));
         case Op::TimeOf:

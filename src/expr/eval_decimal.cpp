@@ -66,13 +66,10 @@ Decimal rvExprEvalDecimal(const RVExprNode& node, const RVExprEvalContext& conte
     }
     auto& info = infoOf(node.opcode);
     if (info.type == RVExprType::String) {
-        TextBuffer buffer;
-        std::u16string_view text = rvExprEvalString(node, context, buffer);
-        if (isNull(text)) return {};
-        const Decimal value = shrDecimalFromText(text);
-        if (!value.isNull()) return value;
-        const PlainNumber typed = shrNumberTextPrepare(text);  // as number() reads it
-        return typed.isValid ? shrDecimalFromText(typed.text) : Decimal();
+        // Definitions and databases write points; what people type is read as they do.
+        const auto form = node.opcode == Op::GetText ? NumberForm::TypedFirst : NumberForm::Either;
+        const std::optional<PlainNumber> number = numberInText(node, context, form);
+        return number && number->isValid ? shrDecimalFromText(number->text) : Decimal();
     }
     if (info.type == RVExprType::Number) {
         double value = rvExprEvalDouble(node, context);

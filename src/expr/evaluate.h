@@ -31,6 +31,7 @@ class RVExprEvalContext {
     const RVTableBlock* table;  // none in a definition without data
     std::int32_t row = 0;       // from 0; may lie outside the buffer
     std::int32_t firstRow = 0;  // that getrow() calls 1
+    CellValue typed;            // what the column under a rule reads in the text of gettext()
 
  private:
     const RVRowRecord* recordAt(std::int32_t row) const;

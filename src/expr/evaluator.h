@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <optional>
 
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "expr/aggregate.h"
 #include "expr/evaluate.h"
 #include "platform/host_vm.h"
+#include "platform/values/datetime_text.h"
+#include "platform/values/number_text.h"
 
 // What the evaluators share among themselves.
 
@@ -40,6 +43,16 @@ class ReferredExpression {
     bool entered_ = false;
     ReferredExpression* outer_ = nullptr;
 };
+
+// What is known of a text operand before it is read; null for all but the one that is being typed.
+inline CellValue valueTyped(const RVExprNode& text, const RVExprEvalContext& context) {
+    return text.opcode == RVExprOpcode::GetText ? context.typed : CellValue();
+}
+// The number in a text operand. None for null.
+std::optional<PlainNumber> numberInText(const RVExprNode& text, const RVExprEvalContext&,
+                                        NumberForm = NumberForm::TypedFirst);
+// The day, time or moment in one; null for other texts.
+DateTime momentInText(const RVExprNode& text, const RVExprEvalContext&, DateTimeKind);
 
 // The result that a CASE chooses: one of its operands, or None.
 const RVExprNode& rvExprCaseSelect(const RVExprNode&, const RVExprEvalContext&);

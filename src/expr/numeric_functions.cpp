@@ -1,5 +1,6 @@
 #include <cmath>
 #include <numbers>
+#include <type_traits>
 
 #include "core/definition/resource_name.h"
 #include "core/instance.h"
@@ -10,7 +11,7 @@
 #include "platform/random.h"
 #include "platform/text/code_page.h"
 #include "platform/text/text.h"
-#include "platform/values/number_text.h"
+#include "platform/values/number_digits.h"
 
 namespace rowvane {
 
@@ -52,26 +53,16 @@ double drawNumber(double upTo) {
     return upTo <= 0 ? nullNumber : std::ceil(randomNumbers().next() / 32768.0 * upTo);
 }
 
-double textToWhole(std::u16string_view text) {
-    if (!shrNumberTextPrepare(text).isValid) return 0;
-    const std::u16string number = shrNumberTextPrepare(text, NumberForm::Either).text;
-    if (number.find_first_of(u".eE") != number.npos) return nullNumber;
-    double value = textToDouble(number);
+double toWholeNumber(const PlainNumber& number) {
+    if (!number.isValid) return 0;
+    if (number.text.find_first_of(u".eE") != number.text.npos) return nullNumber;
+    double value = textToDouble(number.text);
     return value > INT32_MAX || value < INT32_MIN ? 0 : value;
 }
 
-double textToSmallWhole(std::u16string_view text) {
-    double value = textToWhole(text);
+double toSmallWholeNumber(const PlainNumber& number) {
+    double value = toWholeNumber(number);
     return !isNull(value) && (value > INT16_MAX || value < INT16_MIN) ? 0 : value;
-}
-
-double textToNumber(std::u16string_view text) {
-    return textToDouble(shrNumberTextPrepare(text).text);
-}
-
-double textToReal(std::u16string_view text) {
-    const PlainNumber number = shrNumberTextPrepare(text);
-    return number.isValid ? textToDouble(number.text) : 0;
 }
 
 double firstByte(std::u16string_view text) {
@@ -164,6 +155,12 @@ double ofText(const RVExprNode& node, const RVExprEvalContext& context) {
     return isNull(text) ? nullNumber : of(text);
 }
 
+template <double (*of)(const PlainNumber&)>
+double ofNumberText(const RVExprNode& node, const RVExprEvalContext& context) {
+    const std::optional<PlainNumber> number = numberInText(node[0], context);
+    return number ? of(*number) : nullNumber;
+}
+
 using Moment = const DateTime&;
 template <int (*of)(Moment)>
 double ofDate(const RVExprNode& node, const RVExprEvalContext& context) {
@@ -231,10 +228,12 @@ constexpr NumberFunction functions[] = {
     {Op::Sin, ofNumber<[](double x) { return std::sin(x); }>},
     {Op::Sqrt, ofNumber<[](double x) { return x < 0 ? nullNumber : std::sqrt(x); }>},
     {Op::Tan, ofNumber<[](double x) { return std::tan(x); }>},
-    {Op::TextToInteger, ofText<textToSmallWhole>},
-    {Op::TextToLong, ofText<textToWhole>},
-    {Op::TextToNumber, ofText<textToNumber>},
-    {Op::TextToReal, ofText<textToReal>},
+    {Op::TextToInteger, ofNumberText<toSmallWholeNumber>},
+    {Op::TextToLong, ofNumberText<toWholeNumber>},
+    {Op::TextToNumber, ofNumberText<[](const PlainNumber& number) { return textToDouble(number.text); }>},
+    {Op::TextToReal, ofNumberText<[](const PlainNumber& number) {
+         return number.isValid ? textToDouble(number.text) : 0.0;
+     }>},
     {Op::Truncate, ofNumbers<truncateTo>},
     {Op::Year, ofDate<[](Moment date) { return date.year + 1900; }>},
 };
@@ -247,6 +246,28 @@ constexpr auto evaluations = evaluationsByOpcode<NumberEvaluation>(functions);
 #include "expr/opcodes.def"
 
 }  // namespace
+
+std::optional<PlainNumber> numberInText(const RVExprNode& node, const RVExprEvalContext& context,
+                                        NumberForm form) {
+    PlainNumber number{{}, true};
+    const bool isTyped = std::visit(
+        [&](const auto& value) {
+            using Value = std::decay_t<decltype(value)>;
+            if constexpr (std::is_same_v<Value, Decimal>)
+                number.text = shrDecimalToText(value);
+            else if constexpr (std::is_same_v<Value, float>)
+                digitsOf(value).appendPlain(number.text);
+            else if constexpr (std::is_arithmetic_v<Value>)
+                appendPlain(number.text, value);
+            return !number.text.empty();
+        },
+        valueTyped(node, context));
+    if (isTyped) return number;
+    TextBuffer buffer;
+    const std::u16string_view text = rvExprEvalString(node, context, buffer);
+    if (isNull(text)) return std::nullopt;
+    return shrNumberTextPrepare(text, form);
+}
 
 double numberFunction(const RVExprNode& node, const RVExprEvalContext& context) {
     const NodeLayout layout = infoOf(node.opcode).layout;

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <new>
 
+#include "core/control_view.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/rows/table_block.h"
@@ -46,6 +47,7 @@ RVInstance* findControl(RVHandle handle) {
 
 void setUpIfNeeded(RVInstance& instance) {
     if (!instance.running) setUpDataStore(instance);
+    if (instance.watch && !waitsForProgram(instance)) instance.watch->bringUpToDate();
 }
 
 std::int32_t copyText(std::u16string_view text, char16_t* buffer, std::int32_t length) {

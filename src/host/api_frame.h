@@ -23,7 +23,8 @@ RVHandle handleOf(WindowHandle);
 WindowHandle windowOf(RVHandle);
 // The live control behind a handle of either kind; null when it is gone.
 RVInstance* findControl(RVHandle);
-// Makes a data store of a definition that has no window.
+// Makes a data store of a definition that has no window, and brings a report inside another one the rows that
+// it shows now.
 void setUpIfNeeded(RVInstance&);
 
 // A call that fails answers a code, or null where it answers a pointer.

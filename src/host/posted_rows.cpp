@@ -4,10 +4,10 @@
 #include <optional>
 #include <vector>
 
+#include "core/attributes/text_value.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
-#include "data/editing/text_value.h"
 #include "data/row_events.h"
 #include "host/api_frame.h"
 

@@ -113,7 +113,6 @@ class ContentReader {
         const int perLine = std::max(gob.radioButtons.columns, 1);
         int button = 0;
         for (const RVCodeTable::Entry& entry : instance_.table->codeTable(gob.column).entries()) {
-            if (entry.isAdded) continue;
             if (button > 0) content_.sign += button % perLine == 0 ? u'\n' : u' ';
             content_.sign += button++ == chosen ? u"◉ " : u"○ ";
             content_.sign += withoutAccessKeys(entry.display);

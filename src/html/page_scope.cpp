@@ -4,6 +4,7 @@
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/rows/table_block.h"
+#include "data/arrange.h"
 #include "data/retrieve/retrieve.h"
 #include "expr/aggregate.h"
 
@@ -15,6 +16,7 @@ RowsOnPage allRowsOf(const RVInstance& instance) {
 
 void completeRows(RVInstance& instance) {
     if (instance.table) (void)retrieveRest(instance);
+    arrangeGroups(instance);
     if (instance.view) instance.view->bringUpToDate();
 }
 

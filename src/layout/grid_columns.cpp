@@ -8,6 +8,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/at_row.h"
+#include "expr/page_layout.h"
 #include "layout/report_width.h"
 #include "layout/tree_indent.h"
 #include "objects/column_gob.h"
@@ -91,6 +92,14 @@ int nodeIndent(const RVInstance& instance, const RVBand& band) {
     return band.kind() == RVBandKind::GroupHeader ? rvTreeIndentPixels(instance, band.groupLevel) : 0;
 }
 
+// For which places and widths are evaluated. They can't ask for pages, which are laid out with these columns.
+struct FirstRow {
+    explicit FirstRow(RVInstance& instance) : row(instance, 0), pages(instance, onePage()) {}
+
+    AtRow row;
+    PagesScope pages;
+};
+
 bool belongsToColumns(const RVBand& band) {
     return band.kind() != RVBandKind::Foreground && band.kind() != RVBandKind::Background;
 }
@@ -108,7 +117,7 @@ void setLength(RVInstance& instance, RVAttribute& attribute, std::int32_t length
 }
 
 void RVGridColumnOrder::arrange(RVInstance& instance, Objects objects, int pageWidth) {
-    const AtRow at(instance, 0);
+    const FirstRow at(instance);
     const RVGob* first = columns_.empty() ? nullptr : columns_.front().key;
     findKeys(instance, objects);
     if (columns_.empty()) return;
@@ -118,7 +127,7 @@ void RVGridColumnOrder::arrange(RVInstance& instance, Objects objects, int pageW
 }
 
 void RVGridColumnOrder::find(RVInstance& instance) {
-    const AtRow at(instance, 0);
+    const FirstRow at(instance);
     findKeys(instance, Objects::AttachAnew);
     if (!columns_.empty()) attachObjects(instance);
 }
@@ -246,7 +255,7 @@ void RVGridColumnOrder::placeColumns(RVInstance& instance, int pageWidth) {
 bool RVGridColumnOrder::move(RVInstance& instance, std::size_t column, std::size_t before) {
     if (column >= columns_.size() || before > columns_.size() || before == column || before == column + 1)
         return false;
-    const AtRow at(instance, 0);
+    const FirstRow at(instance);
     const RVGob* first = columns_.front().key;
     const auto from = columns_.begin() + static_cast<std::ptrdiff_t>(column),
                to = columns_.begin() + static_cast<std::ptrdiff_t>(before);

@@ -144,7 +144,7 @@ int RVLayout::pageCount(int row) const {
 }
 
 std::optional<std::int32_t> RVLayout::rowHeight(int row) const {
-    if (row < 0 || row >= instance_->table->rowCount()) return std::nullopt;
+    if (!isMade() || row < 0 || row >= instance_->table->rowCount()) return std::nullopt;
     auto own = instance_->table->rowHeights.find(instance_->table->row(row)->id);
     if (own != instance_->table->rowHeights.end()) return own->second;
     if (!instance_->detail->heightAutosize) return std::nullopt;

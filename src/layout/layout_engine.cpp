@@ -10,6 +10,7 @@
 #include "expr/page_layout.h"
 #include "layout/device_scale.h"
 #include "layout/label_sheet.h"
+#include "layout/page_breaks.h"
 #include "layout/rich_text_layout.h"
 #include "objects/tree_settings.h"
 #include "platform/settings.h"
@@ -54,8 +55,8 @@ bool RVLayoutEngine::run() {
     // Each sheet of labels is a page; without sheets the paper is as long as so many rows.
     if (isLabels_ && breaksPages_) rowHeight_ = result_.pageHeight();
 
-    static const GroupBreaks noBreaks;
-    const GroupBreaks& breaks = levels() > 0 ? instance_.groupBreaks : noBreaks;
+    // An owner who hears of something may change them.
+    const GroupBreaks breaks = levels() > 0 ? groupsOf(instance_) : GroupBreaks();
     Group group{.firstRow = 0, .endRow = 0, .startLevel = 0, .endLevel = 0};
     for (auto next = breaks.from(1); group.firstRow < result_.rowCount_; group.firstRow = group.endRow) {
         bool isLast = next == breaks.starts.end() || next->row >= result_.rowCount_;
@@ -108,18 +109,19 @@ void RVLayoutEngine::placeFrame() {
     frame.rows.height = hasOneMore ? frame.rows.height + missing : rows * rowHeight_;
 }
 
-bool RVLayoutEngine::needsPageBreaks() const {
-    if (result_.pageHeight() <= 0) return false;
-    if (request_.medium == LayoutRequest::Medium::Pages) return true;
-    if (levels() == 0) return false;
-    auto all = [&](auto holds) {
-        return std::all_of(instance_.groups.begin(), instance_.groups.end(), holds);
-    };
+bool windowBreaksPages(const RVInstance& instance) {
+    if (instance.groups.empty() || instance.style == RVPresentationStyle::Label) return false;
+    auto all = [&](auto holds) { return std::ranges::all_of(instance.groups, holds); };
     if (!all([](auto& group) { return !group->newPage; })) return true;
     // A window with groups scrolls by pages, each with the headers of its groups, unless nothing would show
     // it.
-    return !instance_.hideGrayLine ||
-           (!instance_.tree && !all([](auto& group) { return group->suppressHeader; }));
+    return !instance.hideGrayLine ||
+           (!instance.tree && !all([](auto& group) { return group->suppressHeader; }));
+}
+
+bool RVLayoutEngine::needsPageBreaks() const {
+    if (result_.pageHeight() <= 0) return false;
+    return request_.medium == LayoutRequest::Medium::Pages || windowBreaksPages(instance_);
 }
 
 // In a tree whose nodes are the groups, a collapsed one hides the headers below its own and the rows.

@@ -7,6 +7,7 @@
 #include "core/definition/load_library.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/instance_registry.h"
 #include "core/rows/at_row.h"
 #include "core/rows/snapshot_record.h"
 #include "core/rows/table_block.h"
@@ -82,6 +83,16 @@ void RVNestedReport::forgetRows() {
     database_.reset();
 }
 
+template <typename Keep>
+void RVNestedReport::forgetRowsBut(Keep keep) {
+    turnTo(nullptr);
+    Found kept;
+    for (auto& [arguments, rows] : found_.rows)
+        if (!rows->areStored && keep(*rows)) kept.rows[arguments] = std::move(rows);
+    forgetRows();
+    found_ = std::move(kept);
+}
+
 void RVNestedReport::forgetAll() {
     if (isRetrieving_) return;  // into rows that have to stay; whoever asks for them later finds them old
     forgetRows();
@@ -95,10 +106,6 @@ void RVNestedReport::followParent(const Rows* before, const Rows* now) {
     if (before) waiting_[before] = std::move(found_);
     const auto kept = waiting_.extract(now);
     found_ = kept ? std::move(kept.mapped()) : Found();
-}
-
-bool RVNestedReport::isCurrent() const {
-    return definition_ == object_.definition && criteria_ == object_.criteria;
 }
 
 bool RVNestedReport::load() {
@@ -120,19 +127,26 @@ bool RVNestedReport::load() {
     child_->readOnly = child_->hideGrayLine = true;
     setUpDataStore(*child_);
     scaleGeneration_ = 0;
-    if (enterCriteria()) return true;
+    return enterCriteria();
+}
+
+bool RVNestedReport::enterCriteria() {
+    if (fitsCriteria()) return true;
     view.reset();
     child_.reset();
-    return refuse(text_id::CriteriaNotApplicable);
+    return fail(rvMessageFormat(text_id::CriteriaNotApplicable, {definition_}).value_or(u""));
 }
 
 // The criteria of the object are what somebody could have typed into the child's cells.
-bool RVNestedReport::enterCriteria() {
-    const RVTableBlock& table = *child_->table;
+bool RVNestedReport::fitsCriteria() {
+    RVTableBlock& table = *child_->table;
+    leaveCriteria(*child_);
+    table.criteria.reset();
     for (int column = 1; column <= table.columnCount(); ++column)
         if (table.source.kind == RVTableSource::Kind::Retrieve && table.column(column).criteriaDialog)
             return false;
-    if (criteria_.empty() || table.rowCount() > 0) return true;
+    if (criteria_.empty() || table.rowCount() > 0 || table.sharePrimary) return true;
+    if (table.source.kind == RVTableSource::Kind::None) return true;
     if (!rvQueryModeToggle(*child_)) return false;
     setCriteriaText(*child_, criteria_);
     return rvQueryModeToggle(*child_);
@@ -180,12 +194,27 @@ bool RVNestedReport::prepare() {
     const RVTableBlock* table = parent_.table.get();
     // The child may have got another data source, or share the rows of another control.
     const bool showsOthers = shown_ && !shown_->areStored && &child_->table->data() != &shown_->set;
-    if (table->rows().generation() != found_.generation || !isCurrent() || showsOthers) forgetRows();
-    if (!isCurrent()) {
+    if (definition_ != object_.definition) {
+        forgetAll();
         view.reset();
         child_.reset();
         definition_ = object_.definition;
         criteria_ = object_.criteria;
+    } else if (showsOthers) {
+        forgetRows();
+    } else if (criteria_ != object_.criteria) {
+        const auto isOfProgram = [](const Rows& rows) {
+            return !rows.areRetrieved && rows.set.deleted.empty() && !rows.set.primary.empty() &&
+                   std::ranges::all_of(rows.set.primary, &RVRowRecord::isNew);
+        };
+        forgetRowsBut(isOfProgram);
+        waiting_.clear();
+        criteria_ = object_.criteria;
+        if (child_ && !enterCriteria()) return false;
+    }
+    if (table->rows().generation() != found_.generation) {
+        const bool hasSource = child_ && child_->table->source.kind != RVTableSource::Kind::None;
+        forgetRowsBut([&](const Rows&) { return !hasSource; });
     }
     found_.generation = table->rows().generation();
     return !found_.failed && load();
@@ -199,21 +228,33 @@ RVInstance* RVNestedReport::report() {
     }
     if (!prepare()) return nullptr;
     if (Rows* rows = rowsFor(0)) turnTo(rows);
-    if (!child_->view) {
-        child_->view = std::make_unique<RowWatch>([this] {
+    if (!child_->watch) {
+        const auto changed = [this] {
             if (isRetrieving_) return;
             found_.laidOut.clear();
             found_.failed = false;
-            if (parent_.view) parent_.view->definitionChanged(Effect::Relayout, {});
-        });
+            tellViews(parent_, [](ControlView& view) { view.definitionChanged(Effect::Relayout, {}); });
+        };
+        child_->watch = std::make_shared<RowWatch>(changed, [this] { bringUpToDate(); });
     }
     return child_.get();
+}
+
+// For hosts that go on with the report: after a retrieve around it, or with other criteria, it has other
+// rows.
+void RVNestedReport::bringUpToDate() {
+    if (parent_.watch) parent_.watch->bringUpToDate();
+    const RVTableBlock& table = *parent_.table;
+    const bool isUsed = findInstance(parent_.id) && !isRetrieving_ && !isRetrieving(parent_);
+    const bool isOld = found_.generation != table.rows().generation() || criteria_ != object_.criteria;
+    if (isUsed && isOld && table.rowCount() > 0) report();
 }
 
 RVInstance* RVNestedReport::showRow(std::int32_t row, Missing missing) {
     Rows* rows = rowsFor(row, missing);
     if (!rows) return nullptr;
     turnTo(rows);
+    arrangeGroups(*child_);
     return child_.get();
 }
 
@@ -235,7 +276,6 @@ RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row, Missing missing)
     if (isStored) {
         rows->areStored = true;
         turnTo(rows.get());
-        rvGroupsRecalc(*child_);
         return rows.get();
     }
     Rows* added = rows.get();
@@ -284,7 +324,7 @@ bool RVNestedReport::fill(std::int32_t row, const std::vector<RVArgumentValue>& 
     const bool hasDatabase = hasTransaction(*child_) || hasTransaction(outermost());
     if (found == Found::Elsewhere || (found == Found::Missing && hasDatabase)) return retrieve(arguments);
     shown_->arguments = child_->table->source.argumentValues = arguments;
-    arrangeRows(*child_);
+    rowsReplaced(*child_);  // as they were saved: filtered and in their order
     return true;
 }
 
@@ -318,6 +358,7 @@ bool RVNestedReport::retrieve(const std::vector<RVArgumentValue>& arguments) {
     child_->noUserPrompt = true;
     if (isLent) own.bound = nullptr;
     shown_->arguments = source.argumentValues;
+    shown_->areRetrieved = result != retrieveFailed;
     if (result != retrieveFailed) return true;
     found_.failed = true;
     if (!asksUser) return tellDatabaseError(report, own.errorCode, child_->messageText);
@@ -331,7 +372,10 @@ bool RVNestedReport::retrieve(const std::vector<RVArgumentValue>& arguments) {
 void RVNestedReport::turnTo(Rows* rows) {
     if (shown_ == rows) return;
     RVTableBlock& table = *child_->table;
-    if (shown_) shown_->breaks = std::move(child_->groupBreaks);
+    if (shown_) {
+        shown_->breaks = std::move(child_->groupBreaks);
+        shown_->left = table.now();
+    }
     forEachNested(*child_, [&](RVNestedReport& nested) { nested.followParent(shown_, rows); });
     shown_ = rows;
     if (!rows) {
@@ -352,6 +396,8 @@ void RVNestedReport::turnTo(Rows* rows) {
     table.rowHeights.clear();
     table.firstVisibleRow = table.lastVisibleRow = -1;
     child_->groupBreaks = std::move(rows->breaks);
+    // Whoever shares his rows may have changed them meanwhile.
+    child_->groupBreaks.moveOn(table.sharePrimary ? RowLog::Moment() : rows->left, table.now());
 }
 
 void RVNestedReport::followScale() {
@@ -382,6 +428,7 @@ std::int32_t RVNestedReport::layOut(std::int32_t row, const NestedPlace& place, 
     }
 
     turnTo(rows);
+    arrangeGroups(*child_);
     followScale();
     const bool hasPages = place.pageHeight > 0;
     LaidOut result{.rows = rows, .place = place, .scaleGeneration = parent_.scaleGeneration, .fonts = fonts};

@@ -33,8 +33,8 @@ struct NestedPlace {
 
 // The report that a report object shows. It is loaded once, when a row first asks for it, and turned to the
 // rows that belong to each row of the report around it: those that its retrieve gave for the same arguments.
-// What is there goes when the report around it gets other rows, and waits when that one, being inside a third
-// report, turns to the rows of another row.
+// What is there comes again when the report around it gets other rows, and waits when that one, being inside
+// a third report, turns to the rows of another row.
 //
 // On pages it goes on where the one before it ends, and repeats its own headers there.
 class RVNestedReport {
@@ -94,8 +94,10 @@ class RVNestedReport {
  private:
     struct Rows {
         RowSet set;
-        bool areStored = false;  // in the definition: the child shows its own
+        bool areStored = false;     // in the definition: the child shows its own
+        bool areRetrieved = false;  // by this object
         GroupBreaks breaks;
+        RowLog::Moment left;  // when other rows took their place
         std::vector<RVArgumentValue> arguments;
     };
     // For one row of the parent.
@@ -119,9 +121,12 @@ class RVNestedReport {
 
     bool prepare();
     bool load();
-    bool isCurrent() const;
     bool enterCriteria();
+    bool fitsCriteria();
+    void bringUpToDate();
     void forgetRows();
+    template <typename Keep>
+    void forgetRowsBut(Keep);
     void forgetAll();
     void followParent(const Rows* before, const Rows* now);
     Rows* rowsFor(std::int32_t row, Missing = Missing::Retrieve);

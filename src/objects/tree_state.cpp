@@ -16,15 +16,17 @@ std::int32_t levelOfRows(const RVInstance& instance) {
 }
 
 std::int32_t groupStart(const RVInstance& instance, std::int32_t row, std::int32_t level) {
-    auto start = instance.groupBreaks.from(row + 1);
-    while (start != instance.groupBreaks.starts.begin())
+    const GroupBreaks& groups = groupsOf(instance);
+    auto start = groups.from(row + 1);
+    while (start != groups.starts.begin())
         if ((--start)->level <= level) return start->row;
     return 0;
 }
 
 std::int32_t groupEnd(const RVInstance& instance, std::int32_t row, std::int32_t level) {
-    const auto end = instance.groupBreaks.starts.end();
-    auto next = std::find_if(instance.groupBreaks.from(row + 1), end,
+    const GroupBreaks& groups = groupsOf(instance);
+    const auto end = groups.starts.end();
+    auto next = std::find_if(groups.from(row + 1), end,
                              [&](const GroupBreaks::Start& start) { return start.level <= level; });
     return next == end ? instance.table->rowCount() : next->row;
 }
@@ -32,7 +34,7 @@ std::int32_t groupEnd(const RVInstance& instance, std::int32_t row, std::int32_t
 // Of the nodes that begin at a row.
 std::int32_t outermostLevel(const RVInstance& instance, std::int32_t row) {
     const std::int32_t rows = levelOfRows(instance);
-    return instance.tree->type == 1 ? instance.groupBreaks.firstLevelThatBreaks(row, rows) : rows;
+    return instance.tree->type == 1 ? groupsOf(instance).firstLevelThatBreaks(row, rows) : rows;
 }
 
 }  // namespace
@@ -97,8 +99,9 @@ bool RVTreeState::setBranchExpanded(const RVInstance& instance, std::int32_t row
                                     bool expanded) {
     if (!setExpanded(instance, row, level, expanded)) return false;
     const std::int32_t end = groupEnd(instance, row, level);
-    auto start = instance.groupBreaks.from(groupStart(instance, row, level));
-    for (; start != instance.groupBreaks.starts.end() && start->row < end; ++start)
+    const GroupBreaks& groups = groupsOf(instance);
+    auto start = groups.from(groupStart(instance, row, level));
+    for (; start != groups.starts.end() && start->row < end; ++start)
         for (std::int32_t below = std::max(start->level, level + 1); below < levelOfRows(instance); ++below)
             setExpanded(instance, start->row, below, expanded);
     return true;

@@ -2,10 +2,9 @@
 
 #include <algorithm>
 
-#include "core/attributes/value_text.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
-#include "data/editing/edited_text.h"
+#include "data/editing/cell_text.h"
 #include "objects/column_gob.h"
 #include "platform/window/button_glyphs.h"
 
@@ -37,18 +36,6 @@ Rect textBeside(const RVColumnGob& gob, Rect line, int glyphSize) {
 }
 
 }  // namespace
-
-std::u16string storedText(RVInstance& instance, const RVColumnGob& gob, std::int32_t row) {
-    const RVRowRecord* record = instance.table->row(row);
-    if (!record || instance.table->isNull(*record, gob.column)) return u"null!";
-    std::u16string text = rvItemGetDisplayText(instance, row, gob.column), plain;
-    // A list may name days as they are shown or as they are.
-    const RVCodeTable& codes = instance.table->codeTable(gob.column);
-    const RVColumnType type = instance.table->column(gob.column).type;
-    if (!dateKindOf(type) || codes.findData(text)) return text;
-    rvValueToText(plain, instance.table->rows().value(*record, gob.column), type);
-    return codes.findData(plain) ? plain : text;
-}
 
 GlyphState checkState(const CheckBoxStyle& style, std::u16string_view value) {
     auto is = [&](const std::u16string& wanted) { return !wanted.empty() && wanted == value; };

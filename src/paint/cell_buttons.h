@@ -1,7 +1,7 @@
 #pragma once
 
 #include <cstdint>
-#include <string>
+#include <string_view>
 
 #include "layout/borders.h"
 #include "platform/draw/geometry.h"
@@ -16,9 +16,7 @@ enum class GlyphState : std::uint8_t;
 // Where the parts of check boxes, radio buttons and drop-down cells lie: for painting them, for the focus and
 // for clicks.
 
-// What check boxes and lists compare a cell with: its value as text, "null!" for none.
-std::u16string storedText(RVInstance&, const RVColumnGob&, std::int32_t row);
-// What a check box shows for such a text.
+// What a check box shows for the text of storedText().
 GlyphState checkState(const CheckBoxStyle&, std::u16string_view storedText);
 // The radio button that the row's value chooses; their number when there is none.
 int chosenRadioButton(RVInstance&, const RVColumnGob&, std::int32_t row);

@@ -9,6 +9,7 @@
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/rows/table_block.h"
+#include "data/arrange.h"
 #include "data/retrieve/retrieve.h"
 #include "layout/device_scale.h"
 #include "paint/painter.h"
@@ -64,6 +65,7 @@ Result<RVMetafile> reportMetafile(RVInstance& instance, MetafileForm form, Size 
     constexpr int margin = 8;
     if (instance.table)
         if (Status came = retrieveRest(instance); !came) return Error{-1, came.error().text};
+    arrangeGroups(instance);
     const ShownRows rows(instance);
     const DeviceScaleScope scale(instance, screenResolution, screenResolution,
                                  DeviceScaleScope::Zoom::OfReport);

@@ -11,6 +11,7 @@
 #include "core/notify.h"
 #include "core/program_call.h"
 #include "core/rows/table_block.h"
+#include "data/arrange.h"
 #include "data/retrieve/retrieve.h"
 #include "expr/page_layout.h"
 #include "layout/device_scale.h"
@@ -235,7 +236,7 @@ void PrintJob::printAll(int copies) {
             if (!range.contains(page) || !isWanted(page)) continue;
             if (notifyOwner(instance_, RVNotifyCode::PrintPage, {page, copy}) != 0 || !goesOn()) continue;
             showProgress(page, copy, copies);
-            if (!pages_.isLaidOut()) layOut();
+            if (!pages_.isLaidOut() || groupsWait(instance_)) layOut();
             printPage(page);
         }
     }
@@ -263,6 +264,7 @@ bool PrintJob::isWanted(int page) {
 }
 
 void PrintJob::layOut() {
+    arrangeGroups(instance_);
     pages_.layOut(printer_->canvas().device(), margins_, printer_->canvas().fontSource());
 }
 
@@ -311,6 +313,7 @@ int rvPrintPageCount(RVInstance& instance) {
     const PageMargins margins = chosen.ComputePageMargins(device);
     const DeviceScaleScope scale(instance, device.dotsPerInchX, device.dotsPerInchY,
                                  DeviceScaleScope::Zoom::OfReport);
+    arrangeGroups(instance);
     PrintedPages pages(view);
     pages.layOut(device, margins, printer->canvas().fontSource());
     return pages.pages();

@@ -1,10 +1,10 @@
 #include "paint/repeated_values.h"
 
+#include "core/attributes/text_value.h"
 #include "core/compare.h"
 #include "core/instance.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
-#include "data/editing/text_value.h"
 #include "objects/column_gob.h"
 #include "objects/compute_gob.h"
 #include "platform/text/text.h"

@@ -217,7 +217,8 @@ class ExcelWriter final : public ColumnWriter {
             appendLittleEndian(data, static_cast<std::uint16_t>(text->size()));
             data += '\1';  // two bytes for each character
             for (char16_t unit : *text) {
-                if (data.size() + 2 > longestRecord) {
+                const bool isHalf = (unit & 0xFC00) == 0xD800;  // some programs read each record by itself
+                if (data.size() + (isHalf ? 4 : 2) > longestRecord) {
                     flush();
                     data += '\1';
                 }

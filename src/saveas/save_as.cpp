@@ -2,6 +2,7 @@
 
 #include "core/instance.h"
 #include "core/rows/table_block.h"
+#include "data/arrange.h"
 #include "data/editing/accept_text.h"
 #include "data/query/query_mode.h"
 #include "data/retrieve/retrieve.h"
@@ -40,6 +41,7 @@ Result<std::int32_t> saveRowsAs(RVInstance& instance, const SaveRequest& request
     const SaveFormat& format = saveFormat(args.type);
     const bool isAccepted = acceptAllTexts(instance);
     if (!isAccepted && format.needsValidText) return Error{-1, u"The value that is being typed isn't valid."};
+    arrangeGroups(instance);
     const Status saved =
         format.save(instance, {format, args.fileName, args.headings, encodingOf(args.encoding)});
     if (!saved) return Error{-1, saved.error().text};

@@ -44,7 +44,8 @@ std::unique_ptr<RVInstance> KeptSnapshot::loadReport(std::u16string_view name) {
 
 void KeptSnapshot::rowsWereRead(const RVInstance& report, RVStorage& storage, RowStates states) {
     rows_.clear();
-    KnownRows& known = rows_[report.table->data().generation()];
+    outermost_ = report.table->data().generation();
+    KnownRows& known = rows_[outermost_];
     known.nestedRows = storageIn(storage, bufferElements[0].nestedRows);
     known.ofHiddenRows = storageIn(storage, bufferElements[2].nestedRows);
     if (!report.holdsReports()) return;
@@ -62,10 +63,19 @@ KeptSnapshot::KnownRows* KeptSnapshot::find(const RVInstance& around) {
     return found == rows_.end() ? nullptr : &found->second;
 }
 
+// A composite that is retrieved gets another row, but reports without a data source have no others than
+// these.
+KeptSnapshot::KnownRows* KeptSnapshot::findForGood(const RVInstance& around, const RVInstance& nested) {
+    const bool stays = around.style == RVPresentationStyle::Composite && !around.parent &&
+                       nested.table->source.kind == RVTableSource::Kind::None;
+    const auto found = stays ? rows_.find(outermost_) : rows_.end();
+    return found == rows_.end() ? find(around) : &found->second;
+}
+
 RVSnapshotRecord::Rows KeptSnapshot::readNestedRows(RVInstance& nested, const RVGob& object,
                                                     std::int32_t row) {
     const RVInstance& around = *nested.parent;
-    const KnownRows* known = find(around);
+    const KnownRows* known = findForGood(around, nested);
     const RVRowRecord* record = around.table->row(row);
     if (!known || !record) return Rows::Elsewhere;
     const auto found = known->places.find(record->id);

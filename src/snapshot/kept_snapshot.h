@@ -42,12 +42,14 @@ class KeptSnapshot final : public RVSnapshotRecord {
         std::unordered_map<std::uint32_t, Place> places;  // by id
     };
     KnownRows* find(const RVInstance& around);
+    KnownRows* findForGood(const RVInstance& around, const RVInstance& nested);
 
     const Held<RVStorage> storage_;
     const TextForm form_;
     HostVm* const host_;
     std::optional<std::unordered_map<std::u16string, int>> reports_;
     std::unordered_map<std::uint64_t, KnownRows> rows_;  // by their generation
+    std::uint64_t outermost_ = 0;                        // that of those around all others
 };
 
 }  // namespace rowvane

@@ -93,7 +93,6 @@ Status loadData(RVInstance& instance, RVStorage& storage) {
             rvTableResort(instance);
             if (instance.table->source.filter) rvFilterApply(instance);
         }
-        rvGroupsRecalc(instance);
         rowsReplaced(instance);
         return true;
     });

@@ -37,9 +37,9 @@ Error failure(int message, std::initializer_list<FormatArgument> arguments = {})
 int widestValue(const RVColumnDef& column) {
     switch (column.type) {
         case RVColumnType::Char: {
-            // Where no length is declared, texts are as long as names mostly.
-            constexpr int undeclared = 255, usual = 30, shortest = 21;
-            if (column.length >= undeclared) return usual;
+            // Where any length will do, texts are as long as names mostly.
+            constexpr int any = 255, usual = 30, shortest = 21;
+            if (column.length >= any) return usual;
             // Short ones are codes of capitals and digits, which are wider than most letters.
             return std::max(column.length, std::min(column.length * 3 / 2, shortest - 1)) + 1;
         }
@@ -60,13 +60,15 @@ ResultColumn columnOf(const RVColumnDef& column, int number, const DbColumn& res
     const bool hasTableLine = isJoin && !result.sourceTable.empty() &&
                               (style.layout == Layout::Tabular || style.layout == Layout::Group);
     const std::u16string title = shrMakeLabel(result.name);
+    const bool isLimited =
+        column.type == RVColumnType::Char && column.length < undeclaredLength && !style.isQuery;
     return {.number = number,
             .name = column.name,
             .heading = (hasTableLine ? shrMakeLabel(result.sourceTable) + u"\r\n" : u"") + title,
             .label = title + u':',
             .isNumber = isNumber(column.type),
             .characters = widestValue(column),
-            .limit = column.type == RVColumnType::Char && !style.isQuery ? column.length : 0};
+            .limit = isLimited ? column.length : 0};
 }
 
 // Enters it into the table, unless the report computes it.

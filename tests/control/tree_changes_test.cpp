@@ -77,7 +77,7 @@ TEST(TreeChanges, NodesKeepToTheirRowsUntilTheseAreSorted) {
     EXPECT_EQ(rvTableDeleteRow(*instance, 1, RVBuffer::Primary), 1);
     EXPECT_EQ(shown(*instance), "+0:0 0:2 +1:2 ");
     rvTableInsertRow(*instance, 1, RVBuffer::Primary);
-    EXPECT_EQ(shown(*instance), "+0:0 0:3 +1:3 ");
+    EXPECT_EQ(shown(*instance), "+0:0 +0:1 0:3 +1:3 ");
 
     instance->table->source.sort = *rvExprCompileSortKeys(*instance, u"a D");
     EXPECT_EQ(rvTableSort(*instance), 1);

@@ -28,13 +28,15 @@ class TypedCells : public testing::Test {
               std::uint32_t style = 0, std::u16string_view groups = u"") {
         std::u16string data;
         for (int row = 0; row < rows; ++row) data += std::u16string(row ? u"," : u"") + u"\"x\",1";
+        show(u"release 10.5; rowvane(units=1 " + std::u16string(rowvane) +
+                 u") header(height=20) detail(height=20) footer(height=0) table(column=(type=char(10) "
+                 u"name=a dbname=\"a\" values=\"A\tB/B\tC\") column=(type=number name=n dbname=\"n\")) " +
+                 std::u16string(groups) + u" data(" + data + u") " + std::u16string(objects),
+             style);
+    }
+    void show(std::u16string_view definition, std::uint32_t style = 0) {
         std::u16string error;
-        auto compiled = compileDefinition(
-            u"release 10.5; rowvane(units=1 " + std::u16string(rowvane) +
-                u") header(height=20) detail(height=20) footer(height=0) table(column=(type=char(10) "
-                u"name=a dbname=\"a\" values=\"A\tB/B\tC\") column=(type=number name=n dbname=\"n\")) " +
-                std::u16string(groups) + u" data(" + data + u") " + std::u16string(objects),
-            &error, host);
+        auto compiled = compileDefinition(definition, &error, host);
         ASSERT_NE(compiled, nullptr) << toUtf8(error);
         instance = compiled.get();
         id = instance->id;

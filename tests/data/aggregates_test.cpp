@@ -64,6 +64,9 @@ TEST(Aggregates, SumUpRows) {
         {fourRows, u"string(max(day), 'yyyy-mm-dd')", 1, u"2003-07-05"},
         {fourRows, u"string(var(v), '0.000')", 1, u"1.667"},
         {fourRows, u"varp(v)", 1, u"1.25"},
+        // Meter readings.
+        {fourRows, u"string(stdev(v + 1700000000), '0.000000')", 1, u"1.290994"},
+        {fourRows, u"string(var(v / 10 + 100000000), '0.0000')", 1, u"0.0167"},
         {fourRows, u"large(t, v, 1)", 1, u"b"},
         {fourRows, u"small(v, v, 2)", 1, u"2"},
         // By the order in which people sort names, without those that have none.

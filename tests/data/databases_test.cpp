@@ -23,6 +23,8 @@
 #include "data/arrange.h"
 #include "data/editing/item.h"
 #include "data/editing/row_edit.h"
+#include "data/query/query_criteria.h"
+#include "data/query/query_mode.h"
 #include "data/retrieve/retrieve.h"
 #include "data/update/update.h"
 #include "platform/database/odbc_connection.h"
@@ -34,6 +36,7 @@
 #include "tests/support/one_result_driver.h"
 
 using namespace rowvane;
+using namespace std::string_view_literals;
 
 // What the driver of PostgreSQL forgets is no fault of ours.
 extern "C" const char* __lsan_default_suppressions() {
@@ -123,10 +126,11 @@ class Databases : public testing::TestWithParam<std::string> {
         database = mine;
         return event == "'PgSleep' \n";
     }
-    std::unique_ptr<RVInstance> report(std::u16string_view table) {
+    std::unique_ptr<RVInstance> report(std::u16string_view table, std::u16string_view objects = u"") {
         std::u16string error;
         auto instance = compileDefinition(
-            u"release 10.5; rowvane(units=1) table(" + std::u16string(table) + u")", &error);
+            u"release 10.5; rowvane(units=1) table(" + std::u16string(table) + u")" + std::u16string(objects),
+            &error);
         EXPECT_NE(instance, nullptr) << toUtf8(error);
         instance->noUserPrompt = true;
         instance->table->transaction.bound = database;
@@ -247,7 +251,8 @@ TEST_P(Databases, ShowWhatTheyMakeOfARow) {
             u"column=(type=long key=yes update=yes name=id dbname=\"id\") column=(type=char(9) update=yes "
             u"name=name dbname=\"name\") column=(type=number update=yes name=price dbname=\"price\") "
             u"column=(type=char(9) update=yes name=state dbname=\"state\") column=(type=number update=yes "
-            u"name=total dbname=\"total\") retrieve=\"SELECT id, name, price, state, total FROM article ORDER "
+            u"name=total dbname=\"total\") retrieve=\"SELECT id, name, price, state, total FROM article "
+            u"ORDER "
             u"BY id\" update=\"article\" updatewhere=1");
         ASSERT_GE(rvTableRetrieve(*instance), 1) << errorOf(*instance);
         if (watched) {
@@ -291,8 +296,10 @@ TEST_P(Databases, KeepWhatHangsOnAKeyThatChanges) {
     run(u"INSERT INTO child VALUES (1), (2), (3)");
     if (kind == "SQLite") run(u"PRAGMA foreign_keys = on");
     auto instance = report(
-        u"column=(type=long key=yes update=yes name=id dbname=\"id\") column=(type=char(9) update=yes name=name "
-        u"dbname=\"name\") retrieve=\"SELECT id, name FROM parent ORDER BY id\" update=\"parent\" updatewhere=1");
+        u"column=(type=long key=yes update=yes name=id dbname=\"id\") column=(type=char(9) update=yes "
+        u"name=name "
+        u"dbname=\"name\") retrieve=\"SELECT id, name FROM parent ORDER BY id\" update=\"parent\" "
+        u"updatewhere=1");
     ASSERT_EQ(rvTableRetrieve(*instance), 3) << errorOf(*instance);
     // All move down by one, and a new one comes on top. Then the last two change places.
     ASSERT_EQ(rvTableInsertRow(*instance, 1, RVBuffer::Primary), 1);
@@ -690,17 +697,174 @@ TEST_P(Databases, RefuseDatesThatNoCellHolds) {
     EXPECT_EQ(rvTableRetrieve(*called), retrieveFailed);
 }
 
-TEST_P(Databases, ReadNoDayAsNull) {
-    if (kind != "MariaDB") GTEST_SKIP() << "It has none.";
-    run(u"SET sql_mode = ''");
-    run(u"CREATE TABLE day (a DATE, b DATETIME)");
-    run(u"INSERT INTO day VALUES ('0000-00-00', '0000-00-00')");
+TEST_P(Databases, FindRowsByWhatIsReadAsNull) {
+    if (kind == "PostgreSQL") GTEST_SKIP() << "It has nothing else.";
+    if (kind == "MariaDB") run(u"SET sql_mode = ''");
+    run(u"CREATE TABLE day (id INTEGER PRIMARY KEY, a DATE, b DATETIME, n INTEGER)");
+    run(kind == "SQLite" ? u"INSERT INTO day VALUES (1, '', ' ', '')"
+                         : u"INSERT INTO day VALUES (1, '0000-00-00', '0000-00-00', NULL)");
+    if (kind == "MariaDB") run(u"SET sql_mode = DEFAULT");
     auto instance = report(
-        u"column=(type=date name=a dbname=\"a\") column=(type=datetime name=b dbname=\"b\") "
-        u"retrieve=\"SELECT a, b FROM day\"");
+        u"column=(type=long key=yes update=yes name=id dbname=\"id\") "
+        u"column=(type=date update=yes name=a dbname=\"a\") "
+        u"column=(type=datetime update=yes name=b dbname=\"b\") "
+        u"column=(type=long update=yes name=n dbname=\"n\") "
+        u"retrieve=\"SELECT id, a, b, n FROM day\" update=\"day\" updatewhere=1");
     ASSERT_EQ(rvTableRetrieve(*instance), 1) << errorOf(*instance);
-    const RowSet& rows = instance->table->data();
-    EXPECT_TRUE(isNull(rows.value(*rows.primary[0], 1)) && isNull(rows.value(*rows.primary[0], 2)));
+    RowSet& rows = instance->table->data();
+    RVRowRecord& row = *rows.primary[0];
+    for (int column : {2, 3, 4}) EXPECT_TRUE(isNull(rows.value(row, column)));
+    rows.changeItem(row, 4, 5);
+    EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+}
+
+TEST_P(Databases, TellMomentsApartByTheirLastDigits) {
+    const std::u16string_view type = kind == "SQLite"    ? u"TIMESTAMP"
+                                     : kind == "MariaDB" ? u"DATETIME(6)"
+                                                         : u"TIMESTAMP";
+    run(u"CREATE TABLE run (at " + std::u16string(type) + u" PRIMARY KEY, v INTEGER)");
+    run(u"INSERT INTO run VALUES ('2024-02-03 10:00:00', 1), ('2024-02-03 10:00:00.25', 2), "
+        u"('2024-02-03 10:00:00.3', 3)");
+    auto instance = report(
+        u"column=(type=datetime key=yes update=yes name=at dbname=\"at\") "
+        u"column=(type=long update=yes name=v dbname=\"v\") "
+        u"retrieve=\"SELECT at, v FROM run ORDER BY at\" update=\"run\" updatewhere=0");
+    ASSERT_EQ(rvTableRetrieve(*instance), 3) << errorOf(*instance);
+    ASSERT_EQ(rvTableDeleteRow(*instance, 2, RVBuffer::Primary), 1);
+    EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    EXPECT_EQ(contents(u"SELECT v FROM run ORDER BY v"), "1 \n3 \n");
+}
+
+TEST_P(Databases, FindAKeyOfWhichTheyKeepLess) {
+    run(u"CREATE TABLE run (at " + std::u16string(kind == "PostgreSQL" ? u"TIMESTAMP(0)" : u"DATETIME") +
+        u" PRIMARY KEY, v INTEGER)");
+    auto instance = report(
+        u"column=(type=datetime key=yes update=yes name=at dbname=\"at\") "
+        u"column=(type=long update=yes name=v dbname=\"v\") "
+        u"retrieve=\"SELECT at, v FROM run\" update=\"run\" updatewhere=1");
+    rvTableInsertRow(*instance, 0, RVBuffer::Primary);
+    RowSet& rows = instance->table->data();
+    RVRowRecord& row = *rows.primary[0];
+    DateTime moment = shrDateTimeMake(2024, 2, 29);
+    moment.hour = 10, moment.minute = 11, moment.second = 12, moment.microsecond = 723456;
+    rows.changeItem(row, 1, moment);
+    for (int v : {1, 2, 3}) {
+        rows.changeItem(row, 2, v);
+        ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    }
+    EXPECT_EQ(contents(u"SELECT v FROM run"), "3 \n");
+}
+
+TEST_P(Databases, FindWhatPeopleLookFor) {
+    const bool isSqlite = kind == "SQLite";
+    run(u"CREATE TABLE seen (id INTEGER PRIMARY KEY, at " +
+        std::u16string(kind == "PostgreSQL" ? u"TIMESTAMP" : u"DATETIME") +
+        u", born DATE, pace FLOAT(24), ok BOOLEAN)");
+    if (kind == "MariaDB") run(u"SET sql_mode = ''");
+    run(isSqlite ? u"INSERT INTO seen VALUES (1, '1996-07-04 00:00:00.000', '1996-07-04 00:00:00', 0.1, 1), "
+                   u"(2, '1996-07-04T10:30Z', '1996-07-04', 0.7, 0), (3, '1996-07-05', '1996-07-05', 5, 1), "
+                   u"(4, '', '', NULL, NULL)"
+                 : u"INSERT INTO seen VALUES (1, '1996-07-04 00:00:00', '1996-07-04', 0.1, true), "
+                   u"(2, '1996-07-04 10:30:00', '1996-07-04', 0.7, false), "
+                   u"(3, '1996-07-05 00:00:00', '1996-07-05', 5, true)");
+    if (kind == "MariaDB") run(u"INSERT INTO seen VALUES (4, '0000-00-00', '0000-00-00', NULL, NULL)");
+    std::u16string objects = u" detail(height=20)";
+    for (char16_t id : u"12345"sv)
+        objects.append(u" column(band=detail id=")
+            .append({id})
+            .append(u" x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
+    auto instance = report(
+        u"column=(type=long name=id dbname=\"id\") column=(type=datetime name=at dbname=\"at\") "
+        u"column=(type=date name=born dbname=\"born\") column=(type=number name=pace dbname=\"pace\") "
+        u"column=(type=long name=ok dbname=\"ok\") retrieve=\"SELECT id, at, born, pace, ok FROM seen ORDER "
+        u"BY id\"",
+        objects);
+    constexpr int at = 2, born = 3, pace = 4, ok = 5;
+    struct {
+        int column;
+        const char16_t* criterion;
+        const char* ids;
+    } const cases[] = {
+        {at, u"1996-07-04", "12"},
+        {at, u"> 1996-07-04", "3"},
+        {at, u"<= 1996-07-04", "12"},
+        {at, u"< 1996-07-05", "12"},
+        {at, u"<> 1996-07-04", "3"},
+        {at, u"1996-07-04 10:30", "2"},
+        {at, u"> 1996-07-04 09:00", "23"},
+        {at, u"< 1996-07-04 09:00", "1"},
+        {born, u"1996-07-04", "12"},
+        {born, u"< 1996-07-05", "12"},
+        {born, u"in ('1996-07-04', '1996-07-05')", "123"},
+        {pace, u"0.1", "1"},
+        {pace, u"> 0.1", "23"},
+        {pace, u">= 0.7", "23"},
+        {pace, u"< 0.7", "1"},
+        {pace, u"<> 0.7", "13"},
+        {pace, u"in (0.1, 5)", "13"},
+        {pace, u"> 1", "3"},
+        {ok, u"1", "13"},
+        {ok, u"in (0)", "2"},
+    };
+    for (const auto& one : cases) {
+        SCOPED_TRACE(toUtf8(one.criterion));
+        rvQueryClear(*instance);
+        ASSERT_TRUE(rvQueryModeToggle(*instance) &&
+                    rvQueryCriteriaValidate(*instance, one.criterion, one.column, 0) &&
+                    rvQueryModeToggle(*instance));
+        ASSERT_GE(rvTableRetrieve(*instance), 0) << errorOf(*instance);
+        std::string ids;
+        RowSet& rows = instance->table->data();
+        for (const RVRowRecord* row : rows.primary)
+            ids += std::to_string(static_cast<int>(rows.number(*row, 1)));
+        EXPECT_EQ(ids, one.ids);
+    }
+}
+
+TEST_P(Databases, TakeBackWhatASavepointUndoes) {
+    auto instance = employees();
+    ASSERT_EQ(rvTableRetrieve(*instance), 3) << errorOf(*instance);
+    RowSet& rows = instance->table->data();
+    const auto save = [&](int row, std::u16string_view name) {
+        rows.changeItem(*rows.primary[static_cast<std::size_t>(row)], 2, name);
+        return rvUpdateRun(*instance) == 0;
+    };
+    ASSERT_TRUE(save(0, u"kept")) << errorOf(*instance);
+    for (std::u16string_view statement : {u"SAVEPOINT a", u"SAVEPOINT b"})
+        ASSERT_TRUE(database->execute(statement));
+    ASSERT_TRUE(save(1, u"undone")) << errorOf(*instance);
+    ASSERT_TRUE(database->execute(u"RELEASE SAVEPOINT b"));
+    EXPECT_FALSE(database->execute(u"ROLLBACK TO b"));
+    EXPECT_FALSE(rows.primary[1]->waits());
+    for (int i = 0; i < 2; ++i) ASSERT_TRUE(database->execute(u"rollback work to savepoint A;"));
+    EXPECT_TRUE(rows.primary[1]->waits());
+    ASSERT_TRUE(database->execute(u"COMMIT AND CHAIN"));
+    EXPECT_FALSE(rows.primary[0]->waits());
+    EXPECT_EQ(contents(u"SELECT lname FROM emp WHERE id < 3 ORDER BY id"), "'kept' \n'b' \n");
+    ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    ASSERT_TRUE(database->execute(u"ROLLBACK AND CHAIN"));
+    EXPECT_TRUE(rows.primary[1]->waits());
+}
+
+TEST_P(Databases, TakeBackWhatAFunctionWrote) {
+    if (kind == "SQLite") GTEST_SKIP() << "Its functions only read.";
+    run(u"CREATE TABLE closed (y INTEGER)");
+    run(kind == "MariaDB"
+            ? u"CREATE FUNCTION close_year(y INTEGER) RETURNS INTEGER BEGIN INSERT INTO closed VALUES (y); "
+              u"RETURN 1; END"
+            : u"CREATE FUNCTION close_year(y INTEGER) RETURNS INTEGER LANGUAGE sql AS "
+              u"'INSERT INTO closed VALUES (y) RETURNING 1'");
+    ASSERT_TRUE(database->execute(u"SELECT Close_Year(2026)"));
+    ASSERT_TRUE(database->rollback());
+    EXPECT_EQ(contents(u"SELECT count(*) FROM closed"), "0 \n");
+    ASSERT_TRUE(database->execute(u"SELECT Close_Year(2026)"));
+    ASSERT_TRUE(database->commit());
+    EXPECT_EQ(contents(u"SELECT y FROM closed"), "2026 \n");
+    if (kind != "PostgreSQL") return;
+    ASSERT_TRUE(database->execute(
+        u"with m as (delete from closed returning y) insert into closed select y + 1 from m"));
+    ASSERT_TRUE(database->commit());
+    EXPECT_EQ(contents(u"SELECT y FROM closed"), "2027 \n");
 }
 
 TEST_P(Databases, InsertManyRowsAtOnce) {

@@ -13,6 +13,7 @@
 #include "data/retrieve/retrieve.h"
 #include "data/row_moves.h"
 #include "platform/database/graphic_select.h"
+#include "platform/settings.h"
 #include "tests/support/fake_database.h"
 
 using namespace rowvane;
@@ -111,7 +112,15 @@ TEST_F(Query, UnderstandsWhatUsersType) {
         {1, u"in ('a' 'b')", nullptr},
         {1, u"AND", u"c1 = 'AND'"},
         {1, u"or > 10", nullptr},  // nothing stands before it
+        {2, u"> 1,000", u"c2 >  1000"},
+        {2, u"in (1.5, 2)", u"c2 in (1.5,2)"},
         {4, u"> 2020-02-03", u"c4 > '2020-02-03'"},
+        {4, u"2/3/20", u"c4 = '2020-02-03'"},
+        {4, u"in (2/3/20, 'Feb 4, 2020')", u"c4 in ('2020-02-03','2020-02-04')"},
+        {4, u"in (2/30/20)", nullptr},
+        {4, u"2/30/20", nullptr},
+        {4, u"2020", nullptr},
+        {4, u"like 2020%", u"c4 like '2020%'"},
         // None of these reaches beyond its own condition.
         {1, u"in (\"a'b\")", u"c1 in ('a''b')"},
         {2, u"-1) or (1=1", nullptr},
@@ -137,6 +146,43 @@ TEST_F(Query, UnderstandsWhatUsersType) {
         if (one.condition) expected.append(u" where (((").append(one.condition).append(u")))");
         EXPECT_EQ(statement(), expected);
     }
+}
+
+TEST_F(Query, ReadsValuesAsTheirFieldsDo) {
+    settings().set(u"intl", u"sDecimal", u",");
+    settings().set(u"intl", u"sThousand", u".");
+    const std::pair<Typed, const char16_t*> cases[] = {
+        {{0, 2, u"> 1.000"}, u"(((c2 >  1000)))"},
+        {{0, 2, u"> 1.000,50"}, u"(((c2 >  1000.50)))"},
+        {{0, 2, u"1.5"}, u"(((c2 =  1.5)))"},
+        {{0, 2, u"in (1,2)"}, u"(((c2 in (1,2))))"},
+        {{0, 4, u"> 05.06.1980"}, u"(((c4 > '1980-06-05')))"},
+        {{0, 4, u"in (5.6.80, 6/6/1980)"}, u"(((c4 in ('1980-06-05','1980-06-06'))))"},
+    };
+    for (const char16_t* shown : {u"#4.edit.format=\"dd.mm.yyyy\"", u"#4.editmask.mask=\"dd.mm.yyyy\""}) {
+        ASSERT_EQ(modifyProperties(*report, shown), u"");
+        for (const auto& [typed, where] : cases) {
+            rvQueryClear(*report);
+            EXPECT_TRUE(look({typed}));
+            EXPECT_EQ(toUtf8(rvCriteriaBuildWhere(*report, database)), toUtf8(where));
+        }
+    }
+    settings().reset();
+}
+
+// Of a day alone all moments are meant, so it stays one.
+TEST_F(Query, TellsDaysFromMoments) {
+    const auto definition = compileDefinition(
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=datetime name=m dbname=\"m\") "
+        u"retrieve=\"select m from t\") column(band=detail id=1 x=\"0\" y=\"0\" height=\"9\" width=\"9\")");
+    definition->table->transaction.bound = std::shared_ptr<Database>(&database, [](Database*) {});
+    ASSERT_TRUE(rvQueryModeToggle(*definition));
+    const auto read = [&](std::u16string_view text) {
+        return toUtf8(rvQueryCriterionParse(*definition, text, 1, 0)->values.front());
+    };
+    EXPECT_EQ(read(u"> 7/4/96"), "1996-07-04");
+    EXPECT_EQ(read(u"7/4/96 0:00"), "1996-07-04 00:00:00:000000");
+    EXPECT_EQ(read(u"7/4/96 9 pm"), "1996-07-04 21:00:00:000000");
 }
 
 TEST_F(Query, StandsWhereItBelongsInAnyStatement) {

@@ -138,7 +138,9 @@ TEST_F(Retrieve, WritesArgumentsAsTheDatabaseReadsThem) {
     database->manners.queryParameters = DbManners::Parameters::Marks;
     EXPECT_EQ(rvTableRetrieve(*instance, &args), 1);
     EXPECT_EQ(sent, u"SELECT id, lname, pay FROM emp WHERE lname = ? AND id IN (1,2)");
-    args.arguments.pop_back();
+    args.arguments[0] = {RVColumnType::Number, false, {1.0}};
+    EXPECT_EQ(rvTableRetrieve(*instance, &args), retrieveFailed);
+    args.arguments = {text(u"O'Neil")};
     EXPECT_EQ(rvTableRetrieve(*instance, &args), retrieveFailed);
 }
 
@@ -180,6 +182,29 @@ TEST_F(Retrieve, ReportsWhatTheDatabaseSays) {
     auto differs = report(u"retrieve=\"SELECT lname, id, pay FROM emp\"");
     EXPECT_EQ(rvTableRetrieve(*differs), retrieveFailed);
     EXPECT_EQ(differs->table->transaction.errorText, u"Select Error: Column lists do not match.");
+    // The owner hears the statement, too.
+    for (const auto& wrong : {&instance, &differs}) {
+        std::u16string told, shown;
+        (*wrong)->owner.eventWords[0] = (*wrong)->owner.eventWords[1] = ~0u;
+        (*wrong)->owner.listener = [&](RVInstance& control, RVNotifyCode code) {
+            if (code != RVNotifyCode::DatabaseError) return;
+            told = control.owner.text(2);
+            shown = control.table->transaction.statement;
+        };
+        rvTableRetrieve(**wrong);
+        EXPECT_TRUE(told.starts_with(u"SELECT") && told == shown) << toUtf8(told);
+    }
+}
+
+TEST_F(Retrieve, BringsRowsOnceWhenTheOwnerRetrievesMeanwhile) {
+    auto instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\"");
+    instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
+    bool isInner = false;
+    instance->owner.listener = [&](RVInstance& control, RVNotifyCode code) {
+        if (code == RVNotifyCode::SqlPreview && !std::exchange(isInner, true))
+            EXPECT_EQ(rvTableRetrieve(control), 3);
+    };
+    EXPECT_EQ(rvTableRetrieve(*instance), 3);
 }
 
 TEST_F(Retrieve, LetsHandlersCancelItOrEndTheControl) {

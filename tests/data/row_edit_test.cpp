@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include "core/attributes/text_value.h"
 #include "data/editing/current_cell.h"
-#include "data/editing/text_value.h"
 #include "platform/text/text.h"
 #include "tests/data/data_fixture.h"
 

@@ -88,7 +88,9 @@ TEST(Axis, HasTicksAtWholeDaysAndHours) {
     EXPECT_EQ(momentTicks(BGRDataType::Date, shrDateTimeMake(2001, 8, 31), shrDateTimeMake(2002, 2, 3)),
               "2001-8-1 2001-9-1 2001-10-1 2001-11-1 2001-12-1 2002-1-1 2002-2-1 2002-3-1 ");
     EXPECT_EQ(momentTicks(BGRDataType::Time, makeTime(0, 10, 0), makeTime(2, 0, 0)),
-              "T0:10 T0:20 T0:30 T0:40 T0:50 T1:0 T1:10 T1:20 T1:30 T1:40 T1:50 T2:0 ");
+              "T0:0 T0:10 T0:20 T0:30 T0:40 T0:50 T1:0 T1:10 T1:20 T1:30 T1:40 T1:50 T2:0 ");
+    EXPECT_EQ(momentTicks(BGRDataType::Time, makeTime(8, 13, 0), makeTime(17, 40, 0)),
+              "T0:0 T4:0 T8:0 T12:0 T16:0 T20:0 ");
 }
 
 TEST(Axis, PlacesValues) {

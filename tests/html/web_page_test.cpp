@@ -200,6 +200,7 @@ TEST(WebPage, SaysNothingOfWhatStrangersMustNotSee) {
     const std::string text = page(*instance);
     EXPECT_THAT(text, HasSubstr("shown"));
     EXPECT_THAT(text, Not(HasSubstr("secret")));
+    EXPECT_THAT(text, testing::ContainsRegex("type=\"password\"[^>]* value=\"\""));
     EXPECT_THAT(text, Not(HasSubstr("unused")));
 }
 

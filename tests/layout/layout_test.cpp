@@ -57,14 +57,14 @@ TEST(Layout, GroupHeadersAreRepeatedOnEveryPage) {
         u"group(level=1 by=(\"a\") header.height=20 trailer.height=5";
 
     auto instance = report(bands + u")", 8);
-    instance->groupBreaks.starts = {{0, 0}, {5, 0}};
+    startGroups(*instance, {{0, 0}, {5, 0}});
     EXPECT_EQ(onPages(*instance, 61),
               "page 1: header.1 1-21, row 0-3 at 21 by 10\n"
               "page 2: header.1 1-21, row 4 at 21 by 10, trailer.1 31-36\n"
               "page 3: header.1 1-21, row 5-7 at 21 by 10, trailer.1 51-56\n");
 
     instance = report(bands + u" header.suppress=yes)", 8);
-    instance->groupBreaks.starts = {{0, 0}, {5, 0}};
+    startGroups(*instance, {{0, 0}, {5, 0}});
     EXPECT_EQ(onPages(*instance, 51),
               "page 1: header.1 1-21, row 0-2 at 21 by 10\n"
               "page 2: row 3-4 at 1 by 10, trailer.1 21-26\n"
@@ -76,12 +76,12 @@ TEST(Layout, AWindowWithGroupsScrollsByPagesUnlessNothingTellsThem) {
     const std::u16string bands =
         u" header(height=0) detail(height=20) group(level=1 by=(\"a\") header.height=10 trailer.height=0";
     auto instance = report(u"rowvane(units=1)" + bands + u")", 4);
-    instance->groupBreaks.starts = {{0, 0}, {3, 0}};
+    startGroups(*instance, {{0, 0}, {3, 0}});
     EXPECT_EQ(inWindow(*instance, 66),
               "page 1: header.1 1-11, row 0-1 at 11 by 20\n"
               "page 2: header.1 1-11, row 2 at 11 by 20, header.1 31-41, row 3 at 41 by 20\n");
     instance = report(u"rowvane(units=1 hidegrayline=yes)" + bands + u" header.suppress=yes)", 4);
-    instance->groupBreaks.starts = {{0, 0}, {3, 0}};
+    startGroups(*instance, {{0, 0}, {3, 0}});
     EXPECT_EQ(inWindow(*instance, 101),
               "page 1: header.1 1-11, row 0-2 at 11 by 20, header.1 71-81, row 3 at 81 by 20\n");
 }
@@ -91,7 +91,7 @@ TEST(Layout, PageNumbersRestartWithTheirGroup) {
         u"rowvane(units=1) header(height=0) detail(height=10) "
         u"group(level=1 by=(\"a\") header.height=0 trailer.height=0 newpage=yes resetpagecount=yes)",
         7);
-    instance->groupBreaks.starts = {{0, 0}, {3, 0}, {4, 0}};
+    startGroups(*instance, {{0, 0}, {3, 0}, {4, 0}});
     RVLayout laidOut = layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 21});
     std::string numbers;
     for (int row = 0; row < 7; ++row)
@@ -121,7 +121,7 @@ TEST(Layout, ATotalThatHasNoRoomBelowALongRowBeginsAPage) {
                 u") text(band=trailer.1 text=\"a\" x=\"0\" y=\"0\" width=\"50\" height=\"" +
                 std::u16string(total) + u"\")",
             2);
-        instance->groupBreaks.starts = {{0, 0}};
+        startGroups(*instance, {{0, 0}});
         RVLayout laidOut = layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 101});
         // Its page is one of the row to which it belongs.
         laidOut.turnTo(laidOut.pages() - 1);
@@ -166,7 +166,7 @@ TEST(Layout, CollapsedNodesOfATreeHideWhatIsBelowThem) {
         }
     };
     instance->root = std::make_unique<Root>(*instance);
-    instance->groupBreaks.starts = {{0, 0}, {2, 1}, {4, 0}};
+    startGroups(*instance, {{0, 0}, {2, 1}, {4, 0}});
     EXPECT_EQ(inWindow(*instance, 0),
               "page 1: header.1 1-21, header.2 21-36, header.2 36-51, row 2-3 at 51 by 10, header.1 71-91\n");
 }
@@ -178,7 +178,7 @@ TEST(Layout, AfterAChangeOnlyTheChangedRowsAreMeasured) {
         u"text(band=detail x=\"0\" y=\"0\" width=\"50\" height=\"10\" height.autosize=yes "
         u"font.height=\"10\" text=\"~tfill('a ', 2 * (";
     auto afterChange = [](RVInstance& instance) {
-        instance.groupBreaks.starts = {{0, 0}, {2, 0}};
+        startGroups(instance, {{0, 0}, {2, 0}});
         LayoutRequest request{.fonts = FontSource::MeasuringOnly};
         RVLayout before = layout(instance, request);
         // Row 1 is replaced by two rows. Row 3 changes without anybody being told.
@@ -187,7 +187,7 @@ TEST(Layout, AfterAChangeOnlyTheChangedRowsAreMeasured) {
         rows.primary.insert(rows.primary.begin() + 2, rows.newRow());
         rows.storeValue(*rows.primary[2], 1, 6.0);
         rows.storeValue(*rows.primary[4], 1, 30.0);
-        instance.groupBreaks.starts = {{0, 0}, {3, 0}};
+        startGroups(instance, {{0, 0}, {3, 0}});
         request.previous = &before;
         request.changed = {.first = 1, .before = 1, .now = 2};
         return dump(layout(instance, request));
@@ -226,8 +226,9 @@ TEST(Layout, PlacesEveryRowOfAnyDefinition) {
             group.newPage = oneOf({0, 1});
             group.suppressHeader = oneOf({0, 1});
         }
-        for (int row = 0; row < 50; row += oneOf({1, 4, 9}))
-            instance->groupBreaks.starts.push_back({row, oneOf({0, 1, 5})});
+        std::vector<GroupBreaks::Start> starts;
+        for (int row = 0; row < 50; row += oneOf({1, 4, 9})) starts.push_back({row, oneOf({0, 1, 5})});
+        startGroups(*instance, starts);
         for (RVBand* band : {instance->headers[0].get(), instance->detail.get(), instance->footer.get()})
             band->height = oneOf({0, 1, 30, 99, 100, 1000, most});
         RVLayout laidOut = layout(*instance, {.medium = oneOf({0, 1}) ? LayoutRequest::Medium::Pages

@@ -4,6 +4,7 @@
 
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "core/definition/compile.h"
@@ -29,6 +30,12 @@ inline std::unique_ptr<RVInstance> report(std::u16string_view statements, const 
 }
 inline std::unique_ptr<RVInstance> report(std::u16string_view statements, int rowCount) {
     return report(statements, std::vector<double>(static_cast<std::size_t>(rowCount)));
+}
+
+// Groups whatever the rows hold.
+inline void startGroups(RVInstance& instance, std::vector<GroupBreaks::Start> starts) {
+    instance.groupBreaks.starts = std::move(starts);
+    instance.groupBreaks.found = instance.table->now();
 }
 
 }  // namespace rowvane

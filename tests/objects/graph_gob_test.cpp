@@ -43,8 +43,15 @@ TEST(GraphGob, IsWrittenAsItWasRead) {
     auto again = compileDefinition(written);
     ASSERT_TRUE(again) << toUtf8(written);
     EXPECT_EQ(toUtf8(describeProperties(*again, u"rowvane.syntax")), toUtf8(written));
-    const std::string names = answer(*instance, u"attributes");
-    EXPECT_EQ(std::ranges::count(names, '\t') + 1, 108 + 9 * 18) << names;
+    int found = 0;
+    const std::u16string names = describeProperties(*instance, u"gr_1.attributes");
+    for (std::size_t start = 0, end = 0; end != names.npos; start = end + 1) {
+        end = names.find(u'\t', start);
+        const std::u16string name = names.substr(start, end - start);
+        EXPECT_NE(answer(*instance, name), "!") << toUtf8(name);
+        found += name == u"range" || name == u"title.dispattr.font.face";
+    }
+    EXPECT_EQ(found, 2);
 }
 
 TEST(GraphGob, NeedsAPlaceAndKnownWords) {

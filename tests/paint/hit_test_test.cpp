@@ -48,7 +48,7 @@ TEST(HitTest, FindsBandRowAndObject) {
             u"rectangle(name=hidden band=detail visible=\"0\" x=\"0\" y=\"0\" width=\"90\" height=\"20\"" +
             shape,
         4);
-    instance->groupBreaks.starts = {{0, 0}, {2, 0}};
+    startGroups(*instance, {{0, 0}, {2, 0}});
     auto view = shown(instance, {200, 201});
     // header 0-20, header.1 21-36, rows 36-96, trailer.1 96-101, header.1 101-116, rows 116-176, …
     EXPECT_EQ(at(*view, 10, 5), "header 0 title");

@@ -21,7 +21,7 @@ std::string drawnTree(std::u16string_view settings, std::int64_t scrollY, int he
             std::u16string(settings) + u")",
         4);
     instance->root = std::make_unique<OpenTree>(*instance);
-    instance->groupBreaks.starts = {{0, 0}, {2, 0}};
+    startGroups(*instance, {{0, 0}, {2, 0}});
     instance->printRun.active = true;  // with lines instead of dots
     ReportView view(*instance);
     view.size = {200, height + 1};

@@ -53,6 +53,7 @@ TEST(Rtf, IsReadAsPeopleSeeIt) {
     } cases[] = {
         {u"one\r\ntwo\n\nend", "one|two||end|"},
         {u"{\\rtf1 a{\\b b{\\i c}}d\\par e\\b  f\\b0  g}", "ab[b]i[b[c]]d|eb[ f] g|"},
+        {u"{\\rtf1 a{\\v b}c}", "ac|"},
         {u"{\\rtf1{\\colortbl;\\red255\\green0\\blue0;}\\cf1 red\\plain  not}", "255[red] not|"},
         {u"{\\rtf1\\ansicpg1250 \\'e8\\u269\\'63x\\uc0\\u268 y\\u-10179}", "ččxČy\xEF\xBF\xBD|"},
         {u"{\\rtf1{\\fonttbl{\\f0 A;}{\\f2\\fcharset204 B;}}\\f2 \\'e0\\f0 \\'e0}", "аà|"},

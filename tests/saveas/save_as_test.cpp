@@ -62,7 +62,7 @@ TEST_F(SaveAsTest, WritesTextBetweenTabs) {
     auto instance = compile(employees, u"\"A\",2.5,null,3");
     EXPECT_EQ(2, save(*instance, -2));
     EXPECT_EQ("dept\tamt\r\nA\t2.5\r\n\t3\r\n", file());
-    EXPECT_EQ(2, save(*instance, 22));
+    EXPECT_EQ(2, save(*instance, 998));  // a format that there isn't
     EXPECT_EQ("A\t2.5\r\n\t3\r\n", file());
 
     instance = compile(
@@ -116,6 +116,28 @@ TEST_F(SaveAsTest, RefusesWhatHasNoPlace) {
     EXPECT_EQ(-1, saveRowsAs(*instance, {u"/nowhere/emp", 3}).error().code);
 }
 
+TEST_F(SaveAsTest, QuotesWhatWouldEndARowOrAColumn) {
+    auto instance = compile(employees, u"\"a~nb\",1,\"a,b\",2,\"a~rb\",3");
+    EXPECT_EQ(3, save(*instance, 3));
+    EXPECT_EQ("\"a\nb\",1\r\n\"a,b\",2\r\n\"a\rb\",3\r\n", file());
+}
+
+// Some programs read each record of a workbook by itself.
+TEST_F(SaveAsTest, CutsNoCharacterOfAWorkbookInHalves) {
+    for (std::u16string text : {u"", u"a"}) {
+        for (int i = 0; i < 3000; ++i) text += u"\U0001F600";
+        EXPECT_EQ(1, save(*compile(u"column=(type=char(9000) name=a dbname=\"a\")", u'"' + text + u'"'), 20));
+        const std::string book = file(), continued("\x3C\0", 2);
+        int records = 0;
+        for (std::size_t at = 0; (at = book.find(continued, at)) != book.npos; at += 2) {
+            if (book[at + 4] != 1) continue;  // two bytes for each character
+            EXPECT_NE(book[at + 6] & 0xFC, 0xDC);
+            ++records;
+        }
+        EXPECT_GT(records, 0);
+    }
+}
+
 TEST_F(SaveAsTest, KeepsCharactersOrFails) {
     auto instance = compile(employees, u"\"Σ\",1");
     EXPECT_EQ(-1, save(*instance, 3, 2));
@@ -151,8 +173,9 @@ TEST_F(SaveAsTest, TheClipboardNeedsNoFile) {
 TEST_F(SaveAsTest, AsksForWhatIsMissing) {
     struct Chooser : UserInterface {
         std::optional<FileChoice> chooseFile(const FileRequest& request) override {
-            asked = toUtf8(request.types[static_cast<std::size_t>(request.type)].description) + ", " +
-                    std::to_string(request.types.size()) + " types";
+            asked = toUtf8(request.types[static_cast<std::size_t>(request.type)].description);
+            const auto isOld = [](const auto& type) { return type.description == u"Dbase 2"; };
+            if (std::ranges::any_of(request.types, isOld)) asked += ", or others that are old";
             for (const FileRequest::Encoding& encoding : request.encodings(request.type).all)
                 asked += ", " + toUtf8(encoding.name);
             return answer;
@@ -167,11 +190,11 @@ TEST_F(SaveAsTest, AsksForWhatIsMissing) {
         std::int32_t code;
         const char* asked;
     } cases[] = {
-        {0, "Text with headers, 27 types, ANSI/DBCS, Unicode BE, Unicode LE, UTF8"},
-        {-3, "CSV with headers, 27 types, ANSI/DBCS, Unicode BE, Unicode LE, UTF8"},
-        {-8, "Dbase 2, 27 types"},
-        {20, "Excel8 (97 / 2000 / XP / 2003), 27 types"},
-        {999, "Text with headers, 12 types, ANSI/DBCS, Unicode BE, Unicode LE, UTF8"},
+        {0, "Text with headers, or others that are old, ANSI/DBCS, Unicode BE, Unicode LE, UTF8"},
+        {-3, "CSV with headers, or others that are old, ANSI/DBCS, Unicode BE, Unicode LE, UTF8"},
+        {-8, "Dbase 2, or others that are old"},
+        {20, "Excel8 (97 / 2000 / XP / 2003), or others that are old"},
+        {999, "Text with headers, ANSI/DBCS, Unicode BE, Unicode LE, UTF8"},
     };
     for (const auto& test : cases) {
         EXPECT_EQ(-2, saveRowsAs(*instance, {u"", test.code}).error().code);

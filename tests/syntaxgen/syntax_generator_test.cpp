@@ -130,7 +130,7 @@ TEST(SyntaxGenerator, KnowsNumbersWithoutRows) {
     auto report = compileDefinition(text->definition);
     ASSERT_NE(report, nullptr);
     EXPECT_EQ(toUtf8(describeProperties(*report, u"twice.coltype total.coltype star.coltype")),
-              "number\nnumber\nchar(255)");
+              "number\nnumber\nchar(1000000)");
 }
 
 // SQLite keeps 64 bits in each column of integers: moments in milliseconds, sizes of files.

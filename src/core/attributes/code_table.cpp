@@ -1,46 +1,26 @@
 #include "core/attributes/code_table.h"
 
-#include <algorithm>
+#include <utility>
 
-#include "core/attributes/display_formats.h"
-#include "platform/text/text.h"
-#include "platform/values/datetime_text.h"
-#include "platform/values/display_format.h"
+#include "core/attributes/text_value.h"
+#include "core/attributes/value_text.h"
+#include "platform/values/value_key.h"
 
 namespace rowvane {
 
-namespace {
-
-// The other form in which a column of moments may hold a day.
-std::optional<std::u16string> otherFormOfDay(std::u16string_view data) {
-    DateTime moment = parseDateTime(data, DateTimeKind::DateTime);
-    if (moment.isNull() || moment.hour != 0 || moment.minute != 0 || moment.second != 0 ||
-        moment.microsecond != 0)
-        return std::nullopt;
-    for (RVColumnType type : {RVColumnType::Date, RVColumnType::DateTime}) {
-        std::u16string text;
-        shrFormatDateTime(text, rvDisplayFormatCompile(u"", type), moment);
-        if (text != data) return text;
-    }
-    return std::nullopt;
-}
-
-}  // namespace
-
-RVCodeTable::RVCodeTable(std::u16string_view values, RVColumnType type) {
+RVCodeTable::RVCodeTable(std::u16string_view values, RVColumnType type, int length)
+    : type_(type), length_(length) {
     if (values.starts_with(u'/')) values.remove_prefix(1);
     std::optional<std::u16string> display;
     std::u16string text;
     auto endEntry = [&] {
-        std::optional<std::u16string> data, other;
+        std::optional<std::u16string> data;
         if (display)
             data = std::move(text);
         else
             display = std::move(text);
         text.clear();
-        if (type == RVColumnType::DateTime && data) other = otherFormOfDay(*data);
-        add(display, std::move(data));
-        if (other) add(std::move(display), std::move(other)).isAdded = true;
+        add(std::move(*display), std::move(data));
         display.reset();
     };
     for (std::size_t at = 0; at < values.size(); ++at) {
@@ -62,27 +42,31 @@ void appendCodeText(std::u16string& values, std::u16string_view text) {
     for (char16_t c : text) values.append(c == u'/' ? 2 : 1, c);
 }
 
-int RVCodeTable::findPrefix(std::u16string_view text, int start) const {
-    const int count = static_cast<int>(entries_.size());
-    for (int at = std::max(start, 0); at < count; ++at)
-        if (startsWithCaseBlind(entries_[static_cast<std::size_t>(at)].display, text)) return at;
-    return -1;
-}
-
-int RVCodeTable::findNextPrefix(std::u16string_view text, int selected) const {
-    int found = findPrefix(text, selected + 1);
-    if (found >= 0 || text.size() != 1) return found;
-    found = findPrefix(text);
-    return found < selected ? found : -1;
-}
-
-RVCodeTable::Entry& RVCodeTable::add(std::optional<std::u16string> display,
-                                     std::optional<std::u16string> data) {
+void RVCodeTable::add(std::u16string display, std::optional<std::u16string> data) {
     if (!data) data = display;
-    Entry& entry = entries_.emplace_back(Entry{std::move(*display), std::move(*data)});
+    const Entry& entry = entries_.emplace_back(Entry{std::move(display), std::move(*data)});
     byData_.emplace(entry.data, &entry);
     byDisplay_.emplace(entry.display, &entry);
-    return entry;
+    const TextValue value = valueOfText(entry.data, type_, length_, NumberForm::Either);
+    const bool isText = std::holds_alternative<std::u16string_view>(value.value);
+    if (value.fits && !isNull(value.value) && !isText) byValue_.emplace(keyOf(value.value), &entry);
+}
+
+// The same for all forms of a value. A moment without a time is midnight.
+std::u16string RVCodeTable::keyOf(const CellValue& value) const {
+    std::u16string key;
+    if (const auto* moment = std::get_if<DateTime>(&value))
+        return shrDateTimeToText(*moment, *dateKindOf(type_));
+    appendValueKey(key, value);
+    return key;
+}
+
+const RVCodeTable::Entry* RVCodeTable::findValue(const CellValue& value) const {
+    if (isNull(value)) return findData(u"null!");
+    if (const auto* text = std::get_if<std::u16string_view>(&value)) return findData(*text);
+    if (byValue_.empty()) return nullptr;
+    const auto found = byValue_.find(keyOf(value));
+    return found == byValue_.end() ? nullptr : found->second;
 }
 
 }  // namespace rowvane

@@ -7,6 +7,7 @@
 #include <unordered_map>
 
 #include "core/types.h"
+#include "platform/values/cell_value.h"
 
 namespace rowvane {
 
@@ -14,35 +15,36 @@ namespace rowvane {
 // stands for a "/"; an entry without a tab is shown as it is stored.
 class RVCodeTable {
  public:
-    // In a column of moments, a day is found with and without its midnight.
-    RVCodeTable(std::u16string_view values, RVColumnType);
+    // The length is that of the column.
+    RVCodeTable(std::u16string_view values, RVColumnType, int length = 0);
 
     struct Entry {
         std::u16string display, data;
-        bool isAdded = false;  // the other form of a day, which the definition doesn't list
     };
     const std::deque<Entry>& entries() const { return entries_; }
-    // Null when there is none.
+    // These answer null when there is none.
+
+    // The entry for a value of the column, however the definition writes that; for null, "null!".
+    const Entry* findValue(const CellValue&) const;
+    // By the text of the code.
     const Entry* findData(std::u16string_view data) const { return find(byData_, data); }
     const Entry* findDisplay(std::u16string_view display) const { return find(byDisplay_, display); }
 
-    // While the user types: the place of an entry that is shown with this text at its start, in any case, and
-    // -1 for none. The first from `start` on.
-    int findPrefix(std::u16string_view text, int start = 0) const;
-    // The next one behind the selected entry, -1 when none is. For a single character it goes on at the top,
-    // so that typing it again walks through all of its entries.
-    int findNextPrefix(std::u16string_view text, int selected) const;
-
  private:
+    std::u16string keyOf(const CellValue&) const;
+
     using Index = std::unordered_map<std::u16string_view, const Entry*>;
     static const Entry* find(const Index& index, std::u16string_view text) {
         auto found = index.find(text);
         return found == index.end() ? nullptr : found->second;
     }
-    Entry& add(std::optional<std::u16string> display, std::optional<std::u16string> data);
+    void add(std::u16string display, std::optional<std::u16string> data);
 
+    RVColumnType type_;
+    int length_;
     std::deque<Entry> entries_;  // their texts are the keys of the indexes
     Index byData_, byDisplay_;
+    std::unordered_map<std::u16string, const Entry*> byValue_;  // those that aren't texts
 };
 
 // Appends a text to such a list.

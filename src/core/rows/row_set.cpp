@@ -203,6 +203,7 @@ void RowSet::clear() {
     memory_.releaseAll();
     knownTexts_.clear();
     origins.clear();
+    orderBeforeFilter.clear();
     areOfDefinition = false;
     lastId_ = 0;
     generation_ = nextGeneration();
@@ -215,6 +216,7 @@ void RowSet::exchangeRows(RowSet& other) {
     std::swap(deleted, other.deleted);
     std::swap(filtered, other.filtered);
     std::swap(gone, other.gone);
+    std::swap(orderBeforeFilter, other.orderBeforeFilter);
     std::swap(origins, other.origins);
     std::swap(areOfDefinition, other.areOfDefinition);
     std::swap(memory_, other.memory_);

@@ -70,6 +70,8 @@ class RowSet {
     // Rows that nobody sees any more. The database has lost them or never had them, but that may be undone,
     // or other controls have to hear of it.
     RVDataBuffer gone;
+    // All rows as they stood when a filter last hid some, by their ids.
+    std::vector<std::uint32_t> orderBeforeFilter;
 
     // Whether the rows are those that the definition brought along, and none was changed since.
     bool areOfDefinition = false;

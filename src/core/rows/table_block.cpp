@@ -48,7 +48,7 @@ const RVCodeTable& RVTableBlock::codeTable(int number) const {
         found = codeTables_.end();
     }
     if (found == codeTables_.end()) {
-        Codes codes{definition.values, RVCodeTable(definition.values, definition.type)};
+        Codes codes{definition.values, RVCodeTable(definition.values, definition.type, definition.length)};
         found = codeTables_.emplace(number, std::move(codes)).first;
     }
     return found->second.table;

@@ -31,6 +31,7 @@ struct RVTransaction {
     // A retrieve that goes on when more rows are asked for, and what a handler may do to a running one.
     std::shared_ptr<Database> current;  // the connection of the cursor
     std::unique_ptr<DbCursor> cursor;
+    std::u16string select;     // its statement
     std::vector<int> columns;  // of the data source, that it fills in order; 0 for one that is gone
     bool fetching = false;
     bool moreRows = false;

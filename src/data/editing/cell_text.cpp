@@ -1,5 +1,7 @@
 #include "data/editing/cell_text.h"
 
+#include "core/attributes/display_formats.h"
+#include "core/attributes/text_value.h"
 #include "core/attributes/value_text.h"
 #include "core/expression.h"
 #include "core/instance.h"
@@ -8,30 +10,17 @@
 #include "data/editing/current_cell.h"
 #include "data/editing/drop_down_report.h"
 #include "data/editing/edit_rules.h"
+#include "data/editing/edited_text.h"
 #include "expr/evaluate.h"
 #include "objects/column_data.h"
 #include "objects/column_gob.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
+#include "platform/values/display_format.h"
 
 namespace rowvane {
 
 namespace {
-
-bool usesCodes(const RVColumnGob& gob) {
-    switch (gob.editStyle) {
-        case RVEditStyleKind::Edit:
-            return gob.edit.codeTable;
-        case RVEditStyleKind::EditMask:
-            return gob.editMask.codeTable;
-        case RVEditStyleKind::DropDownList:
-        case RVEditStyleKind::CheckBox:
-        case RVEditStyleKind::RadioButtons:
-            return true;
-        default:
-            return false;
-    }
-}
 
 // The display format, or for a masked column its mask unless it is told to use the format.
 std::u16string_view formatOf(const RVInstance& instance, const RVColumnGob& gob, std::u16string& buffer) {
@@ -46,24 +35,12 @@ std::u16string_view formatOf(const RVInstance& instance, const RVColumnGob& gob,
 std::uint32_t appendFormatted(std::u16string& out, const CellValue& value, RVColumnType type,
                               std::u16string_view format, const RVCodeTable* codes) {
     const std::size_t start = out.size();
-    if (isNull(value)) {
-        const std::uint32_t color = rvNullFormatText(out, type, format);
-        const RVCodeTable::Entry* nothing =
-            codes && out.size() == start ? codes->findData(u"null!") : nullptr;
-        if (nothing) out += nothing->display;
-        return color;
-    }
-    const std::uint32_t color = rvValueFormatText(out, value, type, format);
-    if (!codes || codes->entries().empty()) return color;
-    // A list may name values as they are shown or as they are.
-    const RVCodeTable::Entry* entry = codes->findData(std::u16string_view(out).substr(start));
-    if (const auto* text = std::get_if<std::u16string_view>(&value); text && !entry) {
-        entry = codes->findData(*text);
-    } else if (!entry) {
-        std::u16string plain;
-        rvValueToText(plain, value, type);
-        entry = codes->findData(plain);
-    }
+    const std::uint32_t color =
+        isNull(value) ? rvNullFormatText(out, type, format) : rvValueFormatText(out, value, type, format);
+    if (!codes || codes->entries().empty() || (isNull(value) && out.size() > start)) return color;
+    const RVCodeTable::Entry* entry = codes->findValue(value);
+    // A list may also name what the format makes of a value.
+    if (!entry && !isNull(value)) entry = codes->findData(std::u16string_view(out).substr(start));
     if (entry) out.replace(start, out.npos, entry->display);
     return color;
 }
@@ -98,6 +75,21 @@ void appendCriterion(std::u16string& out, const RVInstance& instance, const RVCo
 
 }  // namespace
 
+bool usesCodes(const RVColumnGob& gob) {
+    switch (gob.editStyle) {
+        case RVEditStyleKind::Edit:
+            return gob.edit.codeTable;
+        case RVEditStyleKind::EditMask:
+            return gob.editMask.codeTable;
+        case RVEditStyleKind::DropDownList:
+        case RVEditStyleKind::CheckBox:
+        case RVEditStyleKind::RadioButtons:
+            return true;
+        default:
+            return false;
+    }
+}
+
 bool isTypedAsListed(const RVColumnGob& gob) {
     return gob.editStyle == RVEditStyleKind::DropDownList ||
            (gob.editStyle == RVEditStyleKind::Edit && gob.edit.codeTable);
@@ -131,6 +123,64 @@ std::uint32_t rvCellText(std::u16string& out, const RVInstance& instance, const 
     return color;
 }
 
+std::u16string storedText(RVInstance& instance, const RVColumnGob& gob, std::int32_t row) {
+    const RVRowRecord* record = instance.table->row(row);
+    if (!record || instance.table->isNull(*record, gob.column)) return u"null!";
+    const CellValue value = instance.table->rows().value(*record, gob.column);
+    if (gob.editStyle == RVEditStyleKind::CheckBox) {
+        const RVColumnDef& column = instance.table->column(gob.column);
+        for (const std::u16string& state : {gob.checkBox.on, gob.checkBox.off, gob.checkBox.other}) {
+            const TextValue read = valueOfText(state, column.type, column.length, NumberForm::Either);
+            if (read.fits && sameValue(read.value, value)) return state;
+        }
+    } else if (const auto* entry = instance.table->codeTable(gob.column).findValue(value)) {
+        return entry->data;
+    }
+    return rvItemGetDisplayText(instance, row, gob.column);
+}
+
+std::u16string textInField(RVInstance& instance, const RVColumnGob& column, std::u16string_view text) {
+    const int row = currentDataRow(instance);
+    if (standsForItself(instance, column, row, text)) return std::u16string(text);
+    const bool isItem = text == rvCurrentItemGetText(instance);
+    if (isTypedAsListed(column)) {
+        const std::u16string code = isItem         ? storedText(instance, column, row)
+                                    : text.empty() ? u"null!"
+                                                   : std::u16string(text);
+        if (const auto* entry = instance.table->codeTable(column.column).findData(code))
+            return entry->display;
+    } else if (column.editStyle == RVEditStyleKind::DropDownReport && isItem) {
+        std::u16string chosen;
+        const AtRow at(instance, row);
+        rvCellText(chosen, instance, column, row);
+        return chosen;
+    }
+    return std::u16string(text);
+}
+
+bool isTypedAsShown(RVInstance& instance) {
+    const std::optional<std::u16string>& typed = instance.editing.typedText;
+    const RVColumnGob* column = currentColumnObject(instance);
+    return typed && column && *typed == textInField(instance, *column, rvCurrentItemGetText(instance));
+}
+
+// A typed text without the signs that its field shows between its parts.
+static std::u16string withoutSigns(const RVInstance& instance, const RVColumnGob& object,
+                                   const std::u16string& typed) {
+    std::u16string buffer;
+    const std::u16string_view format = object.editStyle == RVEditStyleKind::Edit
+                                           ? rvExprTextAttr(instance, object.edit.format, buffer)
+                                           : u"";
+    const RVTableBlock& table = *instance.table;
+    if (format.empty() || instance.queryMode || table.column(object.column).type != RVColumnType::Char)
+        return typed;
+    const RVRowRecord* record = table.row(currentDataRow(instance));
+    const std::u16string_view before = record ? table.text(*record, object.column) : u"";
+    const auto plain = readTypedString(rvDisplayFormatCompile(format, RVColumnType::Char), typed, before);
+    // A text without them stays as it is, also in its case.
+    return plain && plain->size() < shrStrTrimChar(typed).size() ? *plain : typed;
+}
+
 std::optional<std::u16string> typedValueText(const RVInstance& instance) {
     const std::optional<std::u16string>& typed = instance.editing.typedText;
     const int column = instance.table->currentColumn;
@@ -144,7 +194,7 @@ std::optional<std::u16string> typedValueText(const RVInstance& instance) {
         return DropDownReport::of(*object).dataShownAs(*typed, instance, *object);
     const RVCodeTable& codes = instance.table->codeTable(column);
     const RVCodeTable::Entry* entry = isTypedAsListed(*object) ? codes.findDisplay(*typed) : nullptr;
-    if (!entry) return typed;
+    if (!entry) return withoutSigns(instance, *object, *typed);
     return equalCaseBlind(entry->data, u"null!") ? std::nullopt : std::optional(entry->data);
 }
 

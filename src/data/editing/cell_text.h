@@ -11,8 +11,20 @@ class RVCodeTable;
 class RVColumnGob;
 class RVInstance;
 
+// Whether people see what the column's list shows in place of values.
+bool usesCodes(const RVColumnGob&);
 // Whether people see and type what the column's list shows in place of values.
 bool isTypedAsListed(const RVColumnGob&);
+
+// What check boxes and lists compare a cell with: its value as the definition writes it there, or else as
+// text, "null!" for none.
+std::u16string storedText(RVInstance&, const RVColumnGob&, std::int32_t row);
+// What the field of a column on the current row shows for a text: where the column lists its values, what
+// stands for them.
+std::u16string textInField(RVInstance&, const RVColumnGob&, std::u16string_view text);
+// Whether what people typed into the current cell is again what its field showed for the item: two customers
+// may have one name.
+bool isTypedAsShown(RVInstance&);
 
 // What the text typed into the current cell means: the value behind an entry of the column's list, nothing
 // for an emptied cell where that means no value.

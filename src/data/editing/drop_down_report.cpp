@@ -1,19 +1,24 @@
 #include "data/editing/drop_down_report.h"
 
 #include <algorithm>
+#include <limits>
 #include <utility>
 
+#include "core/attributes/text_value.h"
 #include "core/attributes/value_text.h"
 #include "core/control_styles.h"
 #include "core/definition/load_library.h"
+#include "core/flag_raised.h"
 #include "core/instance.h"
+#include "core/instance_registry.h"
+#include "core/program_call.h"
 #include "core/rows/at_row.h"
 #include "core/rows/snapshot_record.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/current_cell.h"
-#include "data/editing/text_value.h"
 #include "data/retrieve/retrieve.h"
+#include "data/row_moves.h"
 #include "data/row_watch.h"
 #include "data/transaction.h"
 #include "expr/evaluate.h"
@@ -47,10 +52,23 @@ void tell(const RVInstance& parent, std::u16string reason) {
     const_cast<RVInstance&>(outermost(parent)).messageText = std::move(reason);
 }
 
+// The owner of the control, or people, hear of a failure when nobody paints any more: they may do anything
+// then.
+void tellLater(const RVInstance& report, int code) {
+    LibraryCall::afterwards([id = report.id, code, text = report.messageText] {
+        const LibraryCall call;
+        try {
+            if (RVInstance* told = findInstance(id)) tellDatabaseError(*told, code, text);
+        } catch (const InstanceGone&) {
+            // It has heard of it.
+        }
+    });
+}
+
 // A typed text as the key of the value that it means; none when it can't be a value of the column.
 std::optional<std::u16string> keyOfText(std::u16string_view text, const RVColumnDef& column) {
     if (text.empty()) return std::u16string();
-    const TextValue read = valueOfText(text, column.type, 0, NumberForm::Either);
+    const TextValue read = valueOfText(text, column.type, 0, NumberForm::TypedFirst);
     if (!read.fits || isNull(read.value)) return std::nullopt;
     return keyOf(read.value, column.type);
 }
@@ -70,22 +88,15 @@ DropDownReport& DropDownReport::of(const RVColumnGob& column) {
 
 RVInstance* DropDownReport::report(const RVInstance& parent, const RVColumnGob& column) {
     load(parent, column);
-    if (!child_ || child_->view) return child_.get();
-    child_->view = std::make_unique<RowWatch>([this, &parent, &column] {
-        isListed_ = false;
-        if (parent.view) parent.view->objectChanged(const_cast<RVColumnGob&>(column), -1);
-    });
     return child_.get();
 }
 
 void DropDownReport::load(const RVInstance& parent, const RVColumnGob& column) {
     const DropDownReportStyle& style = column.dropDownReport;
-    if (name_ == style.name && displayName_ == style.displayColumn && dataName_ == style.dataColumn) return;
+    if (name_ == style.name || isRetrieving_) return;
     name_ = style.name;
-    displayName_ = style.displayColumn;
-    dataName_ = style.dataColumn;
-    isListed_ = false;
-    child_.reset();
+    const auto before = std::move(child_);
+    listed_.reset();
     parentRows_ = 0;
     // A report that looks up its own values in itself would never end.
     if (isShownInside(parent, name_) || equalCaseBlind(outermost(parent).libraryEntry, name_)) return;
@@ -95,7 +106,34 @@ void DropDownReport::load(const RVInstance& parent, const RVColumnGob& column) {
     child_->parent = const_cast<RVInstance*>(&parent);
     child_->windowStyle = controlIsDropDown;  // also while the list is closed
     child_->noUserPrompt = true;
+    if (before) takePlaceOf(*before);
     if (child_->table->rowCount() > 0) arrangeRows(*child_);
+    child_->watch = std::make_shared<RowWatch>([this, &parent, &column] {
+        if (isRetrieving_) return;  // for somebody who asks for it
+        tellViews(parent,
+                  [&](ControlView& view) { view.objectChanged(const_cast<RVColumnGob&>(column), -1); });
+    });
+}
+
+// What a program gave to the report before: its connection, its filter, and the rows for those who retrieve
+// none.
+void DropDownReport::takePlaceOf(RVInstance& before) {
+    RVTableBlock& table = *child_->table;
+    if (before.table->transaction.bound) table.transaction.bound = before.table->transaction.bound;
+    if (RVInstance* primary = before.table->sharePrimary) {
+        shareData(*primary, *child_);
+        return;
+    }
+    const RVAttribute& filter = before.table->source.filter;
+    if (filter && !table.source.filter) rvFilterSet(*child_, filter->source);
+    if (table.source.kind != RVTableSource::Kind::None || !sameColumnTypes(before, *child_)) return;
+    for (const RVBuffer buffer : {RVBuffer::Primary, RVBuffer::Filter}) {
+        constexpr int last = std::numeric_limits<int>::max();
+        const int number = static_cast<int>(buffer);
+        if (table.data().buffer(buffer).empty())
+            moveRowRange(before, {1, last, number}, *child_, last, number, RowTransfer::Copy);
+    }
+    clearOriginalValues(*child_);
 }
 
 // A list that stayed empty is asked for again with the next rows of the parent.
@@ -105,7 +143,6 @@ void DropDownReport::retrieve(const RVInstance& parent, const RVColumnGob& colum
     RVSnapshotRecord* snapshot = snapshotOf(parent);
     if (snapshot && snapshot->readDropDownRows(*child_, column) == RVSnapshotRecord::Rows::Read) {
         arrangeRows(*child_);
-        isListed_ = false;
         return;
     }
     if (!column.dropDownReport.autoRetrieve) return;
@@ -117,21 +154,26 @@ void DropDownReport::retrieve(const RVInstance& parent, const RVColumnGob& colum
         transaction.bound = own.bound;
         transaction.login = own.login;
     }
+    const LibraryCall call;  // it may be younger than the one that asks
+    const FlagRaised retrieving(*child_, isRetrieving_);
     child_->messageText.clear();
-    rvTableRetrieve(*child_);
-    if (!child_->messageText.empty()) tell(parent, name_ + u": " + child_->messageText);
+    const bool isConnected = hasTransaction(*child_);
+    const bool isThere = rvTableRetrieve(*child_) != retrieveFailed;
     if (isLent) transaction.bound = nullptr;
-    isListed_ = false;
+    if (child_->messageText.empty()) return;
+    tell(parent, name_ + u": " + child_->messageText);
+    if (!isThere && isConnected) tellLater(outermost(parent), transaction.errorCode);
 }
 
-void DropDownReport::listRows(RVColumnType shownIn) {
+void DropDownReport::listRows(const DropDownReportStyle& style, RVColumnType shownIn) {
     const RVTableBlock& table = *child_->table;
-    // Hosts may have given it other columns.
+    displayName_ = style.displayColumn;
+    dataName_ = style.dataColumn;
     data_ = table.findColumn(toLower(dataName_));
     display_ = table.findColumn(toLower(displayName_));
     sharesFormat_ = display_ > 0 && table.column(display_).type == shownIn;
     rowOf_.clear();
-    isListed_ = true;
+    listed_ = table.now();
     if (data_ == 0) return;
     const RVColumnType type = table.column(data_).type;
     for (int row = 0; row < table.rowCount(); ++row)
@@ -143,9 +185,10 @@ bool DropDownReport::makeReady(const RVInstance& parent, const RVColumnGob& colu
     if (!child_) return false;
     const RVTableBlock& table = *child_->table;
     const bool hasRows = table.rowCount() > 0 || !table.data().filtered.empty() || table.sharePrimary;
-    if (!hasRows) retrieve(parent, column);
-    if (!isListed_) {
-        listRows(parent.table->column(column.column).type);
+    if (!hasRows && !isRetrieving_) retrieve(parent, column);
+    const DropDownReportStyle& style = column.dropDownReport;
+    if (listed_ != table.now() || displayName_ != style.displayColumn || dataName_ != style.dataColumn) {
+        listRows(style, parent.table->column(column.column).type);
         const bool isShown = display_ > 0 || child_->findObject(toLower(displayName_));
         if (data_ == 0 || !isShown)
             tell(parent, name_ + u" has no column \"" + (data_ == 0 ? dataName_ : displayName_) + u"\".");

@@ -8,12 +8,14 @@
 #include <unordered_map>
 #include <vector>
 
+#include "core/rows/row_log.h"
 #include "core/types.h"
 #include "data/exchange/sharing.h"
 #include "platform/values/cell_value.h"
 
 namespace rowvane {
 
+struct DropDownReportStyle;  // objects/column_gob.h
 class RVColumnGob;
 class RVInstance;
 
@@ -55,19 +57,24 @@ class DropDownReport {
     // False without a list.
     bool makeReady(const RVInstance& parent, const RVColumnGob&);
     void load(const RVInstance& parent, const RVColumnGob&);
+    void takePlaceOf(RVInstance& before);
     void retrieve(const RVInstance& parent, const RVColumnGob&);
-    void listRows(RVColumnType shownIn);
+    void listRows(const DropDownReportStyle&, RVColumnType shownIn);
     std::optional<int> rowShowing(std::u16string_view text);
     bool appendComputed(std::u16string& out, int row);
     // What the user sees of a row in the list; nothing for null.
     std::optional<std::u16string> listedText(int row);
 
-    std::u16string name_, displayName_, dataName_;  // as they were loaded
+    std::u16string name_;  // as it was loaded
     std::unique_ptr<RVInstance, EndControl> child_;
     int display_ = 0, data_ = 0;  // columns of the child; 0 for the display of a computed field
     bool sharesFormat_ = false;
     std::uint64_t parentRows_ = 0;  // the rows for which it was last retrieved
-    bool isListed_ = false;
+    bool isRetrieving_ = false;
+
+    // What was looked up: for these columns, and for the rows of the child at this moment.
+    std::u16string displayName_, dataName_;
+    std::optional<RowLog::Moment> listed_;
     std::unordered_map<std::u16string, int> rowOf_;  // by the text of the data
 };
 

@@ -27,7 +27,7 @@ EditRules rulesOfStyle(const RVColumnGob& object) {
                     .emptyIsNull = object.dropDownReport.nilIsNull,
                     .isDropDownReport = true};
         case RVEditStyleKind::EditMask:
-            return {.required = object.editMask.required, .isMask = true};
+            return {.required = object.editMask.required, .isMask = true, .mask = object.editMask.mask};
         default:
             return {};
     }
@@ -35,9 +35,13 @@ EditRules rulesOfStyle(const RVColumnGob& object) {
 
 }  // namespace
 
+const RVColumnGob* editedObject(const RVInstance& instance, int column) {
+    return column == instance.table->currentColumn ? currentColumnObject(instance)
+                                                   : findColumnObject(instance, column);
+}
+
 EditRules editRules(const RVInstance& instance, int column) {
-    const RVColumnGob* object = column == instance.table->currentColumn ? currentColumnObject(instance)
-                                                                        : findColumnObject(instance, column);
+    const RVColumnGob* object = editedObject(instance, column);
     if (!object) return {};
     EditRules rules = rulesOfStyle(*object);
     rules.criteriaRequired = object->criteriaRequired;

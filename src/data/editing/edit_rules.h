@@ -4,6 +4,7 @@
 
 namespace rowvane {
 
+class RVColumnGob;
 class RVInstance;
 
 // What the object that shows a column asks of typed texts.
@@ -15,10 +16,13 @@ struct EditRules {
     bool onlyCodes = false;         // the text has to be a data value of the column's list
     bool criteriaRequired = false;  // whoever looks for rows has to give a value
     RVAttribute format;             // in which the editor shows the value
+    RVAttribute mask;               // through which it was typed
 };
 
 // Without such an object there are no rules.
 EditRules editRules(const RVInstance&, int column);
+// That object: where several show the column, the one in which people are. Null when there is none.
+const RVColumnGob* editedObject(const RVInstance&, int column);
 
 // Whether people go from cell to cell at all: not on label sheets, among reports inside others, or in the
 // list of another column.

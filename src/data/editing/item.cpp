@@ -4,11 +4,11 @@
 #include <initializer_list>
 #include <utility>
 
+#include "core/attributes/text_value.h"
 #include "core/attributes/value_text.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/editing/edited_text.h"
-#include "data/editing/text_value.h"
 #include "data/row_events.h"
 #include "rowvane/codes.h"
 

@@ -1,6 +1,6 @@
 #include "data/editing/item_text.h"
 
-#include "core/attributes/value_text.h"
+#include "core/attributes/text_value.h"
 #include "core/compare.h"
 #include "core/expression.h"
 #include "core/instance.h"
@@ -8,7 +8,7 @@
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/edit_rules.h"
-#include "data/editing/text_value.h"
+#include "data/editing/typed_value.h"
 #include "data/transaction.h"
 #include "expr/evaluate.h"
 #include "platform/text/message_format.h"
@@ -18,30 +18,25 @@ namespace rowvane {
 
 namespace {
 
-TextValue typedValue(std::u16string_view text, const RVColumnDef& column, bool isMask, NumberForm form) {
-    const auto kind = dateKindOf(column.type);
-    if (!kind || !isMask) return valueOfText(text, column.type, column.length, form);
-    // Through a mask it comes in one form, or the mask isn't full.
-    const DateTime value = shrDateTimeParse(text, *kind);
-    return {value, !value.isNull()};
-}
-
 // Without a list every value will do.
-bool isCode(const RVTableBlock& table, int column, std::u16string_view text) {
+bool isCode(const RVTableBlock& table, int column, std::u16string_view text, const CellValue& value) {
     const RVCodeTable& codes = table.codeTable(column);
-    return codes.entries().empty() || codes.findData(text);
+    return codes.entries().empty() || codes.findValue(value) || codes.findData(text);
 }
 
 // The rule reads the text under test in place of the item.
-bool passesRule(RVInstance& instance, const RVColumnDef& column, std::u16string_view text, int row) {
+bool passesRule(RVInstance& instance, const RVColumnDef& column, std::u16string_view text,
+                const CellValue& value, int row) {
     if (!column.validation) return true;
     if (column.validation->isLiteral()) {
         const bool* constant = std::get_if<bool>(&column.validation->literal);
         return !constant || *constant;
     }
     instance.evaluation.validationText = text;
-    int passes = rvExprEvalBoolean(*column.validation->tree, RVExprEvalContext(instance, row));
-    instance.evaluation.validationText = {};
+    RVExprEvalContext context(instance, row);
+    context.typed = value;
+    int passes = rvExprEvalBoolean(*column.validation->tree, context);
+    instance.evaluation.validationText.reset();
     return passes == 1;
 }
 
@@ -63,7 +58,7 @@ std::u16string messageOf(RVInstance& instance, RVAttribute message, int row, std
     const AtRow at(instance, row);
     instance.evaluation.validationText = checked;
     std::u16string text = rvExprEvalStringAttr(instance, message);
-    instance.evaluation.validationText = {};
+    instance.evaluation.validationText.reset();
     return text;
 }
 
@@ -74,15 +69,20 @@ CheckedText rvItemSetFromText(RVInstance& instance, std::optional<std::u16string
     const RVColumnDef& definition = instance.table->column(column);
     EditRules rules;
     if (checks != TextChecks::WithoutEditRules) rules = editRules(instance, column);
-    const bool isMask = rules.isMask && checks == TextChecks::All;
+    const bool isTyped = checks == TextChecks::All && form == NumberForm::Regional;
     const std::uint32_t moves = instance.table->rowMoves;
 
     TextValue converted{{}, true};
-    if (text) converted = typedValue(*text, definition, isMask, form);
+    if (text && isTyped) {
+        const AtRow at(instance, row);
+        converted = typedValue(instance, *text, row, column);
+    } else if (text) {
+        converted = valueOfText(*text, definition.type, definition.length, form);
+    }
     bool missing = !text && rules.required;
     bool passes = !missing && converted.fits &&
-                  (!text || !rules.onlyCodes || isCode(*instance.table, column, *text)) &&
-                  passesRule(instance, definition, text.value_or(u""), row);
+                  (!text || !rules.onlyCodes || isCode(*instance.table, column, *text, converted.value)) &&
+                  passesRule(instance, definition, text.value_or(u""), converted.value, row);
     CheckedText checked{.ownerWasAsked = !passes};
     if (!passes) {
         switch (rvItemError(instance, text, row, column, missing)) {
@@ -135,8 +135,8 @@ OwnerConsent askOwnerAboutItem(RVInstance& instance, int row, int column, std::u
     std::int32_t answer = notifyOwner(instance, RVNotifyCode::ItemChanged,
                                       {row + 1, instance.findColumnObject(column), text, column});
     if (answer == 1) return OwnerConsent::Refused;
-    return answer == 2 || moves != instance.table->rowMoves ? OwnerConsent::RefusedLeave
-                                                            : OwnerConsent::Given;
+    if (answer == 2) return OwnerConsent::RefusedLeave;
+    return moves == instance.table->rowMoves ? OwnerConsent::Given : OwnerConsent::GivenElsewhere;
 }
 
 }  // namespace rowvane

@@ -6,11 +6,11 @@
 #include <unordered_set>
 #include <utility>
 
+#include "core/attributes/text_value.h"
 #include "core/gob.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
-#include "data/editing/text_value.h"
 #include "data/exchange/change_blob_format.h"
 #include "data/exchange/change_blob_reader.h"
 #include "data/exchange/data_blob.h"
@@ -382,7 +382,6 @@ int applyChangeBlob(RVInstance& instance, std::span<const std::byte> bytes) {
     return withDataShown(instance, [&] {
         rvTableResort(instance);
         if (instance.table->source.filter) rvFilterApply(instance);
-        rvGroupsRecalc(instance);
         rowsReplaced(instance);
         return 0;
     });

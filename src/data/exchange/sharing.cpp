@@ -6,7 +6,6 @@
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/rows/table_block.h"
-#include "data/arrange.h"
 #include "data/editing/current_cell.h"
 #include "data/retrieve/retrieve.h"
 #include "data/row_events.h"
@@ -20,7 +19,6 @@ void showRows(RVInstance& secondary, RVInstance* primary) {
     RVTableBlock& table = *secondary.table;
     table.showData(primary ? &primary->table->data() : nullptr);
     secondary.queryMode = false;
-    rvGroupsRecalc(secondary);
     rowsReplaced(secondary);
 }
 
@@ -77,8 +75,10 @@ void stopSharing(RVInstance& instance) {
 
 void endControl(RVInstance* instance) {
     const LibraryCall call;  // with which the memory goes, unless others are at work
+    instance->watch.reset();
     LibraryCall::end(std::unique_ptr<RVInstance>(instance));
     stopSharing(*instance);
+    instance->parent = nullptr;  // which may go first
 }
 
 }  // namespace rowvane

@@ -3,12 +3,12 @@
 #include <cmath>
 #include <vector>
 
+#include "core/attributes/text_value.h"
 #include "core/attributes/value_text.h"
 #include "core/definition/describe_write.h"
 #include "core/definition/syntax_read.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
-#include "data/editing/text_value.h"
 #include "data/retrieve/result_columns.h"
 #include "platform/text/text.h"
 

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "core/attributes/value_text.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/editing/edit_rules.h"
 #include "data/editing/item_text.h"
+#include "data/editing/typed_value.h"
 #include "data/query/query_mode.h"
 #include "data/row_events.h"
 #include "platform/database/sql_text.h"
@@ -24,15 +26,10 @@ bool isKeyword(std::u16string_view text) {
     return false;
 }
 
-bool isNumeric(const RVInstance& instance, int column) {
-    RVColumnType type = instance.table->column(column).type;
-    return type == RVColumnType::Number || type == RVColumnType::Decimal || type == RVColumnType::Long ||
-           type == RVColumnType::ULong || type == RVColumnType::Real;
-}
-
 class CriterionReader {
  public:
-    CriterionReader(std::u16string_view text, bool numeric) : tokens_(text), numeric_(numeric) {}
+    CriterionReader(std::u16string_view text, const RVInstance& instance, int column)
+        : tokens_(text), instance_(instance), column_(column) {}
 
     // Takes "and" or "or".
     bool readLogic() {
@@ -46,6 +43,10 @@ class CriterionReader {
 
     std::optional<RVQueryCriterion> read() {
         if (!readOperation()) return std::nullopt;
+        const bool isPattern = criterion_.operation.ends_with(u"like");
+        if (kind_ && !isPattern &&
+            !std::ranges::all_of(criterion_.values, [this](auto& day) { return readMoment(day); }))
+            return std::nullopt;
         return std::move(criterion_);
     }
 
@@ -89,7 +90,29 @@ class CriterionReader {
         return true;
     }
 
+    // A day or time as the field reads it, in the form that is read everywhere. A day without a time means
+    // all of its moments. A reference stays.
+    bool readMoment(std::u16string& text) const {
+        if (text.starts_with(u':')) return true;
+        const TextValue read = typedValue(instance_, text, -1, column_);
+        const auto* moment = std::get_if<DateTime>(&read.value);
+        if (!moment || !read.fits) return false;
+        const bool hasTime = text.find(u':') != text.npos || moment->hour != 0;
+        text = shrDateTimeToText(*moment,
+                                 *kind_ == DateTimeKind::DateTime && !hasTime ? DateTimeKind::Date : *kind_);
+        return true;
+    }
+
+    // A number as the field reads it, or else with a point.
+    bool takeNumber(std::u16string_view text) {
+        PlainNumber number = typedNumber(instance_, text, column_);
+        if (!number.isValid) number = shrNumberTextPrepare(text, NumberForm::TypedFirst);
+        if (number.isValid) criterion_.values.push_back(std::move(number.text));
+        return number.isValid;
+    }
+
     bool readValue() {
+        if (numeric_ && takeNumber(tokens_.rest())) return true;
         if (!readNumber() && !readString()) return readRest();
         // What was quoted for a column of numbers stands there without the quotes.
         return tokens_.match(TokenKind::End) &&
@@ -100,9 +123,17 @@ class CriterionReader {
         criterion_.isList = true;
         if (!tokens_.match(TokenKind::OpenParen)) return false;
         do {
-            if (!(numeric_ ? readNumber() : readWord() || readString())) return false;
+            if (!(numeric_ ? readItem() : readString() || (kind_ ? readItem() : readWord()))) return false;
         } while (tokens_.matchOperator(u","));
         return tokens_.match(TokenKind::CloseParen) && tokens_.match(TokenKind::End);
+    }
+
+    // Up to the next comma: it parts the items, whatever else it means in numbers.
+    bool readItem() {
+        const std::u16string_view rest = tokens_.rest();
+        const std::u16string_view item = rest.substr(0, rest.find_first_of(u",)"));
+        tokens_.rewind(tokens_.mark() + item.size());
+        return numeric_ ? takeNumber(item) : take(trimSpace(item));
     }
 
     bool take(TokenStream::Text value) {
@@ -116,7 +147,11 @@ class CriterionReader {
     bool readWord() { return take(tokens_.next(TokenKind::Word)); }
 
     TokenStream tokens_;
-    bool numeric_;
+    const RVInstance& instance_;
+    const int column_;
+    const RVColumnType type_ = instance_.table->column(column_).type;
+    const bool numeric_ = isNumber(type_);
+    const std::optional<DateTimeKind> kind_ = dateKindOf(type_);
     RVQueryCriterion criterion_;
 };
 
@@ -135,7 +170,7 @@ bool hasCriterionBefore(const RVInstance& instance, int column, int row) {
 
 std::optional<RVQueryCriterion> parse(const RVInstance& instance, std::u16string_view text, int column,
                                       int row) {
-    CriterionReader reader(text, isNumeric(instance, column));
+    CriterionReader reader(text, instance, column);
     if (reader.readLogic() && !hasCriterionBefore(instance, column, row)) return std::nullopt;
     return reader.read();
 }
@@ -192,7 +227,7 @@ std::optional<RVQueryCriterion> rvQueryCriterionParse(const RVInstance& instance
     if (row >= criteriaRows(instance).end || text.find(RVTableSource::referenceMark) != text.npos)
         return std::nullopt;
     std::optional<RVQueryCriterion> criterion = parse(instance, text, column, row);
-    if (criterion || !isNumeric(instance, column)) return criterion;
+    if (criterion || !isNumber(instance.table->column(column).type)) return criterion;
     // Numbers may have the user's decimal mark.
     std::u16string withPoints(text);
     std::replace(withPoints.begin(), withPoints.end(), settings().regional().decimalMark, u'.');
@@ -247,6 +282,7 @@ bool rvQueryCriteriaValidate(RVInstance& instance, std::optional<std::u16string>
         case OwnerConsent::Refused:
             return rvItemError(instance, text, row, column, false) == ItemErrorAnswer::RefuseLeave;
         case OwnerConsent::RefusedLeave:
+        case OwnerConsent::GivenElsewhere:  // he has decided otherwise
             instance.editing.changed = false;
             return true;
         case OwnerConsent::Given:

@@ -13,7 +13,7 @@ class RVInstance;
 // While the control looks for something, its cells hold criteria, not values: "> 5", "like A%", "in (1, 2)",
 // "or 7".
 
-// One of them, taken apart. Texts are as typed.
+// One of them, taken apart. Numbers have a point, days and times the form that is read everywhere.
 struct RVQueryCriterion {
     std::u16string logic;      // "and" or "or" in front of it
     std::u16string operation;  // "=" when there was none

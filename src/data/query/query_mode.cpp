@@ -77,7 +77,6 @@ bool rvQueryModeToggle(RVInstance& instance) {
     if (entering &&
         (instance.style == RVPresentationStyle::Label || instance.style == RVPresentationStyle::Graph))
         return false;
-    if (instance.table->transaction.moreRows) rvRetrieveCloseCursor(instance);
     acceptText(instance);
     show(instance, entering);
     startAtFirstCell(instance);

@@ -13,6 +13,7 @@
 #include "data/editing/item.h"
 #include "data/query/query_criteria.h"
 #include "data/query/query_mode.h"
+#include "data/transaction.h"
 #include "platform/database/graphic_select.h"
 #include "platform/database/sql_text.h"
 #include "platform/text/lexer.h"
@@ -50,25 +51,64 @@ bool isTextual(RVColumnType type) {
            type == RVColumnType::LargeValue || dateKindOf(type);
 }
 
-// What stands behind the operator.
-std::u16string valueText(const RVQueryCriterion& criterion, RVColumnType type, const Database& database) {
-    const bool textual = isTextual(type);
-    auto quoted = [&](std::u16string_view text) { return database.literal(text).value_or(u"NULL"); };
-    if (criterion.isList) {
-        std::u16string list;
-        for (const std::u16string& value : criterion.values)
-            list += (list.empty() ? u"(" : u",") + (textual ? quoted(value) : value);
-        return list + u')';
-    }
-    if (criterion.values.empty()) return u"NULL";
-    const std::u16string& value = criterion.values.front();
-    if (!textual) return u' ' + shrSqlEnclosed(value);
-    if (auto kind = dateKindOf(type)) {
+struct Comparison {
+    std::u16string left, operation, right;
+};
+
+// A condition of the database with its column and value, taken apart at the first sign that compares.
+Comparison filledIn(std::u16string_view form, std::u16string_view column, std::u16string_view value) {
+    const std::size_t start = form.find_first_of(u"<=>"), end = form.find_first_not_of(u"<=>", start);
+    const auto fill = [&](std::u16string_view part) {
+        std::u16string text;
+        for (char16_t unit : trimSpace(part))
+            text += unit == u'$' ? column : unit == u'?' ? value : std::u16string_view(&unit, 1);
+        return text;
+    };
+    return {fill(form.substr(0, start)), std::u16string(form.substr(start, end - start)),
+            fill(form.substr(end))};
+}
+
+// For an operation that compares, or a text of its own such as a pattern.
+Comparison compared(std::u16string_view value, std::u16string_view operation, RVColumnType type,
+                    const std::u16string& column, const Database& database) {
+    const bool compares = operation.find_first_of(u"<=>") != operation.npos;
+    const auto form = [&](DbType as) { return database.comparison(as, Compared::Sought, operation); };
+    if (const auto kind = dateKindOf(type); kind && compares) {
         DateTime moment = parseDateTime(value, *kind);
-        if (!moment.isNull())
-            if (auto literal = database.literal(moment)) return *literal;
+        const bool isDay = *kind == DateTimeKind::DateTime && value.find(u':') == value.npos;
+        if (isDay) moment.hour = DateTime::noTime;
+        const auto literal = moment.isNull() ? std::nullopt : database.literal(moment);
+        if (literal) return filledIn(form(isDay ? DbType::Date : databaseType(type)), column, *literal);
     }
-    return quoted(value);
+    if (isTextual(type) || !compares)
+        return {column, std::u16string(operation), database.literal(value).value_or(u"NULL")};
+    // A small whole number is the same in columns of all types.
+    constexpr std::size_t mostDigits = 7;
+    const bool isWhole = !value.empty() && value.size() <= mostDigits && std::ranges::all_of(value, isDigit);
+    Comparison condition = isWhole
+                               ? filledIn(form(DbType::Long), column, *database.literal(textToLong(value)))
+                               : filledIn(form(databaseType(type)), column, shrSqlEnclosed(value));
+    condition.right.insert(0, 1, u' ');
+    return condition;
+}
+
+Comparison comparisonOf(const RVQueryCriterion& criterion, RVColumnType type, const std::u16string& column,
+                        const Database& database) {
+    if (criterion.values.empty()) return {column, criterion.operation, u"NULL"};
+    if (!criterion.isList)
+        return compared(criterion.values.front(), criterion.operation, type, column, database);
+    // Any of several, which only plain ones can say together.
+    std::u16string together, apart;
+    bool arePlain = true;
+    Comparison last;
+    for (const std::u16string& value : criterion.values) {
+        if (!together.empty()) apart += last.left + u' ' + last.operation + u' ' + last.right + u" or ";
+        last = compared(value, u"=", type, column, database);
+        arePlain &= last.left == column && last.operation == u"=";
+        together.append(together.empty() ? u"(" : u",").append(trimSpace(last.right));
+    }
+    if (arePlain) return {column, criterion.operation, together + u')'};
+    return {u'(' + apart + last.left, last.operation, last.right + u')'};
 }
 
 constexpr std::u16string_view isNothing = u"is";
@@ -117,10 +157,11 @@ std::vector<Condition> conditions(RVInstance& instance, const Database& database
             const bool startsRow = all.size() == before;
             if (startsRow && !all.empty()) all.back().right += u')';
             std::u16string_view join = startsRow ? u"or" : u"and";
-            all.push_back(
-                {std::u16string(criterion->logic.empty() ? join : criterion->logic),
-                 (startsRow ? u"((" : u"(") + selectedExpression(instance, database, select, column),
-                 criterion->operation, valueText(*criterion, type, database) + u')'});
+            const Comparison condition = comparisonOf(
+                *criterion, type, selectedExpression(instance, database, select, column), database);
+            all.push_back({std::u16string(criterion->logic.empty() ? join : criterion->logic),
+                           (startsRow ? u"((" : u"(") + condition.left, condition.operation,
+                           condition.right + u')'});
         }
     }
     if (!all.empty()) {

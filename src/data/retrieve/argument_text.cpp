@@ -1,8 +1,8 @@
 #include "data/retrieve/argument_text.h"
 
+#include "core/attributes/text_value.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
-#include "data/editing/text_value.h"
 #include "data/transaction.h"
 #include "platform/settings.h"
 #include "platform/text/message_format.h"

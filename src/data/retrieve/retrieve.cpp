@@ -63,10 +63,14 @@ std::unique_ptr<DbCursor> openCursor(RVInstance& instance, const std::shared_ptr
         });
 }
 
+bool tellSelectError(RVInstance& instance, const Error& error) {
+    const std::u16string select = instance.table->transaction.select;  // who hears of it may retrieve again
+    return reportDatabaseError(instance, text_id::SelectError, error, select);
+}
+
 // Nobody wants to hear of an error that a cancel brings.
 bool selectFailed(RVInstance& instance, const Error& error) {
-    return *instance.table->transaction.cancelled ||
-           reportDatabaseError(instance, text_id::SelectError, error);
+    return *instance.table->transaction.cancelled || tellSelectError(instance, error);
 }
 
 // Stops after `limit` rows. False when the database failed.
@@ -104,7 +108,7 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
             if (Status read = blobs->rvBlobFetchRow(*row); !read) {
                 transaction.moreRows = false;
                 transaction.incomplete = read.error();
-                return reportDatabaseError(instance, text_id::SelectError, read.error());
+                return tellSelectError(instance, read.error());
             }
         }
 
@@ -125,6 +129,12 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
 int asNeededLimit(RVInstance& instance) {
     const bool isEnough = instance.table->source.retrieveAsNeeded && instance.view && !needsAllRows(instance);
     return isEnough ? instance.view->rowsThatFit() : allRows;
+}
+
+void discardRows(RVInstance& instance) {
+    instance.table->data().clear();
+    instance.table->transaction.incomplete.reset();
+    rowsReplaced(instance);
 }
 
 // For a report that takes whatever its statement selects.
@@ -172,15 +182,20 @@ bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messa
 
     {
         const ShownStatement shown(instance, statement->text);
+        const std::uint64_t generation = table.ownRows().generation();
         const std::int32_t answer = notifyOwner(instance, RVNotifyCode::SqlPreview, {1, 1, statement->text});
         if (answer != 0) return true;  // no rows, as he wants
         statement->text = shown.text();
+        // He may have retrieved meanwhile.
+        if (transaction.moreRows) rvRetrieveCloseCursor(instance);
+        if (!table.sharePrimary && table.ownRows().generation() != generation) discardRows(instance);
     }
 
     auto failed = [&](const Error& error) { return selectFailed(instance, error); };
     const FetchMark mark(instance);
     transaction.current = database;
     transaction.cursor = openCursor(instance, database);
+    transaction.select = statement->text;
     DbCursor& cursor = *transaction.cursor;
     if (Status prepared = prepareStatement(cursor, *statement); !prepared) return failed(prepared.error());
     if (!statement->parameters.empty())
@@ -194,7 +209,7 @@ bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messa
     skipOtherResults(table, transaction.columns, cursor.columns());
     if (!matchColumns(table, transaction.columns, cursor)) {
         const std::u16string reason = whatDiffers(table, transaction.columns, cursor.columns());
-        reportDatabaseError(instance, text_id::SelectColumnsDiffer);
+        reportDatabaseError(instance, text_id::SelectColumnsDiffer, {}, statement->text);
         if (instance.messageText == transaction.errorText) (instance.messageText += u' ') += reason;
         return false;
     }
@@ -207,13 +222,6 @@ bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messa
 void endRetrieve(RVInstance& instance) {
     RowSet& rows = instance.table->data();
     notifyOwner(instance, RVNotifyCode::RetrieveEnd, {rows.primary.size() + rows.filtered.size()});
-}
-
-void discardRows(RVInstance& instance) {
-    instance.table->data().clear();
-    instance.table->transaction.incomplete.reset();
-    rvGroupsRecalc(instance);
-    rowsReplaced(instance);
 }
 
 // The rows that a retrieve is about to replace, should it fail. A crosstab makes its columns anew.
@@ -240,7 +248,6 @@ class RowsBefore {
         if (isIncomplete_)
             table_.transaction.incomplete =
                 Error{-1, u"Some rows are missing, since a later retrieve failed."};
-        rvGroupsRecalc(instance);
         rowsReplaced(instance);
         if (!instance.queryMode) rvSetEditCell(instance, std::max(row_, 0), column_);
         return true;
@@ -261,7 +268,7 @@ bool keepWorkOfProcedure(RVInstance& instance) {
     const bool isOwn = transaction.current && !transaction.bound;
     if (!isOwn || instance.table->source.kind != RVTableSource::Kind::Procedure) return true;
     const Status kept = transaction.current->commit();
-    return kept || reportDatabaseError(instance, text_id::SelectError, kept.error());
+    return kept || tellSelectError(instance, kept.error());
 }
 
 int retrieve(RVInstance& instance, const RetrieveArguments* args, Messages messages) {
@@ -364,7 +371,7 @@ Status retrieveRest(RVInstance& instance) {
 }
 
 bool hasAllRows(RVInstance& instance) {
-    return !instance.table || instance.table->transaction.fetching || retrieveRest(instance);
+    return !instance.table || rowsOwner(instance).table->transaction.fetching || retrieveRest(instance);
 }
 
 bool needsAllRows(RVInstance& instance) {
@@ -373,8 +380,8 @@ bool needsAllRows(RVInstance& instance) {
            std::ranges::any_of(allThatShow(instance), [](std::uint32_t id) {
                RVInstance* control = findInstance(id);
                const auto isSorted = [](const auto& group) { return !group->sort.empty(); };
-               return control &&
-                      (rvDependencies(*control).sums || std::ranges::any_of(control->groups, isSorted));
+               return control && (control->watch || rvDependencies(*control).sums ||
+                                  std::ranges::any_of(control->groups, isSorted));
            });
 }
 

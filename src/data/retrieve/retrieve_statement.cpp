@@ -99,8 +99,7 @@ class Builder {
 
 bool isProcedureCall(std::u16string_view text) {
     text.remove_prefix(std::min(text.find_first_not_of(u"0123456789 "), text.size()));
-    return startsWithCaseBlind(text, u"exec ") || startsWithCaseBlind(text, u"execute ") ||
-           startsWithCaseBlind(text, u"use proc ");
+    return !shrSqlProcedureCall(text).empty();
 }
 
 Result<RetrieveStatement> rvRetrieveStatementBuild(const RVTableSource& source, std::u16string text,

@@ -131,7 +131,6 @@ void dropEmptyRules(RVColumnDef& column) {
 std::u16string codeTableText(const RVCodeTable& codes) {
     std::u16string text;
     for (const RVCodeTable::Entry& entry : codes.entries()) {
-        if (entry.isAdded) continue;
         appendCodeText(text, entry.display);
         text += u'\t';
         appendCodeText(text, entry.data);

@@ -4,10 +4,10 @@
 #include <deque>
 #include <utility>
 
+#include "core/attributes/text_value.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/editing/current_cell.h"
-#include "data/editing/text_value.h"
 #include "data/exchange/sharing.h"
 #include "data/retrieve/result_columns.h"
 #include "data/update/row_keys.h"
@@ -69,8 +69,9 @@ class BackReader {
         std::vector<RVRowRecord*> missing;
         for (std::size_t at = 0; at < rows.size(); at += mostInBlock)
             if (!readBlock(rows.subspan(at, std::min(mostInBlock, rows.size() - at)), missing)) return false;
+        keysAre_ = Compared::Written;
         for (RVRowRecord* row : std::exchange(missing, {}))
-            if (rows.size() > 1 && !readBlock({&row, 1}, missing)) return false;
+            if (!readBlock({&row, 1}, missing)) return false;
         return true;
     }
 
@@ -89,7 +90,8 @@ class BackReader {
     bool appendCondition(const RVRowRecord& row) {
         for (std::size_t i = 0; i < keys_; ++i) {
             if (i > 0) where_.text += u" AND ";
-            if (!where_.appendComparison(row, columns_[i], storedVersion(rows_, row, columns_[i]))) return false;
+            if (!where_.appendComparison(row, columns_[i], storedVersion(rows_, row, columns_[i]), keysAre_))
+                return false;
         }
         return true;
     }
@@ -99,7 +101,7 @@ class BackReader {
         const int key = columns_.front();
         const UpdateColumns::Column& use = context_.columns[key];
         UpdateStatement condition(context_.table, context_.columns, *context_.database);
-        return keys_ == 1 && std::ranges::all_of(rows, [&](const RVRowRecord* row) {
+        return keys_ == 1 && keysAre_ == Compared::Key && std::ranges::all_of(rows, [&](const RVRowRecord* row) {
             const CellVersion stored = storedVersion(rows_, *row, key);
             if (rows_.isNull(*row, key, stored)) return false;
             if (row != rows.front() && !use.isMoment) return true;
@@ -201,6 +203,7 @@ class BackReader {
     const std::size_t keys_;
     std::u16string select_, prepared_;
     UpdateStatement where_;
+    Compared keysAre_ = Compared::Key;
     std::unique_ptr<DbCursor> cursor_;
     bool isPossible_ = true;
     std::vector<std::pair<std::uint32_t, int>> typed_;  // cells in which people are

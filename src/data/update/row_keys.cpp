@@ -5,7 +5,7 @@
 #include <string>
 #include <utility>
 
-#include "data/editing/text_value.h"
+#include "core/attributes/text_value.h"
 #include "platform/text/text.h"
 
 namespace rowvane {

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "core/attributes/text_value.h"
 #include "core/error_dialog.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
@@ -9,7 +10,6 @@
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
-#include "data/editing/text_value.h"
 #include "data/exchange/sharing.h"
 #include "data/query/query_mode.h"
 #include "data/retrieve/retrieve.h"

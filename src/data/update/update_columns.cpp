@@ -28,8 +28,7 @@ UpdateColumns::UpdateColumns(const RVTableBlock& table, Database& database, std:
         areWorkedOut |= isWorkedOut;
         const bool comparesWithIt =
             definition.updateWhereClause && (table.source.updateWhere != 1 || definition.update) &&
-            (!definition.added || std::ranges::find(retrieved, number) != retrieved.end()) &&
-            !database.comparison(databaseType(definition.type), definition.length, false).empty();
+            (!definition.added || std::ranges::find(retrieved, number) != retrieved.end());
         columns_[static_cast<std::size_t>(number) - 1] = {
             .name = database.quotedName(shrSqlLastPart(name)),  // the table is named anyway
             .isWritten = definition.update && !isTimestamp && !isWorkedOut,

@@ -4,8 +4,8 @@
 #include <unordered_set>
 #include <utility>
 
+#include "core/attributes/text_value.h"
 #include "core/rows/table_block.h"
-#include "data/editing/text_value.h"
 #include "data/update/row_keys.h"
 #include "data/update/update.h"
 #include "data/update/update_context.h"

@@ -1,13 +1,11 @@
 #include "data/update/update_statement.h"
 
-#include <cmath>
 #include <cstring>
-#include <limits>
 #include <utility>
 
+#include "core/attributes/text_value.h"
 #include "core/definition/describe_write.h"
 #include "core/rows/table_block.h"
-#include "data/editing/text_value.h"
 #include "data/transaction.h"
 #include "data/update/free_keys.h"
 #include "data/update/update_columns.h"
@@ -18,14 +16,6 @@ namespace rowvane {
 namespace {
 
 using Parameters = DbManners::Parameters;
-
-// Whether a column of single precision may hold the value.
-bool fitsSingle(const CellValue& value) {
-    const auto* number = std::get_if<double>(&value);
-    const double size = number ? std::abs(*number) : 0;
-    using Single = std::numeric_limits<float>;
-    return size == 0 || (size >= Single::denorm_min() && size <= Single::max());
-}
 
 bool hasParts(const DateTime& moment) {
     return moment.hasTime() && moment.microsecond != 0;
@@ -83,7 +73,8 @@ void UpdateStatement::replace(std::u16string other) {
 }
 
 CellValue UpdateStatement::value(const RVRowRecord& row, int column, CellVersion version) const {
-    const CellValue* free = freeKeys_ && version == CellVersion::Original ? freeKeys_->find(row, column) : nullptr;
+    const CellValue* free =
+        freeKeys_ && version == CellVersion::Original ? freeKeys_->find(row, column) : nullptr;
     return free ? *free : rows_.value(row, column, version);
 }
 
@@ -133,21 +124,18 @@ bool UpdateStatement::canStore(int column, CellVersion version, const CellValue&
         *decimal);
 }
 
-bool UpdateStatement::appendComparison(const RVRowRecord& row, int column, CellVersion version) {
+bool UpdateStatement::appendComparison(const RVRowRecord& row, int column, CellVersion version,
+                                       Compared ofKeys) {
     const RVColumnDef& definition = table_.column(column);
-    const std::u16string& name = columns_[column].name;
-    if (rows_.isNull(row, column, version)) {
-        text += name + u" IS NULL";
-        return true;
-    }
     const DbType type = databaseType(definition.type);
-    const bool isExact = definition.key || !fitsSingle(rows_.value(row, column, version));
+    // What was typed may have more parts of a second than the column.
     const bool mayBeCut = columns_[column].isMoment && hasParts(rows_.dateTime(row, column, version));
-    std::u16string form = mayBeCut ? database_.momentComparison(type) : std::u16string();
-    if (form.empty()) form = database_.comparison(type, definition.length, isExact);
-    for (char16_t unit : form.empty() ? std::u16string_view(u"$ = ?") : form) {
+    const Compared with = definition.key ? ofKeys : mayBeCut ? Compared::Written : Compared::Read;
+    for (char16_t unit : rows_.isNull(row, column, version)
+                             ? database_.nullCondition(type)
+                             : database_.comparison(type, with, u"=", definition.length)) {
         if (unit == u'$')
-            text += name;
+            text += columns_[column].name;
         else if (unit != u'?')
             text += unit;
         else if (!appendValue(row, column, version))
@@ -198,7 +186,8 @@ std::u16string UpdateStatement::shown(const RVRowRecord& row) const {
 
 std::u16string UpdateStatement::returning() const {
     std::u16string list;
-    for (int column : leftOut) list.append(list.empty() ? u"\nRETURNING " : u", ").append(columns_[column].name);
+    for (int column : leftOut)
+        list.append(list.empty() ? u"\nRETURNING " : u", ").append(columns_[column].name);
     return list;
 }
 

@@ -47,7 +47,7 @@ class UpdateStatement {
     // Appends a value of the row, or a placeholder that stands for it. False when the database can't take it.
     bool appendValue(const RVRowRecord&, int column, CellVersion = CellVersion::Current);
     // Appends the condition that finds the row by this value.
-    bool appendComparison(const RVRowRecord&, int column, CellVersion);
+    bool appendComparison(const RVRowRecord&, int column, CellVersion, Compared ofKeys = Compared::Key);
     std::u16string text;
     bool hasCondition = true;  // false: its WHERE clause finds no row
     void useLiterals() { style_ = DbManners::Parameters::Literals; }

@@ -1,5 +1,5 @@
+#include "core/attributes/text_value.h"
 #include "core/attributes/value_text.h"
-#include "data/editing/text_value.h"
 #include "dialogs/graph/graph_page.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"

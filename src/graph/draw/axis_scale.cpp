@@ -242,11 +242,12 @@ void alignMoments(const MomentStep& step, DateTime& from, DateTime& to) {
 void scaleMoments(BGRAxis& axis, const BGRValue& least, const BGRValue& most) {
     if (axis.autoscale || axis.minimumValue.isNull() || axis.maximumValue.isNull()) {
         if (!least.moment() || !most.moment()) return;
-        axis.minimumValue = least;
+        DateTime first = *least.moment();
+        if (axis.dataType != BGRDataType::Date) startOfDay(first);
+        axis.minimumValue = BGRValue(first);
         axis.maximumValue = most;
     }
     DateTime from = *axis.minimumValue.moment(), to = *axis.maximumValue.moment();
-    if (axis.autoscale && axis.dataType == BGRDataType::DateTime) startOfDay(from);
     if (axis.minimumValue.compare(axis.maximumValue) == 0) {
         if (axis.dataType == BGRDataType::Time)
             addTo(to, BGRRoundToUnit::Hours, 12);

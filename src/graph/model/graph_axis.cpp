@@ -2,8 +2,8 @@
 
 #include <cmath>
 
+#include "core/attributes/text_value.h"
 #include "core/attributes/value_text.h"
-#include "data/editing/text_value.h"
 
 namespace rowvane {
 

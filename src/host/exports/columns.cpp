@@ -198,7 +198,7 @@ int32_t rvSetColumnValue(RVHandle control, int32_t column, const char16_t* text,
         for (const RVCodeTable::Entry& known : instance.table->codeTable(column).entries()) {
             if (++number == entry)
                 entries.emplace_back(textOf(text));
-            else if (!known.isAdded)
+            else
                 entries.push_back(known.display + u'\t' + known.data);
         }
         if (number < entry) entries.emplace_back(textOf(text));

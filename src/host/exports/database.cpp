@@ -108,8 +108,8 @@ int32_t rvSetTrans(RVHandle control, RVTransactionHandle transaction) {
 
 int32_t rvResetTrans(RVHandle control) {
     return withRows(control, [](RVInstance& instance) {
-        RVTransaction& transaction = instance.table->transaction;
-        transaction.bound = nullptr;
+        if (!instance.table->transaction.fetching) (void)retrieveRest(instance);
+        instance.table->transaction.bound = nullptr;
         if (isRetrieving(instance)) rvRetrieveCloseCursor(instance);
         return 0;
     });

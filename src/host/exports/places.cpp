@@ -127,7 +127,9 @@ int32_t rvPosition(RVHandle control, const char16_t* object, const char16_t* ban
             target->insertFirst(std::move(taken));
         instance.enterName(*gob);
         instance.dependencies.reset();
-        if (instance.view) instance.view->definitionChanged(Effect::Relayout | Effect::Dependencies, {});
+        tellViews(instance, [](ControlView& view) {
+            view.definitionChanged(Effect::Relayout | Effect::Dependencies, {});
+        });
         return 0;
     });
 }

@@ -122,7 +122,7 @@ int32_t rvFind(RVHandle control, const char16_t* expression, int32_t start, int3
 int32_t rvFindGroupChange(RVHandle control, int32_t start, int32_t level) {
     return askControl(control, [=](RVInstance& instance) {
         if (instance.view) instance.view->bringUpToDate();
-        const GroupBreaks& breaks = instance.groupBreaks;
+        const GroupBreaks& breaks = groupsOf(instance);
         auto found =
             std::find_if(breaks.from(std::max(start, 1) - 1), breaks.starts.end(),
                          [&](const GroupBreaks::Start& at) { return at.level < std::max(level, 1); });
@@ -144,7 +144,6 @@ int32_t rvGroupCalc(RVHandle control) {
     return withControl(control, [](RVInstance& instance) -> int32_t {
         if (instance.style == RVPresentationStyle::RichText) return RV_ERR_HANDLE;
         if (instance.groups.empty()) return 0;
-        rvGroupsRecalc(instance);
         rowsReplaced(instance);
         RVRowvaneCtrl* shown = rvInstanceGetCtrl(instance);
         if (shown && !shown->preview()) {  // a preview stays at its sheet

@@ -10,6 +10,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
+#include "data/editing/cell_text.h"
 #include "html/page/looks.h"
 #include "objects/button_actions.h"
 #include "objects/button_gob.h"
@@ -340,7 +341,7 @@ void FoObjects::writeRadioButtons(std::u16string& out, const Block& block, const
     const int scaled = scaledPoints(style.scale, style.threeD, block.points), size = signSize(scaled);
     std::vector<std::u16string> labels;
     for (const RVCodeTable::Entry& entry : instance_.table->codeTable(gob.column).entries())
-        if (!entry.isAdded) labels.push_back(withoutAccessKeys(entry.display));
+        labels.push_back(withoutAccessKeys(entry.display));
     const int chosen = chosenRadioButton(instance_, gob, instance_.evaluation.row);
     const int count = static_cast<int>(labels.size()), columns = std::max(style.columns, 1);
     const int rows = std::max((count + columns - 1) / columns, 1), width = block.place.width() / columns;

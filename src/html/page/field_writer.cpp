@@ -39,8 +39,7 @@ bool isReadOnlyStyle(const RVColumnGob& column) {
 
 std::vector<FieldWriter::Choice> choicesOf(const RVCodeTable& codes) {
     std::vector<FieldWriter::Choice> choices;
-    for (const RVCodeTable::Entry& code : codes.entries())
-        if (!code.isAdded) choices.push_back({code.display, code.data});
+    for (const RVCodeTable::Entry& code : codes.entries()) choices.push_back({code.display, code.data});
     return choices;
 }
 

@@ -79,11 +79,10 @@ class PostedAction {
     // Takes over what the page says; of what was done to the data only if asked to.
     int takeOver(bool takesData) {
         pages_.keepTo(instance_.table->data().generation());
-        ServedPages::Page unnamed;
         const auto [found, isOther] = context_.pageNumber == 0
                                           ? std::pair(pages_.pages.end(), true)
                                           : pages_.pages.try_emplace(context_.pageNumber);
-        ServedPages::Page& page = context_.pageNumber == 0 ? unnamed : found->second;
+        ServedPages::Page& page = context_.pageNumber == 0 ? unnamed_ : found->second;
         if (isOther) startPage(page);
         const bool repeats = isOther && context_.pageNumber != 0 && takesData && !gen_.disableDataContext;
         int answer = 0;
@@ -120,6 +119,11 @@ class PostedAction {
             {u"Retrieve", &PostedAction::retrieve},     {u"Sort", &PostedAction::sort},
             {u"Update", &PostedAction::update},
         };
+        constexpr auto isButton = [](const Known& known) {
+            return std::ranges::find(buttonActions, known.name, &ButtonAction::name) !=
+                   std::end(buttonActions);
+        };
+        static_assert(std::ranges::all_of(all, isButton));
         const auto found = std::ranges::find_if(
             all, [action](const Known& known) { return equalCaseBlind(known.name, action); });
         if (found == std::end(all)) return RV_ERR_HANDLE;
@@ -208,7 +212,6 @@ class PostedAction {
     }
     void regroup() {
         if (instance_.groups.empty()) return;
-        rvGroupsRecalc(instance_);
         rowsReplaced(instance_);
     }
 
@@ -303,6 +306,7 @@ class PostedAction {
     RVHTMLGen& gen_;
     ServedPages& pages_;
     const PostedContext& context_;
+    ServedPages::Page unnamed_;             // that has no number
     std::optional<PostedChanges> changes_;  // made when they are taken over
     const std::int32_t rowsOnPage_;
     const bool isKept_;  // it has made pages before

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/attributes/text_value.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
-#include "data/editing/text_value.h"
 #include "html/page/row_context.h"
 
 namespace rowvane {

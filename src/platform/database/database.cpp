@@ -1,6 +1,8 @@
 #include "platform/database/database.h"
 
+#include <algorithm>
 #include <cmath>
+#include <functional>
 #include <iterator>
 #include <type_traits>
 #include <utility>
@@ -145,42 +147,58 @@ void Database::tellOutcome(std::function<void(Outcome)> listener) {
     listeners_.push_back(std::move(listener));
 }
 
-void Database::outcomeIsKnown(Outcome outcome, std::size_t firstListener) {
-    const auto first = listeners_.begin() + static_cast<std::ptrdiff_t>(firstListener);
+void Database::outcomeIsKnown(Outcome outcome) {
+    savepoints_.clear();
+    tellListeners(outcome, 0);
+}
+
+void Database::tellListeners(Outcome outcome, std::size_t firstOne) {
+    const auto first = listeners_.begin() + static_cast<std::ptrdiff_t>(firstOne);
     std::vector<std::function<void(Outcome)>> told(std::make_move_iterator(first),
                                                    std::make_move_iterator(listeners_.end()));
     listeners_.erase(first, listeners_.end());
     for (auto listener = told.rbegin(); listener != told.rend(); ++listener) (*listener)(outcome);
 }
 
-std::u16string Database::savepointName(std::size_t number) const {
-    return u"rowvane_update" + fromUtf8(std::to_string(number));
+bool Database::isInSavepoint() const {
+    return !std::ranges::all_of(savepoints_, &Savepoint::isOfProgram);
+}
+
+// The innermost that no program has set.
+Database::Savepoints::iterator Database::lastSavepoint() {
+    const auto last =
+        std::ranges::find(savepoints_.rbegin(), savepoints_.rend(), false, &Savepoint::isOfProgram);
+    return last.base() - 1;
 }
 
 Status Database::openSavepoint() {
     if (isBusy_) return busyError();
     const bool begins = !isInTransaction();
-    const Status set = setSavepoint(savepointName(savepoints_.size()));
+    const std::u16string name = u"rowvane_update" + fromUtf8(std::to_string(savepoints_.size()));
+    const Status set = setSavepoint(name);
     if (set)
-        savepoints_.push_back({begins, listeners_.size()});
+        savepoints_.push_back({name, false, begins, listeners_.size()});
     else if (begins)
         (void)endTransaction(End::Rollback);
     return set;
 }
 
 Status Database::releaseSavepoint() {
-    const Status released = removeSavepoint(savepointName(savepoints_.size() - 1));
-    if (released) savepoints_.pop_back();
+    const auto savepoint = lastSavepoint();
+    const Status released = removeSavepoint(savepoint->name);
+    if (released) savepoints_.erase(savepoint, savepoints_.end());
     return released;
 }
 
 Status Database::rollbackToSavepoint() {
-    const Savepoint savepoint = savepoints_.back();
+    const auto place = lastSavepoint();
+    const Savepoint savepoint = *place;
     // Where nothing else happened in the transaction, it needn't keep its locks.
-    const Status undone = savepoint.beganTransaction ? endTransaction(End::Rollback)
-                                                     : undoSavepoint(savepointName(savepoints_.size() - 1));
-    savepoints_.pop_back();
-    outcomeIsKnown(Outcome::Undone, savepoint.listeners);
+    Status undone =
+        savepoint.beganTransaction ? endTransaction(End::Rollback) : undoSavepoint(savepoint.name);
+    if (undone && !savepoint.beganTransaction) undone = removeSavepoint(savepoint.name);
+    savepoints_.erase(place, savepoints_.end());
+    tellListeners(Outcome::Undone, savepoint.listeners);
     return undone;
 }
 
@@ -193,22 +211,39 @@ Status Database::removeSavepoint(const std::u16string& name) {
 }
 
 Status Database::undoSavepoint(const std::u16string& name) {
-    const Status undone = run(u"ROLLBACK TO SAVEPOINT " + name);
-    return undone ? removeSavepoint(name) : undone;
+    return run(u"ROLLBACK TO SAVEPOINT " + name);
 }
 
 Status Database::execute(std::u16string_view statement) {
     if (isBusy_) return busyError();
     factsOf(*this).known.clear();
-    switch (shrSqlEndOfTransaction(statement)) {
-        case SqlEnd::Commit:
-            return commit();
-        case SqlEnd::Rollback:
-            return rollback();
-        case SqlEnd::None:
-            return executeText(statement);
+    const SqlTransactionStep step = shrSqlTransactionStep(statement);
+    return step.kind == SqlTransactionStep::Kind::None ? executeText(statement) : executeStep(step);
+}
+
+Status Database::executeStep(const SqlTransactionStep& step) {
+    using Kind = SqlTransactionStep::Kind;
+    if (step.kind == Kind::Commit) return commit();
+    if (step.kind == Kind::Rollback) return rollback();
+    if (step.kind == Kind::SetSavepoint) {
+        const Status set = setSavepoint(step.savepoint);
+        if (set) savepoints_.push_back({step.savepoint, true, false, listeners_.size()});
+        return set;
     }
-    return ok();
+    const auto isMeant = [&](const Savepoint& one) {
+        return one.isOfProgram && equalCaseBlind(one.name, step.savepoint);
+    };
+    const auto found = std::find_if(savepoints_.rbegin(), savepoints_.rend(), isMeant);
+    if (found == savepoints_.rend()) return Error{-1, u"There is no savepoint " + step.savepoint + u"."};
+    // An update that is at work has its own in it.
+    if (!std::all_of(savepoints_.rbegin(), found, std::mem_fn(&Savepoint::isOfProgram))) return busyError();
+    const bool undoes = step.kind == Kind::UndoSavepoint;
+    const Status done = undoes ? undoSavepoint(found->name) : removeSavepoint(found->name);
+    if (!done) return done;
+    const std::size_t listeners = found->listeners;
+    savepoints_.erase(undoes ? found.base() : found.base() - 1, savepoints_.end());
+    if (undoes) tellListeners(Outcome::Undone, listeners);
+    return done;
 }
 
 Status Database::executeText(std::u16string_view statement) {
@@ -236,6 +271,20 @@ std::u16string Database::exactName(std::u16string_view part) const {
 
 bool Database::isKeyword(std::u16string_view word) const {
     return shrSqlIsReserved(word);
+}
+
+std::u16string Database::comparison(DbType, Compared, std::u16string_view operation, int) const {
+    return u"$ " + std::u16string(operation) + u" ?";
+}
+
+std::u16string dayComparison(std::u16string_view operation, std::u16string_view nextDay) {
+    const std::u16string next(nextDay),
+        any = u"$ >= '0001-01-01' AND ";  // some databases write null as a day
+    if (operation == u"=") return u"$ >= ? AND $ < " + next;
+    if (operation == u"<>") return any + u"($ < ? OR $ >= " + next + u")";
+    if (operation == u"<") return any + u"$ < ?";
+    if (operation == u"<=") return any + u"$ < " + next;
+    return operation == u">" ? u"$ >= " + next : std::u16string(u"$ >= ?");
 }
 
 Status Database::canCallProcedures() {

@@ -20,6 +20,8 @@
 // cancel() alone may come at any time.
 namespace rowvane {
 
+struct SqlTransactionStep;
+
 // The kind of a value as hosts and stored definitions know it; the numbers are fixed.
 enum class DbType : std::int16_t {
     Unknown = 0,  // a result without a row to tell: fits every column
@@ -36,6 +38,9 @@ enum class DbType : std::int16_t {
     Real = 21,
     Long = 22,
 };
+
+// The length of texts for which none is declared: more than any has.
+inline constexpr int undeclaredLength = 1'000'000;
 
 struct DbColumn {
     std::u16string name;
@@ -144,6 +149,14 @@ struct DbRule {
     std::u16string message;    // too
 };
 
+// What a condition compares a column with.
+enum class Compared : std::uint8_t {
+    Key,      // exactly this value, which an index can find
+    Read,     // as it was read: the column may have it in more detail
+    Written,  // as it was written: the column may also keep less of a moment
+    Sought,   // by people; a date stands for all moments of its day
+};
+
 // How a literal shows numbers beyond those of 32-bit integers: 3000000000 or 3.0e+9.
 enum class LargeNumbers : std::uint8_t { Plain, Exponent };
 
@@ -177,7 +190,7 @@ class Database {
     enum class Outcome : bool { Undone, Kept };
     void tellOutcome(std::function<void(Outcome)> listener);
 
-    // A statement of a program's own, whose rows nobody wants. It may also end the transaction.
+    // A statement of a program's own, whose rows nobody wants. It may also end the transaction or a part of it.
     Status execute(std::u16string_view statement);
 
     // Ends the statement that runs, which then fails. From any thread.
@@ -238,13 +251,12 @@ class Database {
     // Whether a word is no name unless it is quoted.
     virtual bool isKeyword(std::u16string_view word) const;
 
-    // The condition by which a row is found again that had this value: "$" stands for the column, "?" for the
-    // value. Not plain where columns hold a value in other forms than that in which it is read. Empty when
-    // such values don't compare at all. An exact one is for keys, and for what has no other form.
-    virtual std::u16string comparison(DbType, int /*scale*/, bool /*isExact*/) const { return u"$ = ?"; }
-    // The same for a moment with parts of a second, of which a column may keep fewer. Empty where columns
-    // keep them all.
-    virtual std::u16string momentComparison(DbType) const { return {}; }
+    // The condition that compares a column with a value: "$" stands for the column, "?" for the value. Columns
+    // may hold values in other forms than that in which they are read.
+    virtual std::u16string comparison(DbType, Compared, std::u16string_view operation = u"=",
+                                      int scale = 0) const;
+    // The condition for all that is read as null.
+    virtual std::u16string nullCondition(DbType) const { return u"$ IS NULL"; }
     // Whether a column that is declared for integers holds some beyond those of 32 bits, as far as its first
     // rows tell.
     virtual bool holdsLargeIntegers(const DbColumn&) { return false; }
@@ -271,9 +283,11 @@ class Database {
     virtual Status setSavepoint(const std::u16string& name);
     virtual Status removeSavepoint(const std::u16string& name);
     virtual Status undoSavepoint(const std::u16string& name);
-    bool isInSavepoint() const { return !savepoints_.empty(); }
+    // Whether one is open that no program has set.
+    bool isInSavepoint() const;
     virtual Status executeText(std::u16string_view statement);
-    void outcomeIsKnown(Outcome, std::size_t firstListener = 0);
+    // Of the whole transaction.
+    void outcomeIsKnown(Outcome);
     // One more connection like this, which another thread uses at the moment; none where that can't be.
     virtual std::shared_ptr<Database> another() const { return nullptr; }
     // A statement of the library's own, without values and rows.
@@ -281,14 +295,18 @@ class Database {
 
  private:
     struct Savepoint {
-        bool beganTransaction;
+        std::u16string name;
+        bool isOfProgram, beganTransaction;
         std::size_t listeners;  // before it
     };
+    using Savepoints = std::vector<Savepoint>;
 
     Status end(End);
-    std::u16string savepointName(std::size_t number) const;
+    Status executeStep(const SqlTransactionStep&);
+    Savepoints::iterator lastSavepoint();
+    void tellListeners(Outcome, std::size_t first);
 
-    std::vector<Savepoint> savepoints_;
+    Savepoints savepoints_;  // each lies in those before it
     std::vector<std::function<void(Outcome)>> listeners_;
 
     std::atomic<bool> isBusy_ = false;
@@ -300,6 +318,10 @@ class Database {
 
 // The literal that most databases understand; see Database::literal().
 std::optional<std::u16string> sqlLiteral(const CellValue&, LargeNumbers = LargeNumbers::Exponent);
+
+// Compares a column with all moments of a day; the expression gives the day behind it. See
+// Database::comparison().
+std::u16string dayComparison(std::u16string_view operation, std::u16string_view nextDay);
 
 // What a definition or host knows about a connection.
 struct DbLogin {

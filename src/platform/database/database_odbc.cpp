@@ -298,6 +298,10 @@ Status OdbcDatabase::executeText(std::u16string_view statement) {
     const bool mayCommit = std::ranges::find(server_.commits, first) != server_.commits.end();
     if (mayCommit && isInSavepoint()) return busyError();
     const auto execute = [&]() -> Status {
+        if (callsWriter(statement)) {
+            if (Status begun = beginWriting(); !begun) return begun;
+            noteWritten();
+        }
         if (first != u"set" || inTransaction_ || !server_.needsSavepoints)
             return Database::executeText(statement);
         // What is set for a transaction has to come before all else in it, also before a savepoint.
@@ -318,6 +322,17 @@ Status OdbcDatabase::executeText(std::u16string_view statement) {
         }
     }
     return done;
+}
+
+// Whether a select calls a function that may write.
+bool OdbcDatabase::callsWriter(std::u16string_view statement) {
+    if (server_.writers.empty() || !shrSqlOnlyReads(statement)) return false;
+    std::u16string names;
+    for (const std::u16string& name : shrSqlCalledFunctions(statement))
+        names += (names.empty() ? u"" : u", ") + *literal(std::u16string_view(name), LargeNumbers::Plain);
+    if (names.empty()) return false;
+    const auto found = texts(sqlWith(server_.writers, u'n', names));
+    return !found || !found->empty();
 }
 
 // Opens no transaction, whose end could undo it.
@@ -434,14 +449,46 @@ bool OdbcDatabase::isKeyword(std::u16string_view word) const {
            (server_.keywords.empty() && shrSqlIsReserved(word));
 }
 
-// A column may hold a value in more detail than it is read.
-std::u16string OdbcDatabase::comparison(DbType type, int scale, bool isExact) const {
-    if (isExact || server_.name.empty()) return Database::comparison(type, scale, isExact);
+namespace {
+
+// What people look for. `plain` is the comparison that any database understands.
+std::u16string soughtComparison(const OdbcServer& server, DbType type, std::u16string_view operation,
+                                const std::u16string& plain) {
+    if (type == DbType::Date) return dayComparison(operation, u"CAST(? AS DATE) + INTERVAL '1' DAY");
+    if (type == DbType::DateTime && server.hasZeroDays && operation.starts_with(u'<'))
+        return u"$ > 0 AND " + plain;
+    if (type != DbType::Double && type != DbType::Real) return plain;
+    const std::u16string same(server.sameNumber);
+    if (operation == u"=") return same;
+    return operation.ends_with(u'=') ? u"(" + plain + u" OR " + same + u')' : plain + u" AND NOT " + same;
+}
+
+}  // namespace
+
+// A column may hold a value in more detail than it is read, and have another type than in a report.
+std::u16string OdbcDatabase::comparison(DbType type, Compared with, std::u16string_view operation,
+                                        int scale) const {
+    const std::u16string plain = Database::comparison(type, with, operation, scale);
+    if (server_.name.empty()) return plain;
+    if (with == Compared::Sought) return soughtComparison(server_, type, operation, plain);
+    if (with == Compared::Key) {
+        const bool isMoment = type == DbType::DateTime && !server_.sameKeyMoment.empty();
+        return isMoment ? std::u16string(server_.sameKeyMoment) : plain;
+    }
     switch (type) {
         case DbType::Date:
             return u"CAST($ AS DATE) = ?";
         case DbType::Time:
-            return u"CAST($ AS TIME(6)) = ?";
+        case DbType::DateTime: {
+            const std::u16string as =
+                u" AS " + std::u16string(type == DbType::Time ? u"TIME" : server_.momentType) + u'(';
+            const std::u16string value = u"CAST($" + as + u"6)) ";
+            if (with == Compared::Read) return value + u"= ?";
+            std::u16string all;
+            for (char16_t digits = u'6'; digits >= u'0'; --digits)
+                all += (all.empty() ? u"CAST(?" : u", CAST(?") + as + digits + u"))";
+            return value + u"IN (" + all + u')';
+        }
         case DbType::Double:
         case DbType::Real:
             return std::u16string(server_.sameNumber);
@@ -451,17 +498,13 @@ std::u16string OdbcDatabase::comparison(DbType type, int scale, bool isExact) co
                    std::u16string(static_cast<std::size_t>(scale), u'0') + u'6';
         }
         default:
-            return Database::comparison(type, scale, isExact);
+            return plain;
     }
 }
 
-std::u16string OdbcDatabase::momentComparison(DbType type) const {
-    if (server_.momentType.empty()) return {};
-    const std::u16string cast = type == DbType::Time ? u"TIME(" : std::u16string(server_.momentType) + u'(';
-    std::u16string condition = type == DbType::Time ? u"CAST($ AS TIME(6)) IN (" : u"$ IN (";
-    for (char16_t digits = u'6'; digits >= u'0'; --digits)
-        condition += u"CAST(? AS " + cast + digits + (digits > u'0' ? u")), " : u")))");
-    return condition;
+std::u16string OdbcDatabase::nullCondition(DbType type) const {
+    const bool mayBeZero = server_.hasZeroDays && (type == DbType::Date || type == DbType::DateTime);
+    return mayBeZero ? u"($ IS NULL OR $ = 0)" : Database::nullCondition(type);
 }
 
 std::optional<std::u16string> OdbcDatabase::literal(const CellValue& value, LargeNumbers form) const {
@@ -470,6 +513,9 @@ std::optional<std::u16string> OdbcDatabase::literal(const CellValue& value, Larg
     const auto* moment = std::get_if<DateTime>(&value);
     if (moment && !moment->isNull() && !server_.isoDates)
         return (!moment->hasTime() ? u"{d " : !moment->hasDate() ? u"{t " : u"{ts ") + *text + u'}';
+    // A boolean is no number there, but like one it can be read from a text.
+    const auto* integer = std::get_if<std::int32_t>(&value);
+    if (server_.bindsTexts && integer && (*integer == 0 || *integer == 1)) return u"'" + *text + u"'";
     if (escapesBackslash_ && std::holds_alternative<std::u16string_view>(value))
         for (std::size_t at = 0; (at = text->find(u'\\', at)) != text->npos; at += 2)
             text->insert(at, 1, u'\\');
@@ -505,12 +551,8 @@ bool OdbcDatabase::isFunction(std::u16string_view name) {
 
 // "execute name 'a', 5" and "execute name('a', 5)"
 Result<std::u16string> OdbcDatabase::callOf(std::u16string_view call) {
-    for (std::u16string_view word : {u"exec ", u"execute ", u"use proc "})
-        if (startsWithCaseBlind(call, word)) {
-            call.remove_prefix(word.size());
-            break;
-        }
-    call = trimSpace(call);
+    call = shrSqlProcedureCall(call);
+    while (call.ends_with(u';')) call = trimSpace(call.substr(0, call.size() - 1));
     std::size_t end = 0;
     for (char16_t quote = 0; end < call.size(); ++end) {
         const char16_t sign = call[end];

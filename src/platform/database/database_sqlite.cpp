@@ -4,6 +4,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstddef>
+#include <cstring>
+#include <deque>
 #include <limits>
 #include <utility>
 
@@ -21,9 +24,6 @@ namespace rowvane {
 namespace {
 
 constexpr int firstError = -1000;
-// SQLite tells lengths only for declared texts.
-constexpr int undeclaredLength = 255;
-constexpr int undeclaredScale = 6;
 
 struct CloseStatement {
     void operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
@@ -50,12 +50,15 @@ class SqliteDatabase final : public Database {
         return readValidationRule(*this, name);
     }
     bool isKeyword(std::u16string_view word) const override;
-    std::u16string comparison(DbType, int scale, bool isExact) const override;
+    std::u16string comparison(DbType, Compared, std::u16string_view operation, int scale) const override;
+    std::u16string nullCondition(DbType) const override;
     bool holdsLargeIntegers(const DbColumn&) override;
     bool keepsDecimal(std::u16string_view table, std::u16string_view column, const Decimal&) override;
     std::optional<std::u16string> literal(const CellValue&, LargeNumbers) const override;
 
     sqlite3* connection() const { return connection_; }
+    // Whether others have to wait for their writing as long as a result is read here.
+    bool keepsOthersWaiting();
     // Opens the transaction if none is open.
     Status beginWriting();
     // sqlite3_step, noticing when an error took the transaction with it.
@@ -89,6 +92,7 @@ class SqliteCursor final : public DbCursor {
     Result<std::int64_t> execute() override;
     Result<Fetched> fetch() override;
     std::span<const std::byte> blob(int column) const override;
+    void pause() override;
     void close() override;
 
  private:
@@ -98,7 +102,15 @@ class SqliteCursor final : public DbCursor {
         Peeked,    // executed by describe() up to its first row
         FirstRow,  // executed, the first row waits
         Running,
+        Ahead,  // the other rows have been read
         Ended,
+    };
+    // As SQLite keeps it. Texts and blobs are lent until the next row.
+    struct Value {
+        int type = SQLITE_NULL;
+        std::int64_t integer = 0;
+        double real = 0;
+        std::string_view bytes;
     };
 
     const DbParameter* findParameter(int number, std::span<const DbParameter>) const;
@@ -107,9 +119,13 @@ class SqliteCursor final : public DbCursor {
         // A result that was read to its end is reset already.
         if (state_ != State::Ready && state_ != State::Ended) sqlite3_reset(statement_.get());
         state_ = State::Ready;
+        ahead_.clear();
     }
     Result<std::int64_t> start();
     DbType classOfFirstRow(int column) const;
+    Value value(std::size_t column) const;
+    // The next of the rows that were read ahead.
+    Result<Fetched> takeRow();
     bool readCell(std::size_t column);
     Error misfit(std::size_t column) const;
 
@@ -120,7 +136,16 @@ class SqliteCursor final : public DbCursor {
     bool hasRow_ = false;                // the first row, while it waits
     std::int64_t fetched_ = 0;           // rows of this result
     std::vector<std::u16string> texts_;  // by column; they keep their memory from row to row
+
+    std::deque<std::string> ahead_;  // rows, each with its values one behind the other
+    Status rest_ = ok();             // or why no more rows can come
+    std::string aheadRow_;
+    std::vector<Value> aheadValues_;  // in it
 };
+
+bool isText(DbType type) {
+    return type == DbType::Text || type == DbType::Binary;
+}
 
 // --- What the declaration of a column says
 
@@ -161,6 +186,16 @@ void readSizes(std::u16string_view declaration, DbColumn& column) {
 }
 
 // --- SqliteDatabase
+
+bool SqliteDatabase::keepsOthersWaiting() {
+    std::string mode;
+    const auto note = [](void* to, int, char** values, char**) {
+        *static_cast<std::string*>(to) = values[0];
+        return 0;
+    };
+    sqlite3_exec(connection_, "PRAGMA journal_mode", note, &mode, nullptr);
+    return mode != "wal";
+}
 
 SqliteDatabase::~SqliteDatabase() {
     if (!sqlite3_get_autocommit(connection_)) (void)run(u"ROLLBACK");
@@ -228,28 +263,42 @@ bool SqliteDatabase::isKeyword(std::u16string_view word) const {
     return sqlite3_keyword_check(bytes.data(), static_cast<int>(bytes.size())) != 0;
 }
 
-// A column may hold dates in several forms of a text, and numbers with more digits than are read.
-std::u16string SqliteDatabase::comparison(DbType type, int scale, bool isExact) const {
+// A column may hold days and moments in several forms of a text, and numbers with more digits than are read.
+std::u16string SqliteDatabase::comparison(DbType type, Compared with, std::u16string_view operation,
+                                          int scale) const {
+    const bool isRead = with == Compared::Read || with == Compared::Written;
+    const std::u16string compares = u' ' + std::u16string(operation) + u' ';
     switch (type) {
-        // All forms of a moment begin with its day, by which an index finds it.
-        case DbType::DateTime:
-            return isExact ? u"$ BETWEEN date(?) AND date(?, '+1 day') AND julianday($) = julianday(?)"
-                           : u"julianday($) = julianday(?)";
         case DbType::Date:
-            return isExact ? u"$ BETWEEN ? AND date(?, '+1 day') AND date($) = ?" : u"date($) = ?";
+            // All forms begin with the day, by which an index finds them.
+            return isRead ? u"date($) = ?" : dayComparison(operation, u"date(?, '+1 day')");
+        case DbType::DateTime: {
+            std::u16string range;
+            if (!isRead && (operation == u"=" || operation.starts_with(u'>'))) range = u"$ >= date(?) AND ";
+            if (!isRead && (operation == u"=" || operation == u"<" || operation == u"<="))
+                range += u"$ <= date(?, '+1 day') AND ";
+            return range + u"julianday($)" + compares + u"julianday(?)";
+        }
         case DbType::Time:
-            return u"time($) = time(?)";
+            return u"time($)" + compares + u"time(?)";
         case DbType::Real:
-            return u"abs($ - ?) <= abs($) * 1e-7";
+            // Two numbers that are read alike may be so far apart.
+            if (isRead) return u"abs($ - ?) <= abs($) * 2e-7 + 1e-45";
+            break;
         case DbType::Decimal:
             // A little more than half of the last digit, for those that were rounded.
-            if (!isExact)
+            if (isRead)
                 return u"abs($ - ?) < 0." + std::u16string(static_cast<std::size_t>(scale), u'0') + u'6';
             break;
         default:
             break;
     }
-    return Database::comparison(type, scale, isExact);
+    return Database::comparison(type, with, operation, scale);
+}
+
+std::u16string SqliteDatabase::nullCondition(DbType type) const {
+    return isText(type) || type == DbType::Timestamp ? Database::nullCondition(type)
+                                                     : u"($ IS NULL OR trim($) = '')";
 }
 
 // Whole numbers are kept up to 64 bits, all others as a double, unless the column holds texts.
@@ -560,8 +609,79 @@ Result<std::int64_t> SqliteCursor::execute() {
 
 // --- SqliteCursor: rows
 
+SqliteCursor::Value SqliteCursor::value(std::size_t column) const {
+    if (state_ == State::Ahead) return aheadValues_[column];
+    // The value is looked up once. That is allowed as long as one thread uses the connection.
+    sqlite3_value* cell = sqlite3_column_value(statement_.get(), static_cast<int>(column));
+    Value value{.type = sqlite3_value_type(cell)};
+    const bool isNumber = value.type == SQLITE_INTEGER || value.type == SQLITE_FLOAT;
+    if (isNumber && isText(columns_[column].fetchAs)) value.type = SQLITE_TEXT;
+    switch (value.type) {
+        case SQLITE_INTEGER:
+            value.integer = sqlite3_value_int64(cell);
+            break;
+        case SQLITE_FLOAT:
+            value.real = sqlite3_value_double(cell);
+            break;
+        case SQLITE_TEXT:
+        case SQLITE_BLOB: {
+            const void* bytes =
+                value.type == SQLITE_TEXT ? sqlite3_value_text(cell) : sqlite3_value_blob(cell);
+            const auto size = static_cast<std::size_t>(sqlite3_value_bytes(cell));
+            value.bytes = {static_cast<const char*>(bytes), size};
+            break;
+        }
+        default:
+            break;
+    }
+    return value;
+}
+
+void SqliteCursor::pause() {
+    if (state_ != State::Running || !database_.keepsOthersWaiting()) return;
+    const auto count = static_cast<std::size_t>(sqlite3_column_count(statement_.get()));
+    int code;
+    while ((code = database_.step(statement_.get())) == SQLITE_ROW) {
+        std::string& row = ahead_.emplace_back();
+        for (std::size_t column = 0; column < count; ++column) {
+            const Value cell = value(column);
+            row.append(reinterpret_cast<const char*>(&cell), offsetof(Value, bytes));
+            const std::size_t size = cell.bytes.size();
+            row.append(reinterpret_cast<const char*>(&size), sizeof size).append(cell.bytes);
+        }
+    }
+    rest_ = code == SQLITE_DONE ? ok() : Status(database_.error(code));
+    sqlite3_reset(statement_.get());
+    aheadValues_.resize(count);
+    state_ = State::Ahead;
+}
+
+Result<DbCursor::Fetched> SqliteCursor::takeRow() {
+    if (ahead_.empty()) {
+        state_ = State::Ended;
+        return rest_ ? Result<Fetched>(Fetched::End) : rest_.error();
+    }
+    aheadRow_ = std::move(ahead_.front());
+    ahead_.pop_front();
+    const char* at = aheadRow_.data();
+    const auto take = [&](auto& to, std::size_t size) {
+        std::memcpy(&to, at, size);
+        at += size;
+    };
+    for (Value& value : aheadValues_) {
+        std::size_t size = 0;
+        take(value, offsetof(Value, bytes));
+        take(size, sizeof size);
+        value.bytes = {at, size};
+        at += size;
+    }
+    return Fetched::Row;
+}
+
 Result<DbCursor::Fetched> SqliteCursor::fetch() {
-    if (state_ == State::Running) {
+    if (state_ == State::Ahead) {
+        if (const auto taken = takeRow(); !taken || *taken == Fetched::End) return taken;
+    } else if (state_ == State::Running) {
         int code = database_.step(statement_.get());
         if (code != SQLITE_ROW) {
             state_ = State::Ended;
@@ -584,47 +704,38 @@ Result<DbCursor::Fetched> SqliteCursor::fetch() {
 }
 
 std::span<const std::byte> SqliteCursor::blob(int column) const {
-    if (state_ != State::Running) return {};
-    auto* bytes = static_cast<const std::byte*>(sqlite3_column_blob(statement_.get(), column));
-    return {bytes, static_cast<std::size_t>(sqlite3_column_bytes(statement_.get(), column))};
+    if (state_ != State::Running && state_ != State::Ahead) return {};
+    const Value cell = value(static_cast<std::size_t>(column));
+    return {reinterpret_cast<const std::byte*>(cell.bytes.data()), cell.bytes.size()};
 }
 
 Error SqliteCursor::misfit(std::size_t column) const {
-    const auto* text =
-        reinterpret_cast<const char*>(sqlite3_column_text(statement_.get(), static_cast<int>(column)));
-    return {firstError - SQLITE_MISMATCH, misfitText(fetched_ + 1, columns_[column].name, text ? text : "")};
+    const Value cell = value(column);
+    const std::string text = cell.type == SQLITE_INTEGER ? std::to_string(cell.integer)
+                             : cell.type == SQLITE_FLOAT ? toUtf8(sqlLiteral(cell.real).value_or(u"Infinity"))
+                                                         : std::string(cell.bytes);
+    return {firstError - SQLITE_MISMATCH, misfitText(fetched_ + 1, columns_[column].name, text)};
 }
 
 bool SqliteCursor::readCell(std::size_t column) {
     CellValue& cell = row_[column];
-    DbType type = columns_[column].fetchAs;
-    bool asText = type == DbType::Text || type == DbType::Binary;
-    // The value is looked up once. That is allowed as long as one thread uses the connection.
-    sqlite3_value* value = sqlite3_column_value(statement_.get(), static_cast<int>(column));
-    switch (sqlite3_value_type(value)) {
+    const DbType type = columns_[column].fetchAs;
+    const Value value = this->value(column);
+    switch (value.type) {
         case SQLITE_INTEGER:
-            if (!asText) return storeInteger(cell, type, sqlite3_value_int64(value));
-            break;
+            return storeInteger(cell, type, value.integer);
         case SQLITE_FLOAT:
-            if (!asText) return storeReal(cell, type, sqlite3_value_double(value));
-            break;
+            return storeReal(cell, type, value.real);
         case SQLITE_TEXT:
-            break;
+            return storeText(cell, type, value.bytes, texts_[column]);
         case SQLITE_BLOB:
             cell = CellValue();  // large values are read on their own
-            if (asText) {
-                auto* bytes = static_cast<const std::byte*>(sqlite3_value_blob(value));
-                const auto size = static_cast<std::size_t>(sqlite3_value_bytes(value));
-                storeHexadecimal(cell, {bytes, size}, texts_[column]);
-            }
-            return asText || type == DbType::Blob;
+            if (isText(type)) storeHexadecimal(cell, std::as_bytes(std::span(value.bytes)), texts_[column]);
+            return isText(type) || type == DbType::Blob;
         default:
             cell = CellValue();
             return true;
     }
-    auto* bytes = reinterpret_cast<const char*>(sqlite3_value_text(value));
-    std::string_view text(bytes, static_cast<std::size_t>(sqlite3_value_bytes(value)));
-    return storeText(cell, type, text, texts_[column]);
 }
 
 }  // namespace

@@ -75,15 +75,20 @@ constexpr OdbcServer servers[] = {
      .tableDependents = postgresDependents,
      .keywords = u"SELECT word FROM pg_get_keywords() WHERE catcode IN ('R', 'T')",
      .binaryStart = u"'\\x",
-     .sameNumber =
-         u"(CAST($ AS NUMERIC) = ? OR CAST($ AS TEXT) IN (CAST(CAST(? AS DOUBLE PRECISION) AS TEXT), "
-         u"CAST(CAST(? AS REAL) AS TEXT)))",
+     // Its shortest text makes a single the same number as it is read. Money has other signs in it.
+     .sameNumber = u"CAST(translate(CAST($ AS TEXT), chr(36) || ',', '') AS DOUBLE PRECISION) = "
+                   u"CAST(? AS DOUBLE PRECISION)",
      .decimalType = u"NUMERIC",
      .momentType = u"TIMESTAMP",
+     .sameKeyMoment = u"CAST($ AS TIMESTAMP) = ? AND $ BETWEEN CAST(? AS TIMESTAMP) - INTERVAL '1' DAY "
+                      u"AND CAST(? AS TIMESTAMP) + INTERVAL '1' DAY",
      .incomparable = incomparableToPostgres,
      .isoDates = true,
+     .undeclaredPrecision = 28,
      .bindsTexts = true,
      .deadlockUndoesAll = false,
+     .writers = u"SELECT proname FROM pg_proc WHERE provolatile = 'v' AND proname <> 'set_config' AND "
+                u"lower(proname) IN ($n) LIMIT 1",
      .readingOpensTransaction = true,
      .needsSavepoints = true,
      .numbersErrors = false,
@@ -106,10 +111,13 @@ constexpr OdbcServer servers[] = {
      .sameNumber = u"($ = ? OR $ = CAST(? AS FLOAT))",
      .decimalType = u"DECIMAL(65, 30)",
      .momentType = u"DATETIME",
+     .hasZeroDays = true,
      .isoDates = true,
      .isOneLongText = true,
      .commits = commitsOnMariadb,
      .hasTransaction = u"SELECT @@in_transaction",
+     .writers = u"SELECT routine_name FROM information_schema.routines WHERE routine_type = 'FUNCTION' AND "
+                u"lower(routine_name) IN ($n) LIMIT 1",
      .ownerIsCatalog = true},
 };
 constexpr OdbcServer anyServer;

@@ -34,8 +34,8 @@ struct OdbcServer {
     std::u16string_view process = {}, cancel = {};
     // A setting for that connection, where the driver doesn't heed the limit that ODBC has for the login.
     std::u16string_view impatience = {};
-    std::u16string_view identity = {};          // a query; "$t" and "$c" stand for table and column
-    std::u16string_view returningSince = {};    // the version from which on an INSERT knows it
+    std::u16string_view identity = {};        // a query; "$t" and "$c" stand for table and column
+    std::u16string_view returningSince = {};  // the version from which on an INSERT knows it
     std::u16string_view latest = {}, tableColumns = {}, tableDependents = {};  // see TableFacts
     std::u16string_view keywords = {};          // a query, where the driver knows none
     std::u16string_view escapesBackslash = {};  // a query that answers 0 where a text may hold one as it is
@@ -45,15 +45,22 @@ struct OdbcServer {
     std::u16string_view sameNumber = {};
     std::u16string_view decimalType = {};
     std::u16string_view momentType = {};
+    // Finds a key that is a moment, where it may have a zone: then some local times come twice a year.
+    std::u16string_view sameKeyMoment = {};
+    bool hasZeroDays = false;                                // for no day
     std::span<const std::u16string_view> incomparable = {};  // types that no condition finds
     bool isoDates = false;                                   // understands them without ODBC's braces
-    bool bindsTexts = false;        // parameters that come as texts fit every column but binary ones
-    bool isOneLongText = false;     // of a block of rows, only the first has its long texts whole
-    bool deadlockUndoesAll = true;  // not only the statement
+    unsigned undeclaredPrecision = 0;  // what the driver tells of numbers that may have any
+    bool bindsTexts = false;           // parameters that come as texts fit every column but binary ones
+    bool isOneLongText = false;        // of a block of rows, only the first has its long texts whole
+    bool deadlockUndoesAll = true;     // not only the statement
     // The first words of statements that may commit what was done before them, and a query that answers 0
     // when one did.
     std::span<const std::u16string_view> commits = {};
     std::u16string_view hasTransaction = {};
+    // A query that finds those of the functions "$n" that may write. What they set for the whole connection
+    // isn't meant to end with a transaction.
+    std::u16string_view writers = {};
     bool readingOpensTransaction = false;  // also where each statement is one of its own
     bool needsSavepoints = false;          // after an error nothing goes on but from a savepoint
     bool numbersErrors = true;             // otherwise the numbers of errors are the driver's own

@@ -307,14 +307,50 @@ bool shrSqlOnlyReads(std::u16string_view sql) {
                writers, [&](std::u16string_view word) { return shrSqlFindKeyword(word, sql).has_value(); });
 }
 
-SqlEnd shrSqlEndOfTransaction(std::u16string_view sql) {
+SqlTransactionStep shrSqlTransactionStep(std::u16string_view sql) {
+    using Kind = SqlTransactionStep::Kind;
+    constexpr std::pair<std::u16string_view, Kind> verbs[] = {
+        {u"commit", Kind::Commit},          {u"end", Kind::Commit},
+        {u"rollback", Kind::Rollback},      {u"abort", Kind::Rollback},
+        {u"savepoint", Kind::SetSavepoint}, {u"release", Kind::ReleaseSavepoint}};
+    std::vector<SqlToken> tokens = readTokens(sql);
+    tokens.push_back(tokens.back());  // for who looks one ahead
+    const auto verb =
+        std::ranges::find_if(verbs, [&](const auto& known) { return tokens[0].is(known.first); });
+    if (verb == std::end(verbs)) return {};
+    SqlTransactionStep step{verb->second, {}};
+    // The next transaction begins by itself.
+    constexpr std::u16string_view fillers[] = {u"work", u"transaction", u"and", u"no", u"chain"};
+    std::size_t at = 1;
+    const auto skips = [&](std::u16string_view word) { return tokens[at].is(word) && ++at; };
+    if (step.kind == Kind::Commit || step.kind == Kind::Rollback) {
+        while (std::ranges::any_of(fillers, skips)) {
+        }
+        if (step.kind == Kind::Rollback && skips(u"to")) step.kind = Kind::UndoSavepoint;
+    }
+    if (step.kind != Kind::Commit && step.kind != Kind::Rollback) {
+        if (step.kind != Kind::SetSavepoint && tokens[at + 1].kind != SqlKind::End) skips(u"savepoint");
+        if (tokens[at].kind != SqlKind::Word && tokens[at].kind != SqlKind::QuotedName) return {};
+        step.savepoint = tokens[at++].text;
+    }
+    while (tokens[at].isSign(u';')) ++at;
+    return tokens[at].kind == SqlKind::End ? step : SqlTransactionStep();
+}
+
+std::vector<std::u16string> shrSqlCalledFunctions(std::u16string_view sql) {
+    std::vector<std::u16string> names;
     SqlReader reader(sql);
-    SqlToken token = reader.next();
-    const bool commits = token.is(u"commit") || token.is(u"end");
-    if (!commits && !token.is(u"rollback") && !token.is(u"abort")) return SqlEnd::None;
-    while ((token = reader.next()).kind != SqlKind::End)
-        if (!token.is(u"work") && !token.is(u"transaction") && !token.isSign(u';')) return SqlEnd::None;
-    return commits ? SqlEnd::Commit : SqlEnd::Rollback;
+    SqlToken before;
+    for (SqlToken token = reader.next(); token.kind != SqlKind::End;
+         before = std::exchange(token, reader.next()))
+        if (token.kind == SqlKind::Open && before.isName()) names.push_back(toLower(unquoted(before)));
+    return names;
+}
+
+std::u16string_view shrSqlProcedureCall(std::u16string_view sql) {
+    for (std::u16string_view word : {u"exec ", u"execute ", u"use proc ", u"call "})
+        if (startsWithCaseBlind(sql, word)) return trimSpace(sql.substr(word.size()));
+    return {};
 }
 
 std::u16string shrSqlSessionSetting(std::u16string_view sql) {

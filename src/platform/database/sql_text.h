@@ -28,9 +28,19 @@ std::optional<SqlRange> shrSqlFindKeyword(std::u16string_view keyword, std::u16s
 // Whether the statement only reads, and locks nothing that it reads.
 bool shrSqlOnlyReads(std::u16string_view sql);
 
-// Whether the statement does nothing but end the transaction: "COMMIT WORK;".
-enum class SqlEnd : std::uint8_t { None, Commit, Rollback };
-SqlEnd shrSqlEndOfTransaction(std::u16string_view sql);
+// What a statement does that only ends the transaction or a part of it, or begins a part: "COMMIT WORK;".
+struct SqlTransactionStep {
+    enum class Kind : std::uint8_t { None, Commit, Rollback, SetSavepoint, ReleaseSavepoint, UndoSavepoint };
+    Kind kind = Kind::None;
+    std::u16string savepoint;  // its name as the statement has it
+};
+SqlTransactionStep shrSqlTransactionStep(std::u16string_view sql);
+
+// The functions that a statement calls: the last parts of their names, in lower case.
+std::vector<std::u16string> shrSqlCalledFunctions(std::u16string_view sql);
+
+// The procedure and its arguments in "execute name 'a', 5" or "CALL name('a', 5)". Empty for any other statement.
+std::u16string_view shrSqlProcedureCall(std::u16string_view sql);
 
 // What a statement like "SET search_path TO tenant5" or "USE tenant5" sets for the whole connection, in lower
 // case. Empty for any other, also for one that only one transaction or the whole server heeds.

@@ -15,6 +15,9 @@
 // value went in unharmed.
 namespace rowvane {
 
+// The decimals of numbers for which none are declared: more than people type.
+inline constexpr int undeclaredScale = 10;
+
 inline bool storeInteger(CellValue& cell, DbType type, std::int64_t value) {
     constexpr std::int64_t exact = std::int64_t{1} << 53;
     switch (type) {

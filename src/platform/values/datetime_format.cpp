@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <array>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -222,18 +224,28 @@ void writePart(std::u16string& out, char16_t code, const DateTime& value) {
 // Reads typed text by the codes of a format.
 class DateTimeReader {
  public:
-    explicit DateTimeReader(std::u16string_view text) : text_(text) {}
+    // A short year may be typed with its century, unless other digits follow it.
+    enum class Years : std::uint8_t { AsInFormat, Long };
+    DateTimeReader(std::u16string_view text, Years years) : text_(text), years_(years) {}
 
     std::optional<DateTime> read(std::u16string_view compiled, DateTimeKind kind) {
         SectionWalk walk(compiled, 0);
         for (;;) {
             std::u16string literal;
             char16_t code = walk.next(literal);
-            if (!text_.take(literal)) return std::nullopt;
+            const bool isWhole = kind == DateTimeKind::Time ? hasHour_ : hasYear_;
+            if (text_.atEnd() && isWhole && isOfTime(code)) break;
+            if (!takeSigns(literal)) return std::nullopt;
             if (code == 0) break;
             if (!readPart(code, walk)) return std::nullopt;
         }
-        if (!text_.atEnd()) return std::nullopt;
+        if (!text_.atEnd()) {
+            if (kind != DateTimeKind::DateTime || hasHour_) return std::nullopt;
+            const DateTime time = parseDateTime(text_.rest(), DateTimeKind::Time);
+            if (!time.hasTime()) return std::nullopt;
+            hour_ = time.hour, minute_ = time.minute, second_ = time.second;
+            microsecond_ = static_cast<int>(time.microsecond);
+        }
         if (halfDay_) {
             if (hour_ > 12 || (afternoon_ && hour_ == 0)) return std::nullopt;
             hour_ = hour_ % 12 + (afternoon_ ? 12 : 0);
@@ -247,6 +259,18 @@ class DateTimeReader {
     }
 
  private:
+    static bool isOfTime(char16_t code) { return (code >= Hour && code <= LowerAP) || code == Fraction; }
+
+    bool takeSigns(std::u16string_view literal) {
+        const auto isSign = [](char16_t unit) { return isBetweenParts(unit) || isSpace(unit); };
+        if (text_.take(literal)) return true;
+        if (!std::ranges::all_of(literal, isSign) || !isSign(text_.next())) return false;
+        text_.takeWhile(isSpace);
+        text_.takeWhile(isBetweenParts, 1);
+        text_.takeWhile(isSpace);
+        return true;
+    }
+
     bool number(int& value, std::size_t least = 1, std::size_t most = 2) {
         std::u16string_view digits = text_.takeWhile(isDigit, most);
         value = textToLong(digits);
@@ -277,14 +301,16 @@ class DateTimeReader {
                 return false;
             case YearShort:
             case YearLong:
-                if (!number(year_, 2, code == YearShort ? 2 : 4) || length_ == 3) return false;
+                if (!number(year_, 2, code == YearShort && years_ == Years::AsInFormat ? 2 : 4) ||
+                    length_ == 3)
+                    return false;
                 if (length_ == 2) year_ = fullYear(year_);
-                return true;
+                return hasYear_ = true;
             case Hour:
             case HourPadded:
             case HalfDayHour:
             case HalfDayHourPadded:
-                return number(hour_);
+                return hasHour_ = number(hour_);
             case Minute:
             case MinutePadded:
                 return number(minute_);
@@ -311,6 +337,8 @@ class DateTimeReader {
     }
 
     TypedText text_;
+    Years years_;
+    bool hasYear_ = false, hasHour_ = false;
     std::size_t length_ = 0;
     int year_ = 1900, month_ = 1, day_ = 1, hour_ = 0, minute_ = 0, second_ = 0, microsecond_ = 0;
     bool halfDay_ = false, afternoon_ = false;
@@ -327,7 +355,64 @@ std::optional<DateTime> readByDateTimeFormat(std::u16string_view compiled, std::
     bool showsNull =
         text == trimSpace(none) && (kind != DateTimeKind::Time || SectionWalk(compiled, 1).isOwnSection());
     if (text.empty() || showsNull) return DateTime();
-    return DateTimeReader(text).read(compiled, kind);
+    using enum DateTimeReader::Years;
+    const std::optional<DateTime> read = DateTimeReader(text, AsInFormat).read(compiled, kind);
+    return read ? read : DateTimeReader(text, Long).read(compiled, kind);
+}
+
+namespace {
+
+// What stands between the numbers of a text, with one digit for each of them.
+std::u16string signsOf(std::u16string_view text) {
+    std::u16string signs;
+    for (char16_t unit : trimSpace(text)) {
+        if (!isDigit(unit))
+            signs += unit;
+        else if (signs.empty() || signs.back() != u'0')
+            signs += u'0';
+    }
+    return signs;
+}
+
+// By the format, and then as everywhere, unless the text is one of the format's own: "12.13.2024" is no day
+// of December where days stand first.
+std::optional<DateTime> readShown(std::u16string_view compiled, std::u16string_view text, DateTimeKind kind) {
+    if (auto read = readByDateTimeFormat(compiled, text, kind)) return read;
+    text = trimSpace(text);
+    std::u16string own;
+    shrFormatDateTime(own, compiled, shrDateTimeMake(2001, 1, 1, 1, 1, 1, 111111));
+    const bool hasYearFirst = std::ranges::find_if_not(text, isDigit) - text.begin() == 4;
+    if (!hasYearFirst && signsOf(text) == signsOf(own)) return std::nullopt;
+    const DateTime read = parseDateTime(text, kind);
+    return read.isNull() ? std::nullopt : std::optional(read);
+}
+
+}  // namespace
+
+std::optional<DateTime> readTypedDateTime(std::u16string_view compiled, std::u16string_view text,
+                                          DateTimeKind kind, const DateTime& before) {
+    const std::optional<DateTime> now = readShown(compiled, text, kind);
+    if (!now || now->isNull() || before.isNull()) return now;
+    std::u16string shown;
+    shrFormatDateTime(shown, compiled, before);
+    const std::optional<DateTime> was = readShown(compiled, shown, kind);
+    if (!was || was->isNull()) return now;
+
+    DateTime value = *now;
+    if (value.hasDate() && before.hasDate()) {
+        if (value.year == was->year) value.year = before.year;
+        if (value.month == was->month && value.day == was->day)
+            value.month = before.month, value.day = before.day;
+    }
+    const auto timeOf = [](const DateTime& moment) {
+        return std::tuple(moment.hour, moment.minute, moment.second, moment.microsecond);
+    };
+    if (value.hasTime() && before.hasTime() && timeOf(value) == timeOf(*was)) {
+        value.hour = before.hour, value.minute = before.minute, value.second = before.second;
+        value.microsecond = before.microsecond;
+    }
+    const bool exists = !value.hasDate() || value.day <= daysInMonth(value.year + 1900, value.month + 1);
+    return exists ? std::optional(value) : std::nullopt;
 }
 
 std::optional<std::u16string> shrFormatCompileDateTime(std::u16string_view format) {

@@ -9,16 +9,16 @@
 
 namespace rowvane {
 
+bool isBetweenParts(char16_t unit) {
+    return unit == u'-' || unit == u'/' || unit == u',' || unit == u'.' || unit == u':';
+}
+
 namespace {
 
 enum Part { Year, Month, Day, Hour, Minute, Second, Fraction, End };
 
 using PartOrder = std::array<Part, 3>;
 constexpr PartOrder yearMonthDay = {Year, Month, Day};
-
-bool isSeparator(char16_t unit) {
-    return unit == u'-' || unit == u'/' || unit == u',' || unit == u'.' || unit == u':';
-}
 
 // The order in which the parts stand in the regional short date.
 PartOrder regionalOrder() {
@@ -43,10 +43,10 @@ class Reader {
     DateTime read() {
         while (at_ < text_.size()) {
             char16_t unit = text_[at_];
-            bool read = isSpace(unit)       ? ++at_ != 0
-                        : isSeparator(unit) ? separator()
-                        : isDigit(unit)     ? number()
-                                            : word();
+            bool read = isSpace(unit)          ? ++at_ != 0
+                        : isBetweenParts(unit) ? separator()
+                        : isDigit(unit)        ? number()
+                                               : word();
             if (!read) return {};
         }
         return result();
@@ -149,11 +149,21 @@ DateTime shrDateTimeParse(std::u16string_view text, DateTimeKind kind) {
     return Reader(text, kind, regionalOrder()).read();
 }
 
+// "65-03-04", as files have it: the first number can be no day.
+static bool isShortYearFirst(std::u16string_view text) {
+    constexpr std::u16string_view form = u"00-00-00";
+    if (text.size() < form.size() || text.substr(0, 2) <= u"31") return false;
+    for (std::size_t at = 0; at < form.size(); ++at)
+        if (form[at] == u'0' ? !isDigit(text[at]) : text[at] != form[at]) return false;
+    return text.size() == form.size() || !isDigit(text[form.size()]);
+}
+
 DateTime shrDateTimeParseAlt(std::u16string_view text, DateTimeKind kind) {
     std::u16string plain(trimSpace(text));
     if (kind != DateTimeKind::Time) {
         std::size_t digits = 0;
         while (digits < plain.size() && isDigit(plain[digits])) ++digits;
+        if (digits != 4 && digits != 8 && !isShortYearFirst(plain)) return {};
         if (digits == 8) plain.insert(6, 1, u'-').insert(4, 1, u'-');
         if (plain.size() > 10 && plain[10] == u'T') plain[10] = u' ';
     }

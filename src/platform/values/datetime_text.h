@@ -14,7 +14,9 @@ enum class DateTimeKind { DateTime = 1, Date = 2, Time = 3 };
 // regional short date; four digits at the start are a year, followed by month and day. Years from 50 to 99
 // belong to the last century. A missing time is midnight; a missing or impossible date gives null.
 DateTime shrDateTimeParse(std::u16string_view text, DateTimeKind kind);
-// Reads the forms that programs exchange, "20030704" and "2003-07-04T10:30:00.5", anywhere.
+// Reads the forms that programs exchange, "20030704", "2003-07-04T10:30:00.5" and, where the first number can
+// be no day, "65-03-04". Other texts with a short year have one meaning alone: a day that doesn't exist is
+// none.
 DateTime shrDateTimeParseAlt(std::u16string_view text, DateTimeKind kind);
 // The first, and when it fails the second.
 DateTime parseDateTime(std::u16string_view text, DateTimeKind kind);
@@ -38,6 +40,9 @@ std::u16string regionalDate(std::u16string_view year, std::u16string_view month,
 
 // A number with zeros before it up to a width.
 void appendPadded(std::u16string& out, unsigned number, int width);
+
+// Whether a sign may stand between the parts of a day or a time, whichever the region or a format has there.
+bool isBetweenParts(char16_t);
 
 // The month whose long or short name a text begins with, in the language of the settings or in English and in
 // any case: 1 to 12, or 0.

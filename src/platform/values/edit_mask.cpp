@@ -5,6 +5,7 @@
 #include "platform/text/text.h"
 #include "platform/values/datetime_text.h"
 #include "platform/values/display_format.h"
+#include "platform/values/number_text.h"
 
 namespace rowvane {
 
@@ -57,24 +58,21 @@ bool EditMask::setMask(std::u16string_view mask, Kind kind) {
     return true;
 }
 
-// The value that a plain text stands for; null when it is none.
-EditMask::Value EditMask::valueOf(std::u16string_view plain) const {
+EditMask::Value EditMask::valueOf(std::u16string_view written) const {
     switch (kind_) {
         case Kind::Text:
-            return plain;
-        case Kind::Number: {
-            std::size_t length = 0;
-            double value = textToDouble(plain, &length);
-            if (length == 0 || length != plain.size()) return {};
-            return value;
-        }
+            return written;
+        case Kind::Number:
         case Kind::Decimal: {
-            Decimal value = shrDecimalFromText(plain);
+            const PlainNumber number = shrNumberTextPrepare(written, NumberForm::Either);
+            if (!number.isValid) return {};
+            if (kind_ == Kind::Number) return textToDouble(number.text);
+            const Decimal value = shrDecimalFromText(number.text);
             if (value.isNull()) return {};
             return value;
         }
         default: {
-            DateTime value = parseDateTime(plain, dateTimeKind(kind_));
+            DateTime value = parseDateTime(written, dateTimeKind(kind_));
             if (value.isNull()) return {};
             return value;
         }
@@ -112,17 +110,24 @@ void EditMask::format(std::u16string& out, const Value& value) const {
     }
 }
 
-std::optional<EditMask::Value> EditMask::parse(std::u16string_view typed) {
+std::optional<EditMask::Value> EditMask::parse(std::u16string_view typed, const Value& before) {
+    if (before.index() != 0) {
+        std::u16string shown;
+        format(shown, before);
+        if (shown == typed) return before;
+    }
     for (const Code& code : codes_) {
         if (code.display == typed) return valueOf(code.data);
     }
     if (kind_ == Kind::Date || kind_ == Kind::Time || kind_ == Kind::DateTime) {
-        auto value = readByDateTimeFormat(compiled_, typed, dateTimeKind(kind_));
+        const auto* moment = std::get_if<DateTime>(&before);
+        auto value = readTypedDateTime(compiled_, typed, dateTimeKind(kind_), moment ? *moment : DateTime());
         if (!value) return std::nullopt;
         return value->isNull() ? Value() : Value(*value);
     }
-    auto plain =
-        kind_ == Kind::Text ? readByStringFormat(compiled_, typed) : readByNumberFormat(compiled_, typed);
+    const auto* text = std::get_if<std::u16string_view>(&before);
+    auto plain = kind_ == Kind::Text ? readTypedString(compiled_, typed, text ? *text : std::u16string_view())
+                                     : readByNumberFormat(compiled_, typed);
     if (!plain) return std::nullopt;
     parsedText_ = std::move(*plain);
     if (kind_ != Kind::Text && parsedText_.empty()) return Value();

@@ -32,14 +32,16 @@ class EditMask {
     // The data are texts of values: "1.5", "2003-07-04".
     void setCodes(std::vector<Code> codes) { codes_ = std::move(codes); }
 
+    // A value as definitions write it; null when it is none.
+    Value valueOf(std::u16string_view written) const;
+
     // Appends the text of a value, which must be of the mask's kind.
     void format(std::u16string& out, const Value& value) const;
-    // None when the text doesn't fit the mask. A text stays valid until the next call.
-    std::optional<Value> parse(std::u16string_view typed);
+    // None when the text doesn't fit the mask. What the mask doesn't show stays as in the value that stood
+    // there before. A text stays valid until the next call.
+    std::optional<Value> parse(std::u16string_view typed, const Value& before = {});
 
  private:
-    Value valueOf(std::u16string_view plain) const;
-
     Kind kind_ = Kind::Text;
     std::u16string compiled_;
     std::vector<Code> codes_;

@@ -72,9 +72,10 @@ std::u16string plainText(std::u16string_view text, Marks marks) {
 }  // namespace
 
 PlainNumber shrNumberTextPrepare(std::u16string_view text, NumberForm form) {
-    if (form == NumberForm::Either && isNumber(text, {u'.', 0}))
-        return {std::u16string(trimSpace(text)), true};
     const Marks marks = form == NumberForm::Invariant ? Marks{u'.', u','} : regionalMarks();
+    const bool mayHavePoint =
+        form == NumberForm::Either || (form == NumberForm::TypedFirst && !isNumber(text, marks));
+    if (mayHavePoint && isNumber(text, {u'.', 0})) return {std::u16string(trimSpace(text)), true};
     return {plainText(text, marks), isNumber(text, marks)};
 }
 

@@ -8,9 +8,11 @@ namespace rowvane {
 
 // With which marks a number is written.
 enum class NumberForm : std::uint8_t {
-    Regional,   // as people type it, by their settings
-    Invariant,  // "." and "," in groups: programs, documents
-    Either,     // literals of definitions: "." without groups, otherwise as people type it
+    Regional,    // as people type it, by their settings
+    Invariant,   // "." and "," in groups: programs, documents
+    Either,      // literals of definitions: "." without groups, otherwise as people type it
+    TypedFirst,  // the other way round: "1.000" is a thousand where people type it so, "0.5" is a half
+                 // everywhere
 };
 
 struct PlainNumber {

@@ -81,7 +81,9 @@ std::optional<DateTime> readSqlDateTime(std::string_view text) {
     if (hasDate && reader.atEnd()) return value;
     if (hasDate && !reader.skip(' ') && !reader.skip('T')) return std::nullopt;
     if (!readTime(reader, value)) return std::nullopt;
-    reader.skip('Z');
+    if (!reader.skip('Z') && reader.skip('+') &&
+        !(reader.number(2) == 0 && reader.skip(':') && reader.number(2) == 0))
+        return std::nullopt;
     if (!reader.atEnd()) return std::nullopt;
     return value;
 }

@@ -13,7 +13,8 @@ constexpr std::uint32_t button = BS_PUSHBUTTON | WS_TABSTOP;
 constexpr std::uint32_t okButton = BS_DEFPUSHBUTTON | WS_TABSTOP;
 constexpr std::uint32_t checkBox = BS_AUTOCHECKBOX | WS_TABSTOP;
 constexpr std::uint32_t field = ES_AUTOHSCROLL | ES_MIDDLE | WS_BORDER | WS_TABSTOP;
-constexpr std::uint32_t textField = ES_MULTILINE | ES_AUTOVSCROLL | WS_VSCROLL | WS_BORDER | WS_TABSTOP;
+constexpr std::uint32_t textField =
+    ES_MULTILINE | ES_WANTRETURN | ES_AUTOVSCROLL | WS_VSCROLL | WS_BORDER | WS_TABSTOP;
 constexpr std::uint32_t list = LBS_NOTIFY | WS_VSCROLL | WS_BORDER | WS_TABSTOP;
 constexpr std::uint32_t report = WS_BORDER | WS_VSCROLL | WS_TABSTOP;
 

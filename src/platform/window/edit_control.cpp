@@ -204,6 +204,7 @@ std::u16string EditControl::fitting(std::u16string_view text, std::size_t room) 
 }
 
 void EditControl::setText(std::u16string text) {
+    ++texts_;
     text_ = fitting(text, text.size());
     select(0, 0);
     firstLine_ = 0;
@@ -298,13 +299,18 @@ void EditControl::cut() {
 
 void EditControl::paste() {
     if (hasStyle(ES_READONLY)) return;
-    if (std::optional<std::u16string> copied = Clipboard::text()) replaceSelection(*copied, true);
+    const std::optional<std::u16string> copied = Clipboard::text();
+    if (!copied) return;
+    // The cells of spreadsheets end with a line break, which nobody would see in a field of one line.
+    const std::size_t end = hasStyle(ES_WANTRETURN) ? copied->npos : copied->find_first_of(u"\r\n");
+    replaceSelection(std::u16string_view(*copied).substr(0, end), true);
 }
 
 void EditControl::openMenu() {
     enum Entry { Undo, Cut, Copy, Paste, SelectAll };
     const bool canChange = !hasStyle(ES_READONLY);
     const bool canCopy = anchor_ != caret_ && !hasStyle(ES_PASSWORD);
+    const unsigned asked = texts_;
     const int chosen =
         currentUser().chooseFromMenu({.owner = window(),
                                       .entries = {{u"&Undo", canChange && undo_.possible},
@@ -312,7 +318,7 @@ void EditControl::openMenu() {
                                                   {u"&Copy", canCopy},
                                                   {u"&Paste", canChange && Clipboard::text().has_value()},
                                                   {u"Select &All", !text_.empty()}}});
-    if (!alive()) return;
+    if (!alive() || texts_ != asked) return;
     switch (chosen) {
         case Undo:
             return undo();

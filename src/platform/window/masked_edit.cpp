@@ -117,7 +117,17 @@ bool MaskedEdit::setMask(std::u16string_view mask, EditMask::Kind kind) {
 }
 
 void MaskedEdit::setValue(const EditMask::Value& value) {
+    setShown(value);
     setText(format(value));
+}
+
+void MaskedEdit::setShown(const EditMask::Value& value) {
+    shown_ = value;
+    typing_ = {};
+    if (const auto* text = std::get_if<std::u16string_view>(&value)) {
+        shownText_ = *text;
+        shown_ = std::u16string_view(shownText_);
+    }
 }
 
 std::u16string MaskedEdit::format(const EditMask::Value& value) const {
@@ -131,6 +141,7 @@ std::u16string MaskedEdit::format(const EditMask::Value& value) const {
 
 // Values that differ in every character tell where these go: what stays the same belongs to the mask.
 void MaskedEdit::findPlaces() {
+    typing_ = {};
     places_.clear();
     empty_.clear();
     findDecimals();
@@ -152,6 +163,12 @@ void MaskedEdit::findPlaces() {
             return std::any_of(text.begin(), text.end(), isLetter);
         };
         if (one.size() != other.size() || hasLetters(one) || hasLetters(other)) one.clear();
+        std::u16string later;
+        mask_.format(later, shrDateTimeMake(2099, 12, 22, 22, 33, 44, 555555));
+        const auto [from, otherFrom] = std::ranges::mismatch(one, later);
+        yearStart_ = static_cast<std::size_t>(from - one.begin());
+        yearEnd_ = yearStart_;
+        while (yearEnd_ < one.size() && one[yearEnd_] != later[yearEnd_]) ++yearEnd_;
         for (char16_t unit : one) empty_ += isDigit(unit) ? u'0' : unit;
     }
     if (one.empty()) {
@@ -187,18 +204,58 @@ bool MaskedEdit::put(std::u16string& text, std::size_t place, char16_t unit) {
     return false;
 }
 
-// A sign of the mask ends what stands before it: after "7/" the month is 07.
-bool MaskedEdit::passSign(std::u16string& text, std::size_t& caret, char16_t sign) const {
+// Days and times are typed with one sign or the other between their parts.
+bool MaskedEdit::isSign(char16_t typed, char16_t ofMask) const {
+    if (typed == ofMask) return true;
+    const auto parts = [](char16_t unit) { return isBetweenParts(unit) || unit == u' '; };
+    return kind_ != EditMask::Kind::Text && parts(typed) && parts(ofMask);
+}
+
+// A sign ends what is typed before it: after "7/" the month is 07.
+bool MaskedEdit::passSign(std::u16string& text, std::size_t& caret, char16_t sign) {
     std::size_t end = caret;
     while (end < places_.size() && places_[end]) ++end;
-    if (end == places_.size() || text[end] != sign) return false;
-    std::size_t start = caret;
-    while (start > 0 && places_[start - 1]) --start;
-    if (kind_ != EditMask::Kind::Text && start < caret) {
-        std::u16string typed = text.substr(start, caret - start);
-        text.replace(start, end - start, std::u16string(end - start - typed.size(), u'0') + typed);
-    }
+    if (end == places_.size() || !isSign(sign, text[end])) return false;
+    typing_.endsParts = true;
+    endPart(text);
     caret = end + 1;
+    typing_.start = typing_.end = caret;
+    return true;
+}
+
+// Digits that don't fill their part are all of it; two are a short year.
+void MaskedEdit::endPart(std::u16string& text) const {
+    const auto [start, end] = std::pair(typing_.start, typing_.end);
+    const bool isBegin = start == 0 || !places_[start - 1];
+    if (kind_ == EditMask::Kind::Text || !typing_.endsParts || start >= end || !isBegin) return;
+    std::size_t whole = end;
+    while (whole < places_.size() && places_[whole]) ++whole;
+    std::u16string digits = text.substr(start, end - start);
+    constexpr std::size_t longYear = 4;
+    if (start == yearStart_ && yearEnd_ - yearStart_ == longYear && digits.size() < longYear) {
+        // Of one digit or three it is none.
+        if (digits.size() == 2)
+            digits = (fullYear(textToLong(digits)) / 100 == 19 ? u"19" : u"20") + digits;
+        else
+            digits.resize(longYear, u' ');
+    }
+    text.replace(start, whole - start, std::u16string(whole - start - digits.size(), u'0') + digits);
+}
+
+std::u16string MaskedEdit::wholeText() const {
+    std::u16string whole = text();
+    if (!places_.empty() && whole == typing_.text) endPart(whole);
+    return whole;
+}
+
+// Over the whole field a day comes as people write it.
+bool MaskedEdit::pasteDay(std::u16string_view pasted) {
+    const bool isWhole = selectionStart() == 0 && selectionEnd() == text().size();
+    if (kind_ == EditMask::Kind::Text || pasted.size() < 2 || !isWhole) return false;
+    const auto day = mask_.parse(trimSpace(pasted), shown_);
+    if (!day || day->index() == 0) return false;
+    const std::u16string shown = format(*day);
+    change(shown, shown.size(), true);
     return true;
 }
 
@@ -222,22 +279,31 @@ void MaskedEdit::typeNumber(std::u16string_view replacement, bool canUndo) {
 void MaskedEdit::replaceSelection(std::u16string_view replacement, bool canUndo) {
     if (decimals_ && codes_.empty()) return typeNumber(replacement, canUndo);
     if (places_.empty()) return EditControl::replaceSelection(replacement, canUndo);
+    if (pasteDay(replacement)) return;
     std::u16string edited = text().size() == places_.size() ? text() : empty_;
     std::size_t caret = std::min(selectionStart(), edited.size());
+    const bool goesOn = edited == typing_.text && selectionStart() == selectionEnd();
+    if (!goesOn || caret != typing_.end) {
+        if (goesOn) endPart(edited);
+        typing_ = {.start = caret, .end = caret, .endsParts = goesOn && typing_.endsParts};
+    }
     for (std::size_t i = caret; i < std::min(selectionEnd(), edited.size()); ++i) edited[i] = empty_[i];
+    if (edited == empty_) typing_.endsParts = true;
     bool refused = false;
     std::pair<std::u16string, std::size_t> before;  // a character of two halves
     for (char16_t unit : replacement) {
         if (unit >= 0xD800 && unit < 0xDC00) before = {edited, caret};
-        if (caret < places_.size() && !places_[caret] && edited[caret] == unit) {
+        if (caret < places_.size() && !places_[caret] && isSign(unit, edited[caret])) {
             ++caret;  // typed though it stands there already
+            typing_.endsParts = true;
             continue;
         }
         std::size_t place = caret;
         while (place < places_.size() && !places_[place]) ++place;
         refused = place == places_.size() || !put(edited, place, unit);
         if (!refused) {
-            caret = place + 1;
+            if (place != typing_.end) typing_.start = place;
+            typing_.end = caret = place + 1;
         } else if (passSign(edited, caret, unit)) {
             refused = false;
         } else {
@@ -246,6 +312,7 @@ void MaskedEdit::replaceSelection(std::u16string_view replacement, bool canUndo)
         }
     }
     if (refused) messageBeep();
+    typing_.text = edited;
     if (edited == text() && caret == selectionEnd()) return;
     change(std::move(edited), caret, canUndo);
     bool full = !replacement.empty() && std::find(places_.begin() + static_cast<std::ptrdiff_t>(caret),
@@ -285,8 +352,11 @@ void MaskedEdit::step(int steps) {
     }
     std::u16string_view range = spin_->range;
     std::size_t middle = range.find(u'~');
+    // Days may also stand there as the mask shows them.
     auto limit = [&](std::u16string_view text) {
-        return mask_.parse(trimSpace(text)).value_or(EditMask::Value());
+        const bool isNumber = kind_ == EditMask::Kind::Number || kind_ == EditMask::Kind::Decimal;
+        const auto shown = isNumber ? std::nullopt : mask_.parse(trimSpace(text));
+        return shown ? *shown : mask_.valueOf(trimSpace(text));
     };
     EditMask::Value lowest = limit(range.substr(0, middle));
     EditMask::Value highest = limit(middle == range.npos ? std::u16string_view() : range.substr(middle + 1));
@@ -339,8 +409,9 @@ void MaskedEdit::chooseDate() {
     DateRequest request = calendar_.value_or(DateRequest());
     request.field = window();
     request.day = date ? *date : systemClock().now();
+    const unsigned asked = texts_;
     std::optional<DateTime> chosen = currentUser().chooseDate(request);
-    if (!chosen || !alive()) return;
+    if (!chosen || !alive() || texts_ != asked) return;
     if (date) {  // only the day is new
         chosen->hour = date->hour;
         chosen->minute = date->minute;

@@ -45,8 +45,12 @@ class MaskedEdit final : public EditControl {
     void setButtonScale(double scale);
 
     void setValue(const EditMask::Value& value);
+    // The text stays, but from now on it stands for this value, of which the mask may show only a part.
+    void setShown(const EditMask::Value& value);
     // None when what stands there is no value. A text is good until the next call.
-    std::optional<EditMask::Value> value() { return mask_.parse(text()); }
+    std::optional<EditMask::Value> value() { return mask_.parse(wholeText(), shown_); }
+    // What stands there once people leave the field: the part in which they typed has ended, too.
+    std::u16string wholeText() const;
 
     LResult handle(unsigned message, WParam wParam, LParam lParam) override;
 
@@ -63,7 +67,10 @@ class MaskedEdit final : public EditControl {
     std::u16string format(const EditMask::Value& value) const;
     bool put(std::u16string& text, std::size_t place, char16_t unit);
     void typeNumber(std::u16string_view replacement, bool canUndo);
-    bool passSign(std::u16string& text, std::size_t& caret, char16_t sign) const;
+    bool pasteDay(std::u16string_view pasted);
+    bool isSign(char16_t typed, char16_t ofMask) const;
+    bool passSign(std::u16string& text, std::size_t& caret, char16_t sign);
+    void endPart(std::u16string& text) const;
     void step(int steps);
     void chooseDate();
     void pressStrip(Point place);
@@ -81,9 +88,20 @@ class MaskedEdit final : public EditControl {
     double buttonScale_ = 1;
     bool isHeld_ = false;  // one of its arrows
 
+    EditMask::Value shown_;  // what the field was given
+    std::u16string shownText_;
+
+    // What people typed last, as long as the text stays as they left it.
+    struct Typing {
+        std::u16string text;
+        std::size_t start = 0, end = 0;  // within one part
+        bool endsParts = false;  // they typed a sign, or into an empty field: short parts are whole ones
+    } typing_;
+
     // With places of its own for every character: which of them are typed, and the text of an empty field.
     std::vector<bool> places_;
     std::u16string empty_;
+    std::size_t yearStart_ = 0, yearEnd_ = 0;  // of a long year among them
     // Numbers have as many digits before the point as they need.
     std::optional<std::size_t> decimals_;
     std::ptrdiff_t digits_ = 0;  // in its mask; without decimals, as many fill it

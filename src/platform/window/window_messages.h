@@ -136,6 +136,7 @@ inline constexpr std::uint32_t ES_PASSWORD = 0x0020;
 inline constexpr std::uint32_t ES_AUTOVSCROLL = 0x0040;
 inline constexpr std::uint32_t ES_AUTOHSCROLL = 0x0080;
 inline constexpr std::uint32_t ES_READONLY = 0x0800;
+inline constexpr std::uint32_t ES_WANTRETURN = 0x1000;  // people may begin another line, or paste some
 inline constexpr std::uint32_t ES_MIDDLE = 0x4000;  // a line in the middle of the field, away from its edges
 
 // Buttons

@@ -236,7 +236,7 @@ TEST_F(Interface, ExecutesStatementsOfTheProgram) {
     EXPECT_EQ(std::u16string(error), u"interrupted");
 }
 
-TEST_F(Interface, HiddenRowsComeBackBehindTheOthers) {
+TEST_F(Interface, HiddenRowsComeBackIntoTheirGroups) {
     retrieve(0);
     auto amounts = [this](std::int32_t buffer) {
         std::u16string all;
@@ -251,8 +251,8 @@ TEST_F(Interface, HiddenRowsComeBackBehindTheOthers) {
         const char16_t *shown, *filtered;
     } cases[] = {
         {u"amt > 20", 2, u"30 40 50 ", u"20 10 "},
-        {u"", 0, u"30 40 50 20 10 ", u""},
-        {u"amt < 50", 1, u"30 40 20 10 ", u"50 "},
+        {u"", 0, u"10 20 30 40 50 ", u""},
+        {u"amt < 50", 1, u"10 20 30 40 ", u"50 "},
     };
     for (auto& one : cases) {
         SCOPED_TRACE(testing::PrintToString(std::u16string(one.filter)));
@@ -265,7 +265,14 @@ TEST_F(Interface, HiddenRowsComeBackBehindTheOthers) {
     // What a host hid stays hidden until there is another filter.
     EXPECT_EQ(rvRowsMove(control, 1, 1, RV_PRIMARY, control, 2, RV_FILTERED, 0), 0);
     EXPECT_EQ(send(RV_MSG_FILTER), 2);
-    EXPECT_EQ(amounts(RV_FILTERED), u"50 30 ");
+    EXPECT_EQ(amounts(RV_FILTERED), u"50 10 ");
+}
+
+TEST_F(Interface, ImportsNoUnknownFormat) {
+    RVImportDescriptor source{.source = u"A\t1", .flags = RV_IMPORT_TEXT | 0x4000};
+    EXPECT_EQ(rvImportFile(control, &source), -3);
+    source.flags = RV_IMPORT_TEXT;
+    EXPECT_EQ(rvImportFile(control, &source), 1);
 }
 
 TEST_F(Interface, RetrievesWhatTheUserLooksFor) {

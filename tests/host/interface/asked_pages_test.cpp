@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
+#include <unistd.h>
 
+#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -119,4 +121,41 @@ TEST(AskedPages, AreThoseOfThePaperInAPreviewWithoutAWindow) {
     EXPECT_EQ(asked(store, u"evaluate('pagecount()',1)"), "1");
     rvFree(store);
     rvFree(window);
+}
+
+// Before they are laid out, they have no heights and numbers of their own.
+TEST(AskedPages, AreNoneWhileTheColumnsOfAGridArePlaced) {
+    const std::filesystem::path file =
+        std::filesystem::temp_directory_path() / ("rowvane-asked-" + std::to_string(getpid()) + ".pdf");
+    for (const char16_t* place : {u"x=\"60~tif(rowheight()>20,40,60)\" width=\"50\" height=\"18\"",
+                                  u"x=\"60\" width=\"50~tif(page()=1,50,60)\" height=\"18\"",
+                                  u"x=\"60\" width=\"50~tpagecount()*30\" height=\"18\"",
+                                  u"x=\"60\" width=\"50\" height=\"18~trowheight()\""})
+        for (const char16_t* style : {u"0", u"1"}) {
+            const std::u16string definition =
+                u"release 10.5; rowvane(units=1 processing=" + std::u16string(style) +
+                u") detail(height=20) table(column=(type=number name=n dbname=\"n\") column=(type=number "
+                u"name=m "
+                u"dbname=\"m\")) data(1,2) column(name=n band=detail id=1 x=\"0\" y=\"0\" width=\"50\" "
+                u"height=\"18\" "
+                u"tabsequence=20) column(name=m band=detail id=2 y=\"0\" tabsequence=10 " +
+                place + u")";
+            RVHandle control = rvCompile(definition.c_str(), nullptr, nullptr, nullptr);
+            control =
+                rvCreateWindow(nullptr, u"", RV_STYLE_VISIBLE, 0, 0, 600, 300, nullptr, 0, nullptr, control);
+            paint(control);
+            rvSendMessage(control, 0x7, 0, 0);  // the focus
+            rvSetCurrentRowCol(control, 1, 2);
+            EXPECT_EQ(rvSaveAs(control, RV_SAVE_PDF, file.u16string().c_str(), 0), 1);
+            rvStgFree(control,
+                      rvModify(control, (u"rowvane.print.filename=\"" + file.u16string() + u"\"").c_str()));
+            rvPrint(control, 0);
+            for (const char16_t* change : {u"rowvane.print.preview=yes", u"n.width=\"70\"", u"n.visible=0"}) {
+                rvStgFree(control, rvModify(control, change));
+                paint(control);
+            }
+            EXPECT_EQ(asked(control, u"evaluate('page()',1)"), "1");
+            rvFree(control);
+        }
+    std::filesystem::remove(file);
 }

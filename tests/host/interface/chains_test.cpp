@@ -124,6 +124,13 @@ TEST_F(Chains, ReadItemsRowsAndColumns) {
     rvSelectRow(control, 4, 1);
     EXPECT_EQ(read(u"data.selected"), "(('S' 2003 5) ('N' 2003 1))");
     EXPECT_EQ(read(u"amount.selected"), "(5 1)");
+    EXPECT_EQ(write(u"region.selected", text(u"X")), 0);  // the first of them
+    EXPECT_EQ(write(u"data.selected", list({text(u"Y"), number(1), number(2)})), 0);
+    EXPECT_EQ(read(u"region.primary"), "('N' 'Y' 'N' 'N')");
+    rvSelectRow(control, 0, 0);
+    EXPECT_EQ(write(u"region.selected", text(u"X")), RV_CHAIN_FAILED);
+    EXPECT_EQ(write(u"data.selected", list({list({text(u"Z"), number(1), number(2)})})), RV_CHAIN_FAILED);
+    EXPECT_EQ(read(u"region.primary"), "('N' 'Y' 'N' 'N')");
 }
 
 TEST_F(Chains, WriteItemsAndAddRows) {

@@ -195,6 +195,15 @@ TEST_F(Program, PrintsReportsThatOnlyHoldOthers) {
     EXPECT_EQ(run("all.rv -d staff.db -o all.pdf"), "");
     run("all.rv --help; pdftotext all.pdf all.txt");
     EXPECT_THAT(content("all.txt"), testing::HasSubstr("Zürich"));
+
+    // Saved with its rows, it needs none of that any more.
+    EXPECT_EQ(run("all.rv -d staff.db -o all.hlx"), "");
+    std::filesystem::remove(folder + "staff.db");
+    std::filesystem::remove(folder + "names.rv");
+    EXPECT_EQ(run("all.hlx -o again.pdf"), "");
+    EXPECT_EQ(status, 0);
+    run("all.rv --help; pdftotext again.pdf again.txt");
+    EXPECT_EQ(content("again.txt"), content("all.txt"));
 }
 
 TEST_F(Program, FillsAReportFromAFile) {

@@ -1,4 +1,6 @@
 const assert = require("node:assert");
+const fs = require("node:fs");
+const path = require("node:path");
 const {test} = require("node:test");
 const loadScripts = require("./load_scripts.js");
 
@@ -85,7 +87,6 @@ test("Typed texts become values", () => {
         ["RV_DateParse('01/02/03')", "1/2/2003"],
         ["RV_DateParse('1999-12-31')", "12/31/1999"],
         ["RV_DateParse('01/02/03')", "1/2/2003"],
-        ["RV_DateParse('13/12/31')", "12/31/2013"],
         ["RV_DateParse('jan. 5 1999')", "1/5/1999"],
         ["RV_DateParse('2/31/2001')", null],
         ["RV_DateParse('2/29/1900')", null],
@@ -98,6 +99,18 @@ test("Typed texts become values", () => {
         ["RV_IsDate('x')", false],
         ["RV_IsTime('', true)", true],
     ]);
+});
+
+test("A typed text means one day or none", () => {
+    const table = fs.readFileSync(path.join(__dirname, "../../platform/values/typed_days.txt"), "utf8");
+    const rows = table.split("\n").filter((line) => line && !line.startsWith("#"));
+    const scripts = loadScripts();
+    for (const row of rows) {
+        const [order, text, day] = row.split(";").map((part) => part.trim());
+        scripts.RV_shortDateFormat = order;
+        const read = scripts.RV_parseDatetimeString(text, "date");
+        assert.strictEqual(read ? scripts.RV_FormatDate("yyyy-mm-dd", read) : "", day, row);
+    }
 });
 
 test("The edit mask in force tells how a text is typed", () => {

@@ -120,6 +120,8 @@ TEST_F(SqliteTest, RefusesValuesThatDontFitTheWantedForm) {
         {u"'2026-02-30'", DbType::Date, nullptr},
         {u"'2026-02-28'", DbType::DateTime, "'2026-02-28 00:00:00'"},
         {u"'2026-02-28T10:20'", DbType::Time, "'10:20:00'"},
+        {u"'2026-02-28 10:20:30+00:00'", DbType::DateTime, "'2026-02-28 10:20:30'"},
+        {u"'2026-02-28 10:20:30+01:00'", DbType::DateTime, nullptr},
         {u"20260228", DbType::Date, nullptr},
         {u"7", DbType::Text, "'7'"},
         {u"0.1", DbType::Decimal, "0.1"},
@@ -149,6 +151,22 @@ TEST_F(SqliteTest, BindsParametersInAllStyles) {
 
     const DbParameter decimal[] = {{u":1", shrDecimalFromText(u"1.5")}};
     EXPECT_EQ("1", query(*database_, u"SELECT id FROM item WHERE price * 1 = :1", decimal));
+}
+
+TEST_F(SqliteTest, LetsOthersWriteWhileAResultPauses) {
+    const std::unique_ptr<DbCursor> cursor = database_->openCursor();
+    ASSERT_TRUE(cursor->prepare(u"SELECT name, code, id, price FROM item ORDER BY id DESC"));
+    ASSERT_TRUE(cursor->describe() && cursor->execute() && cursor->fetch());
+    cursor->pause();
+    const auto other = connect();
+    EXPECT_EQ(run(*other, u"DELETE FROM item"), 2);
+    EXPECT_TRUE(other->commit());
+    ASSERT_EQ(*cursor->fetch(), DbCursor::Fetched::Row);
+    EXPECT_EQ(std::get<std::u16string_view>(cursor->row()[0]), u"Äpfel");
+    EXPECT_EQ(std::get<std::u16string_view>(cursor->row()[1]), u"0x1A2B");
+    EXPECT_EQ(std::get<std::int32_t>(cursor->row()[2]), 1);
+    EXPECT_EQ(std::get<double>(cursor->row()[3]), 1.5);
+    EXPECT_EQ(*cursor->fetch(), DbCursor::Fetched::End);
 }
 
 TEST_F(SqliteTest, PreparedStatementsRunAgainWithOtherValues) {

@@ -35,6 +35,32 @@ TEST(SqlText, FindsKeywordsOutsideTextsAndComments) {
     EXPECT_FALSE(shrSqlFindKeyword(u"where", nested, SqlLevel::Outermost));
 }
 
+TEST(SqlText, KnowsWhatEndsATransactionOrAPartOfIt) {
+    using Kind = SqlTransactionStep::Kind;
+    struct {
+        const char16_t* statement;
+        Kind kind;
+        const char16_t* savepoint = u"";
+    } const cases[] = {
+        {u"/* done */ COMMIT WORK;", Kind::Commit},
+        {u"end transaction", Kind::Commit},
+        {u"ROLLBACK AND NO CHAIN", Kind::Rollback},
+        {u"savepoint a", Kind::SetSavepoint, u"a"},
+        {u"RELEASE \"my point\";", Kind::ReleaseSavepoint, u"\"my point\""},
+        {u"RELEASE SAVEPOINT savepoint", Kind::ReleaseSavepoint, u"savepoint"},
+        {u"ROLLBACK WORK TO SAVEPOINT a", Kind::UndoSavepoint, u"a"},
+        {u"ROLLBACK TO a", Kind::UndoSavepoint, u"a"},
+        {u"COMMIT PREPARED 'a'", Kind::None},
+        {u"SAVEPOINT", Kind::None},
+        {u"RELEASE", Kind::None},
+        {u"SELECT 1; COMMIT", Kind::None},
+    };
+    for (const auto& one : cases) {
+        const SqlTransactionStep step = shrSqlTransactionStep(one.statement);
+        EXPECT_TRUE(step.kind == one.kind && step.savepoint == one.savepoint) << toUtf8(one.statement);
+    }
+}
+
 TEST(SqlText, PutsWhereBeforeTheClausesThatFollowIt) {
     struct Case {
         const char16_t* before;

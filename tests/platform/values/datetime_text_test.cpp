@@ -2,8 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+#include <sstream>
+
 #include "platform/settings.h"
 #include "platform/text/text.h"
+#include "tests/support/source_folder.h"
 
 using namespace rowvane;
 
@@ -79,4 +83,21 @@ TEST(DateTimeText, ReadsTheFormsOfPrograms) {
               "2003-07-04 10:30:00:250000");
     EXPECT_EQ(reread(u"20030732", DateTimeKind::Date, parseDateTime), "null");
     EXPECT_EQ(reread(u"2003070", DateTimeKind::Date, parseDateTime), "null");
+}
+
+TEST(DateTimeText, MeansOneDayOrNone) {
+    std::ifstream table(sourceFolder() + "/tests/platform/values/typed_days.txt");
+    int count = 0;
+    for (std::string line; std::getline(table, line);) {
+        if (line.starts_with('#')) continue;
+        std::istringstream row(line);
+        std::string order, text, day;
+        std::getline(row, order, ';') && std::getline(row >> std::ws, text, ';') && row >> day;
+        settings().set(u"intl", u"sShortDate", fromUtf8(order));
+        const DateTime read = parseDateTime(fromUtf8(text), DateTimeKind::Date);
+        EXPECT_EQ(toUtf8(shrDateTimeToText(read, DateTimeKind::Date)), day) << line;
+        ++count;
+    }
+    EXPECT_GT(count, 0);
+    settings().reset();
 }

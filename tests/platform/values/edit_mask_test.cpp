@@ -2,7 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+#include <sstream>
+
 #include "platform/text/text.h"
+#include "platform/values/datetime_text.h"
+#include "tests/support/source_folder.h"
 
 using namespace rowvane;
 
@@ -67,6 +72,35 @@ TEST(EditMask, ReadsWhatWasTypedAndShowsItAgain) {
         ASSERT_TRUE(mask.setMask(c.mask, c.kind)) << toUtf8(c.mask);
         EXPECT_EQ(retyped(mask, c.typed), c.shown) << toUtf8(c.mask) << " " << toUtf8(c.typed);
     }
+}
+
+TEST(EditMask, KeepsWhatItDoesntShow) {
+    const DateTime before = shrDateTimeMake(1925, 6, 5, 10, 11, 12, 500000);
+    std::ifstream table(sourceFolder() + "/tests/platform/values/typed_moments.txt");
+    int count = 0;
+    for (std::string line; std::getline(table, line);) {
+        if (line.starts_with('#')) continue;
+        std::istringstream row(line);
+        std::string format, text, moment;
+        std::getline(row, format, ';') && std::getline(row >> std::ws, text, ';') &&
+            std::getline(row >> std::ws, moment);
+        EditMask mask;
+        ASSERT_TRUE(mask.setMask(fromUtf8(format), Kind::DateTime));
+        const auto read = mask.parse(fromUtf8(text), before);
+        const auto* value = read ? std::get_if<DateTime>(&*read) : nullptr;
+        EXPECT_EQ(value ? toUtf8(shrDateTimeToText(*value, DateTimeKind::DateTime)) : "", moment) << line;
+        ++count;
+    }
+    EXPECT_GT(count, 0);
+
+    EditMask phone;
+    ASSERT_TRUE(phone.setMask(u"(###) ###-####", Kind::Text));
+    const std::u16string_view withSigns = u"(555) 123-4567";
+    std::u16string shown;
+    phone.format(shown, withSigns);
+    EXPECT_EQ(shown, withSigns);
+    EXPECT_EQ(std::get<std::u16string_view>(*phone.parse(u"(555) 123-4568", withSigns)), u"(555) 123-4568");
+    EXPECT_EQ(std::get<std::u16string_view>(*phone.parse(u"(555) 123-4568", u"5551234567")), u"5551234568");
 }
 
 TEST(EditMask, KeepsItsMaskWhenTheNewOneIsMalformed) {

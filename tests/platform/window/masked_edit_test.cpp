@@ -1,6 +1,7 @@
 #include "platform/window/masked_edit.h"
 
 #include "platform/clock.h"
+#include "platform/settings.h"
 #include "platform/text/text.h"
 #include "platform/window/input.h"
 #include "platform/window/message_queue.h"
@@ -103,6 +104,43 @@ TEST_F(MaskedEditTest, EveryCharacterGoesToItsPlace) {
     }
 }
 
+TEST_F(MaskedEditTest, ASignEndsWhatIsTypedBeforeIt) {
+    const DateTime old = shrDateTimeMake(1999, 12, 15, 10, 11, 12);
+    struct Case {
+        const char16_t* mask;
+        EditMask::Value before;
+        const char16_t *keys, *left;  // once people have left the field
+    };
+    const Case cases[] = {
+        {u"dd.mm.yyyy", {}, u"1.2.25", u"01.02.2025"},
+        {u"dd.mm.yyyy", old, u"1.2.25", u"01.02.2025"},
+        {u"dd.mm.yyyy", old, u"1/2/2025", u"01.02.2025"},
+        {u"dd.mm.yyyy", old, u"1.", u"01.12.1999"},
+        {u"dd.mm.yyyy", old, u"2", u"25.12.1999"},  // one digit alone
+        {u"dd.mm.yyyy", old, u"1..2024", u"01.12.2024"},
+        {u"dd.mm.yyyy", {}, u"1.2.99", u"01.02.1999"},
+        {u"yyyy-mm-dd", old, u"2025-2-1", u"2025-02-01"},
+        {u"hh:mm", {}, u"8", u"08:00"},
+        {u"hh:mm", old, u"8:5", u"08:05"},
+    };
+    for (const Case& now : cases) {
+        make({.mask = now.mask, .kind = Kind::DateTime});
+        edit->setValue(now.before);
+        typeText(now.keys);
+        const auto value = edit->value();
+        ASSERT_TRUE(value) << toUtf8(now.keys);
+        setFocus(parent);
+        EXPECT_EQ(toUtf8(text()), toUtf8(now.left)) << toUtf8(now.keys);
+        EXPECT_EQ(edit->value()->index(), value->index());
+    }
+    make({.mask = u"dd.mm.yyyy", .kind = Kind::Date});
+    typeText(u"1.2.2");
+    EXPECT_FALSE(edit->value()) << "which year?";
+    sendMessage(window, EM_SETSEL, 0, -1);
+    sendMessage(window, EM_REPLACESEL, 1, reinterpret_cast<LParam>(u" 1/2/2025"));
+    EXPECT_EQ(text(), u"01.02.2025");
+}
+
 TEST_F(MaskedEditTest, ReadsAndShowsValues) {
     make({.mask = u"#,##0.00", .kind = Kind::Number});
     typeText(u"1234.5");
@@ -141,6 +179,13 @@ TEST_F(MaskedEditTest, SpinsThroughValuesWithinTheRange) {
     }
     click(window, {195, 15});
     EXPECT_EQ(text(), u"7");
+    settings().set(u"intl", u"sDecimal", u",");
+    make({.mask = u"0.0", .kind = Kind::Number, .spin = MaskSpin{1, u"0.5~2.5"}});
+    for (const char16_t* shown : {u"0,5", u"0,5"}) {
+        typeKey(VK_DOWN);
+        EXPECT_EQ(text(), shown);
+    }
+    settings().reset();
     make({.codes = {{u"Low", u"1"}, {u"High", u"2"}}, .spin = MaskSpin{}});
     typeKey(VK_UP);
     typeKey(VK_UP);

@@ -4,7 +4,6 @@
 #include "core/control_view.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
-#include "data/arrange.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
 #include "data/editing/item.h"
@@ -32,6 +31,7 @@ class DataWriter {
     int write(const RVFunctionValue& value) {
         if (const int fault = findRange()) return fault;
         if (hasBlobs(report_, range_)) return RV_CHAIN_FAILED;
+        if (isSelected() && !beginAtSelectedRow()) return RV_CHAIN_FAILED;
         const int answer = writeRange(value);
         if (isPrimary() && (answer == 0 || hasWritten_)) bringUpToDate(answer == 0);
         return answer;
@@ -105,6 +105,11 @@ class DataWriter {
         return 0;
     }
 
+    // A single value is for the first of them.
+    bool beginAtSelectedRow() {
+        while (range_.firstRow < rowCount() && !isSelectedRow(range_.firstRow)) ++range_.firstRow;
+        return range_.firstRow <= range_.lastRow && range_.firstRow < rowCount();
+    }
     bool isSelectedRow(int row) const {
         return report_.selectedRows.contains(buffer_[static_cast<std::size_t>(row)]->id);
     }
@@ -185,7 +190,6 @@ class DataWriter {
         if (fault != 0 || !isPrimary()) return fault;
         range_.firstRow = 0;
         range_.lastRow = rowCount() - 1;
-        if (!report_.groups.empty()) rvGroupsRecalc(report_);
         rowsReplaced(report_);
         hasWritten_ = true;
         return 0;
@@ -195,6 +199,10 @@ class DataWriter {
     // cell holds now.
     void bringUpToDate(bool isComplete) {
         const RVTableBlock& table = *report_.table;
+        if (report_.window && !report_.groups.empty()) {  // where people type, rows would stay in theirs
+            report_.groupBreaks.found = {};
+            if (report_.view) report_.view->rowsReplaced();
+        }
         if (!report_.window || table.rowCount() == 0) return;
         const int current = currentDataRow(report_);
         if (isComplete && !isSelected() && (table.currentRow < 0 || current >= range_.lastRow)) {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <bit>
 
+#include "core/attributes/text_value.h"
 #include "core/attributes/value_text.h"
-#include "data/editing/text_value.h"
 #include "host/api_frame.h"
 #include "platform/text/text.h"
 

@@ -268,7 +268,7 @@ int32_t bandHeight(RVHandle control, const char16_t* name, int32_t row, int32_t*
 int32_t groupHeadersHeight(RVHandle control, int32_t row, int32_t* height) {
     return onControl(control, [=](RVInstance& instance) {
         const auto groups = static_cast<std::int32_t>(instance.groups.size());
-        const std::int32_t starts = instance.groupBreaks.firstLevelThatBreaks(row, groups);
+        const std::int32_t starts = groupsOf(instance).firstLevelThatBreaks(row, groups);
         std::int32_t sum = 0;
         for (const auto& group : instance.groups)
             if (!group->suppressHeader || group->level >= starts) sum += heightOf(*group->header);

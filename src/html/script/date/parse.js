@@ -30,10 +30,13 @@ function RV_makeDatetime(type, {y = 1900, m = 1, d = 1, hour = 0, min = 0, sec =
 }
 
 // Reads "7/4/03 10:30 pm" or "July 4, 2003" in the order of the region, and otherwise the forms that programs
-// exchange, which begin with the year. Undefined when it is no such value.
+// exchange, which begin with the year: "20030704", and "65-03-04" where that can be no day. Undefined when it is
+// no such value.
 function RV_parseDatetimeString(text, type) {
     const plain = text.trim().replace(/^(\d{4})(\d\d)(\d\d)(?!\d)/, "$1-$2-$3").replace(/^(.{10})T/, "$1 ");
-    return RV_readDatetime(plain, type, RV_dateOrder()) ?? RV_readDatetime(plain, type, [..."ymd"]);
+    const value = RV_readDatetime(plain, type, RV_dateOrder());
+    const isYearFirst = type === "time" || /^(\d{4}(?!\d)|(3[2-9]|[4-9]\d)-\d\d-\d\d(?!\d))/.test(plain);
+    return value ?? (isYearFirst ? RV_readDatetime(plain, type, [..."ymd"]) : undefined);
 }
 
 function RV_readDatetime(plain, type, order) {

@@ -1,4 +1,4 @@
-#include "data/editing/text_value.h"
+#include "core/attributes/text_value.h"
 
 #include <cmath>
 #include <limits>

@@ -1,0 +1,73 @@
+#include "data/editing/typed_value.h"
+
+#include "core/attributes/display_formats.h"
+#include "core/attributes/value_text.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/rows/table_block.h"
+#include "data/editing/cell_text.h"
+#include "data/editing/edit_rules.h"
+#include "objects/column_data.h"
+#include "objects/column_gob.h"
+#include "platform/values/display_format.h"
+
+namespace rowvane {
+
+// Whether the definition itself writes a value so, in the list or for the check box of the column: then
+// people have chosen it, and not typed.
+static bool isOfDefinition(const RVInstance& instance, std::u16string_view text, int column) {
+    const RVColumnGob* object = editedObject(instance, column);
+    if (!object) return false;
+    const CheckBoxStyle& states = object->checkBox;
+    if (object->editStyle == RVEditStyleKind::CheckBox)
+        return text == states.on || text == states.off || text == states.other;
+    return usesCodes(*object) && instance.table->codeTable(column).findData(text);
+}
+
+// How the field of a column shows its values.
+static std::u16string_view fieldFormat(const RVInstance& instance, const EditRules& rules,
+                                       std::u16string& buffer) {
+    return rvExprTextAttr(instance, rules.isMask ? rules.mask : rules.format, buffer);
+}
+
+PlainNumber typedNumber(const RVInstance& instance, std::u16string_view text, int column) {
+    PlainNumber number = shrNumberTextPrepare(text);
+    if (number.isValid) return number;
+    // The format reads what it alone can write: 15 is no 0.15 where that would be "15%".
+    std::u16string buffer;
+    const std::u16string_view format = fieldFormat(instance, editRules(instance, column), buffer);
+    if (format.empty()) return number;
+    const auto inFormat =
+        readByNumberFormat(rvDisplayFormatCompile(format, instance.table->column(column).type), text);
+    return inFormat && !inFormat->empty() ? PlainNumber{*inFormat, true} : number;
+}
+
+TextValue typedValue(const RVInstance& instance, std::u16string_view text, int row, int column) {
+    const RVTableBlock& table = *instance.table;
+    const RVColumnDef& definition = table.column(column);
+    if (isOfDefinition(instance, text, column))
+        return valueOfText(text, definition.type, definition.length, NumberForm::Either);
+    if (isNumber(definition.type)) {
+        const PlainNumber number = typedNumber(instance, text, column);
+        TextValue read = valueOfText(number.text, definition.type, definition.length, NumberForm::Invariant);
+        read.fits = read.fits && number.isValid;
+        return read;
+    }
+    const EditRules rules = editRules(instance, column);
+    std::u16string buffer;
+    const std::u16string_view format = fieldFormat(instance, rules, buffer);
+    const auto kind = dateKindOf(definition.type);
+    if (!kind || format.empty())
+        return valueOfText(text, definition.type, definition.length, NumberForm::Regional);
+
+    // What the field with the mask could read comes in the plain form.
+    const DateTime plain = shrDateTimeParse(text, *kind);
+    if (rules.isMask && !plain.isNull() && shrDateTimeToText(plain, *kind) == text) return {plain, true};
+    const RVRowRecord* record = instance.queryMode ? nullptr : table.row(row);
+    const DateTime before = record ? table.rows().dateTime(*record, column) : DateTime();
+    const auto read = readTypedDateTime(rvDisplayFormatCompile(format, definition.type), text, *kind, before);
+    if (!read || read->isNull()) return {{}, false};
+    return {*read, true};
+}
+
+}  // namespace rowvane

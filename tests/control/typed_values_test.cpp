@@ -1,0 +1,202 @@
+#include "core/attributes/value_text.h"
+#include "data/editing/accept_text.h"
+#include "data/editing/cell_text.h"
+#include "data/editing/item.h"
+#include "objects/column_data.h"
+#include "objects/column_gob.h"
+#include "platform/settings.h"
+#include "platform/window/clipboard.h"
+#include "tests/control/typed_cells.h"
+#include "tests/support/people.h"
+
+// What a text means in the cell into which people type it.
+
+namespace rowvane {
+namespace {
+
+class TypedValues : public TypedCells {
+ protected:
+    void TearDown() override {
+        TypedCells::TearDown();
+        settings().reset();
+    }
+    // One column with one value, and a second cell to go on to.
+    void openColumn(std::u16string_view column, std::u16string_view value, std::u16string_view look) {
+        destroyWindow(window);
+        show(u"release 10.5; rowvane(units=1) detail(height=20) table(column=(name=v dbname=\"v\" " +
+             std::u16string(column) + u") column=(type=char(9) name=next dbname=\"next\")) data(" +
+             std::u16string(value) + u", \"x\") " + cell(1, 0, look) + cell(2, 1));
+        instance->noUserPrompt = true;
+        click(window, {10, 5});
+    }
+    void typeOver(std::u16string_view text) {
+        sendMessage(focusWindow(), EM_SETSEL, 0, -1);
+        typeText(text);
+        typeKey(VK_TAB);
+    }
+    // In the form that is the same everywhere.
+    std::string value() const {
+        const RVTableBlock& table = *instance->table;
+        const CellValue value = table.rows().value(*table.row(0), 1);
+        if (const auto* decimal = std::get_if<Decimal>(&value)) return toUtf8(shrDecimalToText(*decimal));
+        std::u16string text;
+        rvValueToText(text, value, table.column(1).type);
+        return toUtf8(text);
+    }
+    std::string seen() const {
+        std::u16string text;
+        rvCellText(text, *instance, static_cast<RVColumnGob&>(*instance->detail->objects().front()), 0);
+        return toUtf8(text);
+    }
+};
+
+void useCommas() {
+    settings().set(u"intl", u"sDecimal", u",");
+    settings().set(u"intl", u"sThousand", u".");
+    settings().set(u"intl", u"sShortDate", u"dd.mm.yyyy");
+}
+
+TEST_F(TypedValues, AreReadAsTheFieldShowsThem) {
+    struct Case {
+        std::u16string_view type, value, format, typed;
+        const char* result;
+    };
+    constexpr std::u16string_view moment = u"2020-01-02 10:11:12";
+    const Case cases[] = {
+        {u"date", u"2020-01-02", u"dd.mm.yyyy", u"05.06.2024", "2024-06-05"},
+        {u"date", u"2020-01-02", u"dd.mm.yyyy", u"1/2/25", "2025-02-01"},
+        {u"date", u"2020-01-02", u"dd mmm yyyy", u"05 Jun 2024", "2024-06-05"},
+        {u"date", u"2020-01-02", u"", u"13.1.26", "2020-01-02"},
+        {u"date", u"1925-01-02", u"dd.mm.yy", u"03.01.25", "1925-01-03"},
+        {u"datetime", moment, u"dd.mm.yyyy", u"05.06.2024", "2024-06-05 10:11:12:000000"},
+        {u"datetime", moment, u"dd.mm.yyyy hh:mm:ss", u"05.06.2024 8:00", "2024-06-05 08:00:00:000000"},
+        {u"number", u"0.5", u"0%", u"12%", "0.12"},
+        {u"number", u"0.5", u"0%", u"15", "15"},
+        {u"number", u"1", u"$#,##0.00", u"$1,234.50", "1234.5"},
+        {u"char(9)", u"\"123456\"", u"@@@-@@@", u"123-457", "123457"},
+        {u"char(9)", u"\"123-456\"", u"@@@-@@@", u"123-457", "123-457"},
+    };
+    for (const Case& one : cases) {
+        openColumn(
+            u"type=" + std::u16string(one.type), one.value,
+            one.format.empty() ? u"edit.limit=0" : u"edit.format=\"" + std::u16string(one.format) + u'"');
+        typeOver(one.typed);
+        EXPECT_EQ(value(), one.result) << toUtf8(one.format) << ": " << toUtf8(one.typed);
+    }
+}
+
+// Two fields for one moment.
+TEST_F(TypedValues, KeepWhatTheirMaskDoesntShow) {
+    show(
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=datetime name=v dbname=\"v\")) "
+        u"data(1925-01-02 10:11:12) " +
+        cell(1, 0, u"editmask.mask=\"dd.mm.yyyy\"") + cell(1, 1, u"editmask.mask=\"hh:mm\""));
+    click(window, {60, 5});
+    typeText(u"8:");
+    typeKey(VK_TAB);
+    EXPECT_EQ(value(), "1925-01-02 08:11:00:000000");
+    click(window, {10, 5});
+    typeText(u"3.");
+    typeKey(VK_TAB);
+    EXPECT_EQ(value(), "1925-01-03 08:11:00:000000");
+    click(window, {30, 5});
+    typeText(u"1.2.25");
+    typeKey(VK_TAB);
+    EXPECT_EQ(value(), "2025-02-01 08:11:00:000000");
+
+    openColumn(u"type=char(20)", u"\"(555) 123-4567\"", u"editmask.mask=\"(###) ###-####\"");
+    EXPECT_EQ(seen(), "(555) 123-4567");
+    typeKey(VK_END);
+    typeText(u"\b8");
+    typeKey(VK_TAB);
+    EXPECT_EQ(value(), "(555) 123-4568");
+}
+
+// Somebody types a letter, takes it back and goes on.
+TEST_F(TypedValues, StayWhereTheTextIsWhatItWas) {
+    struct Case {
+        std::u16string_view column, value, look;
+        const char* result;
+    };
+    const Case cases[] = {
+        {u"type=number", u"1.2345", u"edit.format=\"#,##0.0\"", "1.2345"},
+        {u"type=number", u"0.5", u"edit.format=\"0%\"", "0.5"},
+        {u"type=date", u"2024-06-05", u"edit.format=\"dd.mm.yyyy\"", "2024-06-05"},
+        {u"type=date", u"2024-06-05", u"edit.format=\"dddd\"", "2024-06-05"},
+        {u"type=long values=\"Jones\t1/Smith\t3/Smith\t5\"", u"5", u"ddlb.allowedit=yes", "5"},
+        {u"type=long values=\"Jones\t1/Smith\t3/Smith\t5\"", u"5", u"edit.codetable=yes", "5"},
+    };
+    for (const Case& one : cases) {
+        openColumn(one.column, one.value, one.look);
+        typeKey(VK_END);
+        typeText(u"z\b");
+        EXPECT_TRUE(instance->editing.changed);
+        typeKey(VK_TAB);
+        EXPECT_EQ(instance->table->currentColumn, 2) << toUtf8(one.look);
+        EXPECT_EQ(value(), one.result) << toUtf8(one.look);
+    }
+}
+
+TEST_F(TypedValues, OfListsAreThoseOfTheDefinition) {
+    useCommas();
+    constexpr std::u16string_view rates =
+        u"type=decimal(3) values=\"Dollar\t1.085/Pound\t0.872/Half\t0.19/\"";
+    for (const char16_t* look : {u"ddlb.limit=0", u"radiobuttons.columns=1"}) {
+        openColumn(rates, u"1.085", look);
+        EXPECT_EQ(seen(), "Dollar") << toUtf8(look);
+        instance->editing.changed = true;
+        ASSERT_TRUE(acceptText(*instance, u"0.872"));
+        EXPECT_EQ(value(), "0.872") << toUtf8(look);
+        EXPECT_EQ(seen(), "Pound");
+    }
+    for (const char16_t* look : {u"ddlb.allowedit=yes", u"edit.codetable=yes"}) {
+        openColumn(rates, u"1.085", look);
+        typeOver(u"Half");
+        EXPECT_EQ(value(), "0.19") << toUtf8(look);
+        EXPECT_EQ(seen(), "Half");
+        openColumn(rates, u"1.085", look);
+        typeOver(u"1.250,5");
+        EXPECT_EQ(value(), "1250.5") << toUtf8(look);
+    }
+    openColumn(u"type=decimal(3)", u"0.125",
+               u"checkbox.text=\"\" checkbox.on=\"0.125\" checkbox.off=\"0.250\"");
+    for (const char* state : {"0.125", "0.25", "0.125"}) {  // the click was a press
+        EXPECT_NE(value(), state);
+        typeText(u" ");
+        EXPECT_EQ(value(), state);
+    }
+}
+
+TEST_F(TypedValues, AreWhatTheirRuleReads) {
+    useCommas();
+    struct Case {
+        std::u16string_view type, value, rule, typed;
+        const char* result;
+    };
+    const Case cases[] = {
+        {u"number", u"1", u"dec(gettext()) <= 1000", u"1.250", "1"},
+        {u"number", u"1", u"dec(gettext()) <= 1000", u"999,5", "999,5"},
+        {u"number", u"1", u"number(gettext()) <= 1000", u"1.250", "1"},
+        {u"char(9)", u"\"1\"", u"dec(gettext()) <= 1000", u"1.250", "1"},
+        {u"date", u"2020-01-02", u"date(gettext()) < 2024-03-01", u"05.02.2024", "2024-02-05"},
+        {u"date", u"2020-01-02", u"isdate(gettext())", u"31.9.26", "2020-01-02"},
+    };
+    for (const Case& one : cases) {
+        openColumn(u"type=" + std::u16string(one.type) + u" validation=\"" + std::u16string(one.rule) + u'"',
+                   one.value, u"edit.limit=0");
+        typeOver(one.typed);
+        EXPECT_EQ(value(), one.result) << toUtf8(one.rule) << ": " << toUtf8(one.typed);
+    }
+}
+
+TEST_F(TypedValues, EndWithTheFirstLineThatIsPasted) {
+    openColumn(u"type=char(20)", u"\"x\"", u"edit.limit=0");
+    Clipboard::setText(u"Rent\r\nFood\r\n");
+    sendMessage(focusWindow(), EM_SETSEL, 0, -1);
+    sendMessage(focusWindow(), WM_PASTE);
+    typeKey(VK_TAB);
+    EXPECT_EQ(value(), "Rent");
+}
+
+}  // namespace
+}  // namespace rowvane

@@ -1,0 +1,235 @@
+#include <gtest/gtest.h>
+#include <sqlite3.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <string>
+#include <vector>
+
+#include "rowvane/rowvane.h"
+
+// Cells take names from lists of choices, and reports stand inside others. Programs have the handles of both.
+
+namespace {
+
+std::u16string names(const std::u16string& source) {
+    return u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id dbname=\"id\") "
+           u"column=(type=char(20) name=nm dbname=\"nm\")" +
+           source +
+           u" column(band=detail id=1 x=\"0\" y=\"0\" width=\"50\" height=\"18\" tabsequence=10) "
+           u"column(band=detail id=2 x=\"60\" y=\"0\" width=\"50\" height=\"18\" tabsequence=20)";
+}
+
+class InnerReports : public testing::Test {
+ protected:
+    void SetUp() override {
+        std::filesystem::create_directory(folder);
+        run("CREATE TABLE name (id INTEGER, nm TEXT); INSERT INTO name VALUES (1, 'One'), (2, 'Two'), (3, "
+            "'Three')");
+        const std::u16string file = (folder / "t.db").u16string();
+        const RVLogin login{.database = file.c_str()};
+        connection = rvTransactionConnect(&login, nullptr);
+        add("names", names(u") data(1,\"One\" 2,\"Two\" 3,\"Three\")"));
+        add("others", names(u")"));
+        add("retrieved", names(u" retrieve=\"SELECT id, nm FROM name\")"));
+    }
+    void TearDown() override {
+        rvFree(form);
+        rvTransactionFree(connection);
+        std::filesystem::remove_all(folder);
+    }
+
+    void add(const std::string& name, const std::u16string& definition) const {
+        std::ofstream(folder / (name + ".rv")) << std::string(definition.begin(), definition.end());
+    }
+    void run(const char* statement) const {
+        sqlite3* database = nullptr;
+        sqlite3_open((folder / "t.db").c_str(), &database);
+        EXPECT_EQ(sqlite3_exec(database, statement, nullptr, nullptr, nullptr), SQLITE_OK);
+        sqlite3_close(database);
+    }
+
+    // In a window.
+    RVHandle open(const std::u16string& definition) {
+        const std::u16string library = folder.u16string();
+        const char16_t* libraries[] = {library.c_str()};
+        RVHandle control = rvCompile(definition.c_str(), nullptr, this, nullptr);
+        rvSetLibrary(control, libraries, 1);
+        const auto tell = [](RVHandle, uint32_t, uintptr_t event, intptr_t, void* test) {
+            if (event >> 16 == RV_EVENT_DATABASE_ERROR) ++static_cast<InnerReports*>(test)->errors;
+            return 0;
+        };
+        control = rvCreateWindow(u"", u"", RV_STYLE_VISIBLE, 0, 0, 300, 200, nullptr, 0, nullptr, control);
+        DS_SetNotifyFunc(control, tell);
+        return control;
+    }
+    // A cell that holds 2, with such a list.
+    void openForm(const std::u16string& list = u"names") {
+        form = open(
+            u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=n dbname=\"n\")) "
+            u"data(2) column(name=n band=detail id=1 x=\"0\" y=\"0\" width=\"90\" height=\"18\" "
+            u"tabsequence=10 ddrv.displaycolumn=\"nm\" ddrv.datacolumn=\"id\" ddrv.autoretrieve=yes "
+            u"ddrv.name=" +
+            list + u")");
+        rvSetTrans(form, connection);
+        paint();
+        inner = rvFindChildInstance(form, u"n");
+    }
+    // A page with such a report.
+    void openComposite(const std::u16string& report) {
+        form = open(
+            u"release 10.5; rowvane(units=1 processing=5) detail(height=200) table(column=(type=char(1) "
+            u"name=x "
+            u"dbname=\"x\") unbound=\"yes\") data(null) report(name=r band=detail x=\"0\" y=\"0\" "
+            u"width=\"200\" height=\"100\" height.autosize=yes dataobject=\"" +
+            report + u"\")");
+        rvSetTrans(form, connection);
+        paint();
+        inner = rvFindChildInstance(form, u"r");
+    }
+
+    void paint() const {
+        std::vector<std::uint32_t> picture(300 * 200);
+        const RVPixels pixels{picture.data(), 300, 200, 300};
+        rvPaintDC(form, &pixels, nullptr);
+    }
+    void modify(const char16_t* change) const {
+        char16_t* error = rvModify(form, change);
+        EXPECT_EQ(error ? std::u16string(error) : u"", u"");
+        rvStgFree(form, error);
+    }
+    // What the cell shows.
+    std::u16string cell() const {
+        char16_t* answer = rvDescribe(form, u"evaluate('lookupdisplay(n)',1)");
+        std::u16string text = answer ? answer : u"";
+        rvStgFree(form, answer);
+        return text;
+    }
+    static std::u16string item(RVHandle control, int32_t row, int32_t column) {
+        char16_t text[20] = {};
+        rvGetItemString(control, row, column, text, 20, RV_PRIMARY, 0);
+        return text;
+    }
+
+    const std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("rowvane-inner-" + std::to_string(getpid()));
+    RVTransactionHandle connection = nullptr;
+    RVHandle form = nullptr, inner = nullptr;
+    int errors = 0;
+};
+
+}  // namespace
+
+TEST_F(InnerReports, NameTheSameRecordsAfterTheListWasOpen) {
+    openForm();
+    constexpr uint32_t keyDown = 0x100;
+    constexpr uintptr_t escape = 27, f4 = 115;
+    rvSetCurrentRowCol(form, 1, 1);
+    rvWinProc(form, keyDown, f4, 1);
+    rvWinProc(form, keyDown, escape, 1);
+    rvInsertRow(inner, 1);
+    EXPECT_EQ(cell(), u"Two");
+    rvDeleteRow(inner, 1);
+    rvSetSort(inner, u"id D");
+    rvSort(inner);
+    EXPECT_EQ(cell(), u"Two");
+    rvSetItemString(inner, 2, 2, u"Zwei");
+    rvDeleteRow(inner, 1);
+    EXPECT_EQ(cell(), u"Zwei");
+    while (rvRowCount(inner) > 0) rvDeleteRow(inner, 1);
+    EXPECT_EQ(cell(), u"2");
+    paint();
+}
+
+// A set of names serves several forms, and ends before or behind them.
+TEST_F(InnerReports, ShareRowsUntilOneOfThemEnds) {
+    enum class Ends { Form, Object, Names };
+    for (const bool isList : {true, false})
+        for (const Ends ends : {Ends::Form, Ends::Object, Ends::Names}) {
+            SCOPED_TRACE(testing::Message() << isList << static_cast<int>(ends));
+            isList ? openForm() : openComposite(u"names");
+            RVHandle shared = rvCompile(names(u") data(2,\"Shared\")").c_str(), nullptr, nullptr, nullptr);
+            ASSERT_EQ(rvShareData(shared, inner), 0);
+            paint();
+            if (isList) EXPECT_EQ(cell(), u"Shared");
+            if (ends == Ends::Form) rvFree(form);
+            if (ends == Ends::Object) modify(isList ? u"destroy n" : u"destroy r");
+            if (ends == Ends::Names) {
+                rvFree(shared);
+                if (isList) EXPECT_EQ(cell(), u"2");
+                paint();
+            } else {
+                EXPECT_EQ(rvRowCount(inner), -5) << "it is gone";
+                EXPECT_GT(rvInsertRow(shared, 1), 0);
+                rvFree(shared);
+            }
+            rvFree(form);
+            form = nullptr;
+        }
+}
+
+TEST_F(InnerReports, KeepWhatTheProgramGaveThemWhenOthersAreShown) {
+    openForm();
+    rvSetItemString(inner, 2, 2, u"Zwei");
+    modify(u"n.ddrv.displaycolumn=\"id\"");
+    EXPECT_EQ(cell(), u"2");
+    modify(u"n.ddrv.displaycolumn=\"nm\"");
+    EXPECT_EQ(cell(), u"Zwei");
+    EXPECT_EQ(rvRowCount(inner), 3);
+
+    // To a report that has no rows of its own, the rows go along; one that retrieves brings others.
+    rvSetFilter(inner, u"id > 1");
+    rvFilter(inner);
+    modify(u"n.ddrv.name=\"others\"");
+    EXPECT_EQ(cell(), u"Zwei");
+    inner = rvFindChildInstance(form, u"n");
+    EXPECT_EQ(rvRowCount(inner), 2);
+    modify(u"n.ddrv.name=\"retrieved\"");
+    EXPECT_EQ(cell(), u"Two");
+}
+
+TEST_F(InnerReports, StayWithOtherCriteria) {
+    openComposite(u"retrieved");
+    EXPECT_EQ(rvRowCount(inner), 3);
+    rvResetTrans(form);
+    rvSetTrans(inner, connection);
+    modify(u"r.criteria=\"> 1\"");
+    EXPECT_EQ(rvRowCount(inner), 2);
+    paint();
+    EXPECT_EQ(item(inner, 1, 2), u"Two");
+    modify(u"r.criteria=\"\"");
+    EXPECT_EQ(rvRowCount(inner), 3);
+    rvFree(form);
+
+    openComposite(u"others");
+    rvInsertRow(inner, 0);
+    rvSetItemString(inner, 1, 2, u"given");
+    modify(u"r.criteria=\"> 1\"");
+    paint();
+    EXPECT_EQ(item(inner, 1, 2), u"given");
+}
+
+TEST_F(InnerReports, HaveTheRowsOfTheLastRetrieveAroundThem) {
+    openComposite(u"retrieved");
+    run("UPDATE name SET nm = 'Uno' WHERE id = 1");
+    EXPECT_EQ(rvRetrieve(form, nullptr, 0), 1);
+    EXPECT_EQ(item(inner, 1, 2), u"Uno");
+    rvFree(form);
+
+    openComposite(u"others");
+    rvInsertRow(inner, 0);
+    rvSetItemString(inner, 1, 2, u"given");
+    EXPECT_EQ(rvRetrieve(form, nullptr, 0), 1);
+    paint();
+    EXPECT_EQ(item(inner, 1, 2), u"given");
+}
+
+TEST_F(InnerReports, TellOnceWhyAListIsEmpty) {
+    add("missing", names(u" retrieve=\"SELECT id, nm FROM nowhere\")"));
+    openForm(u"missing");
+    paint();
+    EXPECT_EQ(errors, 1);
+    EXPECT_EQ(cell(), u"2");
+    EXPECT_NE(std::u16string(rvGetMessageText(form)).find(u"nowhere"), std::u16string::npos);
+}
