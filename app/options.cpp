@@ -33,6 +33,11 @@ const std::vector<Format>& formats() {
     return all;
 }
 
+bool Format::isData() const {
+    return hasHeadings || saveAs == RV_SAVE_DBASE2 || saveAs == RV_SAVE_DBASE3 || saveAs == RV_SAVE_SQL ||
+           saveAs == RV_SAVE_XML;
+}
+
 namespace {
 
 [[noreturn]] void refuse(const std::string& reason) {

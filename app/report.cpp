@@ -199,7 +199,9 @@ Report::Report(const Options& options)
     passOnMessage();
     isComplete_ = true;
     // Programs that read the rows take numbers as they are.
-    if (!options.select.empty() && (options.window || !options.outputs.empty())) {
+    const auto isSeen = [](const Output& output) { return !output.format->isData(); };
+    isWritten_ = !options.select.empty();
+    if (isWritten_ && (options.window || std::ranges::any_of(options.outputs, isSeen))) {
         generated_.emplace(control_.get(), options.style);
         dress(*generated_);
     }
@@ -340,7 +342,7 @@ void Report::retrieve(const std::vector<std::string>& arguments) {
         throw std::runtime_error(toUtf8(error));
     passOnMessage();
     tellWhatCrosstabLacks();
-    if (generated_ && rvInfoProcessType(control_.get()) == graphStyle && property("gr_1.category").empty())
+    if (isWritten_ && rvInfoProcessType(control_.get()) == graphStyle && property("gr_1.category").empty())
         std::cerr << "rowvane: The graph is empty until it knows what to show: "
                      "--modify 'gr_1.category=\"city\" gr_1.values=\"sum(amount for graph)\"'.\n";
 }
@@ -391,7 +393,7 @@ void Report::retrieveFailed(const std::vector<std::string>& arguments) {
     std::string more = isRefused && !known.empty() ? " The report takes " + known + "." : "";
     if (toUtf8(reason).find("doesn't fit its type") != std::string::npos)
         more += "\nAs a text it does: CAST(... AS CHAR(99)).";
-    if (generated_ && rvInfoProcessType(control_.get()) == crosstabStyle && !hasCrosstabList("rows"))
+    if (isWritten_ && rvInfoProcessType(control_.get()) == crosstabStyle && !hasCrosstabList("rows"))
         more +=
             " It needs crosstab(rows=\"city\" columns=\"year\" values=\"sum(amount for crosstab)\") in the "
             "--style.";

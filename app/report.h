@@ -83,7 +83,8 @@ class Report {
     bool isComplete_ = true;
     RVHandle window_ = nullptr;
     bool hasOwnRows_ = false;
-    std::optional<GeneratedReport> generated_;  // where the library writes the definition for a select
+    bool isWritten_ = false;                    // by the library, for a select
+    std::optional<GeneratedReport> generated_;  // then, if people will see it
     std::u16string message_;                    // the last one that was passed on
     std::unique_ptr<RVConnection, End> transaction_;
     std::unique_ptr<RVControl, End> control_;

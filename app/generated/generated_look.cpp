@@ -25,7 +25,7 @@ struct UsualStyle {
     const char* more;
 };
 constexpr UsualStyle usualStyles[] = {
-    {"tabular", {{"left_margin", 8}}, "text(font.weight=700)"},
+    {"tabular", {{"left_margin", 8}, {"horizontal_spread", 12}}, "text(font.weight=700)"},
     {"group", {{"detail_top_margin", 1}, {"detail_bottom_margin", 1}}, "text(font.weight=700)"},
     {"tree", {{"detail_top_margin", 1}, {"detail_bottom_margin", 1}}, "text(font.weight=700)"},
     {"grid", {}, "text(font.weight=700)"},
@@ -207,10 +207,11 @@ std::string completeStyle(const std::string& style) {
     if (usual == std::end(usualStyles)) return style;
     const UnitScale scale =
         unitScale(std::atoi(valueOf("rowvane.units", type == "label" ? "2" : "0").c_str()));
+    constexpr std::string_view sideways[] = {"left_margin", "horizontal_spread"};
     std::string text = "style(type=" + type;
     for (const Space& space : usual->spaces) {
         if (!space.name) break;
-        const bool isAcross = std::string(space.name) == "left_margin";
+        const bool isAcross = std::ranges::find(sideways, std::string_view(space.name)) != std::end(sideways);
         text += std::string(" ") + space.name + "=" +
                 std::to_string(std::lround(space.pixels * (isAcross ? scale.across : scale.down)));
     }

@@ -305,11 +305,11 @@ XmlNode* PageBands::ownElement(XmlNode& holder) const {
 bool PageBands::hasSpaceInGrid(const CellContent& content, const Rect& place) const {
     if (!instance_.isGridLike() || !content.font || content.text.empty()) return false;
     const TextStyle style{.font = content.font};
-    const int width = place.width() * PageUnits::screenPixels / styles_.units().perInch;
+    const int narrower = place.width() - styles_.units().ofPixels(2 * spaceInGrid);
     const auto heightIn = [&](int room) {
         return measureText(style, content.text, room, DT_NOPREFIX | DT_WORDBREAK).height;
     };
-    return width > 2 * spaceInGrid && heightIn(width - 2 * spaceInGrid) <= heightIn(width);
+    return narrower > 0 && heightIn(narrower) <= heightIn(place.width());
 }
 
 CssRules::Style PageBands::styleOf(const RVGob& object, const CellContent& content, const Rect& place,
