@@ -83,11 +83,11 @@ void fitFields(GeneratedReport& report, const std::vector<GeneratedObject>& obje
         if (lines == 1) continue;
         report.set(field->name + ".edit.autohscroll", "no");
         report.set(field->name + ".edit.autovscroll", "yes");
-        if (lines > mostLines && !isLabel) {
+        if (lines > mostLines || isLabel) {  // addresses have no gaps
             report.set(field->name + ".height.autosize", "yes");
             grows = true;
-            continue;
         }
+        if (lines > mostLines && !isLabel) continue;
         const double more = (lines - 1) * (field->height - 3);
         report.setDown(field->name + ".height", field->height + more);
         growths.push_back({field->y + field->height / 2, more});
@@ -102,7 +102,7 @@ void fitFields(GeneratedReport& report, const std::vector<GeneratedObject>& obje
             report.setDown(object.name + ".y", object.y + lower);
         if (grows) report.set(object.name + ".slideup", "allabove");
     }
-    if (grows) report.set("rowvane.detail.height.autosize", "yes");
+    if (grows && !isLabel) report.set("rowvane.detail.height.autosize", "yes");
     const double before = report.down("rowvane.detail.height"), height = before + lowerBy(before);
     report.setDown("rowvane.detail.height", height);
     if (isLabel)
