@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "rowvane/engine_functions.h"
 #include "rowvane/rowvane.h"
 
 // Cells take names from lists of choices, and reports stand inside others. Programs have the handles of both.
@@ -229,6 +230,14 @@ TEST_F(InnerReports, HaveTheRowsOfTheLastRetrieveAroundThem) {
     EXPECT_EQ(rvRetrieve(form, nullptr, 0), 1);
     paint();
     EXPECT_EQ(item(inner, 1, 2), u"given");
+
+    // The same with a handle from the table of functions.
+    modify(u"r.dataobject=\"retrieved\"");
+    RVHandle window = nullptr;
+    CreateExternalFunctions()->GetNestedReportChild(form, u"r", 1, &inner, &window);
+    run("UPDATE name SET nm = 'Un' WHERE id = 1");
+    EXPECT_EQ(rvRetrieve(form, nullptr, 0), 1);
+    EXPECT_EQ(item(inner, 1, 2), u"Un");
 }
 
 TEST_F(InnerReports, TellOnceWhyAListIsEmpty) {
