@@ -119,6 +119,33 @@ TEST(Painter, NumbersThePagesOfARowThatGoesOn) {
     }
 }
 
+TEST(Painter, WhatStandsBelowALongTextKnowsItsSheet) {
+    for (const std::u16string_view band : {u"detail", u"summary", u"header.1"}) {
+        const std::u16string in = u"(band=" + std::u16string(band) + u" x=\"0\" width=\"90\" ";
+        auto instance = report(
+            u"rowvane(units=1) header(height=0) detail(height=40 height.autosize=yes) footer(height=0) "
+            u"summary(height=40 height.autosize=yes) group(level=1 by=(\"a\") header.height=40 "
+            u"header.height.autosize=yes trailer.height=0) compute" +
+                in +
+                u"y=\"0\" height=\"16\" height.autosize=yes expression=\"fill('x~n', 24)\" font.height=\"-8\") "
+                u"compute" +
+                in +
+                u"y=\"20\" height=\"16\" slideup=allabove expression=\"'signed on ' + string(page()) + ' = ' + "
+                u"string(pageabs())\" font.height=\"-8\")",
+            1);
+        ReportView view(*instance);
+        view.size = {100, 120};
+        view.show(layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 120}));
+        const int last = view.layout.pages();
+        ASSERT_GT(last, 1);
+        RecordingCanvas canvas;
+        RVPainter(view, canvas).paintPage(last - 1);
+        const std::string number = std::to_string(last);
+        EXPECT_NE(canvas.describe().find("signed on " + number + " = " + number), std::string::npos)
+            << canvas.describe();
+    }
+}
+
 TEST(Painter, TitlesGoAcrossNewspaperColumnsWhenTheyStandThereOnce) {
     for (const bool isOnce : {false, true}) {
         auto instance = report(
