@@ -244,6 +244,28 @@ TEST(Painter, NumbersLoseDecimalsButNoOtherDigits) {
 )=");
 }
 
+TEST(Painter, DatesLoseTheirTimeButNoOtherDigits) {
+    const auto field = [](const char16_t* expression, const char16_t* place) {
+        return std::u16string(u"compute(band=detail y=\"0\" font.height=\"-9\" height=\"16\" expression=\"") +
+               expression + u"\" " + place + u") ";
+    };
+    const char16_t *date = u"date('2026-12-31')", *moment = u"datetime(date('2026-12-31'), time('10:30:00'))";
+    auto instance = report(
+        u"rowvane(units=1) detail(height=40) " +
+            field(date, u"x=\"0\" width=\"70\" format=\"dd.mm.yyyy\"") +
+            field(date, u"x=\"100\" width=\"45\" format=\"dd.mm.yyyy\"") +
+            field(moment, u"x=\"200\" width=\"70\" format=\"dd.mm.yyyy hh:mm\"") +
+            field(moment, u"x=\"300\" width=\"45\" format=\"dd.mm.yyyy hh:mm\"") +
+            field(u"time('10:30:00')", u"x=\"400\" width=\"30\" format=\"hh:mm:ss\""),
+        1);
+    const std::string calls = drawn(*instance, {500, 40});
+    EXPECT_NE(calls.find("text 0,12 \"31.12.2026\""), calls.npos) << calls;
+    EXPECT_NE(calls.find("text 100,12 \"####\""), calls.npos) << calls;
+    EXPECT_NE(calls.find("text 200,12 \"31.12.2026"), calls.npos) << calls;
+    EXPECT_NE(calls.find("text 300,12 \"####\""), calls.npos) << calls;
+    EXPECT_NE(calls.find("text 400,12 \"####\""), calls.npos) << calls;
+}
+
 TEST(Painter, FontsWithoutASizeAreAsLargeOnPaperAsOnTheScreen) {
     auto instance = report(u"rowvane(units=1) detail(height=20)", 0);
     const RVFont font;
