@@ -228,13 +228,15 @@ void ShownWindow::outliveEvent() {
 
 // --- Mouse
 
-void ShownWindow::pointAt(double x, double y, guint state) const {
-    front_.input().holdKeys(heldKeys(static_cast<GdkModifierType>(state)));
-    front_.input().moveMouse(handle_, toLibrary(x), toLibrary(y));
+template <typename Event>
+void ShownWindow::pointAt(const Event& event) const {
+    front_.input().setTime(event.time);
+    front_.input().holdKeys(heldKeys(static_cast<GdkModifierType>(event.state)));
+    front_.input().moveMouse(handle_, toLibrary(event.x), toLibrary(event.y));
 }
 
 gboolean ShownWindow::move(GdkEventMotion* event) {
-    pointAt(event->x, event->y, event->state);
+    pointAt(*event);
     return TRUE;
 }
 
@@ -245,7 +247,7 @@ gboolean ShownWindow::button(GdkEventButton* event) {
                                 : event->button == GDK_BUTTON_MIDDLE  ? RV_BUTTON_MIDDLE
                                                                       : RV_BUTTON_LEFT;
     if (event->button > 3) return FALSE;
-    pointAt(event->x, event->y, event->state);
+    pointAt(*event);
     front_.input().pressMouse(button, event->type == GDK_BUTTON_PRESS);
     return TRUE;
 }
@@ -258,7 +260,7 @@ gboolean ShownWindow::scroll(GdkEventScroll* event) {
         up = -event->delta_y;
         right = event->delta_x;
     }
-    pointAt(event->x, event->y, event->state);
+    pointAt(*event);
     if (const int distance = static_cast<int>(std::lround(up * notch))) front_.input().turnWheel(distance);
     if (const int distance = static_cast<int>(std::lround(right * notch)))
         front_.input().turnWheelAcross(distance);
@@ -298,6 +300,7 @@ bool ShownWindow::pressAccessKey(const GdkEventKey& event) const {
 
 gboolean ShownWindow::key(GdkEventKey* event) {
     const RVDesktopInput& input = front_.input();
+    input.setTime(event->time);
     input.holdKeys(heldKeys(static_cast<GdkModifierType>(event->state)));
     if (pressAccessKey(*event)) return TRUE;
     // Where people type, keys that edit and move belong to the text. All others are the menu's first.

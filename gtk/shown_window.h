@@ -57,7 +57,9 @@ class ShownWindow : public std::enable_shared_from_this<ShownWindow> {
     void outliveEvent();
     void requestSize() const;
     double scale() const;
-    void pointAt(double x, double y, guint state) const;
+    // Where the mouse is, before what it does there.
+    template <typename Event>
+    void pointAt(const Event&) const;
     void placeInputMethod();
 
     Front& front_;

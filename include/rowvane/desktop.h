@@ -227,6 +227,9 @@ typedef struct RVDesktopInput {
     void (*turnWheelAcross)(int32_t distance);
     /* People choose in a menu what buttons do, too: 1 when the program lets them, which hears RV_EVENT_BUTTON_CLICKING. */
     int32_t (*mayRunAction)(RVHandle control, int32_t action);
+    /* Before what people do with mouse and keys, like holdKeys: when they did it, in milliseconds from any start. It may
+     * have waited for the program. Without this it counts as done when the library hears of it. */
+    void (*setTime)(uint32_t time);
 } RVDesktopInput;
 
 /* The windows of this thread are shown there from now on; null ends that. The functions are copied. */

@@ -82,18 +82,31 @@ AccessibleReport::Parts AccessibleReport::partsOf(const RVBand* band) const {
     if (!band) return parts;
     for (const auto& object : band->objects()) {
         if (!isPerceived(*object)) continue;
+        const bool isColumn = object->kind() == RVGobKind::Column && band == instance_.detail.get();
+        const std::int32_t row =
+            isColumn ? std::clamp(static_cast<const RVColumnGob&>(*object).rowInDetail, 1, rowsPerLine()) - 1
+                     : 0;
         if (!isRadio(*object)) {
-            parts.push_back({object.get(), -1});
+            parts.push_back({object.get(), -1, row});
             continue;
         }
         const auto& column = static_cast<const RVColumnGob&>(*object);
         const int buttons = static_cast<int>(instance_.table->codeTable(column.column).entries().size());
-        for (int button = 0; button < buttons; ++button) parts.push_back({object.get(), button});
+        for (int button = 0; button < buttons; ++button) parts.push_back({object.get(), button, row});
     }
     return parts;
 }
 
-// work(parts, band, first row, rows): the parts follow each other so many times. Ends when it answers true.
+std::int32_t AccessibleReport::rowsPerLine() const {
+    return std::max(instance_.rowsPerDetail, 1);
+}
+
+AccessibleReport::Child AccessibleReport::childIn(const Part& part, RVBandKind band, std::int32_t row,
+                                                  std::int32_t line) const {
+    return {part.object, band, row + line * rowsPerLine() + part.rowInLine, part.button};
+}
+
+// work(parts, band, first row, lines): the parts follow each other so many times. Ends when it answers true.
 template <typename Work>
 void AccessibleReport::forEachRun(Work work) const {
     if (work(partsOf(instance_.foreground.get()), RVBandKind::Foreground, 0, 1)) return;
@@ -122,7 +135,11 @@ void AccessibleReport::forEachRun(Work work) const {
                 endLevel = starts[next].level;
             }
         }
-        if (work(detail, RVBandKind::Detail, row, end - row)) return;
+        const std::int32_t lines = (end - row) / rowsPerLine(), left = (end - row) % rowsPerLine();
+        if (work(detail, RVBandKind::Detail, row, lines)) return;
+        Parts last = detail;
+        std::erase_if(last, [=](const Part& part) { return part.rowInLine >= left; });
+        if (left > 0 && work(last, RVBandKind::Detail, end - left, 1)) return;
         for (std::int32_t i = levels - 1; i >= endLevel; --i)
             if (work(trailers[static_cast<std::size_t>(i)], RVBandKind::GroupTrailer, end - 1, 1)) return;
         row = end;
@@ -134,8 +151,8 @@ void AccessibleReport::forEachRun(Work work) const {
 
 std::int64_t AccessibleReport::count() const {
     std::int64_t count = 0;
-    forEachRun([&](const Parts& parts, RVBandKind, std::int32_t, std::int32_t rows) {
-        count += std::int64_t{rows} * std::ssize(parts);
+    forEachRun([&](const Parts& parts, RVBandKind, std::int32_t, std::int32_t lines) {
+        count += std::int64_t{lines} * std::ssize(parts);
         return false;
     });
     return count;
@@ -145,14 +162,14 @@ std::optional<AccessibleReport::Child> AccessibleReport::child(std::int64_t numb
     std::optional<Child> found;
     std::int64_t rest = number - 1;
     if (rest < 0) return found;
-    forEachRun([&](const Parts& parts, RVBandKind band, std::int32_t row, std::int32_t rows) {
-        const std::int64_t all = std::int64_t{rows} * std::ssize(parts);
+    forEachRun([&](const Parts& parts, RVBandKind band, std::int32_t row, std::int32_t lines) {
+        const std::int64_t all = std::int64_t{lines} * std::ssize(parts);
         if (rest >= all) {
             rest -= all;
             return false;
         }
         const Part& part = parts[static_cast<std::size_t>(rest % std::ssize(parts))];
-        found = {part.object, band, row + static_cast<std::int32_t>(rest / std::ssize(parts)), part.button};
+        found = childIn(part, band, row, static_cast<std::int32_t>(rest / std::ssize(parts)));
         return true;
     });
     return found;
@@ -160,16 +177,16 @@ std::optional<AccessibleReport::Child> AccessibleReport::child(std::int64_t numb
 
 std::int64_t AccessibleReport::numberOf(const Child& child) const {
     std::int64_t before = 0, number = 0;
-    forEachRun([&](const Parts& parts, RVBandKind band, std::int32_t row, std::int32_t rows) {
-        if (band == child.band && child.row >= row && child.row < row + rows) {
+    forEachRun([&](const Parts& parts, RVBandKind band, std::int32_t row, std::int32_t lines) {
+        const std::int32_t line = (child.row - row) / rowsPerLine();
+        if (band == child.band && child.row >= row && line < lines) {
             const auto part = std::ranges::find_if(parts, [&](const Part& each) {
                 return each.object == child.object && each.button == child.button;
             });
             if (part != parts.end())
-                number =
-                    before + std::int64_t{child.row - row} * std::ssize(parts) + (part - parts.begin()) + 1;
+                number = before + std::int64_t{line} * std::ssize(parts) + (part - parts.begin()) + 1;
         }
-        before += std::int64_t{rows} * std::ssize(parts);
+        before += std::int64_t{lines} * std::ssize(parts);
         return number != 0;
     });
     return number;
@@ -362,12 +379,12 @@ std::optional<AccessibleReport::Child> AccessibleReport::at(Point inWindow) cons
     const std::int32_t first = table ? std::max(table->firstVisibleRow, 0) : 0,
                        last = table ? table->lastVisibleRow + 1 : 0;
     std::optional<Child> found;
-    forEachRun([&](const Parts& parts, RVBandKind band, std::int32_t row, std::int32_t rows) {
-        const std::int32_t from = rows > 1 ? std::max(row, first) : row,
-                           to = std::min(row + rows - 1, std::max(last, row));
-        for (std::int32_t at = from; at <= to && !found; ++at)
+    forEachRun([&](const Parts& parts, RVBandKind band, std::int32_t row, std::int32_t lines) {
+        const auto lineOf = [&](std::int32_t seen) { return std::max(seen - row, 0) / rowsPerLine(); };
+        const std::int32_t from = lines > 1 ? lineOf(first) : 0, to = std::min(lines - 1, lineOf(last));
+        for (std::int32_t line = from; line <= to && !found; ++line)
             for (const Part& part : parts) {
-                const Child child{part.object, band, at, part.button};
+                const Child child = childIn(part, band, row, line);
                 if (const auto place = this->place(child); place && place->contains(inWindow)) found = child;
                 if (found) break;
             }
@@ -402,6 +419,8 @@ std::optional<AccessibleReport::Child> AccessibleReport::navigate(Way way, const
         std::int32_t sequence = 0;
         const auto look = [&](const RVBand* band) {
             for (const Part& part : partsOf(band)) {
+                const bool isInDetail = band == instance_.detail.get();
+                if (isInDetail && part.rowInLine != row % rowsPerLine()) continue;
                 const Child child{part.object, band->kind(), row, part.button};
                 const RVColumnGob* column = this->column(child);
                 if (!column || column->tabSequence == 0) continue;

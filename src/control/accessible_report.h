@@ -56,12 +56,15 @@ class AccessibleReport {
     struct Part {
         RVGob* object;
         std::int32_t button;
+        std::int32_t rowInLine;  // which of several rows side by side it shows, from 0
     };
     using Parts = std::vector<Part>;
     Parts partsOf(const RVBand*) const;
+    std::int32_t rowsPerLine() const;
+    Child childIn(const Part&, RVBandKind, std::int32_t row, std::int32_t line) const;
 
-    // A run of children that stand in the same bands: one fixed band, or rows up to the next start of a
-    // group.
+    // A run of children that stand in the same bands: one fixed band, or lines of rows up to the next start
+    // of a group.
     template <typename Work>
     void forEachRun(Work) const;
     const RVColumnGob* column(const Child&) const;

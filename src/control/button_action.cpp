@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "control/scroll_actions.h"
+#include "control/tree_changes.h"
 #include "core/band.h"
+#include "core/control_view.h"
 #include "core/definition/modify.h"
 #include "core/error_dialog.h"
 #include "core/expression.h"
@@ -19,6 +21,7 @@
 #include "data/retrieve/retrieve.h"
 #include "data/transaction.h"
 #include "objects/button_gob.h"
+#include "objects/tree_settings.h"
 #include "platform/text/string_table.h"
 #include "platform/window/user_interface.h"
 #include "platform/window/window.h"
@@ -145,9 +148,23 @@ class ButtonPress {
 
     std::intptr_t insertRow(int before) {
         const std::intptr_t row = ask(RV_MSG_INSERT_ROW, 0, before);
-        if (row > 0) goToCell(instance_, ScrollAction::ToBeginOfRow, static_cast<int>(row) - 1);
+        if (row <= 0) return row;
+        const MeantRow record(instance_.table->rows(), static_cast<int>(row) - 1);
+        openNodesAround(record);
+        if (const int now = record.placeIn(instance_.table->rows()); now >= 0)
+            goToCell(instance_, ScrollAction::ToBeginOfRow, now);
         stopIfEnded(instance_);
         return row;
+    }
+
+    // In a tree people see what they have added.
+    void openNodesAround(const MeantRow& record) {
+        const int levels = instance_.tree ? static_cast<int>(instance_.groups.size()) : 0;
+        for (int level = 0; level < levels; ++level) {
+            const int row = record.placeIn(instance_.table->rows());
+            if (row >= 0 && !instance_.tree->state.isExpanded(instance_, row, level))
+                expandTreeNodes(instance_, Expand::Yes, TreeNodes::One, row, level);
+        }
     }
 
     // What a button turns on and off is no change of the definition.
@@ -173,10 +190,26 @@ std::intptr_t runAction(RVInstance& instance, std::int32_t action) {
     return ButtonPress(instance, 0).run(static_cast<std::uint16_t>(action));
 }
 
+namespace {
+
+bool takesRow(std::int32_t action) {
+    return action == RV_ACTION_DELETE_ROW || action == RV_ACTION_INSERT_ROW;
+}
+
+// "Really delete?" takes its time. When people come back, a sort, say, may have put them into a row that they
+// don't mean.
+bool isForAnotherRow(const RVInstance& instance, std::int32_t action, const MeantRow& record) {
+    return takesRow(action) && instance.view && instance.view->isAstray && record != currentRecord(instance);
+}
+
+}  // namespace
+
 bool mayRunAction(RVInstance& instance, std::int32_t action) {
+    const MeantRow record = currentRecord(instance);
     const RVGob* noButton = nullptr;
     return notifyOwner(instance, RVNotifyCode::ButtonClicking,
-                       {currentDataRow(instance) + 1, noButton, action}) == 0;
+                       {currentDataRow(instance) + 1, noButton, action}) == 0 &&
+           !isForAnotherRow(instance, action, record);
 }
 
 void rvButtonAction(RVInstance& instance, const RVButtonGob& button, std::int32_t row) {
@@ -186,6 +219,7 @@ void rvButtonAction(RVInstance& instance, const RVButtonGob& button, std::int32_
     const bool tells = !button.suppressEvents;
     const bool isOnRow = button.band->kind() == RVBandKind::Detail;
     const std::u16string name = button.name;  // the button may go meanwhile
+    const MeantRow record = isOnRow ? MeantRow(instance.table->rows(), row) : currentRecord(instance);
     if (tells && notifyOwner(instance, RVNotifyCode::ButtonClicking, {row + 1, &button, action}) != 0) return;
     const bool retrieves = action == RV_ACTION_RETRIEVE || action == RV_ACTION_RETRIEVE_MEANWHILE;
     if (retrieves && !instance.queryMode) {
@@ -193,6 +227,9 @@ void rvButtonAction(RVInstance& instance, const RVButtonGob& button, std::int32_
         stopIfEnded(instance);
         if (!mayGo) return;
     }
+    const int now = record.placeIn(instance.table->rows());
+    if (isOnRow ? now < 0 && takesRow(action) : isForAnotherRow(instance, action, record)) return;
+    if (isOnRow && now >= 0) row = now;
     const std::intptr_t result = ButtonPress(instance, isOnRow ? row + 1 : 0).run(action);
     if (!tells) return;
     notifyOwner(instance, RVNotifyCode::ButtonClicked, {row + 1, result, instance.findObject(name)});

@@ -13,6 +13,7 @@
 #include "core/control_styles.h"
 #include "core/expression.h"
 #include "core/flag_raised.h"
+#include "core/generation.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/program_call.h"
@@ -139,6 +140,14 @@ std::uint32_t styleFor(const RVInstance& instance, const RVColumnGob& column, bo
     return isInk ? withOptions(column.inkEdit) : style | ES_AUTOHSCROLL;
 }
 
+// Whether people change a cell in a field, as soon as they are there and see it.
+bool hasField(const RVInstance& instance, const RVColumnGob& column, int row) {
+    constexpr std::uint32_t withoutFields = controlIsDropDown | controlIsPassive | controlIsDataStore;
+    return !instance.readOnly && !instance.print.preview && !(instance.windowStyle & withoutFields) &&
+           instance.style != RVPresentationStyle::Label && instance.style != RVPresentationStyle::Crosstab &&
+           isTypedInto(instance, column, row);
+}
+
 // Several lines are typed only where there is room for them; elsewhere the keys that move between lines move
 // between rows.
 bool takesLines(const RVInstance& instance, const RVColumnGob& column, const RealFont& font) {
@@ -231,6 +240,15 @@ LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LP
     if (!instance || !instance->view) return own(editor, message, wParam, lParam);
     if (waitsWithPeople(*instance, message)) return 0;
     const int key = static_cast<int>(wParam);
+    if (RVRowvaneCtrl* view = rvInstanceGetCtrl(*instance);
+        view && (message == WM_KEYDOWN || message == WM_CHAR)) {
+        if (view->input().isLost(message, key)) return 0;
+        if (!view->editor().isInCurrentColumn()) {
+            view->placeEditor();
+            const WindowHandle now = focusWindow();
+            return now == editor ? 0 : sendMessage(now, message, wParam, lParam);
+        }
+    }
     switch (message) {
         case WM_KEYDOWN:
             if (leavesCell(*instance, editor, key)) {
@@ -289,13 +307,9 @@ void CellEditor::place() {
     const RVColumnGob* column = currentColumnObject(instance);
     const std::int32_t row = currentDataRow(instance);
     const std::optional<LayoutLine> line = view_.layout.line(row);
-    constexpr std::uint32_t withoutEditors = controlIsDropDown | controlIsPassive | controlIsDataStore;
-    const bool isWanted = column && table.row(row) && line && line->height > 0 && !instance.readOnly &&
-                          !instance.print.preview && !(instance.windowStyle & withoutEditors) &&
-                          instance.style != RVPresentationStyle::Label &&
-                          instance.style != RVPresentationStyle::Crosstab &&
+    const bool isWanted = column && table.row(row) && line && line->height > 0 &&
                           (hasFocus(instance) || instance.editing.changed) && view_.selectedCells.isEmpty() &&
-                          isTypedInto(instance, *column, row);
+                          hasField(instance, *column, row);
     const AtRow at(instance, row);
     auto cell = isWanted ? rvColumnCellRect(view_, *column, row, view_.editedPane) : std::nullopt;
     if (cell) cell = inSight(view_, *column, *cell);
@@ -353,7 +367,11 @@ void CellEditor::open(const RVColumnGob& column, const Rect& place) {
     const bool isNew = !isWindow(window_) || object_ != &column || column_ != column.column ||
                        (windowStyle(window_) & ~(WS_VISIBLE | WS_DISABLED)) != style;
     const bool appears = isNew || !isOpen();
+    std::optional<Selection> before;
     if (isNew) {
+        // People go on where they were in the same cell.
+        if (isWindow(window_) && object_ == &column && record_ == currentRecord(instance))
+            before = selection();
         close();
         window_ = make(column, style);
         if (!window_) return;
@@ -390,6 +408,7 @@ void CellEditor::open(const RVColumnGob& column, const Rect& place) {
         load(column, text);
     else if (const std::shared_ptr<InkEdit> ink = appears ? ink_ : nullptr)
         ink->setText(instance, text);
+    if (before) select(*before);
     grow(cell, least);
     if (appears) showWindow(window_, true);
     if (focusWindow() == control) setFocus(window_);
@@ -445,8 +464,12 @@ bool CellEditor::isOpen() const {
 }
 
 bool CellEditor::waitsFor(int key) const {
-    return view_.instance.editing.changed && isWindow(window_) && !isOpen() &&
-           !leavesCell(view_.instance, window_, key);
+    const RVInstance& instance = view_.instance;
+    if (isOpen()) return false;
+    if (instance.editing.changed && isWindow(window_)) return !leavesCell(instance, window_, key);
+    const RVColumnGob* column = currentColumnObject(instance);
+    const bool movesInText = (key == VK_HOME || key == VK_END) && !keyIsDown(VK_CONTROL);
+    return movesInText && column && hasField(instance, *column, currentDataRow(instance));
 }
 
 void CellEditor::hide() {
@@ -464,6 +487,7 @@ void CellEditor::hide() {
 }
 
 void CellEditor::close() {
+    keepWord();
     hide();
     destroyWindow(std::exchange(window_, {}));
 }
@@ -474,10 +498,10 @@ void CellEditor::show(std::u16string_view text) {
     if (!isWindow(window_) || !column || column_ != column->column) return;
     std::u16string wanted = textInField(view_.instance, *column, text);
     // Who goes on typing after a text was accepted goes on where it ends.
-    if (row_ != currentDataRow(instance) || ink_ || wanted != typed())
+    if (record_ != currentRecord(instance) || ink_ || wanted != typed())
         return load(*column, std::move(wanted));
     MaskedEdit* masked = findMaskedEdit(window_);
-    const RVRowRecord* row = instance.table->row(row_);
+    const RVRowRecord* row = instance.table->row(currentDataRow(instance));
     if (masked && row) masked->setShown(maskValue(instance.table->rows().value(*row, column->column)));
     masked_ = wanted;
     view_.instance.editing.typedText = std::move(wanted);
@@ -489,13 +513,51 @@ std::u16string CellEditor::typed() const {
                   : windowText(window_);
 }
 
+CellEditor::Selection CellEditor::selection() const {
+    Selection now;
+    sendMessage(window_, EM_GETSEL, reinterpret_cast<WParam>(&now.start), reinterpret_cast<LParam>(&now.end));
+    return now;
+}
+
+void CellEditor::select(Selection selection) {
+    sendMessage(window_, EM_SETSEL, selection.start, static_cast<LParam>(selection.end));
+}
+
+void CellEditor::endWord() {
+    isInWord_ = false;
+    word_.reset();
+}
+
+bool CellEditor::isInCurrentColumn() const {
+    return column_ == view_.instance.table->currentColumn;
+}
+
+int CellEditor::columnOfLostWord() const {
+    if (!view_.instance.view->isAstray) return 0;
+    return isInWord_ ? column_ : word_ ? word_->column : 0;
+}
+
+void CellEditor::keepWord() {
+    if (std::exchange(isInWord_, false) && isWindow(window_))
+        word_ = Word{record_, column_, windowText(window_), selection()};
+}
+
+// It stands in another row when all came anew, and may have got the format of its column.
+bool CellEditor::showsWord(const RVColumnGob& column) const {
+    if (!word_ || word_->column != column.column) return false;
+    const std::u16string text = windowText(window_);
+    const int row = word_->record.nearestIn(view_.instance.table->rows());
+    return text == word_->text || (row == currentDataRow(view_.instance) && text.starts_with(word_->text));
+}
+
 void CellEditor::load(const RVColumnGob& column, std::u16string text) {
+    keepWord();
     const RVTableBlock& table = *view_.instance.table;
-    row_ = currentDataRow(view_.instance);
+    record_ = currentRecord(view_.instance);
     {
         const FlagRaised loading(view_.instance, isLoading_);
         MaskedEdit* masked = findMaskedEdit(window_);
-        const RVRowRecord* row = table.row(row_);
+        const RVRowRecord* row = table.row(currentDataRow(view_.instance));
         const EditMask::Value item =
             row ? maskValue(table.rows().value(*row, column.column)) : EditMask::Value();
         if (masked) masked->setShown(item);
@@ -515,7 +577,11 @@ void CellEditor::load(const RVColumnGob& column, std::u16string text) {
     const bool selectsAll = dropDownStyle(column).allowEdit || isNumber ||
                             (column.editStyle == RVEditStyleKind::Edit && column.edit.autoSelect) ||
                             (column.editStyle == RVEditStyleKind::InkEdit && column.inkEdit.autoSelect);
-    sendMessage(window_, EM_SETSEL, 0, selectsAll ? -1 : 0);
+    isInWord_ = showsWord(column);
+    if (isInWord_)
+        select(word_->selection);
+    else
+        sendMessage(window_, EM_SETSEL, 0, selectsAll ? -1 : 0);
 }
 
 bool CellEditor::pressButton(Point inControl) const {
@@ -572,9 +638,11 @@ int CellEditor::inkStatus() {
 
 LResult CellEditor::textChanged() {
     RVInstance& instance = view_.instance;
-    if (isLoading_ || !isWindow(window_)) return 0;
+    // A field may still stand over a cell that people have left.
+    if (isLoading_ || !isWindow(window_) || instance.readOnly || !isInCurrentColumn()) return 0;
     instance.editing.typedText = typed();
-    instance.editing.changed = true;
+    instance.editing.changed = isInWord_ = true;
+    instance.view->typedAt = nextGeneration();
     if (const RVColumnGob* column = currentColumnObject(instance); fieldFont_ && column) {
         instance.view->itemChanged(currentDataRow(instance), column->column);  // the text around makes room
         rvInstanceGetCtrl(instance)->placeEditor();

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
+#include "core/rows/meant_row.h"
 #include "paint/report_view.h"
 #include "platform/window/window.h"
 #include "platform/window/window_paint.h"
@@ -43,8 +45,15 @@ class CellEditor {
     int inkStatus();
 
     bool isOpen() const;
-    // Whether a text that isn't accepted yet waits out of sight for this key.
+    // False where people were sent elsewhere and the field couldn't follow yet.
+    bool isInCurrentColumn() const;
+    // Whether a text that people have scrolled away is where this key belongs.
     bool waitsFor(int key) const;
+    // People have said their last word in this cell. Until then a word goes on where its beginning stands,
+    // wherever a program has sent them meanwhile.
+    void endWord();
+    // The column of such a word whose cell has gone; 0 for none.
+    int columnOfLostWord() const;
     WindowHandle window() const { return window_; }
 
  private:
@@ -60,16 +69,31 @@ class CellEditor {
     void hide();
     void close();
     void load(const RVColumnGob&, std::u16string text);
+    struct Selection {
+        std::uint32_t start = 0, end = 0;
+    };
+    Selection selection() const;
+    void select(Selection);
+    void keepWord();
+    bool showsWord(const RVColumnGob&) const;
     std::u16string typed() const;
 
     ReportView& view_;
     WindowHandle window_;
     const void* object_ = nullptr;  // for whose cell the field was made
     int column_ = 0;
-    std::int32_t row_ = 0;
+    MeantRow record_;
     std::shared_ptr<InkEdit> ink_;  // over the field, where there is one
     std::u16string masked_;         // the value that a field with a mask was last given
     bool isPlacing_ = false, isLoading_ = false;
+    bool isInWord_ = false;  // by people who haven't said their last word
+    struct Word {
+        MeantRow record;
+        int column = 0;
+        std::u16string text;
+        Selection selection;
+    };
+    std::optional<Word> word_;                   // so far, when another text took its place in the field
     std::shared_ptr<const RealFont> fieldFont_;  // of a text in which people type
 };
 

@@ -27,6 +27,7 @@
 #include "expr/depends.h"
 #include "layout/borders.h"
 #include "layout/control_setup.h"
+#include "layout/page_breaks.h"
 #include "layout/report_root.h"
 #include "objects/column_data.h"
 #include "objects/column_gob.h"
@@ -403,7 +404,7 @@ void RVRowvaneCtrl::resize(Size size) {
     // Texts of several pages fill the width of the window.
     const bool fillsWidth = instance_.print.preview || instance_.style == RVPresentationStyle::RichText;
     const bool placesChanged = size.height != size_.height || (fillsWidth && size.width != size_.width);
-    const bool scrollsByPage = !instance_.groups.empty() || instance_.detail->heightAutosize ||
+    const bool scrollsByPage = windowBreaksPages(instance_) || instance_.detail->heightAutosize ||
                                (instance_.table && !instance_.table->rowHeights.empty());
     // In a higher or lower window pages begin elsewhere. A scroll bar that comes or goes moves nobody.
     const int height = windowRect(window()).height();

@@ -7,7 +7,6 @@
 #include "control/scroll_position.h"
 #include "core/instance_registry.h"
 #include "core/rows/table_block.h"
-#include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
 #include "data/editing/edit_rules.h"
 #include "data/retrieve/retrieve.h"
@@ -18,10 +17,10 @@ namespace rowvane {
 
 namespace {
 
-EditCell target(RVInstance& instance, RVRowvaneCtrl* control, ScrollAction action, int argument) {
+EditCell target(RVInstance& instance, RVRowvaneCtrl* control, EditCell cell, ScrollAction action,
+                int argument) {
     const RVTableBlock& table = *instance.table;
     const int step = std::max(instance.rowsPerDetail, 1);
-    EditCell cell = currentCell(instance);
     auto page = [&](Way way) {
         // A document has the window for itself.
         if (!control || control->view().layout.rowCount() == 0 ||
@@ -38,6 +37,9 @@ EditCell target(RVInstance& instance, RVRowvaneCtrl* control, ScrollAction actio
         case ScrollAction::ToRow:
             reachesRow(instance, argument);
             cell.row = argument;
+            // A program that sends people back means the cell in which they were typing.
+            if (const int column = control ? control->editor().columnOfLostWord() : 0)
+                cell = {argument, column};
             break;
         case ScrollAction::NextRow:
         case ScrollAction::PriorRow: {
@@ -205,24 +207,25 @@ bool goToCell(RVInstance& instance, ScrollAction action, int argument) {
         return turnPages(*control, *preview, action, argument);
     if (table.rowCount() == 0) return false;
     const EditCell before = currentCell(instance);
-    EditCell cell = target(instance, control, action, argument);
     constexpr ScrollAction steps[] = {ScrollAction::NextRow, ScrollAction::PriorRow, ScrollAction::NextCell,
                                       ScrollAction::PriorCell};
-    const bool isStep = std::ranges::find(steps, action) != std::end(steps);
-    // Who wants to go on has said his last word, also where there is nothing further on.
-    if (cell != before || isStep) {
-        if (!acceptText(instance)) {
-            if (control) showCell(*control, before.row, ScrollAction::ToRow);  // people see what was refused
-            return true;
-        }
-        const bool goes = cell != before;
-        if (goes &&
-            (cell.row >= table.rowCount() || !rvSetEditCell(instance, cell.row, cell.column, cell.object)))
-            return true;
-        cell = currentCell(instance);
+    Move move = Move::Done;
+    if (std::ranges::find(steps, action) != std::end(steps)) {
+        move = MoveToCell(instance, before, [&](const EditCell& from) {
+            const EditCell next = target(instance, control, from, action, argument);
+            return next == from ? std::nullopt : std::optional(next);
+        });
+    } else if (const EditCell cell = target(instance, control, before, action, argument); cell != before) {
+        move = MoveToCell(instance, cell);
+    } else if (control) {
+        control->isAstray = false;
     }
-    if (control) showCell(*control, cell.row, action);
-    return cell != before || !isStep;
+    if (move == Move::Stopped) return true;
+    // People also see what was refused.
+    if (control)
+        showCell(*control, currentDataRow(instance),
+                 move == Move::TextRefused ? ScrollAction::ToRow : action);
+    return move != Move::AtEnd;
 }
 
 int bringIntoView(RVRowvaneCtrl& control, std::int32_t row) {

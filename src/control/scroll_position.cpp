@@ -6,6 +6,7 @@
 #include "core/attributes/units.h"
 #include "core/notify.h"
 #include "data/retrieve/retrieve.h"
+#include "layout/page_breaks.h"
 #include "platform/window/update_region.h"
 
 namespace rowvane {
@@ -54,7 +55,7 @@ void scrollHorizontally(RVRowvaneCtrl& control, Pane pane, int position) {
 }
 
 bool showsPages(const RVInstance& instance) {
-    return !instance.groups.empty() && !instance.tree;
+    return windowBreaksPages(instance) && !instance.tree;
 }
 
 bool isHigherThanWindow(const ReportView& view, const LayoutLine& line) {
@@ -64,7 +65,8 @@ bool isHigherThanWindow(const ReportView& view, const LayoutLine& line) {
 
 std::int32_t rowBeginningAt(const ReportView& view, std::int64_t y) {
     const LayoutLine line = view.layout.lineAt(std::max<std::int64_t>(y, 0));
-    return line.top < y && line.lastRow() + 1 < view.layout.rowCount() ? line.lastRow() + 1 : line.firstRow;
+    const std::int64_t top = view.instance.tree ? line.top : view.layout.topWithHeaders(line.firstRow);
+    return top < y && line.lastRow() + 1 < view.layout.rowCount() ? line.lastRow() + 1 : line.firstRow;
 }
 
 namespace {
@@ -138,11 +140,9 @@ int verticalScrollMaximum(RVRowvaneCtrl& control) {
     const std::int64_t page = view.frame().rows.height, height = view.layout.height();
     if (view.layout.rowCount() == 0 || page <= 0 || height <= page) return 0;
     // Groups scroll by whole pages, rows so that the first one shows whole.
-    if (!view.instance.groups.empty()) return narrowed((height + page - 1) / page * page - page);
-    LayoutLine line = view.layout.lineAt(height - page);
-    if (line.top < height - page && line.lastRow() + 1 < view.layout.rowCount())
-        line = *view.layout.line(line.lastRow() + 1);
-    return narrowed(std::max(line.top, height - page));
+    if (windowBreaksPages(view.instance)) return narrowed((height + page - 1) / page * page - page);
+    const std::int32_t last = rowBeginningAt(view, height - page);
+    return narrowed(std::max(view.layout.line(last)->top, height - page));
 }
 
 void fetchRowsAt(RVRowvaneCtrl& control, int position) {

@@ -21,7 +21,7 @@ std::int64_t lineBeside(const ReportView&, Way);
 // the window it goes on window by window, or leads past the rest to the next row.
 enum class HighRow : std::uint8_t { GoesOn, IsPassed };
 std::int64_t pageBeside(const ReportView&, Way, HighRow);
-// The first row that begins there or below.
+// The first row that begins there or below, with the headers of its groups.
 std::int32_t rowBeginningAt(const ReportView&, std::int64_t y);
 // Whether a row has no room in the window, with the bands that belong to it.
 bool isHigherThanWindow(const ReportView&, const LayoutLine&);

@@ -5,6 +5,9 @@
 #include "core/control_view.h"
 #include "core/instance.h"
 #include "core/notify.h"
+#include "core/rows/meant_row.h"
+#include "core/rows/table_block.h"
+#include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
 #include "objects/tree_settings.h"
 #include "paint/tree_nodes.h"
@@ -45,9 +48,11 @@ int expandTreeNodes(RVInstance& instance, Expand expand, TreeNodes nodes, std::i
                     std::int32_t level) {
     if (!instance.tree) return RV_ERR_NO_TREE;
     const bool expands = expand == Expand::Yes;
+    const MeantRow record(instance.table->rows(), row);
     if (tell(instance, expands ? RVNotifyCode::TreeNodeExpanding : RVNotifyCode::TreeNodeCollapsing, row,
              level))
         return 0;
+    row = record.placeIn(instance.table->rows());
     if (!setExpanded(instance, expands, nodes, row, level)) return RV_ERR_HANDLE;
     refresh(instance, Effect::Relayout);
     tell(instance, expands ? RVNotifyCode::TreeNodeExpanded : RVNotifyCode::TreeNodeCollapsed, row, level);
@@ -56,7 +61,10 @@ int expandTreeNodes(RVInstance& instance, Expand expand, TreeNodes nodes, std::i
 
 int selectTreeNode(RVInstance& instance, Select select, std::int32_t row, std::int32_t level) {
     if (!instance.tree) return RV_ERR_NO_TREE;
-    if (tell(instance, RVNotifyCode::TreeSelectionChanging, row, level)) return 0;
+    const MeantRow record(instance.table->rows(), row);
+    // What people typed is their last word about the row that they leave.
+    if (tell(instance, RVNotifyCode::TreeSelectionChanging, row, level) || !acceptText(instance)) return 0;
+    row = record.placeIn(instance.table->rows());
     RVTreeState& state = instance.tree->state;
     const auto selected = state.selected(instance);
     const auto node = state.node(instance, row, level);

@@ -63,6 +63,8 @@ std::optional<LResult> UserInput::handle(unsigned message, WParam wParam, LParam
     // Wherever people press, an open list is over, and what they press does its work all the same.
     if (message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK || message == WM_RBUTTONDOWN)
         closedList_ = dropDown_.hide();
+    const bool isKey = message == WM_KEYDOWN || message == WM_SYSKEYDOWN || message == WM_CHAR;
+    if (isKey && isLost(message, static_cast<int>(wParam))) return 0;
     switch (message) {
         case WM_KEYDOWN:
             return key(static_cast<int>(wParam));

@@ -6,7 +6,7 @@
 
 #include "control/drag.h"
 #include "control/drop_down.h"
-#include "paint/hit_test.h"
+#include "control/pressed_place.h"
 #include "platform/window/window.h"
 
 namespace rowvane {
@@ -41,6 +41,9 @@ class UserInput {
     const Button& lastButton() const { return lastButton_; }
     // A press decides itself what becomes of the selected cells.
     bool isPressing() const { return isPressing_; }
+    // Whether a key goes on with a word whose beginning stands in a cell that is gone. Then it beeps and does
+    // nothing: where people are now, nobody has sent them.
+    bool isLost(unsigned message, int key);
     // The report has moved below the mouse: what lights up is what lies there now.
     void followReport();
     // Over the report: where what the mouse holds would go.
@@ -56,6 +59,7 @@ class UserInput {
     const Clicked& clicked() const { return clicked_; }
 
  private:
+    void endWord();
     LResult key(int key);
     bool moveByKey(int key);
     bool walkTree(TreeStep);
@@ -80,7 +84,7 @@ class UserInput {
     void wheelAcross(int distance);
     void scrollBar(unsigned message, Pane, int code, int thumb);
 
-    bool enterCellAt(Point);
+    bool enterCellAt(PressedPlace&);
     void clickCell(const RVColumnGob&, Point);
     void toggle(const RVColumnGob&);
     bool stepThroughList(const RVColumnGob&, int step);
@@ -97,11 +101,12 @@ class UserInput {
     Point pressedAt_;
     bool isPressing_ = false;
     const RVGob* pressedButton_ = nullptr;  // only compared: it may go while it is held
-    std::int32_t pressedRow_ = -1;
+    MeantRow pressedRow_;
     Button lastButton_;
     Clicked clicked_;
     int wheelRest_ = 0, wheelRestAcross_ = 0;  // of a notch that isn't full yet
 
+    std::optional<std::uint32_t> inWordSince_;  // the last key of a word that people are typing
     char16_t systemCharacter_ = 0;
     bool swallowsMenu_ = false;  // that Alt would open now
 };

@@ -25,6 +25,7 @@
 #include "platform/settings.h"
 #include "platform/text/text.h"
 #include "platform/window/clipboard.h"
+#include "platform/window/input_time.h"
 #include "platform/window/message_queue.h"
 #include "platform/window/user_interface.h"
 #include "platform/window/window_messages.h"
@@ -50,6 +51,30 @@ std::int32_t tellOfKey(RVInstance& instance, int key) {
     constexpr int shift = 1, ctrl = 2;
     return notifyOwner(instance, RVNotifyCode::KeyPressed,
                        {key, (keyIsDown(VK_SHIFT) ? shift : 0) + (keyIsDown(VK_CONTROL) ? ctrl : 0)});
+}
+
+bool UserInput::isLost(unsigned message, int key) {
+    if (key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU) return false;
+    constexpr std::uint32_t pause = 1000;
+    const bool isInWord = isInputTimeKnown() && inWordSince_ && messageTime() - *inWordSince_ < pause;
+    if (isInWord && control_.isAstray) {
+        inWordSince_ = messageTime();
+        if (message != WM_CHAR) messageBeep();  // its key has done so
+        return true;
+    }
+    control_.isAstray = false;  // who uses the cell has chosen it
+    constexpr int ends[] = {VK_TAB, VK_RETURN, VK_ESCAPE, VK_PRIOR, VK_NEXT, VK_UP, VK_DOWN};
+    const bool isInList = dropDown_.isOpen() && (key == VK_UP || key == VK_DOWN);
+    if (message != WM_CHAR && std::ranges::find(ends, key) != std::end(ends) && !isInList)
+        endWord();
+    else if (message == WM_CHAR ? key >= VK_SPACE : isInList)
+        inWordSince_ = messageTime();
+    return false;
+}
+
+void UserInput::endWord() {
+    inWordSince_.reset();
+    control_.editor().endWord();
 }
 
 LResult UserInput::key(int key) {
@@ -190,12 +215,13 @@ bool UserInput::openNode(bool expand) {
     return true;
 }
 
-// Nobody changes a cell that is out of sight. The owner hears of it, and may take the cell
+// Nobody changes a cell that is out of sight. The owner hears of it, and may take the cell or its record
 // away.
 const RVColumnGob* UserInput::showCurrentCell() {
     RVInstance& instance = this->instance();
+    const MeantRow record = currentRecord(instance);
     goToCell(instance, ScrollAction::ToRow, currentDataRow(instance));
-    return currentColumn();
+    return record == currentRecord(instance) ? currentColumn() : nullptr;
 }
 
 // While no editor has the focus.
@@ -215,7 +241,8 @@ LResult UserInput::character(char16_t unit, LParam lParam) {
         notifyOwner(instance, RVNotifyCode::Clicked, {0, 0, currentDataRow(instance) + 1});
         return 0;
     }
-    constexpr char16_t copy = u'C' - 64, paste = u'V' - 64;
+    constexpr char16_t control = 64, copy = u'C' - control;
+    constexpr char16_t forTexts[] = {VK_BACK, u'A' - control, u'V' - control, u'Z' - control};
     if (unit == copy && dropDownStyle(*column).isDropDown) {
         std::u16string shown;
         const int row = currentDataRow(instance);
@@ -224,7 +251,7 @@ LResult UserInput::character(char16_t unit, LParam lParam) {
         Clipboard::setText(std::move(shown));
         return 0;
     }
-    if (unit < VK_SPACE && unit != VK_BACK && unit != paste) return 0;
+    if (unit < VK_SPACE && std::ranges::find(forTexts, unit) == std::end(forTexts)) return 0;
     column = showCurrentCell();
     if (!column) return refuse();
     switch (styleOf(*column)) {
@@ -263,7 +290,7 @@ std::optional<LResult> UserInput::systemCharacter(char16_t unit) {
 bool UserInput::accessKey(char16_t unit) {
     RVInstance& instance = this->instance();
     const char16_t key = toUpper(unit);
-    const int row = currentDataRow(instance);
+    const MeantRow record = currentRecord(instance);
     if (instance.table->rowCount() == 0 || key == 0) return false;
     for (const auto& object : instance.detail->objects()) {
         if (object->kind() != RVGobKind::Column) continue;
@@ -284,12 +311,12 @@ bool UserInput::accessKey(char16_t unit) {
         goToCell(instance, ScrollAction::ToColumn, number);
         control_.placeEditor();
         const RVColumnGob* entered = currentColumn();
-        if (!entered || entered->column != number) return true;
+        if (!entered || entered->column != number || record != currentRecord(instance)) return true;
         if (isCheckBox) toggle(*entered);
         if (entry >= 0) chooseEntry(instance, choicesOf(instance, *entered), entry);
         return true;
     }
-    const AtRow at(instance, row);
+    const AtRow at(instance, currentDataRow(instance));
     std::u16string buffer;
     for (const RVBand* band : instance.bands()) {
         for (const auto& object : band->objects()) {
@@ -298,7 +325,8 @@ bool UserInput::accessKey(char16_t unit) {
             if (accessKeyOf(rvExprTextAttr(instance, button.text, buffer)) != key) continue;
             const std::u16string name = button.name;
             control_.takeFocus();  // of which the owner hears
-            if (instance.findObject(name) == &button) press(button, row);
+            if (instance.findObject(name) == &button && record == currentRecord(instance))
+                press(button, currentDataRow(instance));
             return true;
         }
     }

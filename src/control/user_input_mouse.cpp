@@ -11,7 +11,6 @@
 #include "core/flag_raised.h"
 #include "core/notify.h"
 #include "core/rows/table_block.h"
-#include "data/editing/accept_text.h"
 #include "data/editing/cell_text.h"
 #include "data/editing/current_cell.h"
 #include "documents/activation.h"
@@ -73,6 +72,7 @@ void UserInput::press(const RVButtonGob& button, std::int32_t row) {
 LResult UserInput::press(Point at) {
     RVInstance& instance = this->instance();
     wheelRest_ = 0;
+    endWord();
     pressedAt_ = at;
     // Nobody else wants to hear of what lies beside the report.
     if (auto frame = dragFrame(control_, at)) {
@@ -80,15 +80,14 @@ LResult UserInput::press(Point at) {
         return 0;
     }
     const bool isPreview = instance.print.preview;
-    if (!isPreview) {
-        if (openTreeNodeAt(control_.view(), at)) {
-            control_.placeEditor();
-            return 0;
-        }
-        const std::int32_t row = rvHitTestRowColumn(control_.view(), at).row;
-        if (row > instance.table->lastVisibleRow) at.y += bringIntoView(control_, row);
+    if (!isPreview && openTreeNodeAt(control_.view(), at)) {
+        control_.placeEditor();
+        return 0;
     }
-    if (tellOfMouse(RVNotifyCode::Clicked, at) != 0) return 1;
+    PressedPlace place(control_, at);
+    if (!place.follow()) return 1;
+    if (tellOfMouse(RVNotifyCode::Clicked, place.at()) != 0 || !place.follow()) return 1;
+    at = place.at();
 
     if (pressButton(at) || isPreview) return 0;
     if (auto drag = dragObject(control_, at)) {
@@ -98,8 +97,9 @@ LResult UserInput::press(Point at) {
     }
     const bool isEdited = [&] {
         const FlagRaised pressing(instance, isPressing_);
-        return enterCellAt(at);
+        return enterCellAt(place);
     }();
+    at = place.at();
     if (!isEdited) {
         if (selectTreeNodeAt(control_.view(), at)) control_.placeEditor();
     } else if (instance.tree && instance.tree->state.selected(instance)) {
@@ -123,38 +123,38 @@ bool UserInput::pressButton(Point at) {
     const bool isHeld = place.gob->moveable || place.gob->resizeable;
     hold(isHeld ? dragObject(control_, at) : nullptr);
     control_.view().pressedButton = pressedButton_ = place.gob;
-    control_.view().pressedRow = pressedRow_ = place.row;
+    control_.view().pressedRow = place.row;
+    pressedRow_ = recordAt(control_.view(), place);
     return true;
 }
 
 // False where the press doesn't lead into a cell.
-bool UserInput::enterCellAt(Point at) {
+bool UserInput::enterCellAt(PressedPlace& place) {
     RVInstance& instance = this->instance();
     const bool wasEditing = control_.editor().isOpen();
     control_.takeFocus();  // first: the owner hears of what follows, and may send people elsewhere
+    if (!place.follow()) return true;
     ReportView& view = control_.view();
     const EditCell current = currentCell(instance);
-    const auto cell = rvHitTestItem(view, at, {current.row, static_cast<RVColumnGob*>(current.object)});
-    const std::int32_t row = cell ? cell->row : rvHitTestRowColumn(view, at).row;
+    const auto cell =
+        rvHitTestItem(view, place.at(), {current.row, static_cast<RVColumnGob*>(current.object)});
+    const std::int32_t row = cell ? cell->row : rvHitTestRowColumn(view, place.at()).row;
     RVColumnGob* object = cell ? cell->column : nullptr;
     if (cell && !view.selectedCells.isEmpty()) control_.SelectCells(u"");
-    const Pane pane = paneAt(view, at.x);
+    const Pane pane = paneAt(view, place.at().x);
     if (cell && pane != std::exchange(view.editedPane, pane)) repaint();
-    const bool isCurrent = row == current.row && (!cell || object == current.object);
-    const bool wasOpen = isCurrent && wasEditing;  // and hears of the press itself
-    if (row >= 0 && !isCurrent) {
-        const int column = cell ? object->column : 0;
-        const bool moved =
-            acceptText(instance) &&
-            // Beside the cells only the row is chosen.
-            (cell ? rvSetEditCell(instance, row, column, object) : rvSetCurrentRow(instance, row));
-        if (!moved) return true;
-    }
+    const bool isHere = row == current.row && (!cell || object == current.object);
+    const bool wasOpen = isHere && wasEditing;  // and hears of the press itself
+    const MeantRow record(instance.table->rows(), row);
+    // Beside the cells only the row is chosen.
+    const int column = cell ? object->column : sameColumn;
+    if (row >= 0 && !isHere && MoveToCell(instance, {row, column, object}) != Move::Done) return true;
     control_.placeEditor();
+    if (!place.follow()) return true;
     const RVColumnGob* entered = currentColumn();
-    if (!cell || !entered || entered != object || currentDataRow(instance) != row) return false;
-    if (!wasOpen && control_.editor().pressButton(at)) return true;
-    clickCell(*entered, at);
+    if (!cell || !entered || entered != object || record != currentRecord(instance)) return false;
+    if (!wasOpen && control_.editor().pressButton(place.at())) return true;
+    clickCell(*entered, place.at());
     return true;
 }
 
@@ -213,8 +213,10 @@ LResult UserInput::move(Point at) {
     if (pressedButton_) {
         // It looks released while the mouse is beside it.
         const HitPlace place = placeAt(at);
-        const RVGob* shown =
-            place.gob == pressedButton_ && place.row == pressedRow_ ? pressedButton_ : nullptr;
+        const RVGob* shown = place.gob == pressedButton_ && recordAt(control_.view(), place) == pressedRow_
+                                 ? pressedButton_
+                                 : nullptr;
+        control_.view().pressedRow = place.row;
         if (shown != std::exchange(control_.view().pressedButton, shown)) repaint();
     }
     if (drag_) {
@@ -234,7 +236,7 @@ LResult UserInput::release(Point at) {
     if (pressed || drag) repaint();
     if (pressed && !isDragged) {
         const HitPlace place = placeAt(at);
-        if (place.gob == pressed && place.row == pressedRow_ &&
+        if (place.gob == pressed && recordAt(control_.view(), place) == pressedRow_ &&
             (!instance.print.preview || instance.print.previewButtons))
             press(static_cast<const RVButtonGob&>(*place.gob), place.row);
     }
@@ -250,8 +252,10 @@ LResult UserInput::release(Point at) {
 
 // The second press of a button or a check box counts like the first.
 LResult UserInput::doubleClick(Point at) {
-    if (tellOfMouse(RVNotifyCode::DoubleClicked, at) != 0) return 1;
+    PressedPlace pressed(control_, at);
     pressedAt_ = at;
+    if (tellOfMouse(RVNotifyCode::DoubleClicked, at) != 0 || !pressed.follow()) return 1;
+    at = pressed.at();
     if (pressButton(at) || instance().print.preview || editDocument(at)) return 0;
     const CellPlace place = rvHitTestRowColumn(control_.view(), at);
     const RVColumnGob* column = currentColumn();

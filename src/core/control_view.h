@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <span>
 #include <string_view>
 
@@ -20,6 +21,10 @@ class ControlView {
     // Among the objects that show the table's current column the one in which the user types. It may be gone:
     // currentCell() finds out.
     const RVGob* currentObject = nullptr;
+    // Whether nobody chose that cell: the one in which people were has gone or closed.
+    bool isAstray = false;
+    // When somebody typed here last, compared with others who show the same rows.
+    std::uint64_t typedAt = 0;
 
     // The rows of the primary buffer. Whoever shows them lays out, scrolls and paints what the change asks
     // for. The current cell follows its row afterwards.

@@ -34,7 +34,6 @@
 #include "objects/column_gob.h"
 #include "objects/graph_gob.h"
 #include "objects/report_gob.h"
-#include "objects/tree_settings.h"
 #include "paint/column_look.h"
 #include "paint/print_job.h"
 #include "platform/text/text.h"
@@ -167,20 +166,6 @@ int setRowFocusIndicator(RVInstance& instance, int kind, std::uintptr_t offset) 
     return RV_DONE;
 }
 
-// The rows of a crosstab are worked out. A tree folds up when nobody named the row that comes or goes.
-template <typename Change>
-int changeRows(RVInstance& instance, int row, Change change) {
-    if (instance.style == RVPresentationStyle::Crosstab) return 0;
-    const std::uint32_t id = instance.id;
-    const int answer = change();
-    if (!findInstance(id)) return answer;  // the rows may belong to another control
-    if (row == 0 && answer > 0 && instance.tree && !instance.groups.empty()) {
-        instance.tree->state.setAllExpanded(instance, false);
-        if (instance.view) instance.view->definitionChanged(Effect::Relayout, {});
-    }
-    return answer;
-}
-
 UserInput::Clicked clicked(RVInstance& instance) {
     const RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
     return control ? control->input().clicked() : UserInput::Clicked();
@@ -212,6 +197,7 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
     RVInstance& owner = rowsOwner(instance);
     const RowSet& rows = owner.table->data();
     int row = static_cast<int>(lParam);
+    const bool isCrosstab = instance.style == RVPresentationStyle::Crosstab;  // its rows are worked out
     auto text = [=] { return textOf(reinterpret_cast<const char16_t*>(lParam)); };
     switch (message) {
         case RV_MSG_PRINT:
@@ -236,8 +222,7 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
         case RV_MSG_RETRIEVE:
             return retrieve(instance, reinterpret_cast<const ::RVRetrieveArgs*>(lParam), wParam != 0);
         case RV_MSG_DELETE_ROW:
-            return changeRows(instance, row,
-                              [&] { return rvTableDeleteRow(instance, row, RVBuffer::Primary); });
+            return isCrosstab ? 0 : rvTableDeleteRow(instance, row, RVBuffer::Primary);
         case RV_MSG_SORT:
             return rvTableSort(instance);
         case RV_MSG_SET_SORT:
@@ -247,8 +232,7 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
         case RV_MSG_SET_FILTER:
             return setFilter(owner, reinterpret_cast<const char16_t*>(lParam));
         case RV_MSG_INSERT_ROW:
-            return changeRows(instance, row,
-                              [&] { return rvTableInsertRow(instance, row, RVBuffer::Primary); });
+            return isCrosstab ? 0 : rvTableInsertRow(instance, row, RVBuffer::Primary);
         case RV_MSG_CURRENT_ROW:
             return currentRow(instance);
         case RV_MSG_CURRENT_COLUMN:

@@ -42,8 +42,7 @@ LabelGrid labelGridOn(const RVInstance& instance, Size page) {
     while (seen.columns < wanted.columns &&
            (page.width <= 0 || columnStart(instance, seen.columns) < page.width - rounding))
         ++seen.columns;
-    while (seen.rows < wanted.rows && rowStart(instance, seen.rows) + needed <= page.height)
-        ++seen.rows;
+    while (seen.rows < wanted.rows && rowStart(instance, seen.rows) + needed <= page.height) ++seen.rows;
     return seen;
 }
 
@@ -99,8 +98,8 @@ void paintLabelOutlines(const RVInstance& instance, Canvas& canvas, Point sheetC
     };
     CanvasState state(canvas);
     canvas.clip(area);
-    const auto across = places(Axis::Horizontal, label.width, label.columnSpacing, grid.columns,
-                               sheetCorner.x, area.right);
+    const auto across =
+        places(Axis::Horizontal, label.width, label.columnSpacing, grid.columns, sheetCorner.x, area.right);
     for (int y :
          places(Axis::Vertical, label.height, label.rowSpacing, grid.rows, sheetCorner.y, area.bottom)) {
         for (int x : across) {

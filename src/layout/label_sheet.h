@@ -12,8 +12,8 @@ class RVInstance;
 // A report of labels shows one row on each label. The labels of a sheet are one line of the layout, as if
 // their rows stood side by side; other bands are not shown.
 
-// How many labels stand on a sheet: side by side, and one below the other. As the report describes it where it
-// says nothing.
+// How many labels stand on a sheet: side by side, and one below the other. As the report describes it where
+// it says nothing.
 struct LabelGrid {
     std::int32_t columns = 0, rows = 0;
 };

@@ -10,6 +10,7 @@
 #include "expr/page_layout.h"
 #include "layout/device_scale.h"
 #include "layout/label_sheet.h"
+#include "layout/page_breaks.h"
 #include "layout/rich_text_layout.h"
 #include "objects/tree_settings.h"
 #include "platform/settings.h"
@@ -79,8 +80,7 @@ bool RVLayoutEngine::run() {
 void RVLayoutEngine::placeFrame() {
     PageFrame& frame = result_.frame_;
     const bool hasPages = request_.medium == LayoutRequest::Medium::Pages;
-    if (isRichText_)
-        beginRichText(instance_, {width_, hasPages ? request_.height : 0, request_.fonts});
+    if (isRichText_) beginRichText(instance_, {width_, hasPages ? request_.height : 0, request_.fonts});
     std::int32_t height = std::max(request_.height, 0);
     std::int32_t y = 0;
     for (auto& header : instance_.headers) {
@@ -97,8 +97,7 @@ void RVLayoutEngine::placeFrame() {
     else if (request_.medium == LayoutRequest::Medium::Pages && height > 0)
         frame.rows.top = 0;  // headers as high as the page: rows are printed over them rather than nowhere
     if (frame.rows.height > frame.footer.height) frame.rows.height -= frame.footer.height;
-    if (isRichText_)
-        beginRichText(instance_, {width_, hasPages ? frame.rows.height : 0, request_.fonts});
+    if (isRichText_) beginRichText(instance_, {width_, hasPages ? frame.rows.height : 0, request_.fonts});
     // Whole rows only, where all are equal.
     if (levels() > 0 || rowsVary_ || rowHeight_ <= 0 || rowHeight_ >= frame.rows.height) return;
     const std::int32_t rows = frame.rows.height / rowHeight_;
@@ -121,18 +120,19 @@ void RVLayoutEngine::placeLabels() {
     rowHeight_ = (std::max(needed - 1, 0) / page + 1) * page;
 }
 
-bool RVLayoutEngine::needsPageBreaks() const {
-    if (result_.pageHeight() <= 0) return false;
-    if (request_.medium == LayoutRequest::Medium::Pages) return true;
-    if (levels() == 0) return false;
-    auto all = [&](auto holds) {
-        return std::all_of(instance_.groups.begin(), instance_.groups.end(), holds);
-    };
+bool windowBreaksPages(const RVInstance& instance) {
+    if (instance.groups.empty() || instance.style == RVPresentationStyle::Label) return false;
+    auto all = [&](auto holds) { return std::ranges::all_of(instance.groups, holds); };
     if (!all([](auto& group) { return !group->newPage; })) return true;
     // A window with groups scrolls by pages, each with the headers of its groups, unless nothing would show
     // it.
-    return !instance_.hideGrayLine ||
-           (!instance_.tree && !all([](auto& group) { return group->suppressHeader; }));
+    return !instance.hideGrayLine ||
+           (!instance.tree && !all([](auto& group) { return group->suppressHeader; }));
+}
+
+bool RVLayoutEngine::needsPageBreaks() const {
+    if (result_.pageHeight() <= 0) return false;
+    return request_.medium == LayoutRequest::Medium::Pages || windowBreaksPages(instance_);
 }
 
 // In a tree whose nodes are the groups, a collapsed one hides the headers below its own and the rows.

@@ -3,6 +3,7 @@
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
+#include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
 #include "expr/depends.h"
 #include "layout/report_root.h"
@@ -12,20 +13,28 @@ namespace rowvane {
 
 namespace {
 
-// The cell in which the user types may have gone with its object, or can't be entered any more.
-void leaveClosedCell(RVInstance& instance) {
+// The cell in which the user types may have gone with its object, or can't be entered any more. His text is
+// accepted before he goes on, of which the owner hears; one that is refused stops nobody.
+void leaveClosedCell(RVSyntaxContext& context) {
+    RVInstance& instance = context.instance;
     const RVTableBlock& table = *instance.table;
     if (table.currentColumn == 0 || table.currentRow < 0) return;
-    if (stayInOpenCell(instance)) return;
-    instance.editing.typedText.reset();
-    instance.editing.changed = false;
+    if (!instance.editing.changed) {
+        stayInOpenCell(instance);
+        return;
+    }
+    context.afterwards.insert(context.afterwards.begin(), [&instance] {
+        if (!instance.readOnly && openCellOfColumn(instance, currentCell(instance))) return;
+        acceptText(instance);
+        if (instance.table->currentColumn != 0) stayInOpenCell(instance);
+    });
 }
 
 }  // namespace
 
 void applyEffects(RVSyntaxContext& context) {
     RVInstance& instance = context.instance;
-    leaveClosedCell(instance);
+    leaveClosedCell(context);
     if (has(context.effects, Effect::Relayout)) ++instance.scaleGeneration;
     if (has(context.effects, Effect::ReportWidth)) rvReportComputeWidth(instance);
     constexpr Effect ofGrids = Effect::ReportWidth | Effect::GridColumnOrder | Effect::GridResort;

@@ -4,6 +4,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
+#include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
 #include "layout/borders.h"
 #include "objects/column_gob.h"
@@ -53,8 +54,10 @@ int setColumnTabOrder(RVInstance& instance, int column, int sequence) {
         repaint(instance, object);
         // Nobody types where the user can't go any more.
         const RVTableBlock& table = *instance.table;
-        if (table.currentColumn == column && !object.isTabStop())
+        if (table.currentColumn == column && !object.isTabStop()) {
+            acceptText(instance);
             rvSetEditCell(instance, currentDataRow(instance));
+        }
         return before;
     });
     return answer == RV_ERR_NO_COLUMN_OBJECT ? int{RV_ERR_ROW} : answer;

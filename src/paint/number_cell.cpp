@@ -78,7 +78,8 @@ bool isPlain(const RVInstance& instance, const RVColumnGob& column) {
 // Of a date with its time, or of one of them, what has to be read.
 std::u16string_view neededOfDate(std::u16string_view text) {
     if (const std::size_t colon = text.find(u':'); colon != text.npos)
-        if (const std::size_t blank = text.rfind(u' ', colon); blank != text.npos) text = text.substr(0, blank);
+        if (const std::size_t blank = text.rfind(u' ', colon); blank != text.npos)
+            text = text.substr(0, blank);
     while (!text.empty() && !isDigit(text.back())) text.remove_suffix(1);
     return text;
 }

@@ -12,8 +12,9 @@ class RVGob;
 class RVInstance;
 class RealFont;
 
-// Without some of its digits a number or a date is read as another one. So no output cuts any off: who paints asks what
-// there is room for, and who writes for programs that choose the font lets numbers go on past their place.
+// Without some of its digits a number or a date is read as another one. So no output cuts any off: who paints
+// asks what there is room for, and who writes for programs that choose the font lets numbers go on past their
+// place.
 
 // Whether an object shows numbers, and not what stands for them in a list.
 bool showsNumber(const RVInstance&, const RVGob&);

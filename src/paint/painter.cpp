@@ -101,8 +101,7 @@ void RVPainter::paintPane(const Rect& update) {
     const PageFrame::Span all{0, view_.size.height};
     // Whatever stands on a sheet of paper has its number. In a window rows are on the page where they begin.
     std::optional<PageTurn> sheet;
-    if (view_.layout.placeAt(0).height > 0)
-        sheet.emplace(view_.layout, view_.layout.pageAt(view_.scrollY));
+    if (view_.layout.placeAt(0).height > 0) sheet.emplace(view_.layout, view_.layout.pageAt(view_.scrollY));
 
     paintFixedBand(instance_.background.get(), all, lastRow);
     for (std::size_t i = 0; i < frame.headers.size(); ++i)

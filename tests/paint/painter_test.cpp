@@ -127,10 +127,12 @@ TEST(Painter, WhatStandsBelowALongTextKnowsItsSheet) {
             u"summary(height=40 height.autosize=yes) group(level=1 by=(\"a\") header.height=40 "
             u"header.height.autosize=yes trailer.height=0) compute" +
                 in +
-                u"y=\"0\" height=\"16\" height.autosize=yes expression=\"fill('x~n', 24)\" font.height=\"-8\") "
+                u"y=\"0\" height=\"16\" height.autosize=yes expression=\"fill('x~n', 24)\" "
+                u"font.height=\"-8\") "
                 u"compute" +
                 in +
-                u"y=\"20\" height=\"16\" slideup=allabove expression=\"'signed on ' + string(page()) + ' = ' + "
+                u"y=\"20\" height=\"16\" slideup=allabove expression=\"'signed on ' + string(page()) + ' = ' "
+                u"+ "
                 u"string(pageabs())\" font.height=\"-8\")",
             1);
         ReportView view(*instance);
@@ -250,14 +252,13 @@ TEST(Painter, DatesLoseTheirTimeButNoOtherDigits) {
                expression + u"\" " + place + u") ";
     };
     const char16_t *date = u"date('2026-12-31')", *moment = u"datetime(date('2026-12-31'), time('10:30:00'))";
-    auto instance = report(
-        u"rowvane(units=1) detail(height=40) " +
-            field(date, u"x=\"0\" width=\"70\" format=\"dd.mm.yyyy\"") +
-            field(date, u"x=\"100\" width=\"45\" format=\"dd.mm.yyyy\"") +
-            field(moment, u"x=\"200\" width=\"70\" format=\"dd.mm.yyyy hh:mm\"") +
-            field(moment, u"x=\"300\" width=\"45\" format=\"dd.mm.yyyy hh:mm\"") +
-            field(u"time('10:30:00')", u"x=\"400\" width=\"30\" format=\"hh:mm:ss\""),
-        1);
+    auto instance = report(u"rowvane(units=1) detail(height=40) " +
+                               field(date, u"x=\"0\" width=\"70\" format=\"dd.mm.yyyy\"") +
+                               field(date, u"x=\"100\" width=\"45\" format=\"dd.mm.yyyy\"") +
+                               field(moment, u"x=\"200\" width=\"70\" format=\"dd.mm.yyyy hh:mm\"") +
+                               field(moment, u"x=\"300\" width=\"45\" format=\"dd.mm.yyyy hh:mm\"") +
+                               field(u"time('10:30:00')", u"x=\"400\" width=\"30\" format=\"hh:mm:ss\""),
+                           1);
     const std::string calls = drawn(*instance, {500, 40});
     EXPECT_NE(calls.find("text 0,12 \"31.12.2026\""), calls.npos) << calls;
     EXPECT_NE(calls.find("text 100,12 \"####\""), calls.npos) << calls;

@@ -165,7 +165,8 @@ TEST_F(PrintJob, PutsNoRowBesideThePaper) {
          {"135246", "7"}},
     };
     for (auto& [settings, rows, expected] : cases) {
-        auto instance = printable(std::u16string(paper).append(settings) + u" " + std::u16string(column), rows);
+        auto instance =
+            printable(std::u16string(paper).append(settings) + u" " + std::u16string(column), rows);
         EXPECT_TRUE(printReport(*instance));
         EXPECT_EQ(printedPages(), expected);
     }

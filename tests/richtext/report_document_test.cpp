@@ -77,8 +77,7 @@ TEST(ReportDocument, WordsMakeRoomForPageNumbers) {
         u"NUMPAGES}{\\fldrslt 1}} of our contract\\par}";
     for (const char16_t* place : {u"detail(text=\"x\") header", u"detail"}) {
         auto instance = compileDefinition(
-            u"release 10.5; rowvane(units=1 processing=7) " + std::u16string(place) +
-                u"(text=\"" + numbers +
+            u"release 10.5; rowvane(units=1 processing=7) " + std::u16string(place) + u"(text=\"" + numbers +
                 u"\") table(column=(type=number name=n dbname=\"n\")) data(1,2,3,4,5,6,7,8,9,10,11,12)",
             nullptr);
         ASSERT_NE(instance, nullptr);

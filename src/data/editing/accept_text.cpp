@@ -1,8 +1,11 @@
 #include "data/editing/accept_text.h"
 
+#include <utility>
+
 #include "core/control_view.h"
 #include "core/instance.h"
 #include "core/notify.h"
+#include "core/rows/meant_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/cell_text.h"
 #include "data/editing/current_cell.h"
@@ -38,16 +41,55 @@ bool leaveUnchanged(RVInstance& instance, int row, int column, const EditRules& 
     return answer == ItemErrorAnswer::Accept || mayLeave(answer);
 }
 
-// The owner may refuse a text and, still in its handler, do what would accept it. Whether that may leave the
-// cell; none when the text isn't refused.
-std::optional<bool> refusedMeanwhile(RVInstance& instance, int row, int column) {
-    const Owner::Event* asked = instance.owner.running(RVNotifyCode::ItemChanged);
-    if (!asked || asked->words[0] != row + 1 || asked->words[3] != column) return std::nullopt;
-    if (asked->answer == 1) return false;
-    if (asked->answer != 2) return std::nullopt;
-    instance.editing.changed = false;
-    return true;
-}
+// An item about whose new text the owner is asked. Still in his handler he may do what accepts it: then the
+// item has it at once, as whoever looks there expects, and gives it back if he refuses it in the end.
+struct AskedItem {
+    AskedItem(RVInstance& instance, int row, int column)
+        : instance(instance),
+          record(instance.table->rows(), row),
+          column(column),
+          outer(std::exchange(innermost, this)) {
+        const RVTableBlock& table = *instance.table;
+        before = table.rows().value(*table.row(row), column);
+        if (const auto* held = std::get_if<std::u16string_view>(&before)) {
+            text = *held;
+            before = std::u16string_view(text);
+        }
+        wasChanged = rvItemGetStatus(instance, {row + 1, column}) == 1;
+    }
+    ~AskedItem() { innermost = outer; }
+    AskedItem(const AskedItem&) = delete;
+    AskedItem& operator=(const AskedItem&) = delete;
+
+    // Null when the owner isn't asked about this one.
+    static AskedItem* find(const RVInstance& instance, int row, int column) {
+        AskedItem* asked = innermost;
+        while (asked && (&asked->instance != &instance || asked->column != column || asked->row() != row))
+            asked = asked->outer;
+        return asked;
+    }
+    // Where it stands by now; -1 when it is gone.
+    int row() const {
+        return column > instance.table->columnCount() ? -1 : record.placeIn(instance.table->rows());
+    }
+    void takeBack() const {
+        const ItemPlace place{row() + 1, column};
+        if (!hasText || place.row == 0) return;
+        rvItemSetTyped(instance, place, before);
+        if (!wasChanged && !instance.table->row(row())->isNew()) rvItemSetStatus(instance, place, 0);
+    }
+
+    RVInstance& instance;
+    const MeantRow record;
+    const int column;
+    AskedItem* const outer;
+    static thread_local AskedItem* innermost;
+    CellValue before;
+    std::u16string text;  // of a value that is one
+    bool wasChanged = false;
+    bool hasText = false;  // already
+};
+thread_local AskedItem* AskedItem::innermost = nullptr;
 
 bool acceptItem(RVInstance& instance, std::optional<std::u16string> text, int row, int column,
                 const EditRules& rules) {
@@ -72,27 +114,24 @@ bool acceptItem(RVInstance& instance, std::optional<std::u16string> text, int ro
         }
     }
 
-    CellValue value = checked.value.value_or(CellValue());
-    const RowName name = table.rows().nameAt(row);
-    const auto isCellThere = [&] {
-        return table.rows().nameAt(row) == name && column <= table.columnCount();
-    };
-    switch (askOwnerAboutItem(instance, row, column, text.value_or(u""))) {
-        case OwnerConsent::Refused:
-            if (!isCellThere()) {
-                instance.editing.changed = false;
-                return true;
-            }
-            return mayLeave(
-                rvItemError(instance, editedText(instance, value, row, column), row, column, false));
-        case OwnerConsent::RefusedLeave:
-            instance.editing.changed = false;
-            return true;
-        case OwnerConsent::Given:
-            break;
+    const CellValue value = checked.value.value_or(CellValue());
+    if (AskedItem* asked = AskedItem::find(instance, row, column)) {
+        const Owner::Event* event = instance.owner.running(RVNotifyCode::ItemChanged);
+        if (event && event->answer == 1) return false;  // he has refused it already
+        asked->hasText = true;
+        instance.editing.changed = false;
+        rvItemSetTyped(instance, {row + 1, column}, value);
+        return true;
     }
+    const AskedItem asked(instance, row, column);
+    const OwnerConsent consent = askOwnerAboutItem(instance, row, column, text.value_or(u""));
+    row = asked.row();
+    const bool isGiven = consent == OwnerConsent::Given || consent == OwnerConsent::GivenElsewhere;
+    if (!isGiven) asked.takeBack();
+    if (row >= 0 && consent == OwnerConsent::Refused)
+        return mayLeave(rvItemError(instance, editedText(instance, value, row, column), row, column, false));
     instance.editing.changed = false;
-    rvItemSetTyped(instance, {row + 1, column}, value);
+    if (row >= 0 && isGiven && !asked.hasText) rvItemSetTyped(instance, {row + 1, column}, value);
     return true;
 }
 
@@ -102,8 +141,9 @@ bool acceptText(RVInstance& instance, std::optional<std::u16string> text) {
     if (!text && !instance.readOnly && instance.view && !instance.view->finishWriting()) return false;
     RVTableBlock& table = *instance.table;
     int row = currentDataRow(instance), column = table.currentColumn;
-    if (instance.readOnly || column == 0 || !table.row(row)) return true;
-    if (const auto mayLeave = refusedMeanwhile(instance, row, column)) return *mayLeave;
+    // What was typed before the control became read-only counts.
+    const bool isReadOnly = instance.readOnly && (text || !instance.editing.changed);
+    if (isReadOnly || column == 0 || !table.row(row)) return true;
     if (instance.queryMode) return rvQueryCriteriaValidate(instance, std::move(text), column, row);
     // It doesn't get into another row that stands there now.
     if (!isInCurrentRow(instance)) {
@@ -122,9 +162,23 @@ bool acceptText(RVInstance& instance, std::optional<std::u16string> text) {
 
 bool acceptAllTexts(RVInstance& instance, int except) {
     bool isAccepted = true;
-    forAllThatShow(instance, [&](RVInstance& member) {
+    const auto accept = [&](RVInstance& member) {
         const bool isAsked = !member.queryMode && (except < 0 || currentDataRow(member) != except);
         if (isAccepted && isAsked) isAccepted = acceptText(member);
+    };
+    // Of two texts for the same item the last one counts.
+    std::uint32_t last = 0;
+    std::uint64_t typedAt = 0;
+    forAllThatShow(instance, [&](RVInstance& member) {
+        if (!member.view || !member.editing.changed || member.view->typedAt <= typedAt) return;
+        last = member.id;
+        typedAt = member.view->typedAt;
+    });
+    forAllThatShow(instance, [&](RVInstance& member) {
+        if (member.id == last) accept(member);
+    });
+    forAllThatShow(instance, [&](RVInstance& member) {
+        if (member.id != last) accept(member);
     });
     stopIfEnded(instance);
     return isAccepted;

@@ -29,8 +29,10 @@ int rowInDetail(const RVInstance& instance, int row) {
 void place(RVInstance& instance, int row, const EditCell& cell) {
     RVTableBlock& table = *instance.table;
     if (instance.view) instance.view->currentCellChanges();
-    if (table.rows().nameAt(row) != table.currentRowName || cell.column != table.currentColumn)
+    if (table.rows().nameAt(row) != table.currentRowName || cell.column != table.currentColumn) {
         instance.editing.changed = false;
+        if (instance.view) instance.view->isAstray = true;
+    }
     table.currentRowInDetail = rowInDetail(instance, row);
     table.currentRow = row - table.currentRowInDetail;
     table.currentColumn = cell.column;
@@ -67,6 +69,10 @@ void tellItem(RVInstance& instance) {
 
 int currentDataRow(const RVInstance& instance) {
     return instance.table->currentRow + instance.table->currentRowInDetail;
+}
+
+MeantRow currentRecord(const RVInstance& instance) {
+    return {instance.table->rows(), currentDataRow(instance)};
 }
 
 void renumberCurrentRow(RVInstance& instance, int row) {
@@ -128,17 +134,23 @@ bool stayInOpenCell(RVInstance& instance) {
     instance.table->currentColumn = cell ? cell->column : 0;
     if (instance.view) instance.view->currentObject = cell ? cell->object : nullptr;
     const bool stays = instance.table->currentColumn == before.column;
-    if (!stays) instance.editing.changed = false;
+    if (!stays) {
+        instance.editing.changed = false;
+        if (instance.view) instance.view->isAstray = true;
+    }
     return stays;
 }
 
 bool rvSetCurrentRow(RVInstance& instance, int row) {
     RVTableBlock& table = *instance.table;
     const RVTableBlock::ToldCell& told = table.toldCell;
-    const bool isThere = row == currentDataRow(instance) && row == told.row;
-    if (isThere && told.name == table.rows().nameAt(row)) return true;
-    if (!isThere && !ownerAgrees(instance, told.row, row)) return false;
-    if (row >= table.rowCount()) return false;
+    const auto isThere = [&] { return row == currentDataRow(instance) && row == told.row; };
+    const auto isTold = [&] { return isThere() && told.name == table.rows().nameAt(row); };
+    if (isTold()) return true;
+    const MeantRow meant(table.rows(), row);
+    if (!isThere() && !ownerAgrees(instance, told.row, row)) return false;
+    if (row >= 0 && (row = meant.nearestIn(table.rows())) < 0) return false;
+    if (isTold()) return true;  // he has moved it, or people
     renumberCurrentRow(instance, row);
     if (table.currentColumn != 0) stayInOpenCell(instance);
     tellRow(instance);
@@ -158,8 +170,10 @@ bool rvSetEditCell(RVInstance& instance, int row, int column, RVGob* object) {
         if (cell.column != 0 && !open) open = openCell(instance, cell, TabWay::HereOrNext);
         cell = open.value_or(EditCell{row});
     }
+    const MeantRow meant(table.rows(), cell.row);
     const bool agreed = rvSetCurrentRow(instance, cell.row);
-    // The owner heard of the row, and may have gone on from there or taken the column away.
+    // The owner heard of the row, and may have moved it, gone on from there or taken the column away.
+    cell.row = meant.nearestIn(table.rows());
     if (agreed && cell.row >= 0 && cell.row == currentDataRow(instance)) {
         if (cell.column != 0) cell = openCellOfColumn(instance, cell).value_or(EditCell{cell.row});
         place(instance, cell.row, cell);
@@ -168,6 +182,25 @@ bool rvSetEditCell(RVInstance& instance, int row, int column, RVGob* object) {
     }
     rvCurrentEditReload(instance);
     return agreed;
+}
+
+Move MoveToCell(RVInstance& instance, EditCell cell, const CellStep& step) {
+    const bool isInRow = cell.row >= 0;
+    const MeantRow meant(instance.table->rows(), cell.row);
+    if (!acceptText(instance)) return Move::TextRefused;
+    cell.row = meant.nearestIn(instance.table->rows());
+    if (isInRow && cell.row < 0) return Move::Stopped;
+    if (step) {
+        const std::optional<EditCell> next = step(cell);
+        if (!next) return Move::AtEnd;
+        cell = *next;
+    }
+    const MeantRow target(instance.table->rows(), cell.row);
+    const bool moved = cell.column == sameColumn
+                           ? rvSetCurrentRow(instance, cell.row)
+                           : rvSetEditCell(instance, cell.row, cell.column, cell.object);
+    if (instance.view && target == currentRecord(instance)) instance.view->isAstray = false;
+    return moved ? Move::Done : Move::Stopped;
 }
 
 }  // namespace rowvane

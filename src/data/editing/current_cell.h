@@ -1,7 +1,10 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
+
+#include "core/rows/meant_row.h"
 
 namespace rowvane {
 
@@ -21,6 +24,8 @@ struct EditCell {
 int currentDataRow(const RVInstance&);
 // Column 0 when there is only a row.
 EditCell currentCell(const RVInstance&);
+// The row in which people are, wherever it may stand later.
+MeantRow currentRecord(const RVInstance&);
 
 // Goes to a cell: for column 0 to the first in the row that the tab key reaches, for column -1 only to the
 // row, for row -1 nowhere. From a cell that is hidden or protected on to the next one that is open; to the
@@ -30,6 +35,20 @@ bool rvSetEditCell(RVInstance&, int row, int column = 0, RVGob* = nullptr);
 
 // Goes to another row in the same column, or in one that is open there. False when the owner wants to stay.
 bool rvSetCurrentRow(RVInstance&, int row);
+
+// The user's move to a cell that he sees: first his text is accepted, then he goes there as rvSetEditCell
+// does, or for `sameColumn` only to the row. Rows may move meanwhile: it is the same record wherever that
+// stands by then. A step leads on from there, once the text has had its say about which cells are open;
+// without one it is the end.
+inline constexpr int sameColumn = -2;
+enum class Move : std::uint8_t {
+    Done,
+    TextRefused,
+    Stopped,  // the owner wants to stay, or the record is gone
+    AtEnd
+};
+using CellStep = std::function<std::optional<EditCell>(const EditCell&)>;
+Move MoveToCell(RVInstance&, EditCell, const CellStep& = {});
 
 // Another row becomes the current one, or none for -1; nobody is asked or told.
 void renumberCurrentRow(RVInstance&, int row);

@@ -36,7 +36,7 @@ bool passesRule(RVInstance& instance, const RVColumnDef& column, std::u16string_
     RVExprEvalContext context(instance, row);
     context.typed = value;
     int passes = rvExprEvalBoolean(*column.validation->tree, context);
-    instance.evaluation.validationText = {};
+    instance.evaluation.validationText.reset();
     return passes == 1;
 }
 
@@ -58,7 +58,7 @@ std::u16string messageOf(RVInstance& instance, RVAttribute message, int row, std
     const AtRow at(instance, row);
     instance.evaluation.validationText = checked;
     std::u16string text = rvExprEvalStringAttr(instance, message);
-    instance.evaluation.validationText = {};
+    instance.evaluation.validationText.reset();
     return text;
 }
 
@@ -135,8 +135,8 @@ OwnerConsent askOwnerAboutItem(RVInstance& instance, int row, int column, std::u
     std::int32_t answer = notifyOwner(instance, RVNotifyCode::ItemChanged,
                                       {row + 1, instance.findColumnObject(column), text, column});
     if (answer == 1) return OwnerConsent::Refused;
-    return answer == 2 || moves != instance.table->rowMoves ? OwnerConsent::RefusedLeave
-                                                            : OwnerConsent::Given;
+    if (answer == 2) return OwnerConsent::RefusedLeave;
+    return moves == instance.table->rowMoves ? OwnerConsent::Given : OwnerConsent::GivenElsewhere;
 }
 
 }  // namespace rowvane

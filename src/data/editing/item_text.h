@@ -42,9 +42,13 @@ enum class ItemErrorAnswer : std::uint8_t {
 ItemErrorAnswer rvItemError(RVInstance&, std::optional<std::u16string_view> text, int row, int column,
                             bool required);
 
-// Shows the owner a checked text before the item has it. An owner that moves rows meanwhile has decided
-// otherwise.
-enum class OwnerConsent : std::uint8_t { Given, Refused, RefusedLeave };
+// Shows the owner a checked text before the item has it.
+enum class OwnerConsent : std::uint8_t {
+    Given,
+    GivenElsewhere,  // but he has moved rows meanwhile: who goes on looks for the record
+    Refused,
+    RefusedLeave,
+};
 OwnerConsent askOwnerAboutItem(RVInstance&, int row, int column, std::u16string_view text);
 
 }  // namespace rowvane

@@ -5,6 +5,8 @@
 #include "core/attributes/text_value.h"
 #include "core/control_view.h"
 #include "core/instance.h"
+#include "core/instance_registry.h"
+#include "core/rows/meant_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
@@ -65,12 +67,12 @@ RVRowRecord* newInitialRow(const RVInstance& instance, const ChangedRows& rows) 
 // People have the last word about what they type, but in the row `except`; a refused text stops nothing.
 // Answers where a row stands then, since whoever hears of it may move the rows.
 int acceptTypedFirst(RVInstance& instance, int row, int except) {
-    const RowName meant = ChangedRows(instance).set.nameAt(row);
+    const MeantRow meant(ChangedRows(instance).set, row);
     if (!instance.queryMode)
         acceptAllTexts(instance, except);
     else if (except < 0 || except != currentDataRow(instance))
         acceptText(instance);
-    return ChangedRows(instance).set.placeOf(meant, row);
+    return meant.placeIn(ChangedRows(instance).set);
 }
 
 }  // namespace
@@ -87,8 +89,11 @@ int rvTableInsertRow(RVInstance& instance, int before, RVBuffer code) {
     const int count = static_cast<int>(buffer.size());
     const int at = before >= 1 && before <= count ? before - 1 : count;
     buffer.insert(buffer.begin() + at, newInitialRow(instance, rows));
-    if (code == RVBuffer::Primary) rowsInserted(rows.teller, at, 1);
-    return at + 1;
+    if (code != RVBuffer::Primary) return at + 1;
+    const MeantRow inserted(rows.set, at);
+    const std::uint32_t id = instance.id;
+    rowsInserted(rows.teller, at, 1);  // whoever hears of it may move it on
+    return findInstance(id) ? inserted.placeIn(ChangedRows(instance).set) + 1 : at + 1;
 }
 
 int rvTableDeleteRow(RVInstance& instance, int number, RVBuffer code) {

@@ -282,6 +282,7 @@ bool rvQueryCriteriaValidate(RVInstance& instance, std::optional<std::u16string>
         case OwnerConsent::Refused:
             return rvItemError(instance, text, row, column, false) == ItemErrorAnswer::RefuseLeave;
         case OwnerConsent::RefusedLeave:
+        case OwnerConsent::GivenElsewhere:  // he has decided otherwise
             instance.editing.changed = false;
             return true;
         case OwnerConsent::Given:

@@ -371,7 +371,7 @@ Status retrieveRest(RVInstance& instance) {
 }
 
 bool hasAllRows(RVInstance& instance) {
-    return !instance.table || instance.table->transaction.fetching || retrieveRest(instance);
+    return !instance.table || rowsOwner(instance).table->transaction.fetching || retrieveRest(instance);
 }
 
 bool needsAllRows(RVInstance& instance) {

@@ -1,9 +1,9 @@
 #include <algorithm>
 
 #include "core/control_view.h"
+#include "core/generation.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
-#include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
 #include "data/editing/edited_text.h"
 #include "host/api_frame.h"
@@ -28,12 +28,8 @@ int moveTo(RVInstance& instance, int row, int column) {
     if (!onlyRow && enterableColumn(instance, column, rowInDetail) == 0) return RV_ERR_NO_COLUMN_OBJECT;
     const bool isHere = row - 1 == currentDataRow(instance) && (onlyRow || column == table.currentColumn);
     if (isHere && !instance.editing.changed) return 0;
-    if (!acceptText(instance)) return RV_ERR_ROW;
-    if (onlyRow)
-        rvSetCurrentRow(instance, row - 1);
-    else
-        rvSetEditCell(instance, row - 1, column);
-    return 0;
+    const Move move = MoveToCell(instance, {row - 1, onlyRow ? sameColumn : column});
+    return move == Move::TextRefused ? RV_ERR_ROW : 0;
 }
 
 // What the cell shows: the text that the user is typing, or the value.
@@ -92,8 +88,11 @@ int32_t rvSetCurrentText(RVHandle control, const char16_t* text) {
             instance.style == RVPresentationStyle::Crosstab)
             return RV_ERR_NOTHING_CURRENT;
         instance.editing.typedText = textOf(text);
-        if (instance.view) instance.view->showEditorText(*instance.editing.typedText);
-        instance.editing.changed = true;
+        if (instance.view) {
+            instance.view->showEditorText(*instance.editing.typedText);
+            instance.view->typedAt = nextGeneration();
+        }
+        instance.editing.changed = !instance.readOnly;
         return 0;
     });
 }

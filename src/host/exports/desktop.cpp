@@ -17,6 +17,7 @@
 #include "objects/column_gob.h"
 #include "platform/clock.h"
 #include "platform/text/text.h"
+#include "platform/window/input_time.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/cursor.h"
 #include "platform/window/dialogs.h"
@@ -444,6 +445,7 @@ constexpr RVDesktopInput input = {
             return instance && mayRunAction(*instance, action) ? 1 : 0;
         });
     },
+    .setTime = [](std::uint32_t time) { setInputTime(time); },
 };
 
 }  // namespace
@@ -451,6 +453,7 @@ constexpr RVDesktopInput input = {
 const RVDesktopInput* rvSetDesktop(const RVDesktop* program) {
     return guarded([=]() -> const RVDesktopInput* {
         desktop.reset();
+        setInputTime(std::nullopt);
         if (program) desktop = std::make_unique<ProgramDesktop>(*program);
         return &input;
     });

@@ -2,6 +2,7 @@
 
 #include <charconv>
 #include <random>
+#include <utility>
 
 #include "core/attributes/value_text.h"
 #include "core/instance.h"
@@ -97,7 +98,22 @@ class ContextWriter {
             hasValues = hasValues || !rows_.isNull(row, column);
         }
         out_ += u"))";
+        writeEmptied(row, number);
         return hasValues;
+    }
+
+    // Otherwise a new row has its own values again.
+    void writeEmptied(const RVRowRecord& row, std::int64_t number) {
+        const auto isEmptied = [&](int column) {
+            return !table_.column(column).initial.empty() && rows_.isNull(row, column);
+        };
+        bool isFirst = true;
+        for (int column = 1; column <= rows_.columnCount(); ++column) {
+            if (!isEmptied(column)) continue;
+            if (std::exchange(isFirst, false)) appendNumber(out_ += u"(ModifyRow ", number), out_ += u" () (";
+            writeValue(row, column);
+        }
+        if (!isFirst) out_ += u"))";
     }
 
     void writeChangedRow(const RVRowRecord& row, std::int64_t number) {

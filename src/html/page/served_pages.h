@@ -16,9 +16,11 @@ class RVInstance;
 struct ServedPages {
     // A row that the database didn't have when its page came: it has no key by which to be found.
     struct NewRow {
-        std::uint32_t id = 0;    // 0: it is gone
-        std::size_t posted = 0;  // stands for the values that the page sent last
-        bool isStored = false;   // with these values
+        std::uint32_t id = 0;  // 0: it is gone
+        // Stand for the values that the page sent last: of a row that it inserted, and of what it changed in
+        // one.
+        std::size_t inserted = 0, changed = 0;
+        bool isStored = false;  // with these values
     };
     struct Page {
         bool showsCriteria = false;              // in place of data

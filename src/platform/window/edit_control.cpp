@@ -204,6 +204,7 @@ std::u16string EditControl::fitting(std::u16string_view text, std::size_t room) 
 }
 
 void EditControl::setText(std::u16string text) {
+    ++texts_;
     text_ = fitting(text, text.size());
     select(0, 0);
     firstLine_ = 0;
@@ -309,6 +310,7 @@ void EditControl::openMenu() {
     enum Entry { Undo, Cut, Copy, Paste, SelectAll };
     const bool canChange = !hasStyle(ES_READONLY);
     const bool canCopy = anchor_ != caret_ && !hasStyle(ES_PASSWORD);
+    const unsigned asked = texts_;
     const int chosen =
         currentUser().chooseFromMenu({.owner = window(),
                                       .entries = {{u"&Undo", canChange && undo_.possible},
@@ -316,7 +318,7 @@ void EditControl::openMenu() {
                                                   {u"&Copy", canCopy},
                                                   {u"&Paste", canChange && Clipboard::text().has_value()},
                                                   {u"Select &All", !text_.empty()}}});
-    if (!alive()) return;
+    if (!alive() || texts_ != asked) return;
     switch (chosen) {
         case Undo:
             return undo();

@@ -44,6 +44,9 @@ class EditControl : public Control {
     void showText(std::u16string text);
 
     bool modified_ = false;
+    // Raised with each text from outside, which may be that of something else. What people answer to a
+    // question of the field is meant for the one that they saw.
+    unsigned texts_ = 0;
 
  private:
     bool key(int virtualKey);

@@ -5,6 +5,7 @@
 
 #include "platform/clock.h"
 #include "platform/text/text.h"
+#include "platform/window/input_time.h"
 #include "platform/window/message_queue.h"
 #include "platform/window/window_messages.h"
 #include "platform/window/window_state.h"
@@ -88,10 +89,18 @@ void closePopups(WindowHandle pressed) {
 }
 
 void startMessage() {
-    windowThread().messageTime = systemClock().ticks();
+    windowThread().messageTime = windowThread().toldTime.value_or(systemClock().ticks());
 }
 
 }  // namespace
+
+void setInputTime(std::optional<std::uint32_t> time) {
+    windowThread().toldTime = time;
+}
+
+bool isInputTimeKnown() {
+    return windowThread().toldTime.has_value();
+}
 
 WindowHandle windowAt(Point onScreen) {
     return targetAmong(childrenOf({}), onScreen).window;
@@ -225,6 +234,7 @@ bool press(int virtualKey, char16_t character) {
     if (system ? handleAccessKey(window, character) : handleDialogKey(window, virtualKey)) return true;
     sendMessage(window, system ? WM_SYSKEYDOWN : WM_KEYDOWN, static_cast<WParam>(virtualKey), 1);
     if (!character) return false;
+    if (!isWindow(window)) window = focusWindow();  // another field may have taken the place of that one
     return sendMessage(window, system ? WM_SYSCHAR : WM_CHAR, character, 1) != 0 || !system;
 }
 

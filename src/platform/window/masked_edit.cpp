@@ -409,8 +409,9 @@ void MaskedEdit::chooseDate() {
     DateRequest request = calendar_.value_or(DateRequest());
     request.field = window();
     request.day = date ? *date : systemClock().now();
+    const unsigned asked = texts_;
     std::optional<DateTime> chosen = currentUser().chooseDate(request);
-    if (!chosen || !alive()) return;
+    if (!chosen || !alive() || texts_ != asked) return;
     if (date) {  // only the day is new
         chosen->hour = date->hour;
         chosen->minute = date->minute;

@@ -63,7 +63,6 @@ bool takeMessage(Message& message) {
 }
 
 LResult dispatchMessage(const Message& message) {
-    windowThread().messageTime = message.time;
     if (message.message == WM_TIMER && message.wParam == scrollTimer) return repeatScroll(), 0;
     Window* window = findWindow(message.window);
     unsigned validations = window ? window->validations : 0;

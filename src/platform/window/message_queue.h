@@ -26,7 +26,7 @@ LResult dispatchMessage(const Message& message);
 // Takes and dispatches until the queue is empty. False when WM_QUIT came: it is posted again for the caller's
 // caller.
 bool dispatchMessages();
-// When the message that is being handled was made, in ticks of the system clock.
+// When people did what is being handled, in milliseconds from any start.
 std::uint32_t messageTime();
 
 // A timer sends WM_TIMER (wParam: id) every so many milliseconds of the system clock, when messages are

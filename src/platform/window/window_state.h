@@ -125,6 +125,7 @@ struct WindowThread {
     std::optional<std::uint32_t> busySince;
     std::vector<WindowHandle> invalid;  // in the order in which they want to be painted
     std::uint32_t messageTime = 0;
+    std::optional<std::uint32_t> toldTime;  // that of the desktop
 
     WindowHandle focus;
     WindowHandle capture;

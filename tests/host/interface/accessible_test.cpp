@@ -140,6 +140,30 @@ TEST_F(Accessible, OffersTheEntriesOfLists) {
     EXPECT_EQ(report->state(window, 5, 0), RV_STATE_READ_ONLY);  // the tab key doesn't get there
 }
 
+// Two rows side by side, and one more below.
+TEST_F(Accessible, EachObjectIsToldForTheRowThatItShows) {
+    rvFree(control);
+    control = rvCompile(
+        u"release 10.5; rowvane(units=1 rows_per_detail=2) detail(height=20) "
+        u"table(column=(type=char(1) name=a dbname=\"a\")) data(\"n\", \"y\", \"n\") "
+        u"column(band=detail id=1 name=x1 x=\"0\" y=\"0\" width=\"50\" height=\"16\" tabsequence=10 "
+        u"checkbox.text=\"\" checkbox.on=\"y\" checkbox.off=\"n\") "
+        u"column(band=detail id=1 name=x2 x=\"60\" y=\"0\" width=\"50\" height=\"16\" tabsequence=20 "
+        u"row_in_detail=2 checkbox.text=\"\" checkbox.on=\"y\" checkbox.off=\"n\")",
+        nullptr, nullptr, nullptr);
+    window = rvCreateWindow(nullptr, u"", RV_STYLE_VISIBLE, 0, 0, 400, 300, nullptr, 0, nullptr, control);
+    ASSERT_EQ(report->count(window, 0), 3);
+    const auto states = [&] {
+        std::vector<bool> checked;
+        for (int child : {1, 2, 3}) checked.push_back(report->state(window, child, 0) & RV_STATE_CHECKED);
+        return checked;
+    };
+    EXPECT_EQ(states(), (std::vector{false, true, false}));
+    EXPECT_EQ(report->act(window, 2, 0), 0);
+    EXPECT_EQ(report->act(window, 3, 0), 0);
+    EXPECT_EQ(states(), (std::vector{false, false, true}));
+}
+
 TEST_F(Accessible, WhatIsGoneSaysSo) {
     RVRect place;
     EXPECT_EQ(report->role(window, 14, 0), -1);

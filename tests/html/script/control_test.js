@@ -1,4 +1,6 @@
 const assert = require("node:assert");
+const fs = require("node:fs");
+const path = require("node:path");
 const {test} = require("node:test");
 const loadScripts = require("./load_scripts.js");
 
@@ -145,6 +147,18 @@ test("A column refuses what it has no room for", () => {
         [7, "1e400", false]])
         assert.strictEqual(control.cols[column].hasRoom(control.cols[column].convertFromString(text)), expected, text);
     assert.strictEqual(control.cols[7].convertFromString("-1.005"), -1.01);
+});
+
+test("A moment keeps what its field doesn't show", () => {
+    const table = fs.readFileSync(path.join(__dirname, "../../platform/values/typed_moments.txt"), "utf8");
+    const rows = table.split("\n").filter((line) => line && !line.startsWith("#"));
+    const scripts = loadScripts();
+    const before = new scripts.RV_DatetimeClass(25, 5, 5, 10, 11, 12, 500000);
+    for (const row of rows) {
+        const [format, text, moment] = row.split(";").map((part) => part.trim());
+        const read = scripts.RV_readTypedDatetime(text, "datetime", format, before);
+        assert.strictEqual(read?.toContext() ?? "", moment, row);
+    }
 });
 
 test("A field reads what it shows, and keeps what it doesn't", () => {

@@ -1,3 +1,4 @@
+#include "platform/window/input_time.h"
 #include "platform/window/input.h"
 
 #include "platform/clock.h"
@@ -93,6 +94,21 @@ TEST_F(InputTest, TheMouseReachesTheDeepestWindow) {
     setCapture(child);
     click(top, {0, 0});
     EXPECT_EQ(take(), "2 down -50,-50 2 up -50,-50 ");
+}
+
+// Whoever handles the first press may take his time.
+TEST_F(InputTest, APressCountsWhenPeopleDidIt) {
+    const auto clickAfter = [&](std::uint32_t pause, int busy) {
+        setInputTime(5000);
+        click(child, {5, 5});
+        systemClock().advance(std::chrono::milliseconds(busy));
+        setInputTime(5000 + pause);
+        click(child, {5, 5});
+        setInputTime(std::nullopt);
+        return take();
+    };
+    EXPECT_EQ(clickAfter(200, 2000), "2 down 5,5 2 up 5,5 2 twice 5,5 2 up 5,5 ");
+    EXPECT_EQ(clickAfter(600, 0), "2 down 5,5 2 up 5,5 2 down 5,5 2 up 5,5 ");
 }
 
 TEST_F(InputTest, TheSecondPressInTimeAndPlaceIsADoubleClick) {

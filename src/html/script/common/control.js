@@ -56,12 +56,12 @@ var HTRV_RowClass = class {
         return (this[0].itemStatus & RV_ITEMSTATUS_MODIFIED) !== 0;
     }
 
-    // The values as the context has them, of all columns or of those that changed.
-    toContext(onlyChanged) {
+    // The values as the context has them, of the columns that are wanted.
+    toContext(isWanted) {
         const values = [];
         for (let column = 1; column < this.numCols; ++column) {
-            if (onlyChanged && !this[0].colModified[column]) continue;
             const value = this[column];
+            if (!isWanted(this[0].colModified[column], value)) continue;
             const text = typeof value === "boolean" ? Number(value) : value?.toContext?.() ?? value;
             values.push(value === null ? `(${column} 1 )` : `(${column} 0 '${escapeString(text)}')`);
         }
@@ -230,11 +230,14 @@ var HTRV_RowvaneClass = class {
         this.rows.forEach((row, number) => {
             const {rowId, isInserted} = row[0];
             if (isInserted) {
-                changes += `(InsertRow ${number} (${row.toContext(false)}) ${row[0].number})`;
+                changes += `(InsertRow ${number} (${row.toContext(() => true)}) ${row[0].number})`;
+                // Where a new row has no value it gets its own, unless people have emptied that.
+                const emptied = row.toContext((isChanged, value) => isChanged && value === null);
+                if (emptied) changes += `(ModifyRow ${row[0].number} ${rowId} (${emptied}))`;
             } else if (row.isModified) {
                 const isSortRow = this.bIsQuerySort && number === 0;
                 const keyword = !this.bIsQueryMode ? "ModifyRow" : isSortRow ? "QuerySort" : "Query";
-                changes += `(${keyword} ${this.numberOf(number)} ${rowId} (${row.toContext(true)}))`;
+                changes += `(${keyword} ${this.numberOf(number)} ${rowId} (${row.toContext((isChanged) => isChanged)}))`;
             }
         });
         return changes;

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "core/rows/row_set.h"
+
+namespace rowvane {
+
+// A row as somebody meant it when he gave its number, wherever it stands by now: whoever is told or asked on
+// the way there may move the rows. Numbers count from 0.
+class MeantRow {
+ public:
+    MeantRow() = default;
+    MeantRow(const RowSet& rows, int row) : name_(rows.nameAt(row)), row_(row) {}
+
+    // The same record, or none both times.
+    bool operator==(const MeantRow& other) const { return name_ == other.name_; }
+
+    // -1 where it is gone, or never was.
+    int placeIn(const RowSet& rows) const { return rows.placeOf(name_, row_); }
+    // For a way that only leads there. Where all rows came anew meanwhile, the number is what is left to go
+    // by.
+    int nearestIn(const RowSet& rows) const {
+        const bool isReplaced = name_.id != 0 && name_.generation != rows.generation();
+        return !isReplaced ? placeIn(rows) : row_ < static_cast<int>(rows.primary.size()) ? row_ : -1;
+    }
+
+ private:
+    RowName name_;
+    int row_ = -1;
+};
+
+}  // namespace rowvane

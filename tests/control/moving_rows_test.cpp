@@ -1,0 +1,154 @@
+#include <functional>
+#include <utility>
+
+#include "control/button_action.h"
+#include "control/tree_changes.h"
+#include "core/rows/table_block.h"
+#include "data/arrange.h"
+#include "data/editing/current_cell.h"
+#include "data/editing/item.h"
+#include "data/editing/row_edit.h"
+#include "objects/tree_settings.h"
+#include "rowvane/window.h"
+#include "tests/control/typed_cells.h"
+#include "tests/support/people.h"
+
+using namespace rowvane;
+
+namespace {
+
+// Rows "A" to "E", numbered from 1, whose program moves them while it hears of what people do.
+class MovingRows : public TypedCells {
+ protected:
+    void openNamed(std::u16string_view objects, std::u16string_view rowvane = u"",
+                   std::u16string_view groups = u"") {
+        open(objects, rowvane, 5, 0, groups);
+        for (int row = 1; row <= 5; ++row) {
+            rvItemSetTyped(*instance, {row, 1}, std::u16string_view(std::u16string(1, char16_t(u'@' + row))));
+            rvItemSetTyped(*instance, {row, 2}, double(row));
+        }
+        dispatchMessages();
+    }
+    // Once, at the next event of this kind.
+    void at(RVNotifyCode code, std::function<void()> work) {
+        instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
+        instance->owner.listener = [=, waits = std::make_shared<bool>(true)](RVInstance&, RVNotifyCode now) {
+            if (now == code && std::exchange(*waits, false)) work();
+        };
+    }
+    void insertAtTop() { rvTableInsertRow(*instance, 1, RVBuffer::Primary); }
+    // What the rows hold, each as its text and number.
+    std::u16string rows() {
+        std::u16string all;
+        for (int row = 1; row <= instance->table->rowCount(); ++row)
+            all += item(row, 1) + item(row, 2) + u' ';
+        return all;
+    }
+};
+
+const std::u16string checkBox = u"checkbox.text=\"\" checkbox.on=\"9\" checkbox.off=\"0\"";
+
+}  // namespace
+
+TEST_F(MovingRows, AButtonMeansTheRecordOnWhichItWasPressed) {
+    const auto press = [&](int row) { click(window, {110, 20 * row + 10}); };
+    openNamed(
+        cell(1, 0) +
+        u"button(name=go band=detail x=\"100\" y=\"0\" width=\"40\" height=\"18\" text=\"x\" action=\"10\")");
+    at(RVNotifyCode::ButtonClicking, [&] { insertAtTop(); });
+    press(3);
+    EXPECT_EQ(rows(), u" A1 B2 D4 E5 ");
+    // The record is gone when people have answered.
+    at(RVNotifyCode::ButtonClicking, [&] { rvTableDeleteRow(*instance, 2, RVBuffer::Primary); });
+    press(2);
+    EXPECT_EQ(rows(), u" B2 D4 E5 ");
+    at(RVNotifyCode::LeftButtonUp, [] {});
+    setMousePosition(clientToScreen(window, {110, 50}));
+    pressMouse();
+    insertAtTop();
+    releaseMouse();
+    EXPECT_EQ(rows(), u"  B2 D4 E5 ");
+}
+
+TEST_F(MovingRows, APressMeansTheCellThatPeopleSaw) {
+    using enum RVNotifyCode;
+    for (const RVNotifyCode code :
+         {Clicked, RowFocusChanging, RowFocusChanged, ItemFocusChanged, ItemChanged}) {
+        openNamed(cell(1, 0) + cell(2, 1, checkBox));
+        click(window, {10, 50});
+        typeText(u"b");
+        at(code, [&] { rvTableDeleteRow(*instance, 1, RVBuffer::Primary); });
+        click(window, {55, 70});  // the check box of "C"
+        EXPECT_EQ(rows(), u"b2 C9 D4 E5 ") << int(code);
+        EXPECT_EQ(currentCell(*instance).row, 1) << int(code);
+        destroyWindow(window);
+
+        openNamed(cell(1, 0) + cell(2, 1));
+        click(window, {10, 50});
+        at(code, [&] { insertAtTop(); });
+        click(window, {60, 70});
+        typeText(u"7");
+        typeKey(VK_RETURN);
+        EXPECT_EQ(rows(), u" A1 B2 C7 D4 E5 ") << int(code);
+        destroyWindow(window);
+    }
+}
+
+// As a new row that people leave empty.
+TEST_F(MovingRows, KeysGoOnFromARowThatGoes) {
+    for (const auto& [key, after] : {std::pair{VK_RETURN, u"C7"}, {VK_TAB, u"C7"}, {VK_UP, u"A7"}}) {
+        openNamed(cell(2, 0));
+        click(window, {10, 50});
+        at(RVNotifyCode::RowFocusChanging, [&] { rvTableDeleteRow(*instance, 2, RVBuffer::Primary); });
+        typeKey(key);
+        typeText(u"7");
+        typeKey(VK_RETURN);
+        EXPECT_NE(rows().find(after), std::u16string::npos) << key << toUtf8(rows());
+        destroyWindow(window);
+    }
+}
+
+TEST_F(MovingRows, AStepGoesIntoTheFieldThatTheTextHasOpened) {
+    openNamed(cell(1, 0) + cell(2, 1, u"protect=\"0~tif(a = 'open', 0, 1)\""));
+    click(window, {10, 30});
+    typeText(u"open");
+    typeKey(VK_TAB);
+    EXPECT_EQ(currentCell(*instance).row, 0);
+    typeText(u"7");
+    typeKey(VK_TAB);
+    EXPECT_EQ(rows(), u"open7 B2 C3 D4 E5 ");
+}
+
+TEST_F(MovingRows, ATreeOpensTheNodeThatWasPressed) {
+    openNamed(cell(1, 1), u"processing=8",
+              u"group(level=1 by=(\"a\") header.height=20 trailer.height=0) tree(type=1 indent=20 "
+              u"selectnodebymouse=yes)");
+    at(RVNotifyCode::TreeNodeExpanding, [&] {
+        insertAtTop();
+        rvGroupsRecalc(*instance);
+    });
+    expandTreeNodes(*instance, Expand::Yes, TreeNodes::One, 2, 0);
+    EXPECT_TRUE(instance->tree->state.isExpanded(*instance, 3, 0));
+    EXPECT_FALSE(instance->tree->state.isExpanded(*instance, 2, 0));
+    // Who selects another one is done with his text.
+    rvSetEditCell(*instance, 3);
+    rvInstanceGetCtrl(*instance)->takeFocus();
+    typeText(u"typed");
+    EXPECT_EQ(selectTreeNode(*instance, Select::Yes, 0, 0), 1);
+    EXPECT_EQ(item(4, 1), u"typed");
+}
+
+TEST_F(MovingRows, ATreeShowsTheRowsThatPeopleAdd) {
+    openNamed(cell(1, 1), u"processing=8",
+              u"group(level=1 by=(\"a\") header.height=20 trailer.height=0) tree(type=1 indent=20)");
+    rvGroupsRecalc(*instance);
+    expandTreeNodes(*instance, Expand::Yes, TreeNodes::One, 1, 0);
+    EXPECT_EQ(sendMessage(window, RV_MSG_INSERT_ROW, 0, 0), 6);
+    EXPECT_TRUE(instance->tree->state.isExpanded(*instance, 1, 0));
+    EXPECT_FALSE(instance->tree->state.isExpanded(*instance, 5, 0));
+    EXPECT_EQ(runAction(*instance, RV_ACTION_APPEND_ROW), 7);
+    EXPECT_TRUE(instance->tree->state.isExpanded(*instance, 6, 0));
+    EXPECT_EQ(currentDataRow(*instance), 6);
+    EXPECT_EQ(runAction(*instance, RV_ACTION_DELETE_ROW), 1);
+    EXPECT_TRUE(instance->tree->state.isExpanded(*instance, 1, 0));
+}

@@ -1,0 +1,234 @@
+#include "control/scroll_actions.h"
+#include "data/arrange.h"
+#include "data/editing/accept_text.h"
+#include "data/editing/current_cell.h"
+#include "data/editing/item.h"
+#include "data/editing/row_edit.h"
+#include "data/exchange/sharing.h"
+#include "platform/window/input_time.h"
+#include "platform/window/user_interface.h"
+#include "tests/control/typed_cells.h"
+#include "tests/support/people.h"
+
+using namespace rowvane;
+
+namespace {
+
+// People type a word while a program changes rows and definition.
+class TypedWords : public TypedCells {
+ protected:
+    void TearDown() override {
+        setInputTime(std::nullopt);
+        TypedCells::TearDown();
+    }
+    // A number and a text, in which people are in row 3.
+    void openInRow3() {
+        open(cell(2, 0) + cell(1, 1, u"name=a edit.autoselect=yes"));
+        click(window, {60, 70});
+        typeKey(VK_END);
+    }
+    void modify(std::u16string_view statements) {
+        ASSERT_EQ(modifyProperties(*instance, statements), u"");
+        dispatchMessages();
+    }
+    std::u16string column(int number) {
+        std::u16string all;
+        for (int row = 1; row <= instance->table->rowCount(); ++row) all += item(row, number) + u' ';
+        return all;
+    }
+};
+
+}  // namespace
+
+// Its beginning may be accepted meanwhile, and people sent to the first row.
+TEST_F(TypedWords, GoOnWhereTheirBeginningStands) {
+    openInRow3();
+    std::uint32_t now = 5000;
+    const auto typeAfter = [&](std::uint32_t pause, std::u16string_view text) {
+        setInputTime(now += pause);
+        typeText(text);
+    };
+    typeAfter(0, u"ab");
+    acceptText(*instance);
+    rvTableFilter(*instance);
+    ASSERT_EQ(currentCell(*instance).row, 0);
+    typeAfter(200, u"cd");
+    typeKey(VK_RETURN);
+    EXPECT_EQ(currentCell(*instance).row, 0);
+    // The program goes back to the record.
+    goToCell(*instance, ScrollAction::ToRow, 2);
+    typeAfter(200, u"cd");
+    typeKey(VK_RETURN);
+    EXPECT_EQ(column(1), u"x x xabcd x x ");
+    EXPECT_EQ(currentCell(*instance).row, 3);
+
+    // What is typed on purpose counts: after a pause, and behind Enter.
+    typeAfter(100, u"e");
+    rvTableDeleteRow(*instance, 4, RVBuffer::Primary);
+    typeAfter(100, u"f");
+    typeAfter(1500, u"g");
+    typeKey(VK_RETURN);
+    rvTableFilter(*instance);
+    typeAfter(10, u"7");
+    typeKey(VK_RETURN);
+    EXPECT_EQ(column(1), u"x x xabcd g ");
+    EXPECT_EQ(column(2), u"7 1 1 1 ");
+}
+
+TEST_F(TypedWords, StayWhenTheCellClosesOrLooksDifferent) {
+    for (const char16_t* change : {u"a.protect=1", u"a.visible=0", u"a.width=0", u"a.tabsequence=0",
+                                   u"rowvane.readonly=yes", u"destroy a"}) {
+        openInRow3();
+        typeText(u"ab");
+        modify(change);
+        EXPECT_EQ(column(1), u"x x xab x x ") << toUtf8(change);
+        typeText(u"cd");
+        typeKey(VK_RETURN);
+        EXPECT_EQ(item(3, 1), u"xab") << toUtf8(change);
+        destroyWindow(window);
+    }
+    for (const char16_t* change :
+         {u"a.alignment=1", u"a.edit.case=upper", u"rowvane.detail.height=60 a.height=58"}) {
+        openInRow3();
+        typeText(u"1");
+        modify(change);
+        typeText(u"2");
+        typeKey(VK_TAB);
+        EXPECT_EQ(toLower(item(3, 1)), u"x12") << toUtf8(change);
+        destroyWindow(window);
+    }
+}
+
+// Home, End and the keys that select or take back bring a field back that people have scrolled away.
+TEST_F(TypedWords, GoIntoTheFieldThatIsOutOfSight) {
+    constexpr char16_t control = 64;
+    const struct {
+        int key;
+        char16_t sign;
+        std::u16string_view after;
+    } cases[] = {{VK_END, 0, u"x!"}, {VK_HOME, 0, u"!x"}, {0, u'A' - control, u"!"}};
+    for (const auto& [key, sign, after] : cases) {
+        open(cell(1, 0) + cell(2, 1), u"", 50);
+        click(window, {10, 30});
+        turnWheel(-120 * 10);
+        dispatchMessages();
+        ASSERT_GT(instance->table->firstVisibleRow, 0);
+        if (key) typeKey(key);
+        if (sign) typeText({&sign, 1});
+        typeText(u"!");
+        typeKey(VK_RETURN);
+        EXPECT_EQ(item(1, 1), after) << key;
+        EXPECT_EQ(item(1, 2), u"1") << key;
+        destroyWindow(window);
+    }
+}
+
+namespace {
+
+// Sorts the rows before the answer.
+struct SlowPerson : UserInterface {
+    std::optional<DateTime> chooseDate(const DateRequest& request) override {
+        meanwhile();
+        return request.day;
+    }
+    int chooseFromMenu(const MenuRequest&) override {
+        meanwhile();
+        return 3;  // paste
+    }
+    std::function<void()> meanwhile;
+};
+
+}  // namespace
+
+TEST_F(TypedWords, AnAnswerIsForTheCellThatAsked) {
+    SlowPerson person;
+    UserPresence here{person};
+    for (bool moves : {false, true}) {
+        openInRow3();
+        person.meanwhile = [&] {
+            if (moves) rvTableFilter(*instance);
+        };
+        typeText(u"y");
+        acceptText(*instance);
+        for (char16_t sign : {u'A' - 64, u'C' - 64}) typeText({&sign, 1});
+        click(window, {60, 70}, MouseButton::Right);
+        typeKey(VK_RETURN);
+        EXPECT_EQ(column(1), u"x x xy x x ") << moves;
+        destroyWindow(window);
+    }
+}
+
+// Also when the program does what accepts it, before it answers.
+TEST_F(TypedWords, AreInNoItemWhenTheyAreRefused) {
+    const std::function<void()> meanwhile[] = {[&] { goToCell(*instance, ScrollAction::ToRow, 0); },
+                                               [&] { rvTableFilter(*instance); },
+                                               [&] { rvTableInsertRow(*instance, 1, RVBuffer::Primary); }};
+    for (std::int32_t answer : {0, 1, 2}) {
+        for (const auto& work : meanwhile) {
+            openInRow3();
+            for (int row = 1; row <= 5; ++row) rvRowSetStatus(*instance, row, 0, 0);
+            instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
+            instance->owner.listener = [&](RVInstance& told, RVNotifyCode code) {
+                if (code == RVNotifyCode::ItemError) told.owner.answer(1);
+                if (code != RVNotifyCode::ItemChanged) return;
+                work();
+                told.owner.answer(answer);
+            };
+            typeText(u"ab");
+            EXPECT_EQ(acceptText(*instance), answer != 1);
+            std::u16string marked;
+            for (int row = 1; row <= instance->table->rowCount(); ++row)
+                if (rvItemGetStatus(*instance, {row, 1}) == 1) marked += item(row, 1);
+            EXPECT_EQ(marked, answer == 0 ? u"xab" : u"") << answer;
+            EXPECT_EQ(column(1).find(u"ab") != std::u16string::npos, answer == 0) << answer;
+            destroyWindow(window);
+        }
+    }
+}
+
+TEST_F(TypedWords, TheLastOneCountsWhereRowsAreShared) {
+    open(cell(1, 0));
+    RVInstance& list = *instance;
+    const WindowHandle listWindow = window;
+    open(cell(1, 0));
+    ASSERT_EQ(shareData(list, *instance), 0);
+    for (const auto& [first, last] : {std::pair{listWindow, window}, {window, listWindow}}) {
+        click(first, {10, 30});
+        typeText(u"OLDER");
+        click(last, {10, 30});
+        typeText(u"NEWER");
+        EXPECT_TRUE(acceptAllTexts(*instance));
+        EXPECT_EQ(item(1, 1), u"NEWER");
+        rvItemSetTyped(*instance, {1, 1}, std::u16string_view(u"x"));
+    }
+    destroyWindow(window);
+    destroyWindow(listWindow);
+}
+
+// Groups that show no headers go on without pages: each row can be seen whole.
+TEST_F(TypedWords, GetIntoAllRowsOfContinuousGroups) {
+    for (int height : {60, 100, 130}) {
+        open(cell(1, 0), u"", 100, 0,
+             u"group(level=1 header.height=24 trailer.height=0 by=(\"n\") header.suppress=yes)");
+        instance->hideGrayLine = true;
+        for (int row = 1; row <= 100; ++row) rvItemSetTyped(*instance, {row, 2}, double(row / 4));
+        rvGroupsRecalc(*instance);
+        moveWindow(window, 0, 0, 200, height);
+        dispatchMessages();
+        click(window, {10, 50});
+        setKeyDown(VK_CONTROL, true);
+        typeKey(VK_HOME);
+        setKeyDown(VK_CONTROL, false);
+        for (int row = 1; row <= 100; ++row) {
+            typeText(fromUtf8(std::to_string(row)));
+            typeKey(VK_RETURN);
+            dispatchMessages();
+        }
+        int missing = 0;
+        for (int row = 1; row <= 100; ++row) {
+            missing += item(row, 1) != fromUtf8(std::to_string(row));
+        }
+        EXPECT_EQ(missing, 0) << height;
+        destroyWindow(window);
+    }
+}
