@@ -9,6 +9,7 @@
 #include "data/query/query_criteria.h"
 #include "data/query/query_mode.h"
 #include "layout/control_setup.h"
+#include "layout/report_root.h"
 #include "objects/shared_attributes.h"
 #include "platform/draw/raster_canvas.h"
 #include "platform/draw/system_table.h"
@@ -311,6 +312,19 @@ TEST(Painter, DrawsGridLinesWhereTheyAreWanted) {
         instance->gridLines = elsewhere;
         EXPECT_EQ(painted(*instance, {100, 100}).at(42, 50), window);
     }
+}
+
+TEST(Painter, GridLinesEndWithTheLastColumnOfTheirSheet) {
+    auto instance = report(
+        u"rowvane(units=1 processing=1 color=16777215 grid.lines=0) header(height=20) detail(height=20) "
+        u"footer(height=0) column(id=1 name=a band=detail x=\"0\" y=\"0\" width=\"40\" height=\"16\") "
+        u"compute(name=b band=detail x=\"42\" y=\"0\" width=\"80\" height=\"16\" expression=\"a\")",
+        1);
+    setUpControl(*instance);
+    arrangeGrid(*instance, RVGridColumnOrder::Objects::KeepTheirColumn, 100);
+    const Image image = painted(*instance, {100, 100});
+    EXPECT_EQ(image.at(30, 40), pixelOf(GetSysColor(COLOR_BTNFACE)));
+    EXPECT_EQ(image.at(60, 40), pixelOf(0xFFFFFF));
 }
 
 TEST(Painter, CheckBoxesGrowWithTheReport) {
