@@ -200,6 +200,10 @@ std::string usage() {
         ending.resize(10, ' ');
         text += ending + format.name + "\n";
     }
+    text +=
+        "\nImported rows are new ones: a database that numbers its table by itself gives them new numbers "
+        "when they\n"
+        "are saved. With --modify 'id.identity=no' the column id keeps those of the file.\n";
     return text +
            "\nFor example:\n  rowvane sales.rv --database sales.db --argument 2025 --output sales.pdf\n"
            "  rowvane --database sales.db --select 'SELECT name, city FROM customer' --output labels.pdf \\\n"
