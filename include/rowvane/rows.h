@@ -86,7 +86,8 @@ RV_API int32_t rvShareDataOff(RVHandle control);
 
 /* Hands out the changed rows of all buffers for a control with the same columns, say between a data store on a server
  * and the control before the user. The length of the bytes, which rvFreeBlob frees; -1 when nothing was changed, -8
- * without the memory. `rows`, or null, gets the number of rows. */
+ * without the memory. `rows`, or null, gets the number of rows. Both may go on before they hear each other, and bytes
+ * may get lost: the next ones say again what the other hasn't heard. */
 RV_API int64_t rvWriteChangeBlob(RVHandle control, void **bytes, int32_t *rows);
 /* Takes over what another control handed out. 0, -1 for bytes that are no such rows, -2 when this control has changes
  * of its own to hand out first, -3 for other columns, -5 for null. Only 0 changes any row. */
