@@ -213,6 +213,9 @@ std::string usage() {
     text += "\nFormats by ending:\n";
     for (const Format& format : formats())
         text += explained(std::string("  ") + format.ending, 10, format.name);
+    text +=
+        "\nImported rows are new: a database that numbers its table by itself gives them\n"
+        "new numbers. With --modify 'id.identity=no' the column id keeps its own.\n";
     return text +
            "\nFor example:\n  rowvane sales.rv --database sales.db --argument 2025 --output sales.pdf\n"
            "  rowvane --database sales.db --select 'SELECT name, city FROM customer' \\\n"

@@ -54,6 +54,20 @@ bool sameColumnTypes(const RVInstance& a, const RVInstance& b) {
 
 namespace {
 
+// A row that moves hands them over. Those of a copy count as unchanged: they are written with the new row, but
+// not into a table of their own, where it has no record.
+void takeDocuments(RVRowRecord& to, RowSet& rows, RVRowRecord& from, RowSet& source, RowTransfer transfer) {
+    for (int column = 1; column <= rows.columnCount(); ++column) {
+        const RVBlobValue* document = source.blob(from, column);
+        if (!document) continue;
+        RVBlobValue& taken = *rows.storeBlob(to, column);
+        if (transfer == RowTransfer::Move)
+            taken = std::move(*source.storeBlob(from, column));
+        else
+            taken = {.bytes = document->bytes, .background = document->background};
+    }
+}
+
 int moveRows(RVInstance& source, RowRange range, RVInstance& target, int before, int buffer,
              RowTransfer transfer) {
     RVDataBuffer *from = nullptr, *to = nullptr;
@@ -87,6 +101,7 @@ int moveRows(RVInstance& source, RowRange range, RVInstance& target, int before,
         if (!moves || !within) {
             RVRowRecord* copy = targetRows.newRow();
             targetRows.copyValues(*copy, sourceRows, *row);
+            takeDocuments(*copy, targetRows, *row, sourceRows, transfer);
             targetRows.setMarks(*copy, {.isNew = true, .isModified = true});
             if (moves) sourceRows.destroyRow(row);
             row = copy;

@@ -203,6 +203,7 @@ void RowSet::clear() {
     memory_.releaseAll();
     knownTexts_.clear();
     origins.clear();
+    messages = {};
     orderBeforeFilter.clear();
     areOfDefinition = false;
     lastId_ = 0;
@@ -218,6 +219,7 @@ void RowSet::exchangeRows(RowSet& other) {
     std::swap(gone, other.gone);
     std::swap(orderBeforeFilter, other.orderBeforeFilter);
     std::swap(origins, other.origins);
+    std::swap(messages, other.messages);
     std::swap(areOfDefinition, other.areOfDefinition);
     std::swap(memory_, other.memory_);
     std::swap(memory_.leastChunk, other.memory_.leastChunk);  // a setting of the set

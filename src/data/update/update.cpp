@@ -170,7 +170,7 @@ int update(RVInstance& instance, UpdateFlags flags, TypedText typed) {
         return updateFailed;
     }
     if (typed == TypedText::Accept && !acceptAllTexts(instance)) return updateFailed;
-    if (notifyOwner(instance, RVNotifyCode::UpdateStart) != 0) return updateRefused;
+    if (AskedOwner(instance, RVNotifyCode::UpdateStart).tell() != 0) return updateRefused;
 
     const RVCursor waiting;
     std::shared_ptr<Database> database = openTransaction(instance);
@@ -181,23 +181,22 @@ int update(RVInstance& instance, UpdateFlags flags, TypedText typed) {
     {
         RVUpdateContext context(instance, database);
         // An owner who looks at the statements still sees what they change.
-        if (flags == UpdateFlags::Reset && !ownerWants(instance, RVNotifyCode::SqlPreview))
-            context.marks = RowSet::Marks::Reset;
+        if (flags == UpdateFlags::Reset && !context.isSeen) context.marks = RowSet::Marks::Reset;
         {
             const TransactionMark updating(instance, &RVTransaction::isUpdating);
             done = write(context, counts);
         }
         hasAnswers = context.written && !context.written->answers.empty();
         if (!done)
-            reportDatabaseError(instance, text_id::NoChangesMade, context.statement.error,
-                                context.statement.text, rvShowErrorDialog);
+            AskedOwner(instance, RVNotifyCode::DatabaseError)
+                .tellError(text_id::NoChangesMade, context.statement.error, context.statement.text);
     }
     transaction.updatedRow = 0;
     transaction.updatedBuffer = RVBuffer::Primary;
 
     if (!done) counts = {};
     if (done && flags == UpdateFlags::Reset) table.data().clearSavedMarks();
-    notifyOwner(instance, RVNotifyCode::UpdateEnd, {counts.inserted, counts.updated, counts.deleted});
+    AskedOwner(instance, RVNotifyCode::UpdateEnd).tell({counts.inserted, counts.updated, counts.deleted});
     // Objects may show what is changed, or values that the database gave.
     rowsReplaced(instance);
     if (hasAnswers)

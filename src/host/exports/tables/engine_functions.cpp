@@ -131,8 +131,9 @@ int32_t libraryText(const char16_t* library, char16_t* text, int32_t length) {
 int32_t compileExpression(RVHandle control, const char16_t* expression, int32_t kind, int32_t* isValid,
                           char16_t* error, int32_t length) {
     if (!isValid) return 0;
-    constexpr RootKind kinds[] = {RootKind::Boolean, RootKind::Measure, RootKind::Number, RootKind::Decimal,
-                                  RootKind::Text,    RootKind::Format,  RootKind::Pointer};
+    constexpr RootKind kinds[] = {RootKind::Boolean, RootKind::Measure, RootKind::Number,  RootKind::Decimal,
+                                  RootKind::Text,    RootKind::Format,  RootKind::Pointer, RootKind::Any,
+                                  RootKind::Any,     RootKind::List,    RootKind::Bitmap};
     const bool isKnown = kind >= 0 && kind < static_cast<int32_t>(std::size(kinds));
     return onControl(control, [=](RVInstance& instance) {
         const std::u16string fault =
