@@ -108,6 +108,12 @@ typedef struct RVDateQuestion {
     RVDateTime day;                                                         /* also the answer */
 } RVDateQuestion;
 
+/* A paper as it lies in the tray, and the border on which the printer can't draw; 0.01 mm. */
+typedef struct RVPaper {
+    int32_t width, height;
+    int32_t left, top, right, bottom;
+} RVPaper;
+
 /* What people may change before a report is printed. Codes are those of the properties rowvane.print.*. */
 typedef struct RVPrintQuestion {
     RVHandle owner;
@@ -118,6 +124,7 @@ typedef struct RVPrintQuestion {
     int32_t copies, collate;
     int32_t orientation, color, duplex, paperSize, paperSource, scale, quality;
     int32_t currentPage; /* the one that people look at; 0 when they see rows instead */
+    RVPaper paper;       /* on which the report stands as things are, also when paperSize is 0 */
 } RVPrintQuestion;
 
 typedef struct RVAccessibleEvent {
@@ -169,6 +176,11 @@ typedef struct RVDesktop {
     /* People press a button that retrieves the rows of a control again: 0 when they keep what they changed in them. Without
      * this function it is lost. */
     int32_t (*mayReload)(void *context, RVHandle control);
+    /* Fills in the border of a paper that a printer of the desktop takes: 1, or 0 when nobody knows it. */
+    int32_t (*paperBorder)(void *context, const char16_t *printer, RVPaper *paper);
+    /* In place of printFile for programs that tell the printer its paper: 1 when it has the job. */
+    int32_t (*printOnPaper)(void *context, const char16_t *printer, const char *path, const char16_t *title,
+                            const RVPaper *paper);
 } RVDesktop;
 
 enum RVMouseButton { RV_BUTTON_LEFT = 0, RV_BUTTON_RIGHT = 1, RV_BUTTON_MIDDLE = 2 };

@@ -9,7 +9,6 @@
 #include "core/definition/describe.h"
 #include "core/instance.h"
 #include "layout/device_scale.h"
-#include "platform/window/user_interface.h"
 
 namespace rowvane {
 
@@ -40,19 +39,22 @@ std::u16string documentTitle(const RVInstance& instance) {
     return name.empty() ? u"Rowvane" : name;
 }
 
-std::unique_ptr<Printer> RVPrinter::GetPrinterDC() {
+std::unique_ptr<Printer> RVPrinter::GetPrinterDC(PrinterNews news) {
     const PrintSettings& print = instance_.print;
+    const DEVMODE settings = BuildDevMode();
     std::optional<PrinterName> name = findPrinter(print.printerName);
-    const bool isKnownThere = !name && !print.printerName.empty() && desktopHasPrinter(print.printerName);
-    if (isKnownThere)
+    std::optional<PaperBorder> border;  // of a printer of the desktop
+    if (!name && !print.printerName.empty())
+        border = findDesktopPrinter(print.printerName, paperFor(settings), news);
+    if (border)
         name = PrinterName{.driver = {}, .device = print.printerName, .port = std::u16string(desktopPort)};
-    isOfDesktop_ = isKnownThere && print.fileName.empty();
+    isOfDesktop_ = border && print.fileName.empty();
     if (!name && (print.printerName.empty() || print.canUseDefaultPrinter)) name = shrGetDefaultPrinter();
     if (!name) return nullptr;
     if (!print.fileName.empty()) name->port = print.fileName;
     name_ = *name;
-    DEVMODE settings = BuildDevMode();
-    return isKnownThere ? std::make_unique<Printer>(name_, &settings) : CreateDCW(name_, &settings);
+    if (!border) return CreateDCW(name_, &settings);
+    return std::make_unique<Printer>(name_, &settings, isOfDesktop_ ? *border : PaperBorder());
 }
 
 bool RVPrinter::makesCopies() const {
@@ -108,7 +110,16 @@ DEVMODE RVPrinter::BuildDevMode() const {
 
 PageMargins RVPrinter::ComputePageMargins(const DeviceFacts& device) const {
     const int usual = device.usualMargin;
-    if (instance_.windowStyle & controlShowsPlainPages) return {usual, usual, usual, usual};
+    // The border on which the device can't draw is a part of each margin.
+    const auto inside = [&device](const PageMargins& margins) -> PageMargins {
+        const auto less = [](int margin, int border) { return std::max(margin - std::max(border, 0), 0); };
+        return {.left = less(margins.left, device.offsetX),
+                .top = less(margins.top, device.offsetY),
+                .right = less(margins.right, device.physicalWidth - device.offsetX - device.width),
+                .bottom = less(margins.bottom, device.physicalHeight - device.offsetY - device.height)};
+    };
+    const PageMargins unasked = inside({usual, usual, usual, usual});
+    if (instance_.windowStyle & controlShowsPlainPages) return unasked;
     const DeviceScaleScope scale(instance_, device.dotsPerInchX, device.dotsPerInchY,
                                  DeviceScaleScope::Zoom::Off);
     const PrintSettings& print = instance_.print;
@@ -126,14 +137,11 @@ PageMargins RVPrinter::ComputePageMargins(const DeviceFacts& device) const {
     margins.right = far(device.width, margins.left, rvUnitsToPixelsX(instance_, print.marginRight));
     margins.bottom = far(device.height, margins.top, rvUnitsToPixelsY(instance_, print.marginBottom));
 
-    // The border on which the device can't draw is a part of each margin.
-    auto inside = [](int& margin, int border) { margin = std::max(margin - std::max(border, 0), 0); };
-    inside(margins.left, device.offsetX);
-    inside(margins.top, device.offsetY);
-    inside(margins.right, device.physicalWidth - device.offsetX - device.width);
-    inside(margins.bottom, device.physicalHeight - device.offsetY - device.height);
-    if (margins.left + margins.right >= device.width) margins.left = margins.right = usual;
-    if (margins.top + margins.bottom >= device.height) margins.top = margins.bottom = usual;
+    margins = inside(margins);
+    if (margins.left + margins.right >= device.width)
+        margins.left = unasked.left, margins.right = unasked.right;
+    if (margins.top + margins.bottom >= device.height)
+        margins.top = unasked.top, margins.bottom = unasked.bottom;
     return margins;
 }
 

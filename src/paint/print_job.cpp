@@ -173,7 +173,7 @@ Status PrintJob::run() {
         const DEVMODE settings = chosen.BuildDevMode();
         own = std::make_unique<Printer>(*options_.name, &settings);
     } else if (!options_.printer) {
-        own = chosen.GetPrinterDC();
+        own = chosen.GetPrinterDC(PrinterNews::Latest);
         if (!own) return Error{-1, u"There is no such printer."};
     }
     printer_ = own ? own.get() : options_.printer;
@@ -218,7 +218,8 @@ Status PrintJob::run() {
 
     if (own && status_) {
         check(own->EndDoc());
-        if (status_ && spool) check(printOnDesktop(chosen.name().device, pages().string(), title));
+        if (status_ && spool)
+            check(printOnDesktop(chosen.name().device, paperFor(own->settings()), pages().string(), title));
     } else if (own)
         own->AbortDoc();
     else if (isSetUp)
