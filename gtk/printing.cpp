@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <utility>
@@ -51,27 +52,6 @@ std::optional<ChosenPaper>& chosenPaper() {
     return chosen;
 }
 
-// Null for none. One that was found before knows nothing of what has happened since.
-Held<GtkPrinter> findPrinter(const std::string& name) {
-    struct Search {
-        const std::string& name;
-        GtkPrinter* found = nullptr;
-    } search{name};
-    const auto look = +[](GtkPrinter* printer, gpointer data) -> gboolean {
-        auto& search = *static_cast<Search*>(data);
-        if (search.name != gtk_printer_get_name(printer)) return FALSE;
-        search.found = GTK_PRINTER(g_object_ref(printer));
-        return TRUE;
-    };
-    gtk_enumerate_printers(look, &search, nullptr, TRUE);
-    return Held(search.found);
-}
-
-Held<GtkPrinter>& lastFound() {
-    static thread_local Held<GtkPrinter> printer;
-    return printer;
-}
-
 // Printers answer while the main loop turns, and count how often they asked in vain. The loop sleeps until
 // something happens, so something has to.
 class Waiting {
@@ -95,6 +75,36 @@ class Waiting {
     guint ticks_ = 0;
     const guint timer_;
 };
+
+// Null for none. One that was found before knows nothing of what has happened since.
+Held<GtkPrinter> findPrinter(const std::string& name) {
+    constexpr guint longest = 20'000;
+    struct Search {
+        std::string name;
+        Held<GtkPrinter> found{};
+        bool isDone = false;
+    };
+    using Shared = std::shared_ptr<Search>;  // the answer may come when nobody waits for it any more
+    const auto search = std::make_shared<Search>(Search{.name = name});
+    const auto look = +[](GtkPrinter* printer, gpointer data) -> gboolean {
+        Search& search = **static_cast<Shared*>(data);
+        if (search.name != gtk_printer_get_name(printer)) return FALSE;
+        search.found = Held(GTK_PRINTER(g_object_ref(printer)));
+        return TRUE;
+    };
+    const auto end = +[](gpointer data) {
+        const std::unique_ptr<Shared> search(static_cast<Shared*>(data));
+        (*search)->isDone = true;
+    };
+    gtk_enumerate_printers(look, new Shared(search), end, FALSE);
+    for (Waiting waiting; !search->isDone && !search->found && waiting.time() < longest;) waiting.turn();
+    return std::move(search->found);
+}
+
+Held<GtkPrinter>& lastFound() {
+    static thread_local Held<GtkPrinter> printer;
+    return printer;
+}
 
 // Which papers it has. A printer that is busy with something else may say so late or never.
 bool hasDetails(GtkPrinter* printer) {
@@ -304,18 +314,23 @@ std::int32_t printOnPaper(const char16_t* name, const char* path, const char16_t
         chosen && chosen->printer == printerName ? std::move(chosen->page) : ownPage(printer, paper);
     if (!page) page = pageOfSize(paper);
     const Held job(gtk_print_job_new(toUtf8(title).c_str(), printer, settings, page));
+    constexpr guint longest = 300'000;
     struct Outcome {
         bool isDone = false, hasFailed = false;
-    } outcome;
-    const auto done = +[](GtkPrintJob*, gpointer data, const GError* error) {
-        *static_cast<Outcome*>(data) = {true, error != nullptr};
     };
+    using Shared = std::shared_ptr<Outcome>;
+    const auto outcome = std::make_shared<Outcome>();
+    const auto done = +[](GtkPrintJob*, gpointer data, const GError* error) {
+        **static_cast<Shared*>(data) = {true, error != nullptr};
+    };
+    const auto end = +[](gpointer data) { delete static_cast<Shared*>(data); };
     if (!gtk_print_job_set_source_file(job, path, nullptr)) return 0;
     gtk_print_job_set_track_print_status(job, TRUE);
-    gtk_print_job_send(job, done, &outcome, nullptr);
-    for (Waiting waiting; !outcome.isDone;) waiting.turn();
+    gtk_print_job_send(job, done, new Shared(outcome), end);
+    for (Waiting waiting; !outcome->isDone && waiting.time() < longest;) waiting.turn();
     // A print server may refuse a job without any error. One that it has taken is waiting or being printed.
     const bool isServer =
         g_strcmp0(G_OBJECT_TYPE_NAME(static_cast<GtkPrinter*>(printer)), "GtkPrinterCups") == 0;
-    return !outcome.hasFailed && !(isServer && gtk_print_job_get_status(job) == GTK_PRINT_STATUS_FINISHED);
+    return outcome->isDone && !outcome->hasFailed &&
+           !(isServer && gtk_print_job_get_status(job) == GTK_PRINT_STATUS_FINISHED);
 }
