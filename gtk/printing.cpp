@@ -2,12 +2,12 @@
 
 #include <gtk/gtkunixprint.h>
 
-#include <algorithm>
 #include <cmath>
 #include <map>
 #include <memory>
 #include <optional>
 #include <string>
+#include <tuple>
 #include <utility>
 
 #include "front.h"
@@ -281,11 +281,8 @@ std::int32_t paperBorder(const char16_t* name, RVPaper& paper) {
         top = gtk_page_setup_get_top_margin(page, GTK_UNIT_POINTS);
         right = gtk_page_setup_get_right_margin(page, GTK_UNIT_POINTS);
         bottom = gtk_page_setup_get_bottom_margin(page, GTK_UNIT_POINTS);
-        if (!isSize(page, paper.width, paper.height)) {  // turned, and nobody knows which way
-            const double across = std::max(top, bottom), down = std::max(left, right);
-            left = right = across;
-            top = bottom = down;
-        }
+        if (!isSize(page, paper.width, paper.height))  // turned so that its left edge lies at the bottom
+            std::tie(left, top, right, bottom) = std::tuple(bottom, left, top, right);
     } else if (!gtk_printer_has_details(printer) ||
                !gtk_printer_get_hard_margins(printer, &top, &bottom, &left,
                                              &right)) {  // of paper cut to size

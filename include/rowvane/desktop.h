@@ -166,7 +166,8 @@ typedef struct RVDesktop {
     int32_t (*setUpPrint)(void *context, RVPrintQuestion *question);
     /* The name of another printer, good until the next question, or null. */
     const char16_t *(*choosePrinter)(void *context, RVHandle owner, const char16_t *current);
-    /* Printers of the desktop, beside those of the settings: 1 when there is one of this name, and 1 when it took a PDF. */
+    /* Printers of the desktop, beside those of the settings: 1 when there is one of this name, and 1 when it took a PDF.
+     * Each job asks anew: a printer may have been off. */
     int32_t (*hasPrinter)(void *context, const char16_t *name);
     int32_t (*printFile)(void *context, const char16_t *printer, const char *path, const char16_t *title);
     /* Opens a file of help; the topic may be null. */

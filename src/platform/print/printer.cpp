@@ -28,9 +28,8 @@ PageFormat pageFor(const DEVMODE& settings, PaperBorder border) {
     Paper paper = paperFor(settings);
     if (settings.dmOrientation == 2) {
         std::swap(paper.width, paper.height);
-        // Nobody knows which way the printer turns it.
-        const int across = std::max(border.top, border.bottom), down = std::max(border.left, border.right);
-        border = {across, down, across, down};
+        // Printers turn it so that its left edge lies at the bottom.
+        border = {.left = border.bottom, .top = border.left, .right = border.top, .bottom = border.right};
     }
 
     // On paper that is drawn on at half the size there is room for twice as much.
