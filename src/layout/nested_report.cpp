@@ -435,6 +435,7 @@ std::int32_t RVNestedReport::layOut(std::int32_t row, const NestedPlace& place, 
     result.layout = rowvane::layout(
         *child_, {.medium = hasPages ? LayoutRequest::Medium::Pages : LayoutRequest::Medium::Window,
                   .height = hasPages ? place.pageHeight : place.height,
+                  .width = place.width,
                   .begin = place.leavesPage ? place.pageHeight : place.y,
                   .isBlankAbove = place.isBlankAbove,
                   .fonts = fonts});
@@ -551,10 +552,7 @@ std::optional<RVNestedReport::Shown> RVNestedReport::showIn(const Rect& room, co
     followScale();
 
     shown.columnWidth = shown.place.width();
-    if (columns > 1) {
-        const std::int32_t given = rvUnitsToPixelsX(*child_, child_->print.columnsWidth);
-        shown.columnWidth = given > 0 ? given : shown.columnWidth / columns;
-    }
+    if (columns > 1) shown.columnWidth = newspaperColumns(*child_, laidOut.place.width).width;
     return shown;
 }
 

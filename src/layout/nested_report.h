@@ -27,6 +27,7 @@ struct NestedPlace {
     bool isBlankAbove = false;    // on that page
     bool leavesPage = false;      // and goes to the next one at once
     std::int32_t height = 0;      // its own, where it doesn't follow the content
+    std::int32_t width = 0;       // its own
 
     bool operator==(const NestedPlace&) const = default;
 };

@@ -9,6 +9,7 @@
 #include "core/definition/describe.h"
 #include "core/instance.h"
 #include "layout/device_scale.h"
+#include "layout/label_sheet.h"
 
 namespace rowvane {
 
@@ -123,19 +124,32 @@ PageMargins RVPrinter::ComputePageMargins(const DeviceFacts& device) const {
     const DeviceScaleScope scale(instance_, device.dotsPerInchX, device.dotsPerInchY,
                                  DeviceScaleScope::Zoom::Off);
     const PrintSettings& print = instance_.print;
-    // Sheets of labels without room between them are full.
+    // Labels that would be cut by margins which nobody asked for have none, nor have those without any gaps:
+    // their sheets are full.
     const LabelSettings& label = instance_.label;
-    const bool isFull =
-        instance_.style == RVPresentationStyle::Label && label.columnSpacing == 0 && label.rowSpacing == 0;
-    auto near = [&](int margin) { return margin == 0 && !isFull ? usual : margin; };
-    // The last one may be given as the size of what lies between both.
-    auto far = [&](int length, int first, int margin) {
-        return margin >= 0 ? near(margin) : std::max(length - first + margin, 0);
+    const bool hasLabels = instance_.style == RVPresentationStyle::Label;
+    const bool isFull = hasLabels && label.columnSpacing == 0 && label.rowSpacing == 0;
+    const Size labels = hasLabels ? labelSheetSize(instance_) : Size();
+    struct Sides {
+        int near, far;
     };
-    PageMargins margins{.left = near(rvUnitsToPixelsX(instance_, print.marginLeft)),
-                        .top = near(rvUnitsToPixelsY(instance_, print.marginTop))};
-    margins.right = far(device.width, margins.left, rvUnitsToPixelsX(instance_, print.marginRight));
-    margins.bottom = far(device.height, margins.top, rvUnitsToPixelsY(instance_, print.marginBottom));
+    auto sides = [&](int length, int paper, int near, int far, std::int64_t needed) {
+        // The last one may be given as the size of what lies between both.
+        auto with = [&](int unasked) -> Sides {
+            const int first = near == 0 ? unasked : near;
+            return {first, far < 0 ? std::max(length - first + far, 0) : far == 0 ? unasked : far};
+        };
+        const Sides result = with(isFull ? 0 : usual);
+        const bool cutsLabels = needed > 0 && needed + result.near + result.far > std::max(length, paper);
+        return cutsLabels ? with(0) : result;
+    };
+    const auto [left, right] =
+        sides(device.width, device.physicalWidth, rvUnitsToPixelsX(instance_, print.marginLeft),
+              rvUnitsToPixelsX(instance_, print.marginRight), labels.width);
+    const auto [top, bottom] =
+        sides(device.height, device.physicalHeight, rvUnitsToPixelsY(instance_, print.marginTop),
+              rvUnitsToPixelsY(instance_, print.marginBottom), labels.height);
+    PageMargins margins{.left = left, .top = top, .right = right, .bottom = bottom};
 
     margins = inside(margins);
     if (margins.left + margins.right >= device.width)

@@ -62,7 +62,4 @@ class ReportDocument {
 // That of the field in which people type a column; null when the document of the row has none.
 std::shared_ptr<const RealFont> fieldFont(RVInstance&, const RVGob& column, std::int32_t row);
 
-// What a field shows on a row.
-FieldValue fieldValue(RVInstance&, const FieldPiece&, std::int32_t row);
-
 }  // namespace rowvane

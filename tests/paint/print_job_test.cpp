@@ -159,6 +159,55 @@ TEST_F(PrintJob, KeepsToTheMarginsOfTheReport) {
     EXPECT_THAT(printedPages(), ElementsAre("123456789101112131415161718192021222324", "25"));
 }
 
+// However a definition describes its sheets, and however many newspaper columns it wants.
+TEST_F(PrintJob, PutsNoRowBesideThePaper) {
+    constexpr std::u16string_view paper =
+        u"rowvane(units=3 print.paper.size=256 print.custompage.width=100 print.custompage.length=100 "
+        u"print.margin.left=1000 print.margin.top=1000 print.margin.bottom=1000 ";
+    constexpr std::u16string_view column =
+        u"column(band=detail id=1 x=\"100\" y=\"100\" width=\"900\" height=\"450\" font.face=\"Arial\" "
+        u"font.height=\"-8\")";
+    struct {
+        std::u16string_view settings;
+        int rows;
+        std::vector<std::string> pages;
+    } cases[] = {
+        {u"processing=2 label.width=2500 label.height=2000 label.rows=2 label.columns=5 label.sheet=yes)",
+         9,
+         {"12345678", "9"}},
+        {u"processing=2 label.width=2500 label.height=3000 label.rows=9 label.columns=2 label.sheet=yes)",
+         7,
+         {"123456", "7"}},
+        {u"processing=2 label.width=4000 label.height=3000 label.rows=9 label.columns=2 label.topdown=yes)",
+         5,
+         {"14253"}},
+        {u"print.columns=4 print.columns.width=3500) header(height=0) detail(height=3900) footer(height=0)",
+         7,
+         {"135246", "7"}},
+    };
+    for (auto& [settings, rows, expected] : cases) {
+        auto instance =
+            printable(std::u16string(paper).append(settings) + u" " + std::u16string(column), rows);
+        EXPECT_TRUE(printReport(*instance));
+        EXPECT_EQ(printedPages(), expected);
+    }
+}
+
+TEST_F(PrintJob, ShowsLabelsWholeWhereAGapPartsThem) {
+    auto instance = printable(
+        u"rowvane(units=3 processing=2 print.paper.size=256 print.custompage.width=100 "
+        u"print.custompage.length=150 label.width=9800 label.height=14800 label.rows.spacing=300 "
+        u"label.sheet=yes) detail(height=14800) text(band=detail text=\"BOTTOM\" x=\"5500\" y=\"13900\" "
+        u"width=\"4200\" height=\"800\" font.face=\"Arial\" font.height=\"-10\")",
+        2);
+    EXPECT_TRUE(printReport(*instance));
+    EXPECT_THAT(printedPages(), ElementsAre("BOTTOM", "BOTTOM"));
+    instance->label.sheet = false;
+    instance->print.paperSize = 0;
+    EXPECT_TRUE(printReport(*instance));
+    EXPECT_THAT(printedPages(), ElementsAre("BOTTOM", "BOTTOM"));
+}
+
 TEST_F(PrintJob, LeavesSeveralCopiesOfEachPageToThePrinter) {
     auto instance = printable(rowPerPage, 3);
     instance->print.copies = 2;
