@@ -119,8 +119,8 @@ PageMargins RVPrinter::ComputePageMargins(const DeviceFacts& device) const {
                 .right = less(margins.right, device.physicalWidth - device.offsetX - device.width),
                 .bottom = less(margins.bottom, device.physicalHeight - device.offsetY - device.height)};
     };
-    const PageMargins unasked = inside({usual, usual, usual, usual});
-    if (instance_.windowStyle & controlShowsPlainPages) return unasked;
+    const PageMargins least = inside({usual, usual, usual, usual});
+    if (instance_.windowStyle & controlShowsPlainPages) return least;
     const DeviceScaleScope scale(instance_, device.dotsPerInchX, device.dotsPerInchY,
                                  DeviceScaleScope::Zoom::Off);
     const PrintSettings& print = instance_.print;
@@ -149,13 +149,9 @@ PageMargins RVPrinter::ComputePageMargins(const DeviceFacts& device) const {
     const auto [top, bottom] =
         sides(device.height, device.physicalHeight, rvUnitsToPixelsY(instance_, print.marginTop),
               rvUnitsToPixelsY(instance_, print.marginBottom), labels.height);
-    PageMargins margins{.left = left, .top = top, .right = right, .bottom = bottom};
-
-    margins = inside(margins);
-    if (margins.left + margins.right >= device.width)
-        margins.left = unasked.left, margins.right = unasked.right;
-    if (margins.top + margins.bottom >= device.height)
-        margins.top = unasked.top, margins.bottom = unasked.bottom;
+    PageMargins margins = inside({.left = left, .top = top, .right = right, .bottom = bottom});
+    if (margins.left + margins.right >= device.width) margins.left = least.left, margins.right = least.right;
+    if (margins.top + margins.bottom >= device.height) margins.top = least.top, margins.bottom = least.bottom;
     return margins;
 }
 
