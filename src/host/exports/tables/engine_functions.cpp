@@ -23,6 +23,7 @@
 #include "host/exports/host_services.h"
 #include "host/exports/tables/blocks.h"
 #include "host/exports/tables/slots.h"
+#include "host/retrieve_request.h"
 #include "html/page/page_settings.h"
 #include "layout/nested_report.h"
 #include "objects/column_gob.h"
@@ -176,9 +177,7 @@ int32_t argumentsFromTexts(RVHandle control, const char16_t* const* texts, int32
     if (!texts || !arguments || count < 1) return 0;
     *arguments = nullptr;
     return onControl(control, [=](RVInstance& instance) {
-        std::vector<std::u16string> given;
-        for (int32_t i = 0; i < count; ++i) given.emplace_back(textOf(texts[i]));
-        auto read = rvRetrieveArgsFromTexts(instance, given);
+        auto read = rvRetrieveArgsFromTexts(instance, argumentTexts(texts, count));
         if (!read) return;
         auto held = std::make_unique<HeldArguments>();
         held->values = std::move(*read);
