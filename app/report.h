@@ -37,6 +37,7 @@ class Report {
     void outline(std::ostream&);
     // Whether its rows come with a retrieve, and not those of the reports inside it alone.
     bool hasSource();
+    bool hasArguments();
     // Whether it only holds other reports, which retrieve for themselves.
     bool isComposite();
     bool hasOwnRows() const { return hasOwnRows_; }  // they came with the definition
@@ -65,6 +66,7 @@ class Report {
     bool hasCrosstabList(const std::string& name);
     void tellWhatCrosstabLacks();
     [[noreturn]] void retrieveFailed(const std::vector<std::string>& arguments);
+    void tellWhatFormattersLack(const std::string& file);
     void showWhole(const std::string& column, bool isNarrow);
     std::string columnsFor(const std::string& reason);
     // The library's last message, or what else there is to say.
