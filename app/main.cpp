@@ -52,6 +52,7 @@ bool run(const Options& options) {
     for (const std::string& file : options.imports) report.import(file);
     if (options.filter) report.filter(*options.filter);
     if (options.sort) report.sort(*options.sort);
+    report.fitToRows();
     for (const std::string& request : options.requests) report.describe(request, std::cout);
     if (!std::cout.flush()) throw std::runtime_error("The standard output takes no more.");
 

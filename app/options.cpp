@@ -36,6 +36,11 @@ const std::vector<Format>& formats() {
     return all;
 }
 
+bool Format::isData() const {
+    return hasHeadings || saveAs == RV_SAVE_DBASE2 || saveAs == RV_SAVE_DBASE3 || saveAs == RV_SAVE_SQL ||
+           saveAs == RV_SAVE_XML;
+}
+
 namespace {
 
 [[noreturn]] void refuse(const std::string& reason) {
@@ -79,13 +84,12 @@ struct Switch {
 constexpr Switch switches[] = {
     {'d', "database", "WHERE", "where the rows are: an SQLite file, or the address of a server, see below"},
     {'a', "argument", "VALUE", "a retrieval argument, in the order of the definition; a list as 'a, b'"},
-    {'c', "select", "SQL",
-     "write a definition for what this returns; ':city' in it is an argument, a text; 0 + :least a number"},
+    {'c', "select", "SQL", "write a definition for what this returns"},
     {'y', "style", "TEXT",
      "how it looks: 'style(type=grid)', also form, label, or 'style(type=group) group(1)'"},
     {'i', "import", "FILE", "fill the report with the rows of a text, CSV, dBase or XML file"},
     {'m', "modify", "TEXT", "change properties: 'title.text=\"Sales\"'"},
-    {'f', "filter", "EXPRESSION", "show only rows for which this is true: 'amount > 100'"},
+    {'f', "filter", "EXPRESSION", "show only rows where it is true: 'amount > 100'"},
     {'s', "sort", "KEYS", "'region A, amount D': up and down"},
     {'g', "graph", "NAME", "write only this graph, or its points as rows"},
     {'q', "describe", "REQUEST", "print properties: 'rowvane.bands title.text'"},
@@ -199,39 +203,49 @@ void checkReplaced(const std::string& path, const Options& options) {
         refuse("'" + path + "' is the database.");
 }
 
+// A term and what there is to say of it, in lines that terminals have room for.
+std::string explained(std::string term, std::size_t indent, std::string_view text) {
+    constexpr std::size_t widest = 80;
+    term.resize(std::max(term.size() + 2, indent), ' ');
+    std::string lines = term;
+    for (std::size_t room = widest - term.size(); text.size() > room; room = widest - indent) {
+        const std::size_t end = text.rfind(' ', room);
+        lines.append(text.substr(0, end)).append("\n").append(indent, ' ');
+        text.remove_prefix(end + 1);
+    }
+    return lines.append(text).append("\n");
+}
+
 }  // namespace
 
 std::string usage() {
     std::string text =
         "usage: rowvane [options] definition\n"
         "       rowvane [options] --database WHERE --select SQL\n\n"
-        "Retrieves the rows of a report definition and writes them; without an output, it shows them. A "
-        "report that\n"
-        "was written with its rows stands in the place of a definition.\n\n";
+        "Retrieves the rows of a report definition and writes them; without an output, it\n"
+        "shows them. A report that was written with its rows stands in the place of a\n"
+        "definition.\n\n";
     for (const Switch& known : switches) {
         std::string names = std::string("  -") + known.letter + ", --" + known.word;
         if (known.value) names += std::string(" ") + known.value;
-        names.resize(std::max<std::size_t>(names.size() + 2, 28), ' ');
-        text += names + known.help + "\n";
+        text += explained(names, 28, known.help);
     }
     text +=
         "\nDatabases:\n"
         "  sales.db                                an SQLite file\n"
-        "  postgresql://anna@server:5432/shop      a server; the password comes from ROWVANE_PASSWORD, or is "
-        "asked "
-        "for\n"
-        "  mariadb://anna@server/shop?sslverify=1  settings of its ODBC driver follow behind a '?'\n"
-        "  odbc:DSN=sales                          whatever else ODBC knows\n";
+        "  postgresql://anna@server:5432/shop      a server\n"
+        "  mariadb://anna@server/shop?sslverify=1  with settings of its ODBC driver\n"
+        "  odbc:DSN=sales                          whatever else ODBC knows\n"
+        "The password comes from ROWVANE_PASSWORD, or is asked for. In a --select,\n"
+        "':city' is an argument, a text; '0 + :least' makes a number of it.\n";
     text += "\nFormats by ending:\n";
-    for (const Format& format : formats()) {
-        std::string ending = std::string("  ") + format.ending;
-        ending.resize(10, ' ');
-        text += ending + format.name + "\n";
-    }
+    for (const Format& format : formats())
+        text += explained(std::string("  ") + format.ending, 10, format.name);
     return text +
            "\nFor example:\n  rowvane sales.rv --database sales.db --argument 2025 --output sales.pdf\n"
-           "  rowvane --database sales.db --select 'SELECT name, city FROM customer' --output labels.pdf \\\n"
-           "      --style 'style(type=label) rowvane(label.rows=7 label.columns=3 label.sheet=yes)'\n";
+           "  rowvane --database sales.db --select 'SELECT name, city FROM customer' \\\n"
+           "      --output labels.pdf --style 'style(type=label)\n"
+           "      rowvane(label.rows=7 label.columns=3 label.sheet=yes)'\n";
 }
 
 Options readOptions(int count, char** words) {

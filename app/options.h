@@ -18,6 +18,8 @@ struct Format {
 
     // Others show rows.
     bool holdsDefinition() const { return saveAs == definition || saveAs == library; }
+    // Whether it holds nothing but rows, so that it doesn't matter how the report looks.
+    bool isData() const;
 };
 const std::vector<Format>& formats();
 

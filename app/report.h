@@ -3,8 +3,10 @@
 #include <filesystem>
 #include <iosfwd>
 #include <memory>
+#include <optional>
 #include <string>
 
+#include "generated/generated_report.h"
 #include "options.h"
 #include "rowvane/rowvane.h"
 
@@ -21,6 +23,8 @@ class Report {
     void connect(const std::string& database);
     // With a window people are asked for the arguments that aren't given.
     void retrieve(const std::vector<std::string>& arguments);
+    // Now that all rows are there.
+    void fitToRows();
     // Gives it a window.
     void open();
     // Whether people haven't closed it.
@@ -55,19 +59,17 @@ class Report {
     // Whether the file begins with the names of the columns.
     bool hasHeadings(const std::string& file);
     std::u16string definitionFor(const std::string& select, const std::string& style);
-    void layOut(const std::string& style);
-    void formatAmounts();
     void writeGraph(const std::string& name, int saveAs, const Options&);
     void writeWebPage(const std::string& name, int saveAs);
     void writePictures(const std::string& name);
     std::string property(const std::string& name);
     // Prints what the library had to say though it went on.
     void passOnMessage();
+    int windowWidth();
     bool hasCrosstabList(const std::string& name);
     void tellWhatCrosstabLacks();
     [[noreturn]] void retrieveFailed(const std::vector<std::string>& arguments);
     void tellWhatFormattersLack(const std::string& file);
-    void showWhole(const std::string& column, bool isNarrow);
     std::string columnsFor(const std::string& reason);
     // The library's last message, or what else there is to say.
     [[noreturn]] void fail(const std::string& about, const std::string& otherwise,
@@ -83,9 +85,9 @@ class Report {
     bool isComplete_ = true;
     RVHandle window_ = nullptr;
     bool hasOwnRows_ = false;
-    bool isWritten_ = false;     // by the library, for a select
-    bool isPlainTable_ = false;  // and looks as nobody said
-    std::u16string message_;     // the last one that was passed on
+    bool isWritten_ = false;                    // by the library, for a select
+    std::optional<GeneratedReport> generated_;  // then, if people will see it
+    std::u16string message_;                    // the last one that was passed on
     std::unique_ptr<RVConnection, End> transaction_;
     std::unique_ptr<RVControl, End> control_;
 };

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cctype>
-#include <cstdint>
 #include <string_view>
 
 namespace {
@@ -46,41 +45,4 @@ std::vector<SelectArgument> argumentsOf(const std::u16string& select) {
         }
     }
     return arguments;
-}
-
-std::string paperFor(int width) {
-    // In the units of written definitions, of which a pixel of paper has so many.
-    constexpr double across = 110 / 24.0, down = 4;
-    constexpr int widthOfA4 = 794, widthOfLandscapeLetter = 1056, least = 24, usual = 76;
-    const bool isWide = width > widthOfA4 - 2 * least;
-    const int side = std::clamp(((isWide ? widthOfLandscapeLetter : widthOfA4) - width) / 2, least, usual);
-    std::string properties = isWide ? " rowvane.print.orientation=1" : "";
-    for (const char* name : {"left", "right"})
-        properties += std::string(" rowvane.print.margin.") + name + "=" +
-                      std::to_string(static_cast<int>(side * across));
-    for (const char* name : {"top", "bottom"})
-        properties += std::string(" rowvane.print.margin.") + name + "=" +
-                      std::to_string(static_cast<int>(usual * down));
-    return properties;
-}
-
-std::string decimalsOf(const std::string& amount) {
-    std::string decimals = std::to_string(endlessDecimals);
-    for (int count = 6; count >= 2; --count) {
-        const std::string shifted = amount + " * 1" + std::string(static_cast<std::size_t>(count), '0');
-        // Sums of doubles are off by a little.
-        decimals = "if(abs(" + shifted + " - round(" + shifted + ", 0)) < 0.0001, " + std::to_string(count) +
-                   ", " + decimals + ")";
-    }
-    return "if(" + amount + " = truncate(" + amount + ", 0), 0, " + decimals + ")";
-}
-
-std::string formatForAmounts(double largest, int decimals) {
-    constexpr std::size_t room = 10;
-    if (largest < 1) return "";
-    const std::size_t digits = std::to_string(static_cast<std::int64_t>(std::min(largest, 1e15))).size();
-    const std::size_t length = digits + 1 + static_cast<std::size_t>(decimals);
-    if (length > room) return "";
-    const bool hasRoomForCommas = length + (digits - 1) / 3 <= room;
-    return (hasRoomForCommas ? "#,##0." : "0.") + std::string(static_cast<std::size_t>(decimals), '0');
 }

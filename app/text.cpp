@@ -5,6 +5,8 @@
 #include <filesystem>
 #include <stdexcept>
 
+#include "rowvane/rowvane.h"
+
 using std::filesystem::path;
 
 std::u16string toUtf16(const std::string& text, const std::string& name) {
@@ -43,4 +45,11 @@ std::string placeIn(std::u16string_view text, const std::string& message) {
     std::ranges::replace(shown, u'\t', u' ');
     return "\n    " + toUtf8(shown.c_str()) + "\n    " + std::string(marked, ' ') +
            "^\nSee 'rowvane --reference'.";
+}
+
+std::string propertyOf(RVHandle control, const std::string& request) {
+    char16_t* answer = rvDescribe(control, toUtf16(request).c_str());
+    std::string text = answer ? toUtf8(answer) : "";
+    rvStgFree(control, answer);
+    return text;
 }

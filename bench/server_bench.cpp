@@ -129,6 +129,54 @@ constexpr std::u16string_view makeStaff[] = {
     u"SELECT i, 'name', i FROM n",
 };
 
+// Reads rows again by their keys, as an update does to learn what the database made of them.
+class BlockReader {
+ public:
+    BlockReader(const BareStatement& statement, std::u16string_view end) : odbc_(statement.odbc) {
+        odbc_.SQLAllocHandle(SQL_HANDLE_STMT, statement.connection->handle(), &handle_);
+        std::u16string select = u"SELECT id, name, pay FROM emp WHERE id IN (?";
+        for (std::size_t i = 1; i < ids_.size(); ++i) select += u", ?";
+        select.append(u")").append(end);
+        odbc_.SQLPrepareW(handle_, odbcText(select.c_str()), SQL_NTS);
+        for (std::size_t i = 0; i < ids_.size(); ++i)
+            odbc_.SQLBindParameter(handle_, static_cast<SQLUSMALLINT>(i + 1), SQL_PARAM_INPUT, SQL_C_SLONG,
+                                   SQL_INTEGER, 0, 0, &ids_[i], 0, nullptr);
+        odbc_.SQLSetStmtAttr(handle_, SQL_ATTR_ROW_ARRAY_SIZE, odbcNumber(ids_.size()), 0);
+        odbc_.SQLSetStmtAttr(handle_, SQL_ATTR_ROWS_FETCHED_PTR, &fetched_, 0);
+        for (SQLUSMALLINT i = 0; i < 3; ++i)
+            odbc_.SQLBindCol(handle_, i + 1,
+                             i == 0   ? SQL_C_SLONG
+                             : i == 1 ? SQL_C_CHAR
+                                      : SQL_C_DOUBLE,
+                             values_[i].data(), size, lengths_[i].data());
+    }
+    ~BlockReader() { odbc_.SQLFreeHandle(SQL_HANDLE_STMT, handle_); }
+    BlockReader(const BlockReader&) = delete;
+    BlockReader& operator=(const BlockReader&) = delete;
+
+    // How many there are from the first to the last.
+    int read(int first, int last) {
+        int all = 0;
+        while (first <= last) {
+            for (SQLINTEGER& id : ids_) id = first++;
+            if (!SQL_SUCCEEDED(odbc_.SQLExecute(handle_))) return 0;
+            while (SQL_SUCCEEDED(odbc_.SQLFetch(handle_))) all += static_cast<int>(fetched_);
+            odbc_.SQLFreeStmt(handle_, SQL_CLOSE);
+        }
+        return all;
+    }
+
+ private:
+    static constexpr std::size_t rows = 500, size = 24;
+
+    const OdbcLibrary& odbc_;
+    SQLHSTMT handle_ = nullptr;
+    std::array<SQLINTEGER, rows> ids_{};
+    std::array<std::array<char, rows * size>, 3> values_{};
+    std::array<std::array<SQLLEN, rows>, 3> lengths_{};
+    SQLULEN fetched_ = 0;
+};
+
 void updateServerByHand(benchmark::State& state, std::u16string_view vendor) {
     const std::u16string_view unlimited =
         vendor == u"MariaDB" ? u"SET GLOBAL max_recursive_iterations = 100000" : u"SELECT 1";
@@ -150,12 +198,15 @@ void updateServerByHand(benchmark::State& state, std::u16string_view vendor) {
                           nullptr);
     odbc.SQLBindParameter(statement.handle, 3, SQL_PARAM_INPUT, SQL_C_SLONG, SQL_INTEGER, 0, 0, &id, 0,
                           nullptr);
+    BlockReader reader(statement, vendor == u"MariaDB" ? u" FOR UPDATE" : u"");
     for (auto _ : state) {
         for (id = 1; id <= changedCount; ++id) {
             pay += 0.5;
             if (!SQL_SUCCEEDED(odbc.SQLExecute(statement.handle)))
                 return state.SkipWithError("the update fails");
         }
+        if (reader.read(1, changedCount) != changedCount)
+            return state.SkipWithError("the rows can't be read again");
         odbc.SQLEndTran(SQL_HANDLE_DBC, connection, SQL_COMMIT);
     }
 }

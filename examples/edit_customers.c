@@ -19,7 +19,7 @@
     u"    sort=\"name A\")"
 #define FIELD(id, label, y, more)                                                                                  \
     u"text(band=detail text=\"" label u"\" x=\"20\" y=\"" y u"\" width=\"80\" height=\"20\"" FONT u")"             \
-    u"column(band=detail id=" id u" x=\"110\" y=\"" y u"\" width=\"240\" height=\"20\" tabsequence=" id u"0"       \
+    u"column(band=detail id=" id u" x=\"110\" y=\"" y u"\" width=\"240\" height=\"17\" tabsequence=" id u"0"       \
     u"    border=\"5\" edit.autoselect=yes " more FONT u")"
 
 static const char16_t buttonsDefinition[] =

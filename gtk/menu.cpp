@@ -5,6 +5,7 @@
 
 #include "front.h"
 #include "keys.h"
+#include "scale.h"
 #include "text.h"
 
 namespace {
@@ -58,6 +59,22 @@ void cancel(const Place& at) {
 void fit(const Place& at) {
     modify(at.control.window, "rowvane.print.preview.zoom=-1");
 }
+// A page is seen as wide as it is: the window grows, or the page gets smaller where it can't.
+void preview(const Place& at) {
+    constexpr int scrollBar = 16;
+    const RVHandle control = at.control.window;
+    rvRunAction(control, RV_ACTION_PREVIEW);
+    const auto hidden = [&] {
+        return std::atoi(property(control, u"rowvane.horizontalscrollmaximum").c_str());
+    };
+    if (property(control, u"rowvane.print.preview") != "yes" || hidden() <= 0) return;
+    const RVRect& place = at.control.place;
+    const int width = place.right - place.left + hidden() + scrollBar;
+    GtkWidget* picture = at.front.pictureOf(at.window);
+    if (control == at.window && picture && width <= toLibrary(screenOf(picture).width))
+        rvMoveWindow(control, 0, 0, width, place.bottom - place.top + scrollBar);
+    if (hidden() > 0) fit(at);
+}
 void changeCrosstab(const Place& at) {
     rvCrosstabDLG(at.control.window);
 }
@@ -106,7 +123,7 @@ constexpr Entry entries[] = {
     {"R_ows", "_Sort…", nullptr, RV_ACTION_SORT},
     {"R_ows", "_Filter…", "<Control>f", RV_ACTION_FILTER},
     {"R_ows", "_Crosstab…", nullptr, 0, changeCrosstab, isCrosstab},
-    {"_View", "Print _Preview", "<Control><Shift>p", RV_ACTION_PREVIEW, nullptr, hasRows, isPreview},
+    {"_View", "Print _Preview", "<Control><Shift>p", RV_ACTION_PREVIEW, preview, hasRows, isPreview},
     {"_View", "_Rulers", nullptr, RV_ACTION_PREVIEW_RULERS, nullptr, isPreview, hasRulers},
     {"_View", "_Whole Page", nullptr, 0, fit, isPreview},
     {"_View", "_Larger", "<Control>plus", 0, zoomBy<10>, nullptr, nullptr, "<Control>KP_Add"},

@@ -40,9 +40,10 @@ RV_API int32_t rvInsertRow(RVHandle control, int32_t before);
 /* Deletes a row, or for 0 the current one: 1. The next update deletes it in the database. */
 RV_API int32_t rvDeleteRow(RVHandle control, int32_t row);
 /* Writes all changes to the database: 0, RV_ERR_FAILED, or -9 when the owner refused. What the user is typing is taken
- * over first, unless `leavesText` is 1. On a connection of the program's, the program commits. Whatever undoes this work
- * instead, a rollback or a lost connection, all these rows wait again, with what was changed since. With `keepsMarks` 1
- * they can still be seen as changed until the program calls rvClearOriginalValues. */
+ * over first, unless `leavesText` is 1. The rows then hold what the database made of them: keys, defaults, rounded
+ * numbers. On a connection of the program's, the program commits. Whatever undoes this work instead, a rollback or a
+ * lost connection, all these rows wait again, with what was changed since. With `keepsMarks` 1 they can still be seen
+ * as changed until the program calls rvClearOriginalValues. */
 RV_API int32_t rvUpdate(RVHandle control, int32_t leavesText, int32_t keepsMarks);
 /* Reads a row from the database again, but for columns without update=yes: 1, or RV_ERR_FAILED. */
 RV_API int32_t rvReselectRow(RVHandle control, int32_t row);

@@ -384,6 +384,11 @@ void CellEditor::open(const RVColumnGob& column, const Rect& place) {
     else if (ink_)
         std::shared_ptr(ink_)->follow(instance, column, place);
     sendMessage(window_, EM_LIMITTEXT, static_cast<WParam>(std::max(column.limit, 0)));
+    if (instance.isGridLike()) {  // letters stay where the cell has them
+        constexpr WParam bothSides = 3;
+        const int space = rvScaleAtLeastOne(spaceInGrid, RVPaintAccentHelper(instance).factorX());
+        sendMessage(window_, EM_SETMARGINS, bothSides, space << 16 | space);
+    }
     if (MaskedEdit* masked = findMaskedEdit(window_))
         masked->setButtonScale(RVPaintAccentHelper(instance).factorX());
     // The row may be another by now, or somebody has changed its item.

@@ -102,7 +102,7 @@ class EvaluationRow {
 struct Evaluation {
     EvaluationRow row;
     const RVPageLayout* pages = nullptr;                 // see PagesScope
-    std::u16string validationText;                       // the typed text while a column's rule is evaluated
+    std::optional<std::u16string> validationText;        // the typed text while a column's rule is evaluated
     std::vector<std::weak_ptr<RVAggregate>> aggregates;  // all that expressions ask for
     RowsOfObject objectRows;
     std::vector<RequestedExpression> requests;  // the last ones

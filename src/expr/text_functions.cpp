@@ -197,7 +197,7 @@ class Function {
     std::u16string_view typedText() const {
         auto& instance = context_.instance;
         std::optional<std::u16string> text = instance.evaluation.validationText;
-        if (text->empty() && instance.root) text = instance.root->editValueText();
+        if (!text && instance.root) text = instance.root->editValueText();
         return text ? buffer_.keep(*text) : std::u16string_view();
     }
 

@@ -164,8 +164,7 @@ constexpr Meaning meanings[] = {
     {u"units",
      u"0 units of the screen font, 1 pixels, 2 thousandths of an inch, 3 thousandths of a centimetre"},
     {u"updatekeyinplace",
-     u"yes or no: then a row with another key is deleted and inserted again, without what the report has no "
-     u"column for"},
+     u"yes or no: then a row with another key is deleted and inserted again, if nothing gets lost by that"},
     {u"updatewhere",
      u"what has to be unchanged for a row to be written: 0 its key, 1 all updatable columns, 2 those that "
      u"were changed"},

@@ -1,5 +1,7 @@
 #include "paint/cell_look.h"
 
+#include <algorithm>
+
 #include "core/attributes/colors.h"
 #include "core/expression.h"
 #include "core/gob.h"
@@ -10,6 +12,7 @@
 #include "objects/groupbox_gob.h"
 #include "objects/paint_context.h"
 #include "objects/text_gob.h"
+#include "platform/draw/text_layout.h"
 
 namespace rowvane {
 
@@ -57,7 +60,28 @@ CellLook cellLook(const RVInstance& instance, RVPaintContext& context, const RVG
         default:
             break;
     }
+    constexpr Color black = 0;
+    if (look.border == BorderStyle::ShadowBox || look.border == BorderStyle::Underline)
+        look.borderColor = black;
     return look;
+}
+
+Rect keepAway(const TextStyle& style, std::u16string_view text, const Rect& cell, unsigned flags,
+              int distance) {
+    if (text.empty() || flags & DT_CENTER) return cell;
+    Rect place = cell;
+    const auto size = [&](int width, unsigned without) {
+        return measureText(style, text, width, flags & ~(DT_RIGHT | without));
+    };
+    const int room = cell.width() - size(cell.width(), DT_WORDBREAK).width;
+    if (room > 0 || !(flags & DT_WORDBREAK)) {
+        const int space = std::clamp(room, 0, distance);
+        (flags & DT_RIGHT ? place.right : place.left) += flags & DT_RIGHT ? -space : space;
+    } else if (size(cell.width() - 2 * distance, 0).height <= size(cell.width(), 0).height) {
+        place.left += distance;
+        place.right -= distance;
+    }
+    return place;
 }
 
 }  // namespace rowvane

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string_view>
 
 #include "layout/borders.h"
 #include "platform/draw/canvas.h"
@@ -12,6 +13,7 @@ class RVGob;
 class RVInstance;
 class RVPaintContext;
 struct RVBackground;
+struct TextStyle;
 
 // How an object looks on the evaluation row, in windows, on paper and on pages alike. What people may read in
 // it rvCellText and rvComputeFormatText tell.
@@ -42,6 +44,12 @@ struct CellLook {
 };
 
 CellLook cellLook(const RVInstance&, RVPaintContext&, const RVGob&);
+
+// Between the letters in the cells of a grid and the lines beside them, in pixels of the screen.
+inline constexpr int spaceInGrid = 3;
+// Where a text stands that keeps such a distance from the sides of its cell, or as much as there is room for.
+// All lines begin with the words with which they would begin without it.
+Rect keepAway(const TextStyle&, std::u16string_view text, const Rect& cell, unsigned flags, int distance);
 
 // What fills the place of an object; none where one sees through.
 std::optional<Color> colorBehind(const RVInstance&, const RVBackground&);

@@ -185,10 +185,13 @@ void RVPainter::paintDropDown(const RVColumnGob& gob, const Rect& rect, std::int
         (gob.rightToLeft ? place.left : place.right) = button.textEdge;
     }
     if (look.background) canvas_.fillRect(place, {.color = *std::exchange(look.background, std::nullopt)});
-    place.left += rvScaleAtLeastOne(style.allowEdit || style.showList ? 1 : 2, borders_.factorX());
+    if (!instance_.isGridLike())
+        place.left += rvScaleAtLeastOne(style.allowEdit || style.showList ? 1 : 2, borders_.factorX());
     if (const Color formatColor = takeCellText(gob, row); formatColor != 0 && !look.isMarked)
         look.color = rvColorToRGB(formatColor);
-    drawText(look, text_, place, DT_NOPREFIX | (gob.rightToLeft ? DT_RIGHT | DT_RTLREADING : 0u));
+    look.alignment = 0;
+    drawInCell(look, text_, place,
+               cellFlags(look, place, DT_NOPREFIX | (gob.rightToLeft ? DT_RIGHT | DT_RTLREADING : 0u)));
 }
 
 // The buttons of a mask stand at the end of the cell, and the text in what is left. Paper has no use for a

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "core/attributes/colors.h"
 #include "core/expression.h"
@@ -107,6 +108,17 @@ void RVPainter::drawText(const TextLook& look, std::u16string_view text, const R
                     isPart ? &part : nullptr);
 }
 
+void RVPainter::drawInCell(const TextLook& look, std::u16string_view text, const Rect& rect, unsigned flags) {
+    if (!instance_.isGridLike() || look.font->description().escapement != 0)
+        return drawText(look, text, rect, flags);
+    TextLook letters = look;
+    if (letters.background)
+        canvas_.fillRect(rect, {.color = *std::exchange(letters.background, std::nullopt)});
+    const int distance = rvScaleAtLeastOne(spaceInGrid, borders_.factorX());
+    const TextStyle style{.font = look.font, .tabLength = 1};
+    drawText(letters, text, keepAway(style, text, rect, flags | DT_EXPANDTABS | DT_TABSTOP, distance), flags);
+}
+
 bool RVPainter::isTurned(const RVGob& gob) const {
     const RVFont* font = gob.kind() == RVGobKind::Text      ? &static_cast<const RVTextGob&>(gob).font
                          : gob.kind() == RVGobKind::Column  ? &static_cast<const RVColumnGob&>(gob).font
@@ -134,7 +146,7 @@ void RVPainter::paintText(const RVTextGob& gob, const Rect& rect) {
         drawText(look, text(gob.text), rect, flags);
         return;
     }
-    drawText(look, text(gob.text), rect, flags);
+    drawInCell(look, text(gob.text), rect, flags);
     drawBorder(gob, look.border, rect, look.borderColor);
 }
 
@@ -163,13 +175,17 @@ void RVPainter::paintColumn(const RVColumnGob& gob, const Rect& rect) {
     // Last, or readers of a page that round the cell to whole pixels would paint over it.
     const Color borderColor = look.borderColor;
     paintCell(gob, rect, row, std::move(look), isPlain, hasArrow);
-    drawBorder(gob, border, rect, borderColor);
+    // In a grid lines and neighbours would cover the frame of a list.
+    const int inside = hasArrow && instance_.isGridLike() ? 1 : 0;
+    drawBorder(gob, border,
+               {rect.left + inside, rect.top + inside, rect.right - inside, rect.bottom - inside},
+               borderColor);
 }
 
 void RVPainter::drawValue(const TextLook& look, const Rect& place, unsigned flags) {
     // Words of several lines don't grow together in one.
     if (flags & DT_SINGLELINE) std::ranges::replace(text_, u'\n', u' ');
-    drawText(look, text_, place, flags);
+    drawInCell(look, text_, place, flags);
 }
 
 void RVPainter::paintCell(const RVColumnGob& gob, const Rect& rect, std::int32_t row, TextLook look,

@@ -27,7 +27,8 @@ class SqlWriter final : public ColumnWriter {
         line_ += column == 0 ? insert_ : u", ";
         // What isn't a text comes as a literal of the database, with its quotes, or as it is.
         auto* text = std::get_if<std::u16string_view>(&value);
-        bool isLiteral = text && columns_[column].kind != Kind::Text && text->find(u'\'') != std::u16string_view::npos;
+        bool isLiteral =
+            text && columns_[column].kind != Kind::Text && text->find(u'\'') != std::u16string_view::npos;
         const std::optional<std::u16string> literal = isLiteral ? std::u16string(*text) : sqlLiteral(value);
         if (!literal)
             return Error{-1,

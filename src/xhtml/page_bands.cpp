@@ -20,6 +20,7 @@
 #include "objects/groupbox_gob.h"
 #include "objects/report_gob.h"
 #include "objects/shape_gobs.h"
+#include "platform/draw/text_layout.h"
 #include "platform/text/text.h"
 #include "xhtml/page_scale.h"
 #include "xml/web_settings.h"
@@ -113,7 +114,9 @@ std::u16string PageBands::frameStyle() const {
     const PageUnits units = styles_.units();
     std::u16string style = rowAround_ ? u"position:absolute; height:" : u"position:relative; height:";
     style.append(units.text(height_)).append(u"; width:");
-    style.append(width_ > 0 ? units.text(width_) : u"100%").append(u";");
+    constexpr int frames = 4;  // that of the page and those of its bands
+    const int around = hasLines_ ? units.ofPixels(frames) : 0;
+    style.append(width_ > 0 ? units.text(width_ + around) : u"100%").append(u";");
     if (!isTransparent(instance_.color))
         style.append(u";background-color:").append(colorText(rvColorToRGB(instance_.color))).append(u";");
     if (hasLines_) style += u"border-style:ridge;border-width:1px;overflow:hidden;";
@@ -299,11 +302,23 @@ XmlNode* PageBands::ownElement(XmlNode& holder) const {
     return tree_.markupIn() ? nullptr : fieldOrPicture(holder);
 }
 
+// Between the lines of a grid and letters, where there is room for it.
+bool PageBands::hasSpaceInGrid(const CellContent& content, const Rect& place) const {
+    if (!instance_.isGridLike() || !content.font || content.text.empty()) return false;
+    const TextStyle style{.font = content.font};
+    const int narrower = place.width() - styles_.units().ofPixels(2 * spaceInGrid);
+    const auto heightIn = [&](int room) {
+        return measureText(style, content.text, room, DT_NOPREFIX | DT_WORDBREAK).height;
+    };
+    return narrower > 0 && heightIn(narrower) <= heightIn(place.width());
+}
+
 CssRules::Style PageBands::styleOf(const RVGob& object, const CellContent& content, const Rect& place,
                                    Known& known) {
     const bool isButton = object.kind() == RVGobKind::Button;
     const bool keepsBlanks = !isButton && !content.isPicture && needsBlanks(object, content.text);
-    const Appearance appearance{content, content.isPicture, keepsBlanks, place};
+    const bool hasSpace = hasSpaceInGrid(content, place);
+    const Appearance appearance{content, content.isPicture, keepsBlanks, hasSpace, place};
     for (const auto& [other, style] : known.styles)
         if (other == appearance) return style;
     Declarations look = styles_.look(content);
@@ -316,6 +331,11 @@ CssRules::Style PageBands::styleOf(const RVGob& object, const CellContent& conte
         object.kind() == RVGobKind::Column && isChoice(static_cast<const RVColumnGob&>(object));
     const bool isField = ownElement(known.holder) != nullptr;  // browsers place and colour it in their way
     const bool isText = content.font && !isField;
+    if (isText && hasSpace) {
+        std::u16string padding = u"0 ";
+        appendNumber(padding, spaceInGrid);
+        look.add(u"box-sizing", u"border-box").add(u"padding", padding + u"px");
+    }
     if (isField && !isButton && !content.isPicture)
         look.change(u"border-color",
                     content.hasBorderColor() ? colorText(content.borderColor) : u"currentcolor");

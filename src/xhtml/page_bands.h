@@ -87,7 +87,7 @@ class PageBands {
     // What the look and the place of an object depend on.
     struct Appearance {
         CellLook look;
-        bool isPicture, keepsBlanks;
+        bool isPicture, keepsBlanks, hasSpace;
         Rect place;
         bool operator==(const Appearance&) const = default;
     };
@@ -106,6 +106,7 @@ class PageBands {
     void writeObject(const PlacedObject&, const BandOnRow&);
     void writeContent(RVGob&, const Rect&, const BandOnRow&);
     XmlNode* ownElement(XmlNode& holder) const;
+    bool hasSpaceInGrid(const CellContent&, const Rect&) const;
     CssRules::Style styleOf(const RVGob&, const CellContent&, const Rect&, Known&);
     void writeGraph(RVGob&, const Rect&, const BandOnRow&);
     void writeShape(const RVRectGob&, const Rect&);

@@ -194,10 +194,14 @@ class XhtmlPage {
         });
     }
 
-    // Fields are as large as their objects, with the border around them.
+    // Fields are as large as their objects, with the border around them. In a grid there is no room for that,
+    // and their letters stand as those of other cells.
     void addFieldRules() {
         Declarations rules;
-        rules.add(u"box-sizing", u"content-box").add(u"padding", u"0").add(u"resize", u"none");
+        const bool isGrid = instance_.isGridLike();
+        rules.add(u"box-sizing", isGrid ? u"border-box" : u"content-box")
+            .add(u"padding", isGrid ? u"0 3px" : u"0")
+            .add(u"resize", u"none");
         std::u16string selector;
         for (std::u16string_view field : {u"input", u"select", u"textarea"}) {
             if (!selector.empty()) selector += u',';

@@ -356,6 +356,26 @@ TEST(Update, TakesWhatTheDatabaseGivesARow) {
     EXPECT_EQ(std::ranges::count(database.log, read), 1);
 }
 
+TEST(Update, DeletesOneRecordForARow) {
+    std::unique_ptr<Database> database = employees();
+    auto cursor = database->openCursor();
+    ASSERT_TRUE(cursor->prepare(u"INSERT INTO emp (id) VALUES (6)") && cursor->execute());
+    Report report(*database);
+    report.retrieve();
+    ASSERT_EQ(rvTableDeleteRow(*report.instance, 2, RVBuffer::Primary), 1);
+    EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
+    ASSERT_EQ(report.errors.size(), 1u);
+    EXPECT_TRUE(report.errors[0].starts_with("Key is not unique.")) << report.errors[0];
+    // A select like this means them all.
+    report.instance->table->source.text = u"SELECT DISTINCT id, lname FROM emp";
+    EXPECT_EQ(rvUpdateRun(*report.instance), 0);
+    EXPECT_EQ(contents(*database), "5 'gone' \n8 NULL \n");
+    // One that somebody else has deleted is gone as well.
+    ASSERT_TRUE(cursor->prepare(u"DELETE FROM emp WHERE id = 5") && cursor->execute());
+    ASSERT_EQ(rvTableDeleteRow(*report.instance, 1, RVBuffer::Primary), 1);
+    EXPECT_EQ(rvUpdateRun(*report.instance), 0);
+}
+
 TEST(Update, NamesTheRowThatWasRefused) {
     std::unique_ptr<Database> database = employees();
     auto cursor = database->openCursor();

@@ -28,6 +28,8 @@ void typeInto(WindowHandle dialog, int row, int column, std::u16string_view text
     rvSetEditCell(report, row + 1, column);
     rvSetEditCell(report, row, column);
     setFocus(WindowHandle{report.window});
+    dispatchMessages();
+    sendMessage(focusWindow(), EM_SETSEL, 0, -1);
     typeText(text);
 }
 

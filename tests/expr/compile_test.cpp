@@ -1,5 +1,6 @@
 #include "expr/compile.h"
 
+#include "core/group.h"
 #include "core/instance.h"
 #include "platform/text/text.h"
 
@@ -32,8 +33,8 @@ std::string dump(const RVExprNode& node) {
 // The compiled tree, or the message.
 std::string compile(std::u16string_view text, RootKind kind = RootKind::Any, Split split = Split::Whole) {
     RVInstance instance;
-    instance.groups.push_back(nullptr);
-    instance.groups.push_back(nullptr);
+    instance.groups.push_back(std::make_unique<RVGroup>());
+    instance.groups.push_back(std::make_unique<RVGroup>());
     std::u16string message;
     RVAttribute root = rvExprCompile(instance, text, kind, split, &message);
     if (root) return root->tree ? dump(*root->tree) : "literal";

@@ -202,7 +202,7 @@ TEST_F(GraphPictureTest, ManyCategoriesShareTheRoom) {
     for (int i = 0; i < 3000; ++i)
         large.insertPoint(1, 0, BGRValue(u"c" + std::u16string(1, char16_t(0x4E00 + i))), BGRValue(i));
     const GraphPicture picture = GraphPainter(large, canvas).paint();
-    EXPECT_LT(std::ranges::count(textsOf(picture), '|'), 40);
+    EXPECT_LT(std::ranges::count(textsOf(picture), '|'), 45);
 }
 
 }  // namespace

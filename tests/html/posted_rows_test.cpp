@@ -288,3 +288,14 @@ TEST(PostedRows, StayEmptyWherePeopleEmptiedThem) {
     EXPECT_EQ(next.instance->table->rowCount(), 2);
     EXPECT_TRUE(isEmpty(next));
 }
+
+TEST(PostedChanges, MayEmptyATextWhoseRuleReadsIt) {
+    PostedTo control(
+        u"release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=char(9) update=yes "
+        u"name=a dbname=\"a\" validation=\"len(gettext()) < 3\" validationmsg=\"'Not this: ' + gettext()\")) "
+        u"data(\"ab\") column(band=detail id=1 x=\"0\" y=\"0\" width=\"40\" height=\"18\" tabsequence=10)");
+    EXPECT_EQ(control.post("(x 0)(5 )((ModifyRow 0 () ((1 0 'abc'))))"), -5);
+    EXPECT_EQ(toUtf8(control.instance->messageText), "Not this: abc");
+    EXPECT_EQ(control.post("(x 0)(6 )((ModifyRow 0 () ((1 0 ''))))"), 0);
+    EXPECT_EQ(control.instance->table->text(*control.instance->table->row(0), 1), u"");
+}

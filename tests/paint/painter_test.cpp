@@ -255,7 +255,7 @@ TEST(Painter, DrawsGridLinesWhereTheyAreWanted) {
     // The column reaches from 2 to 42; rows begin at 21.
     for (Point point : {Point{10, 20}, Point{10, 40}, Point{10, 60}, Point{42, 5}, Point{42, 50}})
         EXPECT_EQ(image.at(point.x, point.y), line) << point.x << "," << point.y;
-    for (Point point : {Point{10, 30}, Point{50, 40}, Point{42, 70}})
+    for (Point point : {Point{35, 30}, Point{50, 40}, Point{42, 70}})
         EXPECT_EQ(image.at(point.x, point.y), window) << point.x << "," << point.y;
     for (int elsewhere : {1, 3}) {
         instance->gridLines = elsewhere;

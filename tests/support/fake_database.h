@@ -13,9 +13,9 @@
 namespace rowvane {
 
 // A database that answers what a test tells it to and keeps a record of what it was asked.
-class FakeDatabase final : public Database {
+class FakeDatabase final : public Database, public KnowsTables {
  public:
-    FakeDatabase() { factsOf(*this) = {.isLocal = true}; }
+    FakeDatabase() { tableFacts = {.isLocal = true}; }
 
     // What a statement gives; texts in rows have to outlive the database.
     struct Answer {

@@ -25,7 +25,7 @@ bool isCode(const RVTableBlock& table, int column, std::u16string_view text, con
 }
 
 // The rule reads the text under test in place of the item.
-bool passesRule(RVInstance& instance, const RVColumnDef& column, std::u16string_view text,
+bool passesRule(RVInstance& instance, const RVColumnDef& column, std::optional<std::u16string_view> text,
                 const CellValue& value, int row) {
     if (!column.validation) return true;
     if (column.validation->isLiteral()) {
@@ -36,7 +36,7 @@ bool passesRule(RVInstance& instance, const RVColumnDef& column, std::u16string_
     RVExprEvalContext context(instance, row);
     context.typed = value;
     int passes = rvExprEvalBoolean(*column.validation->tree, context);
-    instance.evaluation.validationText = {};
+    instance.evaluation.validationText.reset();
     return passes == 1;
 }
 
@@ -51,14 +51,15 @@ bool equalsItem(const RVTableBlock& table, const RVRowRecord& row, int column, c
 }
 
 // Messages are written as expressions, 'Too much for ' + name, or as they are.
-std::u16string messageOf(RVInstance& instance, RVAttribute message, int row, std::u16string_view checked) {
+std::u16string messageOf(RVInstance& instance, RVAttribute message, int row,
+                         std::optional<std::u16string_view> checked) {
     if (message->isLiteral())
         if (auto whole = rvExprCompile(instance, message->source, RootKind::Text, Split::Whole))
             message = whole;
     const AtRow at(instance, row);
     instance.evaluation.validationText = checked;
     std::u16string text = rvExprEvalStringAttr(instance, message);
-    instance.evaluation.validationText = {};
+    instance.evaluation.validationText.reset();
     return text;
 }
 
@@ -82,7 +83,7 @@ CheckedText rvItemSetFromText(RVInstance& instance, std::optional<std::u16string
     bool missing = !text && rules.required;
     bool passes = !missing && converted.fits &&
                   (!text || !rules.onlyCodes || isCode(*instance.table, column, *text, converted.value)) &&
-                  passesRule(instance, definition, text.value_or(u""), converted.value, row);
+                  passesRule(instance, definition, text, converted.value, row);
     CheckedText checked{.ownerWasAsked = !passes};
     if (!passes) {
         switch (rvItemError(instance, text, row, column, missing)) {
@@ -120,7 +121,7 @@ ItemErrorAnswer rvItemError(RVInstance& instance, std::optional<std::u16string_v
     if (instance.queryMode)
         reason = stringOrNotice(text_id::CriterionNotValid);
     else if (message)
-        reason = messageOf(instance, message, row, text.value_or(u""));
+        reason = messageOf(instance, message, row, text);
     else if (required)
         reason = stringOrNotice(text_id::ValueRequired);
     else

@@ -32,11 +32,7 @@ bool rvReselectBuildSelect(RVUpdateContext& context, const std::vector<int>& col
     statement.text += u" FROM ";
     statement.text += context.updateTable;
     statement.text += u" WHERE ";
-    for (int column : context.columns.keys) {
-        if (column != context.columns.keys.front()) statement.text += u" AND ";
-        if (!statement.appendComparison(context.row(), column, CellVersion::Original)) return false;
-    }
-    return true;
+    return statement.appendKey(context.row());
 }
 
 void showOwner(RVUpdateContext& context) {
@@ -67,7 +63,8 @@ int reselect(RVInstance& instance, int number) {
 
     const FetchMark mark(instance);  // the columns stay as they are
     RVUpdateContext context(instance, database);
-    context.at = {rows[static_cast<std::size_t>(number) - 1], rows[static_cast<std::size_t>(number) - 1]->id, RVBuffer::Primary, number - 1, StatementKind::Select};
+    RVRowRecord* row = rows[static_cast<std::size_t>(number) - 1];
+    context.at = {.row = row, .id = row->id, .index = number - 1};
     const std::vector<int> columns = columnsToRead(context);
 
     std::unique_ptr<DbCursor> cursor;

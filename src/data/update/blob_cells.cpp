@@ -42,8 +42,8 @@ Status forEachSource(const RVInstance& instance, const RVRowRecord& row, CellVer
 
 }  // namespace
 
-BlobKey rvBlobExpandKeyClause(const RVInstance& instance, const RVRowRecord& row,
-                              std::u16string_view clause, CellVersion version) {
+BlobKey rvBlobExpandKeyClause(const RVInstance& instance, const RVRowRecord& row, std::u16string_view clause,
+                              CellVersion version) {
     const RVTableBlock& table = *instance.table;
     BlobKey result;
     bool quoted = false;

@@ -11,7 +11,8 @@ namespace {
 
 // Another text of the same length, day or time. Null when there are no more.
 CellValue another(const CellValue& value, int number, std::u16string& text) {
-    constexpr std::u16string_view signs = u"0123456789abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ~!$%&*+-/";
+    constexpr std::u16string_view signs =
+        u"0123456789abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ~!$%&*+-/";
     constexpr int mostDays = 20'000, mostTimes = 24 * 60 * 60;
     if (const auto* moment = std::get_if<DateTime>(&value)) {
         if (number >= (moment->hasDate() ? mostDays : mostTimes)) return {};
@@ -46,28 +47,29 @@ bool FreeKeys::take(RVUpdateContext& context) {
     const std::u16string& name = columns[last].name;
     const std::u16string from = u" FROM " + context.updateTable;
     const CellValue old = context.rows.value(context.row(), last, CellVersion::Original);
-    const bool isNumber = !std::holds_alternative<std::u16string_view>(old) && !std::holds_alternative<DateTime>(old);
+    const bool isNumber =
+        !std::holds_alternative<std::u16string_view>(old) && !std::holds_alternative<DateTime>(old);
 
     // The values that it had until now find the row.
-    UpdateStatement where(context.table, columns, database), update(context.table, columns, database, UpdateStatement::Seen::No, this);
+    UpdateStatement where(context.table, columns, database),
+        update(context.table, columns, database, UpdateStatement::Seen::No, this);
     for (UpdateStatement* statement : {&where, &update}) statement->useLiterals();
     where.start(u" WHERE ");
-    for (int column : columns.keys) {
-        if (column != columns.keys.front()) where.text += u" AND ";
-        if (!where.appendComparison(context.row(), column, CellVersion::Original)) return fail(where.error);
-    }
+    if (!where.appendKey(context.row())) return fail(where.error);
 
     Key& key = keys_[context.at.id];
     key.column = last;
     if (isNumber) {
         // Beyond the largest: a condition may forbid those below the smallest.
-        const auto largest = textsOf(database, u"SELECT max(" + name + u")" + from);
+        const auto largest =
+            textsOf(database, u"SELECT max(" + name + u")" + from + std::u16string(factsOf(database).latest));
         if (!largest) return fail(largest.error());
         key.value = shrDecimalFromText(largest->front()) + shrDecimalFromLong(1);
     }
     for (int number = 0; !isNumber; ++number) {
         key.value = another(old, number, key.text);
-        if (isNull(key.value)) return fail({-3, u"There is no free key by which rows could exchange theirs."});
+        if (isNull(key.value))
+            return fail({-3, u"There is no free key by which rows could exchange theirs."});
         update.start(u"SELECT " + name + from + u" WHERE ");
         if (!update.appendComparison(context.row(), last, CellVersion::Original)) return fail(update.error);
         const auto taken = textsOf(database, update.text + std::u16string(factsOf(database).latest));

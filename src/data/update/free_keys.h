@@ -11,12 +11,12 @@ namespace rowvane {
 class RVRowRecord;
 class RVUpdateContext;
 
-// Rows may exchange their keys, but the database lets no two have one at the same time. So one of them takes a
-// key that no row has, until the others have left theirs.
+// Rows may exchange their keys, but the database lets no two have one at the same time. So one of them takes
+// a key that no row has, until the others have left theirs.
 class FreeKeys {
  public:
-    // Gives such a key to the context's row, in the last column of the key: the line of an order, not the order
-    // that it belongs to. False leaves the reason in the context.
+    // Gives such a key to the context's row, in the last column of the key: the line of an order, not the
+    // order that it belongs to. False leaves the reason in the context.
     bool take(RVUpdateContext&);
 
     bool has(const RVRowRecord& row) const { return !keys_.empty() && keys_.contains(idOf(row)); }

@@ -49,7 +49,8 @@ class BackReader {
           keys_(context.columns.keys.size()),
           where_(context.table, context.columns, *context.database) {
         for (int column = 1; column <= context.columns.count(); ++column)
-            if (context.columns[column].isRead && !context.table.column(column).key) columns_.push_back(column);
+            if (context.columns[column].isRead && !context.table.column(column).key)
+                columns_.push_back(column);
         for (int column : columns_) {
             select_ += select_.empty() ? u"SELECT " : u", ";
             select_ += context.columns[column].name;
@@ -63,8 +64,8 @@ class BackReader {
         });
     }
 
-    // Rows of which a block brings no record are tried alone: the database may know a key otherwise than it was
-    // written.
+    // Rows of which a block brings no record are tried alone: the database may know a key otherwise than it
+    // was written.
     bool read(std::span<RVRowRecord* const> rows) {
         std::vector<RVRowRecord*> missing;
         for (std::size_t at = 0; at < rows.size(); at += mostInBlock)
@@ -101,14 +102,15 @@ class BackReader {
         const int key = columns_.front();
         const UpdateColumns::Column& use = context_.columns[key];
         UpdateStatement condition(context_.table, context_.columns, *context_.database);
-        return keys_ == 1 && keysAre_ == Compared::Key && std::ranges::all_of(rows, [&](const RVRowRecord* row) {
-            const CellVersion stored = storedVersion(rows_, *row, key);
-            if (rows_.isNull(*row, key, stored)) return false;
-            if (row != rows.front() && !use.isMoment) return true;
-            condition.start(u"");
-            return condition.appendComparison(*row, key, stored) &&
-                   condition.text == use.name + u" = ?";
-        });
+        return keys_ == 1 && keysAre_ == Compared::Key &&
+               std::ranges::all_of(rows, [&](const RVRowRecord* row) {
+                   const CellVersion stored = storedVersion(rows_, *row, key);
+                   if (rows_.isNull(*row, key, stored)) return false;
+                   if (row != rows.front() && !use.isMoment) return true;
+                   condition.start(u"");
+                   return condition.appendComparison(*row, key, stored) &&
+                          condition.text == use.name + u" = ?";
+               });
     }
 
     bool openBlock(std::span<RVRowRecord* const> rows) {
@@ -175,14 +177,16 @@ class BackReader {
             for (std::size_t i = 0; i < columns_.size(); ++i) {
                 if (!differs(*rows[*row], columns_[i], record[i])) continue;
                 const auto* text = std::get_if<std::u16string_view>(&record[i]);
-                differences.push_back({*row, columns_[i],
-                                       text ? CellValue(std::u16string_view(texts.emplace_back(*text))) : record[i]});
+                differences.push_back(
+                    {*row, columns_[i],
+                     text ? CellValue(std::u16string_view(texts.emplace_back(*text))) : record[i]});
             }
         }
         for (const Difference& difference : differences)
             // Where several records have the key, nobody knows which is meant.
             if (records[difference.row] == 1)
-                rows_.storeAnswer(*rows[difference.row], difference.column, difference.value, *context_.written);
+                rows_.storeAnswer(*rows[difference.row], difference.column, difference.value,
+                                  *context_.written);
         for (std::size_t i = 0; i < rows.size(); ++i)
             if (records[i] == 0) missing.push_back(rows[i]);
         return true;
@@ -213,8 +217,8 @@ class BackReader {
 
 bool readBack(RVUpdateContext& context, std::span<const RowToWrite> written) {
     const UpdateColumns& columns = context.columns;
-    const bool mayDiffer = factsOf(*context.database).hasChangedMore || context.hasToRead || columns.areWorkedOut ||
-                           columns.timestamp != 0 || !context.followers.empty();
+    const bool mayDiffer = factsOf(*context.database).hasChangedMore || context.hasToRead ||
+                           columns.areWorkedOut || columns.timestamp != 0 || !context.followers.empty();
     if (!mayDiffer || !context.mayRead()) return true;
     std::vector<RVRowRecord*> rows;
     rows.reserve(written.size());
@@ -222,8 +226,8 @@ bool readBack(RVUpdateContext& context, std::span<const RowToWrite> written) {
         if (row.kind == StatementKind::Delete || row.part == RowToWrite::Part::First) continue;
         context.at = row;
         const bool isKnown = context.findRow() && std::ranges::all_of(columns.keys, [&](int key) {
-            return context.rows.isKnown(*row.row, key);
-        });
+                                 return context.rows.isKnown(*row.row, key);
+                             });
         if (isKnown) rows.push_back(row.row);
     }
     for (RVBuffer buffer : {RVBuffer::Primary, RVBuffer::Filter})

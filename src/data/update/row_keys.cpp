@@ -24,7 +24,9 @@ std::size_t roughHash(const CellValue& value) {
                 while (text.ends_with(u' ')) text.pop_back();
                 return std::hash<std::u16string>()(text);
             } else if constexpr (std::is_same_v<Content, DateTime>) {
-                return content.hasDate() ? static_cast<std::size_t>(content.year * 400 + content.month * 32 + content.day) : 1;
+                return content.hasDate()
+                           ? static_cast<std::size_t>(content.year * 400 + content.month * 32 + content.day)
+                           : 1;
             } else if constexpr (std::is_same_v<Content, Decimal>) {
                 return std::hash<double>()(toDouble(content));
             } else {

@@ -11,7 +11,10 @@
 namespace rowvane {
 
 UpdateColumns::UpdateColumns(const RVTableBlock& table, Database& database, std::u16string_view quotedTable) {
-    const std::vector<std::u16string> workedOut = tableColumns(database, quotedTable).workedOut;
+    const TableColumns known = tableColumns(database, quotedTable);
+    const auto has = [](const std::vector<std::u16string>& names, const std::u16string& name) {
+        return std::ranges::find(names, name) != names.end();
+    };
     const std::u16string& tableName = table.source.updateTable;
     // A column that was added to the running report may not come with its rows.
     const std::vector<int>& retrieved = table.transaction.columns;
@@ -22,9 +25,10 @@ UpdateColumns::UpdateColumns(const RVTableBlock& table, Database& database, std:
         const std::u16string& name =
             definition.databaseName.empty() ? definition.name : definition.databaseName;
         const bool isTimestamp = definition.type == RVColumnType::Timestamp;
-        const bool isWorkedOut =
-            !workedOut.empty() &&
-            std::ranges::find(workedOut, toLower(shrSqlHeading(name))) != workedOut.end();
+        const std::u16string plainName = known.written.empty() ? u"" : toLower(shrSqlHeading(name));
+        const bool isWorkedOut = has(known.workedOut, plainName);
+        // The select may work out some that the table doesn't have.
+        const bool isOfTable = known.written.empty() || isWorkedOut || has(known.written, plainName);
         areWorkedOut |= isWorkedOut;
         const bool comparesWithIt =
             definition.updateWhereClause && (table.source.updateWhere != 1 || definition.update) &&
@@ -33,17 +37,17 @@ UpdateColumns::UpdateColumns(const RVTableBlock& table, Database& database, std:
             .name = database.quotedName(shrSqlLastPart(name)),  // the table is named anyway
             .isWritten = definition.update && !isTimestamp && !isWorkedOut,
             .isCompared = definition.key || comparesWithIt,
-            .isRead = definition.update || isTimestamp,
+            .isRead = (definition.update && isOfTable) || isTimestamp,
             .isMoment = (definition.key || comparesWithIt) &&
                         (definition.type == RVColumnType::DateTime || definition.type == RVColumnType::Time)};
         if (definition.key) keys.push_back(number);
         if (definition.key && !definition.update) unwrittenKeys.push_back(number);
         if (definition.identity) identity = number;
         // The one of the written table, when several tables have one.
-        const bool isOfTable =
+        const bool namesTable =
             !tableName.empty() && name.size() > tableName.size() && name.starts_with(tableName) &&
             name.find(u'.', tableName.size()) == tableName.size() && name.rfind(u'.') == tableName.size();
-        if (isTimestamp && (timestamp == 0 || isOfTable)) timestamp = number;
+        if (isTimestamp && (timestamp == 0 || namesTable)) timestamp = number;
     }
     if (timestamp == 0) return;
     const std::u16string_view plain = shrSqlLastPart(table.column(timestamp).databaseName);

@@ -86,7 +86,7 @@ bool UpdateStatement::isItemChanged(const RVRowRecord& row, int column) const {
 }
 
 bool UpdateStatement::fits(const RowToWrite& place) {
-    if (seen_ == Seen::Yes || !bindsUnseen_ || columns_.timestamp != 0) return false;
+    if (!bindsUnseen_ || columns_.timestamp != 0) return false;
     const RVRowRecord& row = *place.row;
     bool same = isGenerated && shape_.size() == static_cast<std::size_t>(columns_.count()) + 1;
     shape_.resize(static_cast<std::size_t>(columns_.count()) + 1);
@@ -140,6 +140,14 @@ bool UpdateStatement::appendComparison(const RVRowRecord& row, int column, CellV
             text += unit;
         else if (!appendValue(row, column, version))
             return false;
+    }
+    return true;
+}
+
+bool UpdateStatement::appendKey(const RVRowRecord& row) {
+    for (int column : columns_.keys) {
+        if (column != columns_.keys.front()) text += u" AND ";
+        if (!appendComparison(row, column, CellVersion::Original)) return false;
     }
     return true;
 }

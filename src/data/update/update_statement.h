@@ -27,8 +27,8 @@ struct RowToWrite {
     RVBuffer buffer = RVBuffer::Primary;
     int index = 0;
     StatementKind kind = StatementKind::Select;
-    // Two statements write a row that is deleted and inserted again, or that takes a free key until the one that
-    // is wanted is free, too.
+    // Two statements write a row that is deleted and inserted again, or that takes a free key until the one
+    // that is wanted is free, too.
     enum class Part : std::uint8_t { Whole, First, Last };
     Part part = Part::Whole;
 };
@@ -48,11 +48,13 @@ class UpdateStatement {
     bool appendValue(const RVRowRecord&, int column, CellVersion = CellVersion::Current);
     // Appends the condition that finds the row by this value.
     bool appendComparison(const RVRowRecord&, int column, CellVersion, Compared ofKeys = Compared::Key);
+    // The same for all columns of the key with which it was retrieved.
+    bool appendKey(const RVRowRecord&);
     std::u16string text;
     bool hasCondition = true;  // false: its WHERE clause finds no row
     void useLiterals() { style_ = DbManners::Parameters::Literals; }
-    // The text with the values of the row in place of what stands for them, and the one that owners see: that,
-    // unless the database wants them to see placeholders.
+    // The text with the values of the row in place of what stands for them, and the one that owners see:
+    // that, unless the database wants them to see placeholders.
     std::u16string withValues(const RVRowRecord&) const;
     std::u16string shown(const RVRowRecord&) const;
     // The owner has put another text in its place, which is his own business.

@@ -29,9 +29,11 @@ class PlotPainter : PartPainter {
     int hangingNames();
     int widestWord();  // in the names of the categories
     int layOutNames(double step);
-    // For a label that doesn't touch the next, so far away.
+    // Between labels that don't touch each other.
+    static double spaceBeside(double lineHeight) { return lineHeight / 3; }
+    // For a label beside the next, so far away.
     static int roomBeside(double apart, double lineHeight) {
-        return static_cast<int>(apart - lineHeight / 3);
+        return static_cast<int>(apart - spaceBeside(lineHeight));
     }
 
     // --- bar_geometry.cpp

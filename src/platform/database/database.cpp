@@ -113,23 +113,7 @@ std::shared_ptr<Database> Database::inUse(std::shared_ptr<Database> database) {
 
 thread_local bool Database::isBackground = false;
 
-namespace {
-
-std::map<const Database*, TableFacts> allFacts;
-std::mutex factsMutex;
-
-}  // namespace
-
-TableFacts& factsOf(const Database& database) {
-    const std::lock_guard lock(factsMutex);
-    return allFacts[&database];
-}
-
 Database::~Database() {
-    {
-        const std::lock_guard lock(factsMutex);
-        allFacts.erase(this);
-    }
     // A thread that was left with the connection may not touch what others have.
     if (!isBackground) quietly([&] { outcomeIsKnown(Outcome::Undone); });
 }

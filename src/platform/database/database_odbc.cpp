@@ -7,7 +7,6 @@
 #include "platform/database/column_notes.h"
 #include "platform/database/odbc_cursor.h"
 #include "platform/database/sql_text.h"
-#include "platform/database/table_facts.h"
 #include "platform/database/value_conversion.h"
 #include "platform/text/text.h"
 
@@ -62,10 +61,9 @@ OdbcDatabase::OdbcDatabase(std::u16string connectionText, std::shared_ptr<OdbcCo
     : connectionText_(std::move(connectionText)), connection_(std::move(connection)), server_(server) {
     manners.bindsUnseen = true;
     manners.quotesTimestampValue = true;
-    TableFacts& facts = factsOf(*this);
-    facts.columns = server.tableColumns;
-    facts.dependents = server.tableDependents;
-    facts.latest = server.latest;
+    tableFacts.columns = server.tableColumns;
+    tableFacts.dependents = server.tableDependents;
+    tableFacts.latest = server.latest;
 }
 
 OdbcDatabase::~OdbcDatabase() {
@@ -85,7 +83,7 @@ Status OdbcDatabase::greet() {
                           : letters == SQL_IC_UPPER ? Letters::Upper
                                                     : Letters::Kept;
     takesOneStatement_ = connection_->infoNumber(SQL_MAX_CONCURRENT_ACTIVITIES) == 1;
-    factsOf(*this).returnsInserted =
+    tableFacts.returnsInserted =
         !server_.returningSince.empty() && connection_->info(SQL_DBMS_VER) >= server_.returningSince;
     hasLongTextsInBlocks_ =
         !server_.isOneLongText && (connection_->infoNumber(SQL_GETDATA_EXTENSIONS) & SQL_GD_BLOCK) != 0;
@@ -95,16 +93,17 @@ Status OdbcDatabase::greet() {
     for (const Setting& setting : settings_)
         if (Status done = run(setting.statement); !done) return done;
     if (!server_.owner.empty())
-        if (auto owner = texts(server_.owner); owner && !owner->empty()) userName = owner->front();
+        if (auto owner = textsOf(*this, server_.owner); owner && !owner->empty()) userName = owner->front();
     if (!server_.process.empty())
-        if (auto process = texts(server_.process); process && !process->empty()) process_ = process->front();
+        if (auto process = textsOf(*this, server_.process); process && !process->empty())
+            process_ = process->front();
     if (!server_.escapesBackslash.empty()) {
-        auto escapes = texts(server_.escapesBackslash);
+        auto escapes = textsOf(*this, server_.escapesBackslash);
         if (!escapes) return escapes.error();
         escapesBackslash_ = escapes->empty() || escapes->front() != u"0";
     }
     if (!server_.keywords.empty()) {
-        auto words = texts(server_.keywords);
+        auto words = textsOf(*this, server_.keywords);
         if (!words) return words.error();
         keywords_.insert(words->begin(), words->end());
     } else {
@@ -315,7 +314,7 @@ Status OdbcDatabase::executeText(std::u16string_view statement) {
     // An error would end the part of the transaction that somebody else has open.
     const Status done = server_.needsSavepoints && isInSavepoint() ? undoable(execute) : execute();
     if (mayCommit && hasWritten_) {
-        const auto isOpen = texts(server_.hasTransaction);
+        const auto isOpen = textsOf(*this, server_.hasTransaction);
         if (isOpen && !isOpen->empty() && isOpen->front() == u"0") {
             hasWritten_ = false;
             outcomeIsKnown(Outcome::Kept);
@@ -331,7 +330,7 @@ bool OdbcDatabase::callsWriter(std::u16string_view statement) {
     for (const std::u16string& name : shrSqlCalledFunctions(statement))
         names += (names.empty() ? u"" : u", ") + *literal(std::u16string_view(name), LargeNumbers::Plain);
     if (names.empty()) return false;
-    const auto found = texts(sqlWith(server_.writers, u'n', names));
+    const auto found = textsOf(*this, sqlWith(server_.writers, u'n', names));
     return !found || !found->empty();
 }
 
@@ -385,29 +384,13 @@ void OdbcDatabase::undoCall() {
 
 // --- What the database knows
 
-Result<std::vector<std::u16string>> OdbcDatabase::texts(std::u16string_view query) {
-    const std::unique_ptr<DbCursor> cursor = openCursor();
-    if (Status s = cursor->prepare(query); !s) return s.error();
-    if (Status s = cursor->describe(); !s) return s.error();
-    for (DbColumn& column : cursor->columns()) column.fetchAs = DbType::Text;
-    if (auto executed = cursor->execute(); !executed) return executed.error();
-    std::vector<std::u16string> all;
-    for (;;) {
-        auto fetched = cursor->fetch();
-        if (!fetched) return fetched.error();
-        if (*fetched == DbCursor::Fetched::End) return all;
-        const auto* text = std::get_if<std::u16string_view>(&cursor->row().front());
-        all.emplace_back(text ? *text : std::u16string_view());
-    }
-}
-
 Result<CellValue> OdbcDatabase::identity(std::u16string_view table, std::u16string_view column, DbType type) {
     if (server_.identity.empty()) return CellValue();
     const std::u16string name = shrSqlSplitColumnName(column).column;
     const std::u16string query =
         sqlWith(sqlWith(server_.identity, u't', literal(table, LargeNumbers::Plain).value_or(u"")), u'c',
                 literal(name, LargeNumbers::Plain).value_or(u""));
-    auto values = texts(query);
+    auto values = textsOf(*this, query);
     if (!values) return values.error();
     if (values->empty() || values->front().empty() || values->front() == u"0") return CellValue();
     if (type == DbType::Text) return CellValue(std::u16string_view(outputs_.emplace_back(values->front())));
@@ -532,7 +515,7 @@ std::optional<std::u16string> OdbcDatabase::binaryLiteral(std::u16string_view he
 
 std::u16string OdbcDatabase::currentOwner() {
     if (server_.owner.empty()) return userName;
-    const auto owner = texts(server_.owner);
+    const auto owner = textsOf(*this, server_.owner);
     return owner && !owner->empty() ? owner->front() : userName;
 }
 
@@ -545,7 +528,8 @@ const OdbcDatabase::Procedure& OdbcDatabase::procedure(const std::u16string& nam
 bool OdbcDatabase::isFunction(std::u16string_view name) {
     if (server_.isFunction.empty()) return false;
     const std::u16string plain = shrSqlSplitColumnName(name).column;
-    const auto answer = texts(sqlWith(server_.isFunction, u'n', *literal(plain, LargeNumbers::Plain)));
+    const auto answer =
+        textsOf(*this, sqlWith(server_.isFunction, u'n', *literal(plain, LargeNumbers::Plain)));
     return answer && !answer->empty() && answer->front() == u"1";
 }
 

@@ -30,7 +30,7 @@ struct CloseStatement {
 };
 using Statement = std::unique_ptr<sqlite3_stmt, CloseStatement>;
 
-class SqliteDatabase final : public Database {
+class SqliteDatabase final : public Database, public KnowsTables {
  public:
     explicit SqliteDatabase(sqlite3* connection) : connection_(connection) {}
     ~SqliteDatabase() override;
@@ -589,7 +589,7 @@ Result<std::int64_t> SqliteCursor::start() {
     if (!writes || touched == 0) return 0;
     // Rows that triggers changed don't count. Those of a view do all the work, whatever that is.
     std::int64_t direct = sqlite3_changes64(connection);
-    if (touched != direct) factsOf(database_).hasChangedMore = true;
+    if (touched != direct) database_.tableFacts.hasChangedMore = true;
     return std::max<std::int64_t>(direct, 1);
 }
 
@@ -753,12 +753,14 @@ Result<std::unique_ptr<Database>> connectSqlite(const DbLogin& login) {
     database->userName = u"main";  // the owner of its tables
     database->manners.bindsUnseen = true;
     database->manners.resultsFollowChanges = true;
-    factsOf(*database) = {
+    database->tableFacts = {
         .columns =
             u"SELECT CASE WHEN hidden > 1 THEN 'w' ELSE 'c' END || name FROM pragma_table_xinfo($t, $o)",
-        .dependents = u"SELECT CASE WHEN s.name = $t COLLATE NOCASE THEN 's' || f.\"from\" ELSE 'r' END FROM $nsqlite_schema s, "
-        u"pragma_foreign_key_list(s.name, $o) f WHERE s.type = 'table' AND f.\"table\" = $t COLLATE NOCASE "
-        u"UNION ALL SELECT 't' FROM $nsqlite_schema WHERE type = 'trigger' AND tbl_name = $t COLLATE NOCASE",
+        .dependents =
+            u"SELECT CASE WHEN s.name = $t COLLATE NOCASE THEN 's' || f.\"from\" ELSE 'r' END "
+            u"FROM $nsqlite_schema s, pragma_foreign_key_list(s.name, $o) f "
+            u"WHERE s.type = 'table' AND f.\"table\" = $t COLLATE NOCASE UNION ALL "
+            u"SELECT 't' FROM $nsqlite_schema WHERE type = 'trigger' AND tbl_name = $t COLLATE NOCASE",
         .returnsInserted = true,
         .isLocal = true};
     // The file is read only now.

@@ -13,37 +13,43 @@ class Database;
 
 // What a database knows of the tables in which rows are written, and how it is asked for it.
 struct TableFacts {
-    // Queries for what the catalogue says of a table. They give a sign and a name in the first column of each row.
-    // "$q" stands for the name of the table as statements have it, "$t" and "$o" for its parts, and "$n" for what
-    // stands before the name of another one beside it.
-    std::u16string_view columns = {};     // "c" for each, "w" for one that is worked out from others
-    std::u16string_view dependents = {};  // "t" for a trigger, or when the table is a view, "r" for a reference
-                                          // from another table, "s" for a column that refers to the table itself
+    // Queries for what the catalogue says of a table. They give a sign and a name in the first column of each
+    // row.
+    // "$q" stands for the name of the table as statements have it, "$t" and "$o" for its parts, and "$n" for
+    // what stands before the name of another one beside it.
+    std::u16string_view columns = {};  // "c" for each, "w" for one that is worked out from others
+    std::u16string_view dependents =
+        {};  // "t" for a trigger, or when the table is a view, "r" for a reference
+             // from another table, "s" for a column that refers to the table itself
     // Whether an INSERT that ends with RETURNING gives back what the database made of its row.
     bool returnsInserted = false;
     // What a select ends with that has to see rows as they are by now, not as they were for the transaction.
     std::u16string_view latest = {};
-    // No server has to answer. Such a database tells, too, whether triggers and the like have changed more than
-    // statements did, since somebody set this to false.
+    // No server has to answer. Such a database tells, too, whether triggers and the like have changed more
+    // than statements did, since somebody set this to false.
     bool isLocal = false;
     bool hasChangedMore = true;
     // Answers of a server, by their questions, until somebody may have changed the tables.
     std::map<std::u16string, std::vector<std::u16string>> known = {};
+};
+// Each kind of database has them.
+struct KnowsTables {
+    mutable TableFacts tableFacts;
 };
 TableFacts& factsOf(const Database&);
 
 // What a query selects: the first column of each row.
 Result<std::vector<std::u16string>> textsOf(Database&, std::u16string_view query);
 
-// In lower case, as all names here. Both are empty when the database can't tell. The name of the table has quotes
-// where it needs them.
+// In lower case, as all names here. Both are empty when the database can't tell. The name of the table has
+// quotes where it needs them.
 struct TableColumns {
     std::vector<std::u16string> written, workedOut;
 };
 TableColumns tableColumns(Database&, std::u16string_view table);
 
-// What happens to others when a record comes, goes or gets another key. What the database can't tell counts as
-// there. Asked anew each time: others may have been added.
+// What happens to others when a record comes, goes or gets another key. What the database can't tell counts
+// as there. Asked anew each time: others may have been added.
 struct TableDependents {
     bool areThere = true;
     std::vector<std::u16string> references = {};  // columns by which its rows refer to each other

@@ -27,6 +27,7 @@ class StaticControl final : public Control {
     LResult handle(unsigned message, WParam wParam, LParam lParam) override {
         // Clicks go through to what lies below.
         if (message == WM_NCHITTEST) return HTTRANSPARENT;
+        if (message == WM_ENABLE) invalidateWindow(window(), Erase::No);
         return Control::handle(message, wParam, lParam);
     }
 

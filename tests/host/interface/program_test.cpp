@@ -98,10 +98,6 @@ TEST_F(Program, WritesADefinitionForASelect) {
         "'style(type=crosstab) crosstab(rows=\"dept\" columns=\"dept\" values=\"sum(amt for crosstab)\")'";
     EXPECT_EQ(run(select + "--style " + crosstab + " -a A -o made.pdf -q grand_sum_amt.format"),
               "#,##0.00\n");
-    EXPECT_EQ(run("-d staff.db -c 'SELECT dept, dept, dept, dept, dept FROM staff' -o made.pdf "
-                  "-q rowvane.print.orientation"),
-              "1\n")
-        << "landscape, for what is wider than upright paper";
     EXPECT_THAT(run(select + "--style 'style(type=bogus)' -o wrong.pdf"),
                 testing::HasSubstr("Style string 'style(type=bogus)' is not valid."));
     EXPECT_EQ(status, 1);
@@ -111,15 +107,51 @@ TEST_F(Program, WritesADefinitionForASelect) {
 TEST_F(Program, ShowsValuesWhole) {
     ASSERT_EQ(std::system(("sqlite3 " + folder +
                            "staff.db \"CREATE TABLE t (mark DECIMAL(3,1), rate DECIMAL(9,4), third REAL, "
-                           "note TEXT, name TEXT); "
-                           "INSERT INTO t VALUES (1.5, 3.1416, 1.0/3, 'Two' || char(10) || 'lines', 'Ann'), "
-                           "(2, 1.5, 4.125, '', '')\"")
+                           "price DECIMAL(12,2), pieces REAL, share REAL, note TEXT); INSERT INTO t VALUES "
+                           "(1.5, 3.1416, 1.0/3, 700, 3, 0.5, 'Two' || char(10) || 'lines'), "
+                           "(2, 1.5, 4.125, 99999999.99, NULL, NULL, 'One')\"")
                               .c_str()),
               0);
-    run("-d staff.db -c 'SELECT mark, rate, third, rate * 1.5 AS more, note, name FROM t' -o t.rv");
-    EXPECT_EQ(run("t.rv -q 'mark.format rate.format third.format more.format'"),
-              "#,##0.0\n#,##0.0000\n#,##0.00\n#,##0.00\n");
-    EXPECT_EQ(run("t.rv -q 'note.height.autosize name.height.autosize'"), "yes\nno\n");
+    const std::string select =
+        "-d staff.db -c 'SELECT *, rate * 1.5 AS more, 1.0 / 7 AS small FROM t' -o t.rv ";
+    run(select);
+    EXPECT_EQ(run("t.rv -q 'mark.format rate.format third.format price.format pieces.format share.format "
+                  "more.format small.format'"),
+              "#,##0.0\n#,##0.0000\n#,##0.00\n#,##0.00\n[general]\n#,##0.00\n#,##0.00\n#,##0.0000\n");
+    EXPECT_EQ(run("t.rv -q 'note.height.autosize rowvane.detail.height.autosize'"), "yes\nyes\n");
+    // The total of a group has the format of its column, and what people change stays.
+    run(select + "-y 'style(type=group) group(1)' -m 'third.format=\"0.0\" note.width=999'");
+    const std::string definition = content("t.rv");
+    EXPECT_THAT(definition, testing::HasSubstr("format=\"#,##0.00\" expression=\"sum(price for group 1)\""));
+    EXPECT_EQ(run("t.rv -q 'third.format note.width'"), "0.0\n999\n");
+}
+
+TEST_F(Program, MakesColumnsAsWideAsTheirRows) {
+    const auto widthOf = [&](const std::string& column, const std::string& more) {
+        return std::stoi(run("-d staff.db -c 'SELECT dept, amt FROM staff' -o made.rv " + more + " -q " +
+                             column + ".width"));
+    };
+    EXPECT_LT(widthOf("dept", ""), 300) << "a few letters, not as many as the column may have";
+    EXPECT_GT(widthOf("dept", "-m 'dept_t.text=\"The department\"'"), 300) << "the heading has its room";
+    const std::string name = "printf(\"%032d\", amt)";
+    for (const auto& [count, expected] :
+         {std::pair(3, "0\n0\n"), {4, "0\n90\n"}, {5, "1\n98\n"}, {6, "1\n81\n"}}) {
+        std::string columns;
+        for (int i = 0; i < count; ++i) columns += (i ? ", " : "") + name + " AS c" + std::to_string(i);
+        EXPECT_EQ(run("-d staff.db -c 'SELECT " + columns +
+                      " FROM staff' -o made.pdf "
+                      "-q 'rowvane.print.orientation rowvane.print.scale'"),
+                  expected)
+            << count;
+    }
+}
+
+TEST_F(Program, GivesFieldsRoomForTheLongestText) {
+    const std::string select =
+        "-d staff.db -c 'SELECT dept, printf(\"%0*d\", amt * 5, 0) AS digits, amt FROM staff' ";
+    EXPECT_EQ(run(select + "-y 'style(type=form)' -o made.rv -q 'dept.height digits.height amt.y'"),
+              "64\n168\n296\n")
+        << "three lines, and what is below stands lower";
 }
 
 TEST_F(Program, WritesADefinitionBeforeThereAreRows) {

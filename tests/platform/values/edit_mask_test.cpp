@@ -2,8 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+#include <sstream>
+
 #include "platform/text/text.h"
 #include "platform/values/datetime_text.h"
+#include "tests/support/source_folder.h"
 
 using namespace rowvane;
 
@@ -72,32 +76,22 @@ TEST(EditMask, ReadsWhatWasTypedAndShowsItAgain) {
 
 TEST(EditMask, KeepsWhatItDoesntShow) {
     const DateTime before = shrDateTimeMake(1925, 6, 5, 10, 11, 12, 500000);
-    struct Case {
-        Kind kind;
-        std::u16string_view mask, typed;
-        const char* value;
-    } cases[] = {
-        {Kind::DateTime, u"hh:mm", u"10:11", "1925-06-05 10:11:12:500000"},
-        {Kind::DateTime, u"hh:mm", u"08:11", "1925-06-05 08:11:00:000000"},
-        {Kind::DateTime, u"dd.mm.yyyy", u"07.06.1925", "1925-06-07 10:11:12:500000"},
-        {Kind::DateTime, u"dd.mm.yy", u"07.06.25", "1925-06-07 10:11:12:500000"},
-        {Kind::DateTime, u"dd.mm.yy", u"05.06.24", "2024-06-05 10:11:12:500000"},
-        {Kind::DateTime, u"dd.mm.yy", u"5/6/1924", "1924-06-05 10:11:12:500000"},
-        {Kind::DateTime, u"dd.mm.yyyy hh:mm", u"5-6-1925", "1925-06-05 00:00:00:000000"},
-        {Kind::DateTime, u"dd.mm.yyyy", u"5.6.1925 9:30", "1925-06-05 09:30:00:000000"},
-        {Kind::DateTime, u"dd.mm.yyyy", u"June 7, 1925", "1925-06-07 10:11:12:500000"},
-        {Kind::DateTime, u"dd.mm.yyyy", u"2024-02-03", "2024-02-03 10:11:12:500000"},
-        {Kind::DateTime, u"dd.mm.yyyy", u"12.13.2024", "refused"},
-        {Kind::DateTime, u"dd.mm.yy", u"29.02.25", "refused"},
-    };
-    for (const Case& c : cases) {
+    std::ifstream table(sourceFolder() + "/tests/platform/values/typed_moments.txt");
+    int count = 0;
+    for (std::string line; std::getline(table, line);) {
+        if (line.starts_with('#')) continue;
+        std::istringstream row(line);
+        std::string format, text, moment;
+        std::getline(row, format, ';') && std::getline(row >> std::ws, text, ';') &&
+            std::getline(row >> std::ws, moment);
         EditMask mask;
-        ASSERT_TRUE(mask.setMask(c.mask, c.kind));
-        const auto read = mask.parse(c.typed, before);
+        ASSERT_TRUE(mask.setMask(fromUtf8(format), Kind::DateTime));
+        const auto read = mask.parse(fromUtf8(text), before);
         const auto* value = read ? std::get_if<DateTime>(&*read) : nullptr;
-        EXPECT_EQ(value ? toUtf8(shrDateTimeToText(*value, DateTimeKind::DateTime)) : "refused", c.value)
-            << toUtf8(c.mask) << " " << toUtf8(c.typed);
+        EXPECT_EQ(value ? toUtf8(shrDateTimeToText(*value, DateTimeKind::DateTime)) : "", moment) << line;
+        ++count;
     }
+    EXPECT_GT(count, 0);
 
     EditMask phone;
     ASSERT_TRUE(phone.setMask(u"(###) ###-####", Kind::Text));

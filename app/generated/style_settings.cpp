@@ -1,0 +1,24 @@
+#include "generated/style_settings.h"
+
+#include <algorithm>
+#include <cctype>
+#include <regex>
+
+std::map<std::string, std::string> settingsOf(const std::string& style) {
+    // The begin of a statement, a setting in it, or a text that stands alone.
+    static const std::regex word(
+        R"re(([\w.]+)\s*\(|([\w.]+)\s*=\s*(?:"([^"]*)"|'([^']*)'|\(?([^\s()]+))|"[^"]*"|'[^']*')re");
+    const auto lower = [](std::string text) {
+        std::ranges::transform(text, text.begin(), [](unsigned char sign) { return std::tolower(sign); });
+        return text;
+    };
+    std::map<std::string, std::string> settings;
+    std::string statement;
+    for (std::sregex_iterator found(style.begin(), style.end(), word), end; found != end; ++found) {
+        const std::smatch& match = *found;
+        if (match[1].matched) statement = lower(match[1]) + ".";
+        if (match[2].matched)
+            settings[statement + lower(match[2])] = lower(match[3].str() + match[4].str() + match[5].str());
+    }
+    return settings;
+}

@@ -1,0 +1,60 @@
+#include "generated/text_widths.h"
+
+#include <algorithm>
+#include <climits>
+
+#include "rowvane/rowvane.h"
+#include "text.h"
+
+namespace {
+
+constexpr double hair = 2;   // by which a text would break otherwise
+constexpr double digit = 6;  // numbers may grow by one
+
+}  // namespace
+
+TextWidths::TextWidths(const GeneratedReport& report, const std::vector<GeneratedObject>& objects)
+    : report_(report) {
+    const auto column = std::ranges::find(objects, "column", &GeneratedObject::kind);
+    column_ = column == objects.end() ? nullptr : &*column;
+}
+
+// The library answers by changing the width of the column.
+double TextWidths::measured(const GeneratedObject& column, int rows, bool forPaper,
+                            const std::string& text) const {
+    const std::string name = column.name + ".width", before = report_.property(name);
+    rvFitColumn(report_.control(), column.column, rows, forPaper, toUtf16(text).c_str());
+    const double width = report_.across(name);
+    rvStgFree(report_.control(), rvModify(report_.control(), toUtf16(name + "=" + before).c_str()));
+    return width;
+}
+
+double TextWidths::ofCells(const GeneratedObject& column) const {
+    return std::max(measured(column, INT_MAX, false, ""), measured(column, INT_MAX, true, "")) + hair +
+           (column.isNumber() ? digit : 0);
+}
+
+double TextWidths::ofText(const std::string& text, const GeneratedObject& shownIn) const {
+    if (!column_) return 0;
+    constexpr int bold = 700;
+    constexpr double ofBold = 1.1;
+    const int height = report_.number(shownIn.name + ".font.height");
+    const int measuredHeight = report_.number(column_->name + ".font.height");
+    const bool areBothPoints = height < 0 && measuredHeight < 0;
+    const double size = areBothPoints ? static_cast<double>(height) / measuredHeight : 1;
+    const bool isBold = report_.number(shownIn.name + ".font.weight") >= bold;
+    // In a grid there is also what stands above and below the column.
+    const double width = measured(*column_, 0, false, text) - measured(*column_, 0, false, "");
+    return width * size * (isBold ? ofBold : 1) + hair;
+}
+
+double TextWidths::ofTotal(const GeneratedObject& object) const {
+    const std::string amount = object.isTotal() ? object.summed() : object.expression;
+    const std::string function = object.expression.starts_with("sum(") ? "sum" : "max";
+    const bool isNegative = report_.numberOfAll("min(" + amount) < 0;
+    std::string format;
+    for (char sign : report_.property(object.name + ".format"))
+        format += sign == '"' ? "~\"" : std::string(1, sign);
+    const std::string largest = (isNegative ? "-" : "") + function + "(abs(" + amount + ") for all)";
+    return ofText(report_.evaluated("string(" + largest + ", \"" + format + "\")"), object) + digit;
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "generated/generated_report.h"
+
+// How wide the texts of a report are, in its own fonts.
+class TextWidths {
+ public:
+    TextWidths(const GeneratedReport& report, const std::vector<GeneratedObject>& objects);
+
+    // All rows of a column, on the screen or on paper.
+    double ofCells(const GeneratedObject& column) const;
+    double ofText(const std::string& text, const GeneratedObject& shownIn) const;
+    // The largest that a computed field may show.
+    double ofTotal(const GeneratedObject&) const;
+
+ private:
+    double measured(const GeneratedObject& column, int rows, bool forPaper, const std::string& text) const;
+
+    const GeneratedReport& report_;
+    const GeneratedObject* column_;  // in whose font texts are measured
+};
