@@ -24,6 +24,7 @@
 #include "platform/clock.h"
 #include "platform/draw/measuring_canvas.h"
 #include "platform/print/printer.h"
+#include "platform/quietly.h"
 #include "platform/temporary_folder.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
@@ -54,10 +55,10 @@ class ResignedWindow {
     ~ResignedWindow() {
         if (!wasEnabled_ || !isWindow(window_)) return;
         enableWindow(window_, true);
-        try {
+        // The program hears of it and may fail: that ends here.
+        quietly([&] {
             if (isWindow(focus_)) setFocus(focus_);
-        } catch (...) {  // the program hears of it and may fail: that ends here
-        }
+        });
     }
     ResignedWindow(const ResignedWindow&) = delete;
     ResignedWindow& operator=(const ResignedWindow&) = delete;
@@ -89,9 +90,11 @@ class PrintingState {
             instance->table->firstVisibleRow = firstVisibleRow_;
             instance->table->lastVisibleRow = lastVisibleRow_;
         }
-        arrangeGrid(*instance, RVGridColumnOrder::Objects::KeepTheirColumn);
-        // Bands have the heights of paper.
-        if (instance->view) instance->view->definitionChanged(Effect::Relayout, {});
+        quietly([&] {
+            arrangeGrid(*instance, RVGridColumnOrder::Objects::KeepTheirColumn);
+            // Bands have the heights of paper.
+            if (instance->view) instance->view->definitionChanged(Effect::Relayout, {});
+        });
     }
     PrintingState(const PrintingState&) = delete;
     PrintingState& operator=(const PrintingState&) = delete;

@@ -2,6 +2,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "core/rows/buffer_room.h"
 #include "core/rows/row_set.h"
 
 // What the database and other controls know of the rows.
@@ -73,6 +74,7 @@ bool RowSet::learnWhatDatabaseHas(RVRowRecord& row, int column) {
 
 void RowSet::deleteRow(RVRowRecord* row) {
     const bool isInDatabase = row->isInDatabase();
+    makeRoom(isInDatabase ? deleted : gone);
     markDeleted(*row);
     if (isInDatabase)
         deleted.push_back(row);
@@ -104,6 +106,7 @@ void RowSet::markBack(RVRowRecord& row) {
 
 // Rows that no update has to delete.
 void RowSet::putAwayDeletedRows(bool (*isMeant)(const RVRowRecord&)) {
+    makeRoom(gone, deleted.size());
     std::erase_if(deleted, [&](RVRowRecord* row) {
         const bool goes = isMeant(*row);
         if (goes) gone.push_back(row);

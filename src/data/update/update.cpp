@@ -20,6 +20,7 @@
 #include "data/update/update_order.h"
 #include "data/update/update_statements.h"
 #include "platform/database/table_facts.h"
+#include "platform/quietly.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
 #include "platform/window/wait_cursor.h"
@@ -37,7 +38,7 @@ class WholeOrNothing {
  public:
     explicit WholeOrNothing(Database& database) : database_(database), opened_(database.openSavepoint()) {}
     ~WholeOrNothing() {
-        if (isOpen_) (void)undo();
+        if (isOpen_) quietly([&] { (void)undo(); });
     }
     WholeOrNothing(const WholeOrNothing&) = delete;
     WholeOrNothing& operator=(const WholeOrNothing&) = delete;
