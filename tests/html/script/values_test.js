@@ -139,6 +139,12 @@ test("The edit mask in force tells how a text is typed", () => {
         check([[expression, expected]]);
     }
     page.gMask = "";
+    check([
+        ["RV_readTypedString('5551234569', '(###) ###-####', '(555) 123-4567', true)", "(555) 123-4569"],
+        ["RV_readTypedString('5551234569', '(###) ###-####', null, true)", "5551234569"],
+        ["RV_readTypedString('555123456x', '(###) ###-####', null, true)", undefined],
+        ["RV_readTypedString('55512345678', '(###) ###-####', null, true)", undefined],
+    ]);
 });
 
 test("Formats and texts follow the region", () => {
