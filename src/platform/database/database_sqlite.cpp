@@ -12,7 +12,6 @@
 
 #include "platform/database/column_notes.h"
 #include "platform/database/sql_text.h"
-#include "platform/database/table_facts.h"
 #include "platform/database/value_conversion.h"
 #include "platform/settings.h"
 #include "platform/text/text.h"
@@ -30,7 +29,7 @@ struct CloseStatement {
 };
 using Statement = std::unique_ptr<sqlite3_stmt, CloseStatement>;
 
-class SqliteDatabase final : public Database, public KnowsTables {
+class SqliteDatabase final : public Database {
  public:
     explicit SqliteDatabase(sqlite3* connection) : connection_(connection) {}
     ~SqliteDatabase() override;
