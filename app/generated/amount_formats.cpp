@@ -64,14 +64,14 @@ class AmountNames {
         if (object.expression.starts_with("count(")) return "";
         const std::string amount = object.isTotal() ? object.summed() : object.expression;
         if (amount.starts_with("crosstab")) return ofValue(std::atoi(amount.c_str() + amount.find('(') + 1));
-        const auto column = std::ranges::find(objects_, amount, &GeneratedObject::name);
+        const auto column = std::ranges::find(objects_, amount, &GeneratedObject::value);
         return column == objects_.end() ? "" : ofColumn(*column);
     }
 
  private:
     std::string ofColumn(const GeneratedObject& column) const {
         const bool isValue = isCrosstab_ && column.column > rows_;
-        return isValue ? ofValue((column.column - rows_ - 1) % values_ + 1) : column.name;
+        return isValue ? ofValue((column.column - rows_ - 1) % values_ + 1) : column.value;
     }
     static std::string ofValue(int number) { return "value " + std::to_string(number); }
 
@@ -88,9 +88,9 @@ void formatAmounts(GeneratedReport& report, const std::vector<GeneratedObject>& 
     for (const GeneratedObject& object : objects) {
         if (object.kind != "column" || !object.isAmount()) continue;
         Amounts& amounts = all[names.of(object)];
-        const double decimals = report.numberOfAll("max(" + decimalsOf(object.name));
+        const double decimals = report.numberOfAll("max(" + decimalsOf(object.value));
         amounts.decimals = std::max(amounts.decimals, static_cast<int>(decimals));
-        amounts.largest = std::max(amounts.largest, report.numberOfAll("max(abs(" + object.name + ")"));
+        amounts.largest = std::max(amounts.largest, report.numberOfAll("max(abs(" + object.value + ")"));
         constexpr std::string_view decimal = "decimal(";
         if (object.type.starts_with(decimal))
             amounts.declared = std::max(amounts.declared, std::atoi(object.type.c_str() + decimal.size()));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <cmath>
 #include <cstdlib>
 
 #include "generated/text_widths.h"
@@ -38,6 +39,7 @@ class ColumnFitter {
  private:
     bool findStrips();
     std::size_t stripAt(double x) const;
+    bool hasLostColumn(const GeneratedObject&) const;
     double widthAround(const GeneratedObject&) const;
     void measure();
     void share();
@@ -76,6 +78,15 @@ std::size_t ColumnFitter::stripAt(double x) const {
     return found;
 }
 
+// Of a heading whose column people have taken away.
+bool ColumnFitter::hasLostColumn(const GeneratedObject& heading) const {
+    constexpr double rounding = 1;
+    if (!report_.is(GeneratedReport::Table) || heading.kind != "text" || heading.band != "header")
+        return false;
+    return report_.isWritten(heading) && !report_.isPeoples(heading.name + ".x") &&
+           std::abs(strips_[stripAt(heading.x)].cell->x - heading.x) > rounding;
+}
+
 // Of what stands above or below cells; 0 for what has nothing to do with them.
 double ColumnFitter::widthAround(const GeneratedObject& object) const {
     if (object.kind == "text" && object.band == headingBand_)
@@ -95,6 +106,7 @@ void ColumnFitter::measure() {
             strip.least = cell.isText() ? emptyText : emptyNumber;
     }
     for (const GeneratedObject& object : objects_) {
+        if (hasLostColumn(object)) continue;
         Strip& strip = strips_[stripAt(object.x)];
         const double before = std::max(strip.cell->x - object.x, 0.0);
         strip.least = std::max(strip.least, widthAround(object) - before);
@@ -109,8 +121,11 @@ void ColumnFitter::share() {
     const double space = isGrid         ? lineOfGrid
                          : said.empty() ? usualSpace
                                         : report_.pixelsAcross(std::atoi(said.c_str()));
+    double left = strips_.front().cell->x;
+    for (const GeneratedObject& object : objects_)
+        if (hasLostColumn(object)) left = std::min(left, object.x);
     for (double widest : {240, 180, 120}) {
-        double x = strips_.front().cell->x;
+        double x = left;
         for (Strip& strip : strips_) {
             const double cells = strip.cell->isText() ? std::min(strip.wanted, widest) : strip.wanted;
             const bool isPeoples = report_.isPeoples(strip.cell->name + ".width");
@@ -164,6 +179,10 @@ void ColumnFitter::place() {
     for (const Strip& strip : strips_) report_.setAcross(strip.cell->name + ".x", strip.x);
     for (const GeneratedObject& object : objects_) {
         if (!report_.isWritten(object)) continue;
+        if (hasLostColumn(object)) {
+            report_.add("destroy " + object.name);
+            continue;
+        }
         const Strip& strip = strips_[stripAt(object.x)];
         const double before = strip.cell->x - object.x;
         if ((object.kind == "text" && object.band == "header") || (object.isTotal() && !object.isOfRow())) {
@@ -198,7 +217,7 @@ void ColumnFitter::letGrow() {
         if (!cell.isText()) continue;
         const bool isBroken = strip.wanted > strip.width - (report_.isGridLike() ? airInGrid : 0);
         const bool hasLines =
-            isBroken || report_.numberOfAll("sum(if(pos(" + cell.name + ", char(10)) > 0, 1, 0)") > 0;
+            isBroken || report_.numberOfAll("sum(if(pos(" + cell.value + ", char(10)) > 0, 1, 0)") > 0;
         breaks = breaks || isBroken;
         if (hasLines) {
             report_.set(cell.name + ".edit.autohscroll", "no");

@@ -54,6 +54,15 @@ std::vector<Heading> headingsOf(const GeneratedReport& report, const std::vector
     return headings;
 }
 
+const GeneratedObject* columnBelow(const std::vector<GeneratedObject>& objects,
+                                   const GeneratedObject& heading) {
+    const GeneratedObject* nearest = nullptr;
+    const auto distance = [&](const GeneratedObject& object) { return std::abs(object.x - heading.x); };
+    for (const GeneratedObject& object : objects)
+        if (object.kind == "column" && (!nearest || distance(object) < distance(*nearest))) nearest = &object;
+    return nearest;
+}
+
 // Over several tables the library writes the table above each column. That helps where two are called alike.
 void dressHeader(GeneratedReport& report, const std::vector<GeneratedObject>& objects) {
     const std::vector<Heading> headings = headingsOf(report, objects);
@@ -91,9 +100,7 @@ void dressHeader(GeneratedReport& report, const std::vector<GeneratedObject>& ob
         report.setDown(name + ".height", static_cast<double>(own) * line);
         report.setDown(name + ".y", top + static_cast<double>(lines - own) * line);
         if (report.isGridLike() || !report.said("text.alignment").empty()) continue;
-        const auto column =
-            std::ranges::find(objects, name.substr(0, name.rfind("_t")), &GeneratedObject::name);
-        if (column != objects.end())
+        if (const GeneratedObject* column = columnBelow(objects, *heading.object))
             report.set(name + ".alignment", report.property(column->name + ".alignment"));
     }
     if (!report.isGridLike()) {
@@ -173,9 +180,11 @@ void choosePaper(GeneratedReport& report) {
         return report.isPeoples("rowvane.print.margin." + side) ||
                !report.said("rowvane.print.margin." + side).empty();
     };
-    double margins = 0;
-    for (const char* side : {"left", "right"})
+    double margins = 0, ours = 0;  // how many of them
+    for (const char* side : {"left", "right"}) {
         margins += isSaid(side) ? report.across(std::string("rowvane.print.margin.") + side) : leastMargin;
+        ours += !isSaid(side);
+    }
     const double width = rvInfoGetRVWidth(report.control());
     const bool isPeoples = report.isPeoples("rowvane.print.orientation");
     const bool isAcross = isPeoples ? report.property("rowvane.print.orientation") == "1"
@@ -185,7 +194,8 @@ void choosePaper(GeneratedReport& report) {
         static_cast<int>(std::clamp((paper - margins) * 100 / std::max(width, 1.0), smallest, 100.0));
     report.set("rowvane.print.orientation", isAcross ? "1" : "0");
     if (scale < 100) report.set("rowvane.print.scale", std::to_string(scale));
-    const double margin = std::clamp((paper - width * scale / 100) / 2, leastMargin, usualMargin);
+    const double left = std::max(paper - margins - width * scale / 100, 0.0);
+    const double margin = std::min(leastMargin + left / std::max(ours, 1.0), usualMargin);
     for (const char* side : {"left", "right"})
         if (!isSaid(side)) report.setAcross(std::string("rowvane.print.margin.") + side, margin);
     for (const char* side : {"top", "bottom"})

@@ -22,7 +22,7 @@ TextWidths::TextWidths(const GeneratedReport& report, const std::vector<Generate
 // The library answers by changing the width of the column.
 double TextWidths::measured(const GeneratedObject& column, int rows, bool forPaper,
                             const std::string& text) const {
-    const std::string name = column.name + ".width", before = report_.property(name);
+    const std::string name = "#" + std::to_string(column.column) + ".width", before = report_.property(name);
     rvFitColumn(report_.control(), column.column, rows, forPaper, toUtf16(text).c_str());
     const double width = report_.across(name);
     rvStgFree(report_.control(), rvModify(report_.control(), toUtf16(name + "=" + before).c_str()));

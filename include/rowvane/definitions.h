@@ -116,6 +116,14 @@ RV_API char16_t *rvQryDialog(RVHandle control, const char16_t *select, const RVD
                              int32_t count);
 /* The criteria that a control keeps; null without any. The text belongs to the caller. */
 RV_API char16_t *rvInvokeCriteriaUpdate(RVHandle control);
+/* Opens the same on a page for a property sheet of the program, in a window of the library. The page goes with that
+ * window. `changed` hears when people have applied new criteria; it may be null. Null without such a window. */
+RV_API RVHandle rvOpenCriteriaPage(RVHandle control, const char16_t *select, const RVDeclaredArgument *arguments,
+                                   int32_t count, RVHandle sheet, const RVRect *place, void (*changed)(void *argument),
+                                   void *argument);
+/* What the sheet tells a page, as BGRPageNotices in graph.h: 0 when it wants to stay as it is, since people typed
+ * something wrong. */
+RV_API int32_t rvTellPage(RVHandle page, int32_t notice);
 
 /* The same in a window of the program: rvCriteriaSyntax writes the definition of the grid in which people type,
  * rvCriteriaModifyReport shows the criteria in a control made of it, and rvCriteriaDataSave lets the first control keep

@@ -1,6 +1,7 @@
 #include "crosstab/crosstab_definition.h"
 
 #include <algorithm>
+#include <map>
 
 #include "core/attributes/attribute_table.h"
 #include "core/attributes/units.h"
@@ -11,7 +12,9 @@
 #include "core/rows/table_block.h"
 #include "crosstab/column_looks.h"
 #include "crosstab/generated_layout.h"
+#include "crosstab/generated_parts.h"
 #include "crosstab/own_objects.h"
+#include "data/exchange/sharing.h"
 #include "layout/control_setup.h"
 #include "objects/compute_gob.h"
 #include "objects/crosstab_gob.h"
@@ -24,24 +27,41 @@ namespace rowvane {
 
 namespace {
 
+std::u16string_view textOf(const RVGob& object) {
+    const RVAttribute& text = static_cast<const RVTextGob&>(object).text;
+    return text ? std::u16string_view(text->source) : std::u16string_view();
+}
+
+void fitWidth(RVInstance& layout, RVTextGob& title) {
+    constexpr int air = 4;
+    RVPaintContext context(layout);
+    const TextStyle style{.font = &context.font(title.font)};
+    const int width = measureText(style, textOf(title), 0, DT_NOPREFIX).width + air;
+    setLength(layout, title.place.width,
+              std::max(literalNumber(title.place.width), rvPixelsToUnitsX(layout, width)));
+}
+
 // "@year" and "Year" for the columns that were there before become those of the columns at their places.
 class Headings {
  public:
     Headings(const CrosstabLists& before, const CrosstabLists& now)
-        : before_(splitList(before.columns)),
+        : lists_(before),
+          before_(splitList(before.columns)),
           now_(splitList(now.columns)),
           formerTitle_(headerTitle(before.columns)),
           title_(headerTitle(now.columns)) {}
 
     void rename(RVInstance& layout) const {
+        const GeneratedParts parts(layout, lists_);
         for (const RVBand* band : layout.bands())
             for (auto& object : band->objects())
-                if (object->kind() != RVGobKind::Crosstab) rename(layout, *object);
+                if (object->kind() != RVGobKind::Crosstab) rename(layout, *object, parts.of(*object));
     }
 
  private:
-    void rename(RVInstance& layout, RVGob& object) const {
-        const bool isTitle = object.kind() == RVGobKind::Text && textOf(object) == formerTitle_;
+    void rename(RVInstance& layout, RVGob& object, const GeneratedPart* part) const {
+        const bool isTitle =
+            part && part->kind == GeneratedPart::Kind::Title && textOf(object) == formerTitle_;
         forEachExpression(object.attributes(), object.self(),
                           [&](RVAttribute& value, const Attribute& attribute) {
                               const bool isText = attribute.name == std::u16string_view(u"text");
@@ -51,20 +71,6 @@ class Headings {
                                   value = std::move(changed);
                           });
         if (isTitle) fitWidth(layout, static_cast<RVTextGob&>(object));
-    }
-
-    static std::u16string_view textOf(const RVGob& object) {
-        const RVAttribute& text = static_cast<const RVTextGob&>(object).text;
-        return text ? std::u16string_view(text->source) : std::u16string_view();
-    }
-
-    static void fitWidth(RVInstance& layout, RVTextGob& title) {
-        constexpr int air = 4;
-        RVPaintContext context(layout);
-        const TextStyle style{.font = &context.font(title.font)};
-        const int width = measureText(style, textOf(title), 0, DT_NOPREFIX).width + air;
-        setLength(layout, title.place.width,
-                  std::max(literalNumber(title.place.width), rvPixelsToUnitsX(layout, width)));
     }
 
     std::u16string renamed(std::u16string_view text) const {
@@ -86,6 +92,7 @@ class Headings {
         return out;
     }
 
+    const CrosstabLists& lists_;
     std::vector<std::u16string> before_, now_;
     std::u16string formerTitle_, title_;
 };
@@ -124,19 +131,59 @@ std::unique_ptr<RVInstance> generatedLayout(RVInstance& crosstab, const RVInstan
     return compileFor(crosstab, writeLayout(crosstab, lists, std::move(columns), &layout));
 }
 
-// Headings that people wrote in place of the generated ones stay.
-void keepHeadings(const RVInstance& former, const RVInstance& generated, RVInstance& definition) {
-    const auto textOf = [](const RVInstance& layout, const std::u16string& name) {
-        RVGob* object = layout.findObject(name);
-        return object && object->kind() == RVGobKind::Text ? &static_cast<RVTextGob*>(object)->text : nullptr;
-    };
-    for (const RVBand* band : generated.bands())
+bool isPattern(const RVInstance& layout) {
+    return layout.table->source.crosstabData.empty();
+}
+
+// The text of a heading, the expression of a label.
+RVAttribute* wordingOf(RVGob& object) {
+    if (object.kind() == RVGobKind::Text) return &static_cast<RVTextGob&>(object).text;
+    return object.kind() == RVGobKind::Compute ? &static_cast<RVComputeGob&>(object).expression : nullptr;
+}
+
+// What the generated texts of a layout say; of those for the same the first.
+std::map<GeneratedPart, RVAttribute> wordingIn(RVInstance& layout, const CrosstabLists& lists) {
+    using Kind = GeneratedPart::Kind;
+    std::map<GeneratedPart, RVAttribute> wording;
+    const GeneratedParts parts(layout, lists);
+    for (const RVBand* band : layout.bands())
         for (auto& object : band->objects()) {
-            const RVAttribute *usual = textOf(generated, object->name), *own = textOf(former, object->name);
-            RVAttribute* now = textOf(definition, object->name);
-            if (usual && own && now && (*now)->source == (*usual)->source && (*usual)->source.front() != u'@')
-                *now = *own;
+            const GeneratedPart* part = parts.of(*object);
+            if (!part || part->kind == Kind::Column || part->kind == Kind::Total) continue;
+            const bool hasValue =
+                part->kind == Kind::ColumnHeading || (part->kind == Kind::TotalHeading && !part->of.empty());
+            if (hasValue && !isPattern(layout)) continue;
+            if (const RVAttribute* own = wordingOf(*object); own && *own) wording.emplace(*part, *own);
         }
+    return wording;
+}
+
+// What people wrote in place of generated headings stays.
+void keepWording(RVInstance& former, RVInstance& generated, const CrosstabLists& formerLists,
+                 RVInstance& definition, const CrosstabLists& lists) {
+    std::map<GeneratedPart, RVAttribute> own = wordingIn(former, formerLists);
+    for (const auto& [part, usual] : wordingIn(generated, formerLists))
+        if (const auto found = own.find(part); found != own.end() && found->second->source == usual->source)
+            own.erase(found);
+    const GeneratedParts parts(definition, lists);
+    for (const RVBand* band : definition.bands())
+        for (auto& object : band->objects()) {
+            const GeneratedPart* part = parts.of(*object);
+            const auto found = part ? own.find(*part) : own.end();
+            if (found == own.end()) continue;
+            const RVExprRoot& wording = *found->second;
+            RVAttribute changed = object->kind() == RVGobKind::Text
+                                      ? compileAgain(definition, wording, wording.source)
+                                      : rvExprCompile(definition, wording.source, wording.kind, Split::Whole);
+            if (changed) *wordingOf(*object) = std::move(changed);
+            if (part->kind == GeneratedPart::Kind::Title)
+                fitWidth(definition, static_cast<RVTextGob&>(*object));
+        }
+}
+
+OwnObjects ownObjects(RVInstance& layout, const CrosstabLists& lists) {
+    const std::size_t columns = splitList(lists.rows).size() + splitList(lists.values).size();
+    return {layout, GeneratedParts(layout, lists), static_cast<int>(columns)};
 }
 
 }  // namespace
@@ -168,11 +215,10 @@ bool keepDefinition(RVCrosstabRV& root, const CrossTable& table) {
     RVInstance& layout = root.definition ? *root.definition : instance;
     const CrosstabLists lists = listsOf(*findCrosstab(instance));
     // Columns that were made for some rows once can't be copied for others.
-    const bool isPattern =
-        hasLayout(layout) && (root.definition || instance.table->source.crosstabData.empty());
+    const bool canBeCopied = hasLayout(layout) && (root.definition || isPattern(instance));
     const CrosstabLists before = std::exchange(root.laidOutFor, lists);
     if (before != lists) root.columns.clear();
-    if (isPattern && adapt(layout, before, lists)) {
+    if (canBeCopied && adapt(layout, before, lists)) {
         if (root.definition) {
             setLists(*root.definition, *findCrosstab(instance));
             return true;
@@ -183,7 +229,7 @@ bool keepDefinition(RVCrosstabRV& root, const CrossTable& table) {
     }
 
     const bool isThere = hasLayout(layout);
-    const RVInstance* former = isThere ? &layout : root.former.report.get();
+    RVInstance* former = isThere ? &layout : root.former.report.get();
     const CrosstabLists& formerLists = isThere ? before : root.former.lists;
     const std::unique_ptr<RVInstance> generated =
         former ? generatedLayout(instance, *former, formerLists) : nullptr;
@@ -192,8 +238,8 @@ bool keepDefinition(RVCrosstabRV& root, const CrossTable& table) {
         compileFor(instance, writeLayout(instance, lists, layoutColumns(root, table, models), former));
     if (!definition) return false;
     takeLooks(models, *definition);
-    if (generated) keepHeadings(*former, *generated, *definition);
-    OwnObjects(layout, isThere ? generated.get() : nullptr).addTo(*definition);
+    if (generated) keepWording(*former, *generated, formerLists, *definition, lists);
+    ownObjects(layout, before).addTo(*definition);
     setUpDataStore(*definition);
     instance.table->source.sort = definition->table->source.sort;
     // What people had chosen in place of the former layout's stays.
@@ -208,13 +254,14 @@ void followLists(RVCrosstabRV& root) {
     RVInstance& instance = root.instance;
     const CrosstabLists lists = listsOf(*findCrosstab(instance));
     const CrosstabLists before = std::exchange(root.laidOutFor, lists);
-    const bool isPattern = instance.table->source.crosstabData.empty();
-    if (before == lists || !hasLayout(instance) || (isPattern && adapt(instance, before, lists))) return;
+    if (before == lists) return;
+    stopSharing(instance);
+    if (!hasLayout(instance) || (isPattern(instance) && adapt(instance, before, lists))) return;
 
     const std::unique_ptr<RVInstance> generated = generatedLayout(instance, instance, before);
     root.former = {compileFor(instance, describeProperties(instance, u"rowvane.syntax")), before};
     if (generated && instance.sparseNames == generated->sparseNames) instance.sparseNames.clear();
-    OwnObjects(instance, generated.get()).removeOthers();
+    ownObjects(instance, before).removeOthers();
 }
 
 }  // namespace rowvane

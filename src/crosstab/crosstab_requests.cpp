@@ -8,6 +8,7 @@
 #include "crosstab/crosstab_definition.h"
 #include "crosstab/crosstab_root.h"
 #include "data/arrange.h"
+#include "data/exchange/sharing.h"
 
 namespace rowvane {
 
@@ -43,6 +44,7 @@ void definitionChanged(RVInstance& crosstab) {
     if (!root) return;
     if (!root->source) return followLists(*root);
     root->columns.clear();
+    stopSharing(crosstab);
     crosstab.table->data().clear();
     calculateCrosstab(*root);
     arrangeRows(crosstab);

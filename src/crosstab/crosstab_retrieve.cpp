@@ -140,6 +140,7 @@ std::u16string faultOf(const CrosstabLists& lists, RVInstance& source) {
 bool calculateCrosstab(RVCrosstabRV& root) {
     RVInstance& instance = root.instance;
     const auto tell = [&](int message) {
+        const ProgramCall call(instance);
         notifyOwner(instance, RVNotifyCode::CrosstabMessage, {stringOrNotice(message)});
     };
     const FetchMark mark(instance);  // the owner, who is told how far the work is, can't start it again

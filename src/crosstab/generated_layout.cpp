@@ -57,10 +57,9 @@ ValueText partsOf(const std::u16string& value) {
     return parts;
 }
 
-// What sums up a row of these values, or a column.
-std::u16string totalFunction(const ValueText& value) {
+bool hasTotals(const ValueText& value) {
     constexpr std::u16string_view all[] = {u"sum", u"max", u"min", u"count", u"avg"};
-    return std::ranges::count(all, value.function) > 0 ? value.function : std::u16string();
+    return std::ranges::count(all, value.function) > 0;
 }
 
 // "font.height=-9 color=255 …": how an object looks, as a description of the style.
@@ -166,7 +165,8 @@ void LayoutWriter::addColumns() {
     for (const std::u16string& expression : splitList(lists_.values)) {
         const ValueText value = partsOf(expression);
         add(value.argument, value.heading);
-        layout_.functions.push_back(results_.back().isNumber ? totalFunction(value) : std::u16string());
+        layout_.functions.push_back(results_.back().isNumber && hasTotals(value) ? value.function
+                                                                                 : std::u16string());
         totals.push_back(layout_.functions.back() + u'_' + value.argument);
     }
     for (const std::u16string& column : splitList(lists_.columns))
@@ -205,6 +205,12 @@ std::u16string LayoutWriter::tableStatement() {
 std::u16string writeLayout(RVInstance& crosstab, const CrosstabLists& lists,
                            std::vector<LayoutColumn> columns, const RVInstance* former) {
     return LayoutWriter(crosstab, lists, std::move(columns), former).write();
+}
+
+std::u16string totalFunction(const std::u16string& value) {
+    const ValueText parts = partsOf(value);
+    if (!hasTotals(parts)) return {};
+    return parts.function == u"count" ? u"sum" : parts.function;  // numbers that were counted are added up
 }
 
 std::u16string headerReference(std::u16string_view column) {

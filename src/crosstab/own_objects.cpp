@@ -1,44 +1,19 @@
 #include "crosstab/own_objects.h"
 
 #include <algorithm>
-#include <set>
 
-#include "core/attributes/attribute_table.h"
 #include "core/definition/generated_names.h"
 #include "core/definition/modify.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "crosstab/crosstab_root.h"
-#include "objects/compute_gob.h"
-#include "objects/text_gob.h"
-#include "platform/text/text.h"
+#include "crosstab/generated_parts.h"
+#include "expr/node.h"
 
 namespace rowvane {
 
 namespace {
-
-bool isText(const RVGob& object) {
-    return object.kind() == RVGobKind::Text || object.kind() == RVGobKind::Compute;
-}
-
-std::u16string contentOf(const RVGob& object) {
-    if (object.kind() == RVGobKind::Text) {
-        const RVAttribute& text = static_cast<const RVTextGob&>(object).text;
-        return text ? text->source : std::u16string();
-    }
-    const RVExprRoot* value = object.computedValue();
-    return value ? value->source : std::u16string();
-}
-
-// Copies for other column values are numbered: "amount_2", "amount_2_t".
-std::u16string nameOfFirst(std::u16string name) {
-    const bool isHeading = name.ends_with(u"_t");
-    if (isHeading) name.resize(name.size() - 2);
-    const std::size_t end = name.find_last_not_of(u"0123456789");
-    if (end != name.npos && end > 0 && end + 1 < name.size() && name[end] == u'_') name.resize(end);
-    return isHeading ? name + u"_t" : name;
-}
 
 void moveDown(RVInstance& crosstab, RVGob& object, std::int32_t distance) {
     setLength(crosstab, object.place.y, literalNumber(object.place.y) + distance);
@@ -50,12 +25,21 @@ bool isWithin(const RVInstance& crosstab, const RVGob& object, const RVGob& colu
     return object.x(crosstab) >= left && object.x(crosstab) + object.width(crosstab) <= right;
 }
 
-// Two layers cover the whole report, and no generated object stands in them or below the pages.
+// Two layers cover the whole report.
 bool isLayer(const RVBand& band) {
     return band.kind() == RVBandKind::Foreground || band.kind() == RVBandKind::Background;
 }
-bool mayBeGenerated(const RVBand& band) {
-    return !isLayer(band) && band.kind() != RVBandKind::Footer;
+
+// A column of people's own was repeated with the values, and is known by the first time it stands there.
+bool isCopy(const RVGob& object, int firstColumns) {
+    const RVExprRoot* value = object.computedValue();
+    bool isBehind = false;
+    if (value && value->tree)
+        visitNodes(*value->tree, [&](const RVExprNode& node) {
+            isBehind |= infoOf(node.opcode).layout == NodeLayout::Column && node.column > firstColumns;
+            return !isBehind;
+        });
+    return isBehind;
 }
 
 RVBand* sameBand(RVInstance& layout, const RVBand& band, const RVInstance& former) {
@@ -67,41 +51,24 @@ RVBand* sameBand(RVInstance& layout, const RVBand& band, const RVInstance& forme
 
 }  // namespace
 
-OwnObjects::OwnObjects(RVInstance& crosstab, const RVInstance* generated) : crosstab_(crosstab) {
-    std::set<std::u16string> names, contents;
-    if (generated)
-        for (const RVBand* band : generated->bands())
-            for (auto& object : band->objects()) {
-                if (!object->name.empty()) names.insert(object->name);
-                if (isText(*object)) contents.insert(contentOf(*object));
-            }
-    const auto isKnown = [&](const RVGob& object) {
-        return object.kind() == RVGobKind::Column ||
-               (isText(object) &&
-                (names.contains(nameOfFirst(object.name)) || contents.contains(contentOf(object))));
-    };
+OwnObjects::OwnObjects(RVInstance& crosstab, const GeneratedParts& generated, int firstColumns)
+    : crosstab_(crosstab) {
     for (const RVBand* band : crosstab.bands())
         for (auto& object : band->objects())
-            if (object->kind() != RVGobKind::Crosstab &&
-                (!generated || !mayBeGenerated(*band) || !isKnown(*object)))
+            if (object->kind() != RVGobKind::Crosstab && object->kind() != RVGobKind::Column &&
+                !generated.of(*object) && !isCopy(*object, firstColumns))
                 own_.insert(object.get());
-    // A text without a name among generated ones is one of them that somebody changed.
-    for (const RVBand* band : crosstab.bands()) {
-        const std::optional<Line> line = generatedLine(*band);
-        if (!line || band->kind() == RVBandKind::Detail) continue;
-        for (auto& object : band->objects()) {
-            const std::int32_t top = literalNumber(object->place.y);
-            if (isText(*object) && object->name.empty() && top < line->bottom &&
-                top + literalNumber(object->place.height) > line->top)
-                own_.erase(object.get());
-        }
-    }
     RVGridColumnOrder grid;
     grid.find(crosstab);
     for (RVGridColumnOrder::Column column : grid.columns()) {
-        if (!own_.contains(column.key)) continue;
+        const bool isGone = isCopy(*column.key, firstColumns);
+        if (!own_.contains(column.key) && !isGone) continue;
         std::erase_if(column.objects,
                       [&](const RVGob* object) { return !isWithin(crosstab, *object, *column.key); });
+        if (isGone) {
+            for (const RVGob* object : column.objects) own_.erase(object);
+            continue;
+        }
         own_.insert(column.objects.begin(), column.objects.end());
         inColumns_.insert(column.objects.begin(), column.objects.end());
         columns_.push_back(std::move(column));
@@ -225,13 +192,20 @@ void OwnObjects::removeOthers() {
             bottom = std::max(bottom, literalNumber(object->place.y) + literalNumber(object->place.height));
         }
         for (RVGob* object : others) destroyObject(context, *object);
-        if (mayBeGenerated(*band))
+        if (!isLayer(*band) && band->kind() != RVBandKind::Footer)
             band->height =
                 band->objects().empty() ? 0 : std::max(band->height - (line ? line->height() : 0), bottom);
     }
     std::vector<std::unique_ptr<RVBand>>& headers = crosstab_.headers;
     while (headers.size() > 1 && headers.back()->objects().empty()) headers.pop_back();
-    crosstab_.groups.clear();
+    std::vector<std::unique_ptr<RVGroup>>& groups = crosstab_.groups;
+    while (!groups.empty() && groups.back()->header->objects().empty() &&
+           groups.back()->trailer->objects().empty())
+        groups.pop_back();
+    for (auto& group : groups) {  // what people put there waits for the next layout
+        group->by = {rvExprCompile(crosstab_, u"1", RootKind::Any, Split::Whole)};
+        group->sort.clear();
+    }
     crosstab_.groupBreaks.starts.clear();
     RVCrosstabRV& root = *crosstabRoot(crosstab_);
     root.columns.clear();

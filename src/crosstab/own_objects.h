@@ -9,14 +9,15 @@
 
 namespace rowvane {
 
+class GeneratedParts;
 class RVBand;
 
 // What people put into a crosstab beside the part that is generated for its lists: titles, page numbers,
 // graphs, columns of their own. It stays when that part is made anew, above or below it.
 class OwnObjects {
  public:
-    // `generated` is the layout as it would be written for the lists; null when the crosstab has none.
-    OwnObjects(RVInstance& crosstab, const RVInstance* generated);
+    // `firstColumns` tells how many columns of the table show each row value and value once.
+    OwnObjects(RVInstance& crosstab, const GeneratedParts&, int firstColumns);
 
     // Puts copies into another layout, as far as what they name is there.
     void addTo(RVInstance& layout);

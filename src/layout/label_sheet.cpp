@@ -4,20 +4,14 @@
 #include <vector>
 
 #include "core/attributes/units.h"
+#include "core/gob.h"
 #include "core/instance.h"
+#include "layout/device_scale.h"
 #include "platform/draw/canvas.h"
 
 namespace rowvane {
 
 namespace {
-
-// As many as a Modify accepts: their product fits an integer.
-int rows(const RVInstance& instance) {
-    return std::clamp(instance.label.rows, 1, 32000);
-}
-int columns(const RVInstance& instance) {
-    return std::clamp(instance.label.columns, 1, 32000);
-}
 
 // Where a label with this many others before it begins.
 std::int32_t start(const RVInstance& instance, Axis axis, std::int32_t size, std::int32_t spacing,
@@ -27,28 +21,66 @@ std::int32_t start(const RVInstance& instance, Axis axis, std::int32_t size, std
                            static_cast<std::int32_t>(std::clamp<std::int64_t>(length, INT32_MIN, INT32_MAX)));
 }
 
+int columnStart(const RVInstance& instance, int column) {
+    return start(instance, Axis::Horizontal, instance.label.width, instance.label.columnSpacing, column);
+}
+int rowStart(const RVInstance& instance, int row) {
+    return start(instance, Axis::Vertical, instance.label.height, instance.label.rowSpacing, row);
+}
+
 }  // namespace
 
+LabelGrid labelGrid(const RVInstance& instance) {
+    constexpr int most = 32000;  // as many as a Modify accepts: their product fits an integer
+    return {std::clamp(instance.label.columns, 1, most), std::clamp(instance.label.rows, 1, most)};
+}
+
+LabelGrid labelGridOn(const RVInstance& instance, Size page) {
+    const LabelGrid wanted = labelGrid(instance);
+    const int rounding = roundingOnPaper(instance), needed = labelNeeds(instance);
+    LabelGrid seen{1, 1};
+    while (seen.columns < wanted.columns &&
+           (page.width <= 0 || columnStart(instance, seen.columns) < page.width - rounding))
+        ++seen.columns;
+    while (seen.rows < wanted.rows && rowStart(instance, seen.rows) + needed <= page.height) ++seen.rows;
+    return seen;
+}
+
 int labelsOnSheet(const RVInstance& instance) {
-    return rows(instance) * columns(instance);
+    const LabelGrid grid = labelGrid(instance);
+    return grid.columns * grid.rows;
 }
 
 std::int32_t labelSheetHeight(const RVInstance& instance) {
-    return std::max(
-        start(instance, Axis::Vertical, instance.label.height, instance.label.rowSpacing, rows(instance)), 0);
+    return std::max(rowStart(instance, labelGrid(instance).rows), 0);
 }
 
-Rect labelPlace(const RVInstance& instance, int number) {
+Size labelSheetSize(const RVInstance& instance) {
+    const Rect last = labelPlace(instance, labelsOnSheet(instance) - 1);
+    return {last.right, last.bottom};
+}
+
+std::int32_t labelNeeds(const RVInstance& instance) {
+    const std::int32_t millimetre = 8 * roundingOnPaper(instance);  // as exactly as sheets are cut
+    const std::int32_t height = std::max(rvUnitsToPixelsY(instance, instance.label.height), 0);
+    std::int32_t content = 0;
+    for (auto& gob : instance.detail->objects())
+        content = std::max(content, gob->y(instance) + std::max(gob->height(instance), 0));
+    return std::max((content > 0 ? std::min(content, height) : height) - millimetre, 0);
+}
+
+Rect labelPlace(const RVInstance& instance, int number, LabelGrid grid) {
     const LabelSettings& label = instance.label;
-    int column = label.topDown ? number / rows(instance) : number % columns(instance);
-    int row = label.topDown ? number % rows(instance) : number / columns(instance);
-    int left = start(instance, Axis::Horizontal, label.width, label.columnSpacing, column);
-    int top = start(instance, Axis::Vertical, label.height, label.rowSpacing, row);
+    if (grid.columns == 0) grid = labelGrid(instance);
+    const int left = columnStart(instance, label.topDown ? number / grid.rows : number % grid.columns);
+    const int top = rowStart(instance, label.topDown ? number % grid.rows : number / grid.columns);
     return {left, top, left + rvUnitsToPixelsX(instance, label.width),
             top + rvUnitsToPixelsY(instance, label.height)};
 }
 
-void paintLabelOutlines(const RVInstance& instance, Canvas& canvas, Point sheetCorner, const Rect& area) {
+void paintLabelOutlines(const RVInstance& instance, Canvas& canvas, Point sheetCorner, const Rect& area,
+                        LabelGrid grid) {
+    if (grid.columns == 0) grid = labelGrid(instance);
     const LabelSettings& label = instance.label;
     const Size corner{rvUnitsToPixelsX(instance, label.ellipseWidth),
                       rvUnitsToPixelsY(instance, label.ellipseHeight)};
@@ -66,10 +98,10 @@ void paintLabelOutlines(const RVInstance& instance, Canvas& canvas, Point sheetC
     };
     CanvasState state(canvas);
     canvas.clip(area);
-    const auto across = places(Axis::Horizontal, label.width, label.columnSpacing, columns(instance),
-                               sheetCorner.x, area.right);
+    const auto across =
+        places(Axis::Horizontal, label.width, label.columnSpacing, grid.columns, sheetCorner.x, area.right);
     for (int y :
-         places(Axis::Vertical, label.height, label.rowSpacing, rows(instance), sheetCorner.y, area.bottom)) {
+         places(Axis::Vertical, label.height, label.rowSpacing, grid.rows, sheetCorner.y, area.bottom)) {
         for (int x : across) {
             const Rect outline{x, y, x + size.width, y + size.height};
             if (intersect(outline, area).isEmpty()) continue;

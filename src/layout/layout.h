@@ -4,10 +4,12 @@
 #include <cstdint>
 #include <optional>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "core/types.h"
 #include "expr/page_layout.h"
+#include "layout/label_sheet.h"
 #include "layout/page_place.h"
 #include "platform/draw/font.h"
 
@@ -27,7 +29,7 @@ struct LayoutRequest {
 
     Medium medium = Medium::Window;
     std::int32_t height = 0;   // of the window or of a page inside its margins; 0: there are no pages
-    std::int32_t width = 0;    // the same, for texts that are set to it
+    std::int32_t width = 0;    // the same; 0: whatever is needed
     std::int32_t begin = 0;    // how much of the first page is taken already, in each of its columns
     bool isBlankAbove = true;  // but with nothing
     FontSource fonts = FontSource::Installed;  // with which autosized texts are measured
@@ -52,6 +54,7 @@ struct LayoutLine {
     std::int32_t height = 0;
     std::int32_t firstRow = 0;
     std::int32_t rowCount = 1;
+    LabelGrid labels;  // on which the rows stand
 
     std::int64_t bottom() const { return top + height; }
     std::int32_t lastRow() const { return firstRow + rowCount - 1; }
@@ -143,11 +146,13 @@ class RVLayout : public RVPageLayout {
     };
     void turnAcross(Across across) { across_ = across; }
 
-    // The page, from 0, on which a band stands that every page has: a row may go on over several. None means
-    // that a row is on the page where it begins.
-    void turnTo(std::optional<std::int32_t> page) { turnedTo_ = page; }
+    // The page, from 0, for which expressions ask: a row may go on over several. None means that a row is on
+    // the page where it begins. Answers what held before.
+    std::optional<std::int32_t> turnTo(std::optional<std::int32_t> page) {
+        return std::exchange(turnedTo_, page);
+    }
 
-    // The numbers of the first page in a report that this one is a part of, and how many pages that has.
+    // In a report that this one is a part of, the numbers of the page being painted, and how many it has.
     struct Numbers {
         int page = 1, absolutePage = 1, count = 0;
     };
@@ -166,6 +171,7 @@ class RVLayout : public RVPageLayout {
     }
     LayoutLine lineOf(std::int32_t row) const;  // the row has to exist, also below
     std::int32_t pageOf(int row) const;
+    std::int32_t sheetsOn(std::int32_t page) const;
     std::size_t runOf(std::int32_t row) const;
     std::int32_t runEnd(std::size_t strip) const;  // the first row behind the run
     LayoutLine lineInRun(std::size_t strip, std::int32_t line) const;
@@ -181,12 +187,33 @@ class RVLayout : public RVPageLayout {
     std::int64_t height_ = 0;
     std::int32_t rowCount_ = 0;
     std::int32_t rowsPerLine_ = 1;
+    LabelGrid labels_;
     std::int32_t crosstabsRight_ = 0;
     std::int32_t columns_ = 1;  // newspaper columns on a sheet
     Across across_;
     std::optional<std::int32_t> turnedTo_;
     Numbers numbers_;
 };
+
+// As long as it lives, expressions ask for one page.
+class PageTurn {
+ public:
+    PageTurn(RVLayout& layout, std::int32_t page) : layout_(layout), before_(layout.turnTo(page)) {}
+    ~PageTurn() { layout_.turnTo(before_); }
+    PageTurn(const PageTurn&) = delete;
+    PageTurn& operator=(const PageTurn&) = delete;
+
+ private:
+    RVLayout& layout_;
+    std::optional<std::int32_t> before_;
+};
+
+// How many newspaper columns stand side by side on paper so wide, and how wide each is. One that would stand
+// beside it is none.
+struct NewspaperColumns {
+    std::int32_t count = 1, width = 0;
+};
+NewspaperColumns newspaperColumns(const RVInstance&, std::int32_t paperWidth);
 
 // Lays a report out with the heights that its bands have now, those that autosize measured for each row.
 // Never fails: a band higher than the page goes on over the next ones.

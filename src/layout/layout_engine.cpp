@@ -38,8 +38,11 @@ RVLayoutEngine::RVLayoutEngine(RVInstance& instance, const LayoutRequest& reques
     result_.scaleGeneration_ = instance.scaleGeneration;
     result_.rowsPerLine_ = rowsPerLine_;
     result_.rowCount_ = instance.table ? instance.table->rowCount() : 0;
-    if (request.medium == LayoutRequest::Medium::Pages)
-        result_.columns_ = std::max(instance.print.columns, 1);
+    const bool hasPages = request.medium == LayoutRequest::Medium::Pages;
+    const NewspaperColumns columns =
+        hasPages ? newspaperColumns(instance, request.width) : NewspaperColumns{1, request.width};
+    result_.columns_ = columns.count;
+    width_ = columns.width;
 }
 
 bool RVLayoutEngine::run() {
@@ -52,8 +55,7 @@ bool RVLayoutEngine::run() {
         result_.page_ = {.height = result_.pageHeight(), .rounding = roundingOnPaper(instance_)};
     y_ = std::clamp(request_.begin, 0, std::max(result_.pageHeight(), 0));
     if (request_.isBlankAbove) result_.blankAbove_ = y_;
-    // Each sheet of labels is a page; without sheets the paper is as long as so many rows.
-    if (isLabels_ && breaksPages_) rowHeight_ = result_.pageHeight();
+    if (isLabels_ && breaksPages_) placeLabels();
 
     // An owner who hears of something may change them.
     const GroupBreaks breaks = levels() > 0 ? groupsOf(instance_) : GroupBreaks();
@@ -78,8 +80,7 @@ bool RVLayoutEngine::run() {
 void RVLayoutEngine::placeFrame() {
     PageFrame& frame = result_.frame_;
     const bool hasPages = request_.medium == LayoutRequest::Medium::Pages;
-    if (isRichText_)
-        beginRichText(instance_, {request_.width, hasPages ? request_.height : 0, request_.fonts});
+    if (isRichText_) beginRichText(instance_, {width_, hasPages ? request_.height : 0, request_.fonts});
     std::int32_t height = std::max(request_.height, 0);
     std::int32_t y = 0;
     for (auto& header : instance_.headers) {
@@ -96,8 +97,7 @@ void RVLayoutEngine::placeFrame() {
     else if (request_.medium == LayoutRequest::Medium::Pages && height > 0)
         frame.rows.top = 0;  // headers as high as the page: rows are printed over them rather than nowhere
     if (frame.rows.height > frame.footer.height) frame.rows.height -= frame.footer.height;
-    if (isRichText_)
-        beginRichText(instance_, {request_.width, hasPages ? frame.rows.height : 0, request_.fonts});
+    if (isRichText_) beginRichText(instance_, {width_, hasPages ? frame.rows.height : 0, request_.fonts});
     // Whole rows only, where all are equal.
     if (levels() > 0 || rowsVary_ || rowHeight_ <= 0 || rowHeight_ >= frame.rows.height) return;
     const std::int32_t rows = frame.rows.height / rowHeight_;
@@ -107,6 +107,17 @@ void RVLayoutEngine::placeFrame() {
     const auto rounding = static_cast<std::int32_t>(frame.headers.size()) + rows / 2 + 1;
     const bool hasOneMore = instance_.parent && missing <= std::min(rounding, rowHeight_ / 4);
     frame.rows.height = hasOneMore ? frame.rows.height + missing : rows * rowHeight_;
+}
+
+// Each sheet of labels is a page, with those that can be seen there; what is left over goes on the next one.
+void RVLayoutEngine::placeLabels() {
+    const std::int32_t page = result_.pageHeight();
+    result_.labels_ = labelGridOn(instance_, {width_, page});
+    result_.rowsPerLine_ = rowsPerLine_ = result_.labels_.columns * result_.labels_.rows;
+    const std::int32_t needed = labelNeeds(instance_);
+    labelsEnd_ = labelPlace(instance_, rowsPerLine_ - 1, result_.labels_).top + needed;
+    // A label higher than the page goes on, too.
+    rowHeight_ = (std::max(needed - 1, 0) / page + 1) * page;
 }
 
 bool windowBreaksPages(const RVInstance& instance) {
@@ -154,12 +165,12 @@ void RVLayoutEngine::placeGroup(const Group& group) {
             return !rowsHaveMoved();
         };
         if (!measureAll(breaksPages_ && pageY() == 0)) return;
+        auto anyStarts = [&](bool RVGroup::*wish) {
+            return std::any_of(instance_.groups.begin() + startLevel, instance_.groups.begin() + levels(),
+                               [&](auto& started) { return started.get()->*wish; });
+        };
 
         if (breaksPages_ && pageY() > 0) {
-            auto anyStarts = [&](bool RVGroup::*wish) {
-                return std::any_of(instance_.groups.begin() + startLevel, instance_.groups.begin() + levels(),
-                                   [&](auto& started) { return started.get()->*wish; });
-            };
             const std::int64_t headers = sumOf(headers_), trailers = sumOf(trailers_);
             const std::int64_t space = result_.pageHeight() - pageY() - headers - trailers;
             const bool fits = height <= space || goesOnHere(line, headers, space);
@@ -171,6 +182,11 @@ void RVLayoutEngine::placeGroup(const Group& group) {
                 if (!measureAll(true)) return;
             }
         }
+
+        // Also a report inside another counts its own pages then.
+        if (row == 0 && result_.page_.height > 0 && result_.numberRestarts_.empty() &&
+            anyStarts(&RVGroup::resetPageCount))
+            result_.numberRestarts_.push_back(result_.pageAt(y_));
 
         for (const Band& header : headers_) add(*header.band, row, header.size.height);
         std::int32_t lines = 1;
@@ -239,7 +255,11 @@ std::int32_t RVLayoutEngine::lineHeight(const LayoutLine& line, std::int64_t abo
         const std::int32_t height = richTextHeight(instance_, *instance_.detail, line.firstRow);
         return isWindow ? std::max(height, result_.pageHeight()) : height;
     }
-    if (isLabels_) return rowHeight_;
+    if (isLabels_) {
+        const auto room = static_cast<std::int32_t>(result_.pageHeight() - pageY());
+        const bool isBelowBlank = breaksPages_ && pageY() > 0 && y_ <= result_.blankAbove_;
+        return isBelowBlank && labelsEnd_ <= room ? room : rowHeight_;
+    }
     const auto fixed = rowsVary_ ? objects_.fixedHeight(*instance_.detail, line) : rowHeight_;
     if (fixed && fits(*fixed, above)) return *fixed;
     if (previous_) {
@@ -249,11 +269,12 @@ std::int32_t RVLayoutEngine::lineHeight(const LayoutLine& line, std::int64_t abo
             return measuredBefore(line.firstRow - changed.now + changed.before);
     }
     const PagePlace place = placeBelow(above);
-    const std::int32_t height = objects_.measure(*instance_.detail, line, place).height;
-    // Lengths are rounded one by one: the few pixels that this may add to a row as high as the page don't
-    // need another one.
-    const std::int32_t onLast = height > place.height ? place.onLastPage(height) : 0;
-    return onLast <= place.rounding ? height - onLast : height;
+    const RVSlidingObject::BandSize size = objects_.measure(*instance_.detail, line, place);
+    if (place.height <= 0 || size.height <= place.height) return size.height;
+    // No page is needed for the few pixels that rounding may add, nor for the space below what sizes itself.
+    const std::int32_t needed = (fixed ? size.height : size.content) - place.rounding;
+    return static_cast<std::int32_t>(
+        std::min<std::int64_t>(size.height, place.pageEnd(std::max(needed - 1, 0))));
 }
 
 // Whether the rows that didn't change are as high as before: nothing that decides a height may look at other

@@ -34,6 +34,7 @@ class RVLayoutEngine {
     bool rowsHaveMoved() const { return instance_.table && instance_.table->rowMoves != rowMoves_; }
 
     void placeFrame();
+    void placeLabels();
     bool needsPageBreaks() const;
     void findCollapsedLevel(const Group&);
     void placeGroup(const Group&);
@@ -72,8 +73,10 @@ class RVLayoutEngine {
     RVSlidingObject objects_;
 
     bool isLabels_ = false, isTree_ = false, isRichText_ = false;
+    std::int32_t width_ = 0;  // of the window, or of a newspaper column
     std::int32_t rowsPerLine_ = 1;
-    std::int32_t rowHeight_ = 0;  // as the detail band declares it
+    std::int32_t rowHeight_ = 0;  // as the detail band declares it; of a sheet of labels
+    std::int32_t labelsEnd_ = 0;  // on their sheet
     bool rowsVary_ = false;       // in height
     bool breaksPages_ = false;
     const RVLayout* previous_ = nullptr;  // whose heights still hold

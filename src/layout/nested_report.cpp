@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <set>
 
 #include "core/attributes/units.h"
 #include "core/definition/load_library.h"
@@ -57,16 +58,10 @@ RVNestedReport::~RVNestedReport() {
     if (child_) child_->table->showData(nullptr);
 }
 
-RVInstance& RVNestedReport::outermost() const {
-    RVInstance* report = &parent_;
-    while (report->parent) report = report->parent;
-    return *report;
-}
-
 // Tells the user, once for the present rows. Always false.
 bool RVNestedReport::fail(std::u16string_view message) {
-    found_.failed = true;
-    RVInstance& report = outermost();
+    found_.missingIn = ReportSources::of(parent_, child_.get());
+    RVInstance& report = outermostReport(parent_);
     showMessage(report, message);
     return false;
 }
@@ -83,14 +78,38 @@ void RVNestedReport::forgetRows() {
     database_.reset();
 }
 
+// Whether the child brings its rows itself, or shows those of another control.
+bool RVNestedReport::hasOwnRows() const {
+    return child_ && (!child_->table->ownRows().primary.empty() || child_->table->sharePrimary);
+}
+
 template <typename Keep>
 void RVNestedReport::forgetRowsBut(Keep keep) {
     turnTo(nullptr);
-    Found kept;
-    for (auto& [arguments, rows] : found_.rows)
-        if (!rows->areStored && keep(*rows)) kept.rows[arguments] = std::move(rows);
-    forgetRows();
-    found_ = std::move(kept);
+    std::erase_if(found_.rows, [&](const auto& item) {
+        return item.second->areStored ? !hasOwnRows() : !keep(*item.second);
+    });
+    found_.laidOut.clear();
+    found_.missingIn.reset();
+    database_.reset();
+    std::set<const Rows*> kept;
+    for (const auto& [arguments, rows] : found_.rows) kept.insert(rows.get());
+    if (child_) forEachNested(*child_, [&](RVNestedReport& nested) { nested.forgetRetrieved(kept); });
+}
+
+// The report around it has kept some of its rows. What a select brought for them comes again.
+void RVNestedReport::forgetRetrieved(const std::set<const Rows*>& around) {
+    if (isRetrieving_) return;
+    std::erase_if(waiting_, [&](const auto& item) { return !around.contains(item.first); });
+    const bool hasSource = child_ && child_->table->source.kind != RVTableSource::Kind::None;
+    std::set<const Rows*> kept;
+    for (auto& [parentRows, found] : waiting_) {
+        if (hasSource) found.rows.clear();
+        found.laidOut.clear();
+        found.missingIn.reset();
+        for (const auto& [arguments, rows] : found.rows) kept.insert(rows.get());
+    }
+    if (child_) forEachNested(*child_, [&](RVNestedReport& nested) { nested.forgetRetrieved(kept); });
 }
 
 void RVNestedReport::forgetAll() {
@@ -217,22 +236,23 @@ bool RVNestedReport::prepare() {
         forgetRowsBut([&](const Rows&) { return !hasSource; });
     }
     found_.generation = table->rows().generation();
-    return !found_.failed && load();
+    return !found_.missingIn && load();
 }
 
-RVInstance* RVNestedReport::report() {
+RVInstance* RVNestedReport::report(std::int32_t row) {
     RVTableBlock& table = *parent_.table;
-    if (table.rowCount() == 0) {  // there is nothing to stand on
+    if (row == 0 && table.rowCount() == 0) {  // there is nothing to stand on
         table.data().primary.push_back(table.data().newRow());
         rowsReplaced(parent_);
     }
-    if (!prepare()) return nullptr;
-    if (Rows* rows = rowsFor(0)) turnTo(rows);
+    if (!table.row(row) || !prepare()) return nullptr;
+    if (Rows* rows = rowsFor(row)) turnTo(rows);
+    handedOut_ = row;
     if (!child_->watch) {
         const auto changed = [this] {
             if (isRetrieving_) return;
             found_.laidOut.clear();
-            found_.failed = false;
+            found_.missingIn.reset();
             tellViews(parent_, [](ControlView& view) { view.definitionChanged(Effect::Relayout, {}); });
         };
         child_->watch = std::make_shared<RowWatch>(changed, [this] { bringUpToDate(); });
@@ -247,7 +267,7 @@ void RVNestedReport::bringUpToDate() {
     const RVTableBlock& table = *parent_.table;
     const bool isUsed = findInstance(parent_.id) && !isRetrieving_ && !isRetrieving(parent_);
     const bool isOld = found_.generation != table.rows().generation() || criteria_ != object_.criteria;
-    if (isUsed && isOld && table.rowCount() > 0) report();
+    if (isUsed && isOld && table.rowCount() > 0) report(std::min(handedOut_, table.rowCount() - 1));
 }
 
 RVInstance* RVNestedReport::showRow(std::int32_t row, Missing missing) {
@@ -268,7 +288,7 @@ RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row, Missing missing)
     std::string key = keyOf(*arguments);
     // Criteria may name columns of the parent.
     if (criteria_.find(u':') != criteria_.npos) key += std::to_string(table->row(row)->id);
-    const bool isStored = !child_->table->ownRows().primary.empty() || child_->table->sharePrimary;
+    const bool isStored = hasOwnRows();
     if (missing == Missing::Leave && !isStored && !found_.rows.contains(key)) return nullptr;
     std::unique_ptr<Rows>& rows = found_.rows[std::move(key)];
     if (rows) return rows.get();
@@ -321,7 +341,7 @@ bool RVNestedReport::fill(std::int32_t row, const std::vector<RVArgumentValue>& 
         child_->table->data().clear();
         found = Found::Missing;
     }
-    const bool hasDatabase = hasTransaction(*child_) || hasTransaction(outermost());
+    const bool hasDatabase = hasTransaction(*child_) || hasTransaction(outermostReport(parent_));
     if (found == Found::Elsewhere || (found == Found::Missing && hasDatabase)) return retrieve(arguments);
     shown_->arguments = child_->table->source.argumentValues = arguments;
     rowsReplaced(*child_);  // as they were saved: filtered and in their order
@@ -333,7 +353,7 @@ bool RVNestedReport::retrieve(const std::vector<RVArgumentValue>& arguments) {
     RVTableSource& source = child_->table->source;
     if (source.kind == RVTableSource::Kind::None) return true;
     RVTransaction& own = child_->table->transaction;
-    RVInstance& report = outermost();
+    RVInstance& report = outermostReport(parent_);
     RVInstance& connected = connectedControl(report);
     const RVTransaction& transaction = connected.table->transaction;
     const bool isLent = !own.bound;  // unless the host gave it one
@@ -341,7 +361,7 @@ bool RVNestedReport::retrieve(const std::vector<RVArgumentValue>& arguments) {
                     : database_ && !transaction.bound ? database_
                                                       : openTransaction(connected);
     if (!database) {
-        found_.failed = true;
+        found_.missingIn = ReportSources::of(parent_, child_.get());
         return false;
     }
     if (isLent && !transaction.bound) database_ = database;
@@ -360,7 +380,7 @@ bool RVNestedReport::retrieve(const std::vector<RVArgumentValue>& arguments) {
     shown_->arguments = source.argumentValues;
     shown_->areRetrieved = result != retrieveFailed;
     if (result != retrieveFailed) return true;
-    found_.failed = true;
+    found_.missingIn = ReportSources::of(parent_, child_.get());
     if (!asksUser) return tellDatabaseError(report, own.errorCode, child_->messageText);
     report.messageText =
         definition_ + u": " +
@@ -435,6 +455,7 @@ std::int32_t RVNestedReport::layOut(std::int32_t row, const NestedPlace& place, 
     result.layout = rowvane::layout(
         *child_, {.medium = hasPages ? LayoutRequest::Medium::Pages : LayoutRequest::Medium::Window,
                   .height = hasPages ? place.pageHeight : place.height,
+                  .width = place.width,
                   .begin = place.leavesPage ? place.pageHeight : place.y,
                   .isBlankAbove = place.isBlankAbove,
                   .fonts = fonts});
@@ -491,6 +512,20 @@ std::optional<std::int32_t> RVNestedReport::gridWidth(std::int32_t row) {
         return std::nullopt;
     followScale();
     return rvUnitsToPixelsX(*child_, child_->designWidth);
+}
+
+bool RVNestedReport::lookAgain() {
+    if (isRetrieving_) return false;
+    const ReportSources now = ReportSources::of(parent_, child_.get());
+    const auto isElsewhere = [&](const Found& found) { return found.missingIn && *found.missingIn != now; };
+    bool isFound = child_ && sourcesChanged(*child_);
+    isFound |= std::erase_if(waiting_, [&](const auto& other) { return isElsewhere(other.second); }) > 0;
+    if (isElsewhere(found_)) {
+        forgetRowsBut([](const Rows& rows) { return rows.areRetrieved || !rows.set.primary.empty(); });
+        isFound = true;
+    }
+    if (isFound) found_.laidOut.clear();
+    return isFound;
 }
 
 RVNestedReport::Part RVNestedReport::partOn(const LaidOut& laidOut, std::int32_t page) const {
@@ -551,10 +586,7 @@ std::optional<RVNestedReport::Shown> RVNestedReport::showIn(const Rect& room, co
     followScale();
 
     shown.columnWidth = shown.place.width();
-    if (columns > 1) {
-        const std::int32_t given = rvUnitsToPixelsX(*child_, child_->print.columnsWidth);
-        shown.columnWidth = given > 0 ? given : shown.columnWidth / columns;
-    }
+    if (columns > 1) shown.columnWidth = newspaperColumns(*child_, laidOut.place.width).width;
     return shown;
 }
 

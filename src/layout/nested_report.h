@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -11,6 +12,7 @@
 #include "core/rows/row_set.h"
 #include "core/rows/table_source.h"
 #include "data/exchange/sharing.h"
+#include "data/report_sources.h"
 #include "layout/layout.h"
 #include "platform/draw/canvas.h"
 
@@ -27,6 +29,7 @@ struct NestedPlace {
     bool isBlankAbove = false;    // on that page
     bool leavesPage = false;      // and goes to the next one at once
     std::int32_t height = 0;      // its own, where it doesn't follow the content
+    std::int32_t width = 0;       // its own
 
     bool operator==(const NestedPlace&) const = default;
 };
@@ -87,9 +90,12 @@ class RVNestedReport {
     int rowCount() const;
     // Null until a row needed it, and when it can't be had.
     RVInstance* instance() { return child_.get(); }
-    // For hosts that work with the rows it shows for the first row of the parent, or bring their own. Null
-    // when it can't be had.
-    RVInstance* report();
+    // Whether something that couldn't be had may be now, since the control around has got another library or
+    // connection.
+    bool lookAgain();
+    // For hosts that work with the rows it shows for a row of the parent, or bring their own. Null when it
+    // can't be had.
+    RVInstance* report(std::int32_t row = 0);
 
  private:
     struct Rows {
@@ -113,8 +119,8 @@ class RVNestedReport {
 
     // What belongs to the rows that the report around it shows.
     struct Found {
-        std::uint64_t generation = 0;  // of those rows
-        bool failed = false;           // the user was told; not again for these rows
+        std::uint64_t generation = 0;            // of those rows
+        std::optional<ReportSources> missingIn;  // the user was told; not again for the same
         std::unordered_map<std::string, std::unique_ptr<Rows>> rows;  // by their arguments
         std::unordered_map<std::uint32_t, LaidOut> laidOut;           // by the id of the row around
     };
@@ -124,9 +130,11 @@ class RVNestedReport {
     bool enterCriteria();
     bool fitsCriteria();
     void bringUpToDate();
+    bool hasOwnRows() const;
     void forgetRows();
     template <typename Keep>
     void forgetRowsBut(Keep);
+    void forgetRetrieved(const std::set<const Rows*>& around);
     void forgetAll();
     void followParent(const Rows* before, const Rows* now);
     Rows* rowsFor(std::int32_t row, Missing = Missing::Retrieve);
@@ -140,12 +148,12 @@ class RVNestedReport {
     std::int32_t borderBelow(const LaidOut&, const Part& last) const;
     Part partOn(const LaidOut&, std::int32_t page) const;
     bool fail(std::u16string_view message);
-    RVInstance& outermost() const;
 
     RVInstance& parent_;
     RVReportGob& object_;
     std::u16string definition_, criteria_;  // as it was loaded
     bool isRetrieving_ = false;
+    std::int32_t handedOut_ = 0;          // the row of the parent for which a host works with it
     std::shared_ptr<Database> database_;  // a connection of the parent's own
 
     Found found_;

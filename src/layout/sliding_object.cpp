@@ -209,7 +209,7 @@ void RVSlidingObject::placeLabels(const RVBand& band, const LayoutLine& line) {
     sheet_.clear();
     Placed& placed = placedFor(band);
     for (int place = 0; place < line.rowCount; ++place) {
-        const Rect label = labelPlace(instance_, place);
+        const Rect label = labelPlace(instance_, place, line.labels);
         placeRows(placed, band, {.firstRow = line.firstRow + place}, {});
         for (PlacedObject object : placed.objects) {
             object.rect = object.rect.movedBy(label.left, label.top);
@@ -313,7 +313,9 @@ int RVSlidingObject::reportHeight(const Placed& placed, std::size_t object, cons
     if (page.height <= 0 || !rvNestedPageBreakEnabled())
         return nested.layOut(report.row, {}, context_.source());
 
-    NestedPlace place{.pageHeight = page.height, .y = page.onPage(std::max(report.rect.top, -page.y))};
+    NestedPlace place{.pageHeight = page.height,
+                      .y = page.onPage(std::max(report.rect.top, -page.y)),
+                      .width = report.rect.width()};
     const int pageTop = report.rect.top - place.y;
     place.isBlankAbove = pageTop > 0 || page.isBlankAbove;
     for (std::size_t i = 0; i < placed.objects.size(); ++i) {

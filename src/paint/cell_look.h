@@ -33,6 +33,10 @@ struct CellLook {
         return border == BorderStyle::ShadowBox || border == BorderStyle::Box ||
                border == BorderStyle::Underline;
     }
+    // As style sheets call it.
+    std::u16string_view borderColorName() const {
+        return border == BorderStyle::Underline ? u"border-bottom-color" : u"border-color";
+    }
 
     int lineHeight() const { return font->metrics().height + font->metrics().externalLeading; }
     // Where there is no room for a second line, a text stays on one, in the middle of its place.

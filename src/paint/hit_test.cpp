@@ -124,7 +124,7 @@ HitPlace placeAt(const ReportView& view, int y) {
 std::int32_t rowOfLabelAt(const ReportView& view, std::int32_t firstRow, Point onSheet) {
     const LayoutLine sheet = view.layout.line(firstRow).value_or(LayoutLine{.rowCount = 0});
     for (int label = 0; label < sheet.rowCount; ++label)
-        if (labelPlace(view.instance, label).contains(onSheet)) return sheet.firstRow + label;
+        if (labelPlace(view.instance, label, sheet.labels).contains(onSheet)) return sheet.firstRow + label;
     return -1;
 }
 

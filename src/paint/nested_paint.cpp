@@ -22,10 +22,12 @@ std::optional<Rect> paintNestedReport(RVInstance& parent, RVReportGob& object, C
     ReportView& view = *nested.view;
     RVNestedReport::LentLayout lent = nested.lendLayout(row);
     view.layout = std::move(lent.layout);
-    if (parent.evaluation.pages)
-        view.layout.beginWith({.page = parent.evaluation.pages->page(row),
-                               .absolutePage = parent.evaluation.pages->absolutePage(row),
-                               .count = parent.evaluation.pages->pageCount(row)});
+    if (const RVPageLayout* pages = parent.evaluation.pages) {
+        view.layout.beginWith({.page = pages->page(row),
+                               .absolutePage = pages->absolutePage(row),
+                               .count = pages->pageCount(row)});
+        view.layout.turnAcross({pages->pageAcross(), pages->pageCountAcross()});
+    }
     for (const RVNestedReport::Part& part : shown->parts) {
         const Point corner{shown->place.left + part.column * shown->columnWidth,
                            static_cast<int>(room.top + part.top)};

@@ -61,6 +61,29 @@ bool hasFreeForm(const RVInstance& instance, const RVGob& gob) {
     return format.empty() || equalCaseBlind(format, u"[general]");
 }
 
+constexpr std::u16string_view noRoomSigns = u"####";
+
+// Digits can still be read when a little of the last one is hidden.
+bool hidesDigit(int surplus, const RealFont& font) {
+    return surplus * 3 >= std::max(font.glyph(u'0').advance, 1);
+}
+
+// Whether a column shows its values as they are.
+bool isPlain(const RVInstance& instance, const RVColumnGob& column) {
+    return !instance.queryMode && !column.bitmapName &&
+           ((column.editStyle == RVEditStyleKind::Edit && !column.edit.codeTable) ||
+            (column.editStyle == RVEditStyleKind::EditMask && !column.editMask.codeTable));
+}
+
+// Of a date with its time, or of one of them, what has to be read.
+std::u16string_view neededOfDate(std::u16string_view text) {
+    if (const std::size_t colon = text.find(u':'); colon != text.npos)
+        if (const std::size_t blank = text.rfind(u' ', colon); blank != text.npos)
+            text = text.substr(0, blank);
+    while (!text.empty() && !isDigit(text.back())) text.remove_suffix(1);
+    return text;
+}
+
 }  // namespace
 
 bool showsNumber(const RVInstance& instance, const RVGob& gob) {
@@ -68,11 +91,22 @@ bool showsNumber(const RVInstance& instance, const RVGob& gob) {
         const RVAttribute& expression = static_cast<const RVComputeGob&>(gob).expression;
         return expression && (expression->kind == RootKind::Number || expression->kind == RootKind::Decimal);
     }
-    if (gob.kind() != RVGobKind::Column || instance.queryMode) return false;
+    if (gob.kind() != RVGobKind::Column) return false;
     const auto& column = static_cast<const RVColumnGob&>(gob);
-    const bool isPlain = (column.editStyle == RVEditStyleKind::Edit && !column.edit.codeTable) ||
-                         (column.editStyle == RVEditStyleKind::EditMask && !column.editMask.codeTable);
-    return isPlain && !column.bitmapName && isNumber(instance.table->column(column.column).type);
+    return isPlain(instance, column) && isNumber(instance.table->column(column.column).type);
+}
+
+bool showsDate(const RVInstance& instance, const RVGob& gob) {
+    const auto isDate = [](RVColumnType type) {
+        return type >= RVColumnType::DateTime && type <= RVColumnType::Timestamp;
+    };
+    if (gob.kind() == RVGobKind::Compute) {
+        const auto& compute = static_cast<const RVComputeGob&>(gob);
+        return compute.expression && isDate(compute.valueType());
+    }
+    if (gob.kind() != RVGobKind::Column) return false;
+    const auto& column = static_cast<const RVColumnGob&>(gob);
+    return isPlain(instance, column) && isDate(instance.table->column(column.column).type);
 }
 
 int missingWidth(std::u16string_view number, const RealFont& font, const Rect& place, unsigned flags) {
@@ -90,9 +124,18 @@ void fitNumber(std::u16string& text, const RVInstance& instance, const RVGob& go
         giveUpDecimals(text, surplus, digitWidth);
         surplus = surplusOf(text, font, place);
     }
-    // Digits can still be read when a little of the last one is hidden.
-    const bool isHidden = surplus * 3 >= digitWidth && std::ranges::any_of(text, isDigit);
-    if (isHidden && noRoom == NoRoom::Signs) text = u"####";
+    const bool isHidden = hidesDigit(surplus, font) && std::ranges::any_of(text, isDigit);
+    if (isHidden && noRoom == NoRoom::Signs) text = noRoomSigns;
+}
+
+void fitDate(std::u16string& text, const RealFont& font, const Rect& place, unsigned& flags) {
+    const std::u16string_view needed = neededOfDate(text);
+    if (needed.empty()) return;
+    // On a single line the beginning can only be read where it stands on the left.
+    const bool beginsLeft = (flags & DT_WORDBREAK) || !(flags & (DT_RIGHT | DT_CENTER));
+    if (!hidesDigit(missingWidth(beginsLeft ? needed : text, font, place, flags), font)) return;
+    text = noRoomSigns;
+    flags = (flags & ~DT_WORDBREAK) | DT_SINGLELINE;
 }
 
 }  // namespace rowvane

@@ -12,11 +12,15 @@ class RVGob;
 class RVInstance;
 class RealFont;
 
-// Without some of its digits a number is read as another one. So no output cuts any off: who paints asks what
-// there is room for, and who writes for programs that choose the font lets numbers go on past their place.
+// Without some of its digits a number or a date is read as another one. So no output cuts any off: who paints
+// asks what there is room for, and who writes for programs that choose the font lets numbers go on past their
+// place.
 
 // Whether an object shows numbers, and not what stands for them in a list.
 bool showsNumber(const RVInstance&, const RVGob&);
+
+// The same for dates and times.
+bool showsDate(const RVInstance&, const RVGob&);
 
 // How much wider a place has to be to show all of a number, which may stand on several lines; 0 when it does.
 int missingWidth(std::u16string_view number, const RealFont&, const Rect& place, unsigned flags);
@@ -29,5 +33,7 @@ enum class NoRoom : std::uint8_t { Signs, Itself };
 // room then shows "####", or goes on past its place.
 void fitNumber(std::u16string& text, const RVInstance&, const RVGob&, const RealFont&, const Rect& place,
                unsigned& flags, NoRoom = NoRoom::Signs);
+// The same for a date or a time. People hide the time behind a date by giving it no room.
+void fitDate(std::u16string& text, const RealFont&, const Rect& place, unsigned& flags);
 
 }  // namespace rowvane

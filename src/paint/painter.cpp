@@ -99,6 +99,9 @@ void RVPainter::paintPane(const Rect& update) {
     const std::int32_t firstRow = instance_.table ? instance_.table->firstVisibleRow : -1;
     const std::int32_t lastRow = instance_.table ? instance_.table->lastVisibleRow : -1;
     const PageFrame::Span all{0, view_.size.height};
+    // Whatever stands on a sheet of paper has its number. In a window rows are on the page where they begin.
+    std::optional<PageTurn> sheet;
+    if (view_.layout.placeAt(0).height > 0) sheet.emplace(view_.layout, view_.layout.pageAt(view_.scrollY));
 
     paintFixedBand(instance_.background.get(), all, lastRow);
     for (std::size_t i = 0; i < frame.headers.size(); ++i)
@@ -121,9 +124,8 @@ void RVPainter::paintFixedBand(const RVBand* band, const PageFrame::Span& place,
     isHighlighted_ = false;
     fillArea(area_, *band);
     page_ = {};
-    view_.layout.turnTo(view_.layout.pageAt(view_.scrollY));
+    const PageTurn shown(view_.layout, view_.layout.pageAt(view_.scrollY));
     paintObjects(*band, {.firstRow = row}, {rvLayoutToWindowX(view_, pane_, 0), top});
-    view_.layout.turnTo(std::nullopt);
 }
 
 Rect RVPainter::paneRows() const {
@@ -164,6 +166,7 @@ void RVPainter::paintPart(const RVBand& band, std::int32_t row, std::int64_t top
 
     const RVLayout& layout = view_.layout;
     const bool hasRows = band.kind() == RVBandKind::Detail, hasGroups = !instance_.groups.empty();
+    const LayoutLine line = hasRows && !showsOneRow() ? *layout.line(row) : LayoutLine{.firstRow = row};
     const bool isFirst = top <= view_.scrollY;
     const bool startsPage = isFirst || (hasGroups && layout.pageAt(top) != layout.pageAt(top - 1));
     const AtRow at(instance_, row);
@@ -171,10 +174,10 @@ void RVPainter::paintPart(const RVBand& band, std::int32_t row, std::int64_t top
     if (hasRows) leaveOutRepeatedValues(row, startsPage);
 
     fillArea(isFirst ? area_ : intersect({pane.left, corner.y, pane.right, corner.y + height}, area_), band);
-    paintObjects(band, hasRows && !showsOneRow() ? *layout.line(row) : LayoutLine{.firstRow = row}, corner);
+    paintObjects(band, line, corner);
     // People see where labels end; on paper that is cut already.
     if (instance_.style == RVPresentationStyle::Label && instance_.print.preview)
-        paintLabelOutlines(instance_, canvas_, corner, area_);
+        paintLabelOutlines(instance_, canvas_, corner, area_, line.labels);
     if (hasRows && row == instance_.table->currentRow && !linesCoverRowFocus()) drawRowFocusIndicator(row);
     if (startsPage && hasGroups && isOnScreen() && !instance_.hideGrayLine) drawGrayLine(corner.y - 2);
 }

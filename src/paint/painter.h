@@ -137,7 +137,7 @@ class RVPainter {
     void drawText(const TextLook&, std::u16string_view, const Rect&, unsigned flags);
     void drawInCell(const TextLook&, std::u16string_view, const Rect&, unsigned flags);
     void drawValue(const TextLook&, const Rect&, unsigned flags);  // that of a cell, in text_
-    void fitNumber(const RVGob&, const TextLook&, const Rect& place, unsigned& flags);
+    void fitDigits(const RVGob&, const TextLook&, const Rect& place, unsigned& flags);
     void drawBorder(const RVGob&, BorderStyle, const Rect&, Color);
 
     bool showsOneRow() const { return view_.layout.rowsPerLine() <= 1; }

@@ -53,8 +53,10 @@ void RVPainter::paintGridLines() {
 
     const Rect pane = paneArea(view_, pane_);
     const int thickness = rvScaleAtLeastOne(1, borders_.factorX());
-    const int left = std::max(origin, pane.left),
-              right = std::min(columns.back().right + thickness, pane.right);
+    const int left = std::max(origin, pane.left);
+    int right = left;  // where the last column ends that begins here
+    for (const GridColumn& column : columns)
+        if (column.left < pane.right) right = std::min(column.right + thickness, pane.right);
     const Brush brush{.color = gridLineColor()};
     CanvasState state(canvas_);
     canvas_.clip(intersect(update_, pane));

@@ -81,10 +81,13 @@ unsigned RVPainter::cellFlags(const TextLook& look, const Rect& rect, unsigned f
     return (flags & ~DT_WORDBREAK) | DT_SINGLELINE | (instance_.printRun.active ? DT_VCENTER : 0u);
 }
 
-void RVPainter::fitNumber(const RVGob& gob, const TextLook& look, const Rect& place, unsigned& flags) {
+void RVPainter::fitDigits(const RVGob& gob, const TextLook& look, const Rect& place, unsigned& flags) {
     const bool isTurned = look.font->description().escapement != 0;  // such a text goes on past its place
-    if (!instance_.showsDefinition && !isTurned && showsNumber(instance_, gob))
-        rowvane::fitNumber(text_, instance_, gob, *look.font, place, flags);
+    if (instance_.showsDefinition || isTurned) return;
+    if (showsNumber(instance_, gob))
+        fitNumber(text_, instance_, gob, *look.font, place, flags);
+    else if (showsDate(instance_, gob))
+        fitDate(text_, *look.font, place, flags);
 }
 
 void RVPainter::drawText(const TextLook& look, std::u16string_view text, const Rect& rect, unsigned flags) {
@@ -216,7 +219,7 @@ void RVPainter::paintCell(const RVColumnGob& gob, const Rect& rect, std::int32_t
     flags = cellFlags(look, rect, flags);
     if (isMask) flags = (flags & ~DT_WORDBREAK) | DT_SINGLELINE;
     const Rect place = isMask ? drawMaskButtons(gob, rect, look) : rect;
-    fitNumber(gob, look, place, flags);
+    fitDigits(gob, look, place, flags);
     if (instance_.tabsAsBlanks && !gob.rightToLeft && (gob.heightAutosize || flags & DT_JUSTIFY))
         for (std::size_t tab; (tab = text_.find(u'\t')) != text_.npos;) text_.replace(tab, 1, u"    ");
     drawValue(look, place, flags);
@@ -236,7 +239,7 @@ void RVPainter::paintCompute(const RVComputeGob& gob, const Rect& rect) {
     } else {
         if (formatColor != 0 && !look.isMarked) look.color = rvColorToRGB(formatColor);
         unsigned flags = cellFlags(look, rect, DT_NOPREFIX | DT_WORDBREAK);
-        fitNumber(gob, look, rect, flags);
+        fitDigits(gob, look, rect, flags);
         drawValue(look, rect, flags);
     }
     drawBorder(gob, look.border, rect, look.borderColor);

@@ -14,17 +14,15 @@ void PrintedPages::layOut(const DeviceFacts& device, const PageMargins& margins,
     RVInstance& instance = view_.instance;
     margins_ = margins;
     view_.size = {device.width - margins.left - margins.right, device.height - margins.top - margins.bottom};
-    columns_ = std::max(instance.print.columns, 1);
-    if (columns_ > 1) {
-        const int width = rvUnitsToPixelsX(instance, instance.print.columnsWidth);
-        view_.size.width = std::clamp(width > 0 ? width : view_.size.width / columns_, 1, view_.size.width);
-    }
-    stepAcross_ = view_.size.width;
+    const int paper = view_.size.width;
+    const NewspaperColumns columns = newspaperColumns(instance, paper);
+    columns_ = columns.count;
+    view_.size.width = stepAcross_ = columns.width;
     if (columns_ == 1)
         arrangeGrid(instance, RVGridColumnOrder::Objects::KeepTheirColumn, std::max(stepAcross_, 1));
     view_.layout = layout(instance, {.medium = LayoutRequest::Medium::Pages,
                                      .height = view_.size.height,
-                                     .width = view_.size.width,
+                                     .width = paper,
                                      .fonts = fonts});
     rowMoves_ = instance.table ? instance.table->rowMoves : 0;
     scaleGeneration_ = instance.scaleGeneration;

@@ -14,6 +14,7 @@
 #include "objects/column_data.h"
 #include "objects/column_gob.h"
 #include "objects/compute_gob.h"
+#include "paint/print_job.h"
 #include "paint/report_view.h"
 #include "paint/rich_text_paint.h"
 #include "platform/draw/text_layout.h"
@@ -49,16 +50,25 @@ const std::u16string* typedText(const RVInstance& instance, std::int32_t row) {
     return isTyping ? &*instance.editing.typedText : nullptr;
 }
 
+bool isKnown(const RVInstance& instance, std::u16string_view fieldName) {
+    const std::u16string name = toLower(fieldName);
+    const RVGob* object = instance.findObject(name);
+    return (object && (object->kind() == RVGobKind::Column || object->kind() == RVGobKind::Compute)) ||
+           instance.table->findColumn(name) != 0;
+}
+
 // The columns that people may type into.
 RVGob* editableColumn(const RVInstance& instance, std::u16string_view name) {
     RVGob* object = instance.findObject(toLower(name));
     return object && object->kind() == RVGobKind::Column ? object : nullptr;
 }
 
-}  // namespace
+std::u16string digits(int number) {
+    return fromUtf8(std::to_string(number));
+}
 
+// What a field shows on a row.
 FieldValue fieldValue(RVInstance& instance, const FieldPiece& field, std::int32_t row) {
-    if (field.kind != FieldPiece::Kind::Merge) return {u"1"};  // until it is drawn
     const std::u16string name = toLower(field.name);
     const RVRichTextSettings& settings = richTextOf(instance);
     RVGob* object = instance.findObject(name);
@@ -88,12 +98,14 @@ FieldValue fieldValue(RVInstance& instance, const FieldPiece& field, std::int32_
     } else if (const int column = instance.table->findColumn(name)) {
         if (instance.table->row(row)) value.text = itemDisplayText(instance, row, column);
     } else {
-        value.text = field.result;
+        value.text = field.name;  // what the field showed last was right for somebody else
     }
     if (color != 0) value.color = rvColorToRGB(color);
     if (!isMultiLine) joinLines(value.text);
     return value;
 }
+
+}  // namespace
 
 ReportDocument& ReportDocument::of(RVInstance& instance) {
     RVRichTextSettings& settings = richTextOf(instance);
@@ -131,13 +143,42 @@ const RichDocument& ReportDocument::read(Text& text, const std::u16string& sourc
     return text.document;
 }
 
+Status ReportDocument::readInitialFile(RVInstance& instance) {
+    const RVRichTextSettings& settings = richTextOf(instance);
+    if (!settings.detail.empty() || settings.initialFile.empty() || initial_.isRead) return ok();
+    const auto bytes = readFile(toUtf8(resolveResourceName(instance, settings.initialFile)));
+    if (!bytes) return bytes.error();  // it may be there next time
+    initial_ = {{}, true, readRtfFile(*bytes)};
+    lately_.clear();
+    return ok();
+}
+
+Status ReportDocument::beginPrinting(RVInstance& instance) {
+    if (Status there = readInitialFile(instance); !there) return there;
+    const auto check = [&](const Paragraph& paragraph) {
+        for (const RichPiece& piece : paragraph.pieces) {
+            const auto* field = std::get_if<FieldPiece>(&piece.content);
+            if (field && field->kind == FieldPiece::Kind::Merge && !isKnown(instance, field->name))
+                tellMissing(instance, u"The letter can't fill the field '" + field->name + u"'.");
+        }
+    };
+    for (RVBandKind band : {RVBandKind::Header, RVBandKind::Detail, RVBandKind::Footer}) {
+        for (const auto& block : text(instance, band)) {
+            if (const auto* paragraph = std::get_if<Paragraph>(&block)) {
+                check(*paragraph);
+                continue;
+            }
+            for (const TableCell& cell : std::get<TableRow>(block).cells)
+                std::ranges::for_each(cell.paragraphs, check);
+        }
+    }
+    return ok();
+}
+
 const RichText& ReportDocument::text(RVInstance& instance, RVBandKind band) {
     const RVRichTextSettings& settings = richTextOf(instance);
     const std::u16string& source = settings.detail;
-    if (source.empty() && !settings.initialFile.empty() && !initial_.isRead) {
-        const auto bytes = readFile(toUtf8(resolveResourceName(instance, settings.initialFile)));
-        initial_ = {{}, true, bytes ? readRtfFile(*bytes) : RichDocument()};
-    }
+    std::ignore = readInitialFile(instance);  // a window shows what there is
     const RichDocument& document =
         source.empty() && initial_.isRead ? initial_.document : read(detail_, source);
     if (band == RVBandKind::Detail) return document.body;
@@ -161,13 +202,23 @@ std::shared_ptr<const TextFlow> ReportDocument::flow(RVInstance& instance, const
     for (const Set& set : lately_)
         if (set.moment == now) return set.flow;
     FlowSpace space = flowSpace_;
-    if (band.kind() != RVBandKind::Detail) space.pageHeight = 0;
-    auto made = std::make_shared<const TextFlow>(
-        setText(source, space, [&](const FieldPiece& field) { return fieldValue(instance, field, row); }));
+    const bool isBody = band.kind() == RVBandKind::Detail;
+    if (!isBody) space.pageHeight = 0;
+    const auto valueOf = [&](const FieldPiece& field) -> FieldValue {
+        if (field.kind == FieldPiece::Kind::Merge) return fieldValue(instance, field, row);
+        // The body is set for all its pages at once: its numbers are known when they are drawn.
+        if (isBody) return {u"1"};
+        return {digits(field.kind == FieldPiece::Kind::Page ? now.page : now.pageCount)};
+    };
+    auto made = std::make_shared<const TextFlow>(setText(source, space, valueOf));
     constexpr std::size_t most = 16;
     if (lately_.size() == most) lately_.pop_front();
     lately_.push_back({now, made});
     return made;
+}
+
+Status beginPrintingRichText(RVInstance& instance) {
+    return instance.table ? ReportDocument::of(instance).beginPrinting(instance) : ok();
 }
 
 void beginRichText(RVInstance& instance, const RichTextSpace& space) {
@@ -212,9 +263,10 @@ void paintRichText(ReportView& view, Canvas& canvas, const RVBand& band, std::in
     const std::int64_t top = scrolls && view.layout.line(row) ? view.layout.line(row)->top : 0;
     // Expressions ask for the page that is being painted.
     const int firstSeen = std::max(area.top, view.origin.y + view.frame().rows.top);
-    if (scrolls) view.layout.turnTo(view.layout.pageAt(std::max(layoutY(view, firstSeen), top)));
+    std::optional<PageTurn> turn;
+    if (scrolls) turn.emplace(view.layout, view.layout.pageAt(std::max(layoutY(view, firstSeen), top)));
     const std::shared_ptr<const TextFlow> flow = document.flow(instance, band, row);
-    if (scrolls) view.layout.turnTo(std::nullopt);
+    turn.reset();
     const CanvasState state(canvas);
     canvas.clip(area);
     if (isWindow && !isTransparent(settings.backColor))
@@ -243,18 +295,28 @@ void paintRichText(ReportView& view, Canvas& canvas, const RVBand& band, std::in
         return scrolls && !isWindow &&
                view.layout.pageAt(top + (place.top + place.bottom) / 2) != view.layout.pageAt(view.scrollY);
     };
+    Rect before;    // the text to the left
+    int moved = 0;  // by numbers with more digits than they were set with, until a gap takes that up
     for (const TextFlow::Text& text : flow->texts) {
-        Rect place = placeOf(text.place);
+        const bool isSameLine = text.place.left >= before.right && text.place.top < before.bottom &&
+                                text.place.bottom > before.top;
+        moved = isSameLine ? std::max(moved - (text.place.left - before.right), 0) : 0;
+        before = text.place;
+        Rect place = placeOf(text.place).movedBy(moved, 0);
         if (!isSeen(place) || isOnOtherPage(text.place)) continue;
+        const TextStyle style{.font = text.font.get(), .color = text.color, .background = text.background};
         std::u16string shown = text.text;
         if (text.kind != FieldPiece::Kind::Merge) {
-            if (scrolls) view.layout.turnTo(view.layout.pageAt(top + text.place.top));
+            if (scrolls) turn.emplace(view.layout, view.layout.pageAt(top + text.place.top));
             const bool isCount = text.kind == FieldPiece::Kind::PageCount;
-            shown = fromUtf8(std::to_string(isCount ? view.layout.pageCount(row) : view.layout.page(row)));
-            if (scrolls) view.layout.turnTo(std::nullopt);
+            shown = digits(isCount ? view.layout.pageCount(row) : view.layout.page(row));
+            turn.reset();
+            const auto widthOf = [&](std::u16string_view number) {
+                return measureText(style, number, 0, DT_SINGLELINE | DT_NOPREFIX).width;
+            };
+            if (shown != text.text) moved += widthOf(shown) - widthOf(text.text);
         }
-        shrDrawText(canvas, {.font = text.font.get(), .color = text.color, .background = text.background},
-                    shown, place, DT_SINGLELINE | DT_NOPREFIX | DT_NOCLIP);
+        shrDrawText(canvas, style, shown, place, DT_SINGLELINE | DT_NOPREFIX | DT_NOCLIP);
     }
 }
 

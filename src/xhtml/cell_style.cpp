@@ -80,7 +80,7 @@ Declarations CellStyles::look(const CellLook& content) const {
     const bool isUnderline = content.border == BorderStyle::Underline;
     look.add(u"border-style", isUnderline ? u"none none solid" : border.style);
     if (content.hasBorderColor() && content.borderColor != content.color)
-        look.add(u"border-color", colorText(content.borderColor));
+        look.add(content.borderColorName(), colorText(content.borderColor));
     const bool isOfGrid = isGridLike_ && content.font;
     std::u16string width;
     appendNumber(width, isThinned(content.border) ? 2 : border.width);

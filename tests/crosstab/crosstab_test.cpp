@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <map>
 #include <utility>
 
 #include "control/window_procedure.h"
@@ -619,6 +620,68 @@ TEST_F(Crosstab, IsSavedWithALayoutForItsLists) {
     }
 }
 
+// Whatever it was before, and what people put there stays.
+TEST_F(Crosstab, ReadsLikeANewOneWithTheSameLists) {
+    const auto wording = [](const RVInstance& report) {
+        std::string texts;
+        for (const RVBand* band : report.bands()) {
+            std::multimap<std::int32_t, std::string> line;
+            for (auto& object : band->objects()) {
+                const auto* text = dynamic_cast<const RVTextGob*>(object.get());
+                const RVExprRoot* value = text ? text->text.get() : object->computedValue();
+                if (value && object->name != u"legend")
+                    line.emplace(literalNumber(object->place.x), toUtf8(value->source));
+            }
+            for (const auto& [x, text] : line) texts += text + " | ";
+            texts += '\n';
+        }
+        return texts;
+    };
+    const std::u16string_view changes[] = {u"rows=\"year\"",
+                                           u"columns=\"region\"",
+                                           u"columns=\"quarter,region\"",
+                                           u"values=\"max(amount for crosstab), sum(amount for crosstab)\"",
+                                           u"rows=\"quarter\" rowvane.crosstab.columns=\"year,region\"",
+                                           u"values=\"count(amount for crosstab)\"",
+                                           u"rows=\"region, quarter\" rowvane.crosstab.columns=\"year\""};
+    for (const bool isDynamic : {true, false})
+        for (const bool isRetrieved : {true, false}) {
+            auto instance = open(allSales, sumByYear, {}, isDynamic);
+            EXPECT_EQ(rvTableRetrieve(*instance), 2);
+            EXPECT_EQ(modifyReport(*instance,
+                                   u"create text(band=summary name=legend text=\"Region\" x=\"10\" "
+                                   u"y=\"100\" width=\"20\" height=\"60\")"),
+                      u"");
+            for (std::u16string_view change : changes) {
+                if (!isRetrieved) instance = bind(describeReport(*instance, u"rowvane.syntax"));
+                EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab." + std::u16string(change)), u"");
+                EXPECT_GT(rvTableRetrieve(*instance), 0) << toUtf8(change);
+                const auto list = [&](std::u16string_view name) {
+                    return std::u16string(name) + u"=\"" +
+                           describeReport(*instance, u"rowvane.crosstab." + std::u16string(name)) + u"\" ";
+                };
+                auto other =
+                    open(allSales, list(u"rows") + list(u"columns") + list(u"values"), {}, isDynamic);
+                EXPECT_GT(rvTableRetrieve(*other), 0);
+                EXPECT_EQ(wording(*instance), wording(*other)) << isDynamic << isRetrieved << toUtf8(change);
+                EXPECT_EQ(describe(*instance, u"rowvane.data"), describe(*other, u"rowvane.data"));
+                EXPECT_EQ(describe(*instance, u"legend.text legend.band"), "Region\nsummary");
+            }
+        }
+}
+
+TEST_F(Crosstab, KeepsWhatPeopleReworded) {
+    for (const bool isDynamic : {true, false}) {
+        auto instance = open(allSales, sumByYear, {}, isDynamic);
+        EXPECT_EQ(rvTableRetrieve(*instance), 2);
+        EXPECT_EQ(modifyReport(*instance, u"region_t.text=\"Where\" grand_sum_amount_t.text=\"All\""), u"");
+        EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab.rows=\"quarter, region\""), u"");
+        if (!isDynamic) EXPECT_GT(rvTableRetrieve(*instance), 0);
+        EXPECT_EQ(describe(*instance, u"quarter_t.text region_t.text grand_sum_amount_t.text"),
+                  "Quarter\nWhere\nAll");
+    }
+}
+
 TEST_F(Crosstab, HeadingsHaveTheirRoom) {
     const auto width = [&](std::u16string_view object, std::u16string_view columns,
                            std::u16string_view value = u"sum(amount for crosstab)") {
@@ -809,13 +872,12 @@ TEST_F(Crosstab, LetsNobodyStartItsWorkAgain) {
         if (code != RVNotifyCode::CrosstabMessage) return;
         ++told;
         EXPECT_EQ(rvTableRetrieve(crosstab), retrieveFailed);
-        modifyReport(crosstab, u"rowvane.crosstab.columns=\"quarter\" total.width=\"70\"");
+        EXPECT_TRUE(waitsForProgram(crosstab)) << "nor change what is being made";
     };
     EXPECT_EQ(rvTableRetrieve(*instance), 2);
     EXPECT_EQ(told, 4);
     modifyReport(*instance, u"total.width=\"80\"");
     EXPECT_EQ(told, 8);
-    EXPECT_EQ(describe(*instance, u"rowvane.data"), "North\t7\t3\nSouth\t11\t");
 }
 
 TEST_F(Crosstab, ComparesAValueWithItsTotals) {

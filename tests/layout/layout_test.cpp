@@ -112,6 +112,14 @@ TEST(Layout, TheSummaryStaysWithTheLastRow) {
               "page 2: row 2 at 1 by 10, summary 11-26\n");
 }
 
+TEST(Layout, TheBlankEndOfARowNeedsNoPage) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=0) detail(height=60 height.autosize=yes) footer(height=0) "
+        u"text(band=detail text=\"\" x=\"0\" y=\"0\" width=\"10\" height=\"30\")",
+        2);
+    EXPECT_EQ(onPages(*instance, 51), "page 1: row 0 at 1 by 50\npage 2: row 1 at 1 by 50\n");
+}
+
 TEST(Layout, ATotalThatHasNoRoomBelowALongRowBeginsAPage) {
     auto pages = [](std::u16string_view trailer, std::u16string_view total) {
         auto instance = report(

@@ -540,6 +540,38 @@ TEST_F(Nested, NewspaperColumnsStandSideBySide) {
     EXPECT_EQ(found[1], "22 7, 42 8, 62 9, 82 10, 22 11, ");
 }
 
+// Whatever stands on a sheet has its number, however deep inside.
+TEST_F(Nested, ReportsCountTheSheetsOfTheFolder) {
+    const auto numbers = [this](std::u16string_view name, std::u16string_view more) {
+        add(name,
+            u"release 10.5; rowvane(units=1) header(height=0) detail(height=40) footer(height=20) "
+            u"table(column=(type=number name=n dbname=\"n\")) data(1 2 3 4 5) "
+            u"compute(band=footer expression=\"string(page()) + '/' + string(pagecount()) + '=' + "
+            u"string(pageabs())\" x=\"0\" y=\"0\" width=\"90\" height=\"16\" font.height=\"-8\") " +
+                std::u16string(more));
+    };
+    numbers(u"plain", u"");
+    numbers(u"own", u"group(level=1 by=(\"1\") header.height=0 trailer.height=0 resetpagecount=yes)");
+    const auto folder = [this](std::u16string_view second, std::u16string_view settings = {}) {
+        auto instance = compile(
+            u"release 10.5; rowvane(units=1 processing=5 " + std::u16string(settings) +
+            u") header(height=0) detail(height=90 height.autosize=yes) footer(height=0) "
+            u"table(column=(type=char(1) name=a dbname=\"a\") unbound=\"yes\") "
+            u"report(band=detail x=\"0\" y=\"0\" width=\"100\" height=\"40\" height.autosize=yes "
+            u"border=\"0\" dataobject=\"plain\") report(band=detail x=\"0\" y=\"50\" width=\"100\" "
+            u"height=\"40\" height.autosize=yes slideup=allabove newpage=yes border=\"0\" dataobject=\"" +
+            std::u16string(second) + u"\")");
+        EXPECT_EQ(rvTableRetrieve(*instance), 1);
+        std::string found;
+        for (const std::string& page : pages(*instance, 150)) found += page.substr(page.find(' '));
+        return found;
+    };
+    EXPECT_EQ(folder(u"plain"), " 1/4=1,  2/4=2,  3/4=3,  4/4=4, ");
+    EXPECT_EQ(folder(u"own"), " 1/4=1,  2/4=2,  1/2=3,  2/2=4, ");
+    EXPECT_EQ(folder(u"plain", u"print.columns=2 print.columns.width=100"),
+              " 1/2=1,  1/2=1,  2/2=2,  2/2=2, ");
+}
+
 TEST_F(Nested, GridsTakeTheRoomOfTheirColumns) {
     add(u"grid",
         u"release 10.5; rowvane(units=1 processing=1) header(height=0) detail(height=20) footer(height=0) "

@@ -9,6 +9,7 @@
 #include "data/query/query_criteria.h"
 #include "data/query/query_mode.h"
 #include "layout/control_setup.h"
+#include "layout/report_root.h"
 #include "objects/shared_attributes.h"
 #include "platform/draw/raster_canvas.h"
 #include "platform/draw/system_table.h"
@@ -119,6 +120,35 @@ TEST(Painter, NumbersThePagesOfARowThatGoesOn) {
     }
 }
 
+TEST(Painter, WhatStandsBelowALongTextKnowsItsSheet) {
+    for (const std::u16string_view band : {u"detail", u"summary", u"header.1"}) {
+        const std::u16string in = u"(band=" + std::u16string(band) + u" x=\"0\" width=\"90\" ";
+        auto instance = report(
+            u"rowvane(units=1) header(height=0) detail(height=40 height.autosize=yes) footer(height=0) "
+            u"summary(height=40 height.autosize=yes) group(level=1 by=(\"a\") header.height=40 "
+            u"header.height.autosize=yes trailer.height=0) compute" +
+                in +
+                u"y=\"0\" height=\"16\" height.autosize=yes expression=\"fill('x~n', 24)\" "
+                u"font.height=\"-8\") "
+                u"compute" +
+                in +
+                u"y=\"20\" height=\"16\" slideup=allabove expression=\"'signed on ' + string(page()) + ' = ' "
+                u"+ "
+                u"string(pageabs())\" font.height=\"-8\")",
+            1);
+        ReportView view(*instance);
+        view.size = {100, 120};
+        view.show(layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 120}));
+        const int last = view.layout.pages();
+        ASSERT_GT(last, 1);
+        RecordingCanvas canvas;
+        RVPainter(view, canvas).paintPage(last - 1);
+        const std::string number = std::to_string(last);
+        EXPECT_NE(canvas.describe().find("signed on " + number + " = " + number), std::string::npos)
+            << canvas.describe();
+    }
+}
+
 TEST(Painter, TitlesGoAcrossNewspaperColumnsWhenTheyStandThereOnce) {
     for (const bool isOnce : {false, true}) {
         auto instance = report(
@@ -217,6 +247,27 @@ TEST(Painter, NumbersLoseDecimalsButNoOtherDigits) {
 )=");
 }
 
+TEST(Painter, DatesLoseTheirTimeButNoOtherDigits) {
+    const auto field = [](const char16_t* expression, const char16_t* place) {
+        return std::u16string(u"compute(band=detail y=\"0\" font.height=\"-9\" height=\"16\" expression=\"") +
+               expression + u"\" " + place + u") ";
+    };
+    const char16_t *date = u"date('2026-12-31')", *moment = u"datetime(date('2026-12-31'), time('10:30:00'))";
+    auto instance = report(u"rowvane(units=1) detail(height=40) " +
+                               field(date, u"x=\"0\" width=\"70\" format=\"dd.mm.yyyy\"") +
+                               field(date, u"x=\"100\" width=\"45\" format=\"dd.mm.yyyy\"") +
+                               field(moment, u"x=\"200\" width=\"70\" format=\"dd.mm.yyyy hh:mm\"") +
+                               field(moment, u"x=\"300\" width=\"45\" format=\"dd.mm.yyyy hh:mm\"") +
+                               field(u"time('10:30:00')", u"x=\"400\" width=\"30\" format=\"hh:mm:ss\""),
+                           1);
+    const std::string calls = drawn(*instance, {500, 40});
+    EXPECT_NE(calls.find("text 0,12 \"31.12.2026\""), calls.npos) << calls;
+    EXPECT_NE(calls.find("text 100,12 \"####\""), calls.npos) << calls;
+    EXPECT_NE(calls.find("text 200,12 \"31.12.2026"), calls.npos) << calls;
+    EXPECT_NE(calls.find("text 300,12 \"####\""), calls.npos) << calls;
+    EXPECT_NE(calls.find("text 400,12 \"####\""), calls.npos) << calls;
+}
+
 TEST(Painter, FontsWithoutASizeAreAsLargeOnPaperAsOnTheScreen) {
     auto instance = report(u"rowvane(units=1) detail(height=20)", 0);
     const RVFont font;
@@ -261,6 +312,19 @@ TEST(Painter, DrawsGridLinesWhereTheyAreWanted) {
         instance->gridLines = elsewhere;
         EXPECT_EQ(painted(*instance, {100, 100}).at(42, 50), window);
     }
+}
+
+TEST(Painter, GridLinesEndWithTheLastColumnOfTheirSheet) {
+    auto instance = report(
+        u"rowvane(units=1 processing=1 color=16777215 grid.lines=0) header(height=20) detail(height=20) "
+        u"footer(height=0) column(id=1 name=a band=detail x=\"0\" y=\"0\" width=\"40\" height=\"16\") "
+        u"compute(name=b band=detail x=\"42\" y=\"0\" width=\"80\" height=\"16\" expression=\"a\")",
+        1);
+    setUpControl(*instance);
+    arrangeGrid(*instance, RVGridColumnOrder::Objects::KeepTheirColumn, 100);
+    const Image image = painted(*instance, {100, 100});
+    EXPECT_EQ(image.at(30, 40), pixelOf(GetSysColor(COLOR_BTNFACE)));
+    EXPECT_EQ(image.at(60, 40), pixelOf(0xFFFFFF));
 }
 
 TEST(Painter, CheckBoxesGrowWithTheReport) {

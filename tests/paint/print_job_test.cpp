@@ -5,6 +5,7 @@
 
 #include <cstdio>
 #include <filesystem>
+#include <fstream>
 
 #include "control/window_procedure.h"
 #include "core/instance_registry.h"
@@ -117,6 +118,26 @@ TEST_F(PrintJob, NamesEachPictureThatCantBeRead) {
     EXPECT_THAT(message, testing::MatchesRegex(".*one.png: .*\n.*two.png: This picture can't be read."));
 }
 
+TEST_F(PrintJob, PrintsNoLetterWithoutItsText) {
+    const fs::path letter = folder_ / "letter.rtf";
+    auto instance =
+        printable(u"rowvane(units=1 processing=7 richtext.initialfile=\"" + letter.u16string() + u"\")", 2);
+    Status printed = printReport(*instance);
+    ASSERT_FALSE(printed);
+    EXPECT_THAT(toUtf8(printed.error().text), HasSubstr("letter.rtf"));
+    EXPECT_TRUE(leftNothing());
+
+    // Whoever puts it there needs no new report.
+    std::ofstream(letter)
+        << "{\\rtf1 Dear {\\field{\\*\\fldinst MERGEFIELD first_name}{\\fldrslt Anna}}\\par}";
+    for (int time : {1, 2}) {
+        instance->messageText.clear();
+        EXPECT_TRUE(printReport(*instance)) << time;
+        EXPECT_THAT(printedText(), HasSubstr("Dear first_name"));
+        EXPECT_EQ(toUtf8(instance->messageText), "The letter can't fill the field 'first_name'.");
+    }
+}
+
 TEST_F(PrintJob, KeepsToTheMarginsOfTheReport) {
     // A till receipt: its amounts stand 4 mm from the edge of the paper.
     auto receipt = printable(
@@ -136,6 +157,55 @@ TEST_F(PrintJob, KeepsToTheMarginsOfTheReport) {
         25);
     EXPECT_TRUE(printReport(*labels));
     EXPECT_THAT(printedPages(), ElementsAre("123456789101112131415161718192021222324", "25"));
+}
+
+// However a definition describes its sheets, and however many newspaper columns it wants.
+TEST_F(PrintJob, PutsNoRowBesideThePaper) {
+    constexpr std::u16string_view paper =
+        u"rowvane(units=3 print.paper.size=256 print.custompage.width=100 print.custompage.length=100 "
+        u"print.margin.left=1000 print.margin.top=1000 print.margin.bottom=1000 ";
+    constexpr std::u16string_view column =
+        u"column(band=detail id=1 x=\"100\" y=\"100\" width=\"900\" height=\"450\" font.face=\"Arial\" "
+        u"font.height=\"-8\")";
+    struct {
+        std::u16string_view settings;
+        int rows;
+        std::vector<std::string> pages;
+    } cases[] = {
+        {u"processing=2 label.width=2500 label.height=2000 label.rows=2 label.columns=5 label.sheet=yes)",
+         9,
+         {"12345678", "9"}},
+        {u"processing=2 label.width=2500 label.height=3000 label.rows=9 label.columns=2 label.sheet=yes)",
+         7,
+         {"123456", "7"}},
+        {u"processing=2 label.width=4000 label.height=3000 label.rows=9 label.columns=2 label.topdown=yes)",
+         5,
+         {"14253"}},
+        {u"print.columns=4 print.columns.width=3500) header(height=0) detail(height=3900) footer(height=0)",
+         7,
+         {"135246", "7"}},
+    };
+    for (auto& [settings, rows, expected] : cases) {
+        auto instance =
+            printable(std::u16string(paper).append(settings) + u" " + std::u16string(column), rows);
+        EXPECT_TRUE(printReport(*instance));
+        EXPECT_EQ(printedPages(), expected);
+    }
+}
+
+TEST_F(PrintJob, ShowsLabelsWholeWhereAGapPartsThem) {
+    auto instance = printable(
+        u"rowvane(units=3 processing=2 print.paper.size=256 print.custompage.width=100 "
+        u"print.custompage.length=150 label.width=9800 label.height=14800 label.rows.spacing=300 "
+        u"label.sheet=yes) detail(height=14800) text(band=detail text=\"BOTTOM\" x=\"5500\" y=\"13900\" "
+        u"width=\"4200\" height=\"800\" font.face=\"Arial\" font.height=\"-10\")",
+        2);
+    EXPECT_TRUE(printReport(*instance));
+    EXPECT_THAT(printedPages(), ElementsAre("BOTTOM", "BOTTOM"));
+    instance->label.sheet = false;
+    instance->print.paperSize = 0;
+    EXPECT_TRUE(printReport(*instance));
+    EXPECT_THAT(printedPages(), ElementsAre("BOTTOM", "BOTTOM"));
 }
 
 TEST_F(PrintJob, LeavesSeveralCopiesOfEachPageToThePrinter) {

@@ -71,6 +71,32 @@ TEST(ReportDocument, BeginsAPageForEachRow) {
     EXPECT_TRUE(holds(painted(view, 2), "3-of-5")) << painted(view, 2);  // in the middle of a row
 }
 
+TEST(ReportDocument, WordsMakeRoomForPageNumbers) {
+    const std::u16string numbers =
+        u"{\\rtf1\\fs20 Page {\\field{\\*\\fldinst PAGE}{\\fldrslt 1}} of {\\field{\\*\\fldinst "
+        u"NUMPAGES}{\\fldrslt 1}} of our contract\\par}";
+    for (const char16_t* place : {u"detail(text=\"x\") header", u"detail"}) {
+        auto instance = compileDefinition(
+            u"release 10.5; rowvane(units=1 processing=7) " + std::u16string(place) + u"(text=\"" + numbers +
+                u"\") table(column=(type=number name=n dbname=\"n\")) data(1,2,3,4,5,6,7,8,9,10,11,12)",
+            nullptr);
+        ASSERT_NE(instance, nullptr);
+        setUpDataStore(*instance);
+        ReportView view(*instance);
+        view.size = {300, 100};
+        view.show(layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 100, .width = 300}));
+        ASSERT_EQ(view.layout.pages(), 12);
+        const auto lastWords = [&](std::int32_t page) {
+            const std::string calls = painted(view, page);
+            const std::size_t words = calls.find("\" of our contract\"");
+            EXPECT_NE(words, calls.npos) << calls;
+            return std::stoi(calls.substr(calls.rfind("text ", words) + 5));
+        };
+        constexpr int digit = 7;
+        EXPECT_NEAR(lastWords(11), lastWords(1) + digit, 1);
+    }
+}
+
 TEST(ReportDocument, LetsPeopleTypeIntoTheDocumentOfTheCurrentRow) {
     RVInstance* instance = letters(u"richtext.inputfieldsvisible=yes").release();
     const WindowHandle window =

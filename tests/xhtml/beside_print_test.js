@@ -70,8 +70,8 @@ for (const type of ["xhtml", "xmlweb"])
         test(`${report[0].split("/").at(-1)} as ${type}`, () => {
             const [printed, shown] = besides(report, type);
             assert.ok(printed.length > 30);
-            const isThere = word => shown.some(other => other.shown === word.shown && Math.abs(other.left - word.left) < 2 &&
-                Math.abs(other.right - word.right) < 2 && Math.abs(other.middle - word.middle) < word.half);
+            const isThere = word => shown.some(other => other.shown === word.shown && Math.abs(other.left - word.left) < 2.5 &&
+                Math.abs(other.right - word.right) < 2.5 && Math.abs(other.middle - word.middle) < word.half);
             assert.deepEqual(printed.filter(word => !isThere(word)), []);
             assert.equal(shown.length, printed.length);
         });

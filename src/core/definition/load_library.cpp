@@ -45,6 +45,10 @@ std::unique_ptr<RVInstance> loadFromLibrary(std::span<const std::u16string> libr
     return instance;
 }
 
+RVInstance& outermostReport(const RVInstance& report) {
+    return report.parent ? outermostReport(*report.parent) : const_cast<RVInstance&>(report);
+}
+
 std::unique_ptr<RVInstance> loadNamedReport(const RVInstance& from, std::u16string_view name) {
     // Reports inside each other without an end would take all memory.
     constexpr int mostLevels = 32;
@@ -56,7 +60,7 @@ std::unique_ptr<RVInstance> loadNamedReport(const RVInstance& from, std::u16stri
     std::unique_ptr<RVInstance> report;
     if (RVSnapshotRecord* snapshot = snapshotOf(from)) report = snapshot->loadReport(entry);
     if (!report) {
-        std::vector<std::u16string> libraries = from.libraries;
+        std::vector<std::u16string> libraries = outermostReport(from).libraries;
         if (libraries.empty() && from.host) libraries = from.host->vmSessionGetLibraryList();
         std::u16string error;  // whoever shows the report tells in its own words
         report = loadFromLibrary(libraries, entry, &error, from.host);

@@ -18,8 +18,11 @@ std::unique_ptr<RVInstance> loadFromLibrary(std::span<const std::u16string> libr
                                             std::u16string_view entry, std::u16string* error = nullptr,
                                             HostVm* host = nullptr);
 
-// The report that another one names, from where that one looks for reports. Null when there is none. The
-// program behind that one may end it meanwhile: InstanceGone.
+// The control in which a report stands, maybe inside others; itself when it stands alone.
+RVInstance& outermostReport(const RVInstance&);
+
+// The report that another one names, from where the control around that one looks for reports. Null when
+// there is none. The program behind it may end it meanwhile: InstanceGone.
 std::unique_ptr<RVInstance> loadNamedReport(const RVInstance& from, std::u16string_view name);
 
 // A compiled definition, as libraries and snapshots keep it, ready to be started like one that was just

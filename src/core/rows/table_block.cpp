@@ -1,5 +1,7 @@
 #include "core/rows/table_block.h"
 
+#include <cassert>
+
 #include "platform/text/text.h"
 
 namespace rowvane {
@@ -21,6 +23,7 @@ void RVTableBlock::addColumn(RVColumnDef column) {
 }
 
 void RVTableBlock::replaceColumns(std::vector<RVColumnDef> columns) {
+    assert(!sharePrimary && sharers.empty() && "others show these rows");
     columns_.clear();
     codeTables_.clear();
     criteria.reset();

@@ -43,15 +43,6 @@ std::u16string keyOf(const CellValue& value, RVColumnType type) {
     return key;
 }
 
-const RVInstance& outermost(const RVInstance& report) {
-    return report.parent ? outermost(*report.parent) : report;
-}
-
-// Cells show their plain values then; people who wonder why find the reason in the control's message.
-void tell(const RVInstance& parent, std::u16string reason) {
-    const_cast<RVInstance&>(outermost(parent)).messageText = std::move(reason);
-}
-
 // The owner of the control, or people, hear of a failure when nobody paints any more: they may do anything
 // then.
 void tellLater(const RVInstance& report, int code) {
@@ -81,6 +72,11 @@ bool isShownInside(const RVInstance& report, std::u16string_view name) {
     return false;
 }
 
+// Cells show their plain values then; people who wonder why find the reason in the control's message.
+void DropDownReport::tell(const RVInstance& parent, std::u16string reason) {
+    outermostReport(parent).messageText = told_ = std::move(reason);
+}
+
 DropDownReport& DropDownReport::of(const RVColumnGob& column) {
     if (!column.dropDownRows) column.dropDownRows = makeOwned<DropDownReport>();
     return *column.dropDownRows;
@@ -97,12 +93,16 @@ void DropDownReport::load(const RVInstance& parent, const RVColumnGob& column) {
     name_ = style.name;
     const auto before = std::move(child_);
     listed_.reset();
+    missingIn_.reset();
     parentRows_ = 0;
     // A report that looks up its own values in itself would never end.
-    if (isShownInside(parent, name_) || equalCaseBlind(outermost(parent).libraryEntry, name_)) return;
+    if (isShownInside(parent, name_) || equalCaseBlind(outermostReport(parent).libraryEntry, name_)) return;
 
     child_.reset(loadNamedReport(parent, name_).release());
-    if (!child_) return tell(parent, rvMessageFormat(text_id::NestedReportLoadFailed, {name_}).value_or(u""));
+    if (!child_) {
+        missingIn_ = ReportSources::of(parent, nullptr);
+        return tell(parent, rvMessageFormat(text_id::NestedReportLoadFailed, {name_}).value_or(u""));
+    }
     child_->parent = const_cast<RVInstance*>(&parent);
     child_->windowStyle = controlIsDropDown;  // also while the list is closed
     child_->noUserPrompt = true;
@@ -113,6 +113,15 @@ void DropDownReport::load(const RVInstance& parent, const RVColumnGob& column) {
         tellViews(parent,
                   [&](ControlView& view) { view.objectChanged(const_cast<RVColumnGob&>(column), -1); });
     });
+}
+
+bool DropDownReport::lookAgain(const RVInstance& parent) {
+    if (!missingIn_ || isRetrieving_ || *missingIn_ == ReportSources::of(parent, child_.get())) return false;
+    missingIn_.reset();
+    parentRows_ = 0;
+    if (!child_) name_.clear();
+    if (std::u16string& message = outermostReport(parent).messageText; message == told_) message.clear();
+    return true;
 }
 
 // What a program gave to the report before: its connection, its filter, and the rows for those who retrieve
@@ -149,8 +158,7 @@ void DropDownReport::retrieve(const RVInstance& parent, const RVColumnGob& colum
     RVTransaction& transaction = child_->table->transaction;
     const bool isLent = !transaction.bound;
     if (isLent) {
-        const RVTransaction& own =
-            connectedControl(const_cast<RVInstance&>(outermost(parent))).table->transaction;
+        const RVTransaction& own = connectedControl(outermostReport(parent)).table->transaction;
         transaction.bound = own.bound;
         transaction.login = own.login;
     }
@@ -160,9 +168,10 @@ void DropDownReport::retrieve(const RVInstance& parent, const RVColumnGob& colum
     const bool isConnected = hasTransaction(*child_);
     const bool isThere = rvTableRetrieve(*child_) != retrieveFailed;
     if (isLent) transaction.bound = nullptr;
+    if (!isThere) missingIn_ = ReportSources::of(parent, child_.get());
     if (child_->messageText.empty()) return;
     tell(parent, name_ + u": " + child_->messageText);
-    if (!isThere && isConnected) tellLater(outermost(parent), transaction.errorCode);
+    if (!isThere && isConnected) tellLater(outermostReport(parent), transaction.errorCode);
 }
 
 void DropDownReport::listRows(const DropDownReportStyle& style, RVColumnType shownIn) {

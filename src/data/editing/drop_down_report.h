@@ -11,6 +11,7 @@
 #include "core/rows/row_log.h"
 #include "core/types.h"
 #include "data/exchange/sharing.h"
+#include "data/report_sources.h"
 #include "platform/values/cell_value.h"
 
 namespace rowvane {
@@ -48,6 +49,10 @@ class DropDownReport {
     // Whether values look like those of the parent's column, and take its format.
     bool sharesFormat() const { return sharesFormat_; }
 
+    // For a list that couldn't be had: whether it may be now, since the control has got another library or
+    // connection.
+    bool lookAgain(const RVInstance& parent);
+
     // The row with a value of the column, -1 for none.
     int rowWith(const CellValue&, const RVInstance& parent, const RVColumnGob&);
     // The user has chosen this row: it becomes the current one.
@@ -59,6 +64,7 @@ class DropDownReport {
     void load(const RVInstance& parent, const RVColumnGob&);
     void takePlaceOf(RVInstance& before);
     void retrieve(const RVInstance& parent, const RVColumnGob&);
+    void tell(const RVInstance& parent, std::u16string reason);
     void listRows(const DropDownReportStyle&, RVColumnType shownIn);
     std::optional<int> rowShowing(std::u16string_view text);
     bool appendComputed(std::u16string& out, int row);
@@ -70,6 +76,8 @@ class DropDownReport {
     int display_ = 0, data_ = 0;  // columns of the child; 0 for the display of a computed field
     bool sharesFormat_ = false;
     std::uint64_t parentRows_ = 0;  // the rows for which it was last retrieved
+    std::optional<ReportSources> missingIn_;
+    std::u16string told_;  // why something is missing
     bool isRetrieving_ = false;
 
     // What was looked up: for these columns, and for the rows of the child at this moment.

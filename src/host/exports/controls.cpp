@@ -14,6 +14,7 @@
 #include "crosstab/crosstab_requests.h"
 #include "data/exchange/sharing.h"
 #include "data/query/query_mode.h"
+#include "data/report_sources.h"
 #include "host/api_frame.h"
 #include "host/exports/connections.h"
 #include "host/exports/controls.h"
@@ -277,6 +278,7 @@ int32_t rvSetLibrary(RVHandle control, const char16_t* const* names, int32_t cou
         std::vector<std::u16string> libraries;
         for (std::int32_t i = 0; i < count; ++i) libraries.emplace_back(textOf(names[i]));
         instance.libraries = std::move(libraries);
+        sourcesChanged(instance);
         return 0;
     });
 }

@@ -1,10 +1,14 @@
 #include "platform/database/database.h"
+#include "core/definition/load_library.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
+#include "data/exchange/sharing.h"
+#include "data/report_sources.h"
 #include "data/retrieve/retrieve.h"
 #include "data/transaction.h"
 #include "host/api_frame.h"
 #include "host/exports/connections.h"
+#include "host/exports/lost_message.h"
 #include "host/handles.h"
 
 // Connections, and how controls are bound to them.
@@ -102,6 +106,7 @@ int32_t rvSetTrans(RVHandle control, RVTransactionHandle transaction) {
         Connection connection = findConnection(transaction);
         if (transaction && !connection) return RV_ERR_HANDLE;
         instance.table->transaction.bound = std::move(connection);
+        forAllThatShow(instance, [](RVInstance& member) { sourcesChanged(outermostReport(member)); });
         return 0;
     });
 }
@@ -177,6 +182,7 @@ int32_t rvUpdateSQLGetQ(RVHandle control) {
 }
 
 const char16_t* rvGetMessageText(RVHandle control) {
+    if (!control) return lostMessage().c_str();
     return askControl(control, [](RVInstance& instance) { return instance.messageText.c_str(); });
 }
 

@@ -9,6 +9,8 @@
 #include "host/api_frame.h"
 #include "host/exports/connections.h"
 #include "host/retrieve_request.h"
+#include "platform/window/property_page.h"
+#include "platform/window/window_messages.h"
 #include "syntaxgen/syntax_generator.h"
 
 using namespace rowvane;
@@ -42,6 +44,16 @@ RVColumnType columnType(int32_t type) {
     constexpr int32_t known[] = {RV_NUMBER,  RV_DATETIME, RV_DATE, RV_TIME,
                                  RV_DECIMAL, RV_REAL,     RV_LONG, RV_ULONG};
     return std::ranges::count(known, type) > 0 ? static_cast<RVColumnType>(type) : RVColumnType::Char;
+}
+
+// On a sheet of a program, which may end the control first.
+struct LentCriteriaPage : CriteriaPage {
+    RVHandle owner;
+};
+LResult lentPageProcedure(WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
+    auto* page = static_cast<LentCriteriaPage*>(shrPropPageGet(window));
+    if (page && message == WM_NCDESTROY) return delete page, 0;
+    return page && findControl(page->owner) ? RV_PSXcritDlgProc(window, message, wParam, lParam) : 0;
 }
 
 rowvane::DescribedColumn columnOf(const ::RVSyntaxGenColumn& column) {
@@ -109,6 +121,31 @@ char16_t* rvQryDialog(RVHandle control, const char16_t* select, const RVDeclared
 char16_t* rvInvokeCriteriaUpdate(RVHandle control) {
     return askControl(control, [](RVInstance& instance) {
         return instance.lastCriteria.empty() ? nullptr : handOut(instance.lastCriteria);
+    });
+}
+
+RVHandle rvOpenCriteriaPage(RVHandle control, const char16_t* select, const RVDeclaredArgument* arguments,
+                            int32_t count, RVHandle sheet, const RVRect* place, void (*changed)(void*),
+                            void* argument) {
+    return withControl(control, [=](RVInstance& instance) -> RVHandle {
+        auto declared = declaredArguments(arguments, count);
+        const WindowHandle window = windowOf(sheet);
+        if (!select || !declared || !place || !isWindow(window)) return nullptr;
+        const auto tell = [=] {
+            if (changed) changed(argument);
+        };
+        auto page = std::make_unique<LentCriteriaPage>(
+            LentCriteriaPage{{instance, select, std::move(*declared), tell}, control});
+        return handleOf(openPropertyPage(window, {place->left, place->top, place->right, place->bottom},
+                                         lentPageProcedure, page.release()));
+    });
+}
+
+int32_t rvTellPage(RVHandle page, int32_t notice) {
+    return guarded([=]() -> int32_t {
+        constexpr auto last = static_cast<int32_t>(PageNotice::Kind::Help);
+        if (notice < 0 || notice > last || !isWindow(windowOf(page))) return 0;
+        return notifyPage(windowOf(page), static_cast<PageNotice::Kind>(notice));
     });
 }
 

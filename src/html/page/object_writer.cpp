@@ -71,7 +71,7 @@ std::u16string lookOf(const PageSettings& settings, const CellLook& content) {
     if (content.background) appendColor(look += u";background:", *content.background);
     look.append(alignmentRule(content.alignment)).append(borderRule(content.border, settings.thinsBorders));
     if (content.hasBorderColor() && content.borderColor != content.color)
-        appendColor(look += u";border-color:", content.borderColor);
+        appendColor(look.append(u";").append(content.borderColorName()) += u':', content.borderColor);
     if (look.starts_with(u';')) look.erase(0, 1);
     return look;
 }

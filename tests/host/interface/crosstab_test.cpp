@@ -85,6 +85,96 @@ TEST(CrosstabInterface, MakesACrosstabThatKeepsItsColumns) {
     std::remove(path.c_str());
 }
 
+namespace {
+
+constexpr char16_t salesByYear[] =
+    u"release 10.5; rowvane(processing=4) table(retrieve=\"SELECT 'N' AS region, 2024 AS year, 'a' AS kind, "
+    u"1 "
+    u"AS amount UNION ALL SELECT 'S', 2025, 'a', 2\") crosstab(band=foreground rows=\"region\" "
+    u"columns=\"year\" values=\"sum(amount for crosstab)\")";
+
+std::u16string answerOf(char16_t* text) {
+    std::u16string answer = text ? text : u"";
+    rvStgFree(nullptr, text);
+    return answer;
+}
+
+}  // namespace
+
+TEST(CrosstabInterface, LeavesOthersTheirRowsWithOtherLists) {
+    const RVLogin login{.database = u":memory:"};
+    const RVTransactionHandle transaction = rvTransactionConnect(&login, nullptr);
+    const auto open = [&](const char16_t* definition) {
+        const RVHandle made = rvCompile(definition, nullptr, nullptr, nullptr);
+        rvSetTrans(made, transaction);
+        EXPECT_EQ(rvRetrieve(made, nullptr, 0), 2);
+        return made;
+    };
+    for (const bool isMadeOfIt : {false, true}) {
+        const RVHandle first = open(salesByYear);
+        RVHandle second = nullptr;
+        if (isMadeOfIt)
+            rvCrosstabDef(first, &second);
+        else
+            second = open(salesByYear);
+        ASSERT_EQ(rvShareData(first, second), 0);
+        EXPECT_EQ(answerOf(rvModify(second, u"rowvane.crosstab.rows=\"kind\"")), u"");
+        EXPECT_EQ(rvRowCount(first), 2);
+        EXPECT_EQ(rvRetrieve(second, nullptr, 0), 1);
+        EXPECT_EQ(answerOf(rvDescribe(first, u"rowvane.data")), u"N\t1\t\r\nS\t\t2");
+        EXPECT_EQ(answerOf(rvDescribe(second, u"rowvane.data")), u"a\t1\t2");
+        rvFree(first);
+        rvFree(second);
+    }
+    rvTransactionFree(transaction);
+}
+
+// Programs hear how far it is, and may ask and end it there.
+TEST(CrosstabInterface, IsNotChangedWhileItIsMade) {
+    const RVLogin login{.database = u":memory:"};
+    const RVTransactionHandle transaction = rvTransactionConnect(&login, nullptr);
+    const auto open = [&](RVOwnerCallback callback) {
+        const RVHandle made = rvCompile(salesByYear, nullptr, nullptr, nullptr);
+        rvSetTrans(made, transaction);
+        DS_SetNotifyFunc(made, callback);
+        return made;
+    };
+    RVHandle crosstab = open([](RVHandle told, uint32_t, uintptr_t event, intptr_t, void*) {
+        if (event >> 16 != RV_EVENT_CROSSTAB_MESSAGE) return 0;
+        EXPECT_NE(answerOf(rvModify(told, u"rowvane.crosstab.rows=\"region,kind\"")), u"");
+        EXPECT_EQ(answerOf(rvDescribe(told, u"rowvane.crosstab.rows")), u"region");
+        return 0;
+    });
+    EXPECT_EQ(rvRetrieve(crosstab, nullptr, 0), 2);
+    rvFree(crosstab);
+    crosstab = open([](RVHandle told, uint32_t, uintptr_t event, intptr_t, void*) {
+        if (event >> 16 == RV_EVENT_CROSSTAB_MESSAGE) rvFree(told);
+        return 0;
+    });
+    EXPECT_LT(rvRetrieve(crosstab, nullptr, 0), 0);
+    rvTransactionFree(transaction);
+}
+
+TEST(CrosstabInterface, ForgetsWhatStoodInItsGroups) {
+    const RVHandle crosstab = rvCompile(
+        u"release 10.5; rowvane(units=1 processing=4) detail(height=20) table(column=(type=char(20) "
+        u"name=region dbname=\"region\") column=(type=number name=amount dbname=\"amount\") "
+        u"retrieve=\"SELECT region, year, amount FROM sale\") group(level=1 trailer.height=20 "
+        u"by=(\"region\")) crosstab(band=foreground sourcenames=\"region,year,amount\" rows=\"region\" "
+        u"columns=\"year\" values=\"sum(amount for crosstab)\") text(band=trailer.1 name=note "
+        u"text=\"Note\" x=\"0\" y=\"0\" width=\"90\" height=\"18\") column(band=detail id=1 name=region "
+        u"x=\"0\" y=\"0\" width=\"90\" height=\"18\")",
+        nullptr, nullptr, nullptr);
+    EXPECT_EQ(answerOf(rvModify(crosstab, u"rowvane.crosstab.values=\"max(amount for crosstab)\"")), u"");
+    EXPECT_EQ(answerOf(rvModify(crosstab, u"note.text=\"Hi\"")), u"") << "it waits for the next layout";
+    EXPECT_EQ(answerOf(rvDescribe(crosstab, u"note.text")), u"Hi");
+    const std::u16string saved = answerOf(rvDescribe(crosstab, u"rowvane.syntax"));
+    rvFree(crosstab);
+    const RVHandle again = rvCompile(saved.c_str(), nullptr, nullptr, nullptr);
+    EXPECT_EQ(answerOf(rvDescribe(again, u"note.text")), u"Hi");
+    rvFree(again);
+}
+
 TEST(CrosstabInterface, MakesAnotherCrosstabByOtherLists) {
     RVLogin login{};
     login.database = u":memory:";

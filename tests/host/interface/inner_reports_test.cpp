@@ -5,8 +5,10 @@
 #include <filesystem>
 #include <fstream>
 #include <string>
+#include <utility>
 #include <vector>
 
+#include "rowvane/engine_functions.h"
 #include "rowvane/rowvane.h"
 
 // Cells take names from lists of choices, and reports stand inside others. Programs have the handles of both.
@@ -50,12 +52,16 @@ class InnerReports : public testing::Test {
         sqlite3_close(database);
     }
 
-    // In a window.
-    RVHandle open(const std::u16string& definition) {
+    void nameLibrary(RVHandle control) const {
         const std::u16string library = folder.u16string();
         const char16_t* libraries[] = {library.c_str()};
-        RVHandle control = rvCompile(definition.c_str(), nullptr, this, nullptr);
         rvSetLibrary(control, libraries, 1);
+    }
+
+    // In a window.
+    RVHandle open(const std::u16string& definition) {
+        RVHandle control = rvCompile(definition.c_str(), nullptr, this, nullptr);
+        if (namesLibrary) nameLibrary(control);
         const auto tell = [](RVHandle, uint32_t, uintptr_t event, intptr_t, void* test) {
             if (event >> 16 == RV_EVENT_DATABASE_ERROR) ++static_cast<InnerReports*>(test)->errors;
             return 0;
@@ -117,6 +123,7 @@ class InnerReports : public testing::Test {
     RVTransactionHandle connection = nullptr;
     RVHandle form = nullptr, inner = nullptr;
     int errors = 0;
+    bool namesLibrary = true;
 };
 
 }  // namespace
@@ -223,6 +230,14 @@ TEST_F(InnerReports, HaveTheRowsOfTheLastRetrieveAroundThem) {
     EXPECT_EQ(rvRetrieve(form, nullptr, 0), 1);
     paint();
     EXPECT_EQ(item(inner, 1, 2), u"given");
+
+    // The same with a handle from the table of functions.
+    modify(u"r.dataobject=\"retrieved\"");
+    RVHandle window = nullptr;
+    CreateExternalFunctions()->GetNestedReportChild(form, u"r", 1, &inner, &window);
+    run("UPDATE name SET nm = 'Un' WHERE id = 1");
+    EXPECT_EQ(rvRetrieve(form, nullptr, 0), 1);
+    EXPECT_EQ(item(inner, 1, 2), u"Un");
 }
 
 TEST_F(InnerReports, TellOnceWhyAListIsEmpty) {
@@ -232,4 +247,86 @@ TEST_F(InnerReports, TellOnceWhyAListIsEmpty) {
     EXPECT_EQ(errors, 1);
     EXPECT_EQ(cell(), u"2");
     EXPECT_NE(std::u16string(rvGetMessageText(form)).find(u"nowhere"), std::u16string::npos);
+}
+
+// A program may name the library or the connection only when people have seen that something is missing.
+TEST_F(InnerReports, AreLookedForAgainElsewhere) {
+    namesLibrary = false;
+    openForm();
+    EXPECT_EQ(cell(), u"2");
+    EXPECT_NE(std::u16string(rvGetMessageText(form)), u"");
+    nameLibrary(form);
+    EXPECT_EQ(cell(), u"Two");
+    EXPECT_EQ(std::u16string(rvGetMessageText(form)), u"");
+    rvFree(form);
+
+    openComposite(u"retrieved");
+    EXPECT_EQ(inner, nullptr);
+    nameLibrary(form);
+    EXPECT_EQ(rvRowCount(rvFindChildInstance(form, u"r")), 3);
+    rvFree(form);
+
+    namesLibrary = true;
+    const RVTransactionHandle known = std::exchange(connection, nullptr);
+    for (const bool isList : {true, false}) {
+        isList ? openForm(u"retrieved") : openComposite(u"retrieved");
+        EXPECT_LT(rvRowCount(inner), 1);
+        rvSetTrans(form, known);
+        paint();
+        EXPECT_EQ(rvRowCount(rvFindChildInstance(form, isList ? u"n" : u"r")), 3);
+        rvFree(form);
+    }
+    form = nullptr;
+    connection = known;
+}
+
+// Rows stay where they are, unless their order, filter or groups waited for a list.
+TEST_F(InnerReports, ArrangeRowsWhenTheirListIsFound) {
+    const struct {
+        std::u16string arranged, first;
+        int32_t rows;
+    } cases[] = {{u"filter=\"lookupdisplay(n) = 'Two'\"", u"2", 1},
+                 {u"sort=\"x D\"", u"2", 3},  // "wo", "ne", "hree"
+                 {u"sort=\"n A\"", u"3", 3}};
+    for (const auto& [arranged, first, rows] : cases) {
+        form = rvCompile((u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=n "
+                          u"dbname=\"n\") " +
+                          arranged +
+                          u") data(1,2,3) compute(band=detail name=x expression=\"mid(lookupdisplay(n), 2)\" "
+                          u"x=\"99\" y=\"0\" width=\"9\" height=\"9\") column(name=n band=detail id=1 "
+                          u"x=\"0\" y=\"0\" width=\"90\" height=\"18\" ddrv.displaycolumn=\"nm\" "
+                          u"ddrv.datacolumn=\"id\" ddrv.autoretrieve=yes ddrv.name=names)")
+                             .c_str(),
+                         nullptr, nullptr, nullptr);
+        rvRowsMove(form, 3, 3, RV_PRIMARY, form, 1, RV_PRIMARY, 0);
+        cell();
+        nameLibrary(form);
+        EXPECT_EQ(rvRowCount(form), rows);
+        EXPECT_EQ(item(form, 1, 1), first);
+        rvFree(form);
+    }
+    form = nullptr;
+}
+
+TEST_F(InnerReports, KeepTheirRowsInAFolderInsideAnother) {
+    const std::u16string folders =
+        u"release 10.5; rowvane(units=1 processing=5) detail(height=200) table(column=(type=char(1) name=x "
+        u"dbname=\"x\") unbound=\"yes\") data(null) report(name=r band=detail x=\"0\" y=\"0\" width=\"200\" "
+        u"height=\"100\" height.autosize=yes dataobject=\"";
+    for (const std::string report : {"others", "retrieved"}) {
+        add("middle", folders + std::u16string(report.begin(), report.end()) + u"\")");
+        openComposite(u"middle");
+        const RVHandle innermost = rvFindChildInstance(inner, u"r");
+        if (report == "others") {
+            rvInsertRow(innermost, 0);
+            rvSetItemString(innermost, 1, 2, u"Uno");
+        } else {
+            run("UPDATE name SET nm = 'Uno' WHERE id = 1");
+        }
+        EXPECT_EQ(rvRetrieve(form, nullptr, 0), 1);
+        paint();
+        EXPECT_EQ(item(innermost, 1, 2), u"Uno");
+        rvFree(form);
+    }
+    form = nullptr;
 }

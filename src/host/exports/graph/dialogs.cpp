@@ -3,6 +3,7 @@
 #include "host/exports/host_services.h"
 #include "host/graph_frame.h"
 #include "platform/window/property_page.h"
+#include "rowvane/definitions.h"
 
 // Property sheets in which people change graphs.
 
@@ -57,13 +58,6 @@ RVHandle openPage(const BGRPropertyPage* page, RVHandle window, int32_t x, int32
     });
 }
 
-int32_t tellPage(RVHandle page, int32_t notice) {
-    return guarded([=]() -> int32_t {
-        if (notice < BGR_PAGE_SHOWN || notice > BGR_PAGE_HELP) return 0;
-        return notifyPage(windowOf(page), static_cast<PageNotice::Kind>(notice));
-    });
-}
-
 }  // namespace
 
 int32_t BGR_GraphDefDlg(RVHandle parent, const BGRGraphWindow* window) {
@@ -102,7 +96,7 @@ int32_t BGR_GetPropertyPages(BGRPropertyRequest* request) {
         for (int page = 0; page < graphPageCount; ++page) {
             const bool isStart = selector >= 0 && page == pageOf(selector);
             set->starts[page] = {editing, isStart ? selector : page};
-            set->pages[page] = {graphPageKind(page).title, openPage, tellPage, &set->starts[page]};
+            set->pages[page] = {graphPageKind(page).title, openPage, rvTellPage, &set->starts[page]};
         }
         request->pageCount = graphPageCount;
         request->startPage = selector < 0 ? -1 : pageOf(selector);

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace rowvane {
+
+class Database;
+class RVInstance;
+
+// Where a control finds the reports that it names, and their rows. Whoever looked there in vain remembers it:
+// another library or connection may have them.
+struct ReportSources {
+    // `inner` is the report for whose rows somebody looks, if it is there: it may have a connection of its
+    // own.
+    static ReportSources of(const RVInstance& around, const RVInstance* inner);
+    bool operator==(const ReportSources&) const;
+
+    std::vector<std::u16string> libraries;
+    std::weak_ptr<Database> connection;
+};
+
+// A control has got other libraries or another connection: lists of choices and reports inside it that were
+// missing are looked for again. Rows move only where their order, their filter or their groups asked for such
+// a list. False when nothing was. Implemented in layout/.
+bool sourcesChanged(RVInstance&);
+
+}  // namespace rowvane
