@@ -1085,3 +1085,19 @@ TEST_P(Databases, CallProcedures) {
     ASSERT_EQ(rvTableRetrieve(*listed, &args), 2) << errorOf(*listed);
     EXPECT_EQ(listed->table->data().text(*listed->table->data().primary[0], 2), odd);
 }
+
+// "IN ()" is an error on servers.
+TEST_P(Databases, NothingIsInAnEmptyList) {
+    run(u"CREATE TABLE listed (id INTEGER, day DATE)");
+    run(u"INSERT INTO listed VALUES (1, NULL), (NULL, '2026-03-09')");
+    const RetrieveArguments nothing{{{RVColumnType::Number, true, {}}}};
+    for (const auto& [condition, count] : {std::pair{u"id IN (:l)"sv, 0},
+                                           {u"id not in(:l) AND id = 1", 1},
+                                           {u"NOT day IN ( :l )", 2},
+                                           {u"id = 1 OR day IN (:l)", 1}}) {
+        auto instance =
+            report(u"column=(type=long name=id dbname=\"id\") retrieve=\"SELECT id FROM listed WHERE " +
+                   std::u16string(condition) + u"\" arguments=((\"l\", numberlist))");
+        EXPECT_EQ(rvTableRetrieve(*instance, &nothing), count) << toUtf8(condition) << errorOf(*instance);
+    }
+}
