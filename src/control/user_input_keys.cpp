@@ -64,10 +64,9 @@ bool UserInput::isLost(unsigned message, int key) {
     }
     control_.isAstray = false;  // who uses the cell has chosen it
     constexpr int ends[] = {VK_TAB, VK_RETURN, VK_ESCAPE, VK_PRIOR, VK_NEXT, VK_UP, VK_DOWN};
-    const bool isInList = dropDown_.isOpen() && (key == VK_UP || key == VK_DOWN);
-    if (message != WM_CHAR && std::ranges::find(ends, key) != std::end(ends) && !isInList)
+    if (message != WM_CHAR && std::ranges::find(ends, key) != std::end(ends))
         endWord();
-    else if (message == WM_CHAR ? key >= VK_SPACE : isInList)
+    else if (message == WM_CHAR && key >= VK_SPACE)
         inWordSince_ = messageTime();
     return false;
 }
@@ -75,6 +74,7 @@ bool UserInput::isLost(unsigned message, int key) {
 void UserInput::endWord() {
     inWordSince_.reset();
     control_.editor().endWord();
+    dropDown_.endWord();
 }
 
 LResult UserInput::key(int key) {
