@@ -67,8 +67,19 @@ bool UserInput::isLost(unsigned message, int key) {
     if (message != WM_CHAR && std::ranges::find(ends, key) != std::end(ends))
         endWord();
     else if (message == WM_CHAR && key >= VK_SPACE)
-        inWordSince_ = messageTime();
+        goOnWithWord();
     return false;
+}
+
+int UserInput::columnOfLostWord() const {
+    if (!control_.isAstray) return 0;
+    const int typed = control_.editor().columnOfWord();
+    return typed == 0 && inWordSince_ ? wordColumn_ : typed;
+}
+
+void UserInput::goOnWithWord() {
+    inWordSince_ = messageTime();
+    wordColumn_ = instance().table->currentColumn;
 }
 
 void UserInput::endWord() {

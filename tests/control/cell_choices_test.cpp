@@ -5,7 +5,10 @@
 #include <filesystem>
 #include <fstream>
 
+#include "control/scroll_actions.h"
 #include "core/definition/describe_write.h"
+#include "data/arrange.h"
+#include "data/editing/current_cell.h"
 #include "data/editing/item.h"
 #include "data/editing/row_edit.h"
 #include "platform/window/clipboard.h"
@@ -103,6 +106,19 @@ TEST_F(ChosenCells, KeepToTheirRowWhileOthersComeAndGo) {
         click(window, {10, 30});
         typeKey(VK_F4);
     }
+}
+
+// The letters after a save and a retrieve, say, don't get into the text beside the list.
+TEST_F(ChosenCells, AreWhereTheProgramGoesBackToTheirRecord) {
+    open(cell(1, 1, u"ddlb.limit=0") + cell(2, 0));
+    click(window, {60, 50});
+    setInputTime(5000);
+    typeText(u"b");
+    rvTableFilter(*instance);
+    ASSERT_EQ(currentCell(*instance).column, 2);
+    goToCell(*instance, ScrollAction::ToRow, 1);
+    EXPECT_EQ(currentCell(*instance).column, 1);
+    setInputTime(std::nullopt);
 }
 
 TEST_F(ChosenCells, TakeBackWhatKeysChose) {
