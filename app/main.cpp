@@ -1,5 +1,6 @@
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdlib>
 #include <cstring>
@@ -13,6 +14,21 @@
 #include "report.h"
 
 namespace {
+
+// A definition is whole without rows, and may be what has to be mended before there are any.
+void retrieve(Report& report, const Options& options) {
+    const auto isDefinition = [](const Output& output) { return output.format->holdsDefinition(); };
+    const bool needsNoRows =
+        !options.showsRows && !options.outputs.empty() && std::ranges::all_of(options.outputs, isDefinition);
+    if (needsNoRows && options.arguments.empty() && report.hasArguments()) return;
+    try {
+        report.retrieve(options.arguments);
+    } catch (const std::runtime_error&) {
+        for (const Output& output : options.outputs)
+            if (isDefinition(output)) report.write(output, options);
+        throw;
+    }
+}
 
 // Whether the report is complete.
 bool run(const Options& options) {
@@ -31,7 +47,7 @@ bool run(const Options& options) {
         throw std::runtime_error(options.definition +
                                  ": The rows are in a database; name it with --database.");
     if (desktop) desktop->show(report);
-    if (canRetrieve && (report.hasSource() || !options.arguments.empty())) report.retrieve(options.arguments);
+    if (canRetrieve && (report.hasSource() || !options.arguments.empty())) retrieve(report, options);
     if (desktop && !report.isOpen()) return true;  // people didn't wait for the rows
     for (const std::string& file : options.imports) report.import(file);
     if (options.filter) report.filter(*options.filter);

@@ -1,7 +1,10 @@
 #include "options.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <stdexcept>
+#include <string_view>
+#include <system_error>
 
 const std::vector<Format>& formats() {
     static const std::vector<Format> all = {
@@ -44,11 +47,17 @@ namespace {
     throw std::runtime_error(reason + "\nTry 'rowvane --help'.");
 }
 
-const Format* formatNamed(std::string name) {
+// Null when there is none.
+const Format* findFormat(std::string name) {
     std::transform(name.begin(), name.end(), name.begin(),
                    [](unsigned char sign) { return std::tolower(sign); });
     for (const Format& format : formats())
         if (name == format.ending) return &format;
+    return nullptr;
+}
+
+const Format* formatNamed(const std::string& name) {
+    if (const Format* format = findFormat(name)) return format;
     // "xlsx" and "htm" are nearly right.
     for (const Format& format : formats())
         if (const std::string_view ending = format.ending;
@@ -175,6 +184,25 @@ void take(char letter, const std::string& value, Given& given) {
     }
 }
 
+std::string endingOf(const std::string& path) {
+    const std::size_t dot = path.rfind('.'), slash = path.rfind('/');
+    return dot != path.npos && (slash == path.npos || dot > slash) ? path.substr(dot + 1) : "";
+}
+
+// --type is for files whose ending tells no format, or a kind of which it is one: xls5 for a file.xls. Where
+// there is a single file, it can only be meant for that one.
+bool takesType(const std::string& path, const Given& given) {
+    const Format* own = findFormat(endingOf(path));
+    return given.type &&
+           (!own || given.paths.size() == 1 || std::string_view(given.type->ending).starts_with(own->ending));
+}
+
+void checkReplaced(const std::string& path, const Options& options) {
+    std::error_code isElsewhere;
+    if (!options.database.empty() && std::filesystem::equivalent(path, options.database, isElsewhere))
+        refuse("'" + path + "' is the database.");
+}
+
 // A term and what there is to say of it, in lines that terminals have room for.
 std::string explained(std::string term, std::size_t indent, std::string_view text) {
     constexpr std::size_t widest = 80;
@@ -213,6 +241,9 @@ std::string usage() {
     text += "\nFormats by ending:\n";
     for (const Format& format : formats())
         text += explained(std::string("  ") + format.ending, 10, format.name);
+    text +=
+        "\nImported rows are new: a database that numbers its table by itself gives them\n"
+        "new numbers. With --modify 'id.identity=no' the column id keeps its own.\n";
     return text +
            "\nFor example:\n  rowvane sales.rv --database sales.db --argument 2025 --output sales.pdf\n"
            "  rowvane --database sales.db --select 'SELECT name, city FROM customer' \\\n"
@@ -253,11 +284,13 @@ Options readOptions(int count, char** words) {
     const bool asksForRows = options.requests.empty() && !options.outline;
     options.showsRows = asksForRows && given.paths.empty();
     if (asksForRows && given.paths.empty() && !options.window) options.requests.push_back("rowvane.data");
+    const auto isForType = [&](const std::string& path) { return takesType(path, given); };
+    if (given.type && !given.paths.empty() && std::ranges::none_of(given.paths, isForType))
+        refuse("The endings of all files tell another --type.");
     for (const std::string& path : given.paths) {
-        std::size_t dot = path.rfind('.'), slash = path.rfind('/');
-        bool hasEnding = dot != path.npos && (slash == path.npos || dot > slash);
-        const Format* format =
-            given.type ? given.type : formatNamed(hasEnding ? path.substr(dot + 1) : "txt");
+        checkReplaced(path, options);
+        const std::string ending = endingOf(path);
+        const Format* format = isForType(path) ? given.type : formatNamed(ending.empty() ? "txt" : ending);
         bool asPictures = format == formatNamed("png");
         if (asPictures && !path.ends_with(".png")) refuse("Pictures need a name that ends in .png.");
         options.outputs.push_back({path, format});

@@ -15,6 +15,9 @@ struct Format {
     int saveAs;  // an RVSaveAsType, or one of these
     static constexpr int pages = 0, definition = -1, library = -2, xhtml = -3, xmlWeb = -4;
     bool hasHeadings = false;
+
+    // Others show rows.
+    bool holdsDefinition() const { return saveAs == definition || saveAs == library; }
     // Whether it holds nothing but rows, so that it doesn't matter how the report looks.
     bool isData() const;
 };

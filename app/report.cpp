@@ -222,8 +222,7 @@ void Report::take(const std::string& name, const std::string& library) {
     const std::u16string file = toUtf16(library);
     const char16_t* libraries[] = {file.c_str()};
     control_.reset(rvLoadLibrary(libraries, 1, toUtf16(name).c_str(), this));
-    if (!control_)
-        throw std::runtime_error(library + ": There is no report '" + name + "', or it is damaged.");
+    if (!control_) throw std::runtime_error(toUtf8(rvGetMessageText(nullptr)));
 }
 
 bool Report::load(const std::string& name) {
@@ -309,6 +308,10 @@ bool Report::hasSource() {
         if (const std::string text = property(source); !text.empty() && text != "!" && text != "?")
             return true;
     return isComposite();  // it gets the row on which the others stand
+}
+
+bool Report::hasArguments() {
+    return property("rowvane.table.arguments").find('\t') != std::string::npos;
 }
 
 bool Report::isComposite() {
@@ -514,7 +517,7 @@ void Report::write(const Output& output, const Options& options) {
     if (saveAs == Format::library) {
         const path entry = path(options.definition.empty() ? output.path : options.definition).stem();
         if (rvSaveLibrary(control_.get(), toUtf16(name).c_str(), entry.u16string().c_str()) != 1)
-            throw std::runtime_error(name + ": The definition can't be put into this library.");
+            fail(name + ": ", "The definition can't be put into this library.");
         return;
     }
     if (saveAs == Format::xhtml || saveAs == Format::xmlWeb) return writeWebPage(name, saveAs);
@@ -530,6 +533,19 @@ void Report::write(const Output& output, const Options& options) {
     RVSaveAsRequest request = {file.c_str(), headings ? -type : type, options.encoding};
     if (send(RV_MSG_SAVE_AS, &request) < 0) fail(name + ": ", "The report can't be written.");
     passOnMessage();
+    const std::string byFormatter = "1";
+    if (saveAs == RV_SAVE_XSLFO || (isPdf && property("rowvane.export.pdf.method") == byFormatter))
+        tellWhatFormattersLack(name);
+}
+
+void Report::tellWhatFormattersLack(const std::string& file) {
+    std::istringstream objects(property("rowvane.objects"));
+    for (std::string object; std::getline(objects, object, '\t');) {
+        if (property(object + ".type") != "report") continue;
+        std::cerr << "rowvane: " << file << ": XSL-FO leaves out the report '" << object
+                  << "' in the rows.\n";
+        isComplete_ = false;
+    }
 }
 
 // Its picture, or its points as rows.

@@ -41,6 +41,7 @@ class Report {
     void outline(std::ostream&);
     // Whether its rows come with a retrieve, and not those of the reports inside it alone.
     bool hasSource();
+    bool hasArguments();
     // Whether it only holds other reports, which retrieve for themselves.
     bool isComposite();
     bool hasOwnRows() const { return hasOwnRows_; }  // they came with the definition
@@ -68,6 +69,7 @@ class Report {
     bool hasCrosstabList(const std::string& name);
     void tellWhatCrosstabLacks();
     [[noreturn]] void retrieveFailed(const std::vector<std::string>& arguments);
+    void tellWhatFormattersLack(const std::string& file);
     std::string columnsFor(const std::string& reason);
     // The library's last message, or what else there is to say.
     [[noreturn]] void fail(const std::string& about, const std::string& otherwise,

@@ -112,9 +112,11 @@ void Front::begin() {
         return choosePrinter(*frontOf(context), owner, current);
     };
     desktop.hasPrinter = [](void*, const char16_t* name) { return hasPrinter(name); };
-    desktop.printFile = [](void*, const char16_t* printer, const char* path, const char16_t* title) {
-        return printFile(printer, path, title);
+    desktop.paperBorder = [](void*, const char16_t* printer, RVPaper* paper) {
+        return paperBorder(printer, *paper);
     };
+    desktop.printOnPaper = [](void*, const char16_t* printer, const char* path, const char16_t* title,
+                              const RVPaper* paper) { return printOnPaper(printer, path, title, *paper); };
     desktop.help = [](void* context, const char16_t* file, const char16_t*) {
         showHelp(*frontOf(context), file);
     };

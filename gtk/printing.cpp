@@ -2,40 +2,130 @@
 
 #include <gtk/gtkunixprint.h>
 
+#include <cmath>
 #include <map>
+#include <memory>
+#include <optional>
 #include <string>
+#include <tuple>
+#include <utility>
 
 #include "front.h"
 #include "text.h"
 
 namespace {
 
-// What people chose last, also for the way to the printer: trays, sides and whatever else it has.
-struct Choice {
-    GtkPrintSettings* settings = gtk_print_settings_new();
-    GtkPageSetup* page = gtk_page_setup_new();
+template <typename Object>
+class Held {
+ public:
+    explicit Held(Object* object = nullptr) : object_(object) {}
+    Held(Held&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
+    Held& operator=(Held other) noexcept {
+        std::swap(object_, other.object_);
+        return *this;
+    }
+    ~Held() { g_clear_object(&object_); }
+    operator Object*() const { return object_; }
+
+ private:
+    Object* object_;
 };
-Choice& lastChoice() {
-    static thread_local Choice choice;
-    return choice;
+
+// What people chose last for a printer: trays, sides and whatever else it has.
+std::map<std::string, Held<GtkPrintSettings>>& choices() {
+    static thread_local std::map<std::string, Held<GtkPrintSettings>> choices;
+    return choices;
+}
+Held<GtkPrintSettings> settingsFor(const std::string& printer) {
+    const auto chosen = choices().find(printer);
+    return Held(chosen == choices().end() ? gtk_print_settings_new()
+                                          : gtk_print_settings_copy(chosen->second));
 }
 
-// Null for none. Asking the desktop may take a second, so what it said once holds.
-GtkPrinter* findPrinter(const std::string& name) {
-    static thread_local std::map<std::string, GtkPrinter*> known;
-    if (const auto found = known.find(name); found != known.end()) return found->second;
+// Paper that the library has no number for. It is meant for the job that follows the dialog.
+struct ChosenPaper {
+    std::string printer;
+    Held<GtkPageSetup> page;
+};
+std::optional<ChosenPaper>& chosenPaper() {
+    static thread_local std::optional<ChosenPaper> chosen;
+    return chosen;
+}
+
+// Printers answer while the main loop turns, and count how often they asked in vain. The loop sleeps until
+// something happens, so something has to.
+class Waiting {
+ public:
+    Waiting() : timer_(g_timeout_add(rhythm, tick, this)) {}
+    ~Waiting() { g_source_remove(timer_); }
+    Waiting(const Waiting&) = delete;
+    Waiting& operator=(const Waiting&) = delete;
+
+    void turn() { gtk_main_iteration(); }
+    // About how long it has lasted, in milliseconds.
+    guint time() const { return ticks_ * rhythm; }
+
+ private:
+    static constexpr guint rhythm = 50;
+    static gboolean tick(gpointer self) {
+        ++static_cast<Waiting*>(self)->ticks_;
+        return G_SOURCE_CONTINUE;
+    }
+
+    guint ticks_ = 0;
+    const guint timer_;
+};
+
+// Null for none. One that was found before knows nothing of what has happened since.
+Held<GtkPrinter> findPrinter(const std::string& name) {
+    constexpr guint longest = 20'000;
     struct Search {
-        const std::string& name;
-        GtkPrinter* found = nullptr;
-    } search{name};
+        std::string name;
+        Held<GtkPrinter> found{};
+        bool isDone = false;
+    };
+    using Shared = std::shared_ptr<Search>;  // the answer may come when nobody waits for it any more
+    const auto search = std::make_shared<Search>(Search{.name = name});
     const auto look = +[](GtkPrinter* printer, gpointer data) -> gboolean {
-        auto& search = *static_cast<Search*>(data);
+        Search& search = **static_cast<Shared*>(data);
         if (search.name != gtk_printer_get_name(printer)) return FALSE;
-        search.found = GTK_PRINTER(g_object_ref(printer));
+        search.found = Held(GTK_PRINTER(g_object_ref(printer)));
         return TRUE;
     };
-    gtk_enumerate_printers(look, &search, nullptr, TRUE);
-    return known[name] = search.found;
+    const auto end = +[](gpointer data) {
+        const std::unique_ptr<Shared> search(static_cast<Shared*>(data));
+        (*search)->isDone = true;
+    };
+    gtk_enumerate_printers(look, new Shared(search), end, FALSE);
+    for (Waiting waiting; !search->isDone && !search->found && waiting.time() < longest;) waiting.turn();
+    return std::move(search->found);
+}
+
+Held<GtkPrinter>& lastFound() {
+    static thread_local Held<GtkPrinter> printer;
+    return printer;
+}
+
+// Which papers it has. A printer that is busy with something else may say so late or never.
+bool hasDetails(GtkPrinter* printer) {
+    if (gtk_printer_has_details(printer)) return true;
+    constexpr guint longest = 2000;
+    bool isDone = false;
+    const auto done = +[](GtkPrinter*, gboolean, gpointer isDone) { *static_cast<bool*>(isDone) = true; };
+    const gulong signal = g_signal_connect(printer, "details-acquired", G_CALLBACK(done), &isDone);
+    gtk_printer_request_details(printer);
+    for (Waiting waiting; !isDone && waiting.time() < longest;) waiting.turn();
+    g_signal_handler_disconnect(printer, signal);
+    return gtk_printer_has_details(printer);
+}
+
+constexpr double unitsPerPoint = 2540 / 72.0;  // 0.01 mm
+
+// Sizes of the same paper differ by fractions of a point.
+bool isSize(GtkPageSetup* page, double width, double height) {
+    GtkPaperSize* paper = gtk_page_setup_get_paper_size(page);
+    return std::abs(gtk_paper_size_get_width(paper, GTK_UNIT_POINTS) - width / unitsPerPoint) <= 1 &&
+           std::abs(gtk_paper_size_get_height(paper, GTK_UNIT_POINTS) - height / unitsPerPoint) <= 1;
 }
 
 struct Paper {
@@ -47,20 +137,42 @@ constexpr Paper papers[] = {{GTK_PAPER_NAME_LETTER, 1},    {GTK_PAPER_NAME_LEGAL
                             {GTK_PAPER_NAME_A4, 9},        {GTK_PAPER_NAME_A5, 11},
                             {GTK_PAPER_NAME_B5, 13}};
 
-void showPaper(GtkPageSetup* page, const RVPrintQuestion& question) {
-    constexpr std::int32_t landscape = 1;
-    gtk_page_setup_set_orientation(page, question.orientation == landscape ? GTK_PAGE_ORIENTATION_LANDSCAPE
-                                                                           : GTK_PAGE_ORIENTATION_PORTRAIT);
-    for (const Paper& paper : papers) {
-        if (paper.code != question.paperSize) continue;
-        GtkPaperSize* size = gtk_paper_size_new(paper.name);
+// Of papers that everybody knows, else one that is cut to size.
+Held<GtkPageSetup> pageOfSize(const RVPaper& paper) {
+    Held page(gtk_page_setup_new());
+    if (paper.width <= 0 || paper.height <= 0) return page;
+    const auto setSize = [&](GtkPaperSize* size) {
         gtk_page_setup_set_paper_size_and_default_margins(page, size);
         gtk_paper_size_free(size);
+    };
+    for (const Paper& known : papers) {
+        setSize(gtk_paper_size_new(known.name));
+        if (isSize(page, paper.width, paper.height)) return page;
     }
+    const std::string title = std::to_string(std::lround(paper.width / 100.0)) + " x " +
+                              std::to_string(std::lround(paper.height / 100.0)) + " mm";
+    setSize(gtk_paper_size_new_custom(title.c_str(), title.c_str(), paper.width / 100.0, paper.height / 100.0,
+                                      GTK_UNIT_MM));
+    return page;
 }
 
-// What people left as it was stays as the report has it.
-void takePaper(GtkPageSetup* before, GtkPageSetup* now, RVPrintQuestion& question) {
+// The printer's own paper of this size, which may lie there the other way round; null when it has none.
+Held<GtkPageSetup> ownPage(GtkPrinter* printer, const RVPaper& paper) {
+    if (!hasDetails(printer)) return Held<GtkPageSetup>();
+    Held<GtkPageSetup> found;
+    GList* pages = gtk_printer_list_papers(printer);
+    for (const bool isTurned : {false, true})
+        for (GList* each = pages; each && !found; each = each->next) {
+            GtkPageSetup* page = GTK_PAGE_SETUP(each->data);
+            if (isTurned ? isSize(page, paper.height, paper.width) : isSize(page, paper.width, paper.height))
+                found = Held(GTK_PAGE_SETUP(g_object_ref(page)));
+        }
+    g_list_free_full(pages, g_object_unref);
+    return found;
+}
+
+// What people left as it was stays as the report has it. False for paper without a number.
+bool takePaper(GtkPageSetup* before, GtkPageSetup* now, RVPrintQuestion& question) {
     constexpr std::int32_t landscape = 1, upright = 2;
     const GtkPageOrientation orientation = gtk_page_setup_get_orientation(now);
     if (orientation != gtk_page_setup_get_orientation(before)) {
@@ -68,13 +180,14 @@ void takePaper(GtkPageSetup* before, GtkPageSetup* now, RVPrintQuestion& questio
                               orientation == GTK_PAGE_ORIENTATION_REVERSE_LANDSCAPE;
         question.orientation = isAcross ? landscape : upright;
     }
-    const GtkPaperSize* size = gtk_page_setup_get_paper_size(now);
-    if (g_strcmp0(gtk_paper_size_get_name(const_cast<GtkPaperSize*>(size)),
-                  gtk_paper_size_get_name(gtk_page_setup_get_paper_size(before))) == 0)
-        return;
-    for (const Paper& paper : papers)
-        if (g_strcmp0(gtk_paper_size_get_name(const_cast<GtkPaperSize*>(size)), paper.name) == 0)
-            question.paperSize = paper.code;
+    GtkPaperSize* size = gtk_page_setup_get_paper_size(now);
+    if (gtk_paper_size_is_equal(size, gtk_page_setup_get_paper_size(before))) return true;
+    for (const Paper& paper : papers) {
+        if (g_strcmp0(gtk_paper_size_get_name(size), paper.name) != 0) continue;
+        question.paperSize = paper.code;
+        return true;
+    }
+    return false;
 }
 
 // "2,5,8-10"
@@ -104,42 +217,43 @@ std::int32_t setUpPrint(const Front& front, RVPrintQuestion& question) {
                                                   GTK_PRINT_CAPABILITY_GENERATE_PDF));
     if (question.currentPage > 0) gtk_print_unix_dialog_set_current_page(dialog, question.currentPage - 1);
     gtk_print_unix_dialog_set_embed_page_setup(dialog, TRUE);  // paper and orientation
-    GtkPrintSettings* settings = gtk_print_settings_copy(lastChoice().settings);
+    static thread_local std::string lastPrinter;
+    const std::string shown = question.printer && *question.printer ? toUtf8(question.printer) : lastPrinter;
+    const Held<GtkPrintSettings> settings = settingsFor(shown);
     gtk_print_settings_set_n_copies(settings, MAX(question.copies, 1));
     gtk_print_settings_set_collate(settings, question.collate != 0);
     gtk_print_settings_set_print_pages(settings, GTK_PRINT_PAGES_ALL);
-    if (question.printer && *question.printer)
-        gtk_print_settings_set_printer(settings, toUtf8(question.printer).c_str());
+    if (!shown.empty()) gtk_print_settings_set_printer(settings, shown.c_str());
     if (owner)  // names the file when they print to one
         gtk_print_settings_set(settings, GTK_PRINT_SETTINGS_OUTPUT_BASENAME, gtk_window_get_title(owner));
-    GtkPageSetup* page = gtk_page_setup_new();
-    showPaper(page, question);
+    constexpr std::int32_t landscape = 1;
+    const Held<GtkPageSetup> page = pageOfSize(question.paper);
+    gtk_page_setup_set_orientation(page, question.orientation == landscape ? GTK_PAGE_ORIENTATION_LANDSCAPE
+                                                                           : GTK_PAGE_ORIENTATION_PORTRAIT);
     gtk_print_unix_dialog_set_settings(dialog, settings);
     gtk_print_unix_dialog_set_page_setup(dialog, page);
-    g_object_unref(settings);
 
     GtkPrinter* chosen = nullptr;
     if (gtk_dialog_run(GTK_DIALOG(widget)) == GTK_RESPONSE_OK)
         chosen = gtk_print_unix_dialog_get_selected_printer(dialog);
     if (chosen) {
-        Choice& choice = lastChoice();
-        g_object_unref(choice.settings);
-        g_object_unref(choice.page);
-        choice.settings = gtk_print_unix_dialog_get_settings(dialog);
-        choice.page = gtk_page_setup_copy(gtk_print_unix_dialog_get_page_setup(dialog));
-        printer = toUtf16(gtk_printer_get_name(chosen));
+        lastPrinter = gtk_printer_get_name(chosen);
+        GtkPrintSettings* choice = gtk_print_unix_dialog_get_settings(dialog);
+        choices()[lastPrinter] = Held(choice);
+        printer = toUtf16(lastPrinter.c_str());
         question.printer = printer.c_str();
-        question.copies = gtk_print_settings_get_n_copies(choice.settings);
-        question.collate = gtk_print_settings_get_collate(choice.settings);
-        const GtkPrintPages range = gtk_print_settings_get_print_pages(choice.settings);
+        question.copies = gtk_print_settings_get_n_copies(choice);
+        question.collate = gtk_print_settings_get_collate(choice);
+        const GtkPrintPages range = gtk_print_settings_get_print_pages(choice);
         const bool isCurrent = range == GTK_PRINT_PAGES_CURRENT;
-        pages =
-            toUtf16((isCurrent ? std::to_string(question.currentPage) : pagesOf(choice.settings)).c_str());
+        pages = toUtf16((isCurrent ? std::to_string(question.currentPage) : pagesOf(choice)).c_str());
         question.range = isCurrent || range == GTK_PRINT_PAGES_RANGES ? 2 : 1;
         question.pages = pages.c_str();
-        takePaper(page, choice.page, question);
+        GtkPageSetup* wanted = gtk_print_unix_dialog_get_page_setup(dialog);
+        chosenPaper().reset();
+        if (!takePaper(page, wanted, question))
+            chosenPaper() = {lastPrinter, Held(gtk_page_setup_copy(wanted))};
     }
-    g_object_unref(page);
     gtk_widget_destroy(widget);
     return chosen != nullptr;
 }
@@ -152,28 +266,68 @@ const char16_t* choosePrinter(const Front& front, RVHandle owner, const char16_t
     return setUpPrint(front, question) ? question.printer : nullptr;
 }
 
+// The library asks whether there is a printer before it asks for its papers.
 std::int32_t hasPrinter(const char16_t* name) {
-    return findPrinter(toUtf8(name)) != nullptr;
+    return (lastFound() = findPrinter(toUtf8(name))) != nullptr;
 }
 
-std::int32_t printFile(const char16_t* name, const char* path, const char16_t* title) {
-    GtkPrinter* printer = findPrinter(toUtf8(name));
+std::int32_t paperBorder(const char16_t* name, RVPaper& paper) {
+    Held<GtkPrinter>& printer = lastFound();
+    if (!printer || toUtf8(name) != gtk_printer_get_name(printer)) printer = findPrinter(toUtf8(name));
     if (!printer) return 0;
-    GtkPrintSettings* settings = gtk_print_settings_copy(lastChoice().settings);
+    double left = 0, top = 0, right = 0, bottom = 0;  // points
+    if (const Held<GtkPageSetup> page = ownPage(printer, paper)) {
+        left = gtk_page_setup_get_left_margin(page, GTK_UNIT_POINTS);
+        top = gtk_page_setup_get_top_margin(page, GTK_UNIT_POINTS);
+        right = gtk_page_setup_get_right_margin(page, GTK_UNIT_POINTS);
+        bottom = gtk_page_setup_get_bottom_margin(page, GTK_UNIT_POINTS);
+        if (!isSize(page, paper.width, paper.height))  // turned so that its left edge lies at the bottom
+            std::tie(left, top, right, bottom) = std::tuple(bottom, left, top, right);
+    } else if (!gtk_printer_has_details(printer) ||
+               !gtk_printer_get_hard_margins(printer, &top, &bottom, &left,
+                                             &right)) {  // of paper cut to size
+        return 0;
+    }
+    const auto length = [](double points) {
+        return static_cast<std::int32_t>(std::lround(points * unitsPerPoint));
+    };
+    paper.left = length(left);
+    paper.top = length(top);
+    paper.right = length(right);
+    paper.bottom = length(bottom);
+    return 1;
+}
+
+std::int32_t printOnPaper(const char16_t* name, const char* path, const char16_t* title,
+                          const RVPaper& paper) {
+    const std::string printerName = toUtf8(name);
+    const Held<GtkPrinter> printer = findPrinter(printerName);
+    if (!printer || !gtk_printer_is_accepting_jobs(printer)) return 0;
+    const Held<GtkPrintSettings> settings = settingsFor(printerName);
     gtk_print_settings_set_n_copies(settings, 1);
     gtk_print_settings_set_print_pages(settings, GTK_PRINT_PAGES_ALL);
-    GtkPrintJob* job = gtk_print_job_new(toUtf8(title).c_str(), printer, settings, lastChoice().page);
-    g_object_unref(settings);
+    std::optional<ChosenPaper> chosen = std::exchange(chosenPaper(), std::nullopt);
+    Held<GtkPageSetup> page =
+        chosen && chosen->printer == printerName ? std::move(chosen->page) : ownPage(printer, paper);
+    if (!page) page = pageOfSize(paper);
+    const Held job(gtk_print_job_new(toUtf8(title).c_str(), printer, settings, page));
+    constexpr guint longest = 300'000;
     struct Outcome {
-        bool isDone = false, isTaken = false;
-    } outcome;
-    const auto done = +[](GtkPrintJob*, gpointer data, const GError* error) {
-        *static_cast<Outcome*>(data) = {true, error == nullptr};
+        bool isDone = false, hasFailed = false;
     };
-    if (gtk_print_job_set_source_file(job, path, nullptr)) {
-        gtk_print_job_send(job, done, &outcome, nullptr);
-        while (!outcome.isDone) gtk_main_iteration();
-    }
-    g_object_unref(job);
-    return outcome.isTaken;
+    using Shared = std::shared_ptr<Outcome>;
+    const auto outcome = std::make_shared<Outcome>();
+    const auto done = +[](GtkPrintJob*, gpointer data, const GError* error) {
+        **static_cast<Shared*>(data) = {true, error != nullptr};
+    };
+    const auto end = +[](gpointer data) { delete static_cast<Shared*>(data); };
+    if (!gtk_print_job_set_source_file(job, path, nullptr)) return 0;
+    gtk_print_job_set_track_print_status(job, TRUE);
+    gtk_print_job_send(job, done, new Shared(outcome), end);
+    for (Waiting waiting; !outcome->isDone && waiting.time() < longest;) waiting.turn();
+    // A print server may refuse a job without any error. One that it has taken is waiting or being printed.
+    const bool isServer =
+        g_strcmp0(G_OBJECT_TYPE_NAME(static_cast<GtkPrinter*>(printer)), "GtkPrinterCups") == 0;
+    return outcome->isDone && !outcome->hasFailed &&
+           !(isServer && gtk_print_job_get_status(job) == GTK_PRINT_STATUS_FINISHED);
 }

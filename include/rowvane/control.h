@@ -27,7 +27,8 @@ RV_API char16_t *rvModify(RVHandle control, const char16_t *statements);
 /* As rvStgFree. */
 RV_API void rvSyntaxFree(RVHandle control, void *text);
 
-/* The last message that the control showed or would have shown; good until the next one. */
+/* The last message that the control showed or would have shown; good until the next one. Without a control: why the
+ * last call without one failed in this thread, as rvLoadLibrary and rvSaveDataCopy tell. */
 RV_API const char16_t *rvGetMessageText(RVHandle control);
 
 /* The library files, and folders with definitions, in which the control finds the reports that its definition names.

@@ -108,6 +108,12 @@ typedef struct RVDateQuestion {
     RVDateTime day;                                                         /* also the answer */
 } RVDateQuestion;
 
+/* A paper as it lies in the tray, and the border on which the printer can't draw; 0.01 mm. */
+typedef struct RVPaper {
+    int32_t width, height;
+    int32_t left, top, right, bottom;
+} RVPaper;
+
 /* What people may change before a report is printed. Codes are those of the properties rowvane.print.*. */
 typedef struct RVPrintQuestion {
     RVHandle owner;
@@ -118,6 +124,7 @@ typedef struct RVPrintQuestion {
     int32_t copies, collate;
     int32_t orientation, color, duplex, paperSize, paperSource, scale, quality;
     int32_t currentPage; /* the one that people look at; 0 when they see rows instead */
+    RVPaper paper;       /* on which the report stands as things are, also when paperSize is 0 */
 } RVPrintQuestion;
 
 typedef struct RVAccessibleEvent {
@@ -159,7 +166,8 @@ typedef struct RVDesktop {
     int32_t (*setUpPrint)(void *context, RVPrintQuestion *question);
     /* The name of another printer, good until the next question, or null. */
     const char16_t *(*choosePrinter)(void *context, RVHandle owner, const char16_t *current);
-    /* Printers of the desktop, beside those of the settings: 1 when there is one of this name, and 1 when it took a PDF. */
+    /* Printers of the desktop, beside those of the settings: 1 when there is one of this name, and 1 when it took a PDF.
+     * Each job asks anew: a printer may have been off. */
     int32_t (*hasPrinter)(void *context, const char16_t *name);
     int32_t (*printFile)(void *context, const char16_t *printer, const char *path, const char16_t *title);
     /* Opens a file of help; the topic may be null. */
@@ -169,6 +177,11 @@ typedef struct RVDesktop {
     /* People press a button that retrieves the rows of a control again: 0 when they keep what they changed in them. Without
      * this function it is lost. */
     int32_t (*mayReload)(void *context, RVHandle control);
+    /* Fills in the border of a paper that a printer of the desktop takes: 1, or 0 when nobody knows it. */
+    int32_t (*paperBorder)(void *context, const char16_t *printer, RVPaper *paper);
+    /* In place of printFile for programs that tell the printer its paper: 1 when it has the job. */
+    int32_t (*printOnPaper)(void *context, const char16_t *printer, const char *path, const char16_t *title,
+                            const RVPaper *paper);
 } RVDesktop;
 
 enum RVMouseButton { RV_BUTTON_LEFT = 0, RV_BUTTON_RIGHT = 1, RV_BUTTON_MIDDLE = 2 };

@@ -146,7 +146,8 @@ typedef struct RVExternalFunctions {
                                int32_t (*callback)(void *host, const char16_t *name, char16_t *text, int32_t length));
     int32_t (*GetFunctionListLength)(int32_t scope, int32_t *length); /* rvInfoFunctions */
     int32_t (*GetFunctionList)(int32_t scope, char16_t *text, int32_t length);
-    /* An expression of the kind 0 true or false, 1 to 3 a number, 4 to 6 a text, otherwise any. */
+    /* An expression of the kind 0 true or false, 1 to 3 a number, 4 to 6 a text, 9 a list "a, b", 10 a picture,
+     * otherwise any. */
     int32_t (*CompileExpression)(RVHandle control, const char16_t *expression, int32_t kind, int32_t *isValid,
                                  char16_t *error, int32_t length);
     int32_t (*VerifyFilter)(RVHandle control, const char16_t *filter, int32_t *isValid, char16_t *error,

@@ -23,8 +23,10 @@ typedef struct RVRetrieveArgs {
  * 1, messages are handled between the rows. Answers the number of rows, -1 when it failed (see rvGetDBError and
  * rvGetMessageText), -9 when the owner refused. */
 RV_API int32_t rvRetrieve(RVHandle control, const RVRetrieveArgs *args, int32_t messages);
-/* The same with arguments as people type them, one text for each that the control declares. The values of a list stand
- * between blanks or commas. */
+/* The same with arguments as people type them, one text for each that the control declares; null for none. The values of
+ * a list stand between blanks or commas, but numbers only between blanks where they have a decimal comma. Single quotes
+ * keep both in a value, and two of them stand there for one. Under all settings, 12345E-3 is 12.345, and 2024-02-03 the
+ * third of February. */
 RV_API int32_t rvRetrieveWithTexts(RVHandle control, const char16_t *const *texts, int32_t count, int32_t messages);
 
 /* How many rows are shown, deleted, hidden by the filter, and changed. What an update has written doesn't count, unless
@@ -34,8 +36,8 @@ RV_API int32_t rvDeletedCount(RVHandle control);
 RV_API int32_t rvFilteredCount(RVHandle control);
 RV_API int32_t rvModifiedCount(RVHandle control);
 
-/* Puts an empty row before another, or for 0 behind all. Answers the new row; 0 for a crosstab, whose rows are worked
- * out. */
+/* Puts an empty row before another, or for 0 behind all. Answers the new row; 0 when the owner has taken it away
+ * already, and for a crosstab, whose rows are worked out. */
 RV_API int32_t rvInsertRow(RVHandle control, int32_t before);
 /* Deletes a row, or for 0 the current one: 1. The next update deletes it in the database. */
 RV_API int32_t rvDeleteRow(RVHandle control, int32_t row);
@@ -68,7 +70,9 @@ RV_API char16_t *rvGetSelectStatement(RVHandle control);
 RV_API int32_t rvSetSelectStatement(RVHandle control, const char16_t *select);
 
 /* Moves rows from a buffer before a row of the target's, or copies them with flag 2. What lies behind the end stands
- * for the end. 0 or -5 */
+ * for the end. 0 or -5. Copies, and all rows that come to another control, are new ones: where the database numbers
+ * the table by itself, an update gives them new numbers, and rows that refer to the old ones don't follow. They keep
+ * their numbers when the target's column doesn't count as numbered: rvModify(target, u"id.identity=no"). */
 RV_API int32_t rvRowsMove(RVHandle control, int32_t first, int32_t last, int32_t buffer, RVHandle target,
                           int32_t before, int32_t targetBuffer, int32_t flags);
 /* Takes rows away without deleting them from the database. 0 or -5 */
@@ -85,7 +89,8 @@ RV_API int32_t rvShareDataOff(RVHandle control);
 
 /* Hands out the changed rows of all buffers for a control with the same columns, say between a data store on a server
  * and the control before the user. The length of the bytes, which rvFreeBlob frees; -1 when nothing was changed, -8
- * without the memory. `rows`, or null, gets the number of rows. */
+ * without the memory. `rows`, or null, gets the number of rows. Both may go on before they hear each other, and bytes
+ * may get lost: the next ones say again what the other hasn't heard. */
 RV_API int64_t rvWriteChangeBlob(RVHandle control, void **bytes, int32_t *rows);
 /* Takes over what another control handed out. 0, -1 for bytes that are no such rows, -2 when this control has changes
  * of its own to hand out first, -3 for other columns, -5 for null. Only 0 changes any row. */
@@ -100,7 +105,8 @@ typedef struct RVImportDescriptor {
     int32_t startRow, endRow, startColumn, endColumn;
     int32_t targetColumn; /* takes the first imported field; the others follow */
 } RVImportDescriptor;
-/* Adds them: how many came, or below 0 why they didn't. Null: the user is asked for a file. */
+/* Adds them: how many came, or below 0 why they didn't. Null: the user is asked for a file. They get new numbers from a
+ * database that numbers the table by itself, unless the program sets `id.identity=no` before: see rvRowsMove. */
 RV_API int32_t rvImportFile(RVHandle control, const RVImportDescriptor *source);
 
 /* Rows of typed values. */

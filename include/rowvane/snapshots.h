@@ -5,7 +5,8 @@
  * from one, rvLoadFile makes a control and rvLoadData fills it.
  *
  * A file doesn't tell which rows are new or were changed: an update after loading deletes from the database what was
- * deleted, and writes no other change. With rvSnapshotSaveToBlob, all of that travels. */
+ * deleted, and writes no other change. With rvSnapshotSaveToBlob, all of that travels, but for the changes in the
+ * reports inside a composite: update these before. */
 
 #include "rowvane/types.h"
 
@@ -30,7 +31,8 @@ RV_API int32_t rvLoadDataProg(const char16_t *fileName, RVHandle control);
 /* Writes a new file with a definition alone: 1, -1 when there can't be such a file, -5 without a name, 0 when
  * it can't be written. `compiled` may be null; the last two arguments aren't used. */
 RV_API int32_t rvSaveFile(const char16_t *fileName, const char16_t *definition, RVHandle compiled, void *, void *);
-/* Writes the rows of a control into a file that is there, or for null an empty place for rows: 0, -5, -8. */
+/* Writes the rows of a control into a file that is there, or for null an empty place for rows: 0, -5, or -8, and
+ * rvGetMessageText tells why. */
 RV_API int32_t rvSaveData(const char16_t *fileName, RVHandle control);
 /* The same for the reports inside it. */
 RV_API int32_t rvSaveObjects(const char16_t *fileName, RVHandle control);

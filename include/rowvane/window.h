@@ -138,8 +138,9 @@ RV_API int32_t rvScroll(RVHandle control, int32_t request, int32_t row);
 RV_API int32_t rvGetClickedColumn(RVHandle control);
 RV_API int32_t rvGetClickedRow(RVHandle control);
 
-/* Fills in what the cell shows, also while the user is typing: 0, RV_ERR_NULL. rvGetCurrentTextLength answers its
- * length; with that and one more character there is room for the zero. */
+/* Fills in what the cell shows, also while the user is typing, and of a column with a list the stored value: 0,
+ * RV_ERR_NULL. rvGetCurrentTextLength answers its length; with that and one more character there is room for the
+ * zero. */
 RV_API int32_t rvGetCurrentText(RVHandle control, char16_t *text, int32_t length);
 RV_API int32_t rvGetCurrentTextLength(RVHandle control);
 /* As if the user had typed it. */

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
+#include <limits>
 
 #include "control/preview_frame.h"
 #include "core/attributes/units.h"
@@ -106,11 +108,14 @@ Size PagePreview::page() const {
 }
 
 int PagePreview::positionOf(int sheet) const {
-    return std::clamp(sheet, 0, std::max(sheets() - 1, 0)) * metrics_.extent.height;
+    constexpr std::int64_t farthest =
+        std::numeric_limits<int>::max() - 2 * farAway;  // what is added still fits
+    const std::int64_t place = std::clamp(sheet, 0, std::max(sheets() - 1, 0));
+    return static_cast<int>(std::min(place * metrics_.extent.height, farthest));
 }
 
 int PagePreview::maximum() const {
-    return positionOf(sheets()) + metrics_.extent.height - page().height;
+    return positionOf(sheets()) + nearby(metrics_.extent.height) - page().height;
 }
 
 void PagePreview::scrollTo(int position) {

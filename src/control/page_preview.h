@@ -24,7 +24,7 @@ class PagePreview {
 
     // --- Where the window is: all sheets stand one below the other
     int maximum() const;
-    int position() const { return sheet_ * metrics_.extent.height + corner_.y; }
+    int position() const { return positionOf(sheet_) + nearby(corner_.y); }
     void scrollTo(int position);
     // Where a step with one of the codes of scroll bars leads. No step crosses the edge of a sheet.
     int after(int code) const;

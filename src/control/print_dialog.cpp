@@ -11,8 +11,8 @@
 #include "core/instance_registry.h"
 #include "core/program_call.h"
 #include "core/rows/table_block.h"
+#include "layout/printer.h"
 #include "paint/print_job.h"
-#include "platform/print/printer.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
 #include "platform/window/user_interface.h"
@@ -154,6 +154,7 @@ bool askDesktopHowToPrint(RVInstance& instance) {
                          .color = print.color,
                          .duplex = print.duplex,
                          .paperSize = print.paperSize,
+                         .sheet = paperFor(RVPrinter(instance).BuildDevMode()),
                          .paperSource = print.paperSource,
                          .scale = print.scale,
                          .quality = print.quality};

@@ -233,9 +233,7 @@ std::optional<RetrieveArguments> rvRetrieveArgsPrompt(RVInstance& instance) {
         controlDialog(instance, templateNumber, WindowHandle{instance.window}, rvSelectArgDlgProc, &state);
     report->promptsCancelled = answer == cancelledAll;
     if (answer != accepted) return std::nullopt;
-    std::vector<std::u16string> texts;
-    for (const auto& text : state.texts) texts.push_back(text.value_or(u""));
-    return rvRetrieveArgsFromTexts(instance, texts);
+    return rvRetrieveArgsFromTexts(instance, state.texts);
 }
 
 }  // namespace rowvane

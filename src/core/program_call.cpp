@@ -8,6 +8,7 @@
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/rows/table_block.h"
+#include "platform/quietly.h"
 
 namespace rowvane {
 
@@ -70,7 +71,7 @@ LibraryCall::LibraryCall() : youngest_(lastInstance()), outer_(innermostCall) {
 LibraryCall::~LibraryCall() {
     while (!ended_.empty()) std::exchange(ended_, {}).clear();  // with one may end others
     innermostCall = outer_;
-    tellWhatWaits();
+    quietly(tellWhatWaits);
 }
 
 void LibraryCall::end(std::unique_ptr<RVInstance> control) {

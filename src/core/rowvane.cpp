@@ -1,5 +1,7 @@
 #include "core/rowvane.h"
 
+#include <algorithm>
+
 #include "core/definition/describe.h"
 #include "core/definition/describe_write.h"
 #include "core/definition/report_attributes.h"
@@ -57,6 +59,23 @@ void writeContents(RVDescribeContext& context) {
     }
 }
 
+// Names with tabs between them, or numbers of columns.
+std::u16string writtenSparseNames(const RVInstance& instance) {
+    std::u16string written;
+    std::u16string_view names = instance.sparseNames;
+    while (!names.empty()) {
+        const std::size_t end = std::min(names.find(u'\t'), names.size());
+        const std::u16string_view name = names.substr(0, end);
+        const std::size_t mark = name.starts_with(u'#');
+        const int column = textToLong(name.substr(mark));
+        written += column > 0 ? std::u16string(mark, u'#') + numberText(writtenColumnNumber(instance, column))
+                              : std::u16string(name);
+        if (end < names.size()) written += u'\t';
+        names.remove_prefix(std::min(end + 1, names.size()));
+    }
+    return written;
+}
+
 }  // namespace
 
 void RVRowvane::writeSyntax(RVDescribeContext& context) {
@@ -74,7 +93,7 @@ void RVRowvane::writeSyntax(RVDescribeContext& context) {
         writeContents(context);
     if (!instance.sparseNames.empty()) {
         context.output += u"sparse(names=";
-        appendQuotedSyntax(context.output, instance.sparseNames);
+        appendQuotedSyntax(context.output, writtenSparseNames(instance));
         context.output += u")\r\n";
     }
     for (const Statement& statement : statements())

@@ -11,6 +11,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
+#include "core/rows/buffer_room.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
@@ -308,10 +309,13 @@ void rvFilterApply(RVInstance& instance) {
             context.moveTo(static_cast<std::int32_t>(row));
             passes[row] = rvExprEvalBoolean(*filter->tree, context) == 1;
         }
-        if (std::ranges::find(passes, false) != passes.end()) {
+        if (const auto hidden = std::ranges::count(passes, false); hidden > 0) {
             const RVDataBuffer all = rows.filtered.empty() ? rows.primary : withHiddenRows(rows);
-            rows.orderBeforeFilter.clear();
-            for (const RVRowRecord* row : all) rows.orderBeforeFilter.push_back(row->id);
+            std::vector<std::uint32_t> order;
+            order.reserve(all.size());
+            for (const RVRowRecord* row : all) order.push_back(row->id);
+            makeRoom(rows.filtered, static_cast<std::size_t>(hidden));
+            rows.orderBeforeFilter = std::move(order);
         }
         // Filtered rows stand in reverse order.
         for (std::size_t row = passes.size(); row-- > 0;)

@@ -1,11 +1,12 @@
 #include "data/row_moves.h"
 
 #include <algorithm>
-#include <array>
+#include <utility>
 #include <vector>
 
 #include "core/instance.h"
 #include "core/program_call.h"
+#include "core/rows/buffer_room.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
 #include "data/query/query_mode.h"
@@ -54,6 +55,69 @@ bool sameColumnTypes(const RVInstance& a, const RVInstance& b) {
 
 namespace {
 
+// Documents of a copy count as unchanged: they are written with the new row, but not into a table of their own, where
+// it has no record. A row that moves gets room for them, and then hands them over as they are.
+void copyDocuments(RVRowRecord& to, RowSet& rows, const RVRowRecord& from, const RowSet& source,
+                   RowTransfer transfer) {
+    for (int column = 1; column <= rows.columnCount(); ++column) {
+        const RVBlobValue* document = source.blob(from, column);
+        if (!document) continue;
+        RVBlobValue& taken = *rows.storeBlob(to, column);
+        if (transfer == RowTransfer::Copy) taken = {.bytes = document->bytes, .background = document->background};
+    }
+}
+
+void handOverDocuments(RVRowRecord& to, RowSet& rows, RVRowRecord& from, RowSet& source) {
+    for (int column = 1; column <= rows.columnCount(); ++column)
+        if (source.blob(from, column)) *rows.storeBlob(to, column) = std::move(*source.storeBlob(from, column));
+}
+
+// Rows on their way into a buffer. Until they are there, nothing has changed.
+class ArrivingRows {
+ public:
+    ArrivingRows(RowSet& set, std::vector<RVRowRecord*> given) : rows(std::move(given)), set_(set) {
+        marks_.reserve(rows.size());
+    }
+    ~ArrivingRows() {
+        for (std::size_t i = 0; i < marks_.size(); ++i) set_.setMarks(*rows[i], marks_[i]);
+        for (std::size_t i = 0; i < copies_; ++i) set_.destroyRow(rows[i]);
+    }
+    ArrivingRows(const ArrivingRows&) = delete;
+    ArrivingRows& operator=(const ArrivingRows&) = delete;
+
+    void copyFrom(const RowSet& source, RowTransfer transfer) {
+        for (RVRowRecord*& row : rows) {
+            const RVRowRecord& original = *std::exchange(row, set_.newRow());
+            ++copies_;
+            set_.copyValues(*row, source, original);
+            copyDocuments(*row, set_, original, source, transfer);
+            set_.setMarks(*row, {.isNew = true, .isModified = true});
+        }
+    }
+    void markFor(RVBuffer buffer) {
+        for (RVRowRecord* row : rows) {
+            marks_.push_back(row->marks());
+            if (buffer == RVBuffer::Delete)
+                set_.markDeleted(*row);
+            else if (row->isDeleted())
+                set_.markBack(*row);
+        }
+    }
+    // There has to be room for them.
+    void put(RVDataBuffer& buffer, int at) {
+        buffer.insert(buffer.begin() + at, rows.begin(), rows.end());
+        marks_.clear();
+        copies_ = 0;
+    }
+
+    std::vector<RVRowRecord*> rows;
+
+ private:
+    RowSet& set_;
+    std::vector<RowMarks> marks_;
+    std::size_t copies_ = 0;
+};
+
 int moveRows(RVInstance& source, RowRange range, RVInstance& target, int before, int buffer,
              RowTransfer transfer) {
     RVDataBuffer *from = nullptr, *to = nullptr;
@@ -78,25 +142,21 @@ int moveRows(RVInstance& source, RowRange range, RVInstance& target, int before,
     int at = std::min(before - 1, static_cast<int>(to->size()));
     if (moves && from == to && at >= first && at <= range.last) return 0;  // they stand there already
 
-    std::vector<RVRowRecord*> rows((*from).begin() + first, (*from).begin() + range.last);
+    // All that needs memory comes before the first row leaves its place.
+    ArrivingRows arriving(targetRows, {from->begin() + first, from->begin() + range.last});
+    if (!moves || !within) arriving.copyFrom(sourceRows, transfer);
+    arriving.markFor(static_cast<RVBuffer>(buffer));
+    makeRoom(*to, arriving.rows.size());
+    const auto begin = from->begin() + first, end = from->begin() + range.last;
     if (moves) {
-        from->erase(from->begin() + first, from->begin() + range.last);
+        for (auto row = begin; !within && row != end; ++row) {
+            handOverDocuments(*arriving.rows[static_cast<std::size_t>(row - begin)], targetRows, **row, sourceRows);
+            sourceRows.destroyRow(*row);
+        }
+        from->erase(begin, end);
         if (from == to && at > first) at -= count;
     }
-    for (RVRowRecord*& row : rows) {
-        if (!moves || !within) {
-            RVRowRecord* copy = targetRows.newRow();
-            targetRows.copyValues(*copy, sourceRows, *row);
-            targetRows.setMarks(*copy, {.isNew = true, .isModified = true});
-            if (moves) sourceRows.destroyRow(row);
-            row = copy;
-        }
-        if (buffer == static_cast<int>(RVBuffer::Delete))
-            targetRows.markDeleted(*row);
-        else if (row->marks().isDeleted)
-            targetRows.markBack(*row);
-    }
-    to->insert(to->begin() + at, rows.begin(), rows.end());
+    arriving.put(*to, at);
 
     if (from == to) {
         if (!isPrimary(buffer)) return 0;

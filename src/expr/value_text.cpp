@@ -2,6 +2,7 @@
 #include "core/instance.h"
 #include "expr/evaluator.h"
 #include "expr/page_layout.h"
+#include "platform/database/sql_text.h"
 
 namespace rowvane {
 
@@ -148,9 +149,9 @@ std::u16string_view argumentText(const RVExprNode& node, const RVExprEvalContext
     std::u16string all;
     for (auto& value : values) {
         if (!all.empty()) all += u' ';
-        if (!number) all += u'\'';
-        rvValueToText(all, cellValue(value), argument.type);
-        if (!number) all += u'\'';
+        std::u16string text;
+        rvValueToText(text, cellValue(value), argument.type);
+        all += number ? text : u"'" + shrSqlQuoteString(text) + u"'";
     }
     return buffer.keep(all);
 }

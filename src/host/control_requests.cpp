@@ -36,6 +36,7 @@
 #include "objects/report_gob.h"
 #include "paint/column_look.h"
 #include "paint/print_job.h"
+#include "platform/text/lexer.h"
 #include "platform/text/text.h"
 #include "platform/window/message_queue.h"
 #include "platform/window/window_messages.h"
@@ -56,7 +57,13 @@ int setSort(RVInstance& instance, const char16_t* text) {
 }
 
 int setFilter(RVInstance& instance, const char16_t* text) {
-    const auto filter = text ? std::optional<std::u16string>(text) : rvFilterDialogRun(instance);
+    auto filter = text ? std::optional<std::u16string>(text) : rvFilterDialogRun(instance);
+    const auto compiles = [&](std::u16string_view each) {
+        return rvExprCompile(instance, each, RootKind::Boolean, Split::Whole) != nullptr;
+    };
+    // Programs may hand in what Describe answered, which has a tilde before each quote.
+    if (filter && !compiles(*filter))
+        if (std::u16string plain = unescapeSyntax(*filter); compiles(plain)) filter = std::move(plain);
     return filter && rvFilterSet(instance, *filter) ? 0 : RV_ERR_ROW;
 }
 

@@ -7,6 +7,7 @@
 
 #include "core/attributes/attribute_table.h"
 #include "core/definition/compile_finish.h"
+#include "core/definition/describe_write.h"
 #include "core/definition/modify.h"
 #include "core/definition/report_lists.h"
 #include "core/definition/syntax_read.h"
@@ -81,17 +82,33 @@ std::vector<std::vector<SortKey>*> sortsOf(RVInstance& instance) {
     return all;
 }
 
-// The names in an expression, in lower case.
+// The names in an expression, in lower case, and its numbers of columns: "#3".
 std::vector<std::u16string> namesIn(std::u16string_view text) {
     std::vector<std::u16string> names;
     for (TokenStream tokens(text);
          tokens.peek() != TokenKind::End && tokens.peek() != TokenKind::Malformed;) {
         if (const auto word = tokens.next(TokenKind::Word))
             names.push_back(toLower(word->substr(0, word->find(u'.'))));
+        else if (const auto number = tokens.next(TokenKind::ColumnNumber))
+            names.push_back(u'#' + std::u16string(*number));
         else
             tokens.match(tokens.peek());
     }
     return names;
+}
+
+bool isNamedByNumber(RVInstance& instance, int column) {
+    const std::u16string name = u'#' + numberText(column);
+    bool isNamed = false;
+    const auto look = [&](const RVAttribute& attribute) {
+        if (isNamed || !attribute || attribute->source.find(name) == attribute->source.npos) return;
+        const std::vector<std::u16string> names = namesIn(attribute->source);
+        isNamed = std::ranges::find(names, name) != names.end();
+    };
+    forEachExpression(instance, [&](RVAttribute& attribute, RootKind, const RVGob*) { look(attribute); });
+    for (const std::vector<SortKey>* keys : sortsOf(instance))
+        for (const SortKey& key : *keys) look(key.expression);
+    return isNamed;
 }
 
 // Against what names stand for now. Without a meaning only the literal is left, and the text waits for one.
@@ -253,7 +270,8 @@ bool modifyTable(RVSyntaxContext& context) {
 }
 
 bool createTableColumn(RVSyntaxContext& context) {
-    RVTableBlock& table = *context.instance.table;
+    RVInstance& instance = context.instance;
+    RVTableBlock& table = *instance.table;
     context.mode = RVSyntaxContext::Mode::Definition;
     auto column = readTableColumn(context);
     context.mode = RVSyntaxContext::Mode::Modify;
@@ -263,78 +281,29 @@ bool createTableColumn(RVSyntaxContext& context) {
     column->added = true;
     noteSelectedColumns(table);
     const bool isSelected = column->type != RVColumnType::Blob;
-    // The place of a destroyed column, where its cells hold the same type.
+    // The place of a destroyed column, where its cells hold the same type and no expression means it.
     for (int number = 1; number <= table.columnCount(); ++number) {
         RVColumnDef& place = table.column(number);
-        if (!place.destroyed || place.type != column->type || place.length != column->length) continue;
+        if (!place.destroyed || place.type != column->type || place.length != column->length ||
+            isNamedByNumber(instance, number))
+            continue;
         place = std::move(*column);
         if (isSelected) table.source.selected.push_back(number);
         context.changedNames.push_back(toLower(place.name));
         return true;
     }
-    stopSharing(context.instance);  // the others don't have the column
+    stopSharing(instance);  // the others don't have the column
     context.changedNames.push_back(toLower(column->name));
     table.addColumn(std::move(*column));
     if (isSelected) table.source.selected.push_back(table.columnCount());
     return true;
 }
 
-namespace {
-
-// "#3 * 2" as "price * 2".
-std::u16string withNames(const RVTableBlock& table, std::u16string_view text) {
-    std::u16string named;
-    std::size_t written = 0;
-    for (TokenStream tokens(text);
-         tokens.peek() != TokenKind::End && tokens.peek() != TokenKind::Malformed;) {
-        const auto digits = tokens.next(TokenKind::ColumnNumber);
-        if (!digits) {
-            tokens.match(tokens.peek());
-            continue;
-        }
-        const int number = textToLong(*digits);
-        if (number < 1 || number > table.columnCount()) continue;
-        const std::u16string& name = table.column(number).name;
-        TokenStream word(name);
-        if (!word.match(TokenKind::Word) || !word.match(TokenKind::End)) continue;
-        const std::size_t start = text.rfind(u'#', tokens.mark() - 1);
-        named.append(text.substr(written, start - written)).append(name);
-        written = tokens.mark();
-    }
-    return named.append(text.substr(written));
-}
-
-// The columns behind one that goes have other numbers in the written definition, but the same names.
-void nameColumnsInExpressions(RVInstance& instance) {
-    nameColumns(instance);
-    RVTableBlock& table = *instance.table;
-    const auto name = [&](RVAttribute& attribute, RootKind kind, const RVGob* = nullptr) {
-        if (!attribute || attribute->isLiteral()) return;
-        const std::u16string& source = attribute->source;
-        const std::size_t begin = source.find(u'\t') + 1;  // 0 without a literal before it
-        const std::u16string named =
-            source.substr(0, begin) + withNames(table, std::u16string_view(source).substr(begin));
-        if (named == source) return;
-        RVAttribute same =
-            rvExprCompile(instance, named, kind, begin == 0 ? Split::Whole : Split::LiteralOrExpression);
-        if (!same) return;
-        same->axis = attribute->axis;
-        attribute = std::move(same);
-    };
-    forEachExpression(instance, name);
-    for (std::vector<SortKey>* keys : sortsOf(instance))
-        for (SortKey& key : *keys) name(key.expression, RootKind::Any);
-    instance.sparseNames = withNames(table, instance.sparseNames);
-}
-
-}  // namespace
-
 void destroyColumn(RVSyntaxContext& context, int number) {
     RVInstance& instance = context.instance;
     RVTableBlock& table = *instance.table;
     RVColumnDef& column = table.column(number);
     if (column.destroyed || instance.style == RVPresentationStyle::Crosstab) return;
-    nameColumnsInExpressions(instance);
     context.changedNames.push_back(toLower(column.name));
     context.effects |= Effect::Dependencies | Effect::Groups;
     forEachObject(instance, [&](RVGob& object) {

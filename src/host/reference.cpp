@@ -147,7 +147,9 @@ constexpr Meaning meanings[] = {
     {u"table.column.type",
      u"char(20), decimal(2), number, long, ulong, real, date, time, datetime, timestamp or blob"},
     {u"table.column.update", u": whether its changes are saved"},
-    {u"table.column.values", u"what is shown for a value: \"Open~to/Closed~tc\""},
+    {u"table.column.values",
+     u"what is shown for a value, \"Open~to/Closed~tc\": in a column with a list of choices, or with "
+     u"edit.codetable=yes"},
     {u"table.filter", u": for the rows that are shown, \"amount > 0\""},
     {u"table.procedure", u"the call of a stored procedure that brings the rows"},
     {u"table.retrieve", u"the select that brings the rows"},

@@ -50,6 +50,13 @@ bool isArgumentType(std::int32_t type) {
     return (type >= RV_TEXT && type <= RV_TIME) || type == RV_DECIMAL;
 }
 
+std::vector<std::optional<std::u16string>> argumentTexts(const char16_t* const* texts, std::int32_t count) {
+    std::vector<std::optional<std::u16string>> given(static_cast<std::size_t>(count));
+    for (std::size_t i = 0; i < given.size(); ++i)
+        if (texts[i]) given[i] = texts[i];
+    return given;
+}
+
 std::int32_t retrieve(RVInstance& instance, const ::RVRetrieveArgs* given, bool processMessages) {
     Messages messages = processMessages ? Messages::Process : Messages::Hold;
     if (!given) return rvTableRetrieve(instance, nullptr, messages);

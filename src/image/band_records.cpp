@@ -228,7 +228,7 @@ void rvTreeImageIn(RVImageLoadContext& context, std::uint32_t number) {
     context.syntax.instance.tree = makeOwned<RVTree>();
     RVTree& tree = *context.syntax.instance.tree;
     layouts().tree.read(context, record, &tree);
-    tree.expandToLevel = std::max(record.get<std::int32_t>(expandOffset), 0);
+    tree.expandToLevel = std::clamp(record.get<std::int32_t>(expandOffset), 0, INT32_MAX - 1);
     layouts().selection.read(context, context.take(record.block(selectionOffset), selectionSize), &tree);
     std::uint32_t next = record.block(firstLevelOffset);
     while (const ImageRecord stored = context.take(next, levelSize)) {

@@ -10,7 +10,6 @@
 #include "core/instance.h"
 #include "layout/device_scale.h"
 #include "layout/label_sheet.h"
-#include "platform/window/user_interface.h"
 
 namespace rowvane {
 
@@ -41,19 +40,22 @@ std::u16string documentTitle(const RVInstance& instance) {
     return name.empty() ? u"Rowvane" : name;
 }
 
-std::unique_ptr<Printer> RVPrinter::GetPrinterDC() {
+std::unique_ptr<Printer> RVPrinter::GetPrinterDC(PrinterNews news) {
     const PrintSettings& print = instance_.print;
+    const DEVMODE settings = BuildDevMode();
     std::optional<PrinterName> name = findPrinter(print.printerName);
-    const bool isKnownThere = !name && !print.printerName.empty() && desktopHasPrinter(print.printerName);
-    if (isKnownThere)
+    std::optional<PaperBorder> border;  // of a printer of the desktop
+    if (!name && !print.printerName.empty())
+        border = findDesktopPrinter(print.printerName, paperFor(settings), news);
+    if (border)
         name = PrinterName{.driver = {}, .device = print.printerName, .port = std::u16string(desktopPort)};
-    isOfDesktop_ = isKnownThere && print.fileName.empty();
+    isOfDesktop_ = border && print.fileName.empty();
     if (!name && (print.printerName.empty() || print.canUseDefaultPrinter)) name = shrGetDefaultPrinter();
     if (!name) return nullptr;
     if (!print.fileName.empty()) name->port = print.fileName;
     name_ = *name;
-    DEVMODE settings = BuildDevMode();
-    return isKnownThere ? std::make_unique<Printer>(name_, &settings) : CreateDCW(name_, &settings);
+    if (!border) return CreateDCW(name_, &settings);
+    return std::make_unique<Printer>(name_, &settings, isOfDesktop_ ? *border : PaperBorder());
 }
 
 bool RVPrinter::makesCopies() const {
@@ -109,7 +111,16 @@ DEVMODE RVPrinter::BuildDevMode() const {
 
 PageMargins RVPrinter::ComputePageMargins(const DeviceFacts& device) const {
     const int usual = device.usualMargin;
-    if (instance_.windowStyle & controlShowsPlainPages) return {usual, usual, usual, usual};
+    // The border on which the device can't draw is a part of each margin.
+    const auto inside = [&device](const PageMargins& margins) -> PageMargins {
+        const auto less = [](int margin, int border) { return std::max(margin - std::max(border, 0), 0); };
+        return {.left = less(margins.left, device.offsetX),
+                .top = less(margins.top, device.offsetY),
+                .right = less(margins.right, device.physicalWidth - device.offsetX - device.width),
+                .bottom = less(margins.bottom, device.physicalHeight - device.offsetY - device.height)};
+    };
+    const PageMargins least = inside({usual, usual, usual, usual});
+    if (instance_.windowStyle & controlShowsPlainPages) return least;
     const DeviceScaleScope scale(instance_, device.dotsPerInchX, device.dotsPerInchY,
                                  DeviceScaleScope::Zoom::Off);
     const PrintSettings& print = instance_.print;
@@ -122,30 +133,25 @@ PageMargins RVPrinter::ComputePageMargins(const DeviceFacts& device) const {
     struct Sides {
         int near, far;
     };
-    auto sides = [&](int length, int near, int far, std::int64_t needed) {
+    auto sides = [&](int length, int paper, int near, int far, std::int64_t needed) {
         // The last one may be given as the size of what lies between both.
         auto with = [&](int unasked) -> Sides {
             const int first = near == 0 ? unasked : near;
             return {first, far < 0 ? std::max(length - first + far, 0) : far == 0 ? unasked : far};
         };
         const Sides result = with(isFull ? 0 : usual);
-        const bool cutsLabels = needed > 0 && needed + result.near + result.far > length;
+        const bool cutsLabels = needed > 0 && needed + result.near + result.far > std::max(length, paper);
         return cutsLabels ? with(0) : result;
     };
-    const auto [left, right] = sides(device.width, rvUnitsToPixelsX(instance_, print.marginLeft),
-                                     rvUnitsToPixelsX(instance_, print.marginRight), labels.width);
-    const auto [top, bottom] = sides(device.height, rvUnitsToPixelsY(instance_, print.marginTop),
-                                     rvUnitsToPixelsY(instance_, print.marginBottom), labels.height);
-    PageMargins margins{.left = left, .top = top, .right = right, .bottom = bottom};
-
-    // The border on which the device can't draw is a part of each margin.
-    auto inside = [](int& margin, int border) { margin = std::max(margin - std::max(border, 0), 0); };
-    inside(margins.left, device.offsetX);
-    inside(margins.top, device.offsetY);
-    inside(margins.right, device.physicalWidth - device.offsetX - device.width);
-    inside(margins.bottom, device.physicalHeight - device.offsetY - device.height);
-    if (margins.left + margins.right >= device.width) margins.left = margins.right = usual;
-    if (margins.top + margins.bottom >= device.height) margins.top = margins.bottom = usual;
+    const auto [left, right] =
+        sides(device.width, device.physicalWidth, rvUnitsToPixelsX(instance_, print.marginLeft),
+              rvUnitsToPixelsX(instance_, print.marginRight), labels.width);
+    const auto [top, bottom] =
+        sides(device.height, device.physicalHeight, rvUnitsToPixelsY(instance_, print.marginTop),
+              rvUnitsToPixelsY(instance_, print.marginBottom), labels.height);
+    PageMargins margins = inside({.left = left, .top = top, .right = right, .bottom = bottom});
+    if (margins.left + margins.right >= device.width) margins.left = least.left, margins.right = least.right;
+    if (margins.top + margins.bottom >= device.height) margins.top = least.top, margins.bottom = least.bottom;
     return margins;
 }
 

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "platform/print/printer.h"
+#include "platform/window/user_interface.h"
 
 namespace rowvane {
 
@@ -22,8 +23,8 @@ class RVPrinter {
  public:
     explicit RVPrinter(RVInstance& instance) : instance_(instance) {}
 
-    // Null when there is no such printer.
-    std::unique_ptr<Printer> GetPrinterDC();
+    // Null when there is no such printer. Layouts do with what is known of those of the desktop.
+    std::unique_ptr<Printer> GetPrinterDC(PrinterNews = PrinterNews::Known);
     // What the report asks for beyond the printer's own settings.
     DEVMODE BuildDevMode() const;
     PageMargins ComputePageMargins(const DeviceFacts&) const;

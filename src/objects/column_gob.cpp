@@ -111,7 +111,7 @@ bool RVColumnGob::complete(RVSyntaxContext& context) {
             return true;
         }
     }
-    if (column > table.columnCount()) return refuseColumn(context, column);
+    if (column > table.columnCount() || table.column(column).destroyed) return refuseColumn(context, column);
     if (!isStyleComplete()) return false;
 
     RVColumnDef& definition = table.column(column);

@@ -1,7 +1,5 @@
 #include "objects/column_number.h"
 
-#include <algorithm>
-
 #include "core/definition/describe_write.h"
 #include "core/definition/syntax_read.h"
 #include "core/instance.h"
@@ -12,13 +10,16 @@ namespace rowvane {
 void writeColumnNumber(RVDescribeContext& context, void* holder, const Attribute& attribute) {
     const FieldPointer field = attribute.field(holder);
     const std::int32_t column = **std::get_if<std::int32_t*>(&field);
-    const RVTableBlock& table = *context.instance.table;
-    std::int32_t written = column;
-    for (std::int32_t before = 1; before < std::min(column, table.columnCount()); ++before)
-        if (table.column(before).destroyed) --written;
     context.output += u"id=";
-    writeNumber(context.output, written);
+    writeNumber(context.output, writtenColumnNumber(context.instance, column));
     context.output += u' ';
+}
+
+void writeKeyClause(RVDescribeContext& context, void* holder, const Attribute& attribute) {
+    const FieldPointer field = attribute.field(holder);
+    const std::u16string& clause = **std::get_if<std::u16string*>(&field);
+    if (!clause.empty())
+        writeQuoted(context.output, attribute.name, withWrittenNumbers(context.instance, clause));
 }
 
 bool refuseColumn(RVSyntaxContext& context, std::int32_t number) {
@@ -27,7 +28,8 @@ bool refuseColumn(RVSyntaxContext& context, std::int32_t number) {
 
 bool isBlobColumn(RVSyntaxContext& context, std::int32_t number) {
     const RVTableBlock& table = *context.instance.table;
-    if (number < 1 || number > table.columnCount()) return refuseColumn(context, number);
+    if (number < 1 || number > table.columnCount() || table.column(number).destroyed)
+        return refuseColumn(context, number);
     return table.column(number).type == RVColumnType::Blob ||
            syntaxError(context, u"Column " + numberText(number) + u" of the table isn't of type blob.");
 }

@@ -17,6 +17,17 @@ constexpr Attribute columnNumberRow(FieldAccess field) {
             .ways = &columnNumberWays};
 }
 
+// The condition that finds the record of a document again, which may name columns by number: "id = :#2".
+void writeKeyClause(RVDescribeContext&, void* holder, const Attribute&);
+inline constexpr AttributeWays keyClauseWays = {.write = writeKeyClause};
+constexpr Attribute keyClauseRow(FieldAccess field) {
+    return {.name = u"keyclause",
+            .field = field,
+            .form = Form::String,
+            .answersEscaped = true,
+            .ways = &keyClauseWays};
+}
+
 // Notes a number that names no column of the table, or for documents one of another type.
 bool refuseColumn(RVSyntaxContext&, std::int32_t number);
 bool isBlobColumn(RVSyntaxContext&, std::int32_t number);

@@ -46,7 +46,7 @@ bool readBy(RVSyntaxContext& context, void* holder, const Attribute&) {
 void writeBy(RVDescribeContext& context, void* holder, const Attribute&) {
     context.output += u"by=(";
     for (const RVAttribute& expression : static_cast<RVGroup*>(holder)->by) {
-        appendQuotedSyntax(context.output, expression->source);
+        appendQuotedSyntax(context.output, writtenSource(context.instance, *expression));
         context.output += u' ';
     }
     context.output += u" ) ";
@@ -72,7 +72,8 @@ bool readGroupSort(RVSyntaxContext& context, void* holder, const Attribute&) {
 
 void writeSort(RVDescribeContext& context, void* holder, const Attribute&) {
     const RVGroup& group = *static_cast<RVGroup*>(holder);
-    if (!group.sort.empty()) writeQuoted(context.output, u"sort", sortText(group.sort));
+    if (!group.sort.empty())
+        writeQuoted(context.output, u"sort", withWrittenNumbers(context.instance, sortText(group.sort)));
 }
 
 constexpr AttributeWays byWays = {.read = readBy, .write = writeBy};

@@ -40,7 +40,7 @@ const AttributeTable& RVInkPicGob::attributes() const {
     static constexpr Attribute inkRows[] = {
         borderRow(at<RVInkPicGob, &RVGob::border>()),
         textRow(u"table", at<&RVInkPicGob::table>()),
-        textRow(u"keyclause", at<&RVInkPicGob::keyClause>()),
+        keyClauseRow(at<&RVInkPicGob::keyClause>()),
         {.name = u"template", .inModify = false, .ways = &templateWays},
         lookRow(u"backimage", at<&RVInkPicGob::backImage>(), RootKind::Text),
         switchRow(u"inkpic.autoerase", at<&RVInkPicGob::autoErase>(), false, Written::WhenSet),

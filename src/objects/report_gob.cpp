@@ -26,24 +26,27 @@ bool readArguments(RVSyntaxContext& context, void* holder, const Attribute&) {
     return true;
 }
 
-std::u16string argumentsText(const RVReportGob& report) {
+template <typename SourceOf>
+std::u16string argumentsText(const RVReportGob& report, SourceOf sourceOf) {
     std::u16string text;
     for (const RVAttribute& argument : report.arguments) {
         text += text.empty() ? u"((" : u",(";
-        appendQuotedSyntax(text, argument->source);
+        appendQuotedSyntax(text, sourceOf(*argument));
         text += u')';
     }
     return text.empty() ? text : text += u')';
 }
 
 Answer describeArguments(RVDescribeContext& context, void* holder, const Attribute& attribute) {
-    std::u16string text = argumentsText(*static_cast<RVReportGob*>(holder));
+    const auto source = [](const RVExprRoot& argument) { return argument.source; };
+    std::u16string text = argumentsText(*static_cast<RVReportGob*>(holder), source);
     answerText(context, text.empty() ? attribute.absent : text);
     return Answer::Done;
 }
 
 void writeArguments(RVDescribeContext& context, void* holder, const Attribute&) {
-    std::u16string text = argumentsText(*static_cast<RVReportGob*>(holder));
+    const auto source = [&](const RVExprRoot& argument) { return writtenSource(context.instance, argument); };
+    std::u16string text = argumentsText(*static_cast<RVReportGob*>(holder), source);
     if (!text.empty()) context.output.append(u"nest_arguments=").append(text).append(u" ");
 }
 

@@ -69,7 +69,23 @@ void eachLinkArgument(void* holder, const std::function<void(RVAttribute&)>& vis
     for (RVHtmlLink::Argument& argument : static_cast<RVHtmlLink*>(holder)->arguments) visit(argument.value);
 }
 
-constexpr AttributeWays linkArgumentWays = {.read = readLinkArguments, .expressions = eachLinkArgument};
+void writeLinkArguments(RVDescribeContext& context, void* holder, const Attribute& attribute) {
+    const RVHtmlLink& link = *static_cast<RVHtmlLink*>(holder);
+    if (link.argumentText.empty()) return;
+    std::u16string text;
+    bool isSame = true;
+    for (const RVHtmlLink::Argument& argument : link.arguments) {
+        const std::u16string source = writtenSource(context.instance, *argument.value);
+        isSame &= source == argument.value->source;
+        if (!text.empty()) text += u'|';
+        text.append(argument.name).append(u"=");
+        appendQuotedSyntax(text, source);
+    }
+    writeQuoted(context.output, attribute.name, isSame ? link.argumentText : text);
+}
+
+constexpr AttributeWays linkArgumentWays = {
+    .read = readLinkArguments, .write = writeLinkArguments, .expressions = eachLinkArgument};
 
 constexpr Attribute htmlLinkRows[] = {
     {.name = u"html.link", .field = at<&RVHtmlLink::link>(), .kind = RootKind::Text},

@@ -12,7 +12,7 @@ const AttributeTable& RVTableBlobGob::attributes() const {
     static constexpr Attribute blobRows[] = {
         borderRow(at<RVTableBlobGob, &RVGob::border>()),
         textRow(u"table", at<&RVTableBlobGob::table>()),
-        textRow(u"keyclause", at<&RVTableBlobGob::keyClause>()),
+        keyClauseRow(at<&RVTableBlobGob::keyClause>()),
         lookRow(u"template", at<&RVTableBlobGob::templateFile>(), RootKind::Text),
         lookRow(u"oleclass", at<&RVTableBlobGob::oleClass>(), RootKind::Text),
         lookRow(u"clientname", at<&RVTableBlobGob::clientName>(), RootKind::Any),

@@ -14,6 +14,7 @@
 #include "layout/device_scale.h"
 #include "paint/painter.h"
 #include "paint/report_view.h"
+#include "platform/quietly.h"
 
 namespace rowvane {
 
@@ -37,7 +38,8 @@ class ShownRows {
             instance->table->lastVisibleRow = last_;
         }
         // Bands have the heights of the screen.
-        if (wasPreview_ && instance->view) instance->view->definitionChanged(Effect::Relayout, {});
+        if (wasPreview_ && instance->view)
+            quietly([&] { instance->view->definitionChanged(Effect::Relayout, {}); });
     }
     ShownRows(const ShownRows&) = delete;
     ShownRows& operator=(const ShownRows&) = delete;

@@ -8,6 +8,7 @@
 #include "objects/groupbox_gob.h"
 #include "paint/animated_picture.h"
 #include "paint/painter.h"
+#include "paint/print_job.h"
 #include "platform/draw/resource_images.h"
 #include "platform/draw/text_layout.h"
 #include "platform/window/control_look.h"
@@ -43,11 +44,7 @@ std::shared_ptr<Picture> RVPainter::picture(std::u16string_view name, Size size,
         if (!isTransparent(color)) request.transparentColor = rvColorToRGB(color);
     }
     auto loaded = view_.pictures.load(request);
-    if (loaded || !instance_.printRun.active) return loaded;
-    std::u16string& missing = instance_.printRun.missing;
-    const std::u16string line = file + u": This picture can't be read.";
-    if (missing.find(line) == missing.npos) missing += (missing.empty() ? u"" : u"\n") + line;
-    instance_.messageText = missing;
+    if (!loaded && instance_.printRun.active) tellMissing(instance_, file + u": This picture can't be read.");
     return loaded;
 }
 

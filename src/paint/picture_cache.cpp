@@ -1,19 +1,25 @@
 #include "paint/picture_cache.h"
 
+#include <sys/stat.h>
+
 #include <climits>
+
+#include "platform/text/text.h"
 
 namespace rowvane {
 
 std::shared_ptr<Picture> PictureCache::load(const PictureRequest& request) {
     std::u16string key;
-    for (std::uint32_t part :
-         {static_cast<std::uint32_t>(request.size.width), static_cast<std::uint32_t>(request.size.height),
-          request.transparentColor.value_or(~0u),
-          static_cast<std::uint32_t>(request.rotation.value_or(INT_MAX)),
-          static_cast<std::uint32_t>(request.page), std::uint32_t{request.keepsShape}}) {
-        key += static_cast<char16_t>(part);
-        key += static_cast<char16_t>(part >> 16);
-    }
+    const auto add = [&key](auto... parts) {
+        for (const std::uint64_t part : {static_cast<std::uint64_t>(parts)...})
+            for (int unit = 0; unit < 4; ++unit) key += static_cast<char16_t>(part >> 16 * unit);
+    };
+    add(request.size.width, request.size.height, request.transparentColor.value_or(~0u),
+        request.rotation.value_or(INT_MAX), request.page, request.keepsShape);
+    // Somebody may have put another picture in its place.
+    struct stat file;
+    if (!request.content && stat(toUtf8(request.name).c_str(), &file) == 0)
+        add(file.st_ino, file.st_size, file.st_mtim.tv_sec, file.st_mtim.tv_nsec);
     key += request.name;
     auto known = pictures_.find(key);
     if (known != pictures_.end()) return known->second;

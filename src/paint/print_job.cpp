@@ -20,9 +20,11 @@
 #include "paint/page_range.h"
 #include "paint/printed_pages.h"
 #include "paint/report_view.h"
+#include "paint/rich_text_paint.h"
 #include "platform/clock.h"
 #include "platform/draw/measuring_canvas.h"
 #include "platform/print/printer.h"
+#include "platform/quietly.h"
 #include "platform/temporary_folder.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
@@ -53,10 +55,10 @@ class ResignedWindow {
     ~ResignedWindow() {
         if (!wasEnabled_ || !isWindow(window_)) return;
         enableWindow(window_, true);
-        try {
+        // The program hears of it and may fail: that ends here.
+        quietly([&] {
             if (isWindow(focus_)) setFocus(focus_);
-        } catch (...) {  // the program hears of it and may fail: that ends here
-        }
+        });
     }
     ResignedWindow(const ResignedWindow&) = delete;
     ResignedWindow& operator=(const ResignedWindow&) = delete;
@@ -73,7 +75,6 @@ class PrintingState {
         : id_(instance.id), isPreview_(std::exchange(instance.print.preview, false)) {
         instance.printRun.active = true;
         instance.printRun.cancelled = false;
-        instance.printRun.missing.clear();
         instance.printRun.moment = systemClock().now();
         if (!instance.table) return;
         firstVisibleRow_ = instance.table->firstVisibleRow;
@@ -89,9 +90,11 @@ class PrintingState {
             instance->table->firstVisibleRow = firstVisibleRow_;
             instance->table->lastVisibleRow = lastVisibleRow_;
         }
-        arrangeGrid(*instance, RVGridColumnOrder::Objects::KeepTheirColumn);
-        // Bands have the heights of paper.
-        if (instance->view) instance->view->definitionChanged(Effect::Relayout, {});
+        quietly([&] {
+            arrangeGrid(*instance, RVGridColumnOrder::Objects::KeepTheirColumn);
+            // Bands have the heights of paper.
+            if (instance->view) instance->view->definitionChanged(Effect::Relayout, {});
+        });
     }
     PrintingState(const PrintingState&) = delete;
     PrintingState& operator=(const PrintingState&) = delete;
@@ -173,7 +176,7 @@ Status PrintJob::run() {
         const DEVMODE settings = chosen.BuildDevMode();
         own = std::make_unique<Printer>(*options_.name, &settings);
     } else if (!options_.printer) {
-        own = chosen.GetPrinterDC();
+        own = chosen.GetPrinterDC(PrinterNews::Latest);
         if (!own) return Error{-1, u"There is no such printer."};
     }
     printer_ = own ? own.get() : options_.printer;
@@ -218,7 +221,8 @@ Status PrintJob::run() {
 
     if (own && status_) {
         check(own->EndDoc());
-        if (status_ && spool) check(printOnDesktop(chosen.name().device, pages().string(), title));
+        if (status_ && spool)
+            check(printOnDesktop(chosen.name().device, paperFor(own->settings()), pages().string(), title));
     } else if (own)
         own->AbortDoc();
     else if (isSetUp)
@@ -296,6 +300,9 @@ Status printReport(RVInstance& instance, const PrintOptions& options) {
     if (instance.parent) return Error{-1, u"The report is printed with the one that it belongs to."};
     if (instance.printRun.active) return Error{-1, u"The report is being printed already."};
     if (Status came = retrieveRest(instance); !came) return came;
+    instance.printRun.missing.clear();
+    if (instance.style == RVPresentationStyle::RichText)
+        if (Status there = beginPrintingRichText(instance); !there) return there;
     Status printed = PrintJob(instance, options).run();
     stopIfEnded(instance);  // its window got the focus back, and the owner was told
     return printed;
@@ -317,6 +324,12 @@ int rvPrintPageCount(RVInstance& instance) {
     PrintedPages pages(view);
     pages.layOut(device, margins, printer->canvas().fontSource());
     return pages.pages();
+}
+
+void tellMissing(RVInstance& instance, const std::u16string& line) {
+    std::u16string& missing = instance.printRun.missing;
+    if (missing.find(line) == missing.npos) missing += (missing.empty() ? u"" : u"\n") + line;
+    instance.messageText = missing;
 }
 
 bool cancelPrinting(RVInstance& instance) {

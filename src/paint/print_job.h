@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 #include "platform/print/printer.h"
 #include "platform/result.h"
@@ -28,6 +29,9 @@ Status printReport(RVInstance&, const PrintOptions& = {});
 
 // How many pages it would print; 0 without a printer.
 int rvPrintPageCount(RVInstance&);
+
+// Adds a line to what the control says when a job is done: something isn't there that should be printed.
+void tellMissing(RVInstance&, const std::u16string& line);
 
 // The running job ends before its next page. False when nothing is printed.
 bool cancelPrinting(RVInstance&);

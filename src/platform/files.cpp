@@ -1,6 +1,7 @@
 #include "platform/files.h"
 
 #include <fcntl.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -27,6 +28,18 @@ constexpr std::string_view standardOutput = "/dev/stdout";
 
 Error fileError(int number, const std::string& path) {
     return {number, fromUtf8(path + ": " + std::strerror(number))};
+}
+
+// Through this an open file gets a name. Some containers lack it.
+std::string pathOfOpen(int descriptor) {
+    return "/proc/self/fd/" + std::to_string(descriptor);
+}
+
+// A file without a name, or memory where no folder takes files.
+std::FILE* openNameless() {
+    if (std::FILE* file = std::tmpfile()) return file;
+    const int memory = memfd_create("rowvane", MFD_CLOEXEC);
+    return memory < 0 ? nullptr : fdopen(memory, "w+b");
 }
 
 // A link keeps pointing to the file that is replaced, or that isn't there yet.
@@ -84,14 +97,14 @@ class PipeSignalHeld {
 }  // namespace
 
 Result<OutputFile> OutputFile::create(const std::string& name) {
-    auto open = [](int descriptor) {
-        File file(descriptor < 0 ? nullptr : fdopen(descriptor, "wb"));
+    auto open = [](int descriptor, const char* mode) {
+        File file(descriptor < 0 ? nullptr : fdopen(descriptor, mode));
         if (file) setvbuf(file.get(), nullptr, _IOFBF, bufferSize);
         return file;
     };
     auto toDevice = [&](const std::string& path, int descriptor) -> Result<OutputFile> {
-        File device = open(descriptor);
-        File file(device ? std::tmpfile() : nullptr);
+        File device = open(descriptor, "wb");
+        File file(device ? openNameless() : nullptr);
         if (!file) return fileError(errno, path);
         return OutputFile(std::move(file), path, {}, std::move(device));
     };
@@ -112,12 +125,16 @@ Result<OutputFile> OutputFile::create(const std::string& name) {
                       (".rowvane-" + std::to_string(getpid()) + "-" + std::to_string(++number) + ".part");
     // Where the file system can do it, the file has no name yet: nothing is left when the program is killed.
     const fs::path folder = beside.has_parent_path() ? beside.parent_path() : fs::path(".");
-    int descriptor = ::open(folder.c_str(), O_WRONLY | O_CLOEXEC | O_TMPFILE, 0666);
-    if (descriptor < 0) descriptor = ::open(beside.c_str(), O_WRONLY | O_CLOEXEC | O_CREAT | O_EXCL, 0666);
-    File file = open(descriptor);
+    int descriptor = ::open(folder.c_str(), O_RDWR | O_CLOEXEC | O_TMPFILE, 0666);
+    if (descriptor >= 0 && access(pathOfOpen(descriptor).c_str(), F_OK) != 0) {
+        ::close(descriptor);
+        descriptor = -1;
+    }
+    if (descriptor < 0) descriptor = ::open(beside.c_str(), O_RDWR | O_CLOEXEC | O_CREAT | O_EXCL, 0666);
+    File file = open(descriptor, "w+b");
     // In a folder that takes no new files, the old one gets the content at the end.
     if (!file && fs::is_regular_file(existing))
-        return toDevice(path, ::open(path.c_str(), O_WRONLY | O_CLOEXEC));
+        return toDevice(path, ::open(path.c_str(), O_RDWR | O_CLOEXEC));
     if (!file) return fileError(errno, path);
     if (fs::is_regular_file(existing)) keepRights(descriptor, path);
     return OutputFile(std::move(file), std::move(path), beside.string(), nullptr);
@@ -158,7 +175,7 @@ bool OutputFile::cut(std::uint64_t size) {
 }
 
 int OutputFile::openToRead() const {
-    return ::open(("/proc/self/fd/" + std::to_string(fileno(file_.get()))).c_str(), O_RDONLY | O_CLOEXEC);
+    return fcntl(fileno(file_.get()), F_DUPFD_CLOEXEC, 0);
 }
 
 bool OutputFile::writeText(std::u16string_view text, TextEncoding encoding) {
@@ -191,13 +208,25 @@ Status OutputFile::status() const {
 
 bool OutputFile::copyToDevice() {
     const PipeSignalHeld held;
-    if (std::fseek(file_.get(), 0, SEEK_SET) != 0) return false;
+    if (std::fseek(file_.get(), 0, SEEK_END) != 0) return false;
+    const off_t size = ftello(file_.get());
+    const int device = fileno(device_.get());
+    struct stat before;
     // What the program printed before stays.
-    if (path_ != standardOutput) (void)!ftruncate(fileno(device_.get()), 0);
+    const bool isFile = path_ != standardOutput && fstat(device, &before) == 0 && S_ISREG(before.st_mode);
+    // First comes the room: on a full disk the old file stays as it is.
+    if (const int error = isFile && size > 0 ? posix_fallocate(device, 0, size) : 0) {
+        (void)!ftruncate(device, before.st_size);
+        errno = error;
+        return false;
+    }
+    std::rewind(file_.get());
     char buffer[bufferSize];
     while (std::size_t count = std::fread(buffer, 1, sizeof buffer, file_.get()))
         if (std::fwrite(buffer, 1, count, device_.get()) != count) return false;
-    return !std::ferror(file_.get()) && std::fclose(device_.release()) == 0;
+    if (std::ferror(file_.get()) || std::fflush(device_.get()) != 0) return false;
+    if (isFile && ftruncate(device, size) != 0) return false;
+    return std::fclose(device_.release()) == 0;
 }
 
 Status OutputFile::close() {
@@ -209,7 +238,7 @@ Status OutputFile::close() {
     }
     if (std::fflush(file_.get()) != 0) noteError();
     // A file that has its name already stays as it is.
-    const std::string open = "/proc/self/fd/" + std::to_string(fileno(file_.get()));
+    const std::string open = pathOfOpen(fileno(file_.get()));
     if (!failure_) (void)!linkat(AT_FDCWD, open.c_str(), AT_FDCWD, temporaryPath_.c_str(), AT_SYMLINK_FOLLOW);
     if (std::fclose(file_.release()) != 0) noteError();
     if (!failure_ && std::rename(temporaryPath_.c_str(), path_.c_str()) == 0) return ok();

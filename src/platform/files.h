@@ -42,7 +42,7 @@ class OutputFile {
     bool writeText(std::u16string_view text, TextEncoding encoding);
 
     std::uint64_t position() const { return position_; }
-    // A descriptor of its own, to read what writeAt() wrote. Below 0 when there can't be one.
+    // A descriptor of its own, to read with pread() what writeAt() wrote. Below 0 when there can't be one.
     int openToRead() const;
     Status status() const;
 

@@ -24,7 +24,11 @@ constexpr int patience = 2000;           // milliseconds, while somebody else wr
 constexpr std::u16string_view entryExtension = u".rvo";
 
 Error error(sqlite3* connection) {
-    return {-1, fromUtf8(sqlite3_errmsg(connection))};
+    return {sqlite3_errcode(connection), fromUtf8(sqlite3_errmsg(connection))};
+}
+
+Error inFile(const std::string& path, const Error& error) {
+    return {error.code, fromUtf8(path + ": ") + error.text};
 }
 
 struct Finalize {
@@ -146,8 +150,9 @@ std::optional<std::string> readFromFolder(const std::string& folder, std::u16str
     for (const auto& file : std::filesystem::directory_iterator(folder, error)) {
         if (std::error_code ignored; !file.is_regular_file(ignored)) continue;
         std::filesystem::path name = file.path().filename();
+        const std::u16string extension = fromUtf8(name.extension().string());
         const bool isDefinition =
-            name.extension() == ".rv" || fromUtf8(name.extension().string()) == entryExtension;
+            equalCaseBlind(extension, u".rv") || equalCaseBlind(extension, entryExtension);
         if (!equalCaseBlind(fromUtf8(name.string()), entry) &&
             (!isDefinition || !equalCaseBlind(fromUtf8(name.stem().string()), entry)))
             continue;
@@ -167,13 +172,15 @@ void LibraryFile::Close::operator()(sqlite3* connection) const {
 }
 
 Result<LibraryFile> LibraryFile::open(const std::string& path, Access access) {
-    int flags = access == Access::Read ? SQLITE_OPEN_READONLY : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
+    // Whoever reads may have to take back what a program that was killed had half written. What may only be
+    // read can be opened like this, too.
+    int flags = SQLITE_OPEN_READWRITE | (access == Access::ReadWrite ? SQLITE_OPEN_CREATE : 0);
     sqlite3* opened = nullptr;
     int code = sqlite3_open_v2(path.c_str(), &opened, flags, nullptr);
     std::unique_ptr<sqlite3, Close> connection(opened);
     sqlite3_busy_timeout(opened, patience);
     int tables = code == SQLITE_OK ? numberFrom(opened, "SELECT count(*) FROM sqlite_schema") : -1;
-    if (tables < 0) return Error{-1, fromUtf8(path + ": ") + error(opened).text};
+    if (tables < 0) return error(opened);
     if (tables == 0 && access == Access::ReadWrite) {
         std::string setUp =
             "BEGIN IMMEDIATE;"
@@ -184,33 +191,35 @@ Result<LibraryFile> LibraryFile::open(const std::string& path, Access access) {
         if (sqlite3_exec(opened, setUp.c_str(), nullptr, nullptr, nullptr) != SQLITE_OK) return error(opened);
     }
     if (numberFrom(opened, "PRAGMA application_id") != libraryMark)
-        return Error{-1, fromUtf8(path) + u": this is no report library"};
+        return Error{SQLITE_NOTADB, u"this is no report library"};
     return LibraryFile(std::move(connection));
 }
 
-Result<std::string> LibraryFile::read(std::u16string_view entry) const {
+Result<std::optional<std::string>> LibraryFile::read(std::u16string_view entry) const {
     Statement statement = prepare(connection_.get(), "SELECT content FROM entry WHERE key = ?");
     if (!statement) return error(connection_.get());
     bindText(statement, 1, toLower(entry));
     int code = sqlite3_step(statement.get());
-    if (code == SQLITE_DONE) return noEntry(entry);
+    if (code == SQLITE_DONE) return std::optional<std::string>();
     if (code != SQLITE_ROW) return error(connection_.get());
     auto* content = static_cast<const char*>(sqlite3_column_blob(statement.get(), 0));
     auto size = static_cast<std::size_t>(sqlite3_column_bytes(statement.get(), 0));
-    return content ? std::string(content, size) : std::string();
+    return std::optional(content ? std::string(content, size) : std::string());
 }
 
-Result<LibraryReport> LibraryFile::readReport(std::u16string_view name) const {
+Result<std::optional<LibraryReport>> LibraryFile::readReport(std::u16string_view name) const {
     const Transaction transaction(connection_.get());  // nobody else writes in between
-    Result<std::string> definition = read(name);
-    if (!definition) definition = read(reportEntry(name));
+    const auto readFirst = [&](std::u16string_view entry, std::u16string_view other) {
+        auto content = read(entry);
+        return content && !*content ? read(other) : content;
+    };
+    auto definition = readFirst(name, reportEntry(name));
     if (!definition) return definition.error();
+    if (!*definition) return std::optional<LibraryReport>();
     const DocumentsEntries entries(name);
-    Result<std::string> documents = read(entries.own);
-    if (!documents) documents = read(entries.older);
-    LibraryReport report{std::move(*definition)};
-    if (documents) report.documents = std::move(*documents);
-    return report;
+    auto documents = readFirst(entries.own, entries.older);
+    if (!documents) return documents.error();
+    return std::optional(LibraryReport{std::move(**definition), std::move(*documents)});
 }
 
 std::vector<LibraryEntry> LibraryFile::entries() const {
@@ -248,7 +257,6 @@ Status LibraryFile::writeReport(std::u16string_view name, const LibraryReport& r
 }
 
 Result<LibraryReport> readLibraryReport(std::span<const std::u16string> libraries, std::u16string_view name) {
-    Error problem = noEntry(name);
     for (const std::u16string& library : libraries) {
         if (equalCaseBlind(library, u"qfvm105.dll")) {
             if (Result<std::string> content = readBuiltIn(name)) return LibraryReport{std::move(*content)};
@@ -267,11 +275,12 @@ Result<LibraryReport> readLibraryReport(std::span<const std::u16string> librarie
         std::optional<std::string> path = shrFileFind(toUtf8(library));
         if (!path) continue;
         Result<LibraryFile> file = LibraryFile::open(*path, LibraryFile::Access::Read);
-        Result<LibraryReport> report = file ? file->readReport(name) : file.error();
-        if (report) return report;
-        if (!file) problem = file.error();
+        if (!file && file.error().code == SQLITE_NOTADB) continue;
+        auto report = file ? file->readReport(name) : file.error();
+        if (!report) return inFile(*path, report.error());
+        if (*report) return std::move(**report);
     }
-    return problem;
+    return noEntry(name);
 }
 
 Result<std::vector<LibraryEntry>> listLibrary(std::u16string_view library) {
@@ -280,7 +289,7 @@ Result<std::vector<LibraryEntry>> listLibrary(std::u16string_view library) {
     if (!std::filesystem::is_directory(path, error)) {
         const std::optional<std::string> file = shrFileFind(path);
         Result<LibraryFile> opened = LibraryFile::open(file.value_or(path), LibraryFile::Access::Read);
-        return opened ? Result(opened->entries()) : opened.error();
+        return opened ? Result(opened->entries()) : inFile(path, opened.error());
     }
     std::vector<LibraryEntry> found;
     for (const auto& file : std::filesystem::directory_iterator(path, error)) {

@@ -35,9 +35,10 @@ class LibraryFile {
 
     static Result<LibraryFile> open(const std::string& path, Access);
 
-    Result<std::string> read(std::u16string_view entry) const;
+    // None when there is no such entry.
+    Result<std::optional<std::string>> read(std::u16string_view entry) const;
     // Both parts as they were written together.
-    Result<LibraryReport> readReport(std::u16string_view name) const;
+    Result<std::optional<LibraryReport>> readReport(std::u16string_view name) const;
     std::vector<LibraryEntry> entries() const;  // by name
     Status write(std::u16string_view entry, std::string_view content, std::u16string_view comment = {});
     // All of it or nothing.
@@ -55,7 +56,8 @@ class LibraryFile {
 // The report of this name from the first of these libraries that has it. A folder is a library as well: its
 // entries are the files in it, whose names may end in ".rv". A name without an ending also finds the entry
 // that ends in ".rvo". Two libraries are always there: the lists of the dialogs come from "qfvm105.dll", and
-// "qfrvo105.dll" is empty.
+// "qfrvo105.dll" is empty. What isn't there or is no library is passed over; one that can't be read is an
+// error, since another may have a report of that name, too.
 Result<LibraryReport> readLibraryReport(std::span<const std::u16string> libraries, std::u16string_view name);
 
 // What a library holds, by name.

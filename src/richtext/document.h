@@ -33,7 +33,7 @@ struct FieldPiece {
     enum class Kind : std::uint8_t { Merge, Page, PageCount };
     Kind kind = Kind::Merge;
     std::u16string name;    // of a column or a computed field, as it was written
-    std::u16string result;  // that it had last, in case nobody knows the name
+    std::u16string result;  // that it had last
 
     bool operator==(const FieldPiece&) const = default;
 };

@@ -14,6 +14,7 @@
 #include "objects/column_data.h"
 #include "objects/column_gob.h"
 #include "objects/compute_gob.h"
+#include "paint/print_job.h"
 #include "paint/report_view.h"
 #include "paint/rich_text_paint.h"
 #include "platform/draw/text_layout.h"
@@ -47,6 +48,13 @@ const std::u16string* typedText(const RVInstance& instance, std::int32_t row) {
     const bool isTyping = instance.editing.changed && instance.editing.typedText &&
                           !instance.scalesForDevice && row == currentDataRow(instance);
     return isTyping ? &*instance.editing.typedText : nullptr;
+}
+
+bool isKnown(const RVInstance& instance, std::u16string_view fieldName) {
+    const std::u16string name = toLower(fieldName);
+    const RVGob* object = instance.findObject(name);
+    return (object && (object->kind() == RVGobKind::Column || object->kind() == RVGobKind::Compute)) ||
+           instance.table->findColumn(name) != 0;
 }
 
 // The columns that people may type into.
@@ -90,7 +98,7 @@ FieldValue fieldValue(RVInstance& instance, const FieldPiece& field, std::int32_
     } else if (const int column = instance.table->findColumn(name)) {
         if (instance.table->row(row)) value.text = itemDisplayText(instance, row, column);
     } else {
-        value.text = field.result;
+        value.text = field.name;  // what the field showed last was right for somebody else
     }
     if (color != 0) value.color = rvColorToRGB(color);
     if (!isMultiLine) joinLines(value.text);
@@ -135,13 +143,42 @@ const RichDocument& ReportDocument::read(Text& text, const std::u16string& sourc
     return text.document;
 }
 
+Status ReportDocument::readInitialFile(RVInstance& instance) {
+    const RVRichTextSettings& settings = richTextOf(instance);
+    if (!settings.detail.empty() || settings.initialFile.empty() || initial_.isRead) return ok();
+    const auto bytes = readFile(toUtf8(resolveResourceName(instance, settings.initialFile)));
+    if (!bytes) return bytes.error();  // it may be there next time
+    initial_ = {{}, true, readRtfFile(*bytes)};
+    lately_.clear();
+    return ok();
+}
+
+Status ReportDocument::beginPrinting(RVInstance& instance) {
+    if (Status there = readInitialFile(instance); !there) return there;
+    const auto check = [&](const Paragraph& paragraph) {
+        for (const RichPiece& piece : paragraph.pieces) {
+            const auto* field = std::get_if<FieldPiece>(&piece.content);
+            if (field && field->kind == FieldPiece::Kind::Merge && !isKnown(instance, field->name))
+                tellMissing(instance, u"The letter can't fill the field '" + field->name + u"'.");
+        }
+    };
+    for (RVBandKind band : {RVBandKind::Header, RVBandKind::Detail, RVBandKind::Footer}) {
+        for (const auto& block : text(instance, band)) {
+            if (const auto* paragraph = std::get_if<Paragraph>(&block)) {
+                check(*paragraph);
+                continue;
+            }
+            for (const TableCell& cell : std::get<TableRow>(block).cells)
+                std::ranges::for_each(cell.paragraphs, check);
+        }
+    }
+    return ok();
+}
+
 const RichText& ReportDocument::text(RVInstance& instance, RVBandKind band) {
     const RVRichTextSettings& settings = richTextOf(instance);
     const std::u16string& source = settings.detail;
-    if (source.empty() && !settings.initialFile.empty() && !initial_.isRead) {
-        const auto bytes = readFile(toUtf8(resolveResourceName(instance, settings.initialFile)));
-        initial_ = {{}, true, bytes ? readRtfFile(*bytes) : RichDocument()};
-    }
+    std::ignore = readInitialFile(instance);  // a window shows what there is
     const RichDocument& document =
         source.empty() && initial_.isRead ? initial_.document : read(detail_, source);
     if (band == RVBandKind::Detail) return document.body;
@@ -178,6 +215,10 @@ std::shared_ptr<const TextFlow> ReportDocument::flow(RVInstance& instance, const
     if (lately_.size() == most) lately_.pop_front();
     lately_.push_back({now, made});
     return made;
+}
+
+Status beginPrintingRichText(RVInstance& instance) {
+    return instance.table ? ReportDocument::of(instance).beginPrinting(instance) : ok();
 }
 
 void beginRichText(RVInstance& instance, const RichTextSpace& space) {

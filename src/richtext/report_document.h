@@ -7,6 +7,7 @@
 
 #include "core/rows/row_log.h"
 #include "layout/rich_text_layout.h"
+#include "platform/result.h"
 #include "richtext/text_flow.h"
 
 namespace rowvane {
@@ -20,6 +21,8 @@ class ReportDocument {
     static ReportDocument& of(RVInstance&);
 
     void begin(RVInstance&, const RichTextSpace&);
+    // Fails when the document isn't there. Tells which fields nobody can fill.
+    Status beginPrinting(RVInstance&);
     // The text of a band with the values of a row. Good until the next one is asked for.
     std::shared_ptr<const TextFlow> flow(RVInstance&, const RVBand&, std::int32_t row);
     // How far the text lies inside the window.
@@ -45,6 +48,7 @@ class ReportDocument {
         std::shared_ptr<const TextFlow> flow;
     };
 
+    Status readInitialFile(RVInstance&);
     const RichText& text(RVInstance&, RVBandKind);
     const RichDocument& read(Text&, const std::u16string& source);
 

@@ -47,7 +47,7 @@ class RtfReader {
         TextLook look;
         ParagraphLook paragraph;
         TabStop::Kind nextTab = TabStop::Kind::Left;
-        bool isInTable = false;
+        bool isInTable = false, isDeleted = false;
         int font = 0, codePage = 0;
         int unitsBehindUnicode = 1;
         std::size_t part = 0;  // of the document: its body, header or footer
@@ -61,6 +61,7 @@ class RtfReader {
         std::u16string instruction;
         std::vector<RichPiece> result;
         TextLook look;
+        bool hasUnseen = false, dependsOnRow = false;
     };
     struct Picture {
         std::string content;
@@ -85,6 +86,7 @@ class RtfReader {
     State& state() { return groups_.back(); }
     Part& part() { return parts_[state().part]; }
     bool isInField() const { return !fields_.empty(); }
+    bool isSeen() const { return !groups_.back().look.isHidden && !groups_.back().isDeleted; }
 
     void controlWord();
     void controlSign(char16_t sign);
@@ -214,6 +216,9 @@ const RtfReader::Words& RtfReader::words() {
         {"ulnone", {0, [](R& r, int) { r.state().look.isUnderlined = false; }}},
         {"strike", {on, [](R& r, int n) { r.state().look.isStruckOut = n != 0; }}},
         {"v", {on, [](R& r, int n) { r.state().look.isHidden = n != 0; }}},
+        // Tracked changes: what was taken away, or moved to another place.
+        {"deleted", {on, [](R& r, int n) { r.state().isDeleted = n != 0; }}},
+        {"mvf", {on, [](R& r, int n) { r.state().isDeleted = n != 0; }}},
         {"super", {0, [](R& r, int) { r.state().look.raised = 1; }}},
         {"sub", {0, [](R& r, int) { r.state().look.raised = -1; }}},
         {"nosupersub", {0, [](R& r, int) { r.state().look.raised = 0; }}},
@@ -291,7 +296,14 @@ const RtfReader::Words& RtfReader::words() {
         {"nestcell", {0, [](R& r, int) { r.put(u"\t"); }}},
         {"nestrow", {0, [](R& r, int) { r.put(u"\n"); }}},
         // Characters.
-        {"par", {0, [](R& r, int) { r.isInField() ? r.put(u"\n") : r.endParagraph(); }}},
+        {"par",
+         {0,
+          [](R& r, int) {
+              if (r.isInField())
+                  r.put(u"\n");
+              else if (r.isSeen())  // else the next one goes on in the same line
+                  r.endParagraph();
+          }}},
         {"line", {0, [](R& r, int) { r.put(u"\n"); }}},
         {"tab", {0, [](R& r, int) { r.put(u"\t"); }}},
         {"page", {0, [](R& r, int) { r.put(u"\f"); }}},
@@ -471,8 +483,9 @@ void RtfReader::put(std::u16string_view text) {
                 if (unit == u';') colors_.push_back(std::exchange(color_, 0));
             return;
         case Goal::Instruction:
-            if (isInField())
-                for (char16_t unit : text) fields_.back().instruction += isControl(unit) ? u' ' : unit;
+            if (!isInField()) return;
+            if (!isSeen()) fields_.back().hasUnseen = true;
+            for (char16_t unit : text) fields_.back().instruction += isControl(unit) ? u' ' : unit;
             return;
         case Goal::Picture:
             for (char16_t unit : text) {
@@ -491,7 +504,6 @@ void RtfReader::put(std::u16string_view text) {
         case Goal::Text:
             break;
     }
-    if (state().look.isHidden) return;
     std::u16string seen(text);
     std::erase_if(seen, [](char16_t unit) {
         return isControl(unit) && unit != u'\t' && unit != u'\n' && unit != u'\f';
@@ -500,6 +512,11 @@ void RtfReader::put(std::u16string_view text) {
 }
 
 void RtfReader::put(RichPiece piece) {
+    if (state().goal != Goal::Text) return;
+    if (!isSeen()) {
+        if (isInField()) fields_.back().hasUnseen = true;
+        return;
+    }
     std::vector<RichPiece>& pieces = isInField() ? fields_.back().result : part().pieces;
     auto* text = std::get_if<TextPiece>(&piece.content);
     auto* before = pieces.empty() ? nullptr : std::get_if<TextPiece>(&pieces.back().content);
@@ -518,7 +535,7 @@ void RtfReader::closeGroup() {
 
 void RtfReader::endPicture() {
     const Picture picture = std::exchange(picture_, {});
-    if (picture.content.empty() || state().goal != Goal::Text) return;
+    if (picture.content.empty()) return;
     const auto scaled = [](int length, int percent) {
         return static_cast<int>(std::clamp<std::int64_t>(std::int64_t{length} * percent / 100, 0, 100'000));
     };
@@ -527,11 +544,13 @@ void RtfReader::endPicture() {
                                              scaled(picture.height, picture.percentY)}});
 }
 
-// What is no field here keeps the text that it had.
+// What is no field here keeps the text that it had, if that holds for every row.
 void RtfReader::endField() {
     if (!isInField()) return;
     Field field = std::move(fields_.back());
     fields_.pop_back();
+    // Word processors hide and delete a field part by part.
+    if (field.hasUnseen && field.result.empty()) return;
     std::u16string_view rest = trimSpace(field.instruction);
     const std::u16string_view word = rest.substr(0, rest.find_first_of(u" \t\n\f\""));
     rest = trimSpace(rest.substr(word.size()));
@@ -545,6 +564,13 @@ void RtfReader::endField() {
         if (isQuoted) rest.remove_prefix(1);
         piece.name = rest.substr(0, rest.find_first_of(isQuoted ? u"\"" : u" \t\n\f\\\""));
     }
+    if (state().goal == Goal::Instruction) {  // of the field around
+        if (isInField()) fields_.back().dependsOnRow |= field.dependsOnRow || !piece.name.empty();
+        return;
+    }
+    // The text of a link was written by people. Conditions aren't worked out: like a field that nobody knows,
+    // they show their name.
+    if (field.dependsOnRow && piece.name.empty() && !equalCaseBlind(word, u"HYPERLINK")) piece.name = word;
     if (piece.kind == FieldPiece::Kind::Merge && piece.name.empty()) {
         for (RichPiece& result : field.result) put(std::move(result));
         return;

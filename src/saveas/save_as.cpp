@@ -1,5 +1,7 @@
 #include "saveas/save_as.h"
 
+#include <new>
+
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
@@ -32,7 +34,7 @@ TextEncoding encodingOf(std::int32_t code) {
     return TextEncoding::Ansi;
 }
 
-Result<std::int32_t> saveRowsAs(RVInstance& instance, const SaveRequest& request) {
+Result<std::int32_t> saveRowsAs(RVInstance& instance, const SaveRequest& request) try {
     RVSaveAsArgs args(request);
     if (!ensureFileName(instance, args)) return Error{noFileName, u"There is no file name to save under."};
     const RVCursor waiting;
@@ -46,6 +48,8 @@ Result<std::int32_t> saveRowsAs(RVInstance& instance, const SaveRequest& request
         format.save(instance, {format, args.fileName, args.headings, encodingOf(args.encoding)});
     if (!saved) return Error{-1, saved.error().text};
     return format.countsRows ? static_cast<std::int32_t>(instance.table->data().primary.size()) : 1;
+} catch (const std::bad_alloc&) {
+    return Error{-1, u"There is not enough memory to save the report."};
 }
 
 }  // namespace rowvane

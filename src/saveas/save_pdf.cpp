@@ -77,10 +77,11 @@ std::string whatIsMissing(const std::string& said) {
 // To where a print job of the report would go.
 Status sendToPrinter(RVInstance& instance, const std::string& pages) {
     RVPrinter chosen(instance);
-    const std::unique_ptr<Printer> printer = chosen.GetPrinterDC();
+    const std::unique_ptr<Printer> printer = chosen.GetPrinterDC(PrinterNews::Latest);
     if (!printer) return Error{-1, u"There is no such printer."};
     const std::u16string title = documentTitle(instance);
-    if (chosen.isOfDesktop()) return printOnDesktop(chosen.name().device, pages, title);
+    if (chosen.isOfDesktop())
+        return printOnDesktop(chosen.name().device, paperFor(printer->settings()), pages, title);
     return copyFile(pages, printer->fileFor(title));
 }
 

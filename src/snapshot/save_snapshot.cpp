@@ -393,8 +393,9 @@ std::vector<std::byte> saveSnapshotToMemory(RVInstance& instance) {
 Status saveSnapshotFile(RVInstance& instance, std::u16string_view fileName) {
     Result<Held<RVStorage>> storage = createStorageFile(fileName);
     if (!storage) return storage.error();
-    if (Status status = SaveHLXToStorage(instance, **storage, RowStates::Without); !status) return status;
-    return (*storage)->Commit(0) == RV_STG_OK ? ok() : Status(cannotWrite());
+    Status status = SaveHLXToStorage(instance, **storage, RowStates::Without);
+    if (status && (*storage)->Commit(0) != RV_STG_OK) status = cannotWrite();
+    return status ? status : whyNotWritten(**storage, status.error());
 }
 
 }  // namespace rowvane

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/definition/describe_write.h"
+#include "platform/quietly.h"
 #include "platform/text/lexer.h"
 #include "platform/text/text.h"
 
@@ -14,7 +15,7 @@ StatementWriter::StatementWriter(std::u16string& out, std::u16string_view keywor
 
 StatementWriter::~StatementWriter() {
     if (out_.ends_with(u' ')) out_.pop_back();
-    out_ += u')';
+    quietly([&] { out_ += u')'; });  // without it, nobody takes the text
 }
 
 StatementWriter& StatementWriter::word(std::u16string_view name, std::u16string_view value) {

@@ -173,7 +173,7 @@ void PageBands::writeBand(const BandOnRow& shown) {
     Declarations place;
     place.add(u"position", u"absolute").add(u"left", units.text(0)).add(u"top", units.text(height_));
     finishBand(shown, place.add(u"width", u"100%").add(u"height", units.text(height)), position);
-    height_ += height;
+    height_ = nearby(std::int64_t{height_} + height);
 }
 
 // One of the two bands that cover the whole report.
@@ -207,7 +207,8 @@ void PageBands::writeObjects(const BandOnRow& shown, int& bottom) {
             const bool isBelow = placed.rect.top >= report.designed.bottom &&
                                  placed.rect.left < report.designed.right &&
                                  placed.rect.right > report.designed.left;
-            if (isBelow && placed.gob->slideUp == SlideUp::No) moved += report.growth;
+            if (isBelow && placed.gob->slideUp == SlideUp::No)
+                moved = nearby(std::int64_t{moved} + report.growth);
         }
         if (!isOnPage(work_, *placed.gob)) continue;
         const PlacedObject object{placed.gob, placed.rect.movedBy(0, moved), placed.row};

@@ -55,6 +55,27 @@ TEST(RowMoves, IntoTheDeleteBufferAndBackKeepTheRecord) {
     EXPECT_THAT(control.ids(), ElementsAre(2, 3, 1));
 }
 
+TEST(RowMoves, TakeDocumentsAlong) {
+    const std::initializer_list<RVColumnDef> columns = {{.name = u"id", .type = RVColumnType::Long},
+                                                        {.name = u"photo", .type = RVColumnType::Blob}};
+    DataFixture source(columns), target(columns);
+    const auto photo = [](DataFixture& control) {
+        return control.table->data().blob(*control.table->row(0), 2);
+    };
+    *source.table->data().storeBlob(source.addRow({1}), 2) = {.bytes = {std::byte{7}}, .changed = true};
+    const std::byte* content = photo(source)->bytes.data();
+
+    EXPECT_EQ(moveRowRange(source, {1, 1, primary}, target, 1, primary, RowTransfer::Copy), 0);
+    ASSERT_TRUE(photo(target));
+    EXPECT_EQ(photo(target)->bytes, photo(source)->bytes);
+    EXPECT_FALSE(photo(target)->changed);  // a new row has them written anyway
+
+    EXPECT_EQ(moveRowRange(source, {1, 1, primary}, target, 1, primary, RowTransfer::Move), 0);
+    ASSERT_TRUE(photo(target));
+    EXPECT_EQ(photo(target)->bytes.data(), content);
+    EXPECT_TRUE(photo(target)->changed);
+}
+
 TEST(RowMoves, ToAnotherControlMakeNewRows) {
     Rows source(3), target(2);
     EXPECT_EQ(moveRowRange(source, {2, 3, primary}, target, 1000, primary, RowTransfer::Copy), 0);

@@ -67,6 +67,55 @@ TEST_F(SavedRows, TheOtherControlSeesWhatTheDatabaseGaveARow) {
     EXPECT_EQ(rvRowGetStatus(*client, 1, 0), 0);
 }
 
+// People go on before the server has answered.
+TEST_F(SavedRows, NothingIsLostWhenMessagesCross) {
+    auto server = load(identityColumn), client = load(identityColumn);
+    rvTableReset(*client);
+    const auto send = [](RVInstance& from, RVInstance& to) {
+        return applyChangeBlob(to, writeChangeBlob(from).bytes);
+    };
+    for (int row : {1, 2, 3}) set(*server, row, 2, u"old");
+    ASSERT_EQ(send(*server, *client), 0);
+    update(*server);
+    ASSERT_EQ(send(*server, *client), 0);
+
+    // The answer to a deletion is refused, or gets lost.
+    for (bool arrives : {true, false}) {
+        ASSERT_EQ(rvTableDeleteRow(*client, 1, RVBuffer::Primary), 1);
+        ASSERT_EQ(send(*client, *server), 0);
+        update(*server);
+        const ChangeBlob answer = writeChangeBlob(*server);
+        set(*client, 1, 2, u"on");
+        if (arrives) EXPECT_EQ(applyChangeBlob(*client, answer.bytes), -2);
+        ASSERT_EQ(send(*client, *server), 0);
+        update(*server);
+        ASSERT_EQ(send(*server, *client), 0);
+        EXPECT_TRUE(client->table->data().deleted.empty());
+        EXPECT_EQ(writeChangeBlob(*client).rows, 0);
+    }
+    EXPECT_EQ(stored(), "3 'on' ");
+
+    // A new row has got its number there, and is changed or deleted here.
+    for (bool stays : {true, false}) {
+        const int row = rvTableInsertRow(*client, 0, RVBuffer::Primary);
+        set(*client, row, 2, u"new");
+        ASSERT_EQ(send(*client, *server), 0);
+        update(*server);
+        const ChangeBlob answer = writeChangeBlob(*server);
+        stays ? set(*client, row, 2, u"newer") : void(rvTableDeleteRow(*client, row, RVBuffer::Primary));
+        const ChangeBlob later = writeChangeBlob(*client);
+        ASSERT_EQ(applyChangeBlob(*client, answer.bytes), 0);
+        EXPECT_EQ(client->table->rowCount(), stays ? row : row - 1);
+        ASSERT_EQ(applyChangeBlob(*server, later.bytes), 0);
+        update(*server);
+        ASSERT_EQ(send(*server, *client), 0);
+        EXPECT_EQ(stored(), "3 'on' 4 'newer' ");
+        EXPECT_EQ(client->table->number(*client->table->row(1), 1), 4);
+        EXPECT_EQ(client->table->text(*client->table->row(1), 2), u"newer");
+        EXPECT_EQ(writeChangeBlob(*client).rows, 0);
+    }
+}
+
 // The server takes the row back and saves it; the client still wants it gone.
 TEST_F(SavedRows, ADeletionFindsARowThatWasSavedMeanwhile) {
     report = load(plainColumn, u"updatewhere=1 ");

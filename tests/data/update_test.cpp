@@ -135,6 +135,43 @@ TEST(Update, WritesRowsInTheirOrder) {
     EXPECT_EQ(report.rowStates(), "00 00 00 02 ");
 }
 
+// Hosts listen to the control that they have made, not to the reports in it.
+TEST(Update, AsksTheOwnerOfTheReportAroundIt) {
+    std::unique_ptr<Database> database = employees();
+    Report around(*database), inner(*database);
+    inner.retrieve();
+    inner.instance->parent = around.instance.get();
+    inner.change();
+    around.listen();
+    int row = 0;
+    around.preview = [&](RVInstance& control) {
+        RVTransaction& transaction = control.table->transaction;
+        row = transaction.updatedRow;
+        if (transaction.statement.starts_with(u"UPDATE"))
+            transaction.statement = u"UPDATE emp SET lname = 'y' WHERE id = 6";
+    };
+    EXPECT_EQ(rvUpdateRun(*inner.instance), 0);
+    EXPECT_EQ(row, 2);
+    EXPECT_EQ(around.statements.size(), 3u);
+    EXPECT_EQ(around.counts, (std::vector<std::intptr_t>{1, 1, 1}));
+    EXPECT_EQ(contents(*database), "6 'y' \n7 'it''s' \n8 NULL \n");
+    EXPECT_EQ(around.instance->table->transaction.updatedRow, 0);
+
+    around.preview = nullptr;
+    inner.set(3, 2, u"bad");
+    EXPECT_EQ(rvUpdateRun(*inner.instance), -1);
+    EXPECT_EQ(around.errors.size(), 1u);
+    EXPECT_EQ(around.refused, 3);
+    EXPECT_EQ(inner.statements, Texts());
+    EXPECT_NE(inner.instance->table->transaction.errorText, u"");
+
+    // Whom nobody listens to around it asks its own owner.
+    around.instance->owner.listener = nullptr;
+    inner.set(3, 2, u"good");
+    EXPECT_EQ(rvUpdateRun(*inner.instance), 0);
+    EXPECT_EQ(inner.statements.size(), 1u);
+}
+
 TEST(Update, DoesTheSameWhenNobodyLooks) {
     std::unique_ptr<Database> database = employees();
     Report report(*database);

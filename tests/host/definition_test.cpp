@@ -296,9 +296,69 @@ TEST(Definition, NumbersItsColumnsAnewWhenItIsWritten) {
     ASSERT_NE(again, nullptr);
     EXPECT_EQ(describeProperties(*again, u"third.id third.dbname last.id last.dbname"), u"2\nc\n3\nd");
     // What names columns by their numbers still means the same ones.
-    for (RVInstance* each : {instance.get(), again.get()})
-        EXPECT_EQ(describeProperties(*each, u"rowvane.table.sort rowvane.sparse sum.expression"),
-                  u"c D\nc\td\nc * 10 + d + len('#3')");
+    const char16_t* asked = u"rowvane.table.sort rowvane.sparse sum.expression";
+    EXPECT_EQ(describeProperties(*instance, asked), u"#3 D\n#3\t#4\n#3 * 10 + #4 + len('#3')");
+    EXPECT_EQ(describeProperties(*again, asked), u"#2 D\n#2\t#3\n#2 * 10 + #3 + len('#3')");
+}
+
+// Programs may name the table later, and then save as the definition says.
+TEST(Definition, KeepsHowRowsAreSavedWithoutATable) {
+    const std::u16string start =
+        u"release 10.5; table(column=(type=long name=n dbname=\"n\") column=(type=char(9) name=city "
+        u"dbname=\"city\") ";
+    for (const char16_t* rules : {u"", u"updatewhere=1 ", u"updatekeyinplace=yes "}) {
+        const char16_t* asked = u"rowvane.table.updatewhere rowvane.table.updatekeyinplace";
+        auto instance = run(start + rules + u")");
+        ASSERT_NE(instance, nullptr);
+        const std::u16string written = describeProperties(*instance, u"rowvane.syntax");
+        EXPECT_EQ(written.find(u"updatewhere=") != written.npos,
+                  std::u16string_view(rules).starts_with(u"updatewhere"));
+        auto again = run(written);
+        ASSERT_NE(again, nullptr);
+        EXPECT_EQ(describeProperties(*again, asked), describeProperties(*instance, asked));
+    }
+    // What is answered fits into a change.
+    auto instance = run(start + u"filter=\"city <> ~\"Oslo?~\"\")");
+    ASSERT_NE(instance, nullptr);
+    const std::u16string filter = describeProperties(*instance, u"rowvane.table.filter");
+    EXPECT_EQ(filter, u"city <> ~\"Oslo?~\"");
+    EXPECT_EQ(modifyProperties(*instance, u"rowvane.table.filter=\"" + filter + u" and n > 1\""), u"");
+    EXPECT_EQ(instance->table->source.filter->source, u"city <> \"Oslo?\" and n > 1");
+}
+
+// Names that are no words can't stand in expressions, where only the number means the column.
+TEST(Definition, MeansTheSameColumnsWhenItIsWrittenWithoutOne) {
+    const std::u16string place = u" band=detail x=\"1\" y=\"1\" height=\"9\" width=\"9\") ";
+    const auto open = [&] {
+        return run(
+            u"release 10.5; rowvane() table(column=(type=long name=k dbname=\"k\") "
+            u"column=(type=long name=\"unit price\" dbname=\"p\" validation=\"#2 > 0\") "
+            u"column=(type=long name=\"in stock\" dbname=\"q\") filter=\"#3 = 8\") data(1,200,8) "
+            u"compute(name=z expression=\"#2 * 2\"" +
+            place +
+            u"column(name=l id=2 html.link=\"x\" html.linkargs=\"id='#2 + 1'|k='~~'#2~~''\" "
+            u"color=\"0~t#3 + 1\"" +
+            place);
+    };
+    const char16_t* asked = u"z.expression l.html.linkargs l.color rowvane.table.filter";
+    auto instance = open();
+    ASSERT_NE(instance, nullptr);
+    EXPECT_EQ(modifyProperties(*instance, u"destroy column k"), u"");
+    EXPECT_EQ(describeProperties(*instance, u"evaluate('z',1)"), u"400");
+    auto again = run(describeProperties(*instance, u"rowvane.syntax"));
+    ASSERT_NE(again, nullptr);
+    EXPECT_EQ(describeProperties(*again, asked), u"#1 * 2\nid=\"#1 + 1\"|k=\"'#2'\"\n\"0\t#2 + 1\"\n#2 = 8");
+
+    // One that is gone has no number, and nothing takes its place.
+    instance = open();
+    EXPECT_EQ(modifyProperties(*instance, u"destroy column #2"), u"");
+    EXPECT_NE(modifyProperties(*instance, u"create column(name=new id=2" + place), u"");
+    EXPECT_EQ(modifyProperties(*instance, u"create tablecolumn(type=long name=n dbname=\"n\")"), u"");
+    rvItemSetTyped(*instance, {1, 4}, 5);
+    again = run(describeProperties(*instance, u"rowvane.syntax"));
+    ASSERT_NE(again, nullptr);
+    EXPECT_EQ(describeProperties(*instance, u"evaluate('z',1)"), u"");
+    EXPECT_EQ(describeProperties(*again, u"z.expression"), u"#0 * 2");
 }
 
 // A control without a window is silent in any case; the definition only says so when it was told.

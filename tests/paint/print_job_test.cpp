@@ -5,6 +5,7 @@
 
 #include <cstdio>
 #include <filesystem>
+#include <fstream>
 
 #include "control/window_procedure.h"
 #include "core/instance_registry.h"
@@ -115,6 +116,26 @@ TEST_F(PrintJob, NamesEachPictureThatCantBeRead) {
     EXPECT_TRUE(printReport(*instance));
     const std::string message = toUtf8(instance->messageText);
     EXPECT_THAT(message, testing::MatchesRegex(".*one.png: .*\n.*two.png: This picture can't be read."));
+}
+
+TEST_F(PrintJob, PrintsNoLetterWithoutItsText) {
+    const fs::path letter = folder_ / "letter.rtf";
+    auto instance =
+        printable(u"rowvane(units=1 processing=7 richtext.initialfile=\"" + letter.u16string() + u"\")", 2);
+    Status printed = printReport(*instance);
+    ASSERT_FALSE(printed);
+    EXPECT_THAT(toUtf8(printed.error().text), HasSubstr("letter.rtf"));
+    EXPECT_TRUE(leftNothing());
+
+    // Whoever puts it there needs no new report.
+    std::ofstream(letter)
+        << "{\\rtf1 Dear {\\field{\\*\\fldinst MERGEFIELD first_name}{\\fldrslt Anna}}\\par}";
+    for (int time : {1, 2}) {
+        instance->messageText.clear();
+        EXPECT_TRUE(printReport(*instance)) << time;
+        EXPECT_THAT(printedText(), HasSubstr("Dear first_name"));
+        EXPECT_EQ(toUtf8(instance->messageText), "The letter can't fill the field 'first_name'.");
+    }
 }
 
 TEST_F(PrintJob, KeepsToTheMarginsOfTheReport) {

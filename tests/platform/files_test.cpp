@@ -1,7 +1,10 @@
 #include "platform/files.h"
 
 #include <fcntl.h>
+#include <sched.h>
+#include <sys/mount.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -93,6 +96,32 @@ TEST_F(FilesTest, SavesWhereTheNameLeads) {
     fs::permissions(folder_, fs::perms::owner_all);
     EXPECT_TRUE(isSaved) << (fixed ? toUtf8(fixed->status().error().text) : toUtf8(fixed.error().text));
     EXPECT_EQ("new", *readFile(path("fixed")));
+}
+
+// A file that is mounted by itself can only be written in place, as in containers.
+TEST_F(FilesTest, AFullDiskLeavesTheOldFileInPlace) {
+    const pid_t child = fork();
+    if (child == 0) {
+        constexpr int cannotMount = 2;
+        const std::string small = path("small"), mounted = path("mounted");
+        fs::create_directory(small);
+        if (unshare(CLONE_NEWNS) != 0 || mount("", "/", "", MS_REC | MS_PRIVATE, nullptr) != 0 ||
+            mount("none", small.c_str(), "tmpfs", 0, "size=64k") != 0)
+            _exit(cannotMount);
+        std::ofstream(small + "/file") << "an older text";
+        std::ofstream{mounted};
+        if (mount((small + "/file").c_str(), mounted.c_str(), "", MS_BIND, nullptr) != 0) _exit(cannotMount);
+        const auto write = [&](std::size_t size) {
+            Result<OutputFile> file = OutputFile::create(mounted);
+            return file && file->write(std::string(size, 'x')) && file->close();
+        };
+        const bool isKept = !write(100'000) && *readFile(mounted) == "an older text";
+        _exit(isKept && write(5) && *readFile(mounted) == "xxxxx" ? 0 : 1);
+    }
+    int ended = 0;
+    ASSERT_EQ(waitpid(child, &ended, 0), child);
+    if (WIFEXITED(ended) && WEXITSTATUS(ended) == 2) GTEST_SKIP() << "only root can mount";
+    EXPECT_EQ(ended, 0);
 }
 
 TEST_F(FilesTest, APipeWithoutAReaderIsAnError) {

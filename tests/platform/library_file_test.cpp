@@ -1,5 +1,8 @@
 #include "platform/library_file.h"
 
+#include <signal.h>
+#include <sqlite3.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -38,11 +41,46 @@ TEST(LibraryFile, KeepsEntriesByName) {
     std::ofstream(folder / "Staff.rv") << "\xEF\xBB\xBFrelease 10.5;";
     const std::u16string folders[] = {folder.u16string()};
     EXPECT_EQ("release 10.5;", readLibraryReport(folders, u"staff")->definition);
+    std::ofstream(folder / "KID2.RV") << "release 7;";
+    EXPECT_EQ("release 7;", readLibraryReport(folders, u"kid2")->definition);
     EXPECT_FALSE(readLibraryReport(folders, u"../" + folder.filename().u16string() + u"/staff"));
 
     std::string foreign = folder / "foreign.qfl";
     std::ofstream(foreign) << std::string(2000, 'x');
     EXPECT_FALSE(LibraryFile::open(foreign, LibraryFile::Access::ReadWrite));
+    std::filesystem::remove_all(folder);
+}
+
+TEST(LibraryFile, IsWholeWhenAProgramWasKilledWhileItSaved) {
+    const std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("rowvane-killed-" + std::to_string(getpid()));
+    std::filesystem::create_directories(folder);
+    const std::string path = folder / "reports.qfl", other = folder / "other.qfl";
+    for (const std::string& file : {path, other}) {
+        auto library = LibraryFile::open(file, LibraryFile::Access::ReadWrite);
+        EXPECT_TRUE(library->writeReport(u"large", {std::string(300'000, 'a')}));
+        EXPECT_TRUE(library->writeReport(u"small", {file}));
+    }
+    const pid_t child = fork();
+    if (child == 0) {
+        sqlite3* database = nullptr;
+        sqlite3_open(path.c_str(), &database);
+        // With so little room it writes before it is asked to commit.
+        sqlite3_exec(database, "PRAGMA cache_size = 1; BEGIN; UPDATE entry SET content = zeroblob(400000)",
+                     nullptr, nullptr, nullptr);
+        kill(getpid(), SIGKILL);
+    }
+    int ended = 0;
+    ASSERT_EQ(waitpid(child, &ended, 0), child);
+    ASSERT_TRUE(std::filesystem::exists(path + "-journal"));
+    const std::u16string libraries[] = {fromUtf8(path), fromUtf8(other)};
+    EXPECT_EQ(readLibraryReport(libraries, u"small")->definition, path);
+
+    // Nobody gets a report of another library in place of one that can't be read.
+    std::filesystem::resize_file(path, 8192);
+    const Result<LibraryReport> damaged = readLibraryReport(libraries, u"small");
+    ASSERT_FALSE(damaged);
+    EXPECT_THAT(toUtf8(damaged.error().text), testing::HasSubstr("malformed"));
     std::filesystem::remove_all(folder);
 }
 

@@ -54,6 +54,17 @@ TEST(Rtf, IsReadAsPeopleSeeIt) {
         {u"one\r\ntwo\n\nend", "one|two||end|"},
         {u"{\\rtf1 a{\\b b{\\i c}}d\\par e\\b  f\\b0  g}", "ab[b]i[b[c]]d|eb[ f] g|"},
         {u"{\\rtf1 a{\\v b}c}", "ac|"},
+        {u"{\\rtf1 a {\\deleted b\\par}{\\revised c}{\\v{\\field{\\*\\fldinst MERGEFIELD n}{\\fldrslt "
+         u"5}}}d\\par}",
+         "a cd|"},
+        // Word processors mark the parts of a field that is hidden or deleted.
+        {u"{\\rtf1 a{\\field{\\*\\fldinst{\\deleted MERGEFIELD n}}{\\fldrslt{\\deleted 5}}}b}", "ab|"},
+        {u"{\\rtf1{\\field{\\*\\fldinst{IF }{\\field{\\*\\fldinst MERGEFIELD n}{\\fldrslt 5}}{ = 5 \"Mr\" "
+         u"\"Mrs\"}}{\\fldrslt Mr}} Lee{\\field{\\*\\fldinst IF 1 = 1 \"x\" \"y\"}{\\fldrslt , x}}}",
+         "<IF> Lee, x|"},
+        {u"{\\rtf1{\\field{\\*\\fldinst HYPERLINK \"a?{\\field{\\*\\fldinst MERGEFIELD n}{\\fldrslt 5}}\"}{"
+         u"\\fldrslt here}}}",
+         "here|"},
         {u"{\\rtf1{\\colortbl;\\red255\\green0\\blue0;}\\cf1 red\\plain  not}", "255[red] not|"},
         {u"{\\rtf1\\ansicpg1250 \\'e8\\u269\\'63x\\uc0\\u268 y\\u-10179}", "ččxČy\xEF\xBF\xBD|"},
         {u"{\\rtf1{\\fonttbl{\\f0 A;}{\\f2\\fcharset204 B;}}\\f2 \\'e0\\f0 \\'e0}", "аà|"},

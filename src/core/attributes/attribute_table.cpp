@@ -111,14 +111,16 @@ bool isSet(const Attribute& attribute, FieldPointer field) {
     }
 }
 
-void writeValue(std::u16string& out, const Attribute& attribute, FieldPointer field) {
+void writeValue(RVDescribeContext& context, const Attribute& attribute, FieldPointer field) {
+    std::u16string& out = context.output;
     auto writeName = [&] {
         out += attribute.name;
         out += u'=';
     };
     switch (attribute.form) {
         case Form::Expression:
-            if (auto& value = expressionField(field)) writeQuoted(out, attribute.name, value->source);
+            if (auto& value = expressionField(field))
+                writeQuoted(out, attribute.name, writtenSource(context.instance, *value));
             return;
         case Form::String:
             writeQuoted(out, attribute.name, textField(field));
@@ -301,7 +303,7 @@ void writeAttributes(RVDescribeContext& context, const AttributeTable& table, vo
         if (!attribute.field) continue;
         FieldPointer field = attribute.field(holder);
         if (attribute.written == Written::Always || isSet(attribute, field))
-            writeValue(context.output, attribute, field);
+            writeValue(context, attribute, field);
     }
 }
 

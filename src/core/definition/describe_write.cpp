@@ -3,6 +3,8 @@
 #include <charconv>
 #include <cmath>
 
+#include "core/instance.h"
+#include "core/rows/table_block.h"
 #include "platform/text/lexer.h"
 #include "platform/text/text.h"
 
@@ -16,6 +18,42 @@ void startAnswer(RVDescribeContext& context) {
 }
 
 }  // namespace
+
+int writtenColumnNumber(const RVInstance& instance, int column) {
+    const RVTableBlock& table = *instance.table;
+    if (column < 1 || column > table.columnCount()) return column;
+    if (table.column(column).destroyed) return 0;
+    int written = column;
+    for (int before = 1; before < column; ++before) written -= table.column(before).destroyed;
+    return written;
+}
+
+std::u16string withWrittenNumbers(const RVInstance& instance, std::u16string_view expression) {
+    if (expression.find(u'#') == expression.npos) return std::u16string(expression);
+    std::u16string text;
+    std::size_t written = 0;
+    for (TokenStream tokens(expression);
+         tokens.peek() != TokenKind::End && tokens.peek() != TokenKind::Malformed;) {
+        const auto digits = tokens.next(TokenKind::ColumnNumber);
+        if (!digits) {
+            tokens.match(tokens.peek());
+            continue;
+        }
+        const std::size_t start = expression.rfind(u'#', tokens.mark() - 1) + 1;
+        text.append(expression.substr(written, start - written));
+        writeNumber(text, writtenColumnNumber(instance, textToLong(*digits)));
+        written = tokens.mark();
+    }
+    return text.append(expression.substr(written));
+}
+
+std::u16string writtenSource(const RVInstance& instance, const RVExprRoot& attribute) {
+    const std::u16string& source = attribute.source;
+    if (attribute.isLiteral() && !attribute.placeholder) return source;
+    const std::size_t expression = source.find(u'\t') + 1;  // 0 without a literal before it
+    return source.substr(0, expression) +
+           withWrittenNumbers(instance, std::u16string_view(source).substr(expression));
+}
 
 std::u16string sortText(const std::vector<SortKey>& keys) {
     std::u16string text;

@@ -15,6 +15,13 @@ void answerYesNo(RVDescribeContext&, bool);
 // The text of an attribute, in quotes where it would otherwise not read as one value; `absent` without one.
 void answerExpression(RVDescribeContext&, const RVAttribute&, std::u16string_view absent = u"?");
 
+// Columns whose predecessor was destroyed have other numbers in a written definition: 0 for one that is gone.
+int writtenColumnNumber(const RVInstance&, int column);
+// "#3 * 2" with the numbers that the columns have there.
+std::u16string withWrittenNumbers(const RVInstance&, std::u16string_view expression);
+// The same for an attribute, which may be a literal or have one before its expression.
+std::u16string writtenSource(const RVInstance&, const RVExprRoot&);
+
 // "name A, price D"
 std::u16string sortText(const std::vector<SortKey>&);
 

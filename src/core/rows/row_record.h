@@ -41,6 +41,14 @@ struct RowChanges {
     RowMarks told;
     // Where the row was made, when it came from another control: see data/exchange/row_state.h.
     std::uint32_t originRow = 0, originEntry = 0;
+
+    // What others were sent since then, and in which message first; 0: nothing. They may not have heard it.
+    RowMarks said;
+    std::uint32_t saidCount = 0, saidIn = 0;
+    // The first message that can tell what people want of the row.
+    std::uint32_t wishedIn = 0;
+    // By column, as above: whether the database gave it a value that others don't know.
+    std::vector<bool> answered;
 };
 
 // One row: a block with a small head and its cells behind it. Where a cell stands only the RowSet knows,

@@ -1,10 +1,14 @@
 #include "core/rows/row_set.h"
 
 #include <algorithm>
+#include <array>
 #include <cassert>
 #include <cmath>
 #include <type_traits>
 #include <unordered_map>
+#include <utility>
+
+#include "platform/quietly.h"
 
 namespace rowvane {
 
@@ -73,6 +77,11 @@ std::size_t placeOfText(std::u16string_view text) {
     return mixed * 0xC2B2AE3D27D4EB4F >> (64 - knownTextBits);
 }
 
+// To note a free block may need memory: without it, the block stays until all rows go.
+void freeBlock(RowMemory& memory, void* block, std::size_t size) {
+    quietly([&] { memory.release(block, size); });
+}
+
 }  // namespace
 
 void RowSet::addColumn(RVColumnType type, int decimals) {
@@ -95,16 +104,16 @@ void RowSet::addColumn(RVColumnType type, int decimals) {
     auto size = static_cast<std::uint32_t>(cellSize(type));
     std::uint32_t alignment = size == 8 ? 8 : size == sizeof(Decimal) ? 1 : 4;
     added.offset = (end + alignment - 1) / alignment * alignment;
-    cells_.push_back(added);
-    if (added.isBlob()) ++blobColumns_;
-
-    std::size_t newSize = added.offset + size;
+    cells_.reserve(cells_.size() + 1);
+    const std::size_t newSize = added.offset + size;
     if (primary.empty() && deleted.empty() && filtered.empty() && gone.empty()) {
         rowSize_ = newSize;
-        return;
+    } else {
+        RowMemory longer(isOnDisk() ? RVSpillFile::open() : nullptr);
+        copyRowsInto(longer, newSize);
     }
-    RowMemory longer(isOnDisk() ? RVSpillFile::open() : nullptr);
-    copyRowsInto(longer, newSize);
+    cells_.push_back(added);
+    if (added.isBlob()) ++blobColumns_;
 }
 
 void RowSet::removeColumns() {
@@ -126,9 +135,9 @@ bool RowSet::setStorage(bool onDisk) {
 void RowSet::copyRowsInto(RowMemory& target, std::size_t newRowSize) {
     target.leastChunk = memory_.leastChunk;
     std::unordered_map<const Text*, void*> shared;
-    auto copyText = [&](std::byte* cell) {
+    auto copyText = [&](const std::byte* cell) -> void* {
         const Text* text = load<const Text*>(cell);
-        if (!text) return;
+        if (!text) return nullptr;
         void* none = nullptr;
         void*& copy = text->isShared ? shared[text] : none;
         if (!copy) {
@@ -136,20 +145,28 @@ void RowSet::copyRowsInto(RowMemory& target, std::size_t newRowSize) {
             copy = target.allocate(size);
             std::memcpy(copy, text, size);
         }
-        put(cell, copy);
+        return copy;
     };
+    // Nothing changes here until all is there.
+    std::vector<std::pair<std::byte*, void*>> outside;  // cells that don't lie in the rows
     auto copyOriginal = [&](RowChanges::Original& original) {
-        if (cell(original.column).isText() && !original.isNull) copyText(original.cell.data());
+        if (!cell(original.column).isText() || original.isNull) return;
+        std::byte* at = original.cell.data();
+        outside.emplace_back(at, copyText(at));
     };
-    for (RVDataBuffer* rows : {&primary, &deleted, &filtered, &gone}) {
-        for (RVRowRecord*& row : *rows) {
+    const std::array<RVDataBuffer*, 4> buffers = {&primary, &deleted, &filtered, &gone};
+    std::array<RVDataBuffer, 4> copies;
+    for (std::size_t i = 0; i < buffers.size(); ++i) {
+        copies[i].reserve(buffers[i]->size());
+        for (const RVRowRecord* row : *buffers[i]) {
             auto* copy = static_cast<std::byte*>(target.allocate(newRowSize));
             std::memcpy(copy, row, rowSize_);
             std::memset(copy + rowSize_, 0, newRowSize - rowSize_);
-            row = reinterpret_cast<RVRowRecord*>(copy);
+            copies[i].push_back(reinterpret_cast<RVRowRecord*>(copy));
             for (int column = 1; column <= columnCount(); ++column) {
+                std::byte* text = copy + cell(column).offset;
                 if (cell(column).isText() && find(*row, column, CellVersion::Current))
-                    copyText(copy + cell(column).offset);
+                    put(text, copyText(text));
             }
             if (!row->changes_) continue;
             std::ranges::for_each(row->changes_->originals, copyOriginal);
@@ -159,6 +176,8 @@ void RowSet::copyRowsInto(RowMemory& target, std::size_t newRowSize) {
         std::ranges::for_each(run->originals, copyOriginal);
         std::ranges::for_each(run->answers, copyOriginal, &WrittenRows::Answered::before);
     }
+    for (std::size_t i = 0; i < buffers.size(); ++i) buffers[i]->swap(copies[i]);
+    for (const auto& [at, copy] : outside) put(at, copy);
     memory_ = std::move(target);
     knownTexts_.clear();
     rowSize_ = newRowSize;
@@ -177,14 +196,14 @@ void RowSet::destroyRow(RVRowRecord* row) {
     for (const Cell& place : cells_) {
         if (place.isText()) releaseValue(place, bytes(*row) + place.offset);
     }
+    freeOriginals(*row);
     releaseContents(*row);
-    memory_.release(row, rowSize_);
+    freeBlock(memory_, row, rowSize_);
 }
 
-// What a row holds outside the memory of the set.
+// What a row holds outside the memory of the set. It needs none itself.
 void RowSet::releaseContents(RVRowRecord& row) {
     releaseBlobs(row);
-    freeOriginals(row);
     if (!row.changes_) return;
     delete row.changes_;
     row.changes_ = nullptr;
@@ -203,6 +222,7 @@ void RowSet::clear() {
     memory_.releaseAll();
     knownTexts_.clear();
     origins.clear();
+    messages = {};
     orderBeforeFilter.clear();
     areOfDefinition = false;
     lastId_ = 0;
@@ -218,6 +238,7 @@ void RowSet::exchangeRows(RowSet& other) {
     std::swap(gone, other.gone);
     std::swap(orderBeforeFilter, other.orderBeforeFilter);
     std::swap(origins, other.origins);
+    std::swap(messages, other.messages);
     std::swap(areOfDefinition, other.areOfDefinition);
     std::swap(memory_, other.memory_);
     std::swap(memory_.leastChunk, other.memory_.leastChunk);  // a setting of the set
@@ -418,7 +439,7 @@ void RowSet::releaseText(Text* text) {
         Text*& known = knownTexts_[placeOfText({text->units(), text->length})];
         if (known == text) known = nullptr;
     }
-    memory_.release(text, sizeof(Text) + text->length * sizeof(char16_t));
+    freeBlock(memory_, text, sizeof(Text) + text->length * sizeof(char16_t));
 }
 
 void RowSet::releaseValue(const Cell& place, const std::byte* value) {
@@ -541,8 +562,9 @@ bool RowSet::setOriginal(RVRowRecord& row, int column, const CellValue& value) {
 }
 
 void RowSet::insertOriginal(RVRowRecord& row, const RowChanges::Original& original) {
-    freeOriginal(row, original.column);
     auto& originals = changes(row).originals;
+    originals.reserve(originals.size() + 1);
+    freeOriginal(row, original.column);
     originals.insert(std::ranges::upper_bound(originals, original.column, {}, &RowChanges::Original::column),
                      original);
 }

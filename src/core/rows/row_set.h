@@ -77,6 +77,11 @@ class RowSet {
     bool areOfDefinition = false;
     // From where the rows come that travelled between controls; empty until some did.
     RVRsmList origins;
+    // How many messages were sent to the other control, and the last one that was heard of it.
+    struct Messages {
+        std::uint32_t sent = 0, heard = 0;
+        bool mustRepeat = false;  // the other one went on without having heard all
+    } messages;
 
     // An empty row that stands in no buffer yet. A row in no buffer has to be put into one or destroyed.
     RVRowRecord* newRow() { return newRow(lastId_ + 1); }
@@ -159,6 +164,11 @@ class RowSet {
     bool hasUntoldValues(const RVRowRecord&) const;
     // They know the row now as it is.
     void markTold(RVRowRecord&);
+    // The message that is being written tells it, and whether an earlier one did.
+    void markSaid(RVRowRecord&);
+    bool wasSaid(const RVRowRecord&) const;
+    // They have heard all messages up to this one, and no later one.
+    void markHeard(std::uint32_t message);
     // Lets the rows go of which all have heard.
     void dropGoneRows();
 
@@ -247,6 +257,7 @@ class RowSet {
     void releaseOriginals(std::vector<RowChanges::Original>&);
     bool hasListeners() const { return !origins.empty(); }
     bool isKnownToOthers(const RVRowRecord&) const;
+    void markWished(RVRowRecord&);
     bool learnWhatDatabaseHas(RVRowRecord&, int column);  // false: it was known
     void putAwayDeletedRows(bool (*isMeant)(const RVRowRecord&));
     void takeBackAnswer(RVRowRecord&, const RowChanges::Original&);

@@ -108,11 +108,11 @@ int rvTableDeleteRow(RVInstance& instance, int number, RVBuffer code) {
         return primary ? RV_ERR_ROW : RV_ERR_HANDLE;
 
     RVRowRecord* row = buffer[static_cast<std::size_t>(index)];
-    buffer.erase(buffer.begin() + index);
     if (rows.source.table->source.canUpdate())
         rows.set.deleteRow(row);
     else
         rows.set.destroyRow(row);
+    buffer.erase(buffer.begin() + index);
     if (!primary) return 0;
     rowsRemoved(rows.teller, index, 1, index);
     rvRetrieveContinue(rows.teller, MoreRows::Some);  // there is room for another one

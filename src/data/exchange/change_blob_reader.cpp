@@ -76,6 +76,10 @@ int ChangeBlobReader::read() {
         for (std::uint32_t count = reader_.readULong(); count > 0 && !reader_.failed(); --count)
             readRow(section.buffer, known->marksOriginals);
     }
+    if (!reader_.failed() && reader_.remaining() > 0) {
+        number = reader_.readULong();
+        heard = reader_.readULong();
+    }
     return reader_.failed() ? damaged : 0;
 }
 

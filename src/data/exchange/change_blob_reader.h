@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <limits>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -33,6 +34,9 @@ class ChangeBlobReader {
     RowSet rows;
     std::vector<Record> records;
     std::vector<RowOrigin> origins;
+    // Its place among the messages of the sender, and the last one that he had heard. Older senders, who
+    // don't number them, count as having heard all.
+    std::uint32_t number = 0, heard = std::numeric_limits<std::uint32_t>::max();
 
  private:
     bool nextTextIs(std::u16string_view expected);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <new>
 
 #include "core/control_view.h"
 #include "core/instance.h"
@@ -71,6 +72,10 @@ bool tellSelectError(RVInstance& instance, const Error& error) {
 // Nobody wants to hear of an error that a cancel brings.
 bool selectFailed(RVInstance& instance, const Error& error) {
     return *instance.table->transaction.cancelled || tellSelectError(instance, error);
+}
+
+Error lackOfMemory() {
+    return {-1, u"There is not enough memory for the rows."};
 }
 
 // Stops after `limit` rows. False when the database failed.
@@ -243,6 +248,7 @@ class RowsBefore {
     bool comeBack(RVInstance& instance) {
         if (!rows_ || table_.data().generation() != generation_ || !table_.data().giveBack(*rows_))
             return false;
+        rows_.reset();  // what came until then
         table_.source.argumentValues = std::move(arguments_);
         table_.transaction.incomplete.reset();
         if (isIncomplete_)
@@ -304,12 +310,24 @@ int retrieve(RVInstance& instance, const RetrieveArguments* args, Messages messa
     if (answer == 0) before.emplace(instance);
     // Expressions may name them: computed fields, filters, titles.
     table.source.argumentValues = args ? args->arguments : std::vector<RVArgumentValue>();
-    bool retrieved = execute(instance, args ? *args : RetrieveArguments(), messages);
-    if (retrieved || !before || !before->comeBack(instance)) {
+    const auto arrange = [&] {
         arrangeRows(instance);
         // People may have gone into a row while the others came: they stay there.
         if (answer != 0 || table.currentRow < 0) rvSetEditCell(instance, 0);
+    };
+    bool retrieved = false, lacksMemory = false;
+    try {
+        retrieved = execute(instance, args ? *args : RetrieveArguments(), messages);
+        if (retrieved) arrange();
+    } catch (const std::bad_alloc&) {
+        lacksMemory = true;
+        retrieved = table.transaction.moreRows = false;
     }
+    if (!retrieved && !(before && before->comeBack(instance))) {
+        if (lacksMemory && answer == 0) discardRows(instance);
+        arrange();
+    }
+    if (lacksMemory) tellSelectError(instance, lackOfMemory());
     if (!table.transaction.moreRows) {
         retrieved = retrieved && keepWorkOfProcedure(instance);
         closeTransaction(instance);
@@ -332,7 +350,14 @@ bool fetchMore(RVInstance& instance, MoreRows wanted) {
     if (!isWaiting()) return false;
     const RVCursor waiting;
     return withDataShown(instance, [&] {
-        bool fetched = fetchRows(instance, limit, Messages::Hold);
+        bool fetched = false;
+        try {
+            fetched = fetchRows(instance, limit, Messages::Hold);
+        } catch (const std::bad_alloc&) {
+            // One is missing, so that none may follow.
+            instance.table->transaction.moreRows = false;
+            instance.table->transaction.incomplete = lackOfMemory();
+        }
         arrangeRows(instance);
         if (!transaction.moreRows) {
             closeTransaction(instance);

@@ -120,6 +120,13 @@ Answer describeSelect(RVDescribeContext& context, void*, const Attribute&) {
     return Answer::Done;
 }
 
+Answer describeFilter(RVDescribeContext& context, void* holder, const Attribute& attribute) {
+    const RVAttribute& filter = static_cast<RVTableSource*>(holder)->filter;
+    if (filter) return answerEscaped(context, filter->source);
+    answerText(context, attribute.absent);
+    return Answer::Done;
+}
+
 Answer modifyFilter(RVSyntaxContext& context, void*, const Attribute&) {
     auto text = readString(context);
     return text && rvFilterSet(context.instance, *text) ? Answer::Done : Answer::Failed;
@@ -181,7 +188,7 @@ constexpr AttributeWays columnsWays = {.describe = describeColumnNames};
 // Only a running grid has them.
 constexpr AttributeWays gridColumnsWays = {
     .describe = [](RVDescribeContext&, void*, const Attribute&) { return Answer::NotMine; }};
-constexpr AttributeWays filterWays = {.modify = modifyFilter};
+constexpr AttributeWays filterWays = {.describe = describeFilter, .modify = modifyFilter};
 constexpr AttributeWays selectWays = {.describe = describeSelect,
                                       .modify = modifySource<RVTableSource::Kind::Retrieve>};
 constexpr AttributeWays ignoredText = {.read = [](RVSyntaxContext& context, void*, const Attribute&) {
@@ -375,13 +382,16 @@ void RVTable::writeSyntax(RVDescribeContext& context) {
         out += u" unbound = \"yes\"\r\n ";
     }
     if (!source.language.empty()) writeText(u"language", source.language);
-    writeMethod(out, u"insert", source.insertMethod);
-    writeMethod(out, u"delete", source.deleteMethod);
-    writeMethod(out, u"update", source.updateMethod);
+    writeMethod(context, u"insert", source.insertMethod);
+    writeMethod(context, u"delete", source.deleteMethod);
+    writeMethod(context, u"update", source.updateMethod);
     if (!source.updateTable.empty()) {
         writeText(u"update", source.updateTable, u" updatewhere=");
         writeNumber(out, source.updateWhere);
         out += source.updateKeyInPlace ? u" updatekeyinplace=yes\r\n " : u" updatekeyinplace=no\r\n ";
+    } else {  // a program may name the table later
+        if (source.updateWhere != 0) out += u" updatewhere=" + numberText(source.updateWhere) + u"\r\n ";
+        if (source.updateKeyInPlace) out += u" updatekeyinplace=yes\r\n ";
     }
     if (source.retrieveAsNeeded) out += u" retrieve.asneeded=yes\r\n ";
     if (source.storesOnDisk) out += u" data.storage=disk\r\n ";
@@ -397,8 +407,9 @@ void RVTable::writeSyntax(RVDescribeContext& context) {
         }
         out += u")\r\n";
     }
-    if (!source.sort.empty()) writeText(u"sort", sortText(source.sort), u"\r\n");
-    if (source.filter) writeText(u"filter", source.filter->source);
+    if (!source.sort.empty())
+        writeText(u"sort", withWrittenNumbers(context.instance, sortText(source.sort)), u"\r\n");
+    if (source.filter) writeText(u"filter", writtenSource(context.instance, *source.filter));
     for (std::size_t i = 0; i < source.crosstabData.size(); ++i)
         writeText(u"crosstabdata(" + numberText(static_cast<std::int64_t>(i)) + u")", source.crosstabData[i]);
     out += u")\r\n";

@@ -20,6 +20,7 @@
 #include "data/update/update_order.h"
 #include "data/update/update_statements.h"
 #include "platform/database/table_facts.h"
+#include "platform/quietly.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
 #include "platform/window/wait_cursor.h"
@@ -37,7 +38,7 @@ class WholeOrNothing {
  public:
     explicit WholeOrNothing(Database& database) : database_(database), opened_(database.openSavepoint()) {}
     ~WholeOrNothing() {
-        if (isOpen_) (void)undo();
+        if (isOpen_) quietly([&] { (void)undo(); });
     }
     WholeOrNothing(const WholeOrNothing&) = delete;
     WholeOrNothing& operator=(const WholeOrNothing&) = delete;
@@ -170,7 +171,7 @@ int update(RVInstance& instance, UpdateFlags flags, TypedText typed) {
         return updateFailed;
     }
     if (typed == TypedText::Accept && !acceptAllTexts(instance)) return updateFailed;
-    if (notifyOwner(instance, RVNotifyCode::UpdateStart) != 0) return updateRefused;
+    if (AskedOwner(instance, RVNotifyCode::UpdateStart).tell() != 0) return updateRefused;
 
     const RVCursor waiting;
     std::shared_ptr<Database> database = openTransaction(instance);
@@ -181,23 +182,22 @@ int update(RVInstance& instance, UpdateFlags flags, TypedText typed) {
     {
         RVUpdateContext context(instance, database);
         // An owner who looks at the statements still sees what they change.
-        if (flags == UpdateFlags::Reset && !ownerWants(instance, RVNotifyCode::SqlPreview))
-            context.marks = RowSet::Marks::Reset;
+        if (flags == UpdateFlags::Reset && !context.isSeen) context.marks = RowSet::Marks::Reset;
         {
             const TransactionMark updating(instance, &RVTransaction::isUpdating);
             done = write(context, counts);
         }
         hasAnswers = context.written && !context.written->answers.empty();
         if (!done)
-            reportDatabaseError(instance, text_id::NoChangesMade, context.statement.error,
-                                context.statement.text, rvShowErrorDialog);
+            AskedOwner(instance, RVNotifyCode::DatabaseError)
+                .tellError(text_id::NoChangesMade, context.statement.error, context.statement.text);
     }
     transaction.updatedRow = 0;
     transaction.updatedBuffer = RVBuffer::Primary;
 
     if (!done) counts = {};
     if (done && flags == UpdateFlags::Reset) table.data().clearSavedMarks();
-    notifyOwner(instance, RVNotifyCode::UpdateEnd, {counts.inserted, counts.updated, counts.deleted});
+    AskedOwner(instance, RVNotifyCode::UpdateEnd).tell({counts.inserted, counts.updated, counts.deleted});
     // Objects may show what is changed, or values that the database gave.
     rowsReplaced(instance);
     if (hasAnswers)

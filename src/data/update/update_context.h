@@ -6,6 +6,7 @@
 #include <string>
 #include <utility>
 
+#include "core/notify.h"
 #include "core/rows/row_set.h"
 #include "data/update/free_keys.h"
 #include "data/update/update_columns.h"
@@ -16,6 +17,27 @@ namespace rowvane {
 
 class RVInstance;
 class RVTableBlock;
+
+// Who is asked about an update. For a report inside another one this is the owner of the outermost, if he
+// wants to be; his control then knows the row and the statement that it is about.
+class AskedOwner {
+ public:
+    AskedOwner(RVInstance&, RVNotifyCode);
+    ~AskedOwner();
+    AskedOwner(const AskedOwner&) = delete;
+    AskedOwner& operator=(const AskedOwner&) = delete;
+
+    RVInstance& control;
+    std::int32_t tell(const NotifyWords& = {}) const;
+    // Why the update fails; people see it when he doesn't answer.
+    void tellError(int message, const Error&, std::u16string_view statement = {}) const;
+
+ private:
+    RVInstance& updated_;
+    const RVNotifyCode code_;
+    const int rowBefore_;
+    const RVBuffer bufferBefore_;
+};
 
 enum class Sent : std::uint8_t { Failed, Done, Skipped };
 

@@ -82,7 +82,8 @@ bool readMethodArguments(RVSyntaxContext& context, void* holder, const Attribute
     return true;
 }
 
-std::u16string methodArgumentsText(const RVUpdateMethod& method) {
+template <typename SourceOf>
+std::u16string methodArgumentsText(const RVUpdateMethod& method, SourceOf sourceOf) {
     std::u16string out = u"( ";
     for (const RVMethodArg& argument : method.arguments) {
         if (out.size() > 2) out += u", ";
@@ -105,7 +106,7 @@ std::u16string methodArgumentsText(const RVUpdateMethod& method) {
                 break;
             case RVMethodArg::Source::Expression:
                 out += u"EXPRESSION=(";
-                appendQuotedSyntax(out, argument.expression->source);
+                appendQuotedSyntax(out, sourceOf(*argument.expression));
                 out += u')';
                 break;
             case RVMethodArg::Source::Unused:
@@ -120,7 +121,8 @@ std::u16string methodArgumentsText(const RVUpdateMethod& method) {
 Answer describeMethodArguments(RVDescribeContext& context, void* holder, const Attribute&) {
     const RVUpdateMethod& method = *static_cast<RVUpdateMethod*>(holder);
     bool any = method.given && !method.arguments.empty();
-    answerText(context, any ? methodArgumentsText(method) : u"!");
+    const auto source = [](const RVExprRoot& expression) { return expression.source; };
+    answerText(context, any ? methodArgumentsText(method, source) : u"!");
     return Answer::Done;
 }
 
@@ -215,7 +217,8 @@ void resolveMethodColumns(RVTableBlock& table) {
     }
 }
 
-void writeMethod(std::u16string& out, std::u16string_view name, const RVUpdateMethod& method) {
+void writeMethod(RVDescribeContext& context, std::u16string_view name, const RVUpdateMethod& method) {
+    std::u16string& out = context.output;
     if (!method.given) return;
     auto startClause = [&](std::u16string_view clause) {
         out.append(u" ").append(name).append(clause).append(u" = ");
@@ -226,7 +229,9 @@ void writeMethod(std::u16string& out, std::u16string_view name, const RVUpdateMe
     appendQuotedSyntax(out, method.name);
     if (!method.arguments.empty()) {
         startClause(u".method.arguments");
-        out += methodArgumentsText(method);
+        out += methodArgumentsText(method, [&](const RVExprRoot& expression) {
+            return writtenSource(context.instance, expression);
+        });
     }
     out += u"\r\n";
 }

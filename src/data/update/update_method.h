@@ -19,6 +19,6 @@ const AttributeTable& updateMethodAttributes();
 // Finds the columns that the arguments name.
 void resolveMethodColumns(RVTableBlock&);
 // Nothing where SQL is generated.
-void writeMethod(std::u16string& out, std::u16string_view name, const RVUpdateMethod&);
+void writeMethod(RVDescribeContext&, std::u16string_view name, const RVUpdateMethod&);
 
 }  // namespace rowvane

@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "core/error_dialog.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/transaction.h"
@@ -203,7 +202,7 @@ Outcome writeRow(RVUpdateContext& context) {
                                                       : text_id::NoUpdateCriterion;
         context.statement.text.clear();
         fail(context, {-5, stringOrNotice(message)});
-        reportDatabaseError(context.instance, message, context.statement.error, {}, rvShowErrorDialog);
+        AskedOwner(context.instance, RVNotifyCode::DatabaseError).tellError(message, context.statement.error);
         return Outcome::Failed;
     }
 

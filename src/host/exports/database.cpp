@@ -8,6 +8,7 @@
 #include "data/transaction.h"
 #include "host/api_frame.h"
 #include "host/exports/connections.h"
+#include "host/exports/lost_message.h"
 #include "host/handles.h"
 
 // Connections, and how controls are bound to them.
@@ -181,6 +182,7 @@ int32_t rvUpdateSQLGetQ(RVHandle control) {
 }
 
 const char16_t* rvGetMessageText(RVHandle control) {
+    if (!control) return lostMessage().c_str();
     return askControl(control, [](RVInstance& instance) { return instance.messageText.c_str(); });
 }
 

@@ -2,12 +2,15 @@
 
 #include <algorithm>
 #include <bit>
+#include <map>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "control/button_action.h"
 #include "core/instance.h"
+#include "core/program_call.h"
 #include "core/program_structs.h"
 #include "data/transaction.h"
 #include "host/api_frame.h"
@@ -17,11 +20,11 @@
 #include "objects/column_gob.h"
 #include "platform/clock.h"
 #include "platform/text/text.h"
-#include "platform/window/input_time.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/cursor.h"
 #include "platform/window/dialogs.h"
 #include "platform/window/input.h"
+#include "platform/window/input_time.h"
 #include "platform/window/message_queue.h"
 #include "platform/window/update_region.h"
 #include "platform/window/user_interface.h"
@@ -40,6 +43,21 @@ bool isDialog(WindowHandle window) {
 
 WindowHandle ownerOf(WindowHandle topLevel) {
     return topLevelOf(parentOf(topLevel));
+}
+
+RVPaper toProgram(const Paper& paper) {
+    return {.width = paper.width, .height = paper.height};
+}
+
+PaperBorder askForBorder(const RVDesktop& program, const std::u16string& printer, const Paper& paper) {
+    RVPaper asked = toProgram(paper);
+    const bool isKnown =
+        program.paperBorder && program.paperBorder(program.context, printer.c_str(), &asked) == 1;
+    const bool hasRoom = std::min({asked.left, asked.top, asked.right, asked.bottom}) >= 0 &&
+                         std::int64_t{asked.left} + asked.right < paper.width &&
+                         std::int64_t{asked.top} + asked.bottom < paper.height;
+    if (!isKnown || !hasRoom) return {usualBorder, usualBorder, usualBorder, usualBorder};
+    return {asked.left, asked.top, asked.right, asked.bottom};
 }
 
 class ProgramDesktop final : public Desktop, public UserInterface {
@@ -223,7 +241,8 @@ class ProgramDesktop final : public Desktop, public UserInterface {
                                  .paperSource = request.paperSource,
                                  .scale = request.scale,
                                  .quality = request.quality,
-                                 .currentPage = request.currentPage};
+                                 .currentPage = request.currentPage,
+                                 .paper = toProgram(request.sheet)};
         if (ask(program_->setUpPrint, &question) != 1) return false;
         request = {.owner = request.owner,
                    .range = static_cast<PrintRequest::Range>(std::clamp(question.range, 0, 2)),
@@ -237,6 +256,7 @@ class ProgramDesktop final : public Desktop, public UserInterface {
                    .color = question.color,
                    .duplex = question.duplex,
                    .paperSize = question.paperSize,
+                   .sheet = request.sheet,
                    .paperSource = question.paperSource,
                    .scale = question.scale,
                    .quality = question.quality};
@@ -249,13 +269,34 @@ class ProgramDesktop final : public Desktop, public UserInterface {
         return chosen ? std::optional(std::u16string(chosen)) : std::nullopt;
     }
 
-    bool hasPrinter(const std::u16string& name) override {
-        return program_->hasPrinter && program_->hasPrinter(program_->context, name.c_str()) == 1;
+    std::optional<PaperBorder> findPrinter(const std::u16string& name, const Paper& paper,
+                                           PrinterNews news) override {
+        const auto program = program_;
+        const auto printers = printers_;
+        const ProgramCall call;  // whoever waits for a printer may let people in, in the middle of a layout
+        if (news == PrinterNews::Latest) printers->erase(name);
+        if (!printers->contains(name)) {
+            const bool isThere =
+                program->hasPrinter && program->hasPrinter(program->context, name.c_str()) == 1;
+            (*printers)[name].isThere = isThere;
+        }
+        if (!(*printers)[name].isThere) return std::nullopt;
+        const std::pair size(paper.width, paper.height);
+        if (!(*printers)[name].borders.contains(size)) {
+            const PaperBorder border = askForBorder(*program, name, paper);
+            (*printers)[name].borders[size] = border;
+        }
+        return (*printers)[name].borders[size];
     }
-    Status printFile(const std::u16string& printer, const std::string& path,
+    Status printFile(const std::u16string& printer, const Paper& paper, const std::string& path,
                      const std::u16string& title) override {
-        const bool isTaken = program_->printFile && program_->printFile(program_->context, printer.c_str(),
-                                                                        path.c_str(), title.c_str()) == 1;
+        const auto program = program_;
+        const RVPaper sheet = toProgram(paper);
+        const bool isTaken = program->printOnPaper
+                                 ? program->printOnPaper(program->context, printer.c_str(), path.c_str(),
+                                                         title.c_str(), &sheet) == 1
+                                 : program->printFile && program->printFile(program->context, printer.c_str(),
+                                                                            path.c_str(), title.c_str()) == 1;
         return isTaken ? ok() : Status(Error{-1, u"The printer \"" + printer + u"\" took nothing."});
     }
 
@@ -287,7 +328,15 @@ class ProgramDesktop final : public Desktop, public UserInterface {
         return function(program->context, arguments...);
     }
 
+    // What was found out of a printer of the desktop, by its name.
+    struct KnownPrinter {
+        bool isThere = false;
+        std::map<std::pair<int, int>, PaperBorder> borders;  // by the size of the paper
+    };
+
     const std::shared_ptr<const RVDesktop> program_;
+    const std::shared_ptr<std::map<std::u16string, KnownPrinter>> printers_ =
+        std::make_shared<std::map<std::u16string, KnownPrinter>>();
     std::optional<UserPresence> presence_;
     bool isWorking_ = false, isCopying_ = false;
     std::uint32_t lastPump_ = 0;

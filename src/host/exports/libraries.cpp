@@ -8,6 +8,7 @@
 #include "data/exchange/stored_rows.h"
 #include "host/api_frame.h"
 #include "host/exports/host_services.h"
+#include "host/exports/lost_message.h"
 #include "image/definition_image.h"
 #include "image/stored_documents.h"
 #include "platform/library_file.h"
@@ -41,8 +42,11 @@ int32_t rvSaveLibrary(RVHandle control, const char16_t* library, const char16_t*
         const std::string definition = storedDefinition(*instance);
         if (definition.empty()) return 0;
         auto file = LibraryFile::open(toUtf8(textOf(library)), LibraryFile::Access::ReadWrite);
-        if (!file) return 0;
-        return bool{file->writeReport(textOf(entry), {definition, rvOleImageOutContent(*instance)})};
+        const Status written =
+            file ? file->writeReport(textOf(entry), {definition, rvOleImageOutContent(*instance)})
+                 : file.error();
+        if (!written) instance->messageText = std::u16string(textOf(library)) + u": " + written.error().text;
+        return bool{written};
     });
     return saved > 0;
 }
@@ -52,7 +56,8 @@ RVHandle rvLoadLibrary(const char16_t* const* libraries, int32_t count, const ch
         if (!libraries || count <= 0) return nullptr;
         std::vector<std::u16string> names;
         for (std::int32_t i = 0; i < count; ++i) names.emplace_back(textOf(libraries[i]));
-        std::u16string error;  // null says that there is none
+        std::u16string& error = lostMessage();
+        error.clear();
         return handOver(rowvane::loadFromLibrary(names, textOf(entry), &error, servicesOf(host)), host);
     });
 }

@@ -27,9 +27,7 @@ int32_t rvRetrieve(RVHandle control, const ::RVRetrieveArgs* args, int32_t messa
 int32_t rvRetrieveWithTexts(RVHandle control, const char16_t* const* texts, int32_t count, int32_t messages) {
     return withRows(control, [=](RVInstance& instance) -> int32_t {
         if (count < 0 || (count > 0 && !texts)) return RV_ERR_HANDLE;
-        std::vector<std::u16string> given;
-        for (int32_t i = 0; i < count; ++i) given.emplace_back(textOf(texts[i]));
-        auto args = rvRetrieveArgsFromTexts(instance, given);
+        auto args = rvRetrieveArgsFromTexts(instance, argumentTexts(texts, count));
         if (!args) return RV_ERR_ROW;
         return rvTableRetrieve(instance, &*args, messages != 0 ? Messages::Process : Messages::Hold);
     });

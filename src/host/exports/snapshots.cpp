@@ -5,6 +5,7 @@
 #include "core/rows/table_block.h"
 #include "host/api_frame.h"
 #include "host/exports/host_services.h"
+#include "host/exports/lost_message.h"
 #include "platform/storage/container.h"
 #include "platform/storage/open_element.h"
 #include "snapshot/document_streams.h"
@@ -29,15 +30,24 @@ int32_t codeOf(const Status& status) {
     return status ? 0 : status.error().code;
 }
 
+// Where programs find out why a file wasn't written: see rvGetMessageText.
+void keepReason(RVHandle control, const Error& error) {
+    RVInstance* instance = findControl(control);
+    (instance ? instance->messageText : lostMessage()) = error.text;
+}
+
 // Changes a storage that is there. What a program hands in, it commits itself.
 template <typename Change>
-int32_t changeFile(const char16_t* fileName, Change change) {
+int32_t changeFile(const char16_t* fileName, RVHandle control, Change change) {
     if (textOf(fileName).empty()) return RV_ERR_HANDLE;
     return guarded([=]() -> int32_t {
         const Result<Held<RVStorage>> storage = openStorageFile(textOf(fileName));
-        if (!storage) return RV_ERR_STORAGE;
-        if (const int32_t fault = change(**storage)) return fault;
-        return (*storage)->Commit(0) == RV_STG_OK ? 0 : RV_ERR_STORAGE;
+        int32_t fault = storage ? change(**storage) : RV_ERR_STORAGE;
+        if (!fault && (*storage)->Commit(0) != RV_STG_OK) fault = RV_ERR_STORAGE;
+        if (fault == RV_ERR_STORAGE)
+            keepReason(control, storage ? whyNotWritten(**storage, {fault, u"The file can't be written."})
+                                        : storage.error());
+        return fault;
     });
 }
 
@@ -138,7 +148,7 @@ int32_t rvSaveStorage(RVStorage* storage, const char16_t* definition, RVHandle c
 }
 
 int32_t rvSaveObjects(const char16_t* fileName, RVHandle control) {
-    return changeFile(fileName, [=](RVStorage& storage) {
+    return changeFile(fileName, control, [=](RVStorage& storage) {
         return withControl(control, [&](RVInstance& instance) -> int32_t {
             return codeOf(saveInnerReports(instance, storage));
         });
@@ -146,7 +156,7 @@ int32_t rvSaveObjects(const char16_t* fileName, RVHandle control) {
 }
 
 int32_t rvSaveOle(const char16_t* fileName, RVHandle control) {
-    return changeFile(fileName, [=](RVStorage& storage) {
+    return changeFile(fileName, control, [=](RVStorage& storage) {
         return withControl(control, [&](RVInstance& instance) -> int32_t {
             const Held<RVStorage> documents = storageIn(storage, element::documents);
             return documents ? codeOf(saveDocuments(*documents, instance)) : RV_ERR_STORAGE;
@@ -165,7 +175,7 @@ void rvLoadDataOle(const char16_t* fileName, RVHandle control) {
 }
 
 int32_t rvSaveData(const char16_t* fileName, RVHandle control) {
-    return changeFile(fileName, [=](RVStorage& storage) { return saveRows(storage, control); });
+    return changeFile(fileName, control, [=](RVStorage& storage) { return saveRows(storage, control); });
 }
 
 int32_t rvSaveDataStorage(RVStorage* storage, RVHandle control) {
@@ -174,7 +184,7 @@ int32_t rvSaveDataStorage(RVStorage* storage, RVHandle control) {
 
 int32_t rvSaveDataCopy(const char16_t* target, const char16_t* source) {
     if (textOf(source).empty()) return RV_ERR_HANDLE;
-    return changeFile(target, [=](RVStorage& storage) -> int32_t {
+    return changeFile(target, nullptr, [=](RVStorage& storage) -> int32_t {
         const Result<Held<RVStorage>> from = openStorageFile(textOf(source));
         return from ? codeOf(copyData(storage, **from, CopiedParts::Rows)) : RV_ERR_STORAGE;
     });

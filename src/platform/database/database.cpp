@@ -11,6 +11,7 @@
 #include "platform/database/database_sqlite.h"
 #include "platform/database/sql_text.h"
 #include "platform/database/table_facts.h"
+#include "platform/quietly.h"
 #include "platform/text/text.h"
 #include "platform/values/number_digits.h"
 #include "platform/values/sql_datetime.h"
@@ -77,7 +78,7 @@ Database::Busy::~Busy() {
         if (database_->successor_ && !std::exchange(isUndone, true)) {
             lock.unlock();
             // Its locks would be in the way of those who went on without it.
-            (void)database_->endTransaction(End::Rollback);
+            quietly([&] { (void)database_->endTransaction(End::Rollback); });
             continue;
         }
         database_->isBusy_ = database_->isLeft_ = false;
@@ -114,7 +115,7 @@ thread_local bool Database::isBackground = false;
 
 Database::~Database() {
     // A thread that was left with the connection may not touch what others have.
-    if (!isBackground) outcomeIsKnown(Outcome::Undone);
+    if (!isBackground) quietly([&] { outcomeIsKnown(Outcome::Undone); });
 }
 
 Status Database::end(End how) {

@@ -498,8 +498,10 @@ Status SqliteCursor::bindValue(int number, const DbParameter& parameter) {
         code = bindText(*text);
     } else if (auto* decimal = std::get_if<Decimal>(&value); decimal && !decimal->isNull()) {
         // A text compares with columns only; a number with everything.
-        code = isExactNumber(*decimal) ? bindNumber(statement, number, toDouble(*decimal))
-                                       : bindText(toUtf8(shrDecimalToText(*decimal)));
+        const std::string digits = toUtf8(shrDecimalToText(*decimal));
+        code = isExactInteger(*decimal)  ? sqlite3_bind_int64(statement, number, std::stoll(digits))
+               : isExactNumber(*decimal) ? sqlite3_bind_double(statement, number, toDouble(*decimal))
+                                         : bindText(digits);
     } else {
         code = sqlite3_bind_null(statement, number);
     }

@@ -11,8 +11,8 @@
 #include <string>
 #include <vector>
 
+#include "platform/deflate.h"
 #include "platform/draw/image_formats.h"
-#include "platform/parallel.h"
 
 namespace rowvane {
 
@@ -139,50 +139,17 @@ class Palette {
 // A row of the picture as it stands in the file, behind a byte that tells how its pixels are written.
 using WriteRow = std::function<void(std::size_t y, std::uint8_t* row)>;
 
-struct PackedPart {
-    std::string bytes;
-    uLong check = 0;
-};
-
-PackedPart packRows(std::size_t first, std::size_t end, std::size_t rowSize, bool isLast,
-                    const WriteRow& write) {
-    std::vector<std::uint8_t> rows((end - first) * rowSize);
-    for (std::size_t y = first; y < end; ++y) write(y, &rows[(y - first) * rowSize]);
-    PackedPart part;
-    part.check = adler32(adler32(0, nullptr, 0), rows.data(), static_cast<uInt>(rows.size()));
-    z_stream stream{};
-    constexpr int withoutHeader = -15;
-    deflateInit2(&stream, packingLevel, Z_DEFLATED, withoutHeader, 8, Z_DEFAULT_STRATEGY);
-    constexpr std::size_t endMark = 16;
-    part.bytes.resize(deflateBound(&stream, static_cast<uLong>(rows.size())) + endMark);
-    stream.next_in = rows.data();
-    stream.avail_in = static_cast<uInt>(rows.size());
-    stream.next_out = reinterpret_cast<Bytef*>(part.bytes.data());
-    stream.avail_out = static_cast<uInt>(part.bytes.size());
-    deflate(&stream, isLast ? Z_FINISH : Z_FULL_FLUSH);
-    part.bytes.resize(stream.total_out);
-    deflateEnd(&stream);
-    return part;
-}
-
 // Large pictures are packed in parts on all cores, always in the same ones.
 std::string packPicture(std::size_t height, std::size_t rowSize, const WriteRow& write) {
     constexpr std::size_t partSize = 200'000;
     const std::size_t rowsInPart = std::clamp<std::size_t>(partSize / rowSize, 1, height);
-    std::vector<PackedPart> parts((height + rowsInPart - 1) / rowsInPart);
-    inParallel(parts.size(), [&](std::size_t i) {
-        const std::size_t first = i * rowsInPart, end = std::min(first + rowsInPart, height);
-        parts[i] = packRows(first, end, rowSize, end == height, write);
+    return packParts((height + rowsInPart - 1) / rowsInPart, packingLevel, [&](std::size_t part) {
+        const std::size_t first = part * rowsInPart, end = std::min(first + rowsInPart, height);
+        std::string rows((end - first) * rowSize, '\0');
+        for (std::size_t y = first; y < end; ++y)
+            write(y, reinterpret_cast<std::uint8_t*>(&rows[(y - first) * rowSize]));
+        return rows;
     });
-    std::string packed = "\x78\x01";
-    uLong check = adler32(0, nullptr, 0);
-    for (std::size_t i = 0; i < parts.size(); ++i) {
-        const std::size_t rows = std::min(rowsInPart, height - i * rowsInPart);
-        packed += parts[i].bytes;
-        check = adler32_combine(check, parts[i].check, static_cast<z_off_t>(rows * rowSize));
-    }
-    appendNumber32(packed, static_cast<std::uint32_t>(check));
-    return packed;
 }
 
 std::string packPlaces(const Image& image, const Palette& palette) {

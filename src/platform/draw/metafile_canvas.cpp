@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdlib>
+#include <new>
 #include <optional>
 #include <utility>
 
@@ -147,6 +148,7 @@ void MetafileCanvas::record(const Call& call, std::initializer_list<int> numbers
 }
 
 std::string MetafileCanvas::finish() {
+    if (isIncomplete_) throw std::bad_alloc();
     std::string file;
     if (!isEnhanced()) {
         record({0, 0}, "");
@@ -208,8 +210,12 @@ void MetafileCanvas::save() {
 
 void MetafileCanvas::restore() {
     if (saved_.empty()) return;
-    record({34, 0x0127}, {-1});
-    state_ = saved_.back();
+    try {
+        record({34, 0x0127}, {-1});
+    } catch (const std::bad_alloc&) {
+        isIncomplete_ = true;
+    }
+    state_ = std::move(saved_.back());
     saved_.pop_back();
 }
 

@@ -78,6 +78,7 @@ class MetafileCanvas : public Canvas {
     DeviceFacts device_;
     Size size_;
     std::string records_;
+    bool isIncomplete_ = false;                     // restore() had no memory, and may not fail
     std::uint32_t count_ = 0, longest_ = 0;         // of the records
     std::unordered_map<std::string, int> objects_;  // pens, brushes and fonts by what makes them
     State state_;

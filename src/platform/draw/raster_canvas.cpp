@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <memory>
 #include <numbers>
+#include <utility>
 
 #include "platform/draw/glyph_mask.h"
 #include "platform/draw/image_sampler.h"
@@ -181,8 +182,8 @@ RasterCanvas::RasterCanvas(Size size, Color background, const DeviceFacts& devic
 void RasterCanvas::clear(Color background) {
     image_.pixels.assign(static_cast<std::size_t>(image_.width) * image_.height, pixelOf(background));
     saved_.clear();
-    state_ = {{}, Region(image_.bounds())};
-    clipChanged();
+    state_ = {};
+    setClip(Region(image_.bounds()));
 }
 
 void RasterCanvas::save() {
@@ -193,7 +194,6 @@ void RasterCanvas::restore() {
     if (saved_.empty()) return;
     state_ = std::move(saved_.back());
     saved_.pop_back();
-    clipChanged();
 }
 
 void RasterCanvas::moveOrigin(int dx, int dy) {
@@ -214,13 +214,14 @@ void RasterCanvas::clip(const Region& region) {
                 {area.left, area.top, std::max(area.right, last.x + 1), std::max(area.bottom, last.y + 1)});
         }
     }
-    state_.clip.keepWithin(placed);
-    clipChanged();
+    placed.keepWithin(state_.clip);
+    setClip(std::move(placed));
 }
 
-void RasterCanvas::clipChanged() {
-    clipRectangles_ = state_.clip.rectangles();
-    clipBounds_ = state_.clip.bounds();
+void RasterCanvas::setClip(Region clip) {
+    state_.clipRectangles = clip.rectangles();
+    state_.clipBounds = clip.bounds();
+    state_.clip = std::move(clip);
 }
 
 int RasterCanvas::scaled(std::int64_t length) const {
@@ -247,7 +248,7 @@ Rect RasterCanvas::place(const Rect& rectangle) const {
 
 template <typename Change>
 void RasterCanvas::eachSpan(int y, int left, int right, Change change) {
-    for (const Rect& allowed : clipRectangles_) {
+    for (const Rect& allowed : state_.clipRectangles) {
         if (y < allowed.top) break;
         if (y >= allowed.bottom) continue;
         const int from = std::max(left, allowed.left);
@@ -258,7 +259,7 @@ void RasterCanvas::eachSpan(int y, int left, int right, Change change) {
 
 template <typename Change>
 void RasterCanvas::eachSpan(const Rect& rectangle, Change change) {
-    const Rect visible = intersect(rectangle, clipBounds_);
+    const Rect visible = intersect(rectangle, state_.clipBounds);
     for (int y = visible.top; y < visible.bottom; ++y) {
         eachSpan(y, visible.left, visible.right,
                  [&](std::uint32_t* pixels, int count, int x) { change(pixels, count, x, y); });
@@ -325,7 +326,7 @@ void RasterCanvas::roundRectangle(const Rect& box, Size corner, const Pen& pen, 
     const RoundBox shape{outer, radius(corner.width, outer.width()), radius(corner.height, outer.height())};
     const Ink inside(brush, patternScale_);
     const Ink line(pen.color);
-    const Rect visible = intersect(outer, clipBounds_);
+    const Rect visible = intersect(outer, state_.clipBounds);
     for (int y = visible.top; y < visible.bottom; ++y) {
         const RoundBox::Row row = shape.row(y);
         RoundBox::Row inner = width ? shape.inside(y, width) : row;
@@ -360,9 +361,9 @@ void RasterCanvas::fillPolygon(std::span<const Vertex> corners, const Ink& ink) 
         top = std::min(top, corner.y);
         bottom = std::max(bottom, corner.y);
     }
-    const int last = std::min(clipBounds_.bottom, static_cast<int>(std::ceil(bottom)));
+    const int last = std::min(state_.clipBounds.bottom, static_cast<int>(std::ceil(bottom)));
     std::vector<double> crossings;
-    for (int y = std::max(clipBounds_.top, static_cast<int>(std::ceil(top))); y < last; ++y) {
+    for (int y = std::max(state_.clipBounds.top, static_cast<int>(std::ceil(top))); y < last; ++y) {
         crossings.clear();
         for (std::size_t i = 0; i < corners.size(); ++i) {
             const Vertex& a = corners[i];
@@ -413,8 +414,8 @@ void RasterCanvas::thinLine(Point from, Point to, const Ink& ink, Dashes& dashes
     }
     // Only the steps that can be seen.
     const int start = flat ? from.x : from.y;
-    const int low = flat ? clipBounds_.left : clipBounds_.top;
-    const int high = flat ? clipBounds_.right : clipBounds_.bottom;
+    const int low = flat ? state_.clipBounds.left : state_.clipBounds.top;
+    const int high = flat ? state_.clipBounds.right : state_.clipBounds.bottom;
     const bool forward = (flat ? dx : dy) > 0;
     const std::int64_t first = std::max<std::int64_t>(0, forward ? low - start : start - high + 1);
     const std::int64_t end = std::min<std::int64_t>(length, forward ? high - start : start - low + 1);
@@ -459,7 +460,8 @@ void RasterCanvas::wideLine(Point from, Point to, int width, const Ink& ink) {
 void RasterCanvas::joint(Point center, int width, const Ink& ink) {
     const int left = center.x - width / 2, top = center.y - width / 2;
     const RoundBox dot{{left, top, left + width, top + width}, width / 2.0, width / 2.0};
-    for (int y = std::max(top, clipBounds_.top); y < std::min(top + width, clipBounds_.bottom); ++y) {
+    for (int y = std::max(top, state_.clipBounds.top); y < std::min(top + width, state_.clipBounds.bottom);
+         ++y) {
         const RoundBox::Row row = dot.row(y);
         fillSpan(y, row.left, row.right, ink);
     }
@@ -523,7 +525,7 @@ void RasterCanvas::drawLine(const Path& path, const Stroke& line) {
     const auto pixel = [](double at) { return static_cast<int>(std::clamp<double>(at, -farAway, farAway)); };
     const Rect covered{pixel(least.x - edge), pixel(least.y - edge), pixel(most.x + edge),
                        pixel(most.y + edge)};
-    const Rect visible = intersect(clipBounds_, covered);
+    const Rect visible = intersect(state_.clipBounds, covered);
     if (visible.isEmpty()) return;
     LineMask mask(visible, line.width * scale_);
     for (const std::vector<PathPoint>& part : path.flattened()) {
@@ -543,7 +545,7 @@ void RasterCanvas::drawLine(const Path& path, const Stroke& line) {
 }
 
 void RasterCanvas::drawPath(const Path& path, const Stroke& outline, const Brush& inside) {
-    if (clipBounds_.isEmpty() || path.points().empty()) return;
+    if (state_.clipBounds.isEmpty() || path.points().empty()) return;
     const bool isDrawn = outline.width > 0 && outline.style != Pen::Style::None;
     const bool isThinLine =
         isDrawn && dashesOf(outline.style).empty() && outline.width * scale_ <= LineMask::widest;
@@ -558,8 +560,8 @@ void RasterCanvas::drawShape(const Path& path, const Stroke& outline, const Brus
         reinterpret_cast<unsigned char*>(image_.pixels.data()), CAIRO_FORMAT_RGB24, image_.width,
         image_.height, image_.width * 4));
     const Cairo<cairo_t> cairo(cairo_create(surface.get()));
-    if (clipRectangles_.size() > 1 || clipBounds_ != image_.bounds()) {
-        for (const Rect& part : clipRectangles_)
+    if (state_.clipRectangles.size() > 1 || state_.clipBounds != image_.bounds()) {
+        for (const Rect& part : state_.clipRectangles)
             cairo_rectangle(cairo.get(), part.left, part.top, part.width(), part.height());
         cairo_clip(cairo.get());
     }
@@ -575,10 +577,11 @@ void RasterCanvas::drawShape(const Path& path, const Stroke& outline, const Brus
             double left = 0, top = 0, right = 0, bottom = 0;
             cairo_path_extents(cairo.get(), &left, &top, &right, &bottom);
             const auto pixel = [](double at) { return nearby(std::llround(at)); };
-            const Rect covered = intersect(clipBounds_, {pixel((left + state_.origin.x) * scale_) - 1,
-                                                         pixel((top + state_.origin.y) * scale_) - 1,
-                                                         pixel((right + state_.origin.x) * scale_) + 2,
-                                                         pixel((bottom + state_.origin.y) * scale_) + 2});
+            const Rect covered =
+                intersect(state_.clipBounds, {pixel((left + state_.origin.x) * scale_) - 1,
+                                              pixel((top + state_.origin.y) * scale_) - 1,
+                                              pixel((right + state_.origin.x) * scale_) + 2,
+                                              pixel((bottom + state_.origin.y) * scale_) + 2});
             if (covered.isEmpty()) return;
             pattern = {covered.width(), covered.height(), {}};
             pattern.pixels.resize(static_cast<std::size_t>(pattern.width) * pattern.height);
@@ -643,7 +646,7 @@ void RasterCanvas::drawMask(const GlyphMask& mask, Point origin, std::uint32_t p
 }
 
 void RasterCanvas::drawGlyphs(Point origin, const GlyphRun& run, Color color) {
-    if (!run.font || clipRectangles_.empty()) return;
+    if (!run.font || state_.clipRectangles.empty()) return;
     const std::uint32_t pixel = pixelOf(color);
     if (run.font->description().escapement) return drawMask(turnedMask(run, scale_), place(origin), pixel);
     for (const Glyph& glyph : run.glyphs) {

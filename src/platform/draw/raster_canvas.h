@@ -45,6 +45,8 @@ class RasterCanvas : public Canvas {
     struct State {
         Point origin;
         Region clip;
+        std::vector<Rect> clipRectangles;
+        Rect clipBounds;
     };
     struct Vertex {
         double x;
@@ -57,7 +59,7 @@ class RasterCanvas : public Canvas {
     int lineWidth(const Pen& pen) const { return std::max(1, scaled(std::max(1, pen.width))); }
     Point place(Point point) const;
     Rect place(const Rect& rectangle) const;
-    void clipChanged();
+    void setClip(Region clip);
 
     // These take the image's own coordinates. change gets the first pixel, their number and its x.
     template <typename Change>
@@ -80,8 +82,6 @@ class RasterCanvas : public Canvas {
     Image image_;
     State state_;
     std::vector<State> saved_;
-    std::vector<Rect> clipRectangles_;
-    Rect clipBounds_;
 };
 
 }  // namespace rowvane

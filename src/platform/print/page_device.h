@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "platform/draw/canvas.h"
+#include "platform/print/papers.h"
 #include "platform/result.h"
 
 namespace rowvane {
@@ -14,19 +15,19 @@ struct PageFormat {
     double scale = 1;      // of the drawing on the paper
     int width = 5100;
     int height = 6600;
-    int border = 0;         // on all sides; the canvas begins inside it
+    PaperBorder border;     // the canvas begins inside it
     int usualMargin = 150;  // for reports without any
 
     DeviceFacts facts() const {
         return {.technology = DeviceFacts::Technology::Printer,
                 .dotsPerInchX = resolution,
                 .dotsPerInchY = resolution,
-                .width = width - 2 * border,
-                .height = height - 2 * border,
+                .width = width - border.left - border.right,
+                .height = height - border.top - border.bottom,
                 .physicalWidth = width,
                 .physicalHeight = height,
-                .offsetX = border,
-                .offsetY = border,
+                .offsetX = border.left,
+                .offsetY = border.top,
                 .usualMargin = usualMargin};
     }
 };

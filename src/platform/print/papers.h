@@ -2,6 +2,14 @@
 
 namespace rowvane {
 
+// Most printers can't draw nearer to the edge of the paper; 0.01 mm.
+constexpr int usualBorder = 635;
+
+// The edges of a page on which a printer can't draw.
+struct PaperBorder {
+    int left = 0, top = 0, right = 0, bottom = 0;
+};
+
 // Paper by the numbers under which reports and printers know it, upright, in 0.01 mm. The first is the usual
 // one.
 struct Paper {

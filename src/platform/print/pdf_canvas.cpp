@@ -11,7 +11,8 @@ PdfCanvas::PdfCanvas(const PageFormat& format, PdfFonts& fonts, PdfPictures& pic
     : format_(format), device_(format.facts()), pictures_(pictures), content_(fonts) {
     std::string& operators = content_.graphics();
     const double points = 72 * format_.scale / format_.resolution;
-    for (double number : {points, 0.0, 0.0, points, format_.border * points, format_.border * points}) {
+    const PaperBorder& border = format_.border;
+    for (double number : {points, 0.0, 0.0, points, border.left * points, border.bottom * points}) {
         appendNumber(operators, number);
         operators += ' ';
     }

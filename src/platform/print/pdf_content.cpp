@@ -4,6 +4,7 @@
 #include <array>
 #include <charconv>
 #include <cmath>
+#include <new>
 
 #include "platform/draw/installed_fonts.h"
 #include "platform/draw/typeface.h"
@@ -46,6 +47,7 @@ void appendTextString(std::string& target, std::u16string_view text) {
 std::string PdfContent::finish() {
     while (!saved_.empty()) restore();
     endText();
+    if (isIncomplete_) throw std::bad_alloc();
     return std::move(operators_);
 }
 
@@ -71,9 +73,13 @@ void PdfContent::save() {
     saved_.push_back(state_);
 }
 
-void PdfContent::restore() {
+void PdfContent::restore() noexcept {
     if (saved_.empty()) return;
-    graphics() += "Q\n";
+    try {
+        graphics() += "Q\n";
+    } catch (const std::bad_alloc&) {
+        isIncomplete_ = true;
+    }
     state_ = saved_.back();
     saved_.pop_back();
 }

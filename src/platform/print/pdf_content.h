@@ -28,7 +28,8 @@ class PdfContent {
     // How lines are drawn: dashes and gaps in turn, so many pixels to each unit of their length.
     void pen(std::uint32_t color, int width, std::span<const int> dashes = {}, double unit = 1);
     void save();
-    void restore();
+    // Never fails, since destructors call it: finish() tells that there was no memory.
+    void restore() noexcept;
 
     // Draws a run whose origin is at x, y.
     void text(int x, int y, const GlyphRun& run, std::uint32_t color);
@@ -60,6 +61,7 @@ class PdfContent {
     State state_;
     std::vector<State> saved_;
     bool inText_ = false;
+    bool isIncomplete_ = false;
     bool turned_ = false;  // the text matrix is not upright
     int lineX_ = 0;
     int lineY_ = 0;

@@ -1,14 +1,12 @@
 #include "platform/print/pdf_file.h"
 
-#include <zlib.h>
-
 #include <algorithm>
 #include <charconv>
 #include <memory>
 #include <thread>
 #include <utility>
 
-#include "platform/parallel.h"
+#include "platform/deflate.h"
 
 namespace rowvane {
 
@@ -18,41 +16,6 @@ constexpr int compressionLevel = 4;          // a fifth smaller than the fastest
 constexpr std::size_t batchSize = 1 << 18;   // bytes; less isn't worth a thread
 constexpr std::size_t mostBatches = 16;      // that wait in memory
 constexpr std::size_t largePiece = 1 << 19;  // of large data, for one core
-
-// One zlib stream, whose parts were made and packed side by side. They don't depend on the number of cores.
-std::string packParts(std::size_t count, int level, const PdfFile::MakePart& make) {
-    struct Part {
-        std::string packed;
-        uLong sum;
-        std::size_t size;
-    };
-    std::vector<Part> parts(count);
-    inParallel(count, [&](std::size_t i) {
-        std::string data = make(i);
-        auto* bytes = reinterpret_cast<Bytef*>(data.data());
-        const auto size = static_cast<uInt>(data.size());
-        z_stream deflater{};
-        constexpr int rawWindow = -15, usualMemory = 8;
-        deflateInit2(&deflater, level, Z_DEFLATED, rawWindow, usualMemory, Z_DEFAULT_STRATEGY);
-        std::string packed(deflateBound(&deflater, size) + 16, '\0');
-        deflater.next_in = bytes;
-        deflater.avail_in = size;
-        deflater.next_out = reinterpret_cast<Bytef*>(packed.data());
-        deflater.avail_out = static_cast<uInt>(packed.size());
-        deflate(&deflater, i + 1 == count ? Z_FINISH : Z_SYNC_FLUSH);
-        packed.resize(deflater.total_out);
-        deflateEnd(&deflater);
-        parts[i] = {std::move(packed), adler32(adler32(0, nullptr, 0), bytes, size), data.size()};
-    });
-    std::string packed = "\x78\x5E";
-    uLong sum = adler32(0, nullptr, 0);
-    for (const Part& part : parts) {
-        packed += part.packed;
-        sum = adler32_combine(sum, part.sum, static_cast<z_off_t>(part.size));
-    }
-    for (int shift : {24, 16, 8, 0}) packed += static_cast<char>(sum >> shift & 0xFF);
-    return packed;
-}
 
 }  // namespace
 
@@ -121,9 +84,7 @@ void PdfFile::add(Object object, std::size_t size) {
 }
 
 void PdfFile::pack(std::vector<Object>& objects) {
-    z_stream deflater{};
-    deflateInit(&deflater, compressionLevel);
-    std::string packed;
+    Deflater deflater(compressionLevel);
     for (Object& object : objects) {
         if (object.make) {
             object.data = packParts(object.parts, Z_BEST_SPEED, std::exchange(object.make, {}));
@@ -137,16 +98,8 @@ void PdfFile::pack(std::vector<Object>& objects) {
             });
             continue;
         }
-        deflateReset(&deflater);
-        packed.resize(deflateBound(&deflater, object.data.size()));
-        deflater.next_in = reinterpret_cast<Bytef*>(object.data.data());
-        deflater.avail_in = static_cast<uInt>(object.data.size());
-        deflater.next_out = reinterpret_cast<Bytef*>(packed.data());
-        deflater.avail_out = static_cast<uInt>(packed.size());
-        deflate(&deflater, Z_FINISH);
-        object.data.assign(packed, 0, deflater.total_out);
+        object.data = deflater.pack(object.data);
     }
-    deflateEnd(&deflater);
 }
 
 void PdfFile::writeFirst() {

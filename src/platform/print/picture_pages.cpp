@@ -31,7 +31,7 @@ Canvas& PicturePages::beginPage(const PageFormat& format) {
         sheet.size = size;
         sheet.canvas.emplace(size, 0xFFFFFF, format.facts(), scale);
     }
-    sheet.canvas->moveOrigin(format.border, format.border);
+    sheet.canvas->moveOrigin(format.border.left, format.border.top);
     return *sheet.canvas;
 }
 

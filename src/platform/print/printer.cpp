@@ -14,9 +14,6 @@ namespace rowvane {
 
 namespace {
 
-// Most printers can't draw nearer to the edge of the paper; 0.01 mm. In files nothing hinders a report that
-// wants to.
-constexpr int usualBorder = 635;
 constexpr std::size_t longestFileName = 200;  // bytes, leaves room for an ending
 
 // Other numbers print on the usual paper.
@@ -27,13 +24,13 @@ const Paper& paperOf(int code) {
     return papers[0];
 }
 
-PageFormat pageFor(const DEVMODE& settings, bool isFile) {
-    Paper paper = paperOf(settings.dmPaperSize);
-    if ((settings.dmFields & DM_PAPERLENGTH) && settings.dmPaperLength > 0)
-        paper.height = settings.dmPaperLength * 10;
-    if ((settings.dmFields & DM_PAPERWIDTH) && settings.dmPaperWidth > 0)
-        paper.width = settings.dmPaperWidth * 10;
-    if (settings.dmOrientation == 2) std::swap(paper.width, paper.height);
+PageFormat pageFor(const DEVMODE& settings, PaperBorder border) {
+    Paper paper = paperFor(settings);
+    if (settings.dmOrientation == 2) {
+        std::swap(paper.width, paper.height);
+        // Printers turn it so that its left edge lies at the bottom.
+        border = {.left = border.bottom, .top = border.left, .right = border.top, .bottom = border.right};
+    }
 
     // On paper that is drawn on at half the size there is room for twice as much.
     const int scale = settings.dmScale > 0 ? settings.dmScale : 100;
@@ -42,8 +39,8 @@ PageFormat pageFor(const DEVMODE& settings, bool isFile) {
     page.scale = scale / 100.0;
     page.width = pixels(paper.width);
     page.height = pixels(paper.height);
-    (isFile ? page.usualMargin : page.border) = pixels(usualBorder);
-    (isFile ? page.border : page.usualMargin) = 0;
+    page.border = {pixels(border.left), pixels(border.top), pixels(border.right), pixels(border.bottom)};
+    page.usualMargin = pixels(usualBorder);
     return page;
 }
 
@@ -67,6 +64,15 @@ Error noDocument() {
 
 bool isKnownPaper(int code) {
     return code == customPaper || std::ranges::find(papers, code, &Paper::code) != std::end(papers);
+}
+
+Paper paperFor(const DEVMODE& settings) {
+    Paper paper = paperOf(settings.dmFields & DM_PAPERSIZE ? settings.dmPaperSize : 0);
+    if ((settings.dmFields & DM_PAPERLENGTH) && settings.dmPaperLength > 0)
+        paper.height = settings.dmPaperLength * 10;
+    if ((settings.dmFields & DM_PAPERWIDTH) && settings.dmPaperWidth > 0)
+        paper.width = settings.dmPaperWidth * 10;
+    return paper;
 }
 
 void DEVMODE::merge(const DEVMODE& changes) {
@@ -103,7 +109,8 @@ std::optional<PrinterName> shrGetDefaultPrinter() {
     return findPrinter(settings().text(u"windows", u"device"));
 }
 
-Printer::Printer(PrinterName name, const DEVMODE* settings) : name_(std::move(name)) {
+Printer::Printer(PrinterName name, const DEVMODE* settings, const PaperBorder& border)
+    : name_(std::move(name)), border_(border) {
     constexpr std::u16string_view pictures = u".png";
     bool asPictures = !name_.isPdfFile && name_.port.size() > pictures.size() &&
                       equalCaseBlind(name_.port.substr(name_.port.size() - pictures.size()), pictures);
@@ -117,7 +124,7 @@ Printer::Printer(PrinterName name, const DEVMODE* settings) : name_(std::move(na
 void Printer::ResetDCW(const DEVMODE& settings) {
     settings_ = {.dmPaperSize = rowvane::settings().regional().paperSize};
     settings_.merge(settings);
-    format_ = pageFor(settings_, name_.port != desktopPort);
+    format_ = pageFor(settings_, border_);
     measuring_ = MeasuringCanvas(FontSource::Installed, format_.facts());
 }
 

@@ -47,6 +47,8 @@ struct DEVMODE {
     // Takes over the members that are set in the other.
     void merge(const DEVMODE& changes);
 };
+// As it lies in the tray, whichever way the report stands on it.
+Paper paperFor(const DEVMODE&);
 
 struct PrinterName {
     std::u16string driver;
@@ -68,7 +70,9 @@ inline constexpr int maximumCopies = 99;
 // A printer that writes its pages into a PDF, or as pictures when its port is a path that ends in ".png".
 class Printer {
  public:
-    explicit Printer(PrinterName name, const DEVMODE* settings);
+    // The border is that of the paper in the tray, in 0.01 mm. In files nothing hinders a report that wants
+    // to draw up to the edge.
+    explicit Printer(PrinterName name, const DEVMODE* settings, const PaperBorder& border = {});
 
     // The page that has begun; between pages one to measure with.
     Canvas& canvas() { return page_ ? *page_ : measuring_; }
@@ -78,7 +82,6 @@ class Printer {
     void ResetDCW(const DEVMODE& settings);
     // Where the next document goes, in place of the printer's own port.
     void SetPort(std::u16string port) { name_.port = std::move(port); }
-    // Asked at the end of each page whether to go on.
 
     // Where a document goes: to the port when that is a path, else to a file named after the document.
     std::string fileFor(std::u16string_view document) const;
@@ -92,6 +95,7 @@ class Printer {
  private:
     PrinterName name_;
     DEVMODE settings_;
+    PaperBorder border_;
     std::unique_ptr<PageDevice> pages_;
     PageFormat format_;
     MeasuringCanvas measuring_{FontSource::Installed};

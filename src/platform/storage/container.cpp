@@ -224,10 +224,16 @@ RVStorageResult RVStgStorage::Commit(std::uint32_t) {
     return guarded([&] {
         if (!file_) {
             Result<OutputFile> file = OutputFile::create(toUtf8(name_));
-            if (!file) return RV_STG_FAILED;
+            if (!file) {
+                committed_ = file.error();
+                return RV_STG_FAILED;
+            }
             setFile(std::move(*file));
         }
-        return std::exchange(file_, nullptr)->finish(*this) ? RV_STG_OK : RV_STG_FAILED;
+        const auto file = std::exchange(file_, nullptr);
+        const bool isWritten = file->finish(*this);
+        committed_ = file->status();
+        return isWritten ? RV_STG_OK : RV_STG_FAILED;
     });
 }
 
@@ -270,6 +276,11 @@ Result<Held<RVStorage>> openStorageFile(std::u16string_view name) {
     if (isCompound ? !readCompoundFile(*root, path) : !readContainer(*root, source, size))
         return cannotOpen(path, "no storage, or a damaged one");
     return Held<RVStorage>(root.get());
+}
+
+Error whyNotWritten(const RVStorage& file, Error unknown) {
+    const Status status = static_cast<const RVStgStorage&>(file).fileStatus();
+    return status ? std::move(unknown) : Error{unknown.code, status.error().text};
 }
 
 Held<RVStgStorage> rvStgCreateInMemory(std::u16string_view name) {

@@ -111,6 +111,7 @@ class RVStgStorage final : public RVStorage {
     // A new file that waits for Commit. One without a name is given up when nobody commits it.
     void setFile(OutputFile file) { file_ = std::make_shared<ContainerFile>(std::move(file)); }
     void setTemporary() { isTemporary_ = true; }
+    Status fileStatus() const { return file_ ? file_->status() : committed_; }
 
  private:
     ~RVStgStorage();
@@ -121,13 +122,16 @@ class RVStgStorage final : public RVStorage {
     const Root root_;
     const int level_;
     std::shared_ptr<ContainerFile> file_;  // until Commit
-    std::uint64_t nextPlace_ = 0;         // in the file, behind all streams so far
+    Status committed_ = ok();
+    std::uint64_t nextPlace_ = 0;  // in the file, behind all streams so far
     bool isTemporary_ = false;
 };
 
 // The file must be such that it can be written; nothing is written before Commit.
 Result<Held<RVStorage>> createStorageFile(std::u16string_view name);
 Result<Held<RVStorage>> openStorageFile(std::u16string_view name);
+// Why one of these couldn't be written: what its file says, otherwise `unknown`.
+Error whyNotWritten(const RVStorage& file, Error unknown);
 
 // Storages as a block of memory.
 Held<RVStgStorage> rvStgCreateInMemory(std::u16string_view name = u"Temp");

@@ -49,6 +49,7 @@ bool ContainerFile::finish(RVStgStorage& root) {
         });
     // A stream that left its place may have reached further.
     const bool done = written && file_->cut(size) && file_->close();
+    finished_ = file_->status();
     file_.reset();
     return done;
 }

@@ -35,11 +35,14 @@ class ContainerFile final : public ByteSource {
     bool append(std::uint64_t position, std::span<const std::byte> bytes) override;
     // Writes the rest around them, and gives the file its name. Nothing can be added from then on.
     bool finish(RVStgStorage& root);
+    // What went wrong with the file, such as a full disk.
+    Status status() const { return file_ ? file_->status() : finished_; }
 
  private:
     std::optional<OutputFile> file_;
     std::optional<FileSource> written_;  // for those who read a stream again
     std::uint64_t end_ = 0;
+    Status finished_ = ok();
 };
 
 }  // namespace rowvane

@@ -83,12 +83,14 @@ bool mayReload(WindowHandle control) {
     return currentUser().mayReload(control);
 }
 
-bool desktopHasPrinter(const std::u16string& name) {
-    return currentUser().hasPrinter(name);
+std::optional<PaperBorder> findDesktopPrinter(const std::u16string& name, const Paper& paper,
+                                              PrinterNews news) {
+    return currentUser().findPrinter(name, paper, news);
 }
 
-Status printOnDesktop(const std::u16string& printer, const std::string& path, const std::u16string& title) {
-    return currentUser().printFile(printer, path, title);
+Status printOnDesktop(const std::u16string& printer, const Paper& paper, const std::string& path,
+                      const std::u16string& title) {
+    return currentUser().printFile(printer, paper, path, title);
 }
 
 void showHelp(const HelpRequest& request) {

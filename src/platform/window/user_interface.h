@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "platform/draw/image.h"
+#include "platform/print/papers.h"
 #include "platform/result.h"
 #include "platform/values/datetime.h"
 #include "platform/window/window.h"
@@ -89,10 +90,14 @@ struct PrintRequest {
     int color = 0;
     int duplex = 0;
     int paperSize = 0;
+    Paper sheet = {};  // on which the report stands as things are
     int paperSource = 0;
     int scale = 0;
     int quality = 0;
 };
+
+// Printers come and go, and asking for them may take seconds: what was found out once will do, or not.
+enum class PrinterNews : std::uint8_t { Known, Latest };
 
 struct HelpRequest {
     enum class Kind : std::uint8_t { Index, Context, Key, Dialog };
@@ -147,9 +152,13 @@ class UserInterface {
     virtual int chooseFromMenu(const MenuRequest&) { return -1; }
     // A button retrieves the rows of a control again. False when people keep what they changed in them.
     virtual bool mayReload(WindowHandle /*control*/) { return true; }
-    // Printers of the desktop take a finished PDF.
-    virtual bool hasPrinter(const std::u16string&) { return false; }
-    virtual Status printFile(const std::u16string& /*printer*/, const std::string& /*path*/,
+    // Printers of the desktop take a finished PDF. The border of this paper there; none without such a
+    // printer.
+    virtual std::optional<PaperBorder> findPrinter(const std::u16string& /*name*/, const Paper&,
+                                                   PrinterNews) {
+        return std::nullopt;
+    }
+    virtual Status printFile(const std::u16string& /*printer*/, const Paper&, const std::string& /*path*/,
                              const std::u16string& /*title*/) {
         return Error{-1, u"There is no such printer."};
     }
@@ -176,8 +185,9 @@ std::optional<FileChoice> shrGetOpenFileName(FileRequest request);
 std::optional<FileChoice> shrGetSaveFileName(FileRequest request);
 bool shrPrintDialog(WindowHandle owner, PrintRequest& request);
 std::optional<std::u16string> shrPrinterSetupDialog(WindowHandle owner, const std::u16string& current);
-bool desktopHasPrinter(const std::u16string& name);
-Status printOnDesktop(const std::u16string& printer, const std::string& path, const std::u16string& title);
+std::optional<PaperBorder> findDesktopPrinter(const std::u16string& name, const Paper&, PrinterNews);
+Status printOnDesktop(const std::u16string& printer, const Paper&, const std::string& path,
+                      const std::u16string& title);
 bool mayReload(WindowHandle control);
 void showHelp(const HelpRequest& request);
 void messageBeep();

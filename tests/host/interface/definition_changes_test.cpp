@@ -122,6 +122,17 @@ TEST_F(DefinitionChanges, ReachAllThatUsesANameInTurn) {
     }
 }
 
+// A filter may be given as it is answered.
+TEST_F(DefinitionChanges, TakeTheAnswerForAFilter) {
+    open(u"");
+    for (const char16_t* filter : {u"a = \"x5\"", u"a = 'x~\"5' or n = 5"}) {
+        EXPECT_EQ(rvSetFilter(control, filter), 0);
+        EXPECT_EQ(rvSetFilter(control, describe(u"rowvane.table.filter").c_str()), 0);
+        rvFilter(control);
+        EXPECT_EQ(rvRowCount(control), 1);
+    }
+}
+
 TEST_F(DefinitionChanges, LeaveOutAFilterWithoutItsColumn) {
     open(u"");
     rvSetFilter(control, u"a > 'x5'");

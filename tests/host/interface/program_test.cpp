@@ -154,6 +154,31 @@ TEST_F(Program, GivesFieldsRoomForTheLongestText) {
         << "three lines, and what is below stands lower";
 }
 
+TEST_F(Program, WritesADefinitionBeforeThereAreRows) {
+    EXPECT_EQ(run("-d staff.db -c 'SELECT dept FROM staff WHERE dept = :which' -o made.rv"), "");
+    EXPECT_EQ(run("made.rv -d staff.db -a B"), "B\n");
+    ASSERT_EQ(std::system(("sqlite3 " + folder +
+                           "staff.db \"CREATE TABLE t (day DATE); "
+                           "INSERT INTO t VALUES ('no day')\"")
+                              .c_str()),
+              0);
+    EXPECT_THAT(run("-d staff.db -c 'SELECT day FROM t' -o mended.rv"), testing::HasSubstr("day"));
+    EXPECT_EQ(status, 1);
+    EXPECT_THAT(content("mended.rv"), testing::HasSubstr("SELECT day FROM t"));
+}
+
+TEST_F(Program, TakesATypeForFilesThatTellNone) {
+    const std::string rows = "staff.rv -d staff.db -a 15 --no-headings --type ";
+    EXPECT_EQ(run(rows + "csv -o staff.rv -o -"), "Zürich,20.5\r\nB,30\r\n");
+    EXPECT_THAT(content("staff.rv"), testing::HasSubstr("retrieve="));
+    run(rows + "xls5 -o old.xls -o made.csv; " ROWVANE_PROGRAM " " + rows + "xls -o new.xls");
+    EXPECT_NE(content("old.xls"), content("new.xls"));
+    EXPECT_EQ(content("made.csv"), "Zürich,20.5\r\nB,30\r\n");
+    EXPECT_THAT(run(rows + "csv -o staff.db"), testing::HasSubstr("is the database"));
+    EXPECT_THAT(run(rows + "csv -o a.pdf -o b.rv"), testing::HasSubstr("--type"));
+    EXPECT_FALSE(std::filesystem::exists(folder + "a.pdf"));
+}
+
 // Where the definition was, it is again, with the rows that stand in it; a full disk leaves it as it was.
 TEST_F(Program, ChangesADefinitionInItsPlace) {
     std::ofstream(folder + "list.rv")
@@ -249,7 +274,7 @@ TEST_F(Program, KeepsDefinitionsInALibrary) {
     // It is complete only with the report inside it.
     EXPECT_EQ(run("--library reports.qfl all -d staff.db -o all.pdf"), "");
     EXPECT_EQ(status, 0);
-    EXPECT_THAT(run("-L reports.qfl other"), testing::HasSubstr("'other'"));
+    EXPECT_THAT(run("-L reports.qfl other"), testing::HasSubstr("\"other\""));
     EXPECT_EQ(status, 1);
 }
 

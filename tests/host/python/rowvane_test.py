@@ -1,7 +1,9 @@
 """The module for scripts, used as people use it."""
+import copy
 import datetime
 import decimal
 import os
+import pickle
 import sqlite3
 import sys
 import tempfile
@@ -69,6 +71,62 @@ class Reports(unittest.TestCase):
         made = rowvane.report_of(given, ["id", "city", "price", "day", "moment"])
         self.assertEqual(rowvane.rows(made), given)
         self.assertEqual(made.city[1], "Zürich")
+
+    def test_keeps_values_in_rows_or_tells_which_it_cannot(self):
+        day, moment = datetime.date(2026, 3, 9), datetime.datetime(2026, 3, 9, 8, 5)
+        for given, kept in [([2**53 + 1, 1], [2**53 + 1, 1]), (["a", float("nan"), 2.5], ["a", None, "2.5"]),
+                            ([1, float("nan")], [1, None]), ([day, moment], [datetime.datetime(2026, 3, 9), moment])]:
+            made = rowvane.report_of([(value,) for value in given], ["n"])
+            self.assertEqual([value for value, in rowvane.rows(made)], kept)
+        for wrong in (b"ab", datetime.timedelta(1), day, decimal.Decimal("1" * 40), [1], "a\0b", "\ud83d"):
+            with self.assertRaisesRegex((TypeError, ValueError), "^n\\b"):
+                rowvane.report_of([(1,), (wrong,)], ["n"])
+        with self.assertRaises(ValueError):
+            rowvane.report_of([(1, 2)], ["n"])
+
+    def test_puts_dictionaries_into_their_columns(self):
+        made = rowvane.report_of([{"city": "Oslo", "id": 1}], ["id", "city"])
+        made.data[2] = {"city": "Rome", "id": 2}
+        self.assertEqual(rowvane.rows(made), [(1, "Oslo"), (2, "Rome")])
+        with self.assertRaises(ValueError):
+            made.data[2] = {"city": "Rome", "name": 2}
+
+    def test_refuses_items_that_would_change(self):
+        for wrong in (b"ab", decimal.Decimal("1" * 40), decimal.Decimal("NaN")):
+            with self.assertRaises((TypeError, ValueError)):
+                self.report.amount[1] = wrong
+        with self.assertRaises(rowvane.Error):
+            self.report.amount[2**32 + 1] = 3
+        self.assertEqual(self.report.amount[1], 10)
+
+    def test_retrieves_by_the_values_that_are_given(self):
+        amounts = DEFINITION.replace("year > :after", "region IN (:regions) AND (amount = :amount OR :none IS NULL)")
+        report = rowvane.Report(amounts.replace('("after", number)', """("regions", stringlist), ("amount", number),
+            ("none", string)"""), database=self.file)
+        self.assertEqual(rowvane.retrieve(report, ["N", "O'Neill", "S"], 5.5, "a"), 1)
+        self.assertEqual(rowvane.retrieve(report, ["N", "S"], 5.5, None), 3)
+        self.assertEqual(rowvane.retrieve(report, "'N', S", "5.5", ""), 1)
+
+    def test_lets_processes_fail_and_end_on_their_own(self):
+        failure = pickle.loads(pickle.dumps(rowvane.Error(3, "wrong")))
+        self.assertEqual((failure.number, str(failure)), (3, "wrong (3)"))
+        with self.assertRaises(TypeError):
+            copy.copy(self.report)
+        self.report.amount[1] = 7
+        child = os.fork()
+        if not child:
+            self.report.__del__()
+            os._exit(0)
+        os.waitpid(child, 0)
+        rowvane.update(self.report)
+
+    def test_saves_as_the_ending_says(self):
+        made = rowvane.report_of([("N", 2003)], ["region", "year"])
+        file = os.path.join(self.folder.name, "sales")
+        for ending, start in [(".pdf", b"%PDF"), (".txt", b"N,2003"), ("", b"N,2003")]:
+            rowvane.save(made, file + ending)
+            with open(file + ending, "rb") as saved:
+                self.assertTrue(saved.read().startswith(start))
 
 
 if __name__ == "__main__":

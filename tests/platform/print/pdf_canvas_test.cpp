@@ -17,8 +17,7 @@ namespace rowvane {
 namespace {
 
 constexpr Size pageSize{300, 200};
-constexpr PageFormat format{
-    .resolution = 96, .width = pageSize.width, .height = pageSize.height, .border = 0};
+constexpr PageFormat format{.resolution = 96, .width = pageSize.width, .height = pageSize.height};
 
 // The page as a reader shows it, so many of its pixels to a pixel of the canvas.
 Image render(void (*draw)(Canvas&), int scale = 1) {

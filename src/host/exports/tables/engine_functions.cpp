@@ -23,6 +23,7 @@
 #include "host/exports/host_services.h"
 #include "host/exports/tables/blocks.h"
 #include "host/exports/tables/slots.h"
+#include "host/retrieve_request.h"
 #include "html/page/page_settings.h"
 #include "layout/nested_report.h"
 #include "objects/column_gob.h"
@@ -131,8 +132,9 @@ int32_t libraryText(const char16_t* library, char16_t* text, int32_t length) {
 int32_t compileExpression(RVHandle control, const char16_t* expression, int32_t kind, int32_t* isValid,
                           char16_t* error, int32_t length) {
     if (!isValid) return 0;
-    constexpr RootKind kinds[] = {RootKind::Boolean, RootKind::Measure, RootKind::Number, RootKind::Decimal,
-                                  RootKind::Text,    RootKind::Format,  RootKind::Pointer};
+    constexpr RootKind kinds[] = {RootKind::Boolean, RootKind::Measure, RootKind::Number,  RootKind::Decimal,
+                                  RootKind::Text,    RootKind::Format,  RootKind::Pointer, RootKind::Any,
+                                  RootKind::Any,     RootKind::List,    RootKind::Bitmap};
     const bool isKnown = kind >= 0 && kind < static_cast<int32_t>(std::size(kinds));
     return onControl(control, [=](RVInstance& instance) {
         const std::u16string fault =
@@ -175,9 +177,7 @@ int32_t argumentsFromTexts(RVHandle control, const char16_t* const* texts, int32
     if (!texts || !arguments || count < 1) return 0;
     *arguments = nullptr;
     return onControl(control, [=](RVInstance& instance) {
-        std::vector<std::u16string> given;
-        for (int32_t i = 0; i < count; ++i) given.emplace_back(textOf(texts[i]));
-        auto read = rvRetrieveArgsFromTexts(instance, given);
+        auto read = rvRetrieveArgsFromTexts(instance, argumentTexts(texts, count));
         if (!read) return;
         auto held = std::make_unique<HeldArguments>();
         held->values = std::move(*read);

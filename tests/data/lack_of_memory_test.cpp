@@ -1,0 +1,88 @@
+#include <gmock/gmock.h>
+
+#include <cstdint>
+#include <cstdlib>
+#include <functional>
+#include <new>
+
+#include "data/arrange.h"
+#include "data/editing/row_edit.h"
+#include "data/row_moves.h"
+#include "expr/compile.h"
+#include "tests/data/data_fixture.h"
+
+namespace {
+
+constexpr std::int64_t enough = INT64_MAX;
+thread_local std::int64_t allocationsLeft = enough;
+
+}  // namespace
+
+// For all tests of this program: there is memory until one of them says otherwise.
+void* operator new(std::size_t size) {
+    if (allocationsLeft != enough && allocationsLeft-- <= 0) throw std::bad_alloc();
+    if (void* block = std::malloc(size > 0 ? size : 1)) return block;
+    throw std::bad_alloc();
+}
+void operator delete(void* block) noexcept {
+    std::free(block);
+}
+void operator delete(void* block, std::size_t) noexcept {
+    std::free(block);
+}
+
+using namespace rowvane;
+
+namespace {
+
+constexpr int primary = 0, deleted = 1;
+
+struct Rows : DataFixture {
+    Rows(int first, int last) : DataFixture{{.name = u"id", .type = RVColumnType::Long}} {
+        table->source.updateTable = u"emp";
+        for (int id = first; id <= last; ++id) addRow({id});
+        table->source.filter = rvExprCompileReport(*this, u"id <> 2 and id <> 4", RootKind::Boolean);
+    }
+    void appendIds(std::vector<int>& ids) {
+        const RowSet& rows = table->data();
+        for (const RVDataBuffer* buffer : {&rows.primary, &rows.deleted, &rows.filtered, &rows.gone})
+            for (const RVRowRecord* row : *buffer) ids.push_back(static_cast<int>(rows.number(*row, 1)));
+    }
+};
+
+}  // namespace
+
+// Wherever the memory ends, all rows are there, and none stands twice.
+TEST(LackOfMemory, LosesNoRow) {
+    const std::function<void(Rows&, Rows&)> works[] = {
+        [](Rows& a, Rows&) {
+            moveRowRange(a, {1, 3, primary}, a, 5, primary, RowTransfer::Move);
+        },
+        [](Rows& a, Rows&) {
+            moveRowRange(a, {2, 4, primary}, a, 1, deleted, RowTransfer::Move);
+        },
+        [](Rows& a, Rows& b) {
+            moveRowRange(a, {2, 4, primary}, b, 2, primary, RowTransfer::Move);
+        },
+        [](Rows& a, Rows&) { rvTableDeleteRow(a, 2, RVBuffer::Primary); },
+        [](Rows& a, Rows&) { rvFilterApply(a); },
+        [](Rows& a, Rows&) { a.table->addColumn({.name = u"more", .type = RVColumnType::Char}); },
+    };
+    for (std::size_t work = 0; work < std::size(works); ++work) {
+        bool isDone = false;
+        for (int count = 0; !isDone; ++count) {
+            Rows a(1, 5), b(6, 7);
+            allocationsLeft = count;
+            try {
+                works[work](a, b);
+                isDone = true;
+            } catch (const std::bad_alloc&) {
+            }
+            allocationsLeft = enough;
+            std::vector<int> ids;
+            a.appendIds(ids);
+            b.appendIds(ids);
+            ASSERT_THAT(ids, testing::UnorderedElementsAre(1, 2, 3, 4, 5, 6, 7)) << work << ", " << count;
+        }
+    }
+}
