@@ -294,8 +294,12 @@ void MaskedEdit::replaceSelection(std::u16string_view replacement, bool canUndo)
     std::pair<std::u16string, std::size_t> before;  // a character of two halves
     for (char16_t unit : replacement) {
         if (unit >= 0xD800 && unit < 0xDC00) before = {edited, caret};
-        if (caret < places_.size() && !places_[caret] && isSign(unit, edited[caret])) {
-            ++caret;  // typed though it stands there already
+        // Typed though it stands there already, perhaps behind others: "555 1" in "(555) 1".
+        std::size_t sign = caret;
+        const bool isText = isLetter(unit) || isDigit(unit);
+        while (!isText && sign < places_.size() && !places_[sign] && !isSign(unit, edited[sign])) ++sign;
+        if (sign < places_.size() && !places_[sign] && isSign(unit, edited[sign])) {
+            caret = sign + 1;
             typing_.endsParts = true;
             continue;
         }

@@ -142,6 +142,8 @@ test("The edit mask in force tells how a text is typed", () => {
     check([
         ["RV_readTypedString('5551234569', '(###) ###-####', '(555) 123-4567', true)", "(555) 123-4569"],
         ["RV_readTypedString('5551234569', '(###) ###-####', null, true)", "5551234569"],
+        ["RV_withSigns('05062024', 'dd.mm.yyyy')", "05.06.2024"],
+        ["RV_withSigns('2024', 'dd.mm.yyyy')", "2024"],
         ["RV_readTypedString('555123456x', '(###) ###-####', null, true)", undefined],
         ["RV_readTypedString('55512345678', '(###) ###-####', null, true)", undefined],
     ]);

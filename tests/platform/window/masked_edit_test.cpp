@@ -89,6 +89,7 @@ TEST_F(MaskedEditTest, EveryCharacterGoesToItsPlace) {
         {Kind::Text, u"(###) ###-!!", u"", u"(   )    -  "},
         {Kind::Text, u"(###) ###-!!", u"1234x56ab", u"(123) 456-AB"},  // no letter among digits
         {Kind::Text, u"(###) ###-!!", u"(12) 3", u"(12 ) 3  -  "},
+        {Kind::Text, u"(###) ###-!!", u"123 456-ab", u"(123) 456-AB"},
         {Kind::Text, u"(###) ###-!!", u"1234\b\b9", u"(129)    -  "},
         {Kind::Date, u"mm/dd/yyyy", u"", u"00/00/0000"},
         {Kind::Date, u"mm/dd/yyyy", u"07/04/2003", u"07/04/2003"},

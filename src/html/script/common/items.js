@@ -67,6 +67,14 @@ function RV_plainText(value) {
     return value.toContext?.() ?? (typeof value === "number" ? RV_FormatNumber("[general]", value) : String(value));
 }
 
+// Nobody has to type the signs of a mask: "0930" is 09:30.
+function RV_withSigns(text, mask) {
+    const places = /[dmyhs]/gi;
+    if (!/^\d+$/.test(text) || mask.match(places)?.length !== text.length) return text;
+    let at = 0;
+    return mask.replace(places, () => text[at++]);
+}
+
 // Shows the text of a value in the list of a column, or the value itself.
 function RV_ShowCodeTableDisplayValue(codeTable, value) {
     const text = RV_plainText(value);
@@ -176,7 +184,8 @@ var HTRV_ColumnGob = class extends HTRV_Gob {
         const read = () => (column.validateByType(text, this.nilIsNull) ? column.convertFromString(text) : undefined);
         if (text === "" || this.codeTable) return read();
         if (/^date|^time/.test(this.type))
-            return RV_readTypedDatetime(text, this.type, format || RV_defaultDateFormat(this), before);
+            return RV_readTypedDatetime(this.isMask ? RV_withSigns(text, format) : text, this.type,
+                                        format || RV_defaultDateFormat(this), before);
         if (this.type === "char") return RV_readTypedString(text, format, before, this.isMask);
         const value = read();
         if (value !== undefined || !format || gMask) return value;
