@@ -95,6 +95,17 @@ TEST_F(MovingRows, APressMeansTheCellThatPeopleSaw) {
 }
 
 // As a new row that people leave empty.
+// The program may do what accepts it, before it answers.
+TEST_F(MovingRows, AChoiceIsNotTheTextThatWasTypedBefore) {
+    openNamed(cell(1, 0) + cell(2, 1, checkBox));
+    click(window, {10, 50});
+    typeText(u"7");
+    typeKey(VK_RETURN);
+    at(RVNotifyCode::ItemChanged, [&] { insertAtTop(); });
+    click(window, {60, 70});
+    EXPECT_EQ(rows(), u" A1 72 C9 D4 E5 ");
+}
+
 TEST_F(MovingRows, KeysGoOnFromARowThatGoes) {
     for (const auto& [key, after] : {std::pair{VK_RETURN, u"C7"}, {VK_TAB, u"C7"}, {VK_UP, u"A7"}}) {
         openNamed(cell(2, 0));

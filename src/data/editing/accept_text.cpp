@@ -44,10 +44,11 @@ bool leaveUnchanged(RVInstance& instance, int row, int column, const EditRules& 
 // An item about whose new text the owner is asked. Still in his handler he may do what accepts it: then the
 // item has it at once, as whoever looks there expects, and gives it back if he refuses it in the end.
 struct AskedItem {
-    AskedItem(RVInstance& instance, int row, int column)
+    AskedItem(RVInstance& instance, int row, int column, std::optional<std::u16string> chosen)
         : instance(instance),
           record(instance.table->rows(), row),
           column(column),
+          chosen(std::move(chosen)),
           outer(std::exchange(innermost, this)) {
         const RVTableBlock& table = *instance.table;
         before = table.rows().value(*table.row(row), column);
@@ -82,6 +83,7 @@ struct AskedItem {
     RVInstance& instance;
     const MeantRow record;
     const int column;
+    const std::optional<std::u16string> chosen;  // where nobody typed it
     AskedItem* const outer;
     static thread_local AskedItem* innermost;
     CellValue before;
@@ -92,7 +94,7 @@ struct AskedItem {
 thread_local AskedItem* AskedItem::innermost = nullptr;
 
 bool acceptItem(RVInstance& instance, std::optional<std::u16string> text, int row, int column,
-                const EditRules& rules) {
+                const EditRules& rules, std::optional<std::u16string> chosen) {
     RVTableBlock& table = *instance.table;
     bool wasNull = table.isNull(*table.row(row), column);
     CheckedText checked;
@@ -123,7 +125,7 @@ bool acceptItem(RVInstance& instance, std::optional<std::u16string> text, int ro
         rvItemSetTyped(instance, {row + 1, column}, value);
         return true;
     }
-    const AskedItem asked(instance, row, column);
+    const AskedItem asked(instance, row, column, std::move(chosen));
     const OwnerConsent consent = askOwnerAboutItem(instance, row, column, text.value_or(u""));
     row = asked.row();
     const bool isGiven = consent == OwnerConsent::Given || consent == OwnerConsent::GivenElsewhere;
@@ -178,11 +180,13 @@ bool acceptText(RVInstance& instance, std::optional<std::u16string> text) {
     }
 
     EditRules rules = editRules(instance, column);
+    if (const AskedItem* asked = text ? nullptr : AskedItem::find(instance, row, column)) text = asked->chosen;
+    std::optional<std::u16string> chosen = text;
     if (!text && instance.editing.changed && isTypedAsShown(instance)) instance.editing.changed = false;
     if (!instance.editing.changed) return leaveUnchanged(instance, row, column, rules);
     if (!text && instance.root) text = instance.root->editValueText();
     if (text && (equalCaseBlind(*text, u"null!") || (text->empty() && rules.emptyIsNull))) text.reset();
-    return acceptItem(instance, std::move(text), row, column, rules);
+    return acceptItem(instance, std::move(text), row, column, rules, std::move(chosen));
 }
 
 bool acceptAllTexts(RVInstance& instance, int except) {
