@@ -122,7 +122,7 @@ def _from_decimal(number):
 
 
 def _decimal(given, target):
-    text = format(given or 0, "f") if isinstance(given, decimal.Decimal) else str(given)
+    text = format(decimal.Decimal(str(given)) or 0, "f")
     if "." in text:
         text = text.rstrip("0").rstrip(".")
     if _library.rvDecimalFromText(_wide(text), target) != 1:
@@ -518,13 +518,18 @@ def report_of(given, names):
     def store(target, value):
         target[0] = value
 
+    def number_into(target, value):
+        if abs(value) == float("inf"):
+            raise ValueError("no number: %s" % value)
+        target[0] = value
+
     moment = item_into(lambda target, value: store(target, _moment(value)))
     day = item_into(lambda target, value: store(target, _moment(
         value if isinstance(value, datetime.datetime) else datetime.datetime.combine(value, datetime.time()))))
     made = {
         "GetRowCount": count_into(len(given)), "GetColumnCount": count_into(len(names)),
         "GetColumnMetadata": metadata, "GetString": item_into(text_into),
-        "GetDateTime": day, "GetDate": moment, "GetTime": moment, "GetDouble": item_into(store),
+        "GetDateTime": day, "GetDate": moment, "GetTime": moment, "GetDouble": item_into(number_into),
         "GetDecimal": item_into(lambda target, value: _decimal(value, target)),
     }
     rows_given = ResultSet(size=ctypes.sizeof(ResultSet),

@@ -88,7 +88,8 @@ void fitFields(GeneratedReport& report, const std::vector<GeneratedObject>& obje
             grows = true;
         }
         if (lines > mostLines && !isLabel) continue;
-        const double more = (lines - 1) * (field->height - 3);
+        const double line = isLabel ? field->height - 3 : field->height;
+        const double more = (lines - 1) * line;
         report.setDown(field->name + ".height", field->height + more);
         growths.push_back({field->y + field->height / 2, more});
     }

@@ -157,10 +157,12 @@ void sizeLabels(GeneratedReport& report) {
         report.setDown("rowvane.label.height", std::max(height / rows, report.down("rowvane.detail.height")));
 }
 
-// Texts of one line stand in the middle of their cell; those of several begin there, too.
+// On paper texts of one line stand in the middle of their cell; those of several and those in windows begin there,
+// too. The labels of a form stand as high as its texts.
 void lowerCells(GeneratedReport& report) {
     constexpr double above = 1.5;
     for (const GeneratedObject& object : report.objects()) {
+        if (report.isForm() && object.kind == "text") report.setDown(object.name + ".y", object.y + above);
         if (object.kind != "column" && !object.isOfRow() && !object.isTotal() &&
             !report.is(GeneratedReport::Crosstab))
             continue;
@@ -241,9 +243,7 @@ void dress(GeneratedReport& report) {
     } else if (report.is(GeneratedReport::Labels)) {
         sizeLabels(report);
     } else if (report.isForm()) {
-        constexpr double lower = 1.5;  // as the texts in the fields
-        for (const GeneratedObject& object : objects)
-            if (object.kind == "text") report.setDown(object.name + ".y", object.y + lower);
+        lowerCells(report);
     } else if (report.is(GeneratedReport::Table) || report.is(GeneratedReport::Grid) || report.isTree()) {
         dressHeader(report, objects);
         dressGroups(report, objects);

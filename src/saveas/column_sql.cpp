@@ -25,11 +25,7 @@ class SqlWriter final : public ColumnWriter {
 
     Status writeCell(std::size_t column, const CellValue& value) override {
         line_ += column == 0 ? insert_ : u", ";
-        // What isn't a text comes as a literal of the database, with its quotes, or as it is.
-        auto* text = std::get_if<std::u16string_view>(&value);
-        bool isLiteral =
-            text && columns_[column].kind != Kind::Text && text->find(u'\'') != std::u16string_view::npos;
-        const std::optional<std::u16string> literal = isLiteral ? std::u16string(*text) : sqlLiteral(value);
+        const auto literal = options_.database ? options_.database->literal(value) : sqlLiteral(value);
         if (!literal)
             return Error{-1,
                          u"The column \"" + columns_[column].name + u"\" holds a value that SQL can't say."};
@@ -45,10 +41,12 @@ class SqlWriter final : public ColumnWriter {
     }
 
     // Names of columns and files may hold anything, dots too: each is one name.
-    static std::u16string identifier(std::u16string_view name) {
-        std::u16string quoted = u"\"";
-        for (char16_t unit : name) quoted.append(unit == u'"' ? 2 : 1, unit);
-        return quoted + u'"';
+    std::u16string identifier(std::u16string_view name) const {
+        const bool isKnown = options_.database && options_.database->manners.nameQuote;
+        const char16_t quote = isKnown ? options_.database->manners.nameQuote : u'"';
+        std::u16string quoted(1, quote);
+        for (char16_t unit : name) quoted.append(unit == quote ? 2 : 1, unit);
+        return quoted + quote;
     }
 
     std::u16string insert_;

@@ -13,6 +13,8 @@
 
 namespace rowvane {
 
+class Database;
+
 // Writes rows of typed columns in one of the formats that other programs read: open, add the columns, then
 // the values row by row, close. A value that the format can't hold is an error; nothing is cut. The file
 // appears under its name only when close() went well.
@@ -27,6 +29,7 @@ class ColumnWriter {
     struct Options {
         bool headings = false;                       // where the format has a place for them
         TextEncoding encoding = TextEncoding::Ansi;  // for texts, CSV, DIF and SQL; SYLK knows the first two
+        const Database* database = nullptr;          // which SQL is meant for, if it is known
     };
 
     virtual ~ColumnWriter() = default;

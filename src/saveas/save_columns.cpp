@@ -5,7 +5,6 @@
 #include "core/rows/table_block.h"
 #include "platform/database/sql_text.h"
 #include "platform/text/text.h"
-#include "rowvane/codes.h"
 #include "saveas/column_writer.h"
 #include "saveas/formats.h"
 
@@ -62,42 +61,22 @@ Result<std::vector<int>> addColumns(ColumnWriter& writer, const RVTableBlock& ta
     return numbers;
 }
 
-Status writeRows(ColumnWriter& writer, const RowSet& rows, const std::vector<int>& columns) {
-    return writer.writeRows(rows.primary.size(), [&](std::size_t row, std::size_t column) {
-        return rows.value(*rows.primary[row], columns[column]);
-    });
-}
-
-// A database may have its own way to write dates, and booleans.
-Status writeStatements(ColumnWriter& writer, const RowSet& rows, const std::vector<int>& columns,
-                       const Database& database) {
-    for (const RVRowRecord* row : rows.primary)
-        for (int column : columns) {
-            CellValue value = rows.value(*row, column);
-            std::optional<std::u16string> literal;
-            if (std::holds_alternative<DateTime>(value) || std::holds_alternative<std::int32_t>(value))
-                literal = database.literal(value);
-            if (literal && literal->find(u'\'') != literal->npos) value = std::u16string_view(*literal);
-            if (Status status = writer.writeValue(value); !status) return status;
-        }
-    return ok();
-}
-
 }  // namespace
 
 Status saveColumns(RVInstance& instance, const SaveJob& job) {
     const RVTableBlock& table = *instance.table;
-    const RowSet& rows = table.data();  // in query mode, others are shown
+    const RVTransaction& transaction = table.transaction;
+    const std::shared_ptr<Database>& database = transaction.bound ? transaction.bound : transaction.current;
     const std::unique_ptr<ColumnWriter> writer = job.format.makeWriter();
-    if (Status status = writer->open(toUtf8(job.fileName), {job.headings, job.encoding}); !status)
+    if (Status status = writer->open(toUtf8(job.fileName), {job.headings, job.encoding, database.get()});
+        !status)
         return status;
     const Result<std::vector<int>> columns = addColumns(*writer, table, job.format);
     if (!columns) return columns.error();
-    const RVTransaction& transaction = table.transaction;
-    const std::shared_ptr<Database>& database = transaction.bound ? transaction.bound : transaction.current;
-    const bool asStatements = job.format.code == RV_SAVE_SQL && database;
-    const Status status = asStatements ? writeStatements(*writer, rows, *columns, *database)
-                                       : writeRows(*writer, rows, *columns);
+    const RowSet& rows = table.data();  // in query mode, others are shown
+    const Status status = writer->writeRows(rows.primary.size(), [&](std::size_t row, std::size_t column) {
+        return rows.value(*rows.primary[row], (*columns)[column]);
+    });
     return status ? writer->close() : status;
 }
 

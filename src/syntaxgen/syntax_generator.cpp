@@ -437,7 +437,7 @@ Result<GeneratedSyntax> syntaxFromSql(const std::shared_ptr<Database>& database,
             return taken.error();
         const bool canUpdate =
             !style.isReport && style.layout != Layout::Group && findKey(table, results, *database);
-        factsOf(*database).known.clear();  // the table may be a new one
+        database->tableFacts.known.clear();  // the table may be a new one
         const std::vector<std::u16string> workedOut =
             canUpdate ? tableColumns(*database, database->quotedName(table.source.updateTable)).workedOut
                       : std::vector<std::u16string>();

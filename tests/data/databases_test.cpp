@@ -639,6 +639,15 @@ TEST_P(Databases, FindRowsBySinglesAndFractions) {
     EXPECT_EQ(rows.number(*rows.primary[3], 2), 9.25);
     for (RVRowRecord* row : rows.primary) rows.changeItem(*row, 4, 2);
     EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+
+    auto byPace = report(
+        u"column=(type=real key=yes update=yes name=pace dbname=\"pace\") "
+        u"column=(type=long update=yes name=n dbname=\"n\") "
+        u"retrieve=\"SELECT pace, n FROM run WHERE pace > 0\" update=\"run\" updatewhere=0");
+    ASSERT_EQ(rvTableRetrieve(*byPace), 3) << errorOf(*byPace);
+    RowSet& paces = byPace->table->data();
+    for (RVRowRecord* row : paces.primary) paces.changeItem(*row, 2, 3);
+    EXPECT_EQ(rvUpdateRun(*byPace), 0) << errorOf(*byPace);
 }
 
 TEST_P(Databases, FindRowsByNumbersOfAnySize) {
@@ -719,20 +728,25 @@ TEST_P(Databases, FindRowsByWhatIsReadAsNull) {
 }
 
 TEST_P(Databases, TellMomentsApartByTheirLastDigits) {
-    const std::u16string_view type = kind == "SQLite"    ? u"TIMESTAMP"
-                                     : kind == "MariaDB" ? u"DATETIME(6)"
-                                                         : u"TIMESTAMP";
-    run(u"CREATE TABLE run (at " + std::u16string(type) + u" PRIMARY KEY, v INTEGER)");
-    run(u"INSERT INTO run VALUES ('2024-02-03 10:00:00', 1), ('2024-02-03 10:00:00.25', 2), "
-        u"('2024-02-03 10:00:00.3', 3)");
-    auto instance = report(
-        u"column=(type=datetime key=yes update=yes name=at dbname=\"at\") "
-        u"column=(type=long update=yes name=v dbname=\"v\") "
-        u"retrieve=\"SELECT at, v FROM run ORDER BY at\" update=\"run\" updatewhere=0");
-    ASSERT_EQ(rvTableRetrieve(*instance), 3) << errorOf(*instance);
-    ASSERT_EQ(rvTableDeleteRow(*instance, 2, RVBuffer::Primary), 1);
-    EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
-    EXPECT_EQ(contents(u"SELECT v FROM run ORDER BY v"), "1 \n3 \n");
+    for (const std::u16string type : {u"datetime", u"time"}) {
+        const std::u16string declared = type == u"time"     ? u"TIME(6)"
+                                        : kind == "MariaDB" ? u"DATETIME(6)"
+                                                            : u"TIMESTAMP";
+        const std::u16string day = type == u"time" ? u"('" : u"('2024-02-03 ";
+        run(u"DROP TABLE IF EXISTS run");
+        run(u"CREATE TABLE run (at " + declared + u" PRIMARY KEY, v INTEGER)");
+        run(u"INSERT INTO run VALUES " + day + u"10:00:00', 1), " + day + u"10:00:00.25', 2), " + day +
+            u"10:00:00.3', 3)");
+        auto instance =
+            report(u"column=(type=" + type +
+                   u" key=yes update=yes name=at dbname=\"at\") "
+                   u"column=(type=long update=yes name=v dbname=\"v\") "
+                   u"retrieve=\"SELECT at, v FROM run ORDER BY at\" update=\"run\" updatewhere=0");
+        ASSERT_EQ(rvTableRetrieve(*instance), 3) << errorOf(*instance);
+        ASSERT_EQ(rvTableDeleteRow(*instance, 2, RVBuffer::Primary), 1);
+        EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+        EXPECT_EQ(contents(u"SELECT v FROM run ORDER BY v"), "1 \n3 \n");
+    }
 }
 
 TEST_P(Databases, FindAKeyOfWhichTheyKeepLess) {
@@ -763,7 +777,7 @@ TEST_P(Databases, FindWhatPeopleLookFor) {
     if (kind == "MariaDB") run(u"SET sql_mode = ''");
     run(isSqlite ? u"INSERT INTO seen VALUES (1, '1996-07-04 00:00:00.000', '1996-07-04 00:00:00', 0.1, 1), "
                    u"(2, '1996-07-04T10:30Z', '1996-07-04', 0.7, 0), (3, '1996-07-05', '1996-07-05', 5, 1), "
-                   u"(4, '', '', NULL, NULL)"
+                   u"(4, '', '', '', NULL)"
                  : u"INSERT INTO seen VALUES (1, '1996-07-04 00:00:00', '1996-07-04', 0.1, true), "
                    u"(2, '1996-07-04 10:30:00', '1996-07-04', 0.7, false), "
                    u"(3, '1996-07-05 00:00:00', '1996-07-05', 5, true)");
@@ -796,6 +810,7 @@ TEST_P(Databases, FindWhatPeopleLookFor) {
         {born, u"1996-07-04", "12"},
         {born, u"< 1996-07-05", "12"},
         {born, u"in ('1996-07-04', '1996-07-05')", "123"},
+        {born, u"like 1996-07-04%", "12"},
         {pace, u"0.1", "1"},
         {pace, u"> 0.1", "23"},
         {pace, u">= 0.7", "23"},
@@ -1069,4 +1084,20 @@ TEST_P(Databases, CallProcedures) {
     const RetrieveArguments args{{{RVColumnType::Char, false, {std::u16string(odd)}}}};
     ASSERT_EQ(rvTableRetrieve(*listed, &args), 2) << errorOf(*listed);
     EXPECT_EQ(listed->table->data().text(*listed->table->data().primary[0], 2), odd);
+}
+
+// "IN ()" is an error on servers.
+TEST_P(Databases, NothingIsInAnEmptyList) {
+    run(u"CREATE TABLE listed (id INTEGER, day DATE)");
+    run(u"INSERT INTO listed VALUES (1, NULL), (NULL, '2026-03-09')");
+    const RetrieveArguments nothing{{{RVColumnType::Number, true, {}}}};
+    for (const auto& [condition, count] : {std::pair{u"id IN (:l)"sv, 0},
+                                           {u"id not in(:l) AND id = 1", 1},
+                                           {u"NOT day IN ( :l )", 2},
+                                           {u"id = 1 OR day IN (:l)", 1}}) {
+        auto instance =
+            report(u"column=(type=long name=id dbname=\"id\") retrieve=\"SELECT id FROM listed WHERE " +
+                   std::u16string(condition) + u"\" arguments=((\"l\", numberlist))");
+        EXPECT_EQ(rvTableRetrieve(*instance, &nothing), count) << toUtf8(condition) << errorOf(*instance);
+    }
 }

@@ -164,6 +164,7 @@ TEST(Update, AsksTheOwnerOfTheReportAroundIt) {
     EXPECT_EQ(around.refused, 3);
     EXPECT_EQ(inner.statements, Texts());
     EXPECT_NE(inner.instance->table->transaction.errorText, u"");
+    EXPECT_NE(inner.instance->messageText, u"");
 
     // Whom nobody listens to around it asks its own owner.
     around.instance->owner.listener = nullptr;

@@ -260,6 +260,14 @@ TEST(PostedChanges, TakeFromListsWhatTheyOffer) {
                   posted.answer)
             << toUtf8(posted.style);
     }
+    // What a check box doesn't name is no 0.
+    PostedTo numbers(
+        u"release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=long name=n "
+        u"dbname=\"n\")) "
+        u"data(1) column(band=detail id=1 x=\"0\" y=\"0\" width=\"40\" height=\"18\" tabsequence=10 "
+        u"checkbox.text=\"\" checkbox.on=\"1\" checkbox.off=\"2\")");
+    EXPECT_EQ(numbers.post("(x 0)(5 )((ModifyRow 0 () ((1 0 '0'))))"), -5);
+    EXPECT_EQ(numbers.post("(x 0)(5 )((ModifyRow 0 () ((1 0 '2'))))"), 0);
     // A day is typed with fewer signs than it is sent.
     PostedTo dates(
         u"release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=date name=day "

@@ -9,6 +9,7 @@
 #include "platform/window/clipboard.h"
 #include "rowvane/codes.h"
 #include "saveas/formats.h"
+#include "tests/support/fake_database.h"
 
 namespace rowvane {
 
@@ -27,13 +28,16 @@ class ColumnWriterTest : public testing::Test {
                       const std::vector<CellValue>& values, bool headings = true) {
         std::filesystem::create_directories(folder_);
         std::unique_ptr<ColumnWriter> writer = saveFormat(format).makeWriter();
-        EXPECT_TRUE(writer->open(path(), {.headings = headings, .encoding = TextEncoding::Utf8}));
+        EXPECT_TRUE(writer->open(
+            path(), {.headings = headings, .encoding = TextEncoding::Utf8, .database = database_}));
         for (auto& column : columns) EXPECT_TRUE(writer->addColumn(std::move(column)));
         for (const CellValue& value : values)
             if (!writer->writeValue(value)) break;
         if (Status status = writer->close(); !status) return toUtf8(status.error().text);
         return format == RV_SAVE_CLIPBOARD ? toUtf8(Clipboard::text().value()) : *readFile(path());
     }
+
+    const Database* database_ = nullptr;
 
     static constexpr DateTime day{.year = 126, .month = 2, .day = 9};
     static constexpr DateTime noon{.hour = 12};
@@ -77,14 +81,19 @@ TEST_F(ColumnWriterTest, WritesDatesThatSpreadsheetsDontKnowAsTexts) {
     EXPECT_NE(file.find("K\"12345-06-07\""), file.npos);
 }
 
-// Names and texts may hold anything; dates come as literals of a database or as bare texts.
+// Names and texts may hold anything.
 TEST_F(ColumnWriterTest, WritesStatementsThatCantBeBroken) {
     EXPECT_EQ(
         "INSERT INTO \"sales\" (\"a\"\"b\", \"day\") VALUES ('it''s', '2026-03-09');\r\n"
-        "INSERT INTO \"sales\" (\"a\"\"b\", \"day\") VALUES (NULL, {d '2026-03-09'});\r\n",
+        "INSERT INTO \"sales\" (\"a\"\"b\", \"day\") VALUES (NULL, NULL);\r\n",
         write(RV_SAVE_SQL, {{u"a\"b", 10}, {u"day", 0, Kind::Date}},
-              {std::u16string_view(u"it's"), std::u16string_view(u"2026-03-09"), CellValue(),
-               std::u16string_view(u"{d '2026-03-09'}")}));
+              {std::u16string_view(u"it's"), std::u16string_view(u"2026-03-09"), CellValue(), CellValue()}));
+
+    FakeDatabase other;
+    other.manners.nameQuote = u'`';
+    database_ = &other;
+    EXPECT_EQ("INSERT INTO `sales` (`a\"b`) VALUES (1);\r\n",
+              write(RV_SAVE_SQL, {{u"a\"b", 0, Kind::Decimal}}, {1}));
 }
 
 TEST_F(ColumnWriterTest, WritesTablesOfFixedFields) {

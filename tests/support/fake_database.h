@@ -7,13 +7,12 @@
 #include <vector>
 
 #include "platform/database/database.h"
-#include "platform/database/table_facts.h"
 #include "platform/text/text.h"
 
 namespace rowvane {
 
 // A database that answers what a test tells it to and keeps a record of what it was asked.
-class FakeDatabase final : public Database, public KnowsTables {
+class FakeDatabase final : public Database {
  public:
     FakeDatabase() { tableFacts = {.isLocal = true}; }
 

@@ -9,6 +9,7 @@
 #include "core/attributes/text_value.h"
 #include "core/gob.h"
 #include "core/instance.h"
+#include "core/rows/buffer_room.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/exchange/change_blob_format.h"
@@ -126,13 +127,15 @@ class RowMerger {
     RowMerger(RowSet& rows, const ChangeBlobReader& blob, const std::vector<std::uint32_t>& places,
               std::uint32_t heard)
         : rows_(rows), blob_(blob), places_(places), heard_(heard) {
-        for (RVDataBuffer* buffer : {&rows.primary, &rows.deleted, &rows.filtered, &rows.gone})
+        for (RVDataBuffer* buffer : {&rows.primary, &rows.deleted, &rows.filtered, &rows.gone}) {
+            makeRoom(*buffer, blob.records.size());
             for (RVRowRecord* row : *buffer) {
                 const RowChanges* changes = rows_.changesIfAny(*row);
                 const std::uint32_t entry = changes ? changes->originEntry : 0;
                 known_.emplace(key(entry, originRowOf(rows_, *row)), Place{row, buffer});
                 ids_.insert(row->id);
             }
+        }
     }
 
     void merge(const ChangeBlobReader::Record& record) {

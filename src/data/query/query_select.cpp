@@ -56,8 +56,11 @@ struct Comparison {
 };
 
 // A condition of the database with its column and value, taken apart at the first sign that compares.
-Comparison filledIn(std::u16string_view form, std::u16string_view column, std::u16string_view value) {
-    const std::size_t start = form.find_first_of(u"<=>"), end = form.find_first_not_of(u"<=>", start);
+Comparison filledIn(std::u16string_view form, std::u16string_view operation, std::u16string_view column,
+                    std::u16string_view value) {
+    const bool isPattern = operation.ends_with(u"like");
+    const std::size_t start = isPattern ? form.find(operation) : form.find_first_of(u"<=>"),
+                      end = isPattern ? start + operation.size() : form.find_first_not_of(u"<=>", start);
     const auto fill = [&](std::u16string_view part) {
         std::u16string text;
         for (char16_t unit : trimSpace(part))
@@ -78,16 +81,19 @@ Comparison compared(std::u16string_view value, std::u16string_view operation, RV
         const bool isDay = *kind == DateTimeKind::DateTime && value.find(u':') == value.npos;
         if (isDay) moment.hour = DateTime::noTime;
         const auto literal = moment.isNull() ? std::nullopt : database.literal(moment);
-        if (literal) return filledIn(form(isDay ? DbType::Date : databaseType(type)), column, *literal);
+        if (literal)
+            return filledIn(form(isDay ? DbType::Date : databaseType(type)), operation, column, *literal);
     }
-    if (isTextual(type) || !compares)
-        return {column, std::u16string(operation), database.literal(value).value_or(u"NULL")};
+    if (isTextual(type) || !compares) {
+        const DbType as = compares ? DbType::Text : databaseType(type);
+        return filledIn(form(as), operation, column, database.literal(value).value_or(u"NULL"));
+    }
     // A small whole number is the same in columns of all types.
     constexpr std::size_t mostDigits = 7;
     const bool isWhole = !value.empty() && value.size() <= mostDigits && std::ranges::all_of(value, isDigit);
-    Comparison condition = isWhole
-                               ? filledIn(form(DbType::Long), column, *database.literal(textToLong(value)))
-                               : filledIn(form(databaseType(type)), column, shrSqlEnclosed(value));
+    Comparison condition =
+        isWhole ? filledIn(form(DbType::Long), operation, column, *database.literal(textToLong(value)))
+                : filledIn(form(databaseType(type)), operation, column, shrSqlEnclosed(value));
     condition.right.insert(0, 1, u' ');
     return condition;
 }

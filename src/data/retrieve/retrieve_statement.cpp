@@ -54,6 +54,7 @@ class Builder {
     bool write(int index, bool beforeFrom) {
         const RetrieveArguments::Argument& argument = args_.arguments[static_cast<std::size_t>(index)];
         if (argument.list) {
+            if (argument.values.empty()) writeEmptyList();
             for (const RetrieveArguments::Value& value : argument.values) {
                 if (&value != argument.values.data()) statement_.text += u',';
                 if (!writeLiteral(valueOf(argument, value), true)) return false;
@@ -65,6 +66,26 @@ class Builder {
         if (literal || isNull(value)) return writeLiteral(value, beforeFrom);
         bind(source_.arguments[static_cast<std::size_t>(index)], value);
         return true;
+    }
+
+    // Servers refuse "a IN ()". What stands there instead is false for each row, or true after NOT.
+    void writeEmptyList() {
+        std::u16string& text = statement_.text;
+        std::size_t end = text.size();
+        auto goBefore = [&](std::u16string_view word) {
+            const std::size_t last = text.find_last_not_of(u' ', end - 1) + 1;
+            if (last <= word.size() || !equalCaseBlind({&text[last - word.size()], word.size()}, word))
+                return false;
+            end = last - word.size();
+            return true;
+        };
+        if (!goBefore(u"(") || !goBefore(u" in")) {
+            text += u"NULL";
+            return;
+        }
+        const bool isNot = goBefore(u" not");
+        text.resize(end);
+        text += isNot ? u" IS NULL IS NULL = (1 = 0" : u" IS NULL IS NULL = (1 = 1";
     }
 
     bool writeLiteral(const CellValue& value, bool beforeFrom) {

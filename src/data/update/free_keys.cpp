@@ -61,8 +61,8 @@ bool FreeKeys::take(RVUpdateContext& context) {
     key.column = last;
     if (isNumber) {
         // Beyond the largest: a condition may forbid those below the smallest.
-        const auto largest =
-            textsOf(database, u"SELECT max(" + name + u")" + from + std::u16string(factsOf(database).latest));
+        const auto largest = textsOf(
+            database, u"SELECT max(" + name + u")" + from + std::u16string(database.tableFacts.latest));
         if (!largest) return fail(largest.error());
         key.value = shrDecimalFromText(largest->front()) + shrDecimalFromLong(1);
     }
@@ -72,7 +72,7 @@ bool FreeKeys::take(RVUpdateContext& context) {
             return fail({-3, u"There is no free key by which rows could exchange theirs."});
         update.start(u"SELECT " + name + from + u" WHERE ");
         if (!update.appendComparison(context.row(), last, CellVersion::Original)) return fail(update.error);
-        const auto taken = textsOf(database, update.text + std::u16string(factsOf(database).latest));
+        const auto taken = textsOf(database, update.text + std::u16string(database.tableFacts.latest));
         if (!taken) return fail(taken.error());
         if (taken->empty()) break;
     }

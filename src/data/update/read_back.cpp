@@ -133,7 +133,7 @@ class BackReader {
             }
             text = where_.text;
         }
-        text += factsOf(*context_.database).latest;
+        text += context_.database->tableFacts.latest;
         const bool isNew = !cursor_ || text != prepared_;
         if (isNew) {
             cursor_ = context_.database->openCursor();
@@ -217,7 +217,7 @@ class BackReader {
 
 bool readBack(RVUpdateContext& context, std::span<const RowToWrite> written) {
     const UpdateColumns& columns = context.columns;
-    const bool mayDiffer = factsOf(*context.database).hasChangedMore || context.hasToRead ||
+    const bool mayDiffer = context.database->tableFacts.hasChangedMore || context.hasToRead ||
                            columns.areWorkedOut || columns.timestamp != 0 || !context.followers.empty();
     if (!mayDiffer || !context.mayRead()) return true;
     std::vector<RVRowRecord*> rows;

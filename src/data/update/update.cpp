@@ -139,7 +139,7 @@ bool write(RVUpdateContext& context, Counts& counts) {
     WholeOrNothing part(database);
     if (!succeeds(part.opened())) return false;
     context.written = beginWriting(context.instance, database);
-    TableFacts& facts = factsOf(database);
+    TableFacts& facts = database.tableFacts;
     facts.hasChangedMore = !facts.isLocal;
     const std::vector<RowToWrite> rows = rowsToWrite(context);
     const bool isWritten = writeRows(context, rows, counts) && readBack(context, rows);

@@ -51,6 +51,7 @@ void AskedOwner::tellError(int message, const Error& error, std::u16string_view 
     stopIfEnded(updated_);
     transaction.errorCode = control.table->transaction.errorCode;
     transaction.errorText = control.table->transaction.errorText;
+    updated_.messageText = control.messageText;
 }
 
 RVUpdateContext::RVUpdateContext(RVInstance& instance, std::shared_ptr<Database> connection)

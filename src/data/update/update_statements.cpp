@@ -130,8 +130,8 @@ bool buildInsert(RVUpdateContext& context) {
         const bool isOfKey = context.table.column(column).key || column == context.columns.identity;
         if (isOfKey && !belongsToInsert(context, column)) context.statement.leftOut.push_back(column);
     }
-    context.statement.asks =
-        !context.statement.leftOut.empty() && factsOf(*context.database).returnsInserted && context.mayRead();
+    context.statement.asks = !context.statement.leftOut.empty() &&
+                             context.database->tableFacts.returnsInserted && context.mayRead();
     text += u" ) VALUES ( ";
     for (int column = 1; column <= context.columns.count(); ++column) {
         if (!belongsToInsert(context, column)) continue;
@@ -168,7 +168,7 @@ bool isGone(RVUpdateContext& context) {
     select.start(u"SELECT 1 FROM " + context.updateTable + u" WHERE ");
     if (!select.appendKey(context.row())) return false;
     const auto found =
-        textsOf(*context.database, select.text + std::u16string(factsOf(*context.database).latest));
+        textsOf(*context.database, select.text + std::u16string(context.database->tableFacts.latest));
     return found && found->empty();
 }
 

@@ -41,7 +41,8 @@ bool offers(const RVTableBlock& table, const RVColumnGob& field, std::u16string_
             const CellValue& value) {
     const RVColumnDef& column = table.column(field.column);
     const auto means = [&](std::u16string_view choice) {
-        return sameValue(valueOfText(choice, column.type, column.length, NumberForm::Either).value, value);
+        const TextValue read = valueOfText(choice, column.type, column.length, NumberForm::Either);
+        return read.fits && sameValue(read.value, value);  // no text is no 0
     };
     switch (field.editStyle) {
         case RVEditStyleKind::CheckBox:

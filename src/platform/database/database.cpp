@@ -10,7 +10,6 @@
 #include "platform/database/database_odbc.h"
 #include "platform/database/database_sqlite.h"
 #include "platform/database/sql_text.h"
-#include "platform/database/table_facts.h"
 #include "platform/quietly.h"
 #include "platform/text/text.h"
 #include "platform/values/number_digits.h"
@@ -201,7 +200,7 @@ Status Database::undoSavepoint(const std::u16string& name) {
 
 Status Database::execute(std::u16string_view statement) {
     if (isBusy_) return busyError();
-    factsOf(*this).known.clear();
+    tableFacts.known.clear();
     const SqlTransactionStep step = shrSqlTransactionStep(statement);
     return step.kind == SqlTransactionStep::Kind::None ? executeText(statement) : executeStep(step);
 }

@@ -12,6 +12,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/database/table_facts.h"
 #include "platform/result.h"
 #include "platform/values/cell_value.h"
 
@@ -168,6 +169,7 @@ class Database {
     Database& operator=(const Database&) = delete;
 
     DbManners manners;
+    TableFacts tableFacts;
     // Who is connected, as owner names in the database are written.
     std::u16string userName;
 
@@ -190,7 +192,8 @@ class Database {
     enum class Outcome : bool { Undone, Kept };
     void tellOutcome(std::function<void(Outcome)> listener);
 
-    // A statement of a program's own, whose rows nobody wants. It may also end the transaction or a part of it.
+    // A statement of a program's own, whose rows nobody wants. It may also end the transaction or a part of
+    // it.
     Status execute(std::u16string_view statement);
 
     // Ends the statement that runs, which then fails. From any thread.
@@ -235,8 +238,6 @@ class Database {
     }
     virtual std::optional<DbEditStyle> editStyle(const std::u16string& /*name*/) { return std::nullopt; }
     virtual std::optional<DbRule> validationRule(const std::u16string& /*name*/) { return std::nullopt; }
-    // The timestamp that the last statement gave its row; null when it has to be read from the table.
-    virtual Result<CellValue> newTimestamp() { return CellValue(); }
 
     // An error that says why when there are no procedures.
     virtual Status canCallProcedures();
@@ -251,8 +252,8 @@ class Database {
     // Whether a word is no name unless it is quoted.
     virtual bool isKeyword(std::u16string_view word) const;
 
-    // The condition that compares a column with a value: "$" stands for the column, "?" for the value. Columns
-    // may hold values in other forms than that in which they are read.
+    // The condition that compares a column with a value: "$" stands for the column, "?" for the value.
+    // Columns may hold values in other forms than that in which they are read.
     virtual std::u16string comparison(DbType, Compared, std::u16string_view operation = u"=",
                                       int scale = 0) const;
     // The condition for all that is read as null.

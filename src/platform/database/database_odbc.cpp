@@ -437,6 +437,10 @@ namespace {
 // What people look for. `plain` is the comparison that any database understands.
 std::u16string soughtComparison(const OdbcServer& server, DbType type, std::u16string_view operation,
                                 const std::u16string& plain) {
+    if (operation.ends_with(u"like"))
+        return type == DbType::Text || server.patternText.empty()
+                   ? plain
+                   : std::u16string(server.patternText) + plain.substr(1);
     if (type == DbType::Date) return dayComparison(operation, u"CAST(? AS DATE) + INTERVAL '1' DAY");
     if (type == DbType::DateTime && server.hasZeroDays && operation.starts_with(u'<'))
         return u"$ > 0 AND " + plain;
@@ -455,8 +459,10 @@ std::u16string OdbcDatabase::comparison(DbType type, Compared with, std::u16stri
     if (server_.name.empty()) return plain;
     if (with == Compared::Sought) return soughtComparison(server_, type, operation, plain);
     if (with == Compared::Key) {
-        const bool isMoment = type == DbType::DateTime && !server_.sameKeyMoment.empty();
-        return isMoment ? std::u16string(server_.sameKeyMoment) : plain;
+        const std::u16string_view same = type == DbType::DateTime ? server_.sameKeyMoment
+                                         : type == DbType::Real   ? server_.sameKeySingle
+                                                                  : std::u16string_view();
+        return same.empty() ? plain : std::u16string(same);
     }
     switch (type) {
         case DbType::Date:

@@ -12,7 +12,6 @@
 
 #include "platform/database/column_notes.h"
 #include "platform/database/sql_text.h"
-#include "platform/database/table_facts.h"
 #include "platform/database/value_conversion.h"
 #include "platform/settings.h"
 #include "platform/text/text.h"
@@ -30,7 +29,7 @@ struct CloseStatement {
 };
 using Statement = std::unique_ptr<sqlite3_stmt, CloseStatement>;
 
-class SqliteDatabase final : public Database, public KnowsTables {
+class SqliteDatabase final : public Database {
  public:
     explicit SqliteDatabase(sqlite3* connection) : connection_(connection) {}
     ~SqliteDatabase() override;
@@ -267,6 +266,7 @@ bool SqliteDatabase::isKeyword(std::u16string_view word) const {
 std::u16string SqliteDatabase::comparison(DbType type, Compared with, std::u16string_view operation,
                                           int scale) const {
     const bool isRead = with == Compared::Read || with == Compared::Written;
+    if (operation.ends_with(u"like")) return Database::comparison(type, with, operation, scale);
     const std::u16string compares = u' ' + std::u16string(operation) + u' ';
     switch (type) {
         case DbType::Date:
@@ -280,7 +280,7 @@ std::u16string SqliteDatabase::comparison(DbType type, Compared with, std::u16st
             return range + u"julianday($)" + compares + u"julianday(?)";
         }
         case DbType::Time:
-            return u"time($)" + compares + u"time(?)";
+            return u"strftime('%H:%M:%f', $)" + compares + u"strftime('%H:%M:%f', ?)";  // time() cuts seconds
         case DbType::Real:
             // Two numbers that are read alike may be so far apart.
             if (isRead) return u"abs($ - ?) <= abs($) * 2e-7 + 1e-45";
@@ -293,6 +293,9 @@ std::u16string SqliteDatabase::comparison(DbType type, Compared with, std::u16st
         default:
             break;
     }
+    // In columns of numbers empty texts are read as null, but count as more than any number.
+    const bool findsTexts = operation.starts_with(u'>') || operation == u"<>";
+    if (with == Compared::Sought && !isText(type) && findsTexts) return u"$ <> '' AND $" + compares + u"?";
     return Database::comparison(type, with, operation, scale);
 }
 

@@ -79,6 +79,7 @@ constexpr OdbcServer servers[] = {
      .sameNumber = u"CAST(translate(CAST($ AS TEXT), chr(36) || ',', '') AS DOUBLE PRECISION) = "
                    u"CAST(? AS DOUBLE PRECISION)",
      .decimalType = u"NUMERIC",
+     .patternText = u"CAST($ AS TEXT)",
      .momentType = u"TIMESTAMP",
      .sameKeyMoment = u"CAST($ AS TIMESTAMP) = ? AND $ BETWEEN CAST(? AS TIMESTAMP) - INTERVAL '1' DAY "
                       u"AND CAST(? AS TIMESTAMP) + INTERVAL '1' DAY",
@@ -109,6 +110,7 @@ constexpr OdbcServer servers[] = {
      .tableDependents = mariadbDependents,
      .escapesBackslash = u"SELECT @@sql_mode NOT LIKE '%NO_BACKSLASH_ESCAPES%'",
      .sameNumber = u"($ = ? OR $ = CAST(? AS FLOAT))",
+     .sameKeySingle = u"$ = CAST(? AS FLOAT)",
      .decimalType = u"DECIMAL(65, 30)",
      .momentType = u"DATETIME",
      .hasZeroDays = true,

@@ -43,7 +43,10 @@ struct OdbcServer {
     // A condition for numbers that may have single precision, or another type than their column in a report,
     // and the widest type of decimals.
     std::u16string_view sameNumber = {};
+    // The same for a key of single precision, by an index, where a plain comparison doesn't find it.
+    std::u16string_view sameKeySingle = {};
     std::u16string_view decimalType = {};
+    std::u16string_view patternText = {};  // what a pattern is compared with, where that has to be a text
     std::u16string_view momentType = {};
     // Finds a key that is a moment, where it may have a zone: then some local times come twice a year.
     std::u16string_view sameKeyMoment = {};

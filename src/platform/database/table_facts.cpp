@@ -22,10 +22,6 @@ std::u16string questionAbout(const Database& database, std::u16string_view query
 
 }  // namespace
 
-TableFacts& factsOf(const Database& database) {
-    return dynamic_cast<const KnowsTables&>(database).tableFacts;
-}
-
 Result<std::vector<std::u16string>> textsOf(Database& database, std::u16string_view query) {
     const std::unique_ptr<DbCursor> cursor = database.openCursor();
     if (Status s = cursor->prepare(query); !s) return s.error();
@@ -44,7 +40,7 @@ Result<std::vector<std::u16string>> textsOf(Database& database, std::u16string_v
 
 TableColumns tableColumns(Database& database, std::u16string_view table) {
     TableColumns columns;
-    TableFacts& facts = factsOf(database);
+    TableFacts& facts = database.tableFacts;
     if (facts.columns.empty() || table.empty()) return columns;
     const std::u16string question = questionAbout(database, facts.columns, table);
     auto known = facts.known.find(question);
@@ -62,7 +58,7 @@ TableColumns tableColumns(Database& database, std::u16string_view table) {
 }
 
 TableDependents tableDependents(Database& database, std::u16string_view table) {
-    const std::u16string_view query = factsOf(database).dependents;
+    const std::u16string_view query = database.tableFacts.dependents;
     if (query.empty() || table.empty()) return {};
     const auto answers = textsOf(database, questionAbout(database, query, table));
     if (!answers) return {};
@@ -73,7 +69,7 @@ TableDependents tableDependents(Database& database, std::u16string_view table) {
 }
 
 bool mayRead(Database& database, const std::u16string& select) {
-    TableFacts& facts = factsOf(database);
+    TableFacts& facts = database.tableFacts;
     if (facts.isLocal) return true;
     if (const auto known = facts.known.find(select); known != facts.known.end()) return known->second.empty();
     // An error would end the transaction on some servers.

@@ -14,13 +14,13 @@ class Database;
 // What a database knows of the tables in which rows are written, and how it is asked for it.
 struct TableFacts {
     // Queries for what the catalogue says of a table. They give a sign and a name in the first column of each
-    // row.
-    // "$q" stands for the name of the table as statements have it, "$t" and "$o" for its parts, and "$n" for
-    // what stands before the name of another one beside it.
-    std::u16string_view columns = {};  // "c" for each, "w" for one that is worked out from others
-    std::u16string_view dependents =
-        {};  // "t" for a trigger, or when the table is a view, "r" for a reference
-             // from another table, "s" for a column that refers to the table itself
+    // row. "$q" stands for the name of the table as statements have it, "$t" and "$o" for its parts, and "$n"
+    // for what stands before the name of another one beside it.
+    // "c" for each column, "w" for one that is worked out from others:
+    std::u16string_view columns = {};
+    // "t" for a trigger, or when the table is a view, "r" for a reference from another table, "s" for a
+    // column that refers to the table itself:
+    std::u16string_view dependents = {};
     // Whether an INSERT that ends with RETURNING gives back what the database made of its row.
     bool returnsInserted = false;
     // What a select ends with that has to see rows as they are by now, not as they were for the transaction.
@@ -32,11 +32,6 @@ struct TableFacts {
     // Answers of a server, by their questions, until somebody may have changed the tables.
     std::map<std::u16string, std::vector<std::u16string>> known = {};
 };
-// Each kind of database has them.
-struct KnowsTables {
-    mutable TableFacts tableFacts;
-};
-TableFacts& factsOf(const Database&);
 
 // What a query selects: the first column of each row.
 Result<std::vector<std::u16string>> textsOf(Database&, std::u16string_view query);

@@ -367,7 +367,11 @@ class NumberReader {
                 while (left > 0 && isDigit(text_.next())) {
                     takeDigits(1);
                     --left;
-                    if (grouped && group != 0 && text_.next() == group) text_.take();
+                    ++groupDigits_;
+                    if (!grouped || group == 0 || text_.next() != group) continue;
+                    text_.take();
+                    groupDigits_ = 0;
+                    hasGroups_ = true;
                 }
                 return true;
             }
@@ -382,7 +386,8 @@ class NumberReader {
                 plain_ += u'.';
                 hasMark_ = text_.next() == mark_;
                 if (hasMark_) text_.take();
-                return true;
+                // "1,5" may be meant as one and a half: it is no 15.
+                return hasMark_ || !hasGroups_ || groupDigits_ == 0 || groupDigits_ >= 3;
             case Decimals: {
                 int required = walk.operand();
                 int most = required + walk.operand();
@@ -423,6 +428,8 @@ class NumberReader {
     bool percent_ = false;
     bool hasDigits_ = false;
     bool hasMark_ = false;
+    bool hasGroups_ = false;
+    int groupDigits_ = 0;  // of the last group
 };
 
 template <class Float>

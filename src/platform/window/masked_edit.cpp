@@ -144,6 +144,8 @@ void MaskedEdit::findPlaces() {
     typing_ = {};
     places_.clear();
     empty_.clear();
+    decimals_.reset();
+    if (!codes_.empty()) return;  // their names are typed as they are
     findDecimals();
     std::u16string one, other;
     if (kind_ == EditMask::Kind::Text) {
@@ -182,7 +184,6 @@ void MaskedEdit::findPlaces() {
 
 // None where the mask takes every number as it is.
 void MaskedEdit::findDecimals() {
-    decimals_.reset();
     if (kind_ != EditMask::Kind::Number && kind_ != EditMask::Kind::Decimal) return;
     std::u16string shown;
     const Decimal third = shrDecimalFromText(u"0.3333333333");
@@ -277,7 +278,7 @@ void MaskedEdit::typeNumber(std::u16string_view replacement, bool canUndo) {
 }
 
 void MaskedEdit::replaceSelection(std::u16string_view replacement, bool canUndo) {
-    if (decimals_ && codes_.empty()) return typeNumber(replacement, canUndo);
+    if (decimals_) return typeNumber(replacement, canUndo);
     if (places_.empty()) return EditControl::replaceSelection(replacement, canUndo);
     if (pasteDay(replacement)) return;
     std::u16string edited = text().size() == places_.size() ? text() : empty_;

@@ -75,10 +75,13 @@ class Reports(unittest.TestCase):
     def test_keeps_values_in_rows_or_tells_which_it_cannot(self):
         day, moment = datetime.date(2026, 3, 9), datetime.datetime(2026, 3, 9, 8, 5)
         for given, kept in [([2**53 + 1, 1], [2**53 + 1, 1]), (["a", float("nan"), 2.5], ["a", None, "2.5"]),
-                            ([1, float("nan")], [1, None]), ([day, moment], [datetime.datetime(2026, 3, 9), moment])]:
+                            ([1, float("nan")], [1, None]),
+                            ([1e-7, 2**53], [decimal.Decimal("1E-7"), 2**53]),
+                            ([day, moment], [datetime.datetime(2026, 3, 9), moment])]:
             made = rowvane.report_of([(value,) for value in given], ["n"])
             self.assertEqual([value for value, in rowvane.rows(made)], kept)
-        for wrong in (b"ab", datetime.timedelta(1), day, decimal.Decimal("1" * 40), [1], "a\0b", "\ud83d"):
+        for wrong in (b"ab", datetime.timedelta(1), day, float("inf"),
+                      decimal.Decimal("1" * 40), [1], "a\0b", "\ud83d"):
             with self.assertRaisesRegex((TypeError, ValueError), "^n\\b"):
                 rowvane.report_of([(1,), (wrong,)], ["n"])
         with self.assertRaises(ValueError):
@@ -106,6 +109,7 @@ class Reports(unittest.TestCase):
         self.assertEqual(rowvane.retrieve(report, ["N", "O'Neill", "S"], 5.5, "a"), 1)
         self.assertEqual(rowvane.retrieve(report, ["N", "S"], 5.5, None), 3)
         self.assertEqual(rowvane.retrieve(report, "'N', S", "5.5", ""), 1)
+        self.assertEqual(rowvane.retrieve(report, [], 5.5, None), 0)
 
     def test_lets_processes_fail_and_end_on_their_own(self):
         failure = pickle.loads(pickle.dumps(rowvane.Error(3, "wrong")))

@@ -119,6 +119,8 @@ test("The edit mask in force tells how a text is typed", () => {
         ["#,##0", "RV_IntParse('1,x')", null],
         ["##0.00", "RV_FloatParse('1234.56')", 1234.56],
         ["##0.00", "RV_FloatParse('1.234')", null],
+        ["#,##0.00", "RV_FloatParse('1,34.5')", 134.5],
+        ["#,##0.00", "RV_FloatParse('1,5')", null],
         ["0.0%", "RV_FloatParse('12.5%')", 0.125],
         ["[currency]", "RV_FloatParse('($1,234.50)')", -1234.5],
         ["[general] each", "RV_FloatParse('1.25e-03 each')", 0.00125],
@@ -137,6 +139,12 @@ test("The edit mask in force tells how a text is typed", () => {
         check([[expression, expected]]);
     }
     page.gMask = "";
+    check([
+        ["RV_readTypedString('5551234569', '(###) ###-####', '(555) 123-4567', true)", "(555) 123-4569"],
+        ["RV_readTypedString('5551234569', '(###) ###-####', null, true)", "5551234569"],
+        ["RV_readTypedString('555123456x', '(###) ###-####', null, true)", undefined],
+        ["RV_readTypedString('55512345678', '(###) ###-####', null, true)", undefined],
+    ]);
 });
 
 test("Formats and texts follow the region", () => {
@@ -151,6 +159,9 @@ test("Formats and texts follow the region", () => {
     };
     check([
         ["RV_FloatParse('1.234,5')", 1234.5],
+        ["RV_Expr.TextToNumber('1.000')", 1000],
+        ["RV_Expr.TextToNumber('0.5')", 0.5],
+        ["RV_Expr.IsNumber('0.5')", true],
         ["RV_FormatNumber('#,##0.00', 1234.5)", "1.234,50"],
         ["RV_FormatNumber('[currency]', 1234.5)", "1.234,50 kr."],
         ["RV_DateParse('1.2.2003')", "1/2/2003"],

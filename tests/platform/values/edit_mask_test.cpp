@@ -35,6 +35,8 @@ TEST(EditMask, ReadsWhatWasTypedAndShowsItAgain) {
         const char* shown;
     } cases[] = {
         {Kind::Number, u"###,##0.00", u"1,234.5", "1,234.50"},
+        {Kind::Number, u"###,##0.00", u"1,34.5", "134.50"},  // a digit was taken out
+        {Kind::Number, u"###,##0.00", u"1,5", "refused"},
         {Kind::Number, u"###,##0.00", u"-12", "-12.00"},
         {Kind::Number, u"##0.00", u"1234", "refused"},
         {Kind::Number, u"##0.00", u"1.234", "refused"},

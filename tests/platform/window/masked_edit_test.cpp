@@ -191,6 +191,13 @@ TEST_F(MaskedEditTest, SpinsThroughValuesWithinTheRange) {
     typeKey(VK_UP);
     EXPECT_EQ(text(), u"High");
     EXPECT_EQ(std::get<std::u16string_view>(*edit->value()), u"2");
+    // A name is no time, though it is as long as one.
+    make({.mask = u"hh:mm", .kind = Kind::Time, .codes = {{u"Lunch", u"12:00"}}, .spin = MaskSpin{}});
+    typeKey(VK_UP);
+    typeKey(VK_END);
+    typeText(u"x\b\bh");
+    EXPECT_EQ(text(), u"Lunch");
+    EXPECT_EQ(std::get<DateTime>(*edit->value()).hour, 12);
 }
 
 TEST_F(MaskedEditTest, TheCalendarSetsTheDay) {

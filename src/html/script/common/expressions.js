@@ -84,12 +84,15 @@ var RV_Expr = (function() {
     };
     const near = (a, b) => a === b || Math.abs(a - b) < 1e-15;
 
-    const isNumberText = text => RV_plainNumber(text) !== undefined;
+    // As people type it, or with a point where it is a number only so.
+    const plainNumber = text =>
+        RV_plainNumber(text) ?? /^[+-]?(?=\.?\d)\d*(\.\d*)?(e[+-]?\d+)?$/i.exec(text.trim())?.[0];
+    const isNumberText = text => plainNumber(text) !== undefined;
     // What can be read of it.
-    const readNumber = text => parseFloat(RV_ChangeDecimalCharAndGroupCharToStd2(text)) || 0;
+    const readNumber = text => parseFloat(plainNumber(text) ?? RV_ChangeDecimalCharAndGroupCharToStd2(text)) || 0;
     const readWhole = (text, least, most) => {
         if (!isNumberText(text)) return 0;
-        if (/[.e]/i.test(RV_plainNumber(text))) return null;
+        if (/[.e]/i.test(plainNumber(text))) return null;
         const value = readNumber(text);
         return value > most || value < least ? 0 : value;
     };

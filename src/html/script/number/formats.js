@@ -188,6 +188,7 @@ function RV_parseNumberStringAgainstMask(text, mask) {
 function RV_readNumber(text, section, isNegative) {
     const typed = new RV_TypedText(text);
     let plain = "", sign = isNegative ? "-" : "", hasSign = isNegative, hasPoint = false;
+    let groupDigits = 0, hasGroups = false, isClear = true;
     const takeSign = () => {
         if (hasSign) return;
         const taken = typed.takeMatch(/[+-]/y);
@@ -210,11 +211,16 @@ function RV_readNumber(text, section, isNegative) {
             let left = section.kind === "mask" ? count : 1000;
             for (; left > 0 && /^\d/.test(typed.rest); --left) {
                 takeDigits(1);
-                if (isGrouped && section.kind !== "mask") typed.take(RV_thousandsChar);
+                ++groupDigits;
+                if (!isGrouped || section.kind === "mask" || !RV_thousandsChar || !typed.take(RV_thousandsChar)) continue;
+                groupDigits = 0;
+                hasGroups = true;
             }
         },
         point() {
             hasPoint = typed.take(RV_decimalChar);
+            // "1,5" may be meant as one and a half: it is no 15.
+            isClear = hasPoint || !hasGroups || groupDigits === 0 || groupDigits >= 3;
             plain += ".";
         },
         decimals: ({count}) => hasPoint && takeDigits(count),
@@ -231,6 +237,6 @@ function RV_readNumber(text, section, isNegative) {
         if (typeof part !== "string") places[part.place](part);
         else if (!takeLiteral(part)) return undefined;
     }
-    if (typed.rest.trim() !== "" || !/^\.?\d/.test(plain)) return undefined;
+    if (!isClear || typed.rest.trim() !== "" || !/^\.?\d/.test(plain)) return undefined;
     return sign + plain + (section.kind === "percent" ? "e-2" : "");
 }

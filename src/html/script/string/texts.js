@@ -100,7 +100,14 @@ function RV_hasLiterals(section, text) {
 function RV_readTypedString(text, format, before, isMask) {
     const sections = format ? RV_readFormat(format, RV_StringSection, 2) : null;
     if (!sections) return text;
-    const plain = RV_parseStringAgainstMask(text, format), typed = text.replace(/ +$/, "");
+    let typed = text.replace(/ +$/, ""), plain = RV_parseStringAgainstMask(text, format);
+    if (isMask && plain === undefined) {
+        // Nobody has to type the signs of a mask.
+        const whole = RV_FormatString(format, typed);
+        plain = RV_parseStringAgainstMask(whole, format);
+        if (plain?.toLowerCase() !== typed.toLowerCase()) return undefined;
+        typed = whole;
+    }
     if (plain && RV_hasLiterals(sections[0], before ?? "")) return typed;
     // Without a mask, a text that lacks them stays as it is.
     return isMask || plain?.length < typed.length ? plain : text;

@@ -1,0 +1,28 @@
+#include "core/rows/spill_file.h"
+
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+using namespace rowvane;
+
+TEST(SpillFile, IsNotSharedWithForkedProcesses) {
+    const auto file = RVSpillFile::open();
+    ASSERT_TRUE(file);
+    const std::span<std::byte> first = file->extend(1);
+    first[0] = std::byte{1};
+    const pid_t child = fork();
+    if (child == 0) {
+        first[0] = std::byte{2};
+        file->extend(1)[0] = std::byte{2};
+        file->truncate();
+        _exit(file->extend(1)[0] == std::byte{0} ? 0 : 1);
+    }
+    const std::span<std::byte> second = file->extend(1);
+    second[0] = std::byte{1};
+    int status = -1;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(first[0], std::byte{1});
+    EXPECT_EQ(second[0], std::byte{1});
+}
