@@ -275,10 +275,11 @@ TEST_F(ScrolledCells, StayWhereThereIsSomethingToSee) {
 TEST_F(ScrolledCells, EndWithTheLetterThatIsShown) {
     std::u16string text;
     for (int line = 0; line < 40; ++line) text += u"Dear\\par ";
-    show(u"release 10.5; rowvane(units=1 processing=7) table(column=(type=number name=n dbname=\"n\")) "
-         u"data(1, 2, 3) detail(text=\"{\\rtf1 " +
-             text + u"}\")",
-         WS_VSCROLL);
+    show(
+        u"release 10.5; rowvane(units=1 processing=7) table(column=(type=number name=n dbname=\"n\")) "
+        u"data(1, 2, 3) detail(text=\"{\\rtf1 " +
+            text + u"}\")",
+        WS_VSCROLL);
     sendMessage(window, WM_VSCROLL, SB_BOTTOM);
     const ReportView& view = rvInstanceGetCtrl(*instance)->view();
     EXPECT_GT(view.scrollY, 0);
