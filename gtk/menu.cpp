@@ -1,6 +1,8 @@
 #include "menu.h"
 
+#include <algorithm>
 #include <cassert>
+#include <cmath>
 #include <cstdlib>
 
 #include "front.h"
@@ -61,15 +63,18 @@ void fit(const Place& at) {
 }
 // A page is seen as wide as it is: the window grows, or the page gets smaller where it can't.
 void preview(const Place& at) {
-    constexpr int scrollBar = 16;
+    constexpr int scrollBar = 16, besidePage = 8;
     const RVHandle control = at.control.window;
     rvRunAction(control, RV_ACTION_PREVIEW);
+    constexpr double unitsInPixel[] = {110 / 24.0, 1, 1000 / 96.0, 2540 / 96.0};
+    const int units = std::clamp(std::atoi(property(control, u"rowvane.units").c_str()), 0, 3);
     const auto hidden = [&] {
-        return std::atoi(property(control, u"rowvane.horizontalscrollmaximum").c_str());
+        const double length = std::atoi(property(control, u"rowvane.horizontalscrollmaximum").c_str());
+        return static_cast<int>(std::ceil(length / unitsInPixel[units]));
     };
     if (property(control, u"rowvane.print.preview") != "yes" || hidden() <= 0) return;
     const RVRect& place = at.control.place;
-    const int width = place.right - place.left + hidden() + scrollBar;
+    const int width = place.right - place.left + hidden() + scrollBar + besidePage;
     GtkWidget* picture = at.front.pictureOf(at.window);
     if (control == at.window && picture && width <= toLibrary(screenOf(picture).width))
         rvMoveWindow(control, 0, 0, width, place.bottom - place.top + scrollBar);

@@ -537,8 +537,7 @@ bool CellEditor::isInCurrentColumn() const {
     return column_ == view_.instance.table->currentColumn;
 }
 
-int CellEditor::columnOfLostWord() const {
-    if (!view_.instance.view->isAstray) return 0;
+int CellEditor::columnOfWord() const {
     return isInWord_ ? column_ : word_ ? word_->column : 0;
 }
 

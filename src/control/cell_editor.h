@@ -52,8 +52,8 @@ class CellEditor {
     // People have said their last word in this cell. Until then a word goes on where its beginning stands,
     // wherever a program has sent them meanwhile.
     void endWord();
-    // The column of such a word whose cell has gone; 0 for none.
-    int columnOfLostWord() const;
+    // The column of such a word; 0 for none.
+    int columnOfWord() const;
     WindowHandle window() const { return window_; }
 
  private:

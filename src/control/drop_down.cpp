@@ -51,9 +51,9 @@ LResult reportProcedure(WindowHandle window, unsigned message, WParam wParam, LP
 DropDown::Cell DropDown::currentCell() const {
     const RVInstance& instance = control_.instance();
     const RVColumnGob* object = currentColumnObject(instance);
-    const RVRowRecord* row = instance.table->row(currentDataRow(instance));
-    if (!object || !row || instance.readOnly || instance.print.preview) return {};
-    return {row->id, object, instance.table->column(object->column).values};
+    const std::uint32_t row = instance.table->currentRowName.id;  // rows may be on the move
+    if (!object || row == 0 || instance.readOnly || instance.print.preview) return {};
+    return {row, object, instance.table->column(object->column).values};
 }
 
 void DropDown::open() {

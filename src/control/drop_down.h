@@ -51,6 +51,8 @@ class DropDown {
     // A letter chooses the entry that it begins, also while the list is closed: those that come quickly are
     // searched together. False when there is none.
     bool letter(const RVColumnGob&, char16_t unit);
+    // The next one begins a search of its own.
+    void endWord() { visit_.letters.clear(); }
     // The entry that people are typing is marked, or at least in sight.
     void showTyped(std::u16string_view text);
     void mark(int entry);

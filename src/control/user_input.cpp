@@ -150,6 +150,7 @@ bool UserInput::stepThroughList(const RVColumnGob& column, int step) {
             choices.chosen = static_cast<int>(shown - choices.entries.begin());
     }
     dropDown_.choosing();
+    goOnWithWord();  // who goes through choices is in the middle of something, too
     const auto at = [&](int entry) { return choices.entries.begin() + entry; };
     const int count = static_cast<int>(choices.entries.size());
     int entry = choices.chosen < 0 ? 0 : choices.chosen + step;

@@ -44,6 +44,8 @@ class UserInput {
     // Whether a key goes on with a word whose beginning stands in a cell that is gone. Then it beeps and does
     // nothing: where people are now, nobody has sent them.
     bool isLost(unsigned message, int key);
+    // The column of such a word, also of one that people look for in a list; 0 for none.
+    int columnOfLostWord() const;
     // The report has moved below the mouse: what lights up is what lies there now.
     void followReport();
     // Over the report: where what the mouse holds would go.
@@ -59,6 +61,7 @@ class UserInput {
     const Clicked& clicked() const { return clicked_; }
 
  private:
+    void goOnWithWord();
     void endWord();
     LResult key(int key);
     bool moveByKey(int key);
@@ -107,6 +110,7 @@ class UserInput {
     int wheelRest_ = 0, wheelRestAcross_ = 0;  // of a notch that isn't full yet
 
     std::optional<std::uint32_t> inWordSince_;  // the last key of a word that people are typing
+    int wordColumn_ = 0;                        // in which its beginning stands
     char16_t systemCharacter_ = 0;
     bool swallowsMenu_ = false;  // that Alt would open now
 };

@@ -64,17 +64,28 @@ bool UserInput::isLost(unsigned message, int key) {
     }
     control_.isAstray = false;  // who uses the cell has chosen it
     constexpr int ends[] = {VK_TAB, VK_RETURN, VK_ESCAPE, VK_PRIOR, VK_NEXT, VK_UP, VK_DOWN};
-    const bool isInList = dropDown_.isOpen() && (key == VK_UP || key == VK_DOWN);
-    if (message != WM_CHAR && std::ranges::find(ends, key) != std::end(ends) && !isInList)
+    if (message != WM_CHAR && std::ranges::find(ends, key) != std::end(ends))
         endWord();
-    else if (message == WM_CHAR ? key >= VK_SPACE : isInList)
-        inWordSince_ = messageTime();
+    else if (message == WM_CHAR && key >= VK_SPACE)
+        goOnWithWord();
     return false;
+}
+
+int UserInput::columnOfLostWord() const {
+    if (!control_.isAstray) return 0;
+    const int typed = control_.editor().columnOfWord();
+    return typed == 0 && inWordSince_ ? wordColumn_ : typed;
+}
+
+void UserInput::goOnWithWord() {
+    inWordSince_ = messageTime();
+    wordColumn_ = instance().table->currentColumn;
 }
 
 void UserInput::endWord() {
     inWordSince_.reset();
     control_.editor().endWord();
+    dropDown_.endWord();
 }
 
 LResult UserInput::key(int key) {

@@ -337,9 +337,17 @@ void rvGroupsRecalc(RVInstance& instance) {
     bool isOtherOrder = false;
     for (std::size_t level = 0; level < instance.groups.size(); ++level) {
         if (instance.groups[level]->sort.empty() || instance.table->rowCount() == 0) continue;
-        if (!sortGroups(instance, static_cast<std::int32_t>(level))) continue;
-        findBreaks(instance);
-        isOtherOrder = true;
+        // Equal groups that come to stand side by side are one, with another sum.
+        const auto count = [&] {
+            return std::ranges::count_if(
+                breaks.starts, [&](const auto& start) { return start.level <= static_cast<int>(level); });
+        };
+        for (auto before = count() + 1;
+             count() < before && sortGroups(instance, static_cast<std::int32_t>(level));) {
+            before = count();
+            findBreaks(instance);
+            isOtherOrder = true;
+        }
     }
     if (!isOtherOrder) return;
     breaks.arranged = breaks.found;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <set>
+#include <utility>
 
 #include "core/attributes/units.h"
 #include "core/definition/load_library.h"
@@ -245,7 +246,9 @@ RVInstance* RVNestedReport::report(std::int32_t row) {
         table.data().primary.push_back(table.data().newRow());
         rowsReplaced(parent_);
     }
-    if (!table.row(row) || !prepare()) return nullptr;
+    if (!table.row(row)) return nullptr;
+    // Without a connection it has no rows yet, but the program may give it one.
+    if (!prepare() && !child_) return nullptr;
     if (Rows* rows = rowsFor(row)) turnTo(rows);
     handedOut_ = row;
     if (!child_->watch) {
@@ -291,8 +294,9 @@ RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row, Missing missing)
     const bool isStored = hasOwnRows();
     if (missing == Missing::Leave && !isStored && !found_.rows.contains(key)) return nullptr;
     std::unique_ptr<Rows>& rows = found_.rows[std::move(key)];
-    if (rows) return rows.get();
-    rows = std::make_unique<Rows>();
+    const bool areDue = rows && std::exchange(rows->areDue, false) && rows->set.primary.empty();
+    if (rows && !areDue) return rows.get();
+    if (!rows) rows = std::make_unique<Rows>();
     if (isStored) {
         rows->areStored = true;
         turnTo(rows.get());
@@ -521,7 +525,16 @@ bool RVNestedReport::lookAgain() {
     bool isFound = child_ && sourcesChanged(*child_);
     isFound |= std::erase_if(waiting_, [&](const auto& other) { return isElsewhere(other.second); }) > 0;
     if (isElsewhere(found_)) {
-        forgetRowsBut([](const Rows& rows) { return rows.areRetrieved || !rows.set.primary.empty(); });
+        // What a program retrieves by itself goes into the rows that it has before it, and not for good into
+        // those of the report.
+        Rows* const shown = shown_ && !shown_->areStored ? shown_ : nullptr;
+        forgetRowsBut([&](const Rows& rows) {
+            return &rows == shown || rows.areRetrieved || !rows.set.primary.empty();
+        });
+        if (shown) {
+            shown->areDue = shown->set.primary.empty();
+            turnTo(shown);
+        }
         isFound = true;
     }
     if (isFound) found_.laidOut.clear();

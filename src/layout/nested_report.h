@@ -102,6 +102,7 @@ class RVNestedReport {
         RowSet set;
         bool areStored = false;     // in the definition: the child shows its own
         bool areRetrieved = false;  // by this object
+        bool areDue = false;        // there was no connection yet
         GroupBreaks breaks;
         RowLog::Moment left;  // when other rows took their place
         std::vector<RVArgumentValue> arguments;

@@ -5,9 +5,14 @@
 #include <filesystem>
 #include <fstream>
 
+#include "control/scroll_actions.h"
 #include "core/definition/describe_write.h"
+#include "data/arrange.h"
+#include "data/editing/current_cell.h"
 #include "data/editing/item.h"
+#include "data/editing/row_edit.h"
 #include "platform/window/clipboard.h"
+#include "platform/window/input_time.h"
 #include "platform/window/user_interface.h"
 #include "tests/control/typed_cells.h"
 #include "tests/support/people.h"
@@ -73,6 +78,47 @@ TEST_F(ChosenCells, FollowLettersInTheirOwnRow) {
     typeText(u"xash");  // who mistypes goes on at once
     EXPECT_EQ(item(2, 1), u"a");
     EXPECT_EQ(hearer.beeps, 1);
+    typeKey(VK_F4);
+    typeText(u"a");
+    typeKey(VK_RETURN);  // closes the list
+    typeText(u"s");
+    EXPECT_EQ(item(2, 1), u"s");
+}
+
+TEST_F(ChosenCells, KeepToTheirRowWhileOthersComeAndGo) {
+    openList(u"One\t1/Two\t2/Three\t3");
+    for (int row = 1; row <= 5; ++row) set(row, u"1");
+    const DropDown& list = rvInstanceGetCtrl(*instance)->input().dropDown();
+    for (bool isOpen : {true, false}) {
+        if (isOpen) typeKey(VK_F4);
+        setInputTime(5000);
+        typeKey(VK_DOWN);
+        rvTableInsertRow(*instance, 1, RVBuffer::Primary);
+        EXPECT_EQ(list.isOpen(), isOpen);
+        typeKey(VK_DOWN);
+        EXPECT_EQ(item(2, 1), u"3");
+        // The next keys were meant for a row that is gone.
+        rvTableDeleteRow(*instance, 2, RVBuffer::Primary);
+        typeKey(VK_DOWN);
+        EXPECT_EQ(item(2, 1), u"1");
+        setInputTime(std::nullopt);
+        rvTableDeleteRow(*instance, 1, RVBuffer::Primary);
+        click(window, {10, 30});
+        typeKey(VK_F4);
+    }
+}
+
+// The letters after a save and a retrieve, say, don't get into the text beside the list.
+TEST_F(ChosenCells, AreWhereTheProgramGoesBackToTheirRecord) {
+    open(cell(1, 1, u"ddlb.limit=0") + cell(2, 0));
+    click(window, {60, 50});
+    setInputTime(5000);
+    typeText(u"b");
+    rvTableFilter(*instance);
+    ASSERT_EQ(currentCell(*instance).column, 2);
+    goToCell(*instance, ScrollAction::ToRow, 1);
+    EXPECT_EQ(currentCell(*instance).column, 1);
+    setInputTime(std::nullopt);
 }
 
 TEST_F(ChosenCells, TakeBackWhatKeysChose) {

@@ -197,7 +197,8 @@ TEST_F(TypedWords, TheLastOneCountsWhereRowsAreShared) {
         typeText(u"OLDER");
         click(last, {10, 30});
         typeText(u"NEWER");
-        EXPECT_TRUE(acceptAllTexts(*instance));
+        EXPECT_TRUE(acceptText(list));  // as programs do before they save
+        EXPECT_TRUE(acceptText(*instance));
         EXPECT_EQ(item(1, 1), u"NEWER");
         rvItemSetTyped(*instance, {1, 1}, std::u16string_view(u"x"));
     }

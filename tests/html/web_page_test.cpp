@@ -145,6 +145,23 @@ TEST(WebPage, WritesNumbersAsScriptsReadThem) {
     EXPECT_THAT(page(*instance), HasSubstr(",0,-Infinity,\"1152921504606846977\"]"));
 }
 
+// Definitions write 0.872 everywhere; the script of the page would take it for 872 there.
+TEST(WebPage, ListsValuesAsPeopleWriteThem) {
+    settings().set(u"intl", u"sDecimal", u",");
+    settings().set(u"intl", u"sThousand", u".");
+    auto instance = compile(
+        u"rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=decimal(3) update=yes name=rate "
+        u"dbname=\"rate\" values=\"Dollar\t1.085/Pound\t0.872/\") column=(type=number update=yes name=part "
+        u"dbname=\"part\")) data(0.872,0.125) column(band=detail id=1 x=\"0\" y=\"0\" width=\"40\" "
+        u"height=\"18\" "
+        u"tabsequence=10 ddlb.limit=0) column(band=detail id=2 x=\"50\" y=\"0\" width=\"40\" height=\"18\" "
+        u"tabsequence=20 checkbox.text=\"\" checkbox.on=\"0.125\" checkbox.off=\"0.250\")");
+    const std::string shown = page(*instance);
+    settings().reset();
+    EXPECT_THAT(shown, HasSubstr("<option value=\"0,872\" selected=\"selected\">Pound</option>"));
+    EXPECT_THAT(shown, HasSubstr("on:\"0,125\",off:\"0,25\""));
+}
+
 TEST(WebPage, KeepsTheLinesOfTexts) {
     EXPECT_THAT(page(*compile(people(u"1,\"a~nb\",2,\"c\"", u"htmlgen(objectname=\"p\")"))),
                 AllOf(HasSubstr(">a\nb</textarea>"), HasSubstr("value=\"c\"")));

@@ -135,6 +135,22 @@ bool acceptItem(RVInstance& instance, std::optional<std::u16string> text, int ro
     return true;
 }
 
+// Of two texts for the same item the last one counts: the control in which people typed it.
+std::uint32_t whereTypedLast(const RVInstance& instance) {
+    std::uint32_t last = instance.id;
+    std::uint64_t typedAt = instance.view ? instance.view->typedAt : 0;
+    for (std::uint32_t id : allThatShow(instance)) {
+        const RVInstance* member = findInstance(id);
+        if (!member || !member->view || !member->editing.changed || member->queryMode ||
+            member->view->typedAt <= typedAt || currentRecord(*member) != currentRecord(instance) ||
+            member->table->currentColumn != instance.table->currentColumn)
+            continue;
+        last = id;
+        typedAt = member->view->typedAt;
+    }
+    return last;
+}
+
 }  // namespace
 
 bool acceptText(RVInstance& instance, std::optional<std::u16string> text) {
@@ -151,6 +167,15 @@ bool acceptText(RVInstance& instance, std::optional<std::u16string> text) {
         return true;
     }
     if (table.row(row)->isDeleted()) return true;
+    if (const std::uint32_t last = whereTypedLast(instance);
+        !text && instance.editing.changed && last != instance.id) {
+        bool isAccepted = true;
+        forAllThatShow(instance, [&](RVInstance& member) {
+            if (member.id == last) isAccepted = acceptText(member);
+        });
+        stopIfEnded(instance);
+        return isAccepted;
+    }
 
     EditRules rules = editRules(instance, column);
     if (!text && instance.editing.changed && isTypedAsShown(instance)) instance.editing.changed = false;
@@ -162,23 +187,9 @@ bool acceptText(RVInstance& instance, std::optional<std::u16string> text) {
 
 bool acceptAllTexts(RVInstance& instance, int except) {
     bool isAccepted = true;
-    const auto accept = [&](RVInstance& member) {
+    forAllThatShow(instance, [&](RVInstance& member) {
         const bool isAsked = !member.queryMode && (except < 0 || currentDataRow(member) != except);
         if (isAccepted && isAsked) isAccepted = acceptText(member);
-    };
-    // Of two texts for the same item the last one counts.
-    std::uint32_t last = 0;
-    std::uint64_t typedAt = 0;
-    forAllThatShow(instance, [&](RVInstance& member) {
-        if (!member.view || !member.editing.changed || member.view->typedAt <= typedAt) return;
-        last = member.id;
-        typedAt = member.view->typedAt;
-    });
-    forAllThatShow(instance, [&](RVInstance& member) {
-        if (member.id == last) accept(member);
-    });
-    forAllThatShow(instance, [&](RVInstance& member) {
-        if (member.id != last) accept(member);
     });
     stopIfEnded(instance);
     return isAccepted;

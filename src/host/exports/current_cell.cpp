@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "control/control.h"
 #include "core/control_view.h"
 #include "core/generation.h"
 #include "core/instance.h"
@@ -18,8 +19,15 @@ bool hasCells(const RVInstance& instance) {
     return instance.table->rowCount() > 0 && enterableColumn(instance, 0, 0) != 0;
 }
 
+// A program that sends people back to a row means the cell in which they were typing.
+int columnOfLostWord(RVInstance& instance) {
+    const RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
+    return control ? control->input().columnOfLostWord() : 0;
+}
+
 int moveTo(RVInstance& instance, int row, int column) {
     const RVTableBlock& table = *instance.table;
+    if (column == 0) column = columnOfLostWord(instance);
     if (instance.style == RVPresentationStyle::Crosstab) return RV_ERR_NOTHING_CURRENT;
     if (row < 1 || row > table.rowCount()) return RV_ERR_ROW;
     const bool onlyRow = column == 0 || !hasCells(instance);
@@ -60,6 +68,13 @@ int32_t rvGetCurrentRowCol(RVHandle control, int32_t* row, int32_t* column) {
 
 int32_t rvSetCurrentRowCol(RVHandle control, int32_t row, int32_t column) {
     return withControl(control, [=](RVInstance& instance) { return moveTo(instance, row, column); });
+}
+
+int32_t rvSetRow(RVHandle control, int32_t row) {
+    return withControl(control, [=](RVInstance& instance) {
+        const int column = columnOfLostWord(instance);
+        return moveTo(instance, row, column != 0 ? column : instance.table->currentColumn);
+    });
 }
 
 intptr_t rvGetCurrentCol(RVHandle control, int32_t asName) {

@@ -113,9 +113,6 @@ int32_t rvSetTabOrder(RVHandle control, int32_t column, int32_t place) {
 int32_t rvGetRow(RVHandle control) {
     return ask(control, RV_MSG_CURRENT_ROW);
 }
-int32_t rvSetRow(RVHandle control, int32_t row) {
-    return rvSetCurrentRowCol(control, row, static_cast<int32_t>(rvGetCurrentCol(control, 0)));
-}
 int32_t rvSetColumn(RVHandle control, int32_t column) {
     return rvSetCurrentRowCol(control, rvGetRow(control), column);
 }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "core/attributes/text_value.h"
+#include "core/attributes/value_text.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
@@ -159,8 +161,19 @@ const std::vector<FieldWriter::Choice>& FieldWriter::choices(const RVColumnGob& 
             choices.insert(choices.begin(), Choice());
     } else {
         choices = choicesOf(instance_.table->codeTable(column.column));
+        for (Choice& choice : choices) choice.value = valueOnPage(column, choice.value);
     }
     return choices;
+}
+
+std::u16string FieldWriter::valueOnPage(const RVColumnGob& column, const std::u16string& code) const {
+    const RVColumnDef& definition = instance_.table->column(column.column);
+    if (!settings_.hasScript || definition.type == RVColumnType::Char) return code;
+    const TextValue read = valueOfText(code, definition.type, definition.length, NumberForm::Either);
+    if (!read.fits) return code;
+    std::u16string value;
+    rvValueToText(value, read.value, definition.type);
+    return value;
 }
 
 void FieldWriter::writeList(ElementWriter& out, const RVColumnGob& column, const CellContent& content,

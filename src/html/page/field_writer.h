@@ -34,6 +34,8 @@ class FieldWriter {
         std::u16string shown, value;
     };
     const std::vector<Choice>& choices(const RVColumnGob&);
+    // A value that the definition lists, in the form in which the script has those of the column.
+    std::u16string valueOnPage(const RVColumnGob&, const std::u16string& code) const;
     // Whether its list is a report that opens below the field.
     bool opensReport(const RVColumnGob&) const;
 

@@ -312,8 +312,8 @@ class ControlScript {
             out_.numberMember(u"letterCase", static_cast<int>(options.textCase));
         out_.flag(u"password", column.isPassword());
         if (column.editStyle == RVEditStyleKind::CheckBox) {
-            out_.textMember(u"on", column.checkBox.on);
-            out_.textMember(u"off", column.checkBox.off);
+            out_.textMember(u"on", work_.fields.valueOnPage(column, column.checkBox.on));
+            out_.textMember(u"off", work_.fields.valueOnPage(column, column.checkBox.off));
         }
         if (column.editStyle == RVEditStyleKind::Edit && column.edit.codeTable) {
             writeChoices(u"codeTable", column);

@@ -103,6 +103,12 @@ constexpr Change changes[] = {
          rvSetItemString(control, 1, 1, u"B");
      }},
     {"another number", [](RVHandle control) { setNumber(control, 3, 30); }},
+    {"equal groups apart, which together come first",
+     [](RVHandle control) {
+         rvSetItemString(control, 2, 1, u"B");
+         rvSetItemString(control, 3, 1, u"A");
+         for (const int32_t row : {1, 2, 3}) setNumber(control, row, row == 2 ? 6 : 4);
+     }},
     {"a row that goes", [](RVHandle control) { rvDeleteRow(control, 3); }},
     {"many changes",
      [](RVHandle control) {

@@ -209,6 +209,16 @@ TEST_F(InnerReports, StayWithOtherCriteria) {
     EXPECT_EQ(rvRowCount(inner), 3);
     rvFree(form);
 
+    // Also when a program retrieved them by itself, on the first connection that there is.
+    const RVTransactionHandle known = std::exchange(connection, nullptr);
+    openComposite(u"retrieved");
+    rvSetTrans(inner, known);
+    EXPECT_EQ(rvRetrieve(inner, nullptr, 0), 3);
+    modify(u"r.criteria=\"> 1\"");
+    EXPECT_EQ(rvRowCount(inner), 2);
+    rvFree(form);
+    connection = known;
+
     openComposite(u"others");
     rvInsertRow(inner, 0);
     rvSetItemString(inner, 1, 2, u"given");

@@ -150,7 +150,7 @@ TEST_F(Program, GivesFieldsRoomForTheLongestText) {
     const std::string select =
         "-d staff.db -c 'SELECT dept, printf(\"%0*d\", amt * 5, 0) AS digits, amt FROM staff' ";
     EXPECT_EQ(run(select + "-y 'style(type=form)' -o made.rv -q 'dept.height digits.height amt.y'"),
-              "64\n168\n296\n")
+              "52\n156\n302\n")
         << "three lines, and what is below stands lower";
 }
 

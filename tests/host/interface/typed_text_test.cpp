@@ -89,6 +89,16 @@ constexpr uintptr_t changing = RV_EVENT_ROW_CHANGING, changed = RV_EVENT_ROW_CHA
 
 }  // namespace
 
+TEST_F(TypedText, GoesOnWhereTheProgramSendsPeopleBack) {
+    rvSetCurrentRowCol(list, 4, 2);
+    rvEnterWindow(list);
+    rvWinProc(list, RV_INPUT_CHARACTER, u'x', 0);
+    rvSendMessage(list, RV_MSG_FILTER, 0, 0);
+    EXPECT_EQ(rvGetCurrentCol(list, 0), 1);
+    EXPECT_EQ(rvSetRow(list, 4), 0);
+    EXPECT_EQ(rvGetCurrentCol(list, 0), 2);
+}
+
 TEST_F(TypedText, GoesWithItsRow) {
     const int32_t seventh = 7, sort = 1;
     const void* row[] = {&seventh, u"g"};
