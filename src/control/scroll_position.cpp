@@ -141,8 +141,9 @@ int verticalScrollMaximum(RVRowvaneCtrl& control) {
     if (view.layout.rowCount() == 0 || page <= 0 || height <= page) return 0;
     // Groups scroll by whole pages, rows so that the first one shows whole.
     if (windowBreaksPages(view.instance)) return narrowed((height + page - 1) / page * page - page);
-    const std::int32_t last = rowBeginningAt(view, height - page);
-    return narrowed(std::max(view.layout.line(last)->top, height - page));
+    // Rows without any height may follow a high one.
+    const std::int64_t last = view.layout.line(rowBeginningAt(view, height - page))->top;
+    return narrowed(last < height ? std::max(last, height - page) : height - page);
 }
 
 void fetchRowsAt(RVRowvaneCtrl& control, int position) {

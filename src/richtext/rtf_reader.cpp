@@ -564,6 +564,10 @@ void RtfReader::endField() {
         if (isQuoted) rest.remove_prefix(1);
         piece.name = rest.substr(0, rest.find_first_of(isQuoted ? u"\"" : u" \t\n\f\\\""));
     }
+    // These were put together from the record that the word processor showed last.
+    constexpr std::u16string_view ofRecord[] = {u"ADDRESSBLOCK", u"GREETINGLINE", u"MERGEREC", u"MERGESEQ"};
+    field.dependsOnRow |=
+        std::ranges::any_of(ofRecord, [&](std::u16string_view name) { return equalCaseBlind(word, name); });
     if (state().goal == Goal::Instruction) {  // of the field around
         if (isInField()) fields_.back().dependsOnRow |= field.dependsOnRow || !piece.name.empty();
         return;

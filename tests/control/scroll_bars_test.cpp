@@ -272,6 +272,20 @@ TEST_F(ScrolledCells, StayWhereThereIsSomethingToSee) {
     EXPECT_EQ(instance->table->lastVisibleRow, 29);
 }
 
+TEST_F(ScrolledCells, EndWithTheLetterThatIsShown) {
+    std::u16string text;
+    for (int line = 0; line < 40; ++line) text += u"Dear\\par ";
+    show(
+        u"release 10.5; rowvane(units=1 processing=7) table(column=(type=number name=n dbname=\"n\")) "
+        u"data(1, 2, 3) detail(text=\"{\\rtf1 " +
+            text + u"}\")",
+        WS_VSCROLL);
+    sendMessage(window, WM_VSCROLL, SB_BOTTOM);
+    const ReportView& view = rvInstanceGetCtrl(*instance)->view();
+    EXPECT_GT(view.scrollY, 0);
+    EXPECT_EQ(view.scrollY + view.frame().rows.height, view.layout.height());
+}
+
 TEST_F(ScrolledCells, GoAcrossByColumnsInAGrid) {
     open(cell(1, 0) + cell(2, 1) + cell(1, 2) + cell(2, 3) + cell(1, 4) + cell(2, 5), u"processing=1");
     sendMessage(window, WM_HSCROLL, SB_LINERIGHT);

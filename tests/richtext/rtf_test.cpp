@@ -62,6 +62,8 @@ TEST(Rtf, IsReadAsPeopleSeeIt) {
         {u"{\\rtf1{\\field{\\*\\fldinst{IF }{\\field{\\*\\fldinst MERGEFIELD n}{\\fldrslt 5}}{ = 5 \"Mr\" "
          u"\"Mrs\"}}{\\fldrslt Mr}} Lee{\\field{\\*\\fldinst IF 1 = 1 \"x\" \"y\"}{\\fldrslt , x}}}",
          "<IF> Lee, x|"},
+        {u"{\\rtf1{\\field{\\*\\fldinst GREETINGLINE \\\\f \"Dear\"}{\\fldrslt Dear Anna}}}",
+         "<GREETINGLINE>|"},
         {u"{\\rtf1{\\field{\\*\\fldinst HYPERLINK \"a?{\\field{\\*\\fldinst MERGEFIELD n}{\\fldrslt 5}}\"}{"
          u"\\fldrslt here}}}",
          "here|"},
