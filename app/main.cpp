@@ -66,8 +66,8 @@ bool run(const Options& options) {
 }  // namespace
 
 int main(int count, char** words) {
-    endOnSignals();
     try {
+        endOnSignals();
         Options options = readOptions(count, words);
         if (options.help || options.reference || options.version) {
             std::cout << (options.help      ? usage()
