@@ -60,13 +60,16 @@ Size labelSheetSize(const RVInstance& instance) {
     return {last.right, last.bottom};
 }
 
+std::int32_t labelTolerance(const RVInstance& instance) {
+    return 8 * roundingOnPaper(instance);
+}
+
 std::int32_t labelNeeds(const RVInstance& instance) {
-    const std::int32_t millimetre = 8 * roundingOnPaper(instance);  // as exactly as sheets are cut
     const std::int32_t height = std::max(rvUnitsToPixelsY(instance, instance.label.height), 0);
     std::int32_t content = 0;
     for (auto& gob : instance.detail->objects())
         content = std::max(content, gob->y(instance) + std::max(gob->height(instance), 0));
-    return std::max((content > 0 ? std::min(content, height) : height) - millimetre, 0);
+    return std::max((content > 0 ? std::min(content, height) : height) - labelTolerance(instance), 0);
 }
 
 Rect labelPlace(const RVInstance& instance, int number, LabelGrid grid) {

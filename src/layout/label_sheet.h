@@ -21,6 +21,8 @@ LabelGrid labelGrid(const RVInstance&);
 // Those that can be seen on a page. One that is only cut at its side stays.
 LabelGrid labelGridOn(const RVInstance&, Size page);
 
+// A label that misses the page by a millimetre still stands on it: sheets aren't cut more exactly.
+std::int32_t labelTolerance(const RVInstance&);
 int labelsOnSheet(const RVInstance&);
 std::int32_t labelSheetHeight(const RVInstance&);
 // How much room the labels need on paper: without the gaps behind the last ones.

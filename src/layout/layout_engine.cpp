@@ -114,6 +114,7 @@ void RVLayoutEngine::placeLabels() {
     const std::int32_t page = result_.pageHeight();
     result_.labels_ = labelGridOn(instance_, {width_, page});
     result_.rowsPerLine_ = rowsPerLine_ = result_.labels_.columns * result_.labels_.rows;
+    result_.page_.rounding = labelTolerance(instance_);  // nor do its lines look for another page
     const std::int32_t needed = labelNeeds(instance_);
     labelsEnd_ = labelPlace(instance_, rowsPerLine_ - 1, result_.labels_).top + needed;
     // A label higher than the page goes on, too.

@@ -208,6 +208,17 @@ TEST_F(PrintJob, ShowsLabelsWholeWhereAGapPartsThem) {
     EXPECT_THAT(printedPages(), ElementsAre("BOTTOM", "BOTTOM"));
 }
 
+TEST_F(PrintJob, ShowsLabelsThatMissTheSheetByLessThanAMillimetre) {
+    auto instance = printable(
+        u"rowvane(units=3 processing=2 print.paper.size=256 print.custompage.width=100 "
+        u"print.custompage.length=100 label.width=9800 label.height=5000 label.rows=2 label.sheet=yes) "
+        u"text(band=detail text=\"X\" x=\"0\" y=\"4700\" width=\"900\" height=\"350\" font.face=\"Arial\" "
+        u"font.height=\"-8\")",
+        3);
+    EXPECT_TRUE(printReport(*instance));
+    EXPECT_THAT(printedPages(), ElementsAre("XX", "X"));
+}
+
 TEST_F(PrintJob, LeavesSeveralCopiesOfEachPageToThePrinter) {
     auto instance = printable(rowPerPage, 3);
     instance->print.copies = 2;
