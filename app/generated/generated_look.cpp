@@ -157,8 +157,8 @@ void sizeLabels(GeneratedReport& report) {
         report.setDown("rowvane.label.height", std::max(height / rows, report.down("rowvane.detail.height")));
 }
 
-// On paper texts of one line stand in the middle of their cell; those of several and those in windows begin there,
-// too. The labels of a form stand as high as its texts.
+// On paper texts of one line stand in the middle of their cell; those of several and those in windows begin
+// there, too. The labels of a form stand as high as its texts.
 void lowerCells(GeneratedReport& report) {
     constexpr double above = 1.5;
     for (const GeneratedObject& object : report.objects()) {

@@ -55,21 +55,23 @@ bool sameColumnTypes(const RVInstance& a, const RVInstance& b) {
 
 namespace {
 
-// Documents of a copy count as unchanged: they are written with the new row, but not into a table of their own, where
-// it has no record. A row that moves gets room for them, and then hands them over as they are.
+// Documents of a copy count as unchanged: they are written with the new row, but not into a table of their
+// own, where it has no record. A row that moves gets room for them, and then hands them over as they are.
 void copyDocuments(RVRowRecord& to, RowSet& rows, const RVRowRecord& from, const RowSet& source,
                    RowTransfer transfer) {
     for (int column = 1; column <= rows.columnCount(); ++column) {
         const RVBlobValue* document = source.blob(from, column);
         if (!document) continue;
         RVBlobValue& taken = *rows.storeBlob(to, column);
-        if (transfer == RowTransfer::Copy) taken = {.bytes = document->bytes, .background = document->background};
+        if (transfer == RowTransfer::Copy)
+            taken = {.bytes = document->bytes, .background = document->background};
     }
 }
 
 void handOverDocuments(RVRowRecord& to, RowSet& rows, RVRowRecord& from, RowSet& source) {
     for (int column = 1; column <= rows.columnCount(); ++column)
-        if (source.blob(from, column)) *rows.storeBlob(to, column) = std::move(*source.storeBlob(from, column));
+        if (source.blob(from, column))
+            *rows.storeBlob(to, column) = std::move(*source.storeBlob(from, column));
 }
 
 // Rows on their way into a buffer. Until they are there, nothing has changed.
@@ -150,7 +152,8 @@ int moveRows(RVInstance& source, RowRange range, RVInstance& target, int before,
     const auto begin = from->begin() + first, end = from->begin() + range.last;
     if (moves) {
         for (auto row = begin; !within && row != end; ++row) {
-            handOverDocuments(*arriving.rows[static_cast<std::size_t>(row - begin)], targetRows, **row, sourceRows);
+            handOverDocuments(*arriving.rows[static_cast<std::size_t>(row - begin)], targetRows, **row,
+                              sourceRows);
             sourceRows.destroyRow(*row);
         }
         from->erase(begin, end);

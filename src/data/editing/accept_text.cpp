@@ -180,7 +180,8 @@ bool acceptText(RVInstance& instance, std::optional<std::u16string> text) {
     }
 
     EditRules rules = editRules(instance, column);
-    if (const AskedItem* asked = text ? nullptr : AskedItem::find(instance, row, column)) text = asked->chosen;
+    if (const AskedItem* asked = text ? nullptr : AskedItem::find(instance, row, column))
+        text = asked->chosen;
     std::optional<std::u16string> chosen = text;
     if (!text && instance.editing.changed && isTypedAsShown(instance)) instance.editing.changed = false;
     if (!instance.editing.changed) return leaveUnchanged(instance, row, column, rules);

@@ -22,8 +22,8 @@ std::optional<RVArgumentValue> readArgument(std::span<const std::u16string> text
                                             bool list) {
     RVArgumentValue argument{type, list, {}};
     for (const std::u16string& text : texts) {
-        const TextValue read = valueOfText(text, type, type == RVColumnType::Decimal ? Decimal::mostDecimals : 0,
-                                           NumberForm::TypedFirst);
+        const TextValue read = valueOfText(
+            text, type, type == RVColumnType::Decimal ? Decimal::mostDecimals : 0, NumberForm::TypedFirst);
         if (!read.fits) return std::nullopt;
         if (auto* moment = std::get_if<DateTime>(&read.value))
             argument.values.emplace_back(*moment);
@@ -78,8 +78,8 @@ std::optional<RVArgumentValue> rvArgumentFromText(const RVArgument& declared, st
     return argument;
 }
 
-std::optional<RetrieveArguments> rvRetrieveArgsFromTexts(RVInstance& instance,
-                                                         std::span<const std::optional<std::u16string>> texts) {
+std::optional<RetrieveArguments> rvRetrieveArgsFromTexts(
+    RVInstance& instance, std::span<const std::optional<std::u16string>> texts) {
     const std::vector<RVArgument>& declared = instance.table->source.arguments;
     auto refuse = [&](int message, std::size_t first, std::size_t second) {
         showMessage(instance, rvMessageFormat(message, {first, second}).value_or(u""));

@@ -1,5 +1,5 @@
-#include "platform/window/input_time.h"
 #include "platform/window/input.h"
+#include "platform/window/input_time.h"
 
 #include "platform/clock.h"
 #include "platform/window/scroll_bar.h"
