@@ -24,6 +24,10 @@ void* operator new(std::size_t size) {
     if (void* block = std::malloc(size > 0 ? size : 1)) return block;
     throw std::bad_alloc();
 }
+void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
+    if (allocationsLeft != enough && allocationsLeft-- <= 0) return nullptr;
+    return std::malloc(size > 0 ? size : 1);
+}
 void operator delete(void* block) noexcept {
     std::free(block);
 }
