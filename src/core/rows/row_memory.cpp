@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <bit>
 #include <new>
+#include <utility>
 
 namespace rowvane {
 
@@ -37,10 +38,10 @@ std::byte* RowMemory::newChunk(std::size_t size) {
     const bool isLarge = size >= largestChunk;
     const std::size_t alignment = isLarge ? largePage : alignof(std::max_align_t);
     const std::size_t whole = (size + alignment - 1) / alignment * alignment;
-    auto* chunk = static_cast<std::byte*>(std::aligned_alloc(alignment, whole));
+    std::unique_ptr<std::byte, FreeChunk> chunk(static_cast<std::byte*>(std::aligned_alloc(alignment, whole)));
     if (!chunk) throw std::bad_alloc();
-    if (isLarge) madvise(chunk, whole, MADV_HUGEPAGE);
-    return chunks_.emplace_back(chunk).get();
+    if (isLarge) madvise(chunk.get(), whole, MADV_HUGEPAGE);
+    return chunks_.emplace_back(std::move(chunk)).get();
 }
 
 void* RowMemory::allocateFromNewChunk(std::size_t size) {
