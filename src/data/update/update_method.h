@@ -10,6 +10,7 @@
 namespace rowvane {
 
 class AttributeTable;
+struct RVDescribeContext;
 
 // Of an RVUpdateMethod.
 const AttributeTable& deleteMethodAttributes();
