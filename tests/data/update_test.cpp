@@ -426,6 +426,23 @@ TEST(Update, NamesTheRowThatWasRefused) {
         EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
         EXPECT_EQ(report.refused, 5);
     }
+    // Of changed rows, too, though others were on their way already. Somebody else has deleted one of them.
+    for (const char16_t* name : {u"bad", u"good"}) {
+        Report report(*database);
+        report.retrieve();
+        report.instance->owner.eventWords[1] = 0;
+        report.set(1, 2, u"x");
+        report.set(2, 2, name);
+        report.set(3, 2, u"y");
+        report.set(3, 1, 9);
+        ASSERT_TRUE(
+            cursor->prepare(u"DELETE FROM emp WHERE id = 6 AND 'good' = '" + std::u16string(name) + u"'"));
+        ASSERT_TRUE(cursor->execute());
+        EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
+        EXPECT_EQ(report.refused, 2);
+        EXPECT_TRUE(report.errors.back().ends_with("'" + toUtf8(name) + "' WHERE id = 6 "))
+            << report.errors.back();
+    }
 }
 
 TEST(Update, WritesRowsThatAreSortedMeanwhile) {

@@ -10,6 +10,7 @@
 #include "data/update/free_keys.h"
 #include "data/update/update_columns.h"
 #include "platform/database/sql_text.h"
+#include "platform/text/string_table.h"
 
 namespace rowvane {
 
@@ -207,7 +208,8 @@ bool UpdateStatement::isPrepared(StatementKind kind) const {
 }
 
 bool UpdateStatement::canWait(StatementKind kind) const {
-    return kind == StatementKind::Insert && insertsTogether && !bound_.empty() && leftOut.empty();
+    const bool mayWait = kind == StatementKind::Insert || kind == StatementKind::Update;
+    return mayWait && sendsTogether && !bound_.empty() && leftOut.empty();
 }
 
 DbParameter UpdateStatement::parameter(const RVRowRecord& row, int column, CellVersion version) const {
@@ -218,8 +220,7 @@ DbParameter UpdateStatement::parameter(const RVRowRecord& row, int column, CellV
 
 bool UpdateStatement::bind(const RowToWrite& place) {
     constexpr std::size_t mostWaiting = 100;
-    const bool joins = isPrepared(place.kind) && canWait(place.kind) && waiting_.size() < mostWaiting;
-    if (!joins && !sendWaiting()) return false;
+    if (waiting_.size() == mostWaiting && !sendWaiting()) return false;
     const std::size_t first = waiting_.size() * bound_.size();
     parameters_.resize(first + bound_.size());
     if (!texts_.empty()) texts_.clear();
@@ -260,6 +261,7 @@ bool UpdateStatement::send(const RowToWrite& place, std::int64_t& touched) {
     }
     if (canWait(place.kind)) {
         waiting_.push_back(place);
+        touched = 1;  // as has to be found when it is sent
         return true;
     }
     if (!bound_.empty())
@@ -276,15 +278,41 @@ bool UpdateStatement::send(const RowToWrite& place, std::int64_t& touched) {
     return true;
 }
 
+std::optional<Error> UpdateStatement::fault(std::int64_t touched) const {
+    if (touched == 1) return std::nullopt;
+    const std::u16string& select = table_.source.text;
+    // A row may stand for many records.
+    const bool mayBeMany = isReplaced || shrSqlFindKeyword(u"distinct", select, SqlLevel::Outermost) ||
+                           shrSqlFindKeyword(u"group by", select, SqlLevel::Outermost);
+    if (touched > 1 && mayBeMany) return std::nullopt;
+    return Error{-3, stringOrNotice(touched == 0 ? text_id::RowChangedBeforeUpdate : text_id::KeyNotUnique)};
+}
+
 bool UpdateStatement::sendWaiting() {
     if (waiting_.empty()) return true;
     const std::vector<RowToWrite> sent = std::exchange(waiting_, {});
+    const StatementKind kind = sent.front().kind;
+    DbCursor& cursor = *prepared_[static_cast<std::size_t>(kind)].cursor;
     std::size_t done = 0;
-    DbCursor& cursor = *prepared_[static_cast<std::size_t>(StatementKind::Insert)].cursor;
-    const Status status = cursor.executeForAll(parameters_, sent.size(), done);
-    if (status) return true;
-    failed = sent[done];
-    return fail(status.error());
+    const auto refused = [&](const Error& reason) {
+        failed = sent[done];
+        return fail(reason);
+    };
+    if (kind == StatementKind::Insert) {
+        const Status status = cursor.executeForAll(parameters_, sent.size(), done);
+        return status ? true : refused(status.error());
+    }
+    const std::span<const DbParameter> values = parameters_;
+    const std::size_t width = values.size() / sent.size();
+    for (; done < sent.size(); ++done) {
+        if (const Status bound = cursor.bind(values.subspan(done * width, width)); !bound)
+            return refused(bound.error());
+        const auto touched = cursor.execute();
+        if (!touched) return refused(touched.error());
+        if (*touched == 1) continue;
+        if (const auto reason = fault(*touched)) return refused(*reason);
+    }
+    return true;
 }
 
 }  // namespace rowvane

@@ -83,10 +83,12 @@ class UpdateStatement {
     bool bind(const RowToWrite&);
     // Answers how many rows it touched.
     bool send(const RowToWrite&, std::int64_t& touched);
-    // New rows with the same statement may go to the database together. Those that wait have to be sent at
-    // the end.
-    bool insertsTogether = false;
+    // Rows with the same statement may go to the database together. Those that wait have to be sent before
+    // another statement is made, and at the end.
+    bool sendsTogether = false;
     bool sendWaiting();
+    // Why a statement that touched no row, or too many, has failed although the database didn't mind.
+    std::optional<Error> fault(std::int64_t touched) const;
 
     Error error;                       // why the last one failed
     std::optional<RowToWrite> failed;  // the row at fault, when it was one that waited

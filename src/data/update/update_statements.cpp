@@ -172,20 +172,14 @@ bool isGone(RVUpdateContext& context) {
     return found && found->empty();
 }
 
-// A statement that touched no row, or too many, has failed although the database didn't mind.
+// A deletion that finds its record gone is done.
 bool checkTouched(RVUpdateContext& context, std::int64_t touched) {
+    const std::optional<Error> fault = context.statement.fault(touched);
     const RowToWrite& at = context.at;
-    const UpdateStatement& statement = context.statement;
-    const std::u16string& select = context.table.source.text;
-    // A row may stand for many records.
-    const bool mayBeMany = statement.isReplaced ||
-                           shrSqlFindKeyword(u"distinct", select, SqlLevel::Outermost) ||
-                           shrSqlFindKeyword(u"group by", select, SqlLevel::Outermost);
-    if (touched == 1 || (touched > 1 && mayBeMany)) return true;
     const bool isDone = touched == 0 && at.kind == StatementKind::Delete &&
-                        at.part != RowToWrite::Part::First && !statement.isReplaced && isGone(context);
-    const int message = touched == 0 ? text_id::RowChangedBeforeUpdate : text_id::KeyNotUnique;
-    return isDone || fail(context, {-3, stringOrNotice(message)});
+                        at.part != RowToWrite::Part::First && !context.statement.isReplaced &&
+                        isGone(context);
+    return !fault || isDone || fail(context, *fault);
 }
 
 enum class Outcome : std::uint8_t { Failed, Nothing, ByProcedure, ByStatement };
@@ -210,6 +204,7 @@ Outcome writeRow(RVUpdateContext& context) {
     bool byProcedure = method.given && method.procedure;
     Sent sent;
     if (byProcedure) {
+        if (!context.statement.sendWaiting()) return Outcome::Failed;
         sent = rvProcCallMethod(context, method, touched);
     } else {
         if (!buildStatement(context)) return Outcome::Failed;
@@ -249,6 +244,7 @@ void markSaved(RVUpdateContext& context) {
 
 bool buildStatement(RVUpdateContext& context) {
     if (context.statement.fits(context.at) && context.followers.empty()) return true;
+    if (!context.statement.sendWaiting()) return false;
     const StatementKind kind = context.at.kind;
     const bool built = kind == StatementKind::Delete   ? buildDelete(context)
                        : kind == StatementKind::Insert ? buildInsert(context)

@@ -118,7 +118,7 @@ class SqliteCursor final : public DbCursor {
         // A result that was read to its end is reset already.
         if (state_ != State::Ready && state_ != State::Ended) sqlite3_reset(statement_.get());
         state_ = State::Ready;
-        ahead_.clear();
+        if (!ahead_.empty()) ahead_.clear();  // not for nothing before each row that is written
     }
     Result<std::int64_t> start();
     DbType classOfFirstRow(int column) const;
@@ -132,6 +132,7 @@ class SqliteCursor final : public DbCursor {
     Statement statement_;
     State state_ = State::Ready;
     bool isBound_ = false;
+    std::vector<std::string> bound_;     // texts and bytes of the parameters, which SQLite reads here
     bool hasRow_ = false;                // the first row, while it waits
     std::int64_t fetched_ = 0;           // rows of this result
     std::vector<std::u16string> texts_;  // by column; they keep their memory from row to row
@@ -444,6 +445,7 @@ Status SqliteCursor::bind(std::span<const DbParameter> parameters) {
     if (!statement_) return Error{firstError - SQLITE_MISUSE, u"There is no statement."};
     rewind();
     int count = sqlite3_bind_parameter_count(statement_.get());
+    bound_.resize(static_cast<std::size_t>(count));
     for (int number = 1; number <= count; ++number) {
         const DbParameter* parameter = findParameter(number, parameters);
         if (!parameter) {
@@ -467,9 +469,12 @@ int bindNumber(sqlite3_stmt* statement, int number, double value) {
 
 Status SqliteCursor::bindValue(int number, const DbParameter& parameter) {
     sqlite3_stmt* statement = statement_.get();
-    auto bindText = [&](const std::string& text) {
-        return sqlite3_bind_text64(statement, number, text.data(), text.size(), SQLITE_TRANSIENT,
-                                   SQLITE_UTF8);
+    auto keep = [&](std::string bytes) -> const std::string& {
+        return bound_[static_cast<std::size_t>(number) - 1] = std::move(bytes);
+    };
+    auto bindText = [&](std::string text) {
+        const std::string& kept = keep(std::move(text));
+        return sqlite3_bind_text64(statement, number, kept.data(), kept.size(), SQLITE_STATIC, SQLITE_UTF8);
     };
     int code = SQLITE_OK;
     const CellValue& value = parameter.value;
@@ -482,7 +487,8 @@ Status SqliteCursor::bindValue(int number, const DbParameter& parameter) {
             if (!bytes)
                 return Error{firstError - SQLITE_MISMATCH,
                              u"Binary data is expected as 0x1A2B, not \"" + std::u16string(*text) + u"\"."};
-            code = sqlite3_bind_blob64(statement, number, bytes->data(), bytes->size(), SQLITE_TRANSIENT);
+            const std::string& kept = keep(*std::move(bytes));
+            code = sqlite3_bind_blob64(statement, number, kept.data(), kept.size(), SQLITE_STATIC);
         } else {
             code = bindText(toUtf8(*text));
         }
@@ -495,16 +501,16 @@ Status SqliteCursor::bindValue(int number, const DbParameter& parameter) {
     } else if (auto* natural = std::get_if<std::uint32_t>(&value)) {
         code = sqlite3_bind_int64(statement, number, *natural);
     } else if (auto* moment = std::get_if<DateTime>(&value); moment && !moment->isNull()) {
-        const std::optional<std::string> text = sqlDateTimeText(*moment);
+        std::optional<std::string> text = sqlDateTimeText(*moment);
         if (!text)
             return Error{firstError - SQLITE_RANGE, u"Databases know no days outside the years 0 to 9999."};
-        code = bindText(*text);
+        code = bindText(*std::move(text));
     } else if (auto* decimal = std::get_if<Decimal>(&value); decimal && !decimal->isNull()) {
         // A text compares with columns only; a number with everything.
-        const std::string digits = toUtf8(shrDecimalToText(*decimal));
+        std::string digits = toUtf8(shrDecimalToText(*decimal));
         code = isExactInteger(*decimal)  ? sqlite3_bind_int64(statement, number, std::stoll(digits))
                : isExactNumber(*decimal) ? sqlite3_bind_double(statement, number, toDouble(*decimal))
-                                         : bindText(digits);
+                                         : bindText(std::move(digits));
     } else {
         code = sqlite3_bind_null(statement, number);
     }
