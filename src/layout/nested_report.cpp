@@ -1,7 +1,6 @@
 #include "layout/nested_report.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <set>
 #include <utility>
 
@@ -321,14 +320,6 @@ int RVNestedReport::rowCount() const {
     return count;
 }
 
-bool rvNestedPageBreakEnabled() {
-    static const bool isEnabled = [] {
-        const char* value = std::getenv("QF_NoPageBreakForNestedReport");
-        return !value || std::atoi(value) == 0;
-    }();
-    return isEnabled;
-}
-
 int rvNestedRowCount(const RVInstance& instance) {
     int count = 0;
     forEachNested(instance, [&count](const RVNestedReport& nested) { count += nested.rowCount(); });
@@ -509,11 +500,7 @@ std::optional<std::int32_t> RVNestedReport::crosstabWidth(std::int32_t row) {
 }
 
 std::optional<std::int32_t> RVNestedReport::gridWidth(std::int32_t row) {
-    if (!rowsFor(row)) return std::nullopt;
-    const RVPresentationStyle style = child_->style;
-    if (style != RVPresentationStyle::Grid && style != RVPresentationStyle::Crosstab &&
-        style != RVPresentationStyle::GridTree)
-        return std::nullopt;
+    if (!rowsFor(row) || !child_->isGridLike()) return std::nullopt;
     followScale();
     return rvUnitsToPixelsX(*child_, child_->designWidth);
 }

@@ -164,8 +164,6 @@ class RVNestedReport {
     std::uint32_t scaleGeneration_ = 0;              // of the parent, as the child has it
 };
 
-// Whether they go on over several pages. The environment of the process may say otherwise.
-bool rvNestedPageBreakEnabled();
 // How many rows the reports inside this one retrieved.
 int rvNestedRowCount(const RVInstance&);
 

@@ -310,8 +310,7 @@ int RVSlidingObject::reportHeight(const Placed& placed, std::size_t object, cons
     auto& gob = static_cast<RVReportGob&>(*report.gob);
     RVNestedReport& nested = nestedIn(gob);
     const AtRow at(instance_, report.row);
-    if (page.height <= 0 || !rvNestedPageBreakEnabled())
-        return nested.layOut(report.row, {}, context_.source());
+    if (page.height <= 0) return nested.layOut(report.row, {}, context_.source());
 
     NestedPlace place{.pageHeight = page.height,
                       .y = page.onPage(std::max(report.rect.top, -page.y)),

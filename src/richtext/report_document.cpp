@@ -202,13 +202,12 @@ std::shared_ptr<const TextFlow> ReportDocument::flow(RVInstance& instance, const
     for (const Set& set : lately_)
         if (set.moment == now) return set.flow;
     FlowSpace space = flowSpace_;
-    const bool isBody = band.kind() == RVBandKind::Detail;
-    if (!isBody) space.pageHeight = 0;
+    if (band.kind() != RVBandKind::Detail) space.pageHeight = 0;
     const auto valueOf = [&](const FieldPiece& field) -> FieldValue {
         if (field.kind == FieldPiece::Kind::Merge) return fieldValue(instance, field, row);
-        // The body is set for all its pages at once: its numbers are known when they are drawn.
-        if (isBody) return {u"1"};
-        return {digits(field.kind == FieldPiece::Kind::Page ? now.page : now.pageCount)};
+        // It is laid out before anybody knows its numbers.
+        return {.text = u"1",
+                .shown = digits(field.kind == FieldPiece::Kind::Page ? now.page : now.pageCount)};
     };
     auto made = std::make_shared<const TextFlow>(setText(source, space, valueOf));
     constexpr std::size_t most = 16;
@@ -261,12 +260,7 @@ void paintRichText(ReportView& view, Canvas& canvas, const RVBand& band, std::in
     const int margin = document.margin();
     const bool scrolls = band.kind() == RVBandKind::Detail;
     const std::int64_t top = scrolls && view.layout.line(row) ? view.layout.line(row)->top : 0;
-    // Expressions ask for the page that is being painted.
-    const int firstSeen = std::max(area.top, view.origin.y + view.frame().rows.top);
-    std::optional<PageTurn> turn;
-    if (scrolls) turn.emplace(view.layout, view.layout.pageAt(std::max(layoutY(view, firstSeen), top)));
     const std::shared_ptr<const TextFlow> flow = document.flow(instance, band, row);
-    turn.reset();
     const CanvasState state(canvas);
     canvas.clip(area);
     if (isWindow && !isTransparent(settings.backColor))
@@ -295,28 +289,11 @@ void paintRichText(ReportView& view, Canvas& canvas, const RVBand& band, std::in
         return scrolls && !isWindow &&
                view.layout.pageAt(top + (place.top + place.bottom) / 2) != view.layout.pageAt(view.scrollY);
     };
-    Rect before;    // the text to the left
-    int moved = 0;  // by numbers with more digits than they were set with, until a gap takes that up
     for (const TextFlow::Text& text : flow->texts) {
-        const bool isSameLine = text.place.left >= before.right && text.place.top < before.bottom &&
-                                text.place.bottom > before.top;
-        moved = isSameLine ? std::max(moved - (text.place.left - before.right), 0) : 0;
-        before = text.place;
-        Rect place = placeOf(text.place).movedBy(moved, 0);
+        Rect place = placeOf(text.place);
         if (!isSeen(place) || isOnOtherPage(text.place)) continue;
-        const TextStyle style{.font = text.font.get(), .color = text.color, .background = text.background};
-        std::u16string shown = text.text;
-        if (text.kind != FieldPiece::Kind::Merge) {
-            if (scrolls) turn.emplace(view.layout, view.layout.pageAt(top + text.place.top));
-            const bool isCount = text.kind == FieldPiece::Kind::PageCount;
-            shown = digits(isCount ? view.layout.pageCount(row) : view.layout.page(row));
-            turn.reset();
-            const auto widthOf = [&](std::u16string_view number) {
-                return measureText(style, number, 0, DT_SINGLELINE | DT_NOPREFIX).width;
-            };
-            if (shown != text.text) moved += widthOf(shown) - widthOf(text.text);
-        }
-        shrDrawText(canvas, style, shown, place, DT_SINGLELINE | DT_NOPREFIX | DT_NOCLIP);
+        shrDrawText(canvas, {.font = text.font.get(), .color = text.color, .background = text.background},
+                    text.text, place, DT_SINGLELINE | DT_NOPREFIX | DT_NOCLIP);
     }
 }
 

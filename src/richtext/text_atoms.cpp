@@ -142,6 +142,7 @@ bool TextAtoms::addField(std::vector<TextAtom>& atoms, const FieldPiece& field, 
         shown = looks_.back().get();
     }
     addText(atoms, value.text, *shown, number);
+    if (!value.shown.empty()) atoms.back().shown = value.shown;
     if (!value.text.empty()) return false;
     if (value.removesLine) return true;
     if (space_.emptyFieldWidth > 0)

@@ -13,6 +13,7 @@ struct TextAtom {
     enum class Kind : std::uint8_t { Word, Blank, Tab, LineEnd, PageEnd, Picture };
     Kind kind = Kind::Word;
     std::u16string text;
+    std::u16string shown;            // in its place, once lines are broken
     const TextLook* look = nullptr;  // lent by the document
     std::shared_ptr<const RealFont> font;
     int width = 0, height = 0;  // the height of a picture

@@ -96,7 +96,6 @@ class Typesetter {
                                .font = atom.font,
                                .color = atom.look->color,
                                .background = atom.look->background});
-        if (atom.field >= 0) flow_.texts.back().kind = atoms_.field(atom.field).kind;
     }
 
     void placeField(const TextAtom& atom, const Rect& rect) {

@@ -30,6 +30,7 @@ struct FieldValue {
     std::u16string text;
     std::optional<std::uint32_t> color = {};  // that a format chose
     bool removesLine = false;                 // a line that holds nothing but this, when it is empty
+    std::u16string shown = {};                // in place of the text, once it is known where lines end
 };
 using FieldValues = std::function<FieldValue(const FieldPiece&)>;
 
@@ -45,7 +46,6 @@ struct TextFlow {
         std::shared_ptr<const RealFont> font;
         std::uint32_t color;
         std::optional<std::uint32_t> background;
-        FieldPiece::Kind kind = FieldPiece::Kind::Merge;  // a page number is only known when it is drawn
     };
     struct Picture {
         Rect place;

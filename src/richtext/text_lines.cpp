@@ -27,11 +27,13 @@ class LineSetter {
         bool startsPage = look_.startsPage;
         do {
             line_ = {.startsPage = startsPage};
-            x_ = breakX_ = edges_.left + pixels(look_.left + (lines.empty() ? look_.first : 0));
+            const int start = edges_.left + pixels(look_.left + (lines.empty() ? look_.first : 0));
+            x_ = breakX_ = start;
             limit_ = std::max(edges_.right - pixels(look_.right), x_ + 1);
             breakAt_ = 0;
             const End end = fill();
             startsPage = end == End::OfPage;
+            showNumbers(start);
             closeTab();
             if (limit_ < farRight / 2) align(end == End::Full);
             measure(emptyFont);
@@ -51,7 +53,11 @@ class LineSetter {
         for (; next_ < atoms_.size(); ++next_) {
             const Kind kind = atoms_[next_].kind;
             if (kind == Kind::Tab) {
-                if (!addTab()) return End::Full;
+                closeTab();
+                const TabStop stop = nextStop();
+                if (stop.position > limit_ && !line_.places.empty()) return End::Full;
+                addTab(atoms_[next_], stop);
+                noteBreak();
                 continue;
             }
             if (atoms_[next_].breaksBefore) noteBreak();
@@ -123,16 +129,10 @@ class LineSetter {
         return {edges_.left + ((x_ - edges_.left) / distance + 1) * distance};
     }
 
-    // False when it belongs to the next line.
-    bool addTab() {
-        closeTab();
-        const TabStop stop = nextStop();
-        if (stop.position > limit_ && !line_.places.empty()) return false;
+    void addTab(const TextAtom& atom, const TabStop& stop) {
         tab_ = OpenTab{stop, x_, line_.places.size() + 1};
-        line_.places.push_back({x_, atoms_[next_]});
+        line_.places.push_back({x_, atom});
         if (stop.kind == TabStop::Kind::Left) x_ = stop.position;
-        noteBreak();
-        return true;
     }
 
     // What stands behind a tab finds its place when it is known how wide it is.
@@ -171,22 +171,43 @@ class LineSetter {
 
     // --- The whole line
 
+    // Numbers of pages find their room within the line: no word goes to another one, or pages would change.
+    void showNumbers(int start) {
+        const auto isNumber = [](const SetLine::Place& place) { return !place.atom.shown.empty(); };
+        if (std::ranges::none_of(line_.places, isNumber)) return;
+        tab_.reset();
+        x_ = start;
+        for (SetLine::Place& place : std::exchange(line_.places, {})) {
+            if (isNumber(place)) {
+                place.atom.text = std::exchange(place.atom.shown, {});
+                place.atom.width = widthOf(place.atom);
+            }
+            if (place.atom.kind == Kind::Tab) {
+                closeTab();
+                addTab(place.atom, nextStop());
+                continue;
+            }
+            line_.places.push_back({x_, place.atom});
+            x_ += place.atom.width;
+        }
+    }
+
     void align(bool isFull) {
         auto& places = line_.places;
         const auto last =
             std::find_if(places.rbegin(), places.rend(), [](const auto& p) { return p.atom.isSeen(); });
-        if (last == places.rend() || look_.alignment == TextAlignment::Left) return;
+        if (last == places.rend()) return;
         const int free = limit_ - (last->x + last->atom.width);
-        if (free <= 0) return;
-        if (look_.alignment != TextAlignment::Justified) {
-            const int shift = look_.alignment == TextAlignment::Right ? free : free / 2;
-            for (auto& place : places) place.x += shift;
-        } else if (isFull) {
-            justify(static_cast<std::size_t>(places.rend() - last), free);
-        }
+        // A number that needs more room than there is takes it from the blanks.
+        if (free < 0 || (isFull && look_.alignment == TextAlignment::Justified))
+            return justify(static_cast<std::size_t>(places.rend() - last), free);
+        const int shift = look_.alignment == TextAlignment::Right    ? free
+                          : look_.alignment == TextAlignment::Centre ? free / 2
+                                                                     : 0;
+        for (auto& place : places) place.x += shift;
     }
 
-    // Blanks behind the last tab grow.
+    // Blanks behind the last tab grow, or shrink.
     void justify(std::size_t end, int free) {
         auto& places = line_.places;
         std::size_t first = end;

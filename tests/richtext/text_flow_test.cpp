@@ -81,6 +81,26 @@ TEST(TextFlow, ShowsValuesInFields) {
     EXPECT_EQ(found.fields[1].place, (Rect{0, 10, 15, 20}));
 }
 
+TEST(TextFlow, PageNumbersMoveNoWordsToOtherLines) {
+    const struct {
+        std::u16string_view look;
+        int width;
+        const char* places;
+    } cases[] = {
+        {u"\\ql", 26, "a @0,0 12@8,0  @18,0 b @21,0 c@0,10 "},  // where there are blanks to take it from
+        {u"\\qr", 34, "a @4,0 12@14,0  b @24,0 c@29,10 "},
+        {u"\\qc", 34, "a @2,0 12@12,0  b @22,0 c@14,10 "},
+        {u"\\tqr\\tx1000\\tab", 54, "a @10,0 12@20,0  b c@30,0 "},
+    };
+    for (const auto& [look, width, expected] : cases) {
+        const std::u16string rtf = std::u16string(look) + u" a {\\field{\\*\\fldinst PAGE}} b c";
+        const TextFlow found = flow(rtf, {.width = width}, [](const FieldPiece&) {
+            return FieldValue{.text = u"1", .shown = u"12"};
+        });
+        EXPECT_EQ(places(found), expected) << toUtf8(look);
+    }
+}
+
 // Words from another font than the rest of the line bring its blanks along.
 TEST(TextFlow, LeavesAsMuchRoomAsTheTextTakes) {
     const std::u16string_view rtf = u"{\\rtf1{\\fonttbl{\\f0 Liberation Sans;}}\\f0 一 二 三 四 五 六 a}";
