@@ -17,6 +17,14 @@
 
 namespace rowvane {
 
+namespace {
+
+bool rvNestedPageBreakEnabled() {
+    return !environmentSwitch("QF_NoPageBreakForNestedReport");
+}
+
+}  // namespace
+
 RVLayoutEngine::RVLayoutEngine(RVInstance& instance, const LayoutRequest& request, RVLayout& result)
     : instance_(instance),
       rowMoves_(instance.table ? instance.table->rowMoves : 0),
@@ -234,7 +242,7 @@ void RVLayoutEngine::placeAtPageEnd(Band& trailer, std::int32_t row) {
 bool RVLayoutEngine::goesOnHere(const LayoutLine& line, std::int64_t headers, std::int64_t space) {
     const auto isReport = [](auto& gob) { return gob->kind() == RVGobKind::Report; };
     if (!rowsVary_ || std::ranges::none_of(instance_.detail->objects(), isReport) ||
-        !environmentSwitch("QF_NoPageBreakForNestedReport"))
+        rvNestedPageBreakEnabled())
         return false;
     const auto& objects = objects_.place(*instance_.detail, line, placeBelow(headers));
     return std::ranges::all_of(objects, [&](const PlacedObject& object) {
