@@ -231,11 +231,20 @@ static void writeSearch(std::u16string& out, const RVInstance& instance, const S
     if (instance.queryMode) out += u"(QueryModeOn )";
 }
 
-void numberRows(ServedPages::Page& page, const RVTableBlock& table, RowsOnPage rows) {
-    page.firstRow = rows.first;
-    page.rows.clear();
+static void numberRows(RVInstance& instance, ServedPages::Page& page, RowsOnPage rows) {
+    const RVTableBlock& table = *instance.table;
     if (hasKeyColumns(table)) return;
-    for (std::int32_t row = rows.first; row < rows.end; ++row) page.rows.push_back(table.row(row)->id);
+    std::vector<std::uint32_t> ids;
+    for (std::int32_t row = rows.first; row < rows.end; ++row) ids.push_back(table.row(row)->id);
+    auto& last = servedPages(instance).lastRows;
+    if (!last || *last != ids) last = std::make_shared<const std::vector<std::uint32_t>>(std::move(ids));
+    page.firstRow = rows.first;
+    page.rows = last;
+}
+
+void numberRows(RVInstance& instance, ServedPages::Page& page) {
+    // It may have done so long ago, when other rows stood there.
+    if (!servedPages(instance).hasForgotten) numberRows(instance, page, allRowsOf(instance));
 }
 
 std::u16string pageContext(RVInstance& instance, const PageSettings& settings) {
@@ -244,12 +253,12 @@ std::u16string pageContext(RVInstance& instance, const PageSettings& settings) {
     std::u16string context = u"(" + settings.name + u' ';
     appendNumber(context, settings.firstRow);
     const std::uint64_t number = newPageNumber();
-    ServedPages::Page& page = served.pages[number];
+    ServedPages::Page& page = served.addPage(number);
     page.showsCriteria = instance.queryMode;
     if (instance.table) served.keepTo(instance.table->data().generation());
     if (instance.table && !instance.queryMode) {
         const RowsOnPage rows = settings.written();
-        numberRows(page, *instance.table, rows);
+        numberRows(instance, page, rows);
         for (std::int32_t row = rows.first; row < rows.end; ++row)
             if (const RVRowRecord& record = *instance.table->row(row); record.isNew())
                 page.newRows[row].id = record.id;

@@ -38,8 +38,8 @@ bool hasKeyColumns(const RVTableBlock&);
 // The lines of criteria up to the last that is used.
 std::u16string criteriaContext(const RVInstance&);
 
-// Lets a page name its rows by their numbers where there are no key columns.
-void numberRows(ServedPages::Page&, const RVTableBlock&, RowsOnPage);
+// Lets a page that the control didn't make name its rows by their numbers, where there are no key columns.
+void numberRows(RVInstance&, ServedPages::Page&);
 
 // The whole context. Gives the page a number of its own, which the control remembers.
 std::u16string pageContext(RVInstance&, const PageSettings&);

@@ -6,10 +6,20 @@
 
 namespace rowvane {
 
+ServedPages::Page& ServedPages::addPage(std::uint64_t number) {
+    pagesInTurn.push_back(number);
+    if (pagesInTurn.size() > mostPages) {
+        pages.erase(pagesInTurn.front());
+        pagesInTurn.pop_front();
+        hasForgotten = true;
+    }
+    return pages[number];
+}
+
 void ServedPages::keepTo(std::uint64_t generation) {
     if (std::exchange(rowsGeneration, generation) == generation) return;
     for (auto& [number, page] : pages) {
-        page.rows = {};
+        page.rows.reset();
         for (auto& [row, isNew] : page.newRows) isNew.id = 0;
     }
 }

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <deque>
 #include <map>
+#include <memory>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -27,13 +28,19 @@ struct ServedPages {
         std::map<std::int32_t, NewRow> newRows;  // by their numbers on the page
         // All rows that it has, from the first one, where there are no key columns.
         std::int32_t firstRow = 0;
-        std::vector<std::uint32_t> rows;
+        std::shared_ptr<const std::vector<std::uint32_t>> rows;
     };
 
     // Of the page shown; -1: none was. Criteria have a page of their own.
     std::int32_t firstRow = -1, firstCriteriaRow = 0;
-    std::unordered_map<std::uint64_t, Page>
-        pages;                         // those that the control made or took over, by their numbers
+    // Those that the control made or took over, by their numbers. The oldest of very many are forgotten.
+    static constexpr std::size_t mostPages = 100'000;
+    std::unordered_map<std::uint64_t, Page> pages;
+    std::deque<std::uint64_t> pagesInTurn;
+    bool hasForgotten = false;
+    Page& addPage(std::uint64_t number);
+    // Without key columns: of the last page, and of all others that have the same.
+    std::shared_ptr<const std::vector<std::uint32_t>> lastRows;
     std::uint64_t rowsGeneration = 0;  // to which the ids of their rows belong
     // Rows that were retrieved again came back with other ids, or are gone.
     void keepTo(std::uint64_t generation);

@@ -79,10 +79,11 @@ class PostedAction {
     // Takes over what the page says; of what was done to the data only if asked to.
     int takeOver(bool takesData) {
         pages_.keepTo(instance_.table->data().generation());
-        const auto [found, isOther] = context_.pageNumber == 0
-                                          ? std::pair(pages_.pages.end(), true)
-                                          : pages_.pages.try_emplace(context_.pageNumber);
-        ServedPages::Page& page = context_.pageNumber == 0 ? unnamed_ : found->second;
+        const auto known = pages_.pages.find(context_.pageNumber);
+        const bool isOther = known == pages_.pages.end();
+        ServedPages::Page& page = !isOther                   ? known->second
+                                  : context_.pageNumber == 0 ? unnamed_
+                                                             : pages_.addPage(context_.pageNumber);
         if (isOther) startPage(page);
         const bool repeats = isOther && context_.pageNumber != 0 && takesData && !gen_.disableDataContext;
         int answer = 0;
@@ -149,7 +150,7 @@ class PostedAction {
             repeatSearch();
         }
         showCriteria(false);
-        numberRows(page, *instance_.table, allRowsOf(instance_));
+        numberRows(instance_, page);
     }
     void repeatSearch() {
         const bool hasSearch = !context_.searched.empty(), hasCriteria = !context_.criteria.empty();

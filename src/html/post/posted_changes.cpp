@@ -98,7 +98,7 @@ void PostedChanges::replay() {
     const auto count = static_cast<std::size_t>(std::ranges::find_if(all, isSelection) - all.begin());
     applyAll(all.first(count));
     placeAsOnPage();
-    numberRows(page_, *instance_.table, allRowsOf(instance_));
+    numberRows(instance_, page_);
     applyAll(all.subspan(count));
 }
 

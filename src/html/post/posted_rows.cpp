@@ -65,8 +65,8 @@ PostedRows::Row PostedRows::find(const PostedChange& change) const {
     // What was recorded has all values in the place of a key.
     if (!haveKeys_ && change.key.empty()) {
         const std::int64_t place = std::int64_t{change.row} - page_.firstRow;
-        const bool isThere = place >= 0 && place < std::ssize(page_.rows);
-        return {isThere ? page_.rows[static_cast<std::size_t>(place)] : 0, change.row};
+        const bool isThere = page_.rows && place >= 0 && place < std::ssize(*page_.rows);
+        return {isThere ? (*page_.rows)[static_cast<std::size_t>(place)] : 0, change.row};
     }
     const auto found = keys_.find(keyText(change.key));
     if (found == keys_.end()) return {};
