@@ -154,13 +154,13 @@ class ElementPattern::Maker {
         if (type == u"checkbox" && part_.object && part_.object->kind() == RVGobKind::Column) {
             const std::u16string* on = element.attribute(u"data-on");
             if (!on) on = &static_cast<const RVColumnGob&>(*part_.object).checkBox.on;
-            appendIf(markup_, u"text()=" + quoted(*on), u"checked");
+            appendIf(markup_, u".=" + quoted(*on), u"checked");
         }
         const bool isRadio = type == u"radio", isOption = element.name == u"option";
         if (!isRadio && !isOption) return;
         hasText_ = true;
         if (const std::u16string* value = element.attribute(u"value"))
-            appendIf(markup_, u"text()=" + quoted(*value), isRadio ? u"checked" : u"selected");
+            appendIf(markup_, u".=" + quoted(*value), isRadio ? u"checked" : u"selected");
     }
 
     // A list that opens as a report has only the present choice.

@@ -183,6 +183,20 @@ TEST_F(Typing, KeepsAValueThatTheOwnerDoesNotLetGo) {
     EXPECT_EQ(name(), u"old");
 }
 
+// The rule reads what stands in the field, and nothing where "null!" does.
+TEST_F(Typing, CanEmptyACellWhoseRuleReadsTheText) {
+    for (const auto& [rule, isEmptied] : {std::pair(u"len(gettext()) < 5", true),
+                                          std::pair(u"isnull(gettext()) or len(gettext()) > 1", false)}) {
+        control->table->data().storeValue(*control->table->row(0), 1, std::u16string_view(u"old"));
+        control->table->column(1).validation = rvExprCompile(*control, rule, RootKind::Boolean, Split::Whole);
+        EXPECT_EQ(type(u""), isEmptied);
+        EXPECT_EQ(control->table->isNull(*control->table->row(0), 1), isEmptied);
+        control->editing.typedText = u"null!";
+        control->editing.changed = true;
+        EXPECT_EQ(acceptText(*control), !isEmptied);
+    }
+}
+
 TEST_F(Typing, IsTheOwnersToRefuse) {
     control->owner.eventWords[0] = 1u << 21;
     std::int32_t answer = 0;

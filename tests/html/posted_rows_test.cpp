@@ -131,6 +131,21 @@ TEST(PostedRows, GoByTheirNumbersWithoutKeyColumns) {
     EXPECT_EQ(control.post("(x 0)(0 )((row 0))", u"DeleteRow"), 1);  // a program's own
 }
 
+// A control that runs for months doesn't keep all pages. Without key columns a very old one then means no
+// row.
+TEST(PostedRows, AreNoOthersOnPagesThatWereForgotten) {
+    PostedTo control(people(three, u"", false));
+    const std::string page = control.context();
+    ServedPages& served = servedPages(*control.instance);
+    while (served.pages.size() < ServedPages::mostPages) served.addPage(served.pages.size());
+    EXPECT_EQ(control.post(page + "((row 0 (())))", u"DeleteRow"), 1);
+    control.context();
+    control.context();
+    EXPECT_EQ(served.pages.size(), ServedPages::mostPages);
+    EXPECT_EQ(control.post(page + "((row 0 (())))", u"DeleteRow"), -1);
+    EXPECT_EQ(control.rows(), "2Bob 3Cid");
+}
+
 // People load a page again, or get a file as the answer.
 TEST(PostedRows, ComeOnceThoughAPageSendsThemAgain) {
     PostedTo control;
@@ -306,4 +321,22 @@ TEST(PostedChanges, MayEmptyATextWhoseRuleReadsIt) {
     EXPECT_EQ(toUtf8(control.instance->messageText), "Not this: abc");
     EXPECT_EQ(control.post("(x 0)(6 )((ModifyRow 0 () ((1 0 ''))))"), 0);
     EXPECT_EQ(control.instance->table->text(*control.instance->table->row(0), 1), u"");
+}
+
+// Pages send null then, but the field is as empty as any other.
+TEST(PostedChanges, MayEmptyAFieldToNullWhereTheRuleReadsIt) {
+    for (const auto& [rule, answer] :
+         {std::pair(u"len(gettext()) < 5", 0), std::pair(u"isnull(gettext()) or len(gettext()) > 1", -5)}) {
+        PostedTo control(
+            std::u16string(
+                u"release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=date "
+                u"update=yes name=a dbname=\"a\" validation=\"") +
+            rule +
+            u"\" validationmsg=\"'Not this: ' + gettext()\")) data(2026-12-24) column(band=detail id=1 "
+            u"x=\"0\" "
+            u"y=\"0\" width=\"40\" height=\"18\" tabsequence=10 editmask.mask=\"dd.mm.yyyy\")");
+        EXPECT_EQ(control.post("(x 0)(5 )((ModifyRow 0 () ((1 1 ))))"), answer);
+        EXPECT_EQ(control.instance->table->isNull(*control.instance->table->row(0), 1), answer == 0);
+        EXPECT_EQ(toUtf8(control.instance->messageText), answer == 0 ? "" : "Not this: ");
+    }
 }

@@ -185,11 +185,10 @@ std::optional<std::u16string> typedValueText(const RVInstance& instance) {
     const std::optional<std::u16string>& typed = instance.editing.typedText;
     const int column = instance.table->currentColumn;
     const RVColumnGob* object = currentColumnObject(instance);
-    if (!typed || !object || standsForItself(instance, *object, currentDataRow(instance), *typed))
+    if (!typed || equalCaseBlind(*typed, u"null!")) return std::nullopt;
+    if (!object || standsForItself(instance, *object, currentDataRow(instance), *typed) ||
+        (typed->empty() && editRules(instance, column).emptyIsNull))
         return typed;
-    if (typed->empty() &&
-        (editRules(instance, column).emptyIsNull || dateKindOf(instance.table->column(column).type)))
-        return std::nullopt;
     if (object->editStyle == RVEditStyleKind::DropDownReport)
         return DropDownReport::of(*object).dataShownAs(*typed, instance, *object);
     const RVCodeTable& codes = instance.table->codeTable(column);

@@ -27,7 +27,7 @@ std::u16string textInField(RVInstance&, const RVColumnGob&, std::u16string_view 
 bool isTypedAsShown(RVInstance&);
 
 // What the text typed into the current cell means: the value behind an entry of the column's list, nothing
-// for an emptied cell where that means no value.
+// for "null!". An emptied cell has an empty text, also where that means no value.
 std::optional<std::u16string> typedValueText(const RVInstance&);
 
 // Whether a row of criteria, from 0, tells how to sort.

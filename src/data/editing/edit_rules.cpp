@@ -1,5 +1,6 @@
 #include "data/editing/edit_rules.h"
 
+#include "core/attributes/value_text.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "objects/column_data.h"
@@ -40,15 +41,18 @@ const RVColumnGob* editedObject(const RVInstance& instance, int column) {
                                                    : findColumnObject(instance, column);
 }
 
+EditRules editRules(const RVInstance& instance, const RVColumnGob& object) {
+    EditRules rules = rulesOfStyle(object);
+    rules.criteriaRequired = object.criteriaRequired;
+    // Nothing typed is no day, and masks have no option for it.
+    const RVColumnType type = instance.table->column(object.column).type;
+    if (dateKindOf(type) || (rules.isMask && isNumber(type))) rules.emptyIsNull = true;
+    return rules;
+}
+
 EditRules editRules(const RVInstance& instance, int column) {
     const RVColumnGob* object = editedObject(instance, column);
-    if (!object) return {};
-    EditRules rules = rulesOfStyle(*object);
-    rules.criteriaRequired = object->criteriaRequired;
-    // Masks have no option for it; decimals have a rule of their own.
-    const RVColumnType type = instance.table->column(column).type;
-    if (rules.isMask && isNumber(type) && type != RVColumnType::Decimal) rules.emptyIsNull = true;
-    return rules;
+    return object ? editRules(instance, *object) : EditRules();
 }
 
 }  // namespace rowvane

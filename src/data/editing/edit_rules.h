@@ -1,5 +1,8 @@
 #pragma once
 
+#include <optional>
+#include <string_view>
+
 #include "core/attributes/expr_root.h"
 
 namespace rowvane {
@@ -17,9 +20,14 @@ struct EditRules {
     bool criteriaRequired = false;  // whoever looks for rows has to give a value
     RVAttribute format;             // in which the editor shows the value
     RVAttribute mask;               // through which it was typed
+
+    bool meansNull(std::optional<std::u16string_view> text) const {
+        return !text || (text->empty() && emptyIsNull);
+    }
 };
 
-// Without such an object there are no rules.
+EditRules editRules(const RVInstance&, const RVColumnGob&);
+// Those of the object that shows a column; without one there are no rules.
 EditRules editRules(const RVInstance&, int column);
 // That object: where several show the column, the one in which people are. Null when there is none.
 const RVColumnGob* editedObject(const RVInstance&, int column);

@@ -73,16 +73,16 @@ CheckedText rvItemSetFromText(RVInstance& instance, std::optional<std::u16string
     const bool isTyped = checks == TextChecks::All && form == NumberForm::Regional;
     const std::uint32_t moves = instance.table->rowMoves;
 
+    const bool isNull = rules.meansNull(text);
     TextValue converted{{}, true};
-    if (text && isTyped) {
+    if (!isNull) {
         const AtRow at(instance, row);
-        converted = typedValue(instance, *text, row, column);
-    } else if (text) {
-        converted = valueOfText(*text, definition.type, definition.length, form);
+        converted = isTyped ? typedValue(instance, *text, row, column)
+                            : valueOfText(*text, definition.type, definition.length, form);
     }
-    bool missing = !text && rules.required;
+    bool missing = isNull && rules.required;
     bool passes = !missing && converted.fits &&
-                  (!text || !rules.onlyCodes || isCode(*instance.table, column, *text, converted.value)) &&
+                  (isNull || !rules.onlyCodes || isCode(*instance.table, column, *text, converted.value)) &&
                   passesRule(instance, definition, text, converted.value, row);
     CheckedText checked{.ownerWasAsked = !passes};
     if (!passes) {
@@ -98,7 +98,6 @@ CheckedText rvItemSetFromText(RVInstance& instance, std::optional<std::u16string
                 break;
         }
     }
-    if (!text) return checked;
     const RVTableBlock& table = *instance.table;
     const RVRowRecord* record = table.row(row);
     const bool isThere = moves == table.rowMoves;  // otherwise another row lies at this place
@@ -122,9 +121,9 @@ ItemErrorAnswer rvItemError(RVInstance& instance, std::optional<std::u16string_v
         reason = stringOrNotice(text_id::CriterionNotValid);
     else if (message)
         reason = messageOf(instance, message, row, text);
-    else if (required)
+    if (reason.empty() && required)
         reason = stringOrNotice(text_id::ValueRequired);
-    else
+    else if (reason.empty())
         reason = *rvMessageFormat(text_id::ItemFailsValidation, {text.value_or(u"null!").substr(0, 80)});
     showMessage(instance, reason);
     return ItemErrorAnswer::Told;

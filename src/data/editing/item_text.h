@@ -11,7 +11,8 @@ namespace rowvane {
 
 class RVInstance;
 
-// Typed texts on their way into an item. Rows from 0, columns from 1; no text means no value.
+// Typed texts on their way into an item. Rows from 0, columns from 1; no text means no value. Neither does an
+// empty one where the column says so, but its rule and message read what stands in the field.
 
 enum class TextChecks : std::uint8_t {
     All,
@@ -23,7 +24,7 @@ struct CheckedText {
     bool mayLeave = true;  // false: the user has to stay
     bool refused = false;
     bool ownerWasAsked = false;  // about a text that doesn't fit; it may have changed anything
-    // Only one that differs from the item's; a text is lent from the given one.
+    // Only one that differs from the item's, which may be null; a text is lent from the given one.
     std::optional<CellValue> value;
 };
 

@@ -45,6 +45,11 @@ std::vector<FieldWriter::Choice> choicesOf(const RVCodeTable& codes) {
     return choices;
 }
 
+// As definitions write it among the values of a list.
+bool meansNull(std::u16string_view code) {
+    return equalCaseBlind(code, u"null!");
+}
+
 bool mayBeEmpty(const RVColumnGob& column) {
     return column.editStyle == RVEditStyleKind::DropDownReport && column.dropDownReport.nilIsNull &&
            !column.dropDownReport.required;
@@ -153,27 +158,38 @@ const std::vector<FieldWriter::Choice>& FieldWriter::choices(const RVColumnGob& 
     if (!isNew) return choices;
     if (column.editStyle == RVEditStyleKind::DropDownReport) {
         for (auto& choice : DropDownReport::of(column).choices(instance_, column)) {
-            const bool isNull = choice.data == u"null!";
-            choices.push_back({std::move(choice.display), isNull ? u"" : std::move(choice.data)});
+            const bool isNull = meansNull(choice.data);
+            choices.push_back({std::move(choice.display), isNull ? u"" : std::move(choice.data), isNull});
         }
         if (!choices.empty() && mayBeEmpty(column) &&
             std::ranges::find(choices, u"", &Choice::shown) == choices.end())
             choices.insert(choices.begin(), Choice());
     } else {
         choices = choicesOf(instance_.table->codeTable(column.column));
-        for (Choice& choice : choices) choice.value = valueOnPage(column, choice.value);
+        for (Choice& choice : choices) {
+            choice.isNull = meansNull(choice.value);
+            choice.value = valueOnPage(column, choice.value);
+        }
     }
     return choices;
 }
 
 std::u16string FieldWriter::valueOnPage(const RVColumnGob& column, const std::u16string& code) const {
     const RVColumnDef& definition = instance_.table->column(column.column);
+    if (settings_.hasScript && meansNull(code)) return {};
     if (!settings_.hasScript || definition.type == RVColumnType::Char) return code;
     const TextValue read = valueOfText(code, definition.type, definition.length, NumberForm::Either);
     if (!read.fits) return code;
     std::u16string value;
     rvValueToText(value, read.value, definition.type);
     return value;
+}
+
+bool FieldWriter::offersNull(const RVColumnGob& column) {
+    if (column.editStyle == RVEditStyleKind::CheckBox)
+        return meansNull(column.checkBox.on) || meansNull(column.checkBox.off);
+    return (usesCodes(column) || column.editStyle == RVEditStyleKind::DropDownReport) &&
+           std::ranges::any_of(choices(column), &Choice::isNull);
 }
 
 void FieldWriter::writeList(ElementWriter& out, const RVColumnGob& column, const CellContent& content,

@@ -32,10 +32,13 @@ class FieldWriter {
     // What people choose from; computed once for a page.
     struct Choice {
         std::u16string shown, value;
+        bool isNull = false;
     };
     const std::vector<Choice>& choices(const RVColumnGob&);
     // A value that the definition lists, in the form in which the script has those of the column.
     std::u16string valueOnPage(const RVColumnGob&, const std::u16string& code) const;
+    // Whether people can choose to have no value.
+    bool offersNull(const RVColumnGob&);
     // Whether its list is a report that opens below the field.
     bool opensReport(const RVColumnGob&) const;
 

@@ -11,6 +11,7 @@
 #include "core/instance.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
+#include "data/editing/edit_rules.h"
 #include "data/exchange/sharing.h"
 #include "expr/depends.h"
 #include "html/page/expression_script.h"
@@ -73,36 +74,24 @@ std::u16string_view styleName(RVEditStyleKind style) {
 }
 
 struct EditOptions {
-    bool required = false, nilIsNull = false, autoSelect = false, focusRectangle = false, calendar = false;
+    bool autoSelect = false, focusRectangle = false, calendar = false;
     TextCase textCase = TextCase::Any;
-    RVAttribute format;
 };
 
 EditOptions optionsOf(const RVColumnGob& column) {
     switch (column.editStyle) {
         case RVEditStyleKind::Edit:
-            return {.required = column.edit.required,
-                    .nilIsNull = column.edit.nilIsNull,
-                    .autoSelect = column.edit.autoSelect,
+            return {.autoSelect = column.edit.autoSelect,
                     .focusRectangle = column.edit.focusRectangle,
-                    .textCase = column.edit.textCase,
-                    .format = column.edit.format};
+                    .textCase = column.edit.textCase};
         case RVEditStyleKind::InkEdit:
-            return {.required = column.inkEdit.required,
-                    .nilIsNull = column.inkEdit.nilIsNull,
-                    .autoSelect = column.inkEdit.autoSelect,
+            return {.autoSelect = column.inkEdit.autoSelect,
                     .focusRectangle = column.inkEdit.focusRectangle,
                     .textCase = column.inkEdit.textCase};
         case RVEditStyleKind::EditMask:
-            return {.required = column.editMask.required,
-                    .autoSelect = true,
+            return {.autoSelect = true,
                     .focusRectangle = column.editMask.focusRectangle,
-                    .calendar = column.editMask.calendar,
-                    .format = column.editMask.mask};
-        case RVEditStyleKind::DropDownList:
-            return {.required = column.dropDownList.required, .nilIsNull = column.dropDownList.nilIsNull};
-        case RVEditStyleKind::DropDownReport:
-            return {.required = column.dropDownReport.required, .nilIsNull = column.dropDownReport.nilIsNull};
+                    .calendar = column.editMask.calendar};
         default:
             return {};
     }
@@ -292,18 +281,19 @@ class ControlScript {
     void writeObject(const RVColumnGob& column) {
         const std::u16string_view name = work_.names.of(column);
         const EditOptions options = optionsOf(column);
+        const EditRules rules = editRules(instance_, column);
+        const RVAttribute& editFormat = rules.isMask ? rules.mask : rules.format;
         out_.open(u'{');
         out_.textMember(u"name", name);
         out_.numberMember(u"column", column.column);
         out_.numberMember(u"region", regionOf(*column.band));
         out_.numberMember(u"rowInDetail", column.rowInDetail - 1);
         out_.textMember(u"style", styleName(column.editStyle));
-        const bool isMask = column.editStyle == RVEditStyleKind::EditMask;
         writeFormat(u"displayFormat", name, u"dispformat",
-                    isMask && !column.editMask.useFormat ? options.format : column.format);
-        writeFormat(u"editFormat", name, u"editformat", options.format);
-        out_.flag(u"required", options.required);
-        out_.flag(u"nilIsNull", options.nilIsNull);
+                    rules.isMask && !column.editMask.useFormat ? editFormat : column.format);
+        writeFormat(u"editFormat", name, u"editformat", editFormat);
+        out_.flag(u"required", rules.required);
+        out_.flag(u"nilIsNull", rules.emptyIsNull || work_.fields.offersNull(column));
         out_.flag(u"autoSelect", options.autoSelect);
         out_.flag(u"focusRectangle", options.focusRectangle);
         out_.flag(u"calendar", options.calendar);

@@ -270,20 +270,21 @@ int PostedChanges::checkValue(int row, const PostedValue& value) {
     const RVTableBlock& table = *instance_.table;
     const EditRules rules = editRules(instance_, value.column);
     std::optional<std::u16string_view> text = value.text;
-    if (text && text->empty() && rules.emptyIsNull) text.reset();
-    const bool isNull = table.isNull(*table.row(row), value.column);
-    if (!text && isNull && !rules.required) return 0;
+    // Pages send null for a field that was emptied.
+    if (!text && rules.emptyIsNull) text = u"";
+    const bool isEmptied = rules.meansNull(text);
+    if (isEmptied && !rules.required && table.isNull(*table.row(row), value.column)) return 0;
     // With programs on the page every column may change.
     if (!mayChangeAll_) {
         const RVColumnDef& column = table.column(value.column);
-        const CellValue posted =
-            text ? valueOfText(*text, column.type, column.length, NumberForm::Invariant).value : CellValue();
+        CellValue posted;
+        if (!isEmptied) posted = valueOfText(*text, column.type, column.length, NumberForm::Invariant).value;
         // What an item holds may come back: a new row has the values that it was given.
         const bool isOther = !sameValue(posted, table.rows().value(*table.row(row), value.column));
         const std::vector<const RVColumnGob*> fields = fieldsFor(row, value.column);
         if (fields.empty()) return isOther ? RV_ERR_HANDLE : 0;
         const auto isOffered = [&](const RVColumnGob* field) { return offers(table, *field, *text, posted); };
-        if (text && isOther && std::ranges::none_of(fields, isOffered)) {
+        if (!isEmptied && isOther && std::ranges::none_of(fields, isOffered)) {
             rvItemError(instance_, text, row, value.column, false);
             return RV_ERR_HANDLE;
         }
@@ -292,9 +293,8 @@ int PostedChanges::checkValue(int row, const PostedValue& value) {
     const CheckedText checked =
         rvItemSetFromText(instance_, text, row, value.column, TextChecks::All, NumberForm::Invariant);
     if (checked.refused || moves != table.rowMoves) return RV_ERR_HANDLE;
-    if (text && !checked.value) return 0;
-    return std::min(rvItemSetTyped(instance_, {row + 1, value.column}, checked.value.value_or(CellValue())),
-                    0);
+    if (!checked.value) return 0;
+    return std::min(rvItemSetTyped(instance_, {row + 1, value.column}, *checked.value), 0);
 }
 
 // A control that was made anew has sorted its rows by what the database has. Where the changes would put a

@@ -7,7 +7,7 @@ from ctypes import c_void_p
 
 sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), "../../../examples"))
 import rowvane
-from rowvane import _library, _text, _wide
+from rowvane import _call, _library, _text, _wide
 
 for name in ("rvDescribe", "rvModify"):
     getattr(_library, name).restype = c_void_p
@@ -34,6 +34,10 @@ def page(name, kind="html"):
 
 def post(name, action, context):
     return _library.rvSetHTMLAction(control(name), _wide(action), _wide(context))
+
+
+def message(name):
+    return _text(_call("rvGetMessageText", controls[name]._control))
 
 
 def share(primary, secondary):

@@ -221,6 +221,49 @@ for (const paging of [0, 2])
         assert.strictEqual(everybody(), "1n1 4n4 5n5");
     });
 
+test("Fields tell the number of their row, whatever was added or deleted", async context => {
+    hire(4);
+    const more = `compute(band=detail name=nr expression="getrow()" ${place(3, 60)})
+        compute(band=detail name=all expression="rowcount()" ${place(4, 60)})`;
+    const {answers} = await serve(context, people() + more, {statements: "rowvane.htmlgen.pagingmethod=2"});
+    const numbers = () => browser.evaluate(`shop.rows.map((row, number) => ["nr", "all"].map(
+        name => shop.findControl(name, number, true).value).join("/")).join()`);
+    await browser.click("[data-row='1'] button");
+    assert.strictEqual(await numbers(), "1/3,2/3,3/3");
+    await browser.evaluate("shop.InsertRow(2), 0");
+    assert.strictEqual(await numbers(), "1/4,2/4,3/4,4/4");
+    // Where no row is left, none can be meant.
+    for (let left = 4; left > 0; --left) await browser.click("[data-row='0'] button");
+    await press("remove");
+    assert.deepStrictEqual(answers, [-1]);
+    assert.match(await call("message", "shop"), /Click into a row/);
+});
+
+for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop_"]])
+    test(`People choose that there is no value, as ${kind}`, async context => {
+        sql("CREATE TABLE task (id INTEGER PRIMARY KEY, state TEXT, next TEXT); INSERT INTO task VALUES (1, 'O', 'O'), (2, NULL, NULL)");
+        const state = name => `column=(type=char(1) update=yes name=${name} dbname="${name}" values="Open~tO/None~tnull!/")`;
+        await serve(context, `release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) footer(height=24)
+            table(column=(type=long name=id dbname="id" key=yes) ${state("state")} ${state("next")}
+                retrieve="SELECT id, state, next FROM task" update="task" updatewhere=1)
+            htmlgen(objectname="shop" htmlversion="4.0" selflink="next")
+            column(band=detail id=2 ${place(0, 90)} tabsequence=10 ddlb.required=no)
+            column(band=detail id=3 ${place(1, 130)} tabsequence=20 radiobuttons.columns=2)
+            button(band=footer name=save text="save" action="13" ${place(0, 90)})`, {kind});
+        const shown = () => browser.evaluate(`[0, 1].map(row => document.getElementsByName("${prefix}state_" + row)[0].selectedOptions[0].text +
+            [...document.getElementsByName("shop_next_" + row)].findIndex(button => button.checked)).join()`);
+        assert.strictEqual(await shown(), "Open0,None1");
+        for (const [row, choice] of [[0, "N"], [1, "O"]]) {
+            await browser.evaluate(`document.getElementsByName("${prefix}state_${row}")[0].focus()`);
+            await browser.type(choice);
+            await browser.press("Tab");
+            await browser.evaluate(`document.getElementsByName("shop_next_${row}")[${1 - row}].click()`);
+        }
+        await press("save");
+        assert.strictEqual(sql("SELECT id, state, next FROM task"), "1||\n2|O|O");
+        assert.strictEqual(await shown(), "None1,Open0");
+    });
+
 for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop_"]])
     test(`A row that was added here looks as it will be saved, as ${kind}`, async context => {
         sql("CREATE TABLE task (id INTEGER PRIMARY KEY, name TEXT, state TEXT, days INTEGER)");

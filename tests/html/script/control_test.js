@@ -179,10 +179,12 @@ test("A field reads what it shows, and keeps what it doesn't", () => {
         ["char", "@@@-@@@", "123-456", "123-457", "123-457"],
         ["char", "@@@-@@@", "123456", "12", "12"],
         ["datetime", "hh:mm", moment, "0930", "1925-03-04 09:30:00:000000", "editmask"],
+        ["datetime", "hh:mm", moment, "7", "1925-03-04 07:00:00:000000", "editmask"],
         ["date", "dd.mm.yyyy", null, "05062024", "2024-06-05", "editmask"],
+        ["date", "dd.mm.yyyy", null, "0506", undefined, "editmask"],
     ];
     for (const [type, editFormat, before, typed, expected, style] of cases) {
-        const {control} = createControl({columns: [null, {name: "a", type}], objects: [{name: "a", column: 1, editFormat, style}]},
+        const {control} = createControl({columns: [null, {name: "a", type}], objects: [{name: "a", column: 1, editFormat, style, nilIsNull: !!style}]},
             {rows: [[0, "()", 0, before]]});
         const value = control.gobs.a.readText(typed, 0);
         assert.strictEqual(value?.toContext?.() ?? value, expected, `${type} ${editFormat} ${typed}`);

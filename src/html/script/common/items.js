@@ -67,14 +67,6 @@ function RV_plainText(value) {
     return value.toContext?.() ?? (typeof value === "number" ? RV_FormatNumber("[general]", value) : String(value));
 }
 
-// Nobody has to type the signs of a mask: "0930" is 09:30.
-function RV_withSigns(text, mask) {
-    const places = /[dmyhs]/gi;
-    if (!/^\d+$/.test(text) || mask.match(places)?.length !== text.length) return text;
-    let at = 0;
-    return mask.replace(places, () => text[at++]);
-}
-
 // Shows the text of a value in the list of a column, or the value itself.
 function RV_ShowCodeTableDisplayValue(codeTable, value) {
     const text = RV_plainText(value);
@@ -161,9 +153,7 @@ var HTRV_ColumnGob = class extends HTRV_Gob {
         super(rowvane, definition);
         this.colNum = this.column;
         this.type = rowvane.cols[this.column].type;
-        // What is left of a mask without digits is no value.
         this.isMask = this.style === "editmask";
-        this.nilIsNull ||= this.isMask;
     }
 
     valueOn(row) {

@@ -119,7 +119,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
 
     // Bands with a row are shown with it, the summary with the last one, all others always.
     showRows() {
-        this.lastRow = Math.max(Math.min(this.firstRow + this.pageSize, this.rowCount) - 1, this.firstRow);
+        this.lastRow = Math.min(this.firstRow + this.pageSize, this.rowCount) - 1;
         const isLastPage = this.lastRow >= this.rowCount - 1;
         for (const band of this.area.querySelectorAll("[data-region][data-row]")) {
             const row = Number(band.dataset.row);
@@ -128,6 +128,13 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         }
         if (this.renderFormat > 0) this.stackBands();
         for (const object of Object.values(this.gobs)) if ([1, 2, 3].includes(object.region)) object.update(0);
+    },
+
+    // After rows have got other numbers, which fields may tell.
+    showMovedRows() {
+        this.showRows();
+        const fields = Object.values(this.gobs).filter((object) => object.compute && object.region === 0);
+        for (const field of fields) for (const row of this.rows.keys()) field.update(row);
     },
 
     // One below the other, without the two that cover them all.
@@ -176,7 +183,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         if (this.rowInfos.length > 0) this.rowInfos.splice(row, 0, new HTRV_RowInfoClass(created[0].rowId, 0));
         ++this.rowCount;
         this.firstRow = row - (row % this.pageSize);
-        this.showRows();
+        this.showMovedRows();
         this.focusItem(row, this.firstColumn(row));
         return true;
     },
@@ -212,7 +219,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         --this.rowCount;
         ++this.deletedCount;
         if (this.firstRow >= this.rowCount) this.firstRow = this.turnedTo("PageLast");
-        this.showRows();
+        this.showMovedRows();
         return true;
     },
 
@@ -291,7 +298,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         if (this.rowInfos.length > 0) this.rowInfos = order.map((row) => this.rowInfos[row]);
         this.renumber((row) => places.get(row) ?? row);
         this.firstRow = 0;
-        this.showRows();
+        this.showMovedRows();
     },
 
     // Gives the rows in the page other numbers.

@@ -181,6 +181,19 @@ function RV_readShownDatetime(text, type, format) {
     return isOwn ? undefined : RV_parseDatetimeString(text, type);
 }
 
+// Nobody has to type the signs of a mask, nor zeros at its end: "0930" is 09:30, and "7" is 07:00.
+function RV_withSigns(text, mask) {
+    let digits = /^(\d+)[\s/,.:-]?$/.exec(text)?.[1] ?? "", whole = "";
+    if (!digits) return text;
+    for (const part of RV_readFormat(mask, RV_DateSection, 2)?.[0].parts ?? []) {
+        const own = typeof part === "string" ? part : digits.slice(0, part.length);
+        whole += own.padStart(Math.min(part.length, 2), "0");
+        if (typeof part !== "string") digits = digits.slice(part.length);
+        if (part.length === 4 && ![2, 4].includes(own.length)) return text;
+    }
+    return digits ? text : whole;
+}
+
 // The value of a text that was typed where another value stood. The year, the day with its month, and the time change only
 // where they read otherwise than they did: so nothing is lost that the format doesn't show.
 function RV_readTypedDatetime(text, type, format, before) {
