@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "core/rows/transaction.h"
+#include "platform/database/database.h"
 
 namespace rowvane {
 

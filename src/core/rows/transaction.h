@@ -3,13 +3,16 @@
 #include <memory>
 #include <optional>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "core/types.h"
-#include "platform/database/database.h"
+#include "platform/database/login.h"
+#include "platform/result.h"
 
 namespace rowvane {
+
+class Database;
+class DbCursor;
 
 // How a control reaches its database: through the connection that its host has bound to it, or through one of
 // its own, made from the connection texts. Kept by RVTableBlock.
@@ -40,16 +43,11 @@ struct RVTransaction {
     // Whoever retrieves rows for this control looks there, too.
     std::shared_ptr<bool> cancelled = std::make_shared<bool>(false);
 
-    RVTransaction() = default;
-    RVTransaction(RVTransaction&&) = default;
-    RVTransaction& operator=(RVTransaction&&) = default;
-    ~RVTransaction() {
-        if (cancelled) *cancelled = true;
-        closeCursor();
-    }
-    void closeCursor() {
-        if (current) current->close(std::move(cursor));
-    }
+    RVTransaction();
+    RVTransaction(RVTransaction&&) noexcept;
+    RVTransaction& operator=(RVTransaction&&) noexcept;
+    ~RVTransaction();
+    void closeCursor();
 };
 
 }  // namespace rowvane

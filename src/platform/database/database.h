@@ -12,6 +12,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/database/login.h"
 #include "platform/database/table_facts.h"
 #include "platform/result.h"
 #include "platform/values/cell_value.h"
@@ -323,15 +324,6 @@ std::optional<std::u16string> sqlLiteral(const CellValue&, LargeNumbers = LargeN
 // Compares a column with all moments of a day; the expression gives the day behind it. See
 // Database::comparison().
 std::u16string dayComparison(std::u16string_view operation, std::u16string_view nextDay);
-
-// What a definition or host knows about a connection.
-struct DbLogin {
-    std::u16string vendor;  // "SQLite" or empty, "ODBC", or how the name of an ODBC driver begins
-    std::u16string server, database;
-    std::u16string logId, logPassword;
-    std::u16string userId, databasePassword;
-    std::u16string parameters;
-};
 
 Result<std::unique_ptr<Database>> connectDatabase(const DbLogin&);
 
