@@ -77,7 +77,7 @@ Database::Busy::~Busy() {
         if (database_->successor_ && !std::exchange(isUndone, true)) {
             lock.unlock();
             // Its locks would be in the way of those who went on without it.
-            quietly([&] { (void)database_->endTransaction(End::Rollback); });
+            quietly([&] { (void)database_->finish(End::Rollback); });
             continue;
         }
         database_->isBusy_ = database_->isLeft_ = false;
@@ -119,12 +119,27 @@ Database::~Database() {
 
 Status Database::end(End how) {
     if (isBusy_ || isInSavepoint()) return busyError();
-    const Status ended = endTransaction(how);
+    const Status ended = finish(how);
     if (ended && how == End::Commit)
         outcomeIsKnown(Outcome::Kept);
     else if (how == End::Rollback || !isInTransaction())
         outcomeIsKnown(Outcome::Undone);
     return ended;
+}
+
+Status Database::finish(End how) {
+    if (!lost_) return endTransaction(how);
+    const Error reason = lostTransaction();
+    const Status ended = endTransaction(End::Rollback);
+    lost_.reset();
+    return how == End::Commit ? Status(reason) : ended;
+}
+
+Error Database::lostTransaction() const {
+    const std::u16string reason = lost_->text.empty() ? u"" : lost_->text + u"\n";
+    return {lost_->code, reason +
+                             u"The database has undone the whole transaction after an error. Roll back "
+                             u"before you go on."};
 }
 
 void Database::tellOutcome(std::function<void(Outcome)> listener) {
@@ -137,11 +152,13 @@ void Database::outcomeIsKnown(Outcome outcome) {
 }
 
 void Database::tellListeners(Outcome outcome, std::size_t firstOne) {
-    const auto first = listeners_.begin() + static_cast<std::ptrdiff_t>(firstOne);
-    std::vector<std::function<void(Outcome)>> told(std::make_move_iterator(first),
-                                                   std::make_move_iterator(listeners_.end()));
-    listeners_.erase(first, listeners_.end());
-    for (auto listener = told.rbegin(); listener != told.rend(); ++listener) (*listener)(outcome);
+    // A listener may ask for the next outcome.
+    for (std::size_t i = listeners_.size(); i-- > firstOne;) {
+        const std::function<void(Outcome)> listener = std::move(listeners_[i]);
+        listeners_.erase(listeners_.begin() + static_cast<std::ptrdiff_t>(i));
+        listener(outcome);
+        i = std::min(i, listeners_.size());
+    }
 }
 
 bool Database::isInSavepoint() const {
@@ -163,7 +180,7 @@ Status Database::openSavepoint() {
     if (set)
         savepoints_.push_back({name, false, begins, listeners_.size()});
     else if (begins)
-        (void)endTransaction(End::Rollback);
+        (void)finish(End::Rollback);
     return set;
 }
 
@@ -176,14 +193,19 @@ Status Database::releaseSavepoint() {
 
 Status Database::rollbackToSavepoint() {
     const auto place = lastSavepoint();
-    const Savepoint savepoint = *place;
-    // Where nothing else happened in the transaction, it needn't keep its locks.
-    Status undone =
-        savepoint.beganTransaction ? endTransaction(End::Rollback) : undoSavepoint(savepoint.name);
-    if (undone && !savepoint.beganTransaction) undone = removeSavepoint(savepoint.name);
+    const Savepoint savepoint = std::move(*place);
     savepoints_.erase(place, savepoints_.end());
-    tellListeners(Outcome::Undone, savepoint.listeners);
-    return undone;
+    try {
+        // Where nothing else happened in the transaction, it needn't keep its locks.
+        Status undone = savepoint.beganTransaction ? finish(End::Rollback) : undoSavepoint(savepoint.name);
+        if (undone && !savepoint.beganTransaction) undone = removeSavepoint(savepoint.name);
+        if (!undone && !lost_) lost_ = undone.error();
+        tellListeners(Outcome::Undone, savepoint.listeners);
+        return undone;
+    } catch (...) {
+        if (!lost_) lost_.emplace();
+        throw;
+    }
 }
 
 Status Database::setSavepoint(const std::u16string& name) {
@@ -195,6 +217,7 @@ Status Database::removeSavepoint(const std::u16string& name) {
 }
 
 Status Database::undoSavepoint(const std::u16string& name) {
+    if (lost_) return lostTransaction();
     return run(u"ROLLBACK TO SAVEPOINT " + name);
 }
 

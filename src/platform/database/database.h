@@ -279,9 +279,14 @@ class Database {
     enum class End : std::uint8_t { Commit, Rollback };
 
     Database() = default;
+    // Ends the transaction, also a lost one.
+    Status finish(End);
     virtual Status endTransaction(End) = 0;
-    // Also one that the database gave up because of an error, until the caller knows.
     virtual bool isInTransaction() const { return true; }
+    // Why the transaction is undone, or has to be, although nobody asked for it. Until the caller knows,
+    // nothing may be written, or a commit would keep half of the work and answer success.
+    std::optional<Error> lost_;
+    Error lostTransaction() const;
     virtual Status setSavepoint(const std::u16string& name);
     virtual Status removeSavepoint(const std::u16string& name);
     virtual Status undoSavepoint(const std::u16string& name);

@@ -139,7 +139,7 @@ Error OdbcDatabase::note(OdbcError error, const OdbcConnection& connection) {
         isLost_ || error.state.starts_with(u"08") || error.state.starts_with(u"57P") || connection.isLost();
     const bool isUndone = isLost_ || (error.state == u"40001" && server_.deadlockUndoesAll) ||
                           (server_.needsSavepoints && !isGuarded_ && !isInSavepoint());
-    if (isUndone && hasWritten_ && !transactionLost_) transactionLost_ = error;
+    if (isUndone && hasWritten_ && !lost_) lost_ = error;
     return error;
 }
 
@@ -205,7 +205,7 @@ std::shared_ptr<Database> OdbcDatabase::another() const {
     auto connection = openSoon();
     if (!connection) return nullptr;
     auto database = std::make_shared<OdbcDatabase>(connectionText_, std::move(*connection), server_);
-    if (hasWritten_) database->transactionLost_ = lostConnection();
+    if (hasWritten_) database->lost_ = lostConnection();
     database->settings_ = settings_;
     return database->greet() ? database : nullptr;
 }
@@ -221,10 +221,7 @@ Status OdbcDatabase::setAutocommit(bool on) {
 
 Status OdbcDatabase::beginWriting() {
     makeRoom();
-    if (transactionLost_)
-        return Error{transactionLost_->code,
-                     u"The database has undone the whole transaction after an error. "
-                     u"Roll back before you go on."};
+    if (lost_) return lostTransaction();
     if (inTransaction_) return ok();
     Status begun = setAutocommit(false);
     inTransaction_ = static_cast<bool>(begun);
@@ -232,8 +229,7 @@ Status OdbcDatabase::beginWriting() {
 }
 
 Status OdbcDatabase::endTransaction(End how) {
-    const std::optional<Error> reason = std::exchange(transactionLost_, std::nullopt);
-    const bool commits = how == End::Commit && !reason;
+    const bool commits = how == End::Commit;
     const bool wasOpen = std::exchange(inTransaction_, false);
     hasWritten_ = false;
     if (!commits && server_.needsSavepoints) std::erase_if(settings_, &Setting::isOfTransaction);
@@ -256,8 +252,7 @@ Status OdbcDatabase::endTransaction(End how) {
         if (!ended && commits && !isLost_) end(SQL_ROLLBACK);
         if (!isLost_) (void)setAutocommit(true);
     }
-    if (how == End::Commit) return reason ? Status(*reason) : ended;
-    return isLost_ ? ok() : ended;  // the server has undone it
+    return !commits && isLost_ ? ok() : ended;  // the server has undone it
 }
 
 Status OdbcDatabase::setSavepoint(const std::u16string& name) {
@@ -271,7 +266,7 @@ Status OdbcDatabase::setSavepoint(const std::u16string& name) {
         if (auto another = connection(); !another) return another.error();
         opened = open();
     }
-    const bool isRefused = !opened && inTransaction_ && !isLost_ && !transactionLost_;
+    const bool isRefused = !opened && inTransaction_ && !isLost_ && !lost_;
     knowsSavepoints_ = !isRefused || !server_.name.empty();
     if (!knowsSavepoints_) opened = ok();
     if (opened) hasWritten_ = true;
@@ -284,10 +279,9 @@ Status OdbcDatabase::removeSavepoint(const std::u16string& name) {
 }
 
 Status OdbcDatabase::undoSavepoint(const std::u16string& name) {
-    // What an error undid as a whole is the caller's to notice.
-    if (!knowsSavepoints_ && !transactionLost_)
-        transactionLost_ = Error{-1, u"The server can't undo a part of a transaction alone."};
-    return transactionLost_ ? Status(*transactionLost_) : Database::undoSavepoint(name);
+    if (!knowsSavepoints_ && !lost_)
+        lost_ = Error{-1, u"The server can't undo a part of a transaction alone."};
+    return Database::undoSavepoint(name);
 }
 
 Status OdbcDatabase::executeText(std::u16string_view statement) {
@@ -308,7 +302,7 @@ Status OdbcDatabase::executeText(std::u16string_view statement) {
         if (!opened) return opened.error();
         if (Status begun = beginWriting(); !begun) return begun;
         const Status done = run(statement);
-        if (!done) (void)endTransaction(End::Rollback);
+        if (!done) (void)finish(End::Rollback);
         return done;
     };
     // An error would end the part of the transaction that somebody else has open.
@@ -377,7 +371,7 @@ Status OdbcDatabase::beginCall() {
 
 void OdbcDatabase::undoCall() {
     if (isCallOfItsOwn_)
-        (void)endTransaction(End::Rollback);
+        (void)finish(End::Rollback);
     else
         (void)run(u"ROLLBACK TO SAVEPOINT rowvane_call");
 }

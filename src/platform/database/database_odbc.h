@@ -114,7 +114,7 @@ class OdbcDatabase final : public Database {
     void takeOutput(DbArgument&, const CellValue&);
 
     Status endTransaction(End) override;
-    bool isInTransaction() const override { return inTransaction_ || transactionLost_; }
+    bool isInTransaction() const override { return inTransaction_ || lost_; }
     Status setSavepoint(const std::u16string& name) override;
     Status removeSavepoint(const std::u16string& name) override;
     Status undoSavepoint(const std::u16string& name) override;
@@ -143,9 +143,6 @@ class OdbcDatabase final : public Database {
     bool isCallOfItsOwn_ = false;           // the transaction is that of a call that is only described
     bool knowsSavepoints_ = true;
     bool isGuarded_ = false;
-    // The server gave up the transaction. Until the caller knows, nothing may be written, or a commit would
-    // keep half of the work and answer success.
-    std::optional<Error> transactionLost_;
 
     // What programs have set, which each new connection has to hear first. In a transaction it may be undone.
     struct Setting {

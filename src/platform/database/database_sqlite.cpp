@@ -67,17 +67,11 @@ class SqliteDatabase final : public Database {
 
  private:
     Status endTransaction(End) override;
-    bool isInTransaction() const override {
-        return transactionLost_ || sqlite3_get_autocommit(connection_) == 0;
-    }
+    bool isInTransaction() const override { return lost_ || sqlite3_get_autocommit(connection_) == 0; }
     Status setSavepoint(const std::u16string& name) override;
-    Status undoSavepoint(const std::u16string& name) override;
 
     sqlite3* connection_;
     bool inTransaction_ = false;  // when the last statement ended
-    // SQLite gave up the transaction because of an error. Until the caller knows, nothing may be written, or
-    // a commit would keep half of the work and answer success.
-    bool transactionLost_ = false;
     std::u16string identity_;
 };
 
@@ -216,13 +210,8 @@ Status SqliteDatabase::run(std::u16string_view statement) {
     return ok();
 }
 
-Error lostTransaction() {
-    return {firstError - SQLITE_ABORT,
-            u"The database has undone the whole transaction after an error. Roll back before you go on."};
-}
-
 Status SqliteDatabase::beginWriting() {
-    if (transactionLost_) return lostTransaction();
+    if (lost_) return lostTransaction();
     if (!sqlite3_get_autocommit(connection_)) return ok();
     Status begun = run(u"BEGIN");
     inTransaction_ = static_cast<bool>(begun);
@@ -233,14 +222,12 @@ int SqliteDatabase::step(sqlite3_stmt* statement) {
     int code = sqlite3_step(statement);
     if (code == SQLITE_ROW) return code;
     bool isOpen = !sqlite3_get_autocommit(connection_);
-    if (code != SQLITE_DONE && inTransaction_ && !isOpen) transactionLost_ = true;
+    if (code != SQLITE_DONE && inTransaction_ && !isOpen) lost_ = error(code);
     inTransaction_ = isOpen;
     return code;
 }
 
 Status SqliteDatabase::endTransaction(End how) {
-    const bool wasLost = std::exchange(transactionLost_, false);
-    if (wasLost && how == End::Commit) return lostTransaction();
     Status ended =
         sqlite3_get_autocommit(connection_) ? ok() : run(how == End::Commit ? u"COMMIT" : u"ROLLBACK");
     inTransaction_ = !sqlite3_get_autocommit(connection_);
@@ -251,11 +238,6 @@ Status SqliteDatabase::endTransaction(End how) {
 Status SqliteDatabase::setSavepoint(const std::u16string& name) {
     const Status begun = beginWriting();
     return begun ? Database::setSavepoint(name) : begun;
-}
-
-Status SqliteDatabase::undoSavepoint(const std::u16string& name) {
-    // What an error undid as a whole is the caller's to notice.
-    return transactionLost_ ? lostTransaction() : Database::undoSavepoint(name);
 }
 
 bool SqliteDatabase::isKeyword(std::u16string_view word) const {
