@@ -10,6 +10,7 @@
 #include "data/row_moves.h"
 #include "expr/compile.h"
 #include "tests/data/data_fixture.h"
+#include "tests/data/saved_rows.h"
 
 namespace {
 
@@ -88,5 +89,50 @@ TEST(LackOfMemory, LosesNoRow) {
             b.appendIds(ids);
             ASSERT_THAT(ids, testing::UnorderedElementsAre(1, 2, 3, 4, 5, 6, 7)) << work << ", " << count;
         }
+    }
+}
+
+TEST(LackOfMemory, AddsAColumnToAllSetsOfRowsOrToNone) {
+    bool isDone = false;
+    for (int count = 0; !isDone; ++count) {
+        Rows b(6, 7), a(1, 5);
+        RVTableBlock& table = *a.table;
+        table.showData(&b.table->data());
+        table.criteria = std::make_unique<RVQueryCriteria>();
+        table.criteria->rows.addColumn(RVColumnType::Char);
+        allocationsLeft = count;
+        try {
+            table.addColumn({.name = u"more", .type = RVColumnType::Char});
+            isDone = true;
+        } catch (const std::bad_alloc&) {
+        }
+        allocationsLeft = enough;
+        if (!isDone) table.addColumn({.name = u"again", .type = RVColumnType::Long});
+        ASSERT_EQ(table.columnCount(), 2);
+        for (RowSet* set : {&table.ownRows(), &table.data(), &table.criteria->rows})
+            ASSERT_EQ(set->columnCount(), 2) << count;
+        for (RowSet* set : {&table.ownRows(), &table.data()})
+            for (const RVRowRecord* row : set->primary) ASSERT_TRUE(set->isNull(*row, 2));
+        std::vector<int> ids;
+        a.appendIds(ids);
+        ASSERT_THAT(ids, testing::ElementsAre(6, 7));
+    }
+}
+
+TEST_F(SavedRows, AreAllSavedOrNoneWhenMemoryIsShort) {
+    bool isDone = false;
+    for (int count = 0; !isDone; ++count) {
+        run({u"UPDATE t SET s = 'old'"});
+        report = load(plainColumn);
+        for (int row : {1, 2, 3}) set(row, 2, u"new");
+        allocationsLeft = count;
+        try {
+            isDone = rvUpdateRun(*report) == 0;
+        } catch (const std::bad_alloc&) {
+        }
+        allocationsLeft = enough;
+        const bool isKept = static_cast<bool>(database->commit());
+        const std::string saved = stored(u"SELECT count(*) FROM t WHERE s = 'new'");
+        ASSERT_EQ(saved, isDone ? "3 " : "0 ") << count << ", " << isKept;
     }
 }

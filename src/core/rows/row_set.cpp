@@ -116,6 +116,12 @@ void RowSet::addColumn(RVColumnType type, int decimals) {
     if (added.isBlob()) ++blobColumns_;
 }
 
+void RowSet::removeLastColumn() {
+    if (cells_.back().isBlob()) --blobColumns_;
+    cells_.pop_back();
+    rowSize_ = cells_.empty() ? sizeof(RVRowRecord) : cells_.back().offset + cellSize(cells_.back().type);
+}
+
 void RowSet::removeColumns() {
     clear();
     cells_.clear();

@@ -52,6 +52,8 @@ class RowSet {
     // A column more, for new rows and for those that are there; null in these. `decimals` is for DECIMAL
     // columns.
     void addColumn(RVColumnType, int decimals = 0);
+    // Takes the last one away again, to which nothing was written yet.
+    void removeLastColumn();
     // Takes all rows and columns away.
     void removeColumns();
     int columnCount() const { return static_cast<int>(cells_.size()); }

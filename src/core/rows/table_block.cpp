@@ -1,6 +1,7 @@
 #include "core/rows/table_block.h"
 
 #include <cassert>
+#include <iterator>
 
 #include "platform/text/text.h"
 
@@ -14,12 +15,24 @@ int RVTableBlock::findColumn(std::u16string_view lowerCaseName) const {
     return 0;
 }
 
-void RVTableBlock::addColumn(RVColumnDef column) {
-    ownRows_->addColumn(column.type, column.length);
-    if (definitionRows_) definitionRows_->addColumn(column.type, column.length);
-    if (data_ != ownRows_.get()) data_->addColumn(column.type, column.length);
-    if (criteria) criteria->rows.addColumn(RVColumnType::Char);
-    columns_.push_back(std::move(column));
+// All sets of rows get it, or none.
+void RVTableBlock::addColumn(RVColumnDef definition) {
+    columns_.push_back(std::move(definition));
+    const RVColumnDef& column = columns_.back();
+    RowSet* const others = data_ != ownRows_.get() ? data_ : nullptr;
+    RowSet* const typed = criteria ? &criteria->rows : nullptr;
+    RowSet* const sets[] = {ownRows_.get(), definitionRows_.get(), others, typed};
+    std::size_t done = 0;
+    try {
+        for (; done < std::size(sets); ++done)
+            if (RowSet* set = sets[done])
+                set->addColumn(set == typed ? RVColumnType::Char : column.type, column.length);
+    } catch (...) {
+        while (done > 0)
+            if (RowSet* set = sets[--done]) set->removeLastColumn();
+        columns_.pop_back();
+        throw;
+    }
 }
 
 void RVTableBlock::replaceColumns(std::vector<RVColumnDef> columns) {
