@@ -438,12 +438,16 @@ Result<GeneratedSyntax> syntaxFromSql(const std::shared_ptr<Database>& database,
         const bool canUpdate =
             !style.isReport && style.layout != Layout::Group && findKey(table, results, *database);
         database->tableFacts.known.clear();  // the table may be a new one
-        const std::vector<std::u16string> workedOut =
-            canUpdate ? tableColumns(*database, database->quotedName(table.source.updateTable)).workedOut
-                      : std::vector<std::u16string>();
+        const TableColumns known =
+            canUpdate ? tableColumns(*database, database->quotedName(table.source.updateTable))
+                      : TableColumns();
         for (int number = 1; number <= table.columnCount(); ++number) {
             const DbColumn& result = results[static_cast<std::size_t>(number) - 1];
-            table.column(number).identity = result.isIdentity;
+            const auto isOneOf = [&](const std::vector<std::u16string>& names) {
+                return std::ranges::find(names, toLower(result.sourceColumn)) != names.end();
+            };
+            const bool isNumbered = result.isIdentity || isOneOf(known.numbered);
+            table.column(number).identity = isNumbered;
             // In files it is called as in the select: sum(amount) AS "Total sales".
             if (shrSqlHeading(table.column(number).databaseName) != result.name)
                 table.column(number).databaseAlias = database->exactName(result.name);
@@ -456,8 +460,7 @@ Result<GeneratedSyntax> syntaxFromSql(const std::shared_ptr<Database>& database,
                 return noted.error();
             columns.back().canBeEntered =
                 style.isQuery ||
-                (canUpdate && !result.isIdentity && result.type != DbType::Timestamp &&
-                 std::ranges::find(workedOut, toLower(result.sourceColumn)) == workedOut.end());
+                (canUpdate && !isNumbered && result.type != DbType::Timestamp && !isOneOf(known.workedOut));
         }
     }
     auto definition = writeDefinition(report, style, std::move(columns), {}, Described::BySelect);

@@ -41,8 +41,10 @@ constexpr std::u16string_view commitsOnMariadb[] = {
 
 // What the catalogues say: see table_facts.h.
 constexpr std::u16string_view postgresColumns =
-    u"SELECT CASE attgenerated WHEN '' THEN 'c' ELSE 'w' END || attname FROM pg_attribute "
-    u"WHERE attrelid = to_regclass($q) AND attnum > 0 AND NOT attisdropped";
+    u"SELECT CASE WHEN attgenerated <> '' THEN 'w' WHEN attidentity <> '' OR pg_get_expr(adbin, adrelid) "
+    u"LIKE "
+    u"'nextval(%' THEN 'n' ELSE 'c' END || attname FROM pg_attribute LEFT JOIN pg_attrdef ON adrelid = "
+    u"attrelid AND adnum = attnum WHERE attrelid = to_regclass($q) AND attnum > 0 AND NOT attisdropped";
 constexpr std::u16string_view postgresDependents =
     u"SELECT CASE conrelid WHEN confrelid THEN 's' || attname ELSE 'r' END FROM pg_constraint JOIN "
     u"pg_attribute ON attrelid = conrelid AND attnum = ANY (conkey) WHERE contype = 'f' AND "

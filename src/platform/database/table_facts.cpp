@@ -53,6 +53,7 @@ TableColumns tableColumns(Database& database, std::u16string_view table) {
     for (const std::u16string& answer : known->second) {
         const std::u16string name = toLower(std::u16string_view(answer).substr(1));
         (answer.front() == u'w' ? columns.workedOut : columns.written).push_back(name);
+        if (answer.front() == u'n') columns.numbered.push_back(name);
     }
     return columns;
 }

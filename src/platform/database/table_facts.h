@@ -16,7 +16,8 @@ struct TableFacts {
     // Queries for what the catalogue says of a table. They give a sign and a name in the first column of each
     // row. "$q" stands for the name of the table as statements have it, "$t" and "$o" for its parts, and "$n"
     // for what stands before the name of another one beside it.
-    // "c" for each column, "w" for one that is worked out from others:
+    // "c" for each column, "w" for one that is worked out from others, "n" for one that the database numbers
+    // although the cursor doesn't say so:
     std::u16string_view columns = {};
     // "t" for a trigger, or when the table is a view, "r" for a reference from another table, "s" for a
     // column that refers to the table itself:
@@ -36,10 +37,11 @@ struct TableFacts {
 // What a query selects: the first column of each row.
 Result<std::vector<std::u16string>> textsOf(Database&, std::u16string_view query);
 
-// In lower case, as all names here. Both are empty when the database can't tell. The name of the table has
+// In lower case, as all names here. All are empty when the database can't tell. The name of the table has
 // quotes where it needs them.
 struct TableColumns {
     std::vector<std::u16string> written, workedOut;
+    std::vector<std::u16string> numbered;  // of those that are written
 };
 TableColumns tableColumns(Database&, std::u16string_view table);
 
