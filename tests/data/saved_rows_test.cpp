@@ -201,7 +201,9 @@ TEST_F(SavedRows, AreFoundByWhatTheControlReadOfThem) {
          u"0.3333333333333333, 1.005, '2001-02-03T04:05')",
          u"INSERT INTO v VALUES (2, '', '2001-02-03 04:05', '2001-02-03', '04:05:06.5', 7, '1.50', "
          u"'2001-02-04 04:05:06.000000')",
-         u"INSERT INTO v VALUES (3, '', '2001-02-03', NULL, NULL, -2e30, 12345678901, '2001-02-05')"});
+         u"INSERT INTO v VALUES (3, '', '2001-02-03', NULL, NULL, -2e30, 12345678901, '2001-02-05')",
+         u"INSERT INTO v VALUES (4, '', '2001-02-03 01:05+02:00', '2001-02-03T01:05+02:00', '01:05+02:00', "
+         u"0, 0, '2001-02-05T23:05:06.5-02:00'), (5, '', NULL, NULL, NULL, 0, 0, '2001-02-08T01:05+02:00')"});
     for (const char16_t* key : {u"id", u"k"}) {
         std::u16string definition = u"release 10.5; rowvane(units=1) detail(height=20) table(";
         const char16_t* columns[][2] = {{u"id", u"long"},      {u"s", u"char(9)"},  {u"at", u"datetime"},
@@ -214,9 +216,9 @@ TEST_F(SavedRows, AreFoundByWhatTheControlReadOfThem) {
         }
         report =
             retrieved(definition + u"retrieve=\"select * from v order by id\" update=\"v\" updatewhere=1)");
-        for (int row = 1; row <= 3; ++row) set(row, 2, key);
+        for (int row = 1; row <= 5; ++row) set(row, 2, key);
         update();
-        EXPECT_EQ(stored(u"SELECT count(*) FROM v WHERE s = '" + std::u16string(key) + u"'"), "3 ");
+        EXPECT_EQ(stored(u"SELECT count(*) FROM v WHERE s = '" + std::u16string(key) + u"'"), "5 ");
         // Somebody else's change is still noticed.
         run({u"UPDATE v SET d = d + 1 WHERE id = 1"});
         set(1, 2, u"late");

@@ -254,12 +254,14 @@ std::u16string SqliteDatabase::comparison(DbType type, Compared with, std::u16st
     switch (type) {
         case DbType::Date:
             // All forms begin with the day, by which an index finds them.
-            return isRead ? u"date($) = ?" : dayComparison(operation, u"date(?, '+1 day')");
+            return isRead ? u"substr($, 1, 10) = ?" : dayComparison(operation, u"date(?, '+1 day')");
         case DbType::DateTime: {
+            // In its own zone, a moment may have the day before or behind that in UTC.
             std::u16string range;
-            if (!isRead && (operation == u"=" || operation.starts_with(u'>'))) range = u"$ >= date(?) AND ";
+            if (!isRead && (operation == u"=" || operation.starts_with(u'>')))
+                range = u"$ >= date(?, '-1 day') AND ";
             if (!isRead && (operation == u"=" || operation == u"<" || operation == u"<="))
-                range += u"$ <= date(?, '+1 day') AND ";
+                range += u"$ < date(?, '+2 days') AND ";
             return range + u"julianday($)" + compares + u"julianday(?)";
         }
         case DbType::Time:

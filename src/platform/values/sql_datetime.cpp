@@ -63,6 +63,23 @@ bool readTime(Reader& reader, DateTime& value) {
     return true;
 }
 
+// "Z", "+02:00" or "-05:30" at the end of a moment, which becomes the same in UTC.
+bool readZone(Reader& reader, DateTime& value) {
+    constexpr int most = 15 * 60, day = 24 * 60;
+    if (reader.skip('Z')) return true;
+    const bool isEast = reader.skip('+');
+    if (!isEast && !reader.skip('-')) return true;
+    const int hours = reader.number(2), minutes = reader.skip(':') ? reader.number(2) : -1;
+    if (hours < 0 || minutes < 0 || minutes > 59 || hours * 60 + minutes >= most) return false;
+    const int east = isEast ? hours * 60 + minutes : -hours * 60 - minutes;
+    const int minute = value.hour * 60 + value.minute - east + day;  // of the day before
+    value.hour = static_cast<std::uint8_t>(minute % day / 60);
+    value.minute = static_cast<std::uint8_t>(minute % 60);
+    if (!value.hasDate()) return true;
+    value = shrDateAddDays(value, minute / day - 1);
+    return value.hasDate();
+}
+
 }  // namespace
 
 std::optional<std::string> sqlDateTimeText(const DateTime& value) {
@@ -80,11 +97,7 @@ std::optional<DateTime> readSqlDateTime(std::string_view text) {
     if (hasDate && !readDate(reader, value)) return std::nullopt;
     if (hasDate && reader.atEnd()) return value;
     if (hasDate && !reader.skip(' ') && !reader.skip('T')) return std::nullopt;
-    if (!readTime(reader, value)) return std::nullopt;
-    if (!reader.skip('Z') && reader.skip('+') &&
-        !(reader.number(2) == 0 && reader.skip(':') && reader.number(2) == 0))
-        return std::nullopt;
-    if (!reader.atEnd()) return std::nullopt;
+    if (!readTime(reader, value) || !readZone(reader, value) || !reader.atEnd()) return std::nullopt;
     return value;
 }
 

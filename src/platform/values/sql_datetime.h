@@ -12,8 +12,8 @@ namespace rowvane {
 // A fraction has three or six digits. None for years that don't have four: they would be read as others.
 std::optional<std::string> sqlDateTimeText(const DateTime&);
 
-// Reads the same, with "T" between the halves, without seconds or with a "Z" or "+00:00" at the end, too. None for
-// anything else and for days that there aren't.
+// Reads the same, with "T" between the halves, without seconds or with a zone at the end, too: then the
+// answer is the moment in UTC. None for anything else and for days that there aren't.
 std::optional<DateTime> readSqlDateTime(std::string_view text);
 
 }  // namespace rowvane
