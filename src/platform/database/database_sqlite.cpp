@@ -304,11 +304,9 @@ bool SqliteDatabase::holdsLargeIntegers(const DbColumn& column) {
     const std::u16string statement =
         u"SELECT 1 FROM (SELECT " + quoted(column.sourceColumn) + u" AS n FROM " +
         quoted(column.sourceOwner) + u'.' + quoted(column.sourceTable) +
-        u" LIMIT 10000) WHERE typeof(n) = 'integer' AND n NOT BETWEEN -2147483648 AND 2147483647";
-    std::unique_ptr<DbCursor> cursor = openCursor();
-    if (!cursor->prepare(statement) || !cursor->describe() || !cursor->execute()) return false;
-    const auto fetched = cursor->fetch();
-    return fetched && *fetched == DbCursor::Fetched::Row;
+        u" LIMIT 10000) WHERE typeof(n) = 'integer' AND n NOT BETWEEN -2147483648 AND 2147483647 LIMIT 1";
+    const auto large = textsOf(*this, statement);
+    return large && !large->empty();
 }
 
 bool SqliteDatabase::keepsDecimal(std::u16string_view table, std::u16string_view column,
@@ -336,21 +334,9 @@ std::optional<std::u16string> SqliteDatabase::literal(const CellValue& value, La
 
 Result<std::vector<std::u16string>> SqliteDatabase::keyColumns(const std::u16string& owner,
                                                                const std::u16string& table) {
-    std::unique_ptr<DbCursor> cursor = openCursor();
-    const DbParameter names[] = {{.value = std::u16string_view(table), .type = DbType::Text},
-                                 {.value = std::u16string_view(owner), .type = DbType::Text}};
-    if (Status s = cursor->prepare(u"SELECT name FROM pragma_table_info(?, ?) WHERE pk > 0 ORDER BY pk"); !s)
-        return s.error();
-    if (Status s = cursor->bind(names); !s) return s.error();
-    if (Status s = cursor->describe(); !s) return s.error();
-    if (auto executed = cursor->execute(); !executed) return executed.error();
-    std::vector<std::u16string> keys;
-    for (;;) {
-        auto fetched = cursor->fetch();
-        if (!fetched) return fetched.error();
-        if (*fetched == DbCursor::Fetched::End) return keys;
-        keys.emplace_back(std::get<std::u16string_view>(cursor->row().front()));
-    }
+    return textsOf(*this, u"SELECT name FROM pragma_table_info(" + *sqlLiteral(std::u16string_view(table)) +
+                              u", " + *sqlLiteral(std::u16string_view(owner)) +
+                              u") WHERE pk > 0 ORDER BY pk");
 }
 
 Result<CellValue> SqliteDatabase::identity(std::u16string_view table, std::u16string_view column,
