@@ -317,6 +317,35 @@ TEST_P(Databases, KeepWhatHangsOnAKeyThatChanges) {
     EXPECT_EQ(contents(u"SELECT p FROM child ORDER BY p"), "2 \n3 \n4 \n");
 }
 
+// Parents have to come first, and go last.
+TEST_P(Databases, SaveTheRowsOfATree) {
+    run(u"CREATE TABLE tree (id INTEGER PRIMARY KEY, up INTEGER, FOREIGN KEY (up) REFERENCES tree (id))");
+    run(u"INSERT INTO tree VALUES (1, NULL)");
+    run(u"INSERT INTO tree VALUES (2, 1)");
+    if (kind == "SQLite") run(u"PRAGMA foreign_keys = on");
+    auto instance = report(
+        u"column=(type=long key=yes update=yes name=id dbname=\"id\") column=(type=long update=yes name=up "
+        u"dbname=\"up\") retrieve=\"SELECT id, up FROM tree ORDER BY id\" update=\"tree\" updatewhere=1");
+    ASSERT_EQ(rvTableRetrieve(*instance), 2) << errorOf(*instance);
+    for (int row : {3, 4, 5}) {
+        ASSERT_EQ(rvTableInsertRow(*instance, 0, RVBuffer::Primary), row);
+        ASSERT_EQ(rvItemSetTyped(*instance, {row, 1}, row), 0);
+        if (row < 5) ASSERT_EQ(rvItemSetTyped(*instance, {row, 2}, row + 1), 0);
+    }
+    ASSERT_EQ(rvItemSetTyped(*instance, {1, 2}, 3), 0);
+    ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    ASSERT_TRUE(database->commit());
+    EXPECT_EQ(contents(u"SELECT id, up FROM tree ORDER BY id"), "1 3 \n2 1 \n3 4 \n4 5 \n5 NULL \n");
+    // Row 3 goes up, and the one above it away.
+    ASSERT_EQ(rvItemSetTyped(*instance, {3, 2}, 5), 0);
+    ASSERT_EQ(rvTableDeleteRow(*instance, 4, RVBuffer::Primary), 1);
+    ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    for (int row : {4, 3, 1, 1}) ASSERT_EQ(rvTableDeleteRow(*instance, row, RVBuffer::Primary), 1);
+    ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    ASSERT_TRUE(database->commit());
+    EXPECT_EQ(contents(u"SELECT id FROM tree"), "");
+}
+
 TEST_P(Databases, UndoAnUpdateAsAWhole) {
     auto instance = employees(u"updatekeyinplace=yes");
     run(u"UPDATE emp SET pay = 5 WHERE id = 3");

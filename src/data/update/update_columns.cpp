@@ -30,6 +30,7 @@ UpdateColumns::UpdateColumns(const RVTableBlock& table, Database& database, std:
         // The select may work out some that the table doesn't have.
         const bool isOfTable = known.written.empty() || isWorkedOut || has(known.written, plainName);
         areWorkedOut |= isWorkedOut;
+        if (has(known.references, plainName)) references.push_back(number);
         const bool comparesWithIt =
             definition.updateWhereClause && (table.source.updateWhere != 1 || definition.update) &&
             (!definition.added || std::ranges::find(retrieved, number) != retrieved.end());
@@ -49,6 +50,9 @@ UpdateColumns::UpdateColumns(const RVTableBlock& table, Database& database, std:
             name.find(u'.', tableName.size()) == tableName.size() && name.rfind(u'.') == tableName.size();
         if (isTimestamp && (timestamp == 0 || namesTable)) timestamp = number;
     }
+    toRead = keys;
+    for (int number = 1; number <= table.columnCount(); ++number)
+        if ((*this)[number].isRead && !table.column(number).key) toRead.push_back(number);
     if (timestamp == 0) return;
     const std::u16string_view plain = shrSqlLastPart(table.column(timestamp).databaseName);
     timestampName = plain.empty() ? u"timestamp" : plain;

@@ -27,7 +27,9 @@ class UpdateColumns {
     int count() const { return static_cast<int>(columns_.size()); }
 
     std::vector<int> keys;
+    std::vector<int> toRead;         // the keys, and what else is read when a row is read again
     std::vector<int> unwrittenKeys;  // what the database has there stays
+    std::vector<int> references;     // by which rows of the table refer to each other, as in a tree
     int timestamp = 0;               // 0: none
     int identity = 0;
     std::u16string timestampName;

@@ -736,12 +736,13 @@ Result<std::unique_ptr<Database>> connectSqlite(const DbLogin& login) {
     database->manners.resultsFollowChanges = true;
     database->tableFacts = {
         .columns =
-            u"SELECT CASE WHEN hidden > 1 THEN 'w' ELSE 'c' END || name FROM pragma_table_xinfo($t, $o)",
+            u"SELECT CASE WHEN hidden > 1 THEN 'w' ELSE 'c' END || name FROM pragma_table_xinfo($t, $o) "
+            u"UNION ALL SELECT 's' || \"from\" FROM pragma_foreign_key_list($t, $o) "
+            u"WHERE \"table\" = $t COLLATE NOCASE",
         .dependents =
-            u"SELECT CASE WHEN s.name = $t COLLATE NOCASE THEN 's' || f.\"from\" ELSE 'r' END "
-            u"FROM $nsqlite_schema s, pragma_foreign_key_list(s.name, $o) f "
+            u"SELECT 1 FROM $nsqlite_schema s, pragma_foreign_key_list(s.name, $o) f "
             u"WHERE s.type = 'table' AND f.\"table\" = $t COLLATE NOCASE UNION ALL "
-            u"SELECT 't' FROM $nsqlite_schema WHERE type = 'trigger' AND tbl_name = $t COLLATE NOCASE",
+            u"SELECT 1 FROM $nsqlite_schema WHERE type = 'trigger' AND tbl_name = $t COLLATE NOCASE",
         .returnsInserted = true,
         .isLocal = true};
     // The file is read only now.

@@ -42,23 +42,24 @@ constexpr std::u16string_view commitsOnMariadb[] = {
 // What the catalogues say: see table_facts.h.
 constexpr std::u16string_view postgresColumns =
     u"SELECT CASE WHEN attgenerated <> '' THEN 'w' WHEN attidentity <> '' OR pg_get_expr(adbin, adrelid) "
-    u"LIKE "
-    u"'nextval(%' THEN 'n' ELSE 'c' END || attname FROM pg_attribute LEFT JOIN pg_attrdef ON adrelid = "
-    u"attrelid AND adnum = attnum WHERE attrelid = to_regclass($q) AND attnum > 0 AND NOT attisdropped";
+    u"LIKE 'nextval(%' THEN 'n' ELSE 'c' END || attname FROM pg_attribute LEFT JOIN pg_attrdef ON adrelid = "
+    u"attrelid AND adnum = attnum WHERE attrelid = to_regclass($q) AND attnum > 0 AND NOT attisdropped "
+    u"UNION ALL SELECT 's' || attname FROM pg_constraint JOIN pg_attribute ON attrelid = conrelid AND "
+    u"attnum = ANY (conkey) WHERE contype = 'f' AND conrelid = to_regclass($q) AND confrelid = conrelid";
 constexpr std::u16string_view postgresDependents =
-    u"SELECT CASE conrelid WHEN confrelid THEN 's' || attname ELSE 'r' END FROM pg_constraint JOIN "
-    u"pg_attribute ON attrelid = conrelid AND attnum = ANY (conkey) WHERE contype = 'f' AND "
-    u"confrelid = to_regclass($q) UNION ALL SELECT 't' FROM pg_trigger WHERE tgrelid = to_regclass($q) AND "
-    u"NOT tgisinternal UNION ALL SELECT 't' FROM pg_class WHERE oid = to_regclass($q) AND relkind NOT IN "
-    u"('r', 'p')";
+    u"SELECT 1 FROM pg_constraint WHERE contype = 'f' AND confrelid = to_regclass($q) UNION ALL "
+    u"SELECT 1 FROM pg_trigger WHERE tgrelid = to_regclass($q) AND NOT tgisinternal UNION ALL "
+    u"SELECT 1 FROM pg_class WHERE oid = to_regclass($q) AND relkind NOT IN ('r', 'p')";
 constexpr std::u16string_view mariadbColumns =
     u"SELECT concat(if(is_generated = 'NEVER', 'c', 'w'), column_name) FROM information_schema.columns "
-    u"WHERE table_schema = coalesce($o, database()) AND table_name = $t";
+    u"WHERE table_schema = coalesce($o, database()) AND table_name = $t UNION ALL "
+    u"SELECT concat('s', column_name) FROM information_schema.key_column_usage WHERE table_schema = "
+    u"coalesce($o, database()) AND table_name = $t AND referenced_table_schema = table_schema AND "
+    u"referenced_table_name = table_name";
 constexpr std::u16string_view mariadbDependents =
-    u"SELECT if(table_name = referenced_table_name, concat('s', column_name), 'r') FROM "
-    u"information_schema.key_column_usage WHERE referenced_table_schema = coalesce($o, database()) "
-    u"AND referenced_table_name = $t UNION ALL SELECT 't' FROM information_schema.triggers WHERE "
-    u"event_object_schema = coalesce($o, database()) AND event_object_table = $t UNION ALL SELECT 't' FROM "
+    u"SELECT 1 FROM information_schema.key_column_usage WHERE referenced_table_schema = coalesce($o, "
+    u"database()) AND referenced_table_name = $t UNION ALL SELECT 1 FROM information_schema.triggers WHERE "
+    u"event_object_schema = coalesce($o, database()) AND event_object_table = $t UNION ALL SELECT 1 FROM "
     u"information_schema.tables WHERE table_schema = coalesce($o, database()) AND table_name = $t AND "
     u"table_type <> 'BASE TABLE'";
 

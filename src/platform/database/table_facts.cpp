@@ -52,21 +52,19 @@ TableColumns tableColumns(Database& database, std::u16string_view table) {
     }
     for (const std::u16string& answer : known->second) {
         const std::u16string name = toLower(std::u16string_view(answer).substr(1));
-        (answer.front() == u'w' ? columns.workedOut : columns.written).push_back(name);
-        if (answer.front() == u'n') columns.numbered.push_back(name);
+        const char16_t sign = answer.front();
+        auto& names = sign == u'w' ? columns.workedOut : sign == u's' ? columns.references : columns.written;
+        names.push_back(name);
+        if (sign == u'n') columns.numbered.push_back(name);
     }
     return columns;
 }
 
-TableDependents tableDependents(Database& database, std::u16string_view table) {
+bool hasDependents(Database& database, std::u16string_view table) {
     const std::u16string_view query = database.tableFacts.dependents;
-    if (query.empty() || table.empty()) return {};
+    if (query.empty() || table.empty()) return true;
     const auto answers = textsOf(database, questionAbout(database, query, table));
-    if (!answers) return {};
-    TableDependents dependents{.areThere = !answers->empty()};
-    for (const std::u16string& answer : *answers)
-        if (answer.starts_with(u's')) dependents.references.push_back(toLower(answer.substr(1)));
-    return dependents;
+    return !answers || !answers->empty();
 }
 
 bool mayRead(Database& database, const std::u16string& select) {

@@ -17,10 +17,9 @@ struct TableFacts {
     // row. "$q" stands for the name of the table as statements have it, "$t" and "$o" for its parts, and "$n"
     // for what stands before the name of another one beside it.
     // "c" for each column, "w" for one that is worked out from others, "n" for one that the database numbers
-    // although the cursor doesn't say so:
+    // although the cursor doesn't say so, and once more "s" for one that refers to the table itself:
     std::u16string_view columns = {};
-    // "t" for a trigger, or when the table is a view, "r" for a reference from another table, "s" for a
-    // column that refers to the table itself:
+    // Something for each trigger and reference to the table, or when it is a view:
     std::u16string_view dependents = {};
     // Whether an INSERT that ends with RETURNING gives back what the database made of its row.
     bool returnsInserted = false;
@@ -41,17 +40,13 @@ Result<std::vector<std::u16string>> textsOf(Database&, std::u16string_view query
 // quotes where it needs them.
 struct TableColumns {
     std::vector<std::u16string> written, workedOut;
-    std::vector<std::u16string> numbered;  // of those that are written
+    std::vector<std::u16string> numbered, references;  // of these
 };
 TableColumns tableColumns(Database&, std::u16string_view table);
 
-// What happens to others when a record comes, goes or gets another key. What the database can't tell counts
-// as there. Asked anew each time: others may have been added.
-struct TableDependents {
-    bool areThere = true;
-    std::vector<std::u16string> references = {};  // columns by which its rows refer to each other
-};
-TableDependents tableDependents(Database&, std::u16string_view table);
+// Whether something happens to others when a record comes, goes or gets another key, or the database can't
+// tell. Asked anew each time: others may have been added.
+bool hasDependents(Database&, std::u16string_view table);
 
 // Whether the user may read what a select without conditions reads. Asked once for each connection.
 bool mayRead(Database&, const std::u16string& select);
