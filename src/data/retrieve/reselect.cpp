@@ -24,14 +24,7 @@ std::vector<int> columnsToRead(const RVUpdateContext& context) {
 bool rvReselectBuildSelect(RVUpdateContext& context, const std::vector<int>& columns) {
     UpdateStatement& statement = context.statement;
     statement.useLiterals();
-    statement.start(u"SELECT ");
-    for (int column : columns) {
-        if (column != columns.front()) statement.text += u", ";
-        statement.text += context.columns[column].name;
-    }
-    statement.text += u" FROM ";
-    statement.text += context.updateTable;
-    statement.text += u" WHERE ";
+    statement.start(context.select(columns) + u" WHERE ");
     return statement.appendKey(context.row());
 }
 

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <deque>
+#include <optional>
+#include <set>
 #include <utility>
 
 #include "core/attributes/text_value.h"
@@ -29,15 +31,16 @@ CellVersion storedVersion(const RowSet& rows, const RVRowRecord& row, int column
     return isChanged ? CellVersion::Original : CellVersion::Current;
 }
 
-// Whether a statement of the run has written the item.
-bool wrote(const WrittenRows& run, std::uint32_t row, int column) {
-    for (std::size_t i = run.rows.size(); i-- > 0;) {
-        if (run.rows[i].id != row) continue;
-        if (run.rows[i].marks.isNew) return true;
-        for (std::size_t at = i > 0 ? run.rows[i - 1].originalsEnd : 0; at < run.rows[i].originalsEnd; ++at)
-            if (run.originals[at].column == column) return true;
+// The items that the statements of a run have written, by row and column. A new row is written as a whole: 0.
+using Items = std::set<std::pair<std::uint32_t, int>>;
+Items itemsOf(const WrittenRows& run) {
+    Items items;
+    std::size_t at = 0;
+    for (const WrittenRows::Row& row : run.rows) {
+        if (row.marks.isNew) items.emplace(row.id, 0);
+        for (; at < row.originalsEnd; ++at) items.emplace(row.id, run.originals[at].column);
     }
-    return false;
+    return items;
 }
 
 class BackReader {
@@ -45,17 +48,10 @@ class BackReader {
     explicit BackReader(RVUpdateContext& context)
         : context_(context),
           rows_(context.rows),
-          columns_(context.columns.keys),
+          columns_(context.columns.toRead),
           keys_(context.columns.keys.size()),
+          select_(context.select(columns_) + u" WHERE "),
           where_(context.table, context.columns, *context.database) {
-        for (int column = 1; column <= context.columns.count(); ++column)
-            if (context.columns[column].isRead && !context.table.column(column).key)
-                columns_.push_back(column);
-        for (int column : columns_) {
-            select_ += select_.empty() ? u"SELECT " : u", ";
-            select_ += context.columns[column].name;
-        }
-        select_ += u" FROM " + context.updateTable + u" WHERE ";
         where_.useLiterals();
         forAllThatShow(context.instance, [&](RVInstance& control) {
             const RVTableBlock& table = *control.table;
@@ -192,25 +188,32 @@ class BackReader {
         return true;
     }
 
-    bool differs(const RVRowRecord& row, int column, const CellValue& value) const {
+    bool wrote(const RVRowRecord& row, int column) {
+        if (!items_) items_ = itemsOf(*context_.written);
+        return items_->contains({row.id, 0}) || items_->contains({row.id, column});
+    }
+
+    bool differs(const RVRowRecord& row, int column, const CellValue& value) {
         const CellVersion stored = storedVersion(rows_, row, column);
         if (rows_.isKnown(row, column) && sameValue(value, rows_.value(row, column, stored))) return false;
         // What people see while they change it they shall not take for what somebody else wrote meanwhile.
         const bool isChanged = stored == CellVersion::Original;
         const bool isTyped = std::ranges::find(typed_, std::pair(row.id, column)) != typed_.end();
-        return !(isChanged || isTyped) || wrote(*context_.written, row.id, column);
+        return !(isChanged || isTyped) || wrote(row, column);
     }
 
     RVUpdateContext& context_;
     RowSet& rows_;
-    std::vector<int> columns_;  // the keys, and what else is read
-    const std::size_t keys_;
-    std::u16string select_, prepared_;
+    const std::vector<int>& columns_;
+    const std::size_t keys_;  // the first of them
+    const std::u16string select_;
+    std::u16string prepared_;
     UpdateStatement where_;
     Compared keysAre_ = Compared::Key;
     std::unique_ptr<DbCursor> cursor_;
     bool isPossible_ = true;
     std::vector<std::pair<std::uint32_t, int>> typed_;  // cells in which people are
+    std::optional<Items> items_;                        // once they are needed
 };
 
 }  // namespace

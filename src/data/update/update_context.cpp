@@ -94,13 +94,15 @@ bool RVUpdateContext::findRow() {
 
 bool RVUpdateContext::mayRead() {
     if (mayRead_) return *mayRead_;
-    std::u16string select;
-    for (int column = 1; column <= columns.count(); ++column)
-        if (columns[column].isRead || table.column(column).key)
-            select.append(select.empty() ? u"SELECT " : u", ").append(columns[column].name);
-    mayRead_ = !onlyProcedures && !columns.keys.empty() &&
-               rowvane::mayRead(*database, select + u" FROM " + updateTable);
+    mayRead_ =
+        !onlyProcedures && !columns.keys.empty() && rowvane::mayRead(*database, select(columns.toRead));
     return *mayRead_;
+}
+
+std::u16string RVUpdateContext::select(const std::vector<int>& some) const {
+    std::u16string text;
+    for (int column : some) text.append(text.empty() ? u"SELECT " : u", ").append(columns[column].name);
+    return text + u" FROM " + updateTable;
 }
 
 Error movedRowError() {

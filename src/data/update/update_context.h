@@ -72,6 +72,8 @@ class RVUpdateContext {
     std::set<std::pair<std::uint32_t, int>> followers;
     // Whether the user may read what he writes.
     bool mayRead();
+    // "SELECT a, b FROM t"
+    std::u16string select(const std::vector<int>& columns) const;
 
     // What the update has written, until it is known whether that stays. None for a reselect.
     std::shared_ptr<WrittenRows> written;
