@@ -351,7 +351,7 @@ def retrieve(report, *arguments):
                                                          len(texts), 0))
 
 
-_CODES = {"csv": 3, "dbf": 8, "dif": 6, "emf": 21, "fo": 18, "hlx": 12, "html": 16, "pdf": 19, "slk": 4, "sql": 9,
+_CODES = {"csv": 3, "dbf": 9, "dif": 7, "emf": 21, "fo": 18, "hlx": 12, "html": 16, "pdf": 19, "slk": 4, "sql": 10,
           "wk1": 6, "wks": 5, "wmf": 13, "xls": 20, "xml": 17}
 
 

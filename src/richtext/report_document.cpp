@@ -9,6 +9,7 @@
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/current_cell.h"
+#include "expr/depends.h"
 #include "expr/evaluate.h"
 #include "expr/page_layout.h"
 #include "objects/column_data.h"
@@ -196,23 +197,25 @@ std::shared_ptr<const TextFlow> ReportDocument::flow(RVInstance& instance, const
                                                      std::int32_t row) {
     const RichText& source = text(instance, band.kind());
     const RVPageLayout* pages = instance.evaluation.pages;
-    Moment now{band.kind(),           row, pages ? pages->page(row) : 1, pages ? pages->pageCount(row) : 1,
-               instance.table->now(), {}};
+    const std::int32_t page = pages ? pages->page(row) : 1;
+    Moment now{band.kind(), row, pages ? pages->pageCount(row) : 1, instance.table->now(), {}};
     if (const std::u16string* typed = typedText(instance, row)) now.typed = *typed;
     for (const Set& set : lately_)
-        if (set.moment == now) return set.flow;
+        if (set.page.value_or(page) == page && set.moment == now) return set.flow;
     FlowSpace space = flowSpace_;
     if (band.kind() != RVBandKind::Detail) space.pageHeight = 0;
+    bool isOfPage = !rvDependencies(instance).page.empty();
     const auto valueOf = [&](const FieldPiece& field) -> FieldValue {
         if (field.kind == FieldPiece::Kind::Merge) return fieldValue(instance, field, row);
         // It is laid out before anybody knows its numbers.
-        return {.text = u"1",
-                .shown = digits(field.kind == FieldPiece::Kind::Page ? now.page : now.pageCount)};
+        const bool isPage = field.kind == FieldPiece::Kind::Page;
+        isOfPage |= isPage;
+        return {.text = u"1", .shown = digits(isPage ? page : now.pageCount)};
     };
     auto made = std::make_shared<const TextFlow>(setText(source, space, valueOf));
     constexpr std::size_t most = 16;
     if (lately_.size() == most) lately_.pop_front();
-    lately_.push_back({now, made});
+    lately_.push_back({std::move(now), isOfPage ? std::optional(page) : std::nullopt, made});
     return made;
 }
 

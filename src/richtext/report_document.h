@@ -34,10 +34,10 @@ class ReportDocument {
         bool isRead = false;
         RichDocument document;
     };
-    // What a text was set for: expressions may ask for the page on which it stands.
+    // What a text was set for.
     struct Moment {
         RVBandKind band;
-        std::int32_t row, page, pageCount;
+        std::int32_t row, pageCount;
         RowLog::Moment rows;
         std::optional<std::u16string> typed;
 
@@ -45,6 +45,7 @@ class ReportDocument {
     };
     struct Set {
         Moment moment;
+        std::optional<std::int32_t> page;  // none where all pages have the same text
         std::shared_ptr<const TextFlow> flow;
     };
 
@@ -53,7 +54,6 @@ class ReportDocument {
     const RichDocument& read(Text&, const std::u16string& source);
 
     Text detail_, header_, footer_, initial_;
-    RichTextSpace space_;
     FlowSpace flowSpace_;
     int margin_ = 0;
     std::deque<Set> lately_;

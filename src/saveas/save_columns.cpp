@@ -1,8 +1,10 @@
 #include <memory>
 #include <vector>
 
+#include "core/definition/load_library.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
+#include "data/transaction.h"
 #include "platform/database/sql_text.h"
 #include "platform/text/text.h"
 #include "saveas/column_writer.h"
@@ -61,12 +63,21 @@ Result<std::vector<int>> addColumns(ColumnWriter& writer, const RVTableBlock& ta
     return numbers;
 }
 
+// From which the rows came: also a report inside another, or one that shows the rows of another, has no
+// connection of its own.
+std::shared_ptr<Database> databaseOf(RVInstance& instance) {
+    RVInstance& nearest = connectedControl(instance);
+    const RVInstance& connected =
+        hasTransaction(nearest) ? nearest : connectedControl(outermostReport(instance));
+    const RVTransaction& transaction = connected.table->transaction;
+    return transaction.bound ? transaction.bound : transaction.current;
+}
+
 }  // namespace
 
 Status saveColumns(RVInstance& instance, const SaveJob& job) {
     const RVTableBlock& table = *instance.table;
-    const RVTransaction& transaction = table.transaction;
-    const std::shared_ptr<Database>& database = transaction.bound ? transaction.bound : transaction.current;
+    const std::shared_ptr<Database> database = databaseOf(instance);
     const std::unique_ptr<ColumnWriter> writer = job.format.makeWriter();
     if (Status status = writer->open(toUtf8(job.fileName), {job.headings, job.encoding, database.get()});
         !status)

@@ -7,11 +7,13 @@
 
 #include "core/definition/compile.h"
 #include "core/rows/table_block.h"
+#include "data/exchange/sharing.h"
 #include "platform/files.h"
 #include "platform/text/text.h"
 #include "platform/values/datetime.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/user_interface.h"
+#include "tests/support/fake_database.h"
 
 namespace rowvane {
 
@@ -135,6 +137,21 @@ TEST_F(SaveAsTest, CutsNoCharacterOfAWorkbookInHalves) {
             ++records;
         }
         EXPECT_GT(records, 0);
+    }
+}
+
+// Also where the connection belongs to another control.
+TEST_F(SaveAsTest, WritesStatementsAsTheDatabaseOfTheRowsNeedsThem) {
+    auto owner = compile(employees, u"\"A\",1");
+    const auto database = std::make_shared<FakeDatabase>();
+    database->manners.nameQuote = u'`';
+    owner->table->transaction.bound = database;
+    auto other = compile(employees, u""), inner = compile(employees, u"\"A\",1");
+    ASSERT_EQ(shareData(*owner, *other), 0);
+    inner->parent = owner.get();
+    for (RVInstance* control : {owner.get(), other.get(), inner.get()}) {
+        EXPECT_EQ(1, save(*control, 10));
+        EXPECT_EQ("INSERT INTO `emp` (`dept`, `amt`) VALUES ('A', 1);\r\n", file());
     }
 }
 

@@ -127,7 +127,8 @@ class Reports(unittest.TestCase):
     def test_saves_as_the_ending_says(self):
         made = rowvane.report_of([("N", 2003)], ["region", "year"])
         file = os.path.join(self.folder.name, "sales")
-        for ending, start in [(".pdf", b"%PDF"), (".txt", b"N,2003"), ("", b"N,2003")]:
+        for ending, start in [(".pdf", b"%PDF"), (".sql", b"INSERT INTO"), (".dif", b"TABLE"), (".dbf", b"\3"),
+                              (".txt", b"N,2003"), ("", b"N,2003")]:
             rowvane.save(made, file + ending)
             with open(file + ending, "rb") as saved:
                 self.assertTrue(saved.read().startswith(start))
