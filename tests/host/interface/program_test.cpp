@@ -90,8 +90,10 @@ TEST_F(Program, WritesADefinitionForASelect) {
     EXPECT_EQ(run(select + "--style 'style(type=group) group(1)' -a A -o made.html -o again.rv"), "");
     EXPECT_THAT(content("made.html"), testing::HasSubstr("position:"));
     EXPECT_EQ(content("again.rv"), content("made.rv"));
-    EXPECT_THAT(run(select + "--style 'style(type=graph)' -a A -o graph.pdf"),
-                testing::HasSubstr("The graph is empty until it knows what to show"));
+    EXPECT_THAT(run(select + "--style 'style(type=graph)' -a A -o graph.pdf -q rowvane.print.orientation"),
+                testing::AllOf(testing::HasSubstr("The graph is empty until it knows what to show"),
+                               testing::EndsWith("\n1\n")))
+        << "a graph lies across, where its names have room";
     EXPECT_THAT(run(select + "--style 'style(type=crosstab)' -a A -o crosstab.pdf"),
                 testing::HasSubstr("It needs crosstab(rows="));
     const std::string crosstab =
