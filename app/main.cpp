@@ -15,6 +15,11 @@
 
 namespace {
 
+void tell(const std::exception& error) {
+    waitForInterruption();
+    std::cerr << "rowvane: " << error.what() << '\n';
+}
+
 // A definition is whole without rows, and may be what has to be mended before there are any.
 void retrieve(Report& report, const Options& options) {
     const auto isDefinition = [](const Output& output) { return output.format->holdsDefinition(); };
@@ -56,11 +61,19 @@ bool run(const Options& options) {
     for (const std::string& request : options.requests) report.describe(request, std::cout);
     if (!std::cout.flush()) throw std::runtime_error("The standard output takes no more.");
 
-    for (const Output& output : options.outputs) report.write(output, options);
+    bool areWritten = true;
+    for (const Output& output : options.outputs) {
+        try {
+            report.write(output, options);
+        } catch (const std::runtime_error& error) {  // the others may find their place
+            tell(error);
+            areWritten = false;
+        }
+    }
     if (!hasDatabase && report.isComposite() && !report.isComplete())
         std::cerr << "rowvane: Reports whose rows are in a database need a --database.\n";
     if (desktop) desktop->run();
-    return report.isComplete();
+    return areWritten && report.isComplete();
 }
 
 }  // namespace
@@ -77,8 +90,7 @@ int main(int count, char** words) {
         }
         return run(options) ? 0 : 1;
     } catch (const std::exception& error) {
-        waitForInterruption();
-        std::cerr << "rowvane: " << error.what() << '\n';
+        tell(error);
         return 1;
     }
 }

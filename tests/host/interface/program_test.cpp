@@ -434,6 +434,13 @@ TEST_F(Program, ExplainsStatementsAndFunctions) {
     EXPECT_EQ(status, 0);
 }
 
+TEST_F(Program, WritesTheOtherFilesWhereOneCantBe) {
+    EXPECT_THAT(run("staff.rv -d staff.db -a 25 -o none/staff.csv -o staff.csv"),
+                testing::StartsWith("rowvane: none/staff.csv: "));
+    EXPECT_EQ(status, 1);
+    EXPECT_EQ(content("staff.csv"), "dept,amt\r\nB,30\r\n");
+}
+
 TEST_F(Program, TellsWhatWentWrong) {
     struct {
         const char* arguments;
