@@ -263,8 +263,8 @@ std::u16string Report::definitionFor(const std::string& select, const std::strin
     if (reason.find("data type") != reason.npos) reason += " Leave pictures and documents out of the select.";
     if (reason.starts_with("Style string"))
         reason +=
-            " Its types are tabular, grid, form, label, group, crosstab, tree, graph and richtext: "
-            "'style(type=grid)'.";
+            " Its types are tabular, grid, form, label, group, tree, gridtree, crosstab, graph and richtext: "
+            "'style(type=grid)'. Those with groups name their columns: 'style(type=tree) group(1)'.";
     throw std::runtime_error(reason);
 }
 
