@@ -492,6 +492,10 @@ std::int32_t RVNestedReport::heightThere(std::int32_t row, FontSource fonts) {
     return layOut(row, holds ? found->second.place : NestedPlace(), fonts);
 }
 
+bool RVNestedReport::sizesItself() {
+    return object_.heightAutosize && !(prepare() && child_->style == RVPresentationStyle::Graph);
+}
+
 std::optional<std::int32_t> RVNestedReport::crosstabWidth(std::int32_t row) {
     if (!parent_.table || !parent_.table->row(row) || !prepare()) return std::nullopt;
     if (child_->style != RVPresentationStyle::Crosstab || !rowsFor(row)) return std::nullopt;
@@ -554,7 +558,7 @@ RVNestedReport::Part RVNestedReport::partOn(const LaidOut& laidOut, std::int32_t
 
 std::optional<RVNestedReport::Shown> RVNestedReport::showIn(const Rect& room, const Rect& update,
                                                             std::int32_t row, FontSource fonts) {
-    const std::int32_t needed = object_.heightAutosize
+    const std::int32_t needed = sizesItself()
                                     ? heightThere(row, fonts)
                                     : layOut(row, {.height = std::max(room.height(), 1)}, fonts);
     if (needed == 0) return std::nullopt;

@@ -49,6 +49,8 @@ class RVNestedReport {
 
     // Lays out what belongs to a row. The height that it takes there; 0 when there is nothing to show.
     std::int32_t layOut(std::int32_t row, const NestedPlace&, FontSource);
+    // Whether the object is as high as what it shows. A graph has no height of its own: it fills its place.
+    bool sizesItself();
     // How wide a crosstab is, which shows all its columns however wide its object is; none for other reports.
     std::optional<std::int32_t> crosstabWidth(std::int32_t row);
     // How wide a grid is with all its columns; none for other reports, and when there is nothing to show.

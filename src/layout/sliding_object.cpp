@@ -237,7 +237,7 @@ void RVSlidingObject::arrange(Placed& placed, const PagePlace& page, std::int32_
     for (std::size_t i : order) {
         PlacedObject& object = placed.objects[i];
         object.rect = object.rect.movedBy(0, topOf(placed, i) - object.rect.top);
-        if (object.gob->heightAutosize && object.gob->kind() == RVGobKind::Report)
+        if (object.gob->kind() == RVGobKind::Report && nestedIn(*object.gob).sizesItself())
             object.rect.bottom = object.rect.top + reportHeight(placed, i, page);
         else if (placed.designed[i].top < shownHeight &&
                  page.cuts(object.rect.top, std::min(object.rect.bottom, shownHeight + placed.moved())))
@@ -285,7 +285,7 @@ void RVSlidingObject::moveToNextPage(Placed& placed, std::size_t object, const P
         const PlacedObject& beside = placed.objects[i];
         const bool isPlaced = other.top < designed.top || (other.top == designed.top && i < object);
         if (!isPlaced || beside.rect.top >= end) continue;
-        const bool isReport = beside.gob->kind() == RVGobKind::Report && beside.gob->heightAutosize;
+        const bool isReport = beside.gob->kind() == RVGobKind::Report && nestedIn(*beside.gob).sizesItself();
         const bool isCutText = placed.lineHeights[i] > 0 && page.cuts(beside.rect.top, beside.rect.bottom);
         const bool isOnLine = middleOf(other) >= designed.top && other.height() <= 2 * designed.height();
         if (isOnLine && !isReport && !isCutText)

@@ -403,6 +403,20 @@ TEST_F(Nested, CompositePutsReportsOneBelowTheOther) {
                 ElementsAre("31 Cid, 51 Dora, 71 Eve, ", "26 Cid, 46 Dora, 66 Eve, ", "26 Ann, 46 Bob, "));
 }
 
+TEST_F(Nested, GraphsFillTheirPlaceThoughItSizesItself) {
+    add(u"chart",
+        u"release 10.5; rowvane(units=1 processing=3) header(height=0) detail(height=0) "
+        u"table(column=(type=char(9) name=a dbname=\"a\")) data(\"A\") "
+        u"graph(name=gr_1 band=background x=\"1\" y=\"1\" height=\"1\" width=\"1\" sizetodisplay=1 "
+        u"graphtype=\"7\" category=\"a\" values=\"1\")");
+    auto instance = departments(
+        u"report(band=detail name=b x=\"100\" y=\"0\" width=\"99\" height=\"70\" height.autosize=yes "
+        u"dataobject=\"chart\")");
+    EXPECT_THAT(pages(*instance, 300),
+                ElementsAre(testing::AllOf(testing::HasSubstr(" A, "), testing::HasSubstr("86 Empty, "),
+                                           testing::HasSubstr("156 Lab, "))));
+}
+
 TEST_F(Nested, CompositeLeavesNoPageEmptyBetweenItsReports) {
     auto child = [](std::u16string y) {
         return u"report(band=detail x=\"0\" y=\"" + y +
