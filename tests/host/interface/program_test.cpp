@@ -420,6 +420,22 @@ TEST_F(Program, TellsWhatAReportLacks) {
     }
 }
 
+TEST_F(Program, ColorsGraphsInAFolderAsAlone) {
+    std::ofstream(folder + "chart.rv")
+        << "release 10.5; rowvane(units=1 processing=3) detail(height=0) "
+           "table(column=(type=char(9) name=a dbname=\"a\")) data(\"A\") "
+           "graph(name=gr_1 band=background x=\"1\" y=\"1\" width=\"1\" height=\"1\" sizetodisplay=1 "
+           "graphtype=\"7\" category=\"a\" values=\"1\")";
+    std::ofstream(folder + "folder.rv")
+        << "release 10.5; rowvane(units=1 processing=5) detail(height=200) "
+           "table(column=(type=char(1) name=a dbname=\"a\") unbound=\"yes\") "
+           "report(band=detail name=b x=\"0\" y=\"0\" width=\"200\" height=\"200\" dataobject=\"chart\")";
+    for (const char* name : {"chart", "folder"}) {
+        EXPECT_EQ(run(name + std::string(".rv -o ") + name + ".emf"), "");
+        EXPECT_THAT(content(name + std::string(".emf")), testing::HasSubstr("\x24\x52\x7A")) << name;
+    }
+}
+
 TEST_F(Program, WarnsOfPagesThatAreNotItsOwn) {
     std::ofstream(folder + "a-2.png") << "another";
     EXPECT_THAT(run("staff.rv -d staff.db -a 0 -o a.png"), testing::HasSubstr("a-2.png"));
