@@ -57,6 +57,7 @@ XmlNode valueElement(std::u16string_view name) {
 XmlNode patternOfColumns(RVInstance& instance, const std::u16string& rootName, bool inGroups) {
     nameColumns(instance);
     if (instance.style == RVPresentationStyle::Composite) {
+        objectNames(instance, Listed::Objects);  // all have one then, by which the pattern calls them
         XmlNode root = element(rootName);
         for (const auto& object : instance.detail->objects()) {
             if (object->kind() != RVGobKind::Report) continue;

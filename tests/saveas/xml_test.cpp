@@ -199,6 +199,12 @@ TEST(SaveXml, HoldsReportsInReports) {
         u"\"A\",\"x\",1,null,null");
     instance->libraries = {library.u16string()};
     const std::string document = xml(*instance);
+    auto composite = compileDefinition(
+        u"release 10.5; rowvane(units=1 processing=5) detail(height=20) "
+        u"table(column=(type=char(1) name=a dbname=\"a\")) data(\"x\") "
+        u"report(band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" dataobject=\"pets\")");
+    composite->libraries = instance->libraries;
+    EXPECT_NE(xml(*composite).find("<pets><pets_row><pet>cat</pet>"), std::string::npos) << xml(*composite);
     std::filesystem::remove(library);
     EXPECT_TRUE(
         document.ends_with("<e><r><id>1</id><p><pets_row><pet>cat</pet></pets_row><pets_row><pet>dog</pet>"
