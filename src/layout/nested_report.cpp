@@ -558,9 +558,8 @@ RVNestedReport::Part RVNestedReport::partOn(const LaidOut& laidOut, std::int32_t
 
 std::optional<RVNestedReport::Shown> RVNestedReport::showIn(const Rect& room, const Rect& update,
                                                             std::int32_t row, FontSource fonts) {
-    const std::int32_t needed = sizesItself()
-                                    ? heightThere(row, fonts)
-                                    : layOut(row, {.height = std::max(room.height(), 1)}, fonts);
+    const std::int32_t needed =
+        sizesItself() ? heightThere(row, fonts) : layOut(row, {.height = std::max(room.height(), 1)}, fonts);
     if (needed == 0) return std::nullopt;
     LaidOut& laidOut = found_.laidOut.at(parent_.table->row(row)->id);
     const std::int32_t pageHeight = laidOut.place.pageHeight;
