@@ -456,16 +456,34 @@ bool Report::hasHeadings(const std::string& file) {
         return text;
     };
     const char separator = lower(file).ends_with(".csv") ? ',' : '\t';
-    std::istringstream fields(lower(line));
-    std::string field;
-    for (int column = 1; std::getline(fields, field, separator); ++column) {
+    const auto isNameOf = [&](const std::string& field, int column) {
         const std::string number = "#" + std::to_string(column);
         const std::string inDatabase = lower(property(number + ".dbname"));
-        if (field != lower(property(number + ".name")) && field != lower(property(number + ".dbalias")) &&
-            field != inDatabase.substr(inDatabase.rfind('.') + 1))
+        return field == lower(property(number + ".name")) || field == lower(property(number + ".dbalias")) ||
+               field == inDatabase.substr(inDatabase.rfind('.') + 1);
+    };
+    const auto isNameOfAny =
+        [&, count = std::atoi(property("rowvane.column.count").c_str())](const std::string& field) {
+            for (int column = 1; column <= count; ++column)
+                if (isNameOf(field, column)) return true;
             return false;
+        };
+    std::istringstream fields(lower(line));
+    std::string field;
+    bool areInOrder = true;
+    for (int column = 1; std::getline(fields, field, separator); ++column) {
+        if (isNameOf(field, column)) continue;
+        areInOrder = false;
+        if (!isNameOfAny(field)) return false;
     }
+    if (!areInOrder) throw std::runtime_error(file + ": " + columnOrder());
     return !line.empty();
+}
+
+std::string Report::columnOrder() {
+    std::string columns = property("rowvane.table.columns");
+    std::ranges::replace(columns, '\t', ',');
+    return "The columns have to be, in this order: " + columns;
 }
 
 void Report::import(const std::string& file) {
@@ -475,13 +493,9 @@ void Report::import(const std::string& file) {
     RVImportDescriptor source = {name.c_str(), byEnding, hasHeadings(file) ? 2 : 1, 0, 1, 0, 1};
     constexpr std::intptr_t noRows = -1, wrongValue = -4, unknownEnding = -8;
     const std::intptr_t count = send(RV_MSG_IMPORT, &source);
-    if (count == wrongValue) {
-        std::string columns = property("rowvane.table.columns");
-        std::ranges::replace(columns, '\t', ',');
+    if (count == wrongValue)
         fail(file + ": ", "A value doesn't fit.",
-             " It stands in row " + std::to_string(send(RV_MSG_ROW_COUNT)) +
-                 ". The columns have to be, in this order: " + columns);
-    }
+             " It stands in row " + std::to_string(send(RV_MSG_ROW_COUNT)) + ". " + columnOrder());
     if (count == unknownEnding)
         throw std::runtime_error(file + ": The ending has to be txt, csv, dbf or xml.");
     if (count < noRows) fail(file + ": ", "The rows can't be read.");
@@ -529,6 +543,9 @@ void Report::write(const Output& output, const Options& options) {
     // The settings of a definition tell how its PDF is made.
     const bool isPdf = std::string_view(output.format->ending) == "pdf";
     if (options.graph) return writeGraph(name, saveAs, options);
+    if (output.format->isData() && saveAs != RV_SAVE_XML && isComposite())
+        throw std::runtime_error(name +
+                                 ": A report that only holds others has no rows. Write each of these.");
     if (saveAs == Format::definition)
         return writeFile(name, property("rowvane.syntax") + rowsOfDefinition(control_.get()) + '\n');
     if (saveAs == Format::library) {

@@ -222,6 +222,10 @@ TEST_F(Program, PrintsReportsThatOnlyHoldOthers) {
     EXPECT_EQ(run("all.rv -d staff.db -o all.pdf"), "");
     run("all.rv --help; pdftotext all.pdf all.txt");
     EXPECT_THAT(content("all.txt"), testing::HasSubstr("Zürich"));
+    EXPECT_EQ(run("all.rv -d staff.db -o all.xml"), "");
+    EXPECT_THAT(content("all.xml"), testing::HasSubstr("Zürich"));
+    EXPECT_THAT(run("all.rv -d staff.db -o all.csv"), testing::HasSubstr("has no rows"));
+    EXPECT_EQ(status, 1);
 
     // Saved with its rows, it needs none of that any more.
     EXPECT_EQ(run("all.rv -d staff.db -o all.hlx"), "");
@@ -239,6 +243,10 @@ TEST_F(Program, FillsAReportFromAFile) {
     EXPECT_EQ(run("staff.rv --import more.csv -i plain.csv"), "C\t40\r\nD\t50\n");
     EXPECT_EQ(run("staff.rv -d staff.db -a 25 -i more.csv"), "B\t30\r\nC\t40\n");
     EXPECT_EQ(status, 0);
+    std::ofstream(folder + "turned.csv") << "amt,dept\r\n40,C\r\n";
+    EXPECT_EQ(run("staff.rv --import turned.csv"),
+              "rowvane: turned.csv: The columns have to be, in this order: dept,amt\n");
+    EXPECT_EQ(status, 1);
     // Files are headed as the select says, and are known again by that.
     EXPECT_EQ(run("-d staff.db -c 'SELECT dept AS team, sum(amt) AS \"All of it\" FROM staff' -o sums.rv -o "
                   "sums.csv"),
