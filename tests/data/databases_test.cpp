@@ -346,6 +346,26 @@ TEST_P(Databases, SaveTheRowsOfATree) {
     EXPECT_EQ(contents(u"SELECT id FROM tree"), "");
 }
 
+TEST_P(Databases, TellWhatBecomesOfReferencesToARowThatGoes) {
+    run(u"CREATE TABLE tree (id INTEGER PRIMARY KEY, up INTEGER, n INTEGER, FOREIGN KEY (up) REFERENCES tree "
+        u"(id) ON DELETE SET NULL)");
+    run(u"INSERT INTO tree VALUES (1, NULL, 0)");
+    run(u"INSERT INTO tree VALUES (2, 1, 0), (3, 1, 0)");
+    if (kind == "SQLite") run(u"PRAGMA foreign_keys = on");
+    auto instance = report(
+        u"column=(type=long key=yes update=yes name=id dbname=\"id\") column=(type=long update=yes name=up "
+        u"dbname=\"up\") column=(type=long update=yes name=n dbname=\"n\") retrieve=\"SELECT id, up, n FROM "
+        u"tree ORDER BY id\" update=\"tree\" updatewhere=1");
+    ASSERT_EQ(rvTableRetrieve(*instance), 3) << errorOf(*instance);
+    ASSERT_EQ(rvTableDeleteRow(*instance, 1, RVBuffer::Primary), 1);
+    for (int n : {1, 2}) {
+        ASSERT_EQ(rvItemSetTyped(*instance, {1, 3}, n), 0);
+        ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+        const RowSet& rows = instance->table->data();
+        for (const RVRowRecord* row : rows.primary) EXPECT_TRUE(rows.isNull(*row, 2));
+    }
+}
+
 TEST_P(Databases, UndoAnUpdateAsAWhole) {
     auto instance = employees(u"updatekeyinplace=yes");
     run(u"UPDATE emp SET pay = 5 WHERE id = 3");

@@ -68,7 +68,8 @@ class RVUpdateContext {
 
     // The database may keep rows otherwise than they were written.
     bool hasToRead = false;
-    // Those whose references followed the keys that other rows have left, and the columns of these.
+    // Those with references to keys that other rows have left, which the database may have changed, and the
+    // columns of these.
     std::set<std::pair<std::uint32_t, int>> followers;
     // Whether the user may read what he writes.
     bool mayRead();

@@ -87,7 +87,7 @@ class DbCursor {
     virtual Status bind(std::span<const DbParameter>) = 0;
     // Fills columns(). May execute a query to look at its first row: bind before.
     virtual Status describe() = 0;
-    // Answers how many rows a writing statement touched; below 0 when its key wasn't unique.
+    // Answers how many rows a writing statement touched.
     virtual Result<std::int64_t> execute() = 0;
     // Binds and executes a writing statement for many rows, whose values stand one behind the other. `done`
     // tells how many went well before one failed.
