@@ -174,7 +174,9 @@ void lowerCells(GeneratedReport& report) {
 
 // Upright if the report fits so, or nearly; else across, and in smaller letters if need be.
 void choosePaper(GeneratedReport& report) {
-    if (report.is(GeneratedReport::Labels) || report.is(GeneratedReport::Graph) || report.isPeoples("rowvane.print.paper.size")) return;
+    if (report.is(GeneratedReport::Labels) || report.is(GeneratedReport::Graph) ||
+        report.isPeoples("rowvane.print.paper.size"))
+        return;
     // The narrower one of A4 and letter, in pixels.
     constexpr double upright = 794, across = 1056, leastMargin = 24, usualMargin = 76;
     constexpr double littleSmaller = 90, smallest = 70;
