@@ -140,7 +140,6 @@ TEST(PostedRows, AreNoOthersOnPagesThatWereForgotten) {
     while (served.pages.size() < ServedPages::mostPages) served.addPage(served.pages.size());
     EXPECT_EQ(control.post(page + "((row 0 (())))", u"DeleteRow"), 1);
     control.context();
-    control.context();
     EXPECT_EQ(served.pages.size(), ServedPages::mostPages);
     EXPECT_EQ(control.post(page + "((row 0 (())))", u"DeleteRow"), -1);
     EXPECT_EQ(control.rows(), "2Bob 3Cid");

@@ -130,7 +130,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         const text = object.codeTable?.find(([shown]) => shown === typed)?.[1] ?? typed;
         this.exprCtx.currentText = text;
         const isMissing = object.required && (!isChanged || (text === "" && object.nilIsNull));
-        const value = this.bIsQueryMode ? text : object.readText(text, row);
+        const value = this.bIsQueryMode ? text || null : object.readText(text, row);
         let refusal = isMissing || !this.isValidItem(object, column, text, value, row) ? "keep" : "";
         if (!refusal) refusal = ["", "keep", "leave"][this.fire("ItemChanged", row + 1, column.name, typed)] ?? "";
         if (refusal) {
@@ -150,8 +150,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         this.forcingBackFocusTo = null;
         element.setCustomValidity("");
         element.isChosen = false;
-        const isNull = text === "" && object.nilIsNull;
-        this.changeItem(row, object.column, isNull ? null : value ?? null, element);
+        this.changeItem(row, object.column, value ?? null, element);
         element.shownText = typed;
         return true;
     },
