@@ -14,19 +14,21 @@ namespace rowvane {
 
 namespace {
 
-// What a function of the catalog answers: the wanted columns of each row as texts.
+// What a function of the catalog answers: the wanted columns of each row as texts. None when the driver
+// doesn't have it.
 template <typename Ask>
-std::vector<std::vector<std::u16string>> catalogRows(
+Result<std::vector<std::vector<std::u16string>>> catalogRows(
     const Result<std::shared_ptr<OdbcConnection>>& connection, std::initializer_list<SQLUSMALLINT> columns,
     Ask ask) {
     std::vector<std::vector<std::u16string>> rows;
-    if (!connection) return rows;
+    if (!connection) return connection.error();
     const OdbcLibrary& odbc = (*connection)->library();
     SQLHSTMT statement = nullptr;
     if (!SQL_SUCCEEDED(odbc.SQLAllocHandle(SQL_HANDLE_STMT, (*connection)->handle(), &statement)))
-        return rows;
-    if (SQL_SUCCEEDED(ask(odbc, statement))) {
-        while (SQL_SUCCEEDED(odbc.SQLFetch(statement))) {
+        return Error((*connection)->error());
+    SQLRETURN code = ask(odbc, statement);
+    if (SQL_SUCCEEDED(code)) {
+        while (SQL_SUCCEEDED(code = odbc.SQLFetch(statement))) {
             auto& row = rows.emplace_back();
             for (SQLUSMALLINT column : columns) {
                 std::u16string text(256, u'\0');
@@ -37,7 +39,10 @@ std::vector<std::vector<std::u16string>> catalogRows(
             }
         }
     }
+    std::optional<OdbcError> error;
+    if (code != SQL_NO_DATA) error = (*connection)->error(SQL_HANDLE_STMT, statement);
     odbc.SQLFreeHandle(SQL_HANDLE_STMT, statement);
+    if (error && error->state != u"IM001" && error->state != u"HYC00") return Error(*error);
     return rows;
 }
 
@@ -402,7 +407,8 @@ Result<std::vector<std::u16string>> OdbcDatabase::keyColumns(const std::u16strin
         return odbc.SQLPrimaryKeysW(statement, optionalText(catalog), lengthOf(catalog), optionalText(schema),
                                     lengthOf(schema), odbcText(table.c_str()), lengthOf(table));
     });
-    for (const auto& row : rows) keys.push_back(row.front());
+    if (!rows) return rows.error();
+    for (const auto& row : *rows) keys.push_back(row.front());
     return keys;
 }
 
@@ -519,10 +525,11 @@ std::u16string OdbcDatabase::currentOwner() {
     return owner && !owner->empty() ? owner->front() : userName;
 }
 
-const OdbcDatabase::Procedure& OdbcDatabase::procedure(const std::u16string& name) {
-    const auto [entry, isNew] = procedures_.try_emplace(name);
-    if (isNew) entry->second = {isFunction(name), parametersOf(name)};
-    return entry->second;
+Result<const OdbcDatabase::Procedure*> OdbcDatabase::procedure(const std::u16string& name) {
+    if (const auto known = procedures_.find(name); known != procedures_.end()) return &known->second;
+    auto parameters = parametersOf(name);
+    if (!parameters) return parameters.error();
+    return &(procedures_[name] = {isFunction(name), std::move(*parameters)});
 }
 
 bool OdbcDatabase::isFunction(std::u16string_view name) {
@@ -553,7 +560,7 @@ Result<std::u16string> OdbcDatabase::callOf(std::u16string_view call) {
     return (isFunction(name) ? u"SELECT * FROM " : u"CALL ") + name + arguments;
 }
 
-std::vector<OdbcDatabase::Parameter> OdbcDatabase::parametersOf(std::u16string_view name) {
+Result<std::vector<OdbcDatabase::Parameter>> OdbcDatabase::parametersOf(std::u16string_view name) {
     const SqlColumnName parts = shrSqlSplitColumnName(name);
     const std::u16string owner = parts.table.empty() ? currentOwner() : parts.table;
     const std::u16string none;
@@ -565,8 +572,9 @@ std::vector<OdbcDatabase::Parameter> OdbcDatabase::parametersOf(std::u16string_v
                 statement, optionalText(catalog), lengthOf(catalog), optionalText(schema), lengthOf(schema),
                 odbcText(parts.column.c_str()), lengthOf(parts.column), nullptr, 0);
         });
+    if (!rows) return rows.error();
     std::vector<Parameter> parameters;
-    for (const auto& row : rows) {
+    for (const auto& row : *rows) {
         const int kind = textToLong(row[2]);
         // A pattern finds others, too.
         const bool isMeant = equalCaseBlind(row[0], parts.column);
@@ -595,7 +603,9 @@ std::vector<std::size_t> OdbcDatabase::placesOf(std::span<const DbArgument> argu
 Result<std::int64_t> OdbcDatabase::callProcedure(std::u16string_view name, std::span<DbArgument> arguments) {
     outputs_.clear();
     const std::u16string quoted = quotedName(name);
-    const Procedure& called = procedure(quoted);
+    const auto found = procedure(quoted);
+    if (!found) return found.error();
+    const Procedure& called = **found;
     const std::vector<std::size_t> places = placesOf(arguments, called.parameters);
     return server_.isFunction.empty() ? callWithOutputs(quoted, arguments, called.parameters, places)
                                       : callForRow(quoted, arguments, called, places);

@@ -98,12 +98,12 @@ class OdbcDatabase final : public Database {
         bool isFunction = false;
         std::vector<Parameter> parameters;
     };
-    const Procedure& procedure(const std::u16string& name);
+    Result<const Procedure*> procedure(const std::u16string& name);
     bool isFunction(std::u16string_view name);
     // Where names without an owner are looked for. Programs may change it at any time.
     std::u16string currentOwner();
     // None when the server doesn't tell.
-    std::vector<Parameter> parametersOf(std::u16string_view name);
+    Result<std::vector<Parameter>> parametersOf(std::u16string_view name);
     // The places of the arguments in the list of parameters.
     static std::vector<std::size_t> placesOf(std::span<const DbArgument>, const std::vector<Parameter>&);
     Result<std::int64_t> callForRow(const std::u16string& name, std::span<DbArgument>, const Procedure&,
