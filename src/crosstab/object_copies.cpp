@@ -97,6 +97,8 @@ std::u16string changedSource(const RVExprRoot& root, const Attribute& attribute,
         literal = fromUtf8(std::to_string(textToLong(literal) + changes.distance));
     if (name == u"y" || name == u"y1" || name == u"y2")
         literal = fromUtf8(std::to_string(textToLong(literal) + changes.down));
+    if (name == u"width" && textToLong(literal) > changes.widest)
+        literal = fromUtf8(std::to_string(changes.widest));
     if (name == u"text" && changes.header) literal = withHeader(literal, asLiteral(*changes.header));
     if (!root.tree) return tab == source.npos ? literal : literal + source.substr(tab);
     const std::u16string expression =

@@ -1,6 +1,7 @@
 #include "crosstab/own_objects.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "core/definition/generated_names.h"
 #include "core/definition/modify.h"
@@ -47,6 +48,22 @@ RVBand* sameBand(RVInstance& layout, const RVBand& band, const RVInstance& forme
     if (band.kind() != RVBandKind::Header) return findBand(layout, band.reference(former));
     return layout.headers[std::min(static_cast<std::size_t>(band.headerIndex), layout.headers.size() - 1)]
         .get();
+}
+
+// Texts have grown as wide as the column with which they stand. They stay with the one where they begin, also
+// when that is narrower now.
+std::int32_t widestIn(const RVInstance& layout, const RVBand& band, const RVGob& object) {
+    constexpr std::int32_t any = std::numeric_limits<std::int32_t>::max();
+    const bool isText = object.kind() == RVGobKind::Text || object.kind() == RVGobKind::Compute;
+    const bool isTitle = band.kind() == RVBandKind::Header && &band != layout.headers.back().get();
+    if (!isText || isTitle || isLayer(band)) return any;
+    const std::int32_t left = literalNumber(object.place.x);
+    for (auto& column : layout.detail->objects()) {
+        const std::int32_t begin = literalNumber(column->place.x),
+                           end = begin + literalNumber(column->place.width);
+        if (left >= begin && left < end) return end - left;
+    }
+    return any;
 }
 
 }  // namespace
@@ -159,7 +176,9 @@ void OwnObjects::addBand(RVBand& band, RVInstance& layout, const NameChanges& na
         // What stands among generated objects comes to stand below them.
         const std::int32_t down = top < end ? 0 : below + (before ? std::max(before->bottom - top, 0) : 0);
         bottom = std::max(bottom, top + down + literalNumber(object->place.height));
-        copies.add(layout, *object, {.names = names, .down = down, .band = target});
+        copies.add(
+            layout, *object,
+            {.names = names, .down = down, .widest = widestIn(layout, *target, *object), .band = target});
     }
     if (isLayer(band)) return;
     for (auto& object : target->objects()) moveDown(layout, *object, room);

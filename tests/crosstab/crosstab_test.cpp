@@ -900,3 +900,18 @@ TEST_F(Crosstab, MayBeEndedByItsOwner) {
     const LibraryCall call;
     EXPECT_THROW(rvTableRetrieve(*instance), InstanceGone);
 }
+
+// Texts grow as wide as the column above them, which may be narrower with the next lists.
+TEST_F(Crosstab, KeepsOwnTextsWithTheColumnWhereTheyBegin) {
+    auto instance = open(allSales,
+                         u"rows=\"region, quarter\" columns=\"year\" values=\"sum(amount for crosstab), "
+                         u"max(amount for crosstab)\"");
+    rvTableRetrieve(*instance);
+    EXPECT_EQ(modifyReport(*instance,
+                           u"create text(band=summary name=legend text=\"Legend\" x=\"2\" y=\"50\" "
+                           u"width=\"20\" height=\"16\")"),
+              u"");
+    EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab.rows=\"year\" rowvane.crosstab.columns=\"region\""),
+              u"");
+    EXPECT_EQ(shown(*instance, u"legend.x legend_1.text"), "2!");
+}
