@@ -216,7 +216,6 @@ std::int32_t setUpPrint(const Front& front, RVPrintQuestion& question) {
         dialog, static_cast<GtkPrintCapabilities>(GTK_PRINT_CAPABILITY_COPIES | GTK_PRINT_CAPABILITY_COLLATE |
                                                   GTK_PRINT_CAPABILITY_GENERATE_PDF));
     if (question.currentPage > 0) gtk_print_unix_dialog_set_current_page(dialog, question.currentPage - 1);
-    gtk_print_unix_dialog_set_embed_page_setup(dialog, TRUE);  // paper and orientation
     static thread_local std::string lastPrinter;
     const std::string shown = question.printer && *question.printer ? toUtf8(question.printer) : lastPrinter;
     const Held<GtkPrintSettings> settings = settingsFor(shown);
@@ -232,6 +231,8 @@ std::int32_t setUpPrint(const Front& front, RVPrintQuestion& question) {
                                                                            : GTK_PAGE_ORIENTATION_PORTRAIT);
     gtk_print_unix_dialog_set_settings(dialog, settings);
     gtk_print_unix_dialog_set_page_setup(dialog, page);
+    // Paper and orientation can be chosen: those of now are what it begins with.
+    gtk_print_unix_dialog_set_embed_page_setup(dialog, TRUE);
 
     GtkPrinter* chosen = nullptr;
     if (gtk_dialog_run(GTK_DIALOG(widget)) == GTK_RESPONSE_OK)

@@ -154,3 +154,36 @@ TEST_F(GtkProgram, MayEndWindowsInTheMiddleOfWork) {
     rvGtkRun();
     EXPECT_EQ(window("list"), nullptr);
 }
+
+TEST_F(GtkProgram, ShowsThePaperOfTheSheets) {
+    struct Shown {
+        std::string paper;
+        static void look(GtkWidget* widget, gpointer self) {
+            GtkTreeIter chosen;
+            if (GTK_IS_COMBO_BOX(widget) && gtk_combo_box_get_active_iter(GTK_COMBO_BOX(widget), &chosen)) {
+                GValue first = G_VALUE_INIT;
+                gtk_tree_model_get_value(gtk_combo_box_get_model(GTK_COMBO_BOX(widget)), &chosen, 0, &first);
+                if (G_VALUE_HOLDS_OBJECT(&first) && GTK_IS_PAGE_SETUP(g_value_get_object(&first)))
+                    static_cast<Shown*>(self)->paper = gtk_paper_size_get_name(
+                        gtk_page_setup_get_paper_size(GTK_PAGE_SETUP(g_value_get_object(&first))));
+                g_value_unset(&first);
+            } else if (GTK_IS_CONTAINER(widget)) {
+                gtk_container_forall(GTK_CONTAINER(widget), look, self);
+            }
+        }
+        static gboolean lookAndClose(gpointer self) {
+            GtkWindow* dialog = window("Print");
+            if (!dialog) return G_SOURCE_CONTINUE;
+            look(GTK_WIDGET(dialog), self);
+            gtk_dialog_response(GTK_DIALOG(dialog), GTK_RESPONSE_CANCEL);
+            return G_SOURCE_REMOVE;
+        }
+    };
+    for (const auto& [code, name] : {std::pair(u"1", GTK_PAPER_NAME_LETTER), {u"9", GTK_PAPER_NAME_A4}}) {
+        Shown shown;
+        rvStgFree(list, rvModify(list, (u"rowvane.print.paper.size=" + std::u16string(code)).c_str()));
+        g_timeout_add(5, Shown::lookAndClose, &shown);
+        choose(GTK_WIDGET(window("list")), "_Print…");
+        EXPECT_EQ(shown.paper, name);
+    }
+}
