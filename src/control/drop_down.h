@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "control/cell_choices.h"
+#include "core/rows/meant_row.h"
 #include "data/editing/drop_down_report.h"
 #include "platform/window/window.h"
 
@@ -52,7 +53,7 @@ class DropDown {
     // searched together. False when there is none.
     bool letter(const RVColumnGob&, char16_t unit);
     // The next one begins a search of its own.
-    void endWord() { visit_.letters.clear(); }
+    void endWord() { letters_.typed.clear(); }
     // The entry that people are typing is marked, or at least in sight.
     void showTyped(std::u16string_view text);
     void mark(int entry);
@@ -78,13 +79,19 @@ class DropDown {
     struct Visit {
         Cell cell;
         ItemBefore before;
-        std::u16string letters;  // typed one after the other to find an entry
-        std::uint32_t lastLetter = 0;
+    };
+    // Typed one after the other to find an entry. They go on where the rows came anew meanwhile.
+    struct Letters {
+        MeantRow record;
+        int column = 0;
+        std::u16string typed;
+        std::uint32_t last = 0;  // when
     };
 
     RVRowvaneCtrl& control_;
     WindowHandle list_;
     Visit visit_;
+    Letters letters_;
     Cell cell_, refused_;
     ItemBefore before_;
     Size size_;  // of its inside

@@ -85,6 +85,20 @@ TEST_F(ChosenCells, FollowLettersInTheirOwnRow) {
     EXPECT_EQ(item(2, 1), u"s");
 }
 
+// Programs save what was chosen, retrieve and go back to the record.
+TEST_F(ChosenCells, FollowWordsWhileAllRowsComeAnew) {
+    for (const bool isOpen : {false, true}) {
+        openList(u"One\t1/Three\t3/Ten\t4", isOpen ? u"ddlb.limit=0 ddlb.showlist=yes" : u"ddlb.limit=0");
+        for (const char16_t letter : {u't', u'e', u'n'}) {
+            typeText({&letter, 1});
+            rvTableFilter(*instance);
+            goToCell(*instance, ScrollAction::ToRow, 0);
+        }
+        EXPECT_EQ(item(1, 1), u"4") << isOpen;
+        destroyWindow(window);
+    }
+}
+
 TEST_F(ChosenCells, KeepToTheirRowWhileOthersComeAndGo) {
     openList(u"One\t1/Two\t2/Three\t3");
     for (int row = 1; row <= 5; ++row) set(row, u"1");
