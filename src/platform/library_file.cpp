@@ -181,16 +181,8 @@ Result<LibraryFile> LibraryFile::open(const std::string& path, Access access) {
     sqlite3_busy_timeout(opened, patience);
     int tables = code == SQLITE_OK ? numberFrom(opened, "SELECT count(*) FROM sqlite_schema") : -1;
     if (tables < 0) return error(opened);
-    if (tables == 0 && access == Access::ReadWrite) {
-        std::string setUp =
-            "BEGIN IMMEDIATE;"
-            "CREATE TABLE IF NOT EXISTS entry (key TEXT PRIMARY KEY, name TEXT, comment TEXT, "
-            "time INTEGER, content BLOB);"
-            "PRAGMA application_id = " +
-            std::to_string(libraryMark) + "; COMMIT";
-        if (sqlite3_exec(opened, setUp.c_str(), nullptr, nullptr, nullptr) != SQLITE_OK) return error(opened);
-    }
-    if (numberFrom(opened, "PRAGMA application_id") != libraryMark)
+    const bool mayBecomeOne = tables == 0 && access == Access::ReadWrite;
+    if (!mayBecomeOne && numberFrom(opened, "PRAGMA application_id") != libraryMark)
         return Error{SQLITE_NOTADB, u"this is no report library"};
     return LibraryFile(std::move(connection));
 }
@@ -235,7 +227,17 @@ std::vector<LibraryEntry> LibraryFile::entries() const {
     return found;
 }
 
+// Together with the first entry, so that a full disk leaves no library without any.
+bool LibraryFile::setUp() const {
+    const std::string statements =
+        "CREATE TABLE IF NOT EXISTS entry (key TEXT PRIMARY KEY, name TEXT, comment TEXT, time INTEGER, "
+        "content BLOB); PRAGMA application_id = " +
+        std::to_string(libraryMark);
+    return sqlite3_exec(connection_.get(), statements.c_str(), nullptr, nullptr, nullptr) == SQLITE_OK;
+}
+
 Status LibraryFile::write(std::u16string_view entry, std::string_view content, std::u16string_view comment) {
+    if (!setUp()) return error(connection_.get());
     Statement statement = prepare(connection_.get(), "INSERT OR REPLACE INTO entry VALUES (?, ?, ?, ?, ?)");
     if (!statement) return error(connection_.get());
     auto now = std::chrono::system_clock::now().time_since_epoch();

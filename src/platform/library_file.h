@@ -49,6 +49,7 @@ class LibraryFile {
         void operator()(sqlite3* connection) const;
     };
     explicit LibraryFile(std::unique_ptr<sqlite3, Close> connection) : connection_(std::move(connection)) {}
+    bool setUp() const;
 
     std::unique_ptr<sqlite3, Close> connection_;
 };

@@ -2,6 +2,7 @@
 
 #include <signal.h>
 #include <sqlite3.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -49,6 +50,26 @@ TEST(LibraryFile, KeepsEntriesByName) {
     std::ofstream(foreign) << std::string(2000, 'x');
     EXPECT_FALSE(LibraryFile::open(foreign, LibraryFile::Access::ReadWrite));
     std::filesystem::remove_all(folder);
+}
+
+TEST(LibraryFile, LeavesNoLibraryWithoutEntriesWhenThereIsNoRoom) {
+    const std::string path =
+        std::filesystem::temp_directory_path() / ("rowvane-full-" + std::to_string(getpid()));
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit small{.rlim_cur = 20'000, .rlim_max = before.rlim_max};
+    const auto told = signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    const auto save = [&](std::size_t size) {
+        auto library = LibraryFile::open(path, LibraryFile::Access::ReadWrite);
+        return library && library->writeReport(u"report", {std::string(size, 'a')});
+    };
+    EXPECT_FALSE(save(300'000));
+    EXPECT_EQ(std::filesystem::file_size(path), 0);
+    EXPECT_TRUE(save(10));
+    setrlimit(RLIMIT_FSIZE, &before);
+    signal(SIGXFSZ, told);
+    std::filesystem::remove(path);
 }
 
 TEST(LibraryFile, IsWholeWhenAProgramWasKilledWhileItSaved) {
