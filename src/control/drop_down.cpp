@@ -118,10 +118,10 @@ void DropDown::openReport(const RVColumnGob& column) {
     int height = usualLines * context.font(column.font).metrics().height;
     if (style.lines > 0) {
         const int rows = std::clamp(report->table->rowCount(), 1, style.lines);
-        std::int32_t units = report->footer->height + rows * report->detail->height;
+        std::int64_t units = report->footer->height + std::int64_t{rows} * report->detail->height;
         for (const auto& header : report->headers) units += header->height;
         // A pixel parts each header from what is below it.
-        height = rvUnitsToPixelsY(*report, units) + static_cast<int>(report->headers.size());
+        height = rvUnitsToPixelsY(*report, nearby(units)) + static_cast<int>(report->headers.size());
         if (style.hScrollBar) height += GetSystemMetrics(SM_CYHSCROLL);
     }
     place({style.percentWidth, height + borders});
@@ -141,7 +141,7 @@ void DropDown::place(Size size) {
         clientToScreen(static_cast<WindowHandle>(view.instance.window), {cell->left - 1, cell->top - 1});
     const int width = cell->width() + borders, percent = size.width > 0 ? size.width : 100;
     placeBeside(list_, {corner.x, corner.y, corner.x + width, corner.y + cell->height() + borders},
-                {width * percent / 100, size.height});
+                {nearby(std::int64_t{width} * percent / 100), size.height});
 }
 
 void DropDown::close() {

@@ -107,6 +107,10 @@ Size PagePreview::page() const {
     return {std::min(window_.width, metrics_.extent.width), std::min(window_.height, metrics_.extent.height)};
 }
 
+int PagePreview::sheets() const {
+    return nearby(std::int64_t{pages_.pages()} * pages_.sheetsAcross());
+}
+
 int PagePreview::positionOf(int sheet) const {
     constexpr std::int64_t farthest =
         std::numeric_limits<int>::max() - 2 * farAway;  // what is added still fits

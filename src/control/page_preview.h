@@ -38,7 +38,7 @@ class PagePreview {
     int toWindow(int onPaper) const;
 
     // --- Sheets, from 0, in the order in which they are printed
-    int sheets() const { return pages_.pages() * pages_.sheetsAcross(); }
+    int sheets() const;
     int sheetsAcross() const { return pages_.sheetsAcross(); }
     int sheet() const { return sheet_; }
     int sheetOfRow(std::int32_t row) const;

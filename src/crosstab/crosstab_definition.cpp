@@ -13,6 +13,7 @@
 #include "crosstab/column_looks.h"
 #include "crosstab/generated_layout.h"
 #include "crosstab/generated_parts.h"
+#include "crosstab/length.h"
 #include "crosstab/own_objects.h"
 #include "data/exchange/sharing.h"
 #include "layout/control_setup.h"
@@ -38,7 +39,7 @@ void fitWidth(RVInstance& layout, RVTextGob& title) {
     const TextStyle style{.font = &context.font(title.font)};
     const int width = measureText(style, textOf(title), 0, DT_NOPREFIX).width + air;
     setLength(layout, title.place.width,
-              std::max(literalNumber(title.place.width), rvPixelsToUnitsX(layout, width)));
+              std::max(lengthOf(title.place.width), rvPixelsToUnitsX(layout, width)));
 }
 
 // "@year" and "Year" for the columns that were there before become those of the columns at their places.

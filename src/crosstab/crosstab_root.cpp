@@ -7,6 +7,7 @@
 #include "core/rows/table_block.h"
 #include "crosstab/crosstab_definition.h"
 #include "crosstab/header_data.h"
+#include "crosstab/length.h"
 #include "objects/crosstab_gob.h"
 
 namespace rowvane {
@@ -83,11 +84,10 @@ void RVCrosstabRV::placeTitle(std::size_t header, int firstColumn, int lastColum
     if (title->isHidden())
         if (RVAttribute own = compileAgain(instance, *title->visible, title->visible->source))
             title->visible = std::move(own);
-    const std::int32_t left = literalNumber(first.place.x);
+    const std::int32_t left = lengthOf(first.place.x);
     setLength(instance, title->place.x, left);
     if (header > 0)
-        setLength(instance, title->place.width,
-                  literalNumber(last.place.x) + literalNumber(last.place.width) - left);
+        setLength(instance, title->place.width, lengthOf(last.place.x) + lengthOf(last.place.width) - left);
     instance.dependencies.reset();
 }
 

@@ -298,8 +298,8 @@ void Builder::writeObjects() {
 // `group` is below 0 for one that belongs to none.
 void Builder::writeColumn(const GridColumn& part, CopyChanges changes, int group) {
     RVGob& key = *part.column->key;
-    changes.distance = left_ - literalNumber(key.place.x);
-    left_ += literalNumber(key.place.width) + rvPixelsToUnitsX(definition_, 2);
+    changes.distance = left_ - lengthOf(key.place.x);
+    left_ = lengthOf(std::int64_t{left_} + lengthOf(key.place.width) + rvPixelsToUnitsX(definition_, 2));
     std::u16string header = part.level > 0 ? headerText(headers(group), part.level) : std::u16string();
     if (part.level > 0) changes.header = &header;
     if (const int column = key.tableColumn(); group >= 0 && column > 0)

@@ -11,6 +11,7 @@
 #include "crosstab/crosstab_root.h"
 #include "crosstab/generated_layout.h"
 #include "crosstab/header_data.h"
+#include "crosstab/length.h"
 #include "expr/node.h"
 #include "layout/grid_columns.h"
 #include "platform/text/text.h"
@@ -155,8 +156,8 @@ struct Candidate {
     std::size_t column;  // of the grid
 
     bool isBeside(const Candidate& other) const {
-        const auto top = [](const RVGob& gob) { return literalNumber(gob.place.y); };
-        const auto bottom = [&](const RVGob& gob) { return top(gob) + literalNumber(gob.place.height); };
+        const auto top = [](const RVGob& gob) { return lengthOf(gob.place.y); };
+        const auto bottom = [&](const RVGob& gob) { return top(gob) + lengthOf(gob.place.height); };
         return top(*object) < bottom(*other.object) && top(*other.object) < bottom(*object);
     }
 };

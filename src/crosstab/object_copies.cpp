@@ -94,9 +94,9 @@ std::u16string changedSource(const RVExprRoot& root, const Attribute& attribute,
     std::u16string literal = tab == source.npos && root.tree ? u"" : source.substr(0, tab);
     const std::u16string_view name = attribute.name;
     if (name == u"x" || name == u"x1" || name == u"x2")
-        literal = fromUtf8(std::to_string(textToLong(literal) + changes.distance));
+        literal = fromUtf8(std::to_string(lengthOf(std::int64_t{textToLong(literal)} + changes.distance)));
     if (name == u"y" || name == u"y1" || name == u"y2")
-        literal = fromUtf8(std::to_string(textToLong(literal) + changes.down));
+        literal = fromUtf8(std::to_string(lengthOf(std::int64_t{textToLong(literal)} + changes.down)));
     if (name == u"width" && textToLong(literal) > changes.widest)
         literal = fromUtf8(std::to_string(changes.widest));
     if (name == u"text" && changes.header) literal = withHeader(literal, asLiteral(*changes.header));

@@ -1,12 +1,12 @@
 #pragma once
 
-#include <limits>
 #include <string>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
 
 #include "core/gob.h"
+#include "crosstab/length.h"
 
 namespace rowvane {
 
@@ -17,7 +17,7 @@ struct CopyChanges {
     NameChanges names;          // of objects and columns: its own, and those in its expressions
     std::int32_t distance = 0;  // to the right
     std::int32_t down = 0;
-    std::int32_t widest = std::numeric_limits<std::int32_t>::max();
+    std::int32_t widest = farthest;
     int column = 0;          // that it shows; 0: the same
     RVBand* band = nullptr;  // in which it stands; null: the same
     // What stands for "@year" in its texts; null leaves them.

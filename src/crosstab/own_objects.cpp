@@ -1,7 +1,6 @@
 #include "crosstab/own_objects.h"
 
 #include <algorithm>
-#include <limits>
 
 #include "core/definition/generated_names.h"
 #include "core/definition/modify.h"
@@ -17,7 +16,7 @@ namespace rowvane {
 namespace {
 
 void moveDown(RVInstance& crosstab, RVGob& object, std::int32_t distance) {
-    setLength(crosstab, object.place.y, literalNumber(object.place.y) + distance);
+    setLength(crosstab, object.place.y, lengthOf(object.place.y) + distance);
 }
 
 // Headings and totals of a column do so; a title may only begin there.
@@ -53,17 +52,15 @@ RVBand* sameBand(RVInstance& layout, const RVBand& band, const RVInstance& forme
 // Texts have grown as wide as the column with which they stand. They stay with the one where they begin, also
 // when that is narrower now.
 std::int32_t widestIn(const RVInstance& layout, const RVBand& band, const RVGob& object) {
-    constexpr std::int32_t any = std::numeric_limits<std::int32_t>::max();
     const bool isText = object.kind() == RVGobKind::Text || object.kind() == RVGobKind::Compute;
     const bool isTitle = band.kind() == RVBandKind::Header && &band != layout.headers.back().get();
-    if (!isText || isTitle || isLayer(band)) return any;
-    const std::int32_t left = literalNumber(object.place.x);
+    if (!isText || isTitle || isLayer(band)) return farthest;
+    const std::int32_t left = lengthOf(object.place.x);
     for (auto& column : layout.detail->objects()) {
-        const std::int32_t begin = literalNumber(column->place.x),
-                           end = begin + literalNumber(column->place.width);
+        const std::int32_t begin = lengthOf(column->place.x), end = begin + lengthOf(column->place.width);
         if (left >= begin && left < end) return end - left;
     }
-    return any;
+    return farthest;
 }
 
 }  // namespace
@@ -96,12 +93,12 @@ std::optional<OwnObjects::Line> OwnObjects::lineOf(const RVInstance& layout, con
                                                    const std::unordered_set<const RVGob*>& without) {
     std::int32_t air = 0;  // that columns have above them
     for (auto& object : layout.detail->objects())
-        if (object->kind() == RVGobKind::Column) air = literalNumber(object->place.y);
+        if (object->kind() == RVGobKind::Column) air = lengthOf(object->place.y);
     std::optional<Line> line;
     for (auto& object : band.objects()) {
         if (without.contains(object.get()) || object->kind() == RVGobKind::Crosstab) continue;
-        const std::int32_t top = literalNumber(object->place.y) - air,
-                           bottom = top + literalNumber(object->place.height) + 2 * air;
+        const std::int32_t top = lengthOf(object->place.y) - air,
+                           bottom = top + lengthOf(object->place.height) + 2 * air;
         line = line ? Line{std::min(line->top, top), std::max(line->bottom, bottom)} : Line{top, bottom};
     }
     return line;
@@ -127,12 +124,12 @@ void OwnObjects::addTo(RVInstance& layout) {
 void OwnObjects::addColumns(RVInstance& layout, const NameChanges& names, ObjectCopies& copies) {
     std::int32_t right = 0;
     for (auto& object : layout.detail->objects())
-        right = std::max(right, literalNumber(object->place.x) + literalNumber(object->place.width));
+        right = std::max(right, lengthOf(object->place.x) + lengthOf(object->place.width));
     for (const RVGridColumnOrder::Column& column : columns_) {
         const RVExprRoot* value = column.key->computedValue();
         if (!value || !rvExprCompile(layout, value->source, RootKind::Any, Split::Whole)) continue;
-        const std::int32_t distance = right - literalNumber(column.key->place.x);
-        right += literalNumber(column.key->place.width);
+        const std::int32_t distance = right - lengthOf(column.key->place.x);
+        right = lengthOf(std::int64_t{right} + lengthOf(column.key->place.width));
         for (RVGob* object : column.objects) {
             const RVBand& band = *object->band;
             RVBand* const target = sameBand(layout, band, crosstab_);
@@ -141,9 +138,8 @@ void OwnObjects::addColumns(RVInstance& layout, const NameChanges& names, Object
             const std::optional<Line> now = lineOf(layout, *target, {});
             std::int32_t down = 0;
             if (now)
-                down =
-                    line ? now->top - line->top
-                         : literalNumber(target->objects().front()->place.y) - literalNumber(object->place.y);
+                down = line ? now->top - line->top
+                            : lengthOf(target->objects().front()->place.y) - lengthOf(object->place.y);
             copies.add(layout, *object, {.names = names, .distance = distance, .down = down, .band = target});
         }
     }
@@ -163,26 +159,24 @@ void OwnObjects::addBand(RVBand& band, RVInstance& layout, const NameChanges& na
     const std::optional<Line> before = generatedLine(band);
     const std::optional<Line> now = isLayer(band) ? std::nullopt : lineOf(layout, *target, {});
     // Where nothing was generated before, all of them stand above.
-    const std::int32_t end = before ? before->top : band.height;
-    const bool hasAbove = std::ranges::any_of(
-        objects, [&](const RVGob* object) { return literalNumber(object->place.y) < end; });
-    const std::int32_t room = !now || !hasAbove ? 0
-                              : before          ? std::max(before->top - now->top, 0)
-                                                : band.height;
+    const std::int32_t height = lengthOf(band.height), end = before ? before->top : height;
+    const bool hasAbove =
+        std::ranges::any_of(objects, [&](const RVGob* object) { return lengthOf(object->place.y) < end; });
+    const std::int32_t room = !now || !hasAbove ? 0 : before ? std::max(before->top - now->top, 0) : height;
     const std::int32_t below = !before ? 0 : now ? now->bottom + room - before->bottom : -before->height();
-    std::int32_t bottom = now && !before ? 0 : band.height + below;
+    std::int32_t bottom = now && !before ? 0 : height + below;
     for (RVGob* object : objects) {
-        const std::int32_t top = literalNumber(object->place.y);
+        const std::int32_t top = lengthOf(object->place.y);
         // What stands among generated objects comes to stand below them.
         const std::int32_t down = top < end ? 0 : below + (before ? std::max(before->bottom - top, 0) : 0);
-        bottom = std::max(bottom, top + down + literalNumber(object->place.height));
+        bottom = std::max(bottom, top + down + lengthOf(object->place.height));
         copies.add(
             layout, *object,
             {.names = names, .down = down, .widest = widestIn(layout, *target, *object), .band = target});
     }
     if (isLayer(band)) return;
     for (auto& object : target->objects()) moveDown(layout, *object, room);
-    target->height = std::max(target->height + room, bottom);
+    target->height = std::max(lengthOf(target->height) + room, bottom);
 }
 
 void OwnObjects::removeOthers() {
@@ -205,15 +199,16 @@ void OwnObjects::removeOthers() {
                 others.push_back(object.get());
                 continue;
             }
-            const std::int32_t top = literalNumber(object->place.y);
+            const std::int32_t top = lengthOf(object->place.y);
             if (line && top >= line->top)
                 moveDown(crosstab_, *object, std::max(-line->height(), line->top - top));
-            bottom = std::max(bottom, literalNumber(object->place.y) + literalNumber(object->place.height));
+            bottom = std::max(bottom, lengthOf(object->place.y) + lengthOf(object->place.height));
         }
         for (RVGob* object : others) destroyObject(context, *object);
         if (!isLayer(*band) && band->kind() != RVBandKind::Footer)
-            band->height =
-                band->objects().empty() ? 0 : std::max(band->height - (line ? line->height() : 0), bottom);
+            band->height = band->objects().empty()
+                               ? 0
+                               : std::max(lengthOf(band->height) - (line ? line->height() : 0), bottom);
     }
     std::vector<std::unique_ptr<RVBand>>& headers = crosstab_.headers;
     while (headers.size() > 1 && headers.back()->objects().empty()) headers.pop_back();
