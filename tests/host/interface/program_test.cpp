@@ -447,6 +447,8 @@ TEST_F(Program, ColorsGraphsInAFolderAsAlone) {
         EXPECT_EQ(run(name + std::string(".rv -o ") + name + ".emf"), "");
         EXPECT_THAT(content(name + std::string(".emf")), testing::HasSubstr("\x24\x52\x7A")) << name;
     }
+    EXPECT_EQ(run("folder.rv -o folder.html"), "");
+    EXPECT_THAT(content("folder.html"), testing::HasSubstr("<img src=\"data:image/png"));
 }
 
 TEST_F(Program, WarnsOfPagesThatAreNotItsOwn) {
