@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <cctype>
 #include <cerrno>
 #include <cstdlib>
@@ -456,25 +457,21 @@ bool Report::hasHeadings(const std::string& file) {
         return text;
     };
     const char separator = lower(file).ends_with(".csv") ? ',' : '\t';
-    const auto isNameOf = [&](const std::string& field, int column) {
+    std::vector<std::array<std::string, 3>> columns;  // the names that each may have
+    for (int column = 1; column <= std::atoi(property("rowvane.column.count").c_str()); ++column) {
         const std::string number = "#" + std::to_string(column);
         const std::string inDatabase = lower(property(number + ".dbname"));
-        return field == lower(property(number + ".name")) || field == lower(property(number + ".dbalias")) ||
-               field == inDatabase.substr(inDatabase.rfind('.') + 1);
-    };
-    const auto isNameOfAny =
-        [&, count = std::atoi(property("rowvane.column.count").c_str())](const std::string& field) {
-            for (int column = 1; column <= count; ++column)
-                if (isNameOf(field, column)) return true;
-            return false;
-        };
+        columns.push_back({lower(property(number + ".name")), lower(property(number + ".dbalias")),
+                           inDatabase.substr(inDatabase.rfind('.') + 1)});
+    }
     std::istringstream fields(lower(line));
     std::string field;
     bool areInOrder = true;
-    for (int column = 1; std::getline(fields, field, separator); ++column) {
-        if (isNameOf(field, column)) continue;
+    const auto isField = [&](const auto& names) { return std::ranges::find(names, field) != names.end(); };
+    for (std::size_t column = 0; std::getline(fields, field, separator); ++column) {
+        if (column < columns.size() && isField(columns[column])) continue;
+        if (std::ranges::none_of(columns, isField)) return false;
         areInOrder = false;
-        if (!isNameOfAny(field)) return false;
     }
     if (!areInOrder) throw std::runtime_error(file + ": " + columnOrder());
     return !line.empty();

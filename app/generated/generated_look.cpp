@@ -239,6 +239,11 @@ void dress(GeneratedReport& report) {
             report.set(object.name + ".edit.nilisnull", "yes");
     if (report.is(GeneratedReport::Graph)) {
         report.set("gr_1.title", "");
+        // It fills its paper or window; web pages and metafiles have no size of their own.
+        constexpr double width = 960, height = 640;
+        report.setAcross("gr_1.width", width);
+        report.setDown("gr_1.height", height);
+        report.set("gr_1.border", "0");
         report.set("gr_1.values.majorgridline", "1");
         report.set("gr_1.values.dispattr.displayexpression",
                    "if(value = int(value), string(value, '#,##0'), string(value))");

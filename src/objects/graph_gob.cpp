@@ -152,4 +152,12 @@ Answer RVGraphGob::modify(RVSyntaxContext& context, std::u16string_view property
     return RVGob::modify(context, property);
 }
 
+RVGraphGob* fillingGraph(const RVInstance& instance) {
+    for (const RVBand* band : instance.bands())
+        for (const auto& object : band->objects())
+            if (object->sizeToDisplay && object->kind() == RVGobKind::Graph)
+                return static_cast<RVGraphGob*>(object.get());
+    return nullptr;
+}
+
 }  // namespace rowvane

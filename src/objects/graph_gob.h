@@ -42,4 +42,7 @@ class RVGraphGob : public RVGob {
     Owned<ReportGraph> made;  // what it last showed
 };
 
+// The one that fills a report, which may have nothing else to show; null when there is none.
+RVGraphGob* fillingGraph(const RVInstance&);
+
 }  // namespace rowvane

@@ -12,6 +12,7 @@
 #include "data/arrange.h"
 #include "data/retrieve/retrieve.h"
 #include "layout/device_scale.h"
+#include "objects/graph_gob.h"
 #include "paint/painter.h"
 #include "paint/report_view.h"
 #include "platform/quietly.h"
@@ -50,16 +51,6 @@ class ShownRows {
     std::int32_t first_ = 0, last_ = 0;
 };
 
-// That of a graph that fills the report, which may have nothing else to show.
-Size sizeOfFillingGraph(RVInstance& instance) {
-    for (const RVBand* band : instance.bands())
-        for (const auto& object : band->objects())
-            if (object->sizeToDisplay && object->kind() == RVGobKind::Graph)
-                return {rvExprEvalIntAttr(instance, object->place.width),
-                        rvExprEvalIntAttr(instance, object->place.height)};
-    return {};
-}
-
 }  // namespace
 
 Result<RVMetafile> reportMetafile(RVInstance& instance, MetafileForm form, Size wanted) {
@@ -78,7 +69,10 @@ Result<RVMetafile> reportMetafile(RVInstance& instance, MetafileForm form, Size 
     view.layout = layout(instance, {.width = textWidth});
 
     PageFrame frame = view.layout.frame();
-    const Size graph = sizeOfFillingGraph(instance);
+    Size graph;
+    if (const RVGraphGob* filling = fillingGraph(instance))
+        graph = {rvExprEvalIntAttr(instance, filling->place.width),
+                 rvExprEvalIntAttr(instance, filling->place.height)};
     const std::int64_t height =
         std::max<std::int64_t>(frame.rows.top + view.layout.height() + frame.footer.height, graph.height);
     const std::int64_t width = std::max({reportWidth(view) + margin, textWidth + margin, graph.width});

@@ -139,7 +139,7 @@ void ObjectWriter::write(ElementWriter& out, RVGob& object, const CellContent& c
             writeReport(out, object);
             return;
         case RVGobKind::Graph:
-            writeGraph(out, static_cast<RVGraphGob&>(object));
+            writeGraph(out, work_.instance, static_cast<RVGraphGob&>(object), object);
             return;
         case RVGobKind::Button:
             writeButton(out, static_cast<const RVButtonGob&>(object), content);
@@ -208,23 +208,23 @@ void ObjectWriter::writePicture(ElementWriter& out, const RVGob& object, const C
 }
 
 // Unless the program keeps the picture, it stands in the page itself, which needs no other file then.
-void ObjectWriter::writeGraph(ElementWriter& out, RVGraphGob& graph) {
-    const Size size{graph.width(work_.instance), graph.height(work_.instance)};
+void ObjectWriter::writeGraph(ElementWriter& out, RVInstance& report, RVGraphGob& graph, const RVGob& place) {
+    const Size size{place.width(work_.instance), place.height(work_.instance)};
     if (size.width <= 0 || size.height <= 0) return;
     RasterCanvas canvas(size);
-    paintGraph(work_.instance, graph, canvas, {0, 0, size.width, size.height});
+    paintGraph(report, graph, canvas, {0, 0, size.width, size.height});
     const Result<std::string> picture = encodePng(canvas.image());
     if (!picture) return;
     std::u16string address;
     const RVHTMLGen* gen = rvRendersGraphs(work_.instance);
     if (gen && gen->graphAddress) {
         const ProgramCall call(work_.instance);
-        address = gen->graphAddress(*picture, graph.name, work_.instance.evaluation.row);
+        address = gen->graphAddress(*picture, place.name, work_.instance.evaluation.row);
         call.comeBack();
     }
     out.open(u"img");
     out.attribute(u"src", address.empty() ? u"data:image/png;base64," + base64(*picture) : address);
-    out.attribute(u"alt", graph.name);
+    out.attribute(u"alt", place.name);
     out.number(u"width", size.width);
     out.number(u"height", size.height);
     out.close();
@@ -274,8 +274,11 @@ void ObjectWriter::writeButton(ElementWriter& out, const RVButtonGob& button, co
 }
 
 void ObjectWriter::writeReport(ElementWriter& out, RVGob& object) {
-    if (RVInstance* inside = reportShown(work_.instance, object))
-        out.markup(reportInside(*inside, work_.looks));
+    RVInstance* inside = reportShown(work_.instance, object);
+    if (!inside) return;
+    RVGraphGob* graph = rvRendersGraphs(*inside) ? fillingGraph(*inside) : nullptr;
+    if (graph) return writeGraph(out, *inside, *graph, object);
+    out.markup(reportInside(*inside, work_.looks));
 }
 
 RVInstance* reportShown(RVInstance& instance, RVGob& object) {

@@ -27,7 +27,8 @@ class ObjectWriter {
  private:
     void writeText(ElementWriter&, const RVGob&, const CellContent&);
     void writePicture(ElementWriter&, const RVGob&, const CellContent&);
-    void writeGraph(ElementWriter&, RVGraphGob&);
+    // Of this report or one inside it, in the place of an object.
+    void writeGraph(ElementWriter&, RVInstance&, RVGraphGob&, const RVGob& place);
     void writeButton(ElementWriter&, const RVButtonGob&, const CellContent&);
     void writeReport(ElementWriter&, RVGob&);
 

@@ -94,6 +94,11 @@ TEST_F(Program, WritesADefinitionForASelect) {
                 testing::AllOf(testing::HasSubstr("The graph is empty until it knows what to show"),
                                testing::EndsWith("\n1\n")))
         << "a graph lies across, where its names have room";
+    const std::string graph =
+        "--style 'style(type=graph)' -m 'gr_1.category=\"dept\" gr_1.values=\"sum(amt for "
+        "graph)\"' -a A -o graph.";
+    EXPECT_EQ(run(select + graph + "html"), "");
+    EXPECT_THAT(content("graph.html"), testing::HasSubstr("height=\"640\"")) << "nothing else tells its size";
     EXPECT_THAT(run(select + "--style 'style(type=crosstab)' -a A -o crosstab.pdf"),
                 testing::HasSubstr("It needs crosstab(rows="));
     const std::string crosstab =
@@ -442,6 +447,8 @@ TEST_F(Program, ColorsGraphsInAFolderAsAlone) {
         EXPECT_EQ(run(name + std::string(".rv -o ") + name + ".emf"), "");
         EXPECT_THAT(content(name + std::string(".emf")), testing::HasSubstr("\x24\x52\x7A")) << name;
     }
+    EXPECT_EQ(run("folder.rv -o folder.html"), "");
+    EXPECT_THAT(content("folder.html"), testing::HasSubstr("<img src=\"data:image/png"));
 }
 
 TEST_F(Program, WarnsOfPagesThatAreNotItsOwn) {
