@@ -193,6 +193,19 @@ TEST_F(SavedRows, AnotherKeyKeepsTheRestOfTheRow) {
     EXPECT_EQ(stored(u"SELECT id, s, more FROM t WHERE id = 9"), "9 'x' 5 ");
 }
 
+TEST_F(SavedRows, AnotherKeyKeepsWhatOthersHaveChanged) {
+    for (const char16_t* rules : {u"updatewhere=0", u"updatewhere=1", u"updatewhere=2"}) {
+        report = load(plainColumn, rules);
+        run({u"UPDATE t SET s = 'theirs' WHERE id = 1"});
+        set(1, 1, 9);
+        // Where all columns are compared, the update is refused.
+        const bool isRefused = report->table->source.updateWhere == 1;
+        EXPECT_EQ(rvUpdateRun(*report), isRefused ? updateFailed : 0);
+        EXPECT_EQ(stored(u"SELECT s FROM t WHERE id IN (1, 9)"), "'theirs' ");
+        run({u"UPDATE t SET id = 1, s = 'a' WHERE id IN (1, 9)"});
+    }
+}
+
 TEST_F(SavedRows, AreFoundByWhatTheControlReadOfThem) {
     run(
         {u"CREATE TABLE v (id INTEGER PRIMARY KEY, s TEXT, at DATETIME, day DATE, clock TIME, r REAL, d "
