@@ -114,6 +114,18 @@ TEST_F(SavedRows, NothingIsLostWhenMessagesCross) {
         EXPECT_EQ(client->table->text(*client->table->row(1), 2), u"newer");
         EXPECT_EQ(writeChangeBlob(*client).rows, 0);
     }
+
+    // It is saved there before anybody hears of its deletion, which gets lost twice.
+    set(*client, rvTableInsertRow(*client, 0, RVBuffer::Primary), 2, u"short");
+    ASSERT_EQ(send(*client, *server), 0);
+    ASSERT_EQ(rvTableDeleteRow(*client, 3, RVBuffer::Primary), 1);
+    EXPECT_EQ(writeChangeBlob(*client).rows, 1);
+    update(*server);
+    ASSERT_EQ(send(*server, *client), 0);
+    EXPECT_EQ(writeChangeBlob(*client).rows, 1);
+    ASSERT_EQ(send(*client, *server), 0);
+    update(*server);
+    EXPECT_EQ(stored(), "3 'on' 4 'newer' ");
 }
 
 // The server takes the row back and saves it; the client still wants it gone.
