@@ -38,7 +38,8 @@ EditCell target(RVInstance& instance, RVRowvaneCtrl* control, EditCell cell, Scr
             reachesRow(instance, argument);
             cell.row = argument;
             // A program that sends people back means the cell in which they were typing.
-            if (const int column = control ? control->input().columnOfLostWord() : 0)
+            if (const int column = control ? control->input().columnOfLostWord() : 0;
+                column != 0 && column != cell.column)
                 cell = {argument, column};
             break;
         case ScrollAction::NextRow:

@@ -336,6 +336,12 @@ TEST_P(Databases, SaveTheRowsOfATree) {
     ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
     ASSERT_TRUE(database->commit());
     EXPECT_EQ(contents(u"SELECT id, up FROM tree ORDER BY id"), "1 3 \n2 1 \n3 4 \n4 5 \n5 NULL \n");
+    // A new row on top belongs to one that gets another key.
+    ASSERT_EQ(rvTableInsertRow(*instance, 1, RVBuffer::Primary), 1);
+    for (int column : {1, 2}) ASSERT_EQ(rvItemSetTyped(*instance, {1, column}, 9 - column), 0);
+    ASSERT_EQ(rvItemSetTyped(*instance, {3, 1}, 7), 0);
+    ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    ASSERT_EQ(rvTableDeleteRow(*instance, 1, RVBuffer::Primary), 1);
     // Row 3 goes up, and the one above it away.
     ASSERT_EQ(rvItemSetTyped(*instance, {3, 2}, 5), 0);
     ASSERT_EQ(rvTableDeleteRow(*instance, 4, RVBuffer::Primary), 1);

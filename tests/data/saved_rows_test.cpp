@@ -114,6 +114,18 @@ TEST_F(SavedRows, NothingIsLostWhenMessagesCross) {
         EXPECT_EQ(client->table->text(*client->table->row(1), 2), u"newer");
         EXPECT_EQ(writeChangeBlob(*client).rows, 0);
     }
+
+    // It is saved there before anybody hears of its deletion, which gets lost twice.
+    set(*client, rvTableInsertRow(*client, 0, RVBuffer::Primary), 2, u"short");
+    ASSERT_EQ(send(*client, *server), 0);
+    ASSERT_EQ(rvTableDeleteRow(*client, 3, RVBuffer::Primary), 1);
+    EXPECT_EQ(writeChangeBlob(*client).rows, 1);
+    update(*server);
+    ASSERT_EQ(send(*server, *client), 0);
+    EXPECT_EQ(writeChangeBlob(*client).rows, 1);
+    ASSERT_EQ(send(*client, *server), 0);
+    update(*server);
+    EXPECT_EQ(stored(), "3 'on' 4 'newer' ");
 }
 
 // The server takes the row back and saves it; the client still wants it gone.
@@ -191,6 +203,19 @@ TEST_F(SavedRows, AnotherKeyKeepsTheRestOfTheRow) {
     set(1, 1, 9);
     update();
     EXPECT_EQ(stored(u"SELECT id, s, more FROM t WHERE id = 9"), "9 'x' 5 ");
+}
+
+TEST_F(SavedRows, AnotherKeyKeepsWhatOthersHaveChanged) {
+    for (const char16_t* rules : {u"updatewhere=0", u"updatewhere=1", u"updatewhere=2"}) {
+        report = load(plainColumn, rules);
+        run({u"UPDATE t SET s = 'theirs' WHERE id = 1"});
+        set(1, 1, 9);
+        // Where all columns are compared, the update is refused.
+        const bool isRefused = report->table->source.updateWhere == 1;
+        EXPECT_EQ(rvUpdateRun(*report), isRefused ? updateFailed : 0);
+        EXPECT_EQ(stored(u"SELECT s FROM t WHERE id IN (1, 9)"), "'theirs' ");
+        run({u"UPDATE t SET id = 1, s = 'a' WHERE id IN (1, 9)"});
+    }
 }
 
 TEST_F(SavedRows, AreFoundByWhatTheControlReadOfThem) {

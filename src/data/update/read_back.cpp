@@ -45,10 +45,11 @@ Items itemsOf(const WrittenRows& run) {
 
 class BackReader {
  public:
-    explicit BackReader(RVUpdateContext& context)
+    // The columns begin with those of the key.
+    BackReader(RVUpdateContext& context, const std::vector<int>& columns)
         : context_(context),
           rows_(context.rows),
-          columns_(context.columns.toRead),
+          columns_(columns),
           keys_(context.columns.keys.size()),
           select_(context.select(columns_) + u" WHERE "),
           where_(context.table, context.columns, *context.database) {
@@ -218,6 +219,20 @@ class BackReader {
 
 }  // namespace
 
+bool readReplaced(RVUpdateContext& context, std::span<const RowToWrite> toWrite) {
+    const UpdateColumns& columns = context.columns;
+    std::vector<RVRowRecord*> rows;
+    for (const RowToWrite& row : toWrite)
+        if (row.kind == StatementKind::Delete && row.part == RowToWrite::Part::First) rows.push_back(row.row);
+    if (rows.empty() || columns.timestamp != 0 || !context.mayRead()) return true;
+    std::vector<int> unnoticed = columns.toRead;
+    std::erase_if(unnoticed, [&](int column) {
+        return !context.table.column(column).key && context.table.source.updateWhere == 1 &&
+               columns[column].isCompared;
+    });
+    return unnoticed.size() == columns.keys.size() || BackReader(context, unnoticed).read(rows);
+}
+
 bool readBack(RVUpdateContext& context, std::span<const RowToWrite> written) {
     const UpdateColumns& columns = context.columns;
     const bool mayDiffer = context.database->tableFacts.hasChangedMore || context.hasToRead ||
@@ -239,7 +254,7 @@ bool readBack(RVUpdateContext& context, std::span<const RowToWrite> written) {
             const auto follower = context.followers.lower_bound({row->id, 0});
             if (follower != context.followers.end() && follower->first == row->id) rows.push_back(row);
         }
-    return BackReader(context).read(rows);
+    return BackReader(context, columns.toRead).read(rows);
 }
 
 }  // namespace rowvane

@@ -142,7 +142,8 @@ bool write(RVUpdateContext& context, Counts& counts) {
     TableFacts& facts = database.tableFacts;
     facts.hasChangedMore = !facts.isLocal;
     const std::vector<RowToWrite> rows = rowsToWrite(context);
-    const bool isWritten = writeRows(context, rows, counts) && readBack(context, rows);
+    const bool isWritten =
+        readReplaced(context, rows) && writeRows(context, rows, counts) && readBack(context, rows);
     context.written->giveBackRoom();
     if (isWritten && succeeds(part.keep())) {
         if (isHosts || succeeds(database.commit())) return true;
