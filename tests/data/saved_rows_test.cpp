@@ -218,6 +218,17 @@ TEST_F(SavedRows, AnotherKeyKeepsWhatOthersHaveChanged) {
     }
 }
 
+TEST_F(SavedRows, AreNotTakenForGoneByAKeyThatTheyNeverHad) {
+    report = load(plainColumn, u"updatewhere=1");
+    run({u"UPDATE t SET s = 'theirs' WHERE id = 1"});
+    set(1, 1, 9);
+    remove(1);
+    EXPECT_EQ(rvUpdateRun(*report), updateFailed);
+    run({u"DELETE FROM t WHERE id = 1"});
+    update();
+    EXPECT_EQ(stored(), "2 'b' 3 'c' ");
+}
+
 TEST_F(SavedRows, AreFoundByWhatTheControlReadOfThem) {
     run(
         {u"CREATE TABLE v (id INTEGER PRIMARY KEY, s TEXT, at DATETIME, day DATE, clock TIME, r REAL, d "

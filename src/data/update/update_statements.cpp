@@ -238,7 +238,9 @@ void markSaved(RVUpdateContext& context) {
                                  context.rows.hasOriginal(context.row(), column);
         if (isLeftOut || isUnwritten) unknown.push_back(column);
     }
-    context.rows.markSaved(context.row(), *context.written, context.marks, context.columns.unwrittenKeys);
+    // A deletion that touched no record looks for it by the key that it had.
+    const RowSet::Marks marks = at.kind == StatementKind::Delete ? RowSet::Marks::StillSeen : context.marks;
+    context.rows.markSaved(context.row(), *context.written, marks, context.columns.unwrittenKeys);
     for (int column : unknown) context.rows.forgetWhatDatabaseHas(context.row(), column);
 }
 
