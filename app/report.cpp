@@ -23,6 +23,7 @@
 #include "outline.h"
 #include "password.h"
 #include "rowvane/definition_walk.h"
+#include "rowvane/engine_functions.h"
 #include "rowvane/graph.h"
 #include "select_report.h"
 #include "text.h"
@@ -109,12 +110,16 @@ void startFollowing(RVHandle control) {
     rvSetEventFlags(nullptr, newGraphs, 0, control);
 }
 
-// The reports in a composite, which are there once it has its row.
+// The reports inside, which are there once this one has a row.
 void followReportsIn(RVHandle control) {
+    if (rvSendMessage(control, RV_MSG_ROW_COUNT, 0, 0) <= 0) return;
     std::istringstream objects(propertyOf(control, "rowvane.objects"));
     for (std::string object; std::getline(objects, object, '\t');) {
         if (propertyOf(control, object + ".type") != "report") continue;
-        const RVHandle inner = rvFindChildInstance(control, toUtf16(object).c_str());
+        constexpr std::int32_t firstRow = 1;
+        RVHandle inner = nullptr;
+        CreateExternalFunctions()->GetNestedReportChild(control, toUtf16(object).c_str(), firstRow, &inner,
+                                                        nullptr);
         if (!inner) continue;
         startFollowing(inner);
         followReportsIn(inner);
@@ -216,9 +221,11 @@ Report::Report(const Options& options)
     passOnMessage();
     isComplete_ = true;
     // Programs that read the rows take numbers as they are.
-    const auto isSeen = [](const Output& output) { return !output.format->isData(); };
+    isSeen_ = options.window || std::ranges::any_of(options.outputs, [](const Output& output) {
+                  return !output.format->isData();
+              });
     isWritten_ = !options.select.empty();
-    if (isWritten_ && (options.window || std::ranges::any_of(options.outputs, isSeen))) {
+    if (isWritten_ && isSeen_) {
         generated_.emplace(control_.get(), options.style);
         dress(*generated_);
     }
@@ -439,7 +446,7 @@ void Report::open() {
 }
 
 void Report::fitToRows() {
-    if (isComposite()) followReportsIn(control_.get());
+    if (isSeen_) followReportsIn(control_.get());
     if (!generated_) return;
     ::fitToRows(*generated_, window_ ? ShownOn::Window : ShownOn::Paper);
     if (window_) rvMoveWindow(window_, 0, 0, windowWidth(), windowHeight);

@@ -86,6 +86,7 @@ class Report {
     bool isComplete_ = true;
     RVHandle window_ = nullptr;
     bool hasOwnRows_ = false;
+    bool isSeen_ = false;                       // by people, not only read by programs
     bool isWritten_ = false;                    // by the library, for a select
     std::optional<GeneratedReport> generated_;  // then, if people will see it
     std::u16string message_;                    // the last one that was passed on

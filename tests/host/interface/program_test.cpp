@@ -433,7 +433,7 @@ TEST_F(Program, TellsWhatAReportLacks) {
     }
 }
 
-TEST_F(Program, ColorsGraphsInAFolderAsAlone) {
+TEST_F(Program, ColorsGraphsInReportsAsAlone) {
     std::ofstream(folder + "chart.rv")
         << "release 10.5; rowvane(units=1 processing=3) detail(height=0) "
            "table(column=(type=char(9) name=a dbname=\"a\")) data(\"A\") "
@@ -443,9 +443,13 @@ TEST_F(Program, ColorsGraphsInAFolderAsAlone) {
         << "release 10.5; rowvane(units=1 processing=5) detail(height=200) "
            "table(column=(type=char(1) name=a dbname=\"a\") unbound=\"yes\") "
            "report(band=detail name=b x=\"0\" y=\"0\" width=\"200\" height=\"200\" dataobject=\"chart\")";
-    for (const char* name : {"chart", "folder"}) {
-        EXPECT_EQ(run(name + std::string(".rv -o ") + name + ".emf"), "");
-        EXPECT_THAT(content(name + std::string(".emf")), testing::HasSubstr("\x24\x52\x7A")) << name;
+    std::ofstream(folder + "rows.rv")
+        << "release 10.5; rowvane(units=1 processing=0) detail(height=200) "
+           "table(column=(type=char(9) name=a dbname=\"a\")) data(\"A\",\"B\") "
+           "report(band=detail name=b x=\"0\" y=\"0\" width=\"200\" height=\"200\" dataobject=\"chart\")";
+    for (const std::string name : {"chart", "folder", "rows"}) {
+        EXPECT_EQ(run(name + ".rv -o " + name + ".emf"), "");
+        EXPECT_THAT(content(name + ".emf"), testing::HasSubstr("\x24\x52\x7A")) << name;
     }
     EXPECT_EQ(run("folder.rv -o folder.html"), "");
     EXPECT_THAT(content("folder.html"), testing::HasSubstr("<img src=\"data:image/png"));
