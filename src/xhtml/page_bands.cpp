@@ -217,34 +217,33 @@ void PageBands::writeObjects(const BandOnRow& shown, int& bottom) {
             hasLines_ && placed.gob->border && rvExprEvalIntAttr(instance_, placed.gob->border) != 0;
         width_ = std::max(width_, object.rect.right + (hasBorder ? styles_.units().ofPixels(2) : 0));
         if (moved > 0) bottom = std::max(bottom, object.rect.bottom);
-        if (object.gob->kind() != RVGobKind::Report) {
+        const auto report = std::ranges::find(inner, &placed, &Inner::object);
+        if (report == inner.end() || report->isGraph) {
             writeObject(object, shown);
-            continue;
+        } else if (!report->text.empty()) {
+            writeInner(*report, object);
+            bottom = std::max(bottom, object.rect.top + report->height);
         }
-        for (Inner& report : inner)
-            if (report.object == object.gob && !report.text.empty()) {
-                writeInner(report, object.rect);
-                bottom = std::max(bottom, object.rect.top + report.height);
-            }
     }
 }
 
-void PageBands::writeInner(Inner& report, const Rect& place) {
+void PageBands::writeInner(Inner& report, const PlacedObject& placed) {
     const PageUnits units = styles_.units();
-    report.text.insert(report.styleEnd,
-                       u" left:" + units.text(place.left) + u"; top:" + units.text(place.top) + u";");
-    out_.report(keyOf(*report.object), report.text);
-    writeFrame(*report.object, place);
+    report.text.insert(report.styleEnd, u" left:" + units.text(placed.rect.left) + u"; top:" +
+                                            units.text(placed.rect.top) + u";");
+    out_.report(keyOf(*placed.gob), report.text);
+    writeFrame(*placed.gob, placed.rect);
 }
 
 PageBands::Inner PageBands::innerReport(const PlacedObject& placed) {
     auto& object = static_cast<RVReportGob&>(*placed.gob);
     const AtRow at(instance_, placed.row);
-    Inner result{&object, {}, 0, placed.rect, 0, 0};
+    Inner result{&placed, false, {}, 0, placed.rect, 0, 0};
     result.designed.bottom = placed.rect.top + std::max(object.height(instance_), 0);
     result.growth = std::max(placed.rect.bottom - result.designed.bottom, 0);
     RVInstance* report = reportShown(instance_, object);
-    if (!report) return result;
+    result.isGraph = report && graphInPlaceOf(*report);
+    if (!report || result.isGraph) return result;
     const PageScope scope(*report);
     const PageScale scale(*report);
     PageSettings settings(*report, PageUse::Inside);
@@ -281,6 +280,7 @@ void PageBands::writeObject(const PlacedObject& placed, const BandOnRow& shown) 
         case RVGobKind::GroupBox:
             return writeGroupBox(static_cast<const RVGroupBoxGob&>(object), placed.rect);
         case RVGobKind::Graph:
+        case RVGobKind::Report:
             return writeGraph(object, placed.rect, shown);
         default:
             return writeContent(object, placed.rect, shown);

@@ -77,7 +77,8 @@ class PageBands {
 
  private:
     struct Inner {
-        const RVGob* object;
+        const PlacedObject* object;
+        bool isGraph;  // which is written as those of this report
         std::u16string text;
         std::size_t styleEnd;  // in the text, where its place belongs
         Rect designed;
@@ -102,7 +103,7 @@ class PageBands {
     void finishBand(const BandOnRow&, const Declarations& place, CssRules::Position);
     void writeObjects(const BandOnRow&, int& bottom);
     Inner innerReport(const PlacedObject&);
-    void writeInner(Inner&, const Rect& place);
+    void writeInner(Inner&, const PlacedObject&);
     void writeObject(const PlacedObject&, const BandOnRow&);
     void writeContent(RVGob&, const Rect&, const BandOnRow&);
     XmlNode* ownElement(XmlNode& holder) const;

@@ -276,8 +276,7 @@ void ObjectWriter::writeButton(ElementWriter& out, const RVButtonGob& button, co
 void ObjectWriter::writeReport(ElementWriter& out, RVGob& object) {
     RVInstance* inside = reportShown(work_.instance, object);
     if (!inside) return;
-    RVGraphGob* graph = rvRendersGraphs(*inside) ? fillingGraph(*inside) : nullptr;
-    if (graph) return writeGraph(out, *inside, *graph, object);
+    if (RVGraphGob* graph = graphInPlaceOf(*inside)) return writeGraph(out, *inside, *graph, object);
     out.markup(reportInside(*inside, work_.looks));
 }
 
@@ -285,6 +284,10 @@ RVInstance* reportShown(RVInstance& instance, RVGob& object) {
     RVInstance* report =
         RVNestedReport::of(instance, static_cast<RVReportGob&>(object)).showRow(instance.evaluation.row);
     return report && report->table->rowCount() > 0 ? report : nullptr;
+}
+
+RVGraphGob* graphInPlaceOf(const RVInstance& inside) {
+    return rvRendersGraphs(inside) ? fillingGraph(inside) : nullptr;
 }
 
 }  // namespace rowvane

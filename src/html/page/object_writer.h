@@ -41,6 +41,8 @@ std::u16string lookOf(const PageSettings&, const CellLook&);
 std::u16string hatchOf(const RVInstance&, const RVRectGob&);
 // The report inside that an object shows on the evaluation row; null when it has no rows.
 RVInstance* reportShown(RVInstance&, RVGob&);
+// The graph that pages show instead of the rows of a report inside; null when they show these.
+RVGraphGob* graphInPlaceOf(const RVInstance& inside);
 // Whether the page has such an object, and people see it on the evaluation row.
 bool isOnPage(const PageWork&, const RVGob&);
 

@@ -451,8 +451,30 @@ TEST_F(Program, ColorsGraphsInReportsAsAlone) {
         EXPECT_EQ(run(name + ".rv -o " + name + ".emf"), "");
         EXPECT_THAT(content(name + ".emf"), testing::HasSubstr("\x24\x52\x7A")) << name;
     }
-    EXPECT_EQ(run("folder.rv -o folder.html"), "");
-    EXPECT_THAT(content("folder.html"), testing::HasSubstr("<img src=\"data:image/png"));
+    for (const std::string page : {"folder.html", "folder.xhtml", "rows.html", "rows.xhtml"}) {
+        EXPECT_EQ(run(page.substr(0, page.find('.')) + ".rv -o " + page), "");
+        const std::string text = content(page), picture = "<img src=\"data:image/png";
+        const std::size_t first = text.find(picture);
+        ASSERT_NE(first, text.npos) << page;
+        EXPECT_EQ(text.find(picture, first + 1) != text.npos, page.starts_with("rows")) << page;
+    }
+}
+
+TEST_F(Program, ShowsTheReportOfEachLabelOnce) {
+    std::ofstream(folder + "inner.rv")
+        << "release 10.5; rowvane(units=1 processing=0) detail(height=20) "
+           "table(column=(type=char(9) name=a dbname=\"a\")) data(\"Inside\") "
+           "text(band=detail name=t text=\"Inside\" x=\"0\" y=\"0\" width=\"90\" height=\"20\")";
+    std::ofstream(folder + "labels.rv")
+        << "release 10.5; rowvane(units=1 processing=2 label.columns=2 label.rows=5 label.width=100 "
+           "label.height=50) detail(height=50) table(column=(type=char(9) name=a dbname=\"a\")) "
+           "data(\"A\",\"B\",\"C\") "
+           "report(band=detail name=b x=\"0\" y=\"0\" width=\"90\" height=\"40\" dataobject=\"inner\")";
+    EXPECT_EQ(run("labels.rv -o labels.xhtml"), "");
+    const std::string page = content("labels.xhtml"), inside = ">Inside<";
+    int count = 0;
+    for (std::size_t at = 0; (at = page.find(inside, at)) != page.npos; ++at) ++count;
+    EXPECT_EQ(count, 3);
 }
 
 TEST_F(Program, WarnsOfPagesThatAreNotItsOwn) {
