@@ -505,6 +505,7 @@ TEST_F(Program, TellsWhatWentWrong) {
         {"staff.rv -d staff.db -a 1 -o none/staff.pdf", "none/staff.pdf"},
         {"staff.rv -d staff.db -a 1 -o staff.xyz", "There is no format 'xyz'."},
         {"-d staff.db -c \"SELECT dept, x'01' AS photo FROM staff\"", "Leave pictures and documents out"},
+        {"-d staff.db -c 'DELETE FROM staff' -o staff.pdf", "The statement returns no columns."},
         {"staff.rv --size 3", "There is no option '--size'."},
     };
     setenv("ROWVANE_SETTINGS", "none.ini", 1);
