@@ -571,7 +571,7 @@ void Report::write(const Output& output, const Options& options) {
     RVSaveAsRequest request = {file.c_str(), headings ? -type : type, options.encoding};
     if (send(RV_MSG_SAVE_AS, &request) < 0) fail(name + ": ", "The report can't be written.");
     passOnMessage();
-    const std::string byFormatter = "1";
+    const std::string byFormatter = "XSLFOP!";
     if (saveAs == RV_SAVE_XSLFO || (isPdf && property("rowvane.export.pdf.method") == byFormatter))
         tellWhatFormattersLack(name);
 }

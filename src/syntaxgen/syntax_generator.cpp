@@ -377,6 +377,7 @@ static Result<std::vector<DbColumn>> describeWith(const RetrieveArguments& argum
     std::unique_ptr<DbCursor> cursor = database.openCursor();
     Status status = prepareStatement(*cursor, *statement);
     if (status) status = cursor->describe();
+    if (status && cursor->columns().empty()) status = Error{-1, u"The statement returns no columns."};
     if (!status) return failure(text_id::TwoParagraphs, {status.error().text, source.text});
     return std::move(cursor->columns());
 }

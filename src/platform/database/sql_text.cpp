@@ -348,9 +348,15 @@ std::vector<std::u16string> shrSqlCalledFunctions(std::u16string_view sql) {
 }
 
 std::u16string_view shrSqlProcedureCall(std::u16string_view sql) {
-    for (std::u16string_view word : {u"exec ", u"execute ", u"use proc ", u"call "})
-        if (startsWithCaseBlind(sql, word)) return trimSpace(sql.substr(word.size()));
-    return {};
+    SqlReader reader(sql);
+    SqlToken verb = reader.next();
+    if (verb.is(u"use")) {
+        verb = reader.next();
+        if (!verb.is(u"proc")) return {};
+    } else if (!verb.is(u"exec") && !verb.is(u"execute") && !verb.is(u"call")) {
+        return {};
+    }
+    return trimSpace(sql.substr(verb.end));
 }
 
 std::u16string shrSqlSessionSetting(std::u16string_view sql) {

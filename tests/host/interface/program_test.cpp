@@ -382,6 +382,7 @@ TEST_F(Program, TellsWhatAReportLacks) {
         "report(name=r band=detail x=\"0\" y=\"0\" width=\"90\" height=\"30\" dataobject=\"";
     std::ofstream(folder + "absent.rv") << start << one << child << "none\")";
     std::ofstream(folder + "broken.rv") << start << one << child << "select\")";
+    std::ofstream(folder + "inside.rv") << start << one << child << "picture\")";
     std::ofstream(folder + "select.rv")
         << start
         << "table(column=(type=long name=id dbname=\"id\") retrieve=\"SELECT id "
@@ -425,6 +426,8 @@ TEST_F(Program, TellsWhatAReportLacks) {
         {"types.rv -d staff.db -o d.pdf", 1, "\"dept\" in the result is of another type than \"amount\""},
         {"choice.rv -o d.pdf", 1, "Load of the nested report none failed."},
         {"choices.rv -o d.pdf", 1, "late has no column \"idd\"."},
+        {"inside.rv -o e.fo", 1, "e.fo: XSL-FO leaves out the report 'r' in the rows."},
+        {"inside.rv -m rowvane.export.pdf.method=1 -o e.pdf", 1, "e.pdf: XSL-FO leaves out the report 'r'"},
         {"picture.rv -o d.pdf", 1, "logo.png: This picture can't be read."},
     };
     for (auto& report : cases) {
@@ -528,6 +531,7 @@ TEST_F(Program, TellsWhatWentWrong) {
         {"staff.rv -d staff.db -a 1 -o none/staff.pdf", "none/staff.pdf"},
         {"staff.rv -d staff.db -a 1 -o staff.xyz", "There is no format 'xyz'."},
         {"-d staff.db -c \"SELECT dept, x'01' AS photo FROM staff\"", "Leave pictures and documents out"},
+        {"-d staff.db -c 'DELETE FROM staff' -o staff.pdf", "The statement returns no columns."},
         {"staff.rv --size 3", "There is no option '--size'."},
     };
     setenv("ROWVANE_SETTINGS", "none.ini", 1);

@@ -61,6 +61,14 @@ TEST(SqlText, KnowsWhatEndsATransactionOrAPartOfIt) {
     }
 }
 
+TEST(SqlText, KnowsProcedureCalls) {
+    for (const char16_t* call : {u"CALL stock(1)", u"\n/* all */ call stock(1)", u"-- all\nexecute\tstock(1)",
+                                 u"exec stock(1)", u"use proc stock(1)"})
+        EXPECT_EQ(shrSqlProcedureCall(call), u"stock(1)");
+    for (const char16_t* other : {u"", u"use stock", u"SELECT call FROM stock", u"callers"})
+        EXPECT_EQ(shrSqlProcedureCall(other), u"");
+}
+
 TEST(SqlText, PutsWhereBeforeTheClausesThatFollowIt) {
     struct Case {
         const char16_t* before;
