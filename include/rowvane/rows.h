@@ -23,10 +23,10 @@ typedef struct RVRetrieveArgs {
  * 1, messages are handled between the rows. Answers the number of rows, -1 when it failed (see rvGetDBError and
  * rvGetMessageText), -9 when the owner refused. */
 RV_API int32_t rvRetrieve(RVHandle control, const RVRetrieveArgs *args, int32_t messages);
-/* The same with arguments as people type them, one text for each that the control declares; null for none. The values of
- * a list stand between blanks or commas, but numbers only between blanks where they have a decimal comma. Single quotes
- * keep both in a value, and two of them stand there for one. Under all settings, 12345E-3 is 12.345, and 2024-02-03 the
- * third of February. */
+/* The same with arguments as people type them, one text for each that the control declares; null for none. The values
+ * of a list stand between blanks or commas, but numbers only between blanks where they have a decimal comma. Single
+ * quotes keep both in a value, and two of them stand there for one. Under all settings, 12345E-3 is 12.345, and
+ * 2024-02-03 the third of February. */
 RV_API int32_t rvRetrieveWithTexts(RVHandle control, const char16_t *const *texts, int32_t count, int32_t messages);
 
 /* How many rows are shown, deleted, hidden by the filter, and changed. What an update has written doesn't count, unless

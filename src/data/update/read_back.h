@@ -8,8 +8,8 @@ namespace rowvane {
 
 class RVUpdateContext;
 
-// Rows that are deleted and inserted again are written as a whole. Before that they take over what others have
-// changed in them, unless the DELETE would notice it. False leaves the reason in the context.
+// Rows that are deleted and inserted again are written as a whole. Before that they take over what others
+// have changed in them, unless the DELETE would notice it. False leaves the reason in the context.
 bool readReplaced(RVUpdateContext&, std::span<const RowToWrite>);
 
 // Reads the rows that an update has written again, and takes over what the database made of them: it fills in
