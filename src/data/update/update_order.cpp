@@ -62,8 +62,8 @@ bool isTree(const RVUpdateContext& context) {
 std::vector<RowToWrite> inOrder(const RVUpdateContext& context, std::vector<RowToWrite> rows,
                                 CellVersion version) {
     enum class State : std::uint8_t { Waits, OnTheWay, Done };
-    static const std::vector<int> none;
-    const std::vector<int>& references = isTree(context) ? context.columns.references : none;
+    std::span<const int> references;
+    if (isTree(context)) references = context.columns.references;
     RowKeys keys, left;
     for (std::size_t i = 0; i < rows.size(); ++i) {
         if (!references.empty()) keys.add(keyOf(context, rows[i], version), i);
