@@ -56,8 +56,6 @@ class Report {
     void take(const std::string& name, const std::string& library);
     // A report that was saved with its rows. False when the file is none.
     bool load(const std::string& name);
-    // Whether the file begins with the names of the columns. Throws when they stand in another order.
-    bool hasHeadings(const std::string& file);
     std::string columnOrder();
     std::u16string definitionFor(const std::string& select, const std::string& style);
     void writeGraph(const std::string& name, int saveAs, const Options&);

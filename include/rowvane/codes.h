@@ -186,7 +186,10 @@ enum RVImportFlag {
     RV_IMPORT_TAB_SEPARATED = 0x100,
     RV_IMPORT_DBASE = 0x200,
     RV_IMPORT_XML = 0x400,
-    RV_IMPORT_CSV = 0x800
+    RV_IMPORT_CSV = 0x800,
+
+    RV_IMPORT_HEADINGS = 0x1000 /* the first line of a text may have the names of the columns: then it is no row, and
+                                 * each field goes to the column that is called like it */
 };
 
 enum RVEncoding { RV_ANSI = 2, RV_UTF8 = 4, RV_UTF16LE = 8, RV_UTF16BE = 9 };

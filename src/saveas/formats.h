@@ -12,6 +12,7 @@ namespace rowvane {
 
 class ColumnWriter;
 class RVInstance;
+struct RVColumnDef;
 struct SaveFormat;
 
 struct SaveJob {
@@ -20,6 +21,9 @@ struct SaveJob {
     bool headings = false;
     TextEncoding encoding = TextEncoding::Ansi;
 };
+
+// What files say above a column: the last part of the name that it has in the database.
+std::u16string savedHeading(const RVColumnDef&, int number);
 
 // Rows in the columns of the data source, through the writer of the format.
 Status saveColumns(RVInstance&, const SaveJob&);

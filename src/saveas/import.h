@@ -21,6 +21,7 @@ struct ImportSource {
         Dbase = 0x200,
         Xml = 0x400,
         Csv = 0x800,
+        Headings = 0x1000,  // the first line of a text may have the names of its fields
     };
 
     std::u16string source;  // the name of the file, or the text itself

@@ -29,7 +29,8 @@ static bool areWrittenByPeople() {
 
 XmlRows::XmlRows() : isInvariant_(!areWrittenByPeople()) {}
 
-std::unique_ptr<RVImportData> readXmlRows(RVInstance& instance, const XmlInput& document, int& failure) {
+std::unique_ptr<RVImportData> readXmlRows(RVInstance& instance, const XmlReading& readDocument,
+                                          int& failure) {
     ImportTrace trace;
     const auto fail = [&](const std::u16string& reason) {
         trace.line(reason);
@@ -53,7 +54,8 @@ std::unique_ptr<RVImportData> readXmlRows(RVInstance& instance, const XmlInput& 
         if (!reader) return fail(u"The XML template \"" + name + u"\" names no column of the report.");
     }
     failure = documentBroken;
-    const Status status = std::visit([&](const auto& input) { return readXml(input, *reader); }, document);
+    Status status = readDocument(*reader);
+    if (status && reader->startsAgain()) status = readDocument(*reader);
     if (!status) return fail(u"The XML document can't be read. " + status.error().text);
     trace.line(u"Rows in the document: " + fromUtf8(std::to_string(reader->rowCount())));
     return reader->take();

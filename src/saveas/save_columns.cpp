@@ -14,16 +14,9 @@ namespace rowvane {
 
 namespace {
 
-// The last part of the name that the column has in the database.
-std::u16string headingOf(const RVColumnDef& column, int number) {
-    const std::u16string& name = column.databaseAlias.empty() ? column.databaseName : column.databaseAlias;
-    if (name.empty()) return u"col_" + fromUtf8(std::to_string(number));
-    return shrSqlHeading(name);
-}
-
 ColumnWriter::Column describe(const RVColumnDef& column, int number) {
     using Kind = ColumnWriter::Kind;
-    std::u16string name = headingOf(column, number);
+    std::u16string name = savedHeading(column, number);
     switch (column.type) {
         case RVColumnType::DateTime:
             return {name, 0, Kind::DateTime};
@@ -74,6 +67,12 @@ std::shared_ptr<Database> databaseOf(RVInstance& instance) {
 }
 
 }  // namespace
+
+std::u16string savedHeading(const RVColumnDef& column, int number) {
+    const std::u16string& name = column.databaseAlias.empty() ? column.databaseName : column.databaseAlias;
+    if (name.empty()) return u"col_" + fromUtf8(std::to_string(number));
+    return shrSqlHeading(name);
+}
 
 Status saveColumns(RVInstance& instance, const SaveJob& job) {
     const RVTableBlock& table = *instance.table;

@@ -36,6 +36,15 @@ std::unique_ptr<RVInstance> report() {
     return instance;
 }
 
+std::unique_ptr<RVInstance> people() {
+    auto instance = compileDefinition(
+        u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\") "
+        u"column=(type=char(9) name=name dbname=\"p.name\") column=(type=char(9) name=city dbname=\"place\") "
+        u"column=(type=char(9) name=zip dbname=\"code\" dbalias=\"Post\tcode\"))");
+    instance->noUserPrompt = true;
+    return instance;
+}
+
 std::string rows(RVInstance& instance) {
     return toUtf8(describeProperties(instance, u"rowvane.syntax.data"));
 }
@@ -61,6 +70,56 @@ TEST(Import, ReadsTextsWithSeparators) {
         EXPECT_EQ(importRows(*instance, D{.source = text, .flags = D::Text | format}), answer);
         EXPECT_EQ(rows(*instance), expected);
     }
+}
+
+TEST(Import, BringsFieldsToTheColumnsThatAreCalledLikeThem) {
+    constexpr int csv = D::Csv | D::Headings, tabs = D::TabSeparated | D::Headings;
+    const struct {
+        std::int32_t format;
+        const char16_t* text;
+        const char* rows;
+    } cases[] = {
+        {D::Xml, u"<a><b><id>1</id><city>C</city></b><b><id>2</id><name>N</name></b></a>",
+         "data( 1,null \"C\",null  2,\"N\",null null ) "},
+        {D::Xml, u"<a><b><Post_Code>9</Post_Code><x:id>1</x:id></b></a>", "data( 1,null null \"9\",) "},
+        // Where a name is that of no column, all go in order.
+        {D::Xml, u"<a><b><id>1</id><customer>K</customer><name>N</name></b></a>",
+         "data( 1,\"K\",\"N\",null ) "},
+        // But not when each column has its field.
+        {D::Xml, u"<a><b><new>x</new><id>1</id><name>N</name><place>C</place><zip>9</zip></b></a>",
+         "data( 1,\"N\",\"C\",\"9\",) "},
+        // The same name once more stands for the columns behind; alone it says nothing.
+        {D::Xml, u"<a><b><id>1</id><city>C</city><city>D</city></b></a>", "data( 1,null \"C\",\"D\",) "},
+        {D::Xml, u"<a><b><name>1</name><name>N</name></b></a>", "data( 1,\"N\",null null ) "},
+        {csv, u" City ,\"ID\"\rC,1", "data( 1,null \"C\",null ) "},
+        {csv, u"id,name,town\n1,N,C", "data( 1,\"N\",\"C\",null ) "},
+        {csv, u"id,new,name\n1,x,N,more", "data( 1,\"N\",null \"more\",) "},
+        {tabs, u"\"post\tcode\"\tname\n9\tN", "data(null \"N\",null \"9\",) "},
+        {csv, u"name", "data() "},
+        {csv, u"1,name,x\n2", "data( 1,\"name\",\"x\",null  2,null null null ) "},
+        {D::Csv, u"1,name,city,zip", "data( 1,\"name\",\"city\",\"zip\",) "},
+    };
+    for (const auto& [format, text, expected] : cases) {
+        auto instance = people();
+        EXPECT_GE(importRows(*instance, D{.source = text, .flags = D::Text | format}), 0);
+        EXPECT_EQ(rows(*instance), expected) << toUtf8(text);
+    }
+    // Who chooses places means these.
+    auto instance = people();
+    EXPECT_EQ(
+        importRows(*instance, D{.source = u"city,name\nC,N", .flags = D::Text | csv, .targetColumn = 3}), 1);
+    EXPECT_EQ(rows(*instance), "data(null null \"C\",\"N\",) ");
+    for (const char16_t* text : {u"id;name\n1;N", u"id\tname", u"\"id\";\"name\""})
+        EXPECT_EQ(importRows(*instance, D{.source = text, .flags = D::Text | csv}), -3) << toUtf8(text);
+}
+
+TEST(Import, KeepsTheShapeOfAFileThatSharesNamesWithOtherColumns) {
+    auto instance = compileDefinition(
+        u"release 10.5; rowvane(units=1) table(column=(type=long name=total dbname=\"o.amount\") "
+        u"column=(type=long name=amount dbname=\"o.pieces\"))");
+    const char16_t* saved = u"amount,pieces\n1,2";
+    EXPECT_EQ(importRows(*instance, D{.source = saved, .flags = D::Text | D::Csv | D::Headings}), 1);
+    EXPECT_EQ(rows(*instance), "data( 1, 2,) ");
 }
 
 TEST(Import, TakesTheWantedPart) {
@@ -162,39 +221,66 @@ TEST(Import, EndsWhenItsRowIsGoneAndFollowsOneThatMoved) {
     EXPECT_TRUE(instance->table->isNull(*instance->table->row(0), 4)) << "nobody would ever see it";
 }
 
-// A file with one field of eight characters.
-std::filesystem::path dbaseFile(char type, char codePageMark, std::initializer_list<const char*> records) {
+struct DbaseField {
+    char type;
+    const char* name = "F";
+};
+// A file with fields of eight characters.
+std::filesystem::path dbaseFile(std::initializer_list<DbaseField> fields, char codePageMark,
+                                std::initializer_list<const char*> records) {
     const std::filesystem::path file =
         std::filesystem::temp_directory_path() / ("rowvane-import-" + std::to_string(getpid()) + ".dbf");
     std::string content(32, '\0');
     content[0] = 3;
-    content[8] = 65;
-    content[10] = 9;
+    content[8] = static_cast<char>(33 + 32 * fields.size());
+    content[10] = static_cast<char>(1 + 8 * fields.size());
     content[29] = codePageMark;
-    std::string field(32, '\0');
-    field[0] = 'F';
-    field[11] = type;
-    field[16] = 8;
-    content += field + "\r";
+    for (const auto& [type, name] : fields) {
+        std::string field = name;
+        field.resize(32);
+        field[11] = type;
+        field[16] = 8;
+        content += field;
+    }
+    content += '\r';
     for (const char* record : records) content.append(" ").append(record);
     std::ofstream(file, std::ios::binary) << content;
     return file;
 }
 
 TEST(Import, ReadsDbaseFilesInTheirCodePage) {
-    constexpr std::pair<char, const char16_t*> marks[] = {{0, u"\u0081"}, {2, u"ü"}, {'\xC9', u"Ѓ"}};
-    for (auto [mark, letter] : marks) {
-        const std::filesystem::path file = dbaseFile('C', mark, {"M\x81ller  "});
+    constexpr struct {
+        char mark;
+        const char *record, *letter;
+    } files[] = {{0, "M\x81ller  ", "\u0081"},
+                 {2, "M\x81ller  ", "ü"},
+                 {'\xC9', "M\x81ller  ", "Ѓ"},
+                 {0, "Müller ", "ü"}};  // in UTF-8, as some office programs write them
+    for (auto [mark, record, letter] : files) {
+        const std::filesystem::path file = dbaseFile({{'C'}}, mark, {record});
         auto instance = compileDefinition(
             u"release 10.5; rowvane(units=1) table(column=(type=char(10) name=a dbname=\"a\"))");
         EXPECT_EQ(importRows(*instance, D{.source = file.u16string()}), 1);
-        EXPECT_EQ(rows(*instance), toUtf8(u"data(\"M" + std::u16string(letter) + u"ller\",) "));
+        EXPECT_EQ(rows(*instance), "data(\"M" + std::string(letter) + "ller\",) ");
+        std::filesystem::remove(file);
+    }
+}
+
+TEST(Import, TellsWhichTextsADbaseFileKeepsElsewhere) {
+    for (const char* place : {"      12", "        ", "00000000"}) {
+        const std::filesystem::path file =
+            dbaseFile({{'M', "NAME"}, {'C', "CITY"}}, 0, {("" + std::string(place) + "Millport").c_str()});
+        auto instance = people();
+        EXPECT_EQ(importRows(*instance, D{.source = file.u16string()}), 1);
+        EXPECT_EQ(rows(*instance), "data(null null \"Millport\",null ) ");
+        const bool hasText = place[7] == '2';
+        EXPECT_EQ(instance->messageText.find(u"\"NAME\"") != std::u16string::npos, hasText) << place;
         std::filesystem::remove(file);
     }
 }
 
 TEST(Import, WritesDatesFromDbaseAsTheUserDoes) {
-    const std::filesystem::path file = dbaseFile('D', 0, {"20030704", "2003    ", "        "});
+    const std::filesystem::path file = dbaseFile({{'D'}}, 0, {"20030704", "2003    ", "        "});
     for (const char16_t* order : {u"m/d/yy", u"dd.mm.yyyy", u"yyyy-mm-dd"}) {
         settings().set(u"intl", u"sShortDate", order);
         for (const char16_t* type : {u"char(10)", u"date"}) {

@@ -244,6 +244,47 @@ TEST(SaveXml, KnowsOlderEncodings) {
     std::filesystem::remove(file);
 }
 
+TEST(ImportXml, TellsElementsOfOneNameApartByTheirAttributes) {
+    const std::u16string
+        prices =
+            u"<a><b __qfband='detail'><p c='1'>id</p><p c='2'>dept</p><p "
+            u"c='~~t&apos;x&apos;'>job</p></b></a>",
+        labels = u"<a><b __qfband='detail'><p c='DEPT'>dept</p><p c='JOB'>job</p></b></a>",
+        nested = u"<a><b __qfband='detail'><p c='DEPT'><v>dept</v></p><p c='JOB'><v>job</v></p></b></a>",
+        one =
+            u"<a><b __qfband='detail' lang='en'><t lang='en'>dept</t>"
+            u"<h kind='home'><c>job</c></h></b></a>";
+    const struct {
+        const std::u16string& pattern;
+        const char16_t* document;
+        const char* rows;  // dept, job, id
+    } cases[] = {
+        {prices, u"<b><p c='1'>7</p><p c='x'>J</p></b><b><p c='2'>D</p><p c='1'>8</p><p c='4'>no</p></b>",
+         "data(null \"J\", 7,null null \"D\",null  8,null null ) "},
+        // Those without one take the places in turn, and so do all where the document has none of these
+        // texts.
+        {prices, u"<b><p>7</p><p>D</p><p>J</p></b>", "data(\"D\",\"J\", 7,null null ) "},
+        {prices, u"<b><p c='EUR'>7</p><p c='CHF'>D</p></b>", "data(\"D\",null  7,null null ) "},
+        // Also a column's name may be such a text; our own documents have the value there.
+        {labels, u"<b><p c='JOB'>J</p></b><b><p c='JOB'>J</p><p c='DEPT'>D</p></b>",
+         "data(null \"J\",null null null \"D\",\"J\",null null null ) "},
+        {nested, u"<b><p c='JOB'><v>J</v></p></b>", "data(null \"J\",null null null ) "},
+        {labels, u"<b><p c='D'>D</p><p c='J'>J</p></b>", "data(\"D\",\"J\",null null null ) "},
+        // Where nothing has to be told apart, any text will do, but for a value that suits better.
+        {one,
+         u"<b lang='de'><t lang='de'>D</t></b><b lang='fr'><t lang='en'>E</t><t lang='de'>D</t>"
+         u"<h kind='home'><c>H</c></h><h kind='work'><c>W</c></h></b>",
+         "data(\"D\",null null null null \"E\",\"H\",null null null ) "},
+    };
+    for (const auto& [pattern, document, expected] : cases) {
+        auto instance = report(chosen(pattern) + u"import.xml(useTemplate=\"t\")", u"");
+        importRows(*instance, ImportSource{.source = u"<a>" + std::u16string(document) + u"</a>",
+                                           .flags = ImportSource::Text | ImportSource::Xml});
+        EXPECT_EQ(toUtf8(describeProperties(*instance, u"rowvane.syntax.data")), expected)
+            << toUtf8(pattern) << toUtf8(document);
+    }
+}
+
 TEST(ImportXml, TracesTheTemplate) {
     const std::filesystem::path file =
         std::filesystem::temp_directory_path() / ("rowvane-xml-trace-" + std::to_string(getpid()));

@@ -249,8 +249,9 @@ TEST_F(Program, FillsAReportFromAFile) {
     EXPECT_EQ(run("staff.rv -d staff.db -a 25 -i more.csv"), "B\t30\r\nC\t40\n");
     EXPECT_EQ(status, 0);
     std::ofstream(folder + "turned.csv") << "amt,dept\r\n40,C\r\n";
-    EXPECT_EQ(run("staff.rv --import turned.csv"),
-              "rowvane: turned.csv: The columns have to be, in this order: dept,amt\n");
+    EXPECT_EQ(run("staff.rv --import turned.csv"), "C\t40\n");
+    std::ofstream(folder + "semicolons.csv") << "dept;amt\n";
+    EXPECT_THAT(run("staff.rv --import semicolons.csv"), testing::HasSubstr("separated by commas"));
     EXPECT_EQ(status, 1);
     // Files are headed as the select says, and are known again by that.
     EXPECT_EQ(run("-d staff.db -c 'SELECT dept AS team, sum(amt) AS \"All of it\" FROM staff' -o sums.rv -o "
