@@ -4,6 +4,9 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <filesystem>
+#include <vector>
+
 using namespace rowvane;
 
 TEST(SpillFile, IsNotSharedWithForkedProcesses) {
@@ -25,4 +28,22 @@ TEST(SpillFile, IsNotSharedWithForkedProcesses) {
     EXPECT_EQ(status, 0);
     EXPECT_EQ(first[0], std::byte{1});
     EXPECT_EQ(second[0], std::byte{1});
+}
+
+// Thousands of reports inside others have a few rows each.
+TEST(SpillFile, ManySmallOnesNeedFewFiles) {
+    const auto openFiles = [] {
+        return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {});
+    };
+    const auto before = openFiles();
+    std::vector<std::unique_ptr<RVSpillFile>> files;
+    for (int i = 0; i < 1000; ++i) {
+        files.push_back(RVSpillFile::open());
+        ASSERT_TRUE(files.back());
+        files.back()->extend(2000)[0] = static_cast<std::byte>(i);
+    }
+    EXPECT_LT(openFiles(), before + 10);
+    files.erase(files.begin() + 1, files.end());
+    files[0]->truncate();
+    EXPECT_LE(openFiles(), before + 1);
 }
