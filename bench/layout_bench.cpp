@@ -6,7 +6,9 @@
 #include <string>
 
 #include "core/definition/compile.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
+#include "data/row_range.h"
 #include "platform/draw/text_layout.h"
 
 using namespace rowvane;
@@ -49,6 +51,22 @@ void LayoutGroupedRows(benchmark::State& state) {
     for (int row = 0; row < 1'000'000; row += 10) instance->groupBreaks.starts.push_back({row, 0});
     instance->groupBreaks.found = instance->table->now();
     pages(state, *instance);
+}
+
+// For a graph in each of so many groups.
+void FindRowsOfGroups(benchmark::State& state) {
+    constexpr std::int32_t rowsInGroup = 2, level = 1;
+    const auto rows = static_cast<std::int32_t>(state.range(0)) * rowsInGroup;
+    auto instance = report(u"group(level=1 by=(\"a\"))", rows);
+    for (std::int32_t row = 0; row < rows; row += rowsInGroup)
+        instance->groupBreaks.starts.push_back({row, 0});
+    instance->groupBreaks.found = instance->table->now();
+    const AtRow at(*instance);
+    for (auto _ : state)
+        for (std::int32_t row = 0; row < rows; row += rowsInGroup) {
+            at.moveTo(row);
+            benchmark::DoNotOptimize(rowsOfRange(*instance, level));
+        }
 }
 
 constexpr int autosizedRows = 100'000;
@@ -111,6 +129,7 @@ void FindRowAtPlace(benchmark::State& state) {
 
 BENCHMARK(LayoutFixedRows)->Unit(benchmark::kMillisecond);
 BENCHMARK(LayoutGroupedRows)->Unit(benchmark::kMillisecond);
+BENCHMARK(FindRowsOfGroups)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond);
 BENCHMARK(LayoutAutosizedRows)->Unit(benchmark::kMillisecond);
 BENCHMARK(LayoutAfterAnEdit)->Unit(benchmark::kMillisecond);
 BENCHMARK(LimitMeasuredTexts)->Unit(benchmark::kMillisecond);
