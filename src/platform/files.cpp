@@ -13,6 +13,7 @@
 #include <system_error>
 #include <utility>
 
+#include "platform/job.h"
 #include "platform/settings.h"
 #include "platform/text/code_page.h"
 #include "platform/text/text.h"
@@ -146,8 +147,16 @@ OutputFile::OutputFile(File file, std::string path, std::string temporaryPath, F
       temporaryPath_(std::move(temporaryPath)),
       device_(std::move(device)) {}
 
+OutputFile::OutputFile(OutputFile&& other) noexcept
+    : file_(std::move(other.file_)),
+      path_(std::move(other.path_)),
+      temporaryPath_(std::exchange(other.temporaryPath_, {})),
+      device_(std::move(other.device_)),
+      position_(other.position_),
+      failure_(std::move(other.failure_)) {}
+
 OutputFile::~OutputFile() {
-    if (file_ && !temporaryPath_.empty()) unlink(temporaryPath_.c_str());
+    if (!temporaryPath_.empty()) unlink(temporaryPath_.c_str());
 }
 
 void OutputFile::noteError() {
@@ -229,27 +238,35 @@ bool OutputFile::copyToDevice() {
     return std::fclose(device_.release()) == 0;
 }
 
-Status OutputFile::close() {
-    if (device_) {
-        if (!failure_ && !copyToDevice()) noteError();
-        file_.reset();
-        device_.reset();
-        return status();
-    }
+Status OutputFile::putAside() {
+    const Job::Failure job = Job::current();
+    if (job && *job && !failure_) failure_ = **job;
+    if (device_ || !file_) return status();
     if (std::fflush(file_.get()) != 0) noteError();
     // A file that has its name already stays as it is.
     const std::string open = pathOfOpen(fileno(file_.get()));
     if (!failure_) (void)!linkat(AT_FDCWD, open.c_str(), AT_FDCWD, temporaryPath_.c_str(), AT_SYMLINK_FOLLOW);
     if (std::fclose(file_.release()) != 0) noteError();
-    if (!failure_ && std::rename(temporaryPath_.c_str(), path_.c_str()) == 0) return ok();
-    // A single file that is mounted into a container, and another's in /tmp, can't be replaced, only written.
-    if (!failure_ && (errno == EBUSY || errno == EPERM)) {
-        file_.reset(std::fopen(temporaryPath_.c_str(), "rbe"));
-        device_.reset(std::fopen(path_.c_str(), "r+be"));
+    return status();
+}
+
+Status OutputFile::close() {
+    (void)putAside();
+    if (!device_ && !failure_) {
+        if (std::rename(temporaryPath_.c_str(), path_.c_str()) == 0) {
+            temporaryPath_.clear();
+            return ok();
+        }
+        // A single file that is mounted into a container, and another's in /tmp, can't be replaced, only
+        // written.
+        const bool isFixed = errno == EBUSY || errno == EPERM;
+        if (isFixed) file_.reset(std::fopen(temporaryPath_.c_str(), "rbe"));
+        if (file_) device_.reset(std::fopen(path_.c_str(), "r+be"));
+        if (!device_) noteError();
     }
-    if (!failure_ && !(file_ && device_ && copyToDevice())) noteError();
+    if (device_ && !failure_ && !copyToDevice()) noteError();
     file_.reset();
-    unlink(temporaryPath_.c_str());
+    device_.reset();
     return status();
 }
 

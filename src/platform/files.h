@@ -21,13 +21,13 @@ enum class TextEncoding : int {
 };
 
 // A file that is being written. It takes its name only when it is complete and in order; until then, and
-// whatever goes wrong, an older file of that name stays as it is. Devices and pipes, too, get all of it at
-// the end or nothing.
+// whatever goes wrong, also elsewhere in the job to which it belongs, an older file of that name stays as it
+// is. Devices and pipes, too, get all of it at the end or nothing.
 class OutputFile {
  public:
     // "/dev/stdout" is the standard output, also where it was redirected to a file.
     static Result<OutputFile> create(const std::string& path);
-    OutputFile(OutputFile&&) = default;
+    OutputFile(OutputFile&&) noexcept;
     OutputFile& operator=(OutputFile&&) = delete;
     // Without close(), nothing is left behind.
     ~OutputFile();
@@ -46,6 +46,9 @@ class OutputFile {
     int openToRead() const;
     Status status() const;
 
+    // Closes a file that is complete but has to wait for others before it takes its name, so that any number
+    // can wait. Devices stay open.
+    Status putAside();
     // Gives the file its name. What went wrong on the way, such as a full disk, is reported here at the
     // latest.
     Status close();

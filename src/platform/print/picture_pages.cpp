@@ -55,28 +55,19 @@ Status PicturePages::finish(Sheet& sheet) {
     Result<std::string> picture = sheet.picture.get();
     if (!picture) return picture.error();
     constexpr std::size_t mostOpenFiles = 200;
-    if (waiting_.size() == mostOpenFiles)
-        if (Status status = publish(); !status) return status;
-    Result<OutputFile> file = OutputFile::create(nameOf(written_.size() + waiting_.size()));
+    Result<OutputFile> file = OutputFile::create(nameOf(waiting_.size()));
     if (!file) return file.error();
     file->write(*picture);
     waiting_.push_back(std::move(*file));
-    return waiting_.back().status();
-}
-
-Status PicturePages::publish() {
-    for (OutputFile& file : waiting_) {
-        if (Status status = file.close(); !status) return status;
-        written_.push_back(nameOf(written_.size()));
-    }
-    waiting_.clear();
-    return ok();
+    return waiting_.size() > mostOpenFiles ? waiting_.back().putAside() : waiting_.back().status();
 }
 
 Status PicturePages::close() {
     Status status = finish(sheets_[1 - current_]);
-    if (status) status = publish();
-    if (status) written_.clear();
+    // All of them are complete before the first takes its name.
+    for (Status (OutputFile::*step)() : {&OutputFile::putAside, &OutputFile::close})
+        for (std::size_t page = 0; status && page < waiting_.size(); ++page)
+            status = (waiting_[page].*step)();
     abandon();
     return status;
 }
@@ -87,8 +78,6 @@ void PicturePages::abandon() {
         sheet.canvas.reset();
     }
     waiting_.clear();
-    for (const std::string& path : written_) std::remove(path.c_str());
-    written_.clear();
 }
 
 }  // namespace rowvane

@@ -31,13 +31,11 @@ class PicturePages : public PageDevice {
 
     std::string nameOf(std::size_t page) const;
     Status finish(Sheet& sheet);
-    Status publish();
 
     std::string path_;
     Sheet sheets_[2];
     std::size_t current_ = 0;
-    std::vector<OutputFile> waiting_;   // for the last page
-    std::vector<std::string> written_;  // where there are too many to wait
+    std::vector<OutputFile> waiting_;  // for the last page
 };
 
 }  // namespace rowvane
