@@ -236,6 +236,9 @@ std::string usage() {
         "  postgresql://anna@server:5432/shop      a server\n"
         "  mariadb://anna@server/shop?sslverify=1  with settings of its ODBC driver\n"
         "  odbc:DSN=sales                          whatever else ODBC knows\n"
+        "SQLite waits two seconds for a file that somebody else has locked. It waits longer\n"
+        "when the file that ROWVANE_SETTINGS names has Patience=60000 (milliseconds) under\n"
+        "[SQLite].\n"
         "The password comes from ROWVANE_PASSWORD, or is asked for. In a --select,\n"
         "':city' is an argument, a text; '0 + :least' makes a number of it.\n";
     text += "\nFormats by ending:\n";

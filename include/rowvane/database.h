@@ -12,7 +12,8 @@ extern "C" {
 /* Null stands for an empty text. For SQLite, `database` is the file. Servers are reached through ODBC: `vendor` is how
  * the name of a driver begins ("PostgreSQL", "MariaDB"), `server` may end in ":port", and `parm` holds further settings
  * of ODBC. With the vendor "ODBC" it says everything: "DSN=sales". `userid` and `databasepass` stand in for an empty
- * `logid` and `logpass`. */
+ * `logid` and `logpass`. Where somebody else has locked an SQLite file, statements wait two seconds before they fail,
+ * or as long as the settings file says (ROWVANE_SETTINGS): `Patience` under `[SQLite]`, in milliseconds. */
 typedef struct RVLogin {
     const char16_t *vendor, *logid, *logpass, *server, *database, *userid, *databasepass, *parm;
 } RVLogin;

@@ -1,7 +1,11 @@
 #ifndef ROWVANE_SAVE_H
 #define ROWVANE_SAVE_H
 
-/* Saving rows and printing pages. */
+/* Saving rows and printing pages. What is made is whole, or the call fails and an older file of that name is still
+ * there: also when the rows of a report inside, or of a list that shows texts for codes, can't be had on the way
+ * because somebody has locked the database or the server has gone. rvGetMessageText tells why. Calling again tries
+ * again; rowvane/database.h tells how to wait longer for a lock. What a definition names in vain doesn't fail: a
+ * picture, a report or a table that isn't there. Then rvGetMessageText tells of it behind a call that went well. */
 
 #include "rowvane/types.h"
 

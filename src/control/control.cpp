@@ -21,6 +21,8 @@
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/current_cell.h"
+#include "data/missing_rows.h"
+#include "data/report_sources.h"
 #include "data/retrieve/retrieve.h"
 #include "data/transaction.h"
 #include "documents/activation.h"
@@ -348,6 +350,8 @@ void RVRowvaneCtrl::paintWindow() {
         repaintsAll_ = false;  // the end of the job asks again
         return;
     }
+    if (MissingRows* missing = MissingRows::of(instance_); missing && missing->isTimeToLook())
+        lookForMissing(instance_);
     view();
     updateScrollBars(*this);  // may change the size, of which the owner hears
     placeEditor();

@@ -6,6 +6,7 @@
 #include "core/gob.h"
 #include "core/instance.h"
 #include "core/program_call.h"
+#include "platform/job.h"
 
 namespace rowvane {
 
@@ -51,6 +52,7 @@ std::int32_t notifyOwner(RVInstance& instance, RVNotifyCode code, const NotifyWo
     const Telling telling(instance.owner, event);
     const auto listener = instance.owner.listener;  // may be replaced during the call
     const LibraryCall::Pause pause;
+    const Job::Pause otherWork;
     listener(instance, code);
     stopIfEnded(instance);
     return event.answer;

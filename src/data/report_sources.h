@@ -19,11 +19,14 @@ struct ReportSources {
 
     std::vector<std::u16string> libraries;
     std::weak_ptr<Database> connection;
+    unsigned job = 0;  // each looks anew
 };
 
 // A control has got other libraries or another connection: lists of choices and reports inside it that were
 // missing are looked for again. Rows move only where their order, their filter or their groups asked for such
 // a list. False when nothing was. Implemented in layout/.
 bool sourcesChanged(RVInstance&);
+// The same for what may be there by now, without another source.
+bool lookForMissing(RVInstance&);
 
 }  // namespace rowvane

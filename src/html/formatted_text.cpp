@@ -7,6 +7,7 @@
 #include "core/instance.h"
 #include "core/rows/at_row.h"
 #include "data/query/query_mode.h"
+#include "data/report_job.h"
 #include "html/cell_content.h"
 #include "html/grid_lines.h"
 #include "html/page_scope.h"
@@ -179,6 +180,7 @@ class FormattedText {
 
 Status saveFormattedText(RVInstance& instance, const std::string& path, const TextLayout& layout,
                          TextEncoding encoding) {
+    const ReportJob job(instance);
     Result<OutputFile> file = OutputFile::create(path);
     if (!file) return file.error();
     return withDataShown(instance, [&] {

@@ -8,6 +8,7 @@
 #include "data/arrange.h"
 #include "data/editing/drop_down_report.h"
 #include "data/exchange/sharing.h"
+#include "data/missing_rows.h"
 #include "data/report_sources.h"
 #include "data/transaction.h"
 #include "expr/field_reference.h"
@@ -60,6 +61,11 @@ bool isArrangedBy(const RVInstance& control, const std::set<int>& columns) {
 }  // namespace
 
 bool sourcesChanged(RVInstance& control) {
+    if (MissingRows* missing = MissingRows::of(control)) missing->beginAnew();
+    return lookForMissing(control);
+}
+
+bool lookForMissing(RVInstance& control) {
     std::set<int> columns;
     bool hasOthers = false;
     for (const RVBand* band : control.bands())

@@ -104,7 +104,8 @@ class RVNestedReport {
         RowSet set;
         bool areStored = false;     // in the definition: the child shows its own
         bool areRetrieved = false;  // by this object
-        bool areDue = false;        // there was no connection yet
+        bool areDue = false;        // they couldn't be had yet
+        std::optional<unsigned> failedIn;  // the attempt (MissingRows)
         GroupBreaks breaks;
         RowLog::Moment left;  // when other rows took their place
         std::vector<RVArgumentValue> arguments;
@@ -124,6 +125,7 @@ class RVNestedReport {
     struct Found {
         std::uint64_t generation = 0;            // of those rows
         std::optional<ReportSources> missingIn;  // the user was told; not again for the same
+        std::optional<unsigned> lackedIn;        // in this attempt rows didn't come that may come later
         std::unordered_map<std::string, std::unique_ptr<Rows>> rows;  // by their arguments
         std::unordered_map<std::uint32_t, LaidOut> laidOut;           // by the id of the row around
     };

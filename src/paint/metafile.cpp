@@ -10,6 +10,7 @@
 #include "core/instance_registry.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
+#include "data/report_job.h"
 #include "data/retrieve/retrieve.h"
 #include "layout/device_scale.h"
 #include "objects/graph_gob.h"
@@ -58,6 +59,7 @@ Result<RVMetafile> reportMetafile(RVInstance& instance, MetafileForm form, Size 
     constexpr int margin = 8;
     if (instance.table)
         if (Status came = retrieveRest(instance); !came) return Error{-1, came.error().text};
+    const ReportJob job(instance);
     arrangeGroups(instance);
     const ShownRows rows(instance);
     const DeviceScaleScope scale(instance, screenResolution, screenResolution,
@@ -90,6 +92,7 @@ Result<RVMetafile> reportMetafile(RVInstance& instance, MetafileForm form, Size 
     rvVisibleRowsCompute(view);
     MetafileCanvas canvas(form, size);
     RVPainter(view, canvas).paint({0, 0, size.width, size.height});
+    if (const Status whole = job.status(); !whole) return whole.error();
     return RVMetafile{canvas.finish(), size};
 }
 

@@ -7,6 +7,7 @@
 #include "data/arrange.h"
 #include "data/editing/accept_text.h"
 #include "data/query/query_mode.h"
+#include "data/report_job.h"
 #include "data/retrieve/retrieve.h"
 #include "platform/window/wait_cursor.h"
 #include "rowvane/codes.h"
@@ -40,12 +41,14 @@ Result<std::int32_t> saveRowsAs(RVInstance& instance, const SaveRequest& request
     const RVCursor waiting;
     if (instance.table)
         if (Status came = retrieveRest(instance); !came) return Error{-1, came.error().text};
+    const ReportJob job(instance);
     const SaveFormat& format = saveFormat(args.type);
     const bool isAccepted = acceptAllTexts(instance);
     if (!isAccepted && format.needsValidText) return Error{-1, u"The value that is being typed isn't valid."};
     arrangeGroups(instance);
     const Status saved =
         format.save(instance, {format, args.fileName, args.headings, encodingOf(args.encoding)});
+    if (const Status whole = job.status(); !whole) return whole.error();
     if (!saved) return Error{-1, saved.error().text};
     return format.countsRows ? static_cast<std::int32_t>(instance.table->data().primary.size()) : 1;
 } catch (const std::bad_alloc&) {

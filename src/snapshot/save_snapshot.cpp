@@ -14,6 +14,7 @@
 #include "crosstab/crosstab_root.h"
 #include "data/editing/drop_down_report.h"
 #include "data/exchange/row_state.h"
+#include "data/report_job.h"
 #include "data/retrieve/retrieve.h"
 #include "data/transaction.h"
 #include "image/definition_image.h"
@@ -234,6 +235,12 @@ Status InnerReports::writeRows(const std::u16string& name, RVInstance& report) {
     return writeBuffer(*rowStorage_, name, report, RVBuffer::Primary, RowStates::Without);
 }
 
+// Why rows are missing counts before what came of it.
+Status outcome(const ReportJob& job, const Status& written) {
+    const Status whole = job.status();
+    return whole ? written : Error{RV_ERR_STORAGE, whole.error().text};
+}
+
 // Whatever belongs to rows that were there before has no place beside those that were written now.
 Status emptyOthers(RVStorage& storage, const std::vector<std::u16string_view>& written) {
     const auto isOld = [&](const char16_t* name) {
@@ -305,6 +312,7 @@ Status saveDefinition(RVStorage& storage, std::u16string_view text, RVInstance* 
 Status SaveHLXToStorage(RVInstance& instance, RVStorage& storage, RowStates states) {
     if (!instance.table) return Error{-1, u"The report has no rows."};
     if (Status came = retrieveRest(instance); !came) return came;
+    const ReportJob job(instance);
     const std::u16string text = describeReport(instance, u"rowvane.syntax");
     auto compiled = compileFor(instance, text);
     if (!compiled) return Error{-1, u"The definition of the report can't be written."};
@@ -316,24 +324,26 @@ Status SaveHLXToStorage(RVInstance& instance, RVStorage& storage, RowStates stat
     const Held<RVStorage> documents = storageIn(storage, element::documents);
     if (Status status = saveDocuments(*documents, instance); !status) return status;
     InnerReports inner(instance, reports->get(), documents.get());
-    if (Status status = writeData(instance, storage, states, inner); !status) return status;
-    return inner.writeList();
+    const Status written = writeData(instance, storage, states, inner);
+    return outcome(job, written ? inner.writeList() : written);
 }
 
 Status SaveDataToStorage(RVInstance& instance, RVStorage& storage, RowStates states) {
     if (!instance.table) return Error{RV_ERR_STORAGE, u"The report has no rows."};
     if (Status came = retrieveRest(instance); !came) return came;
+    const ReportJob job(instance);
     InnerReports inner(instance, nullptr);
-    return writeData(instance, storage, states, inner);
+    return outcome(job, writeData(instance, storage, states, inner));
 }
 
 Status saveInnerReports(RVInstance& instance, RVStorage& storage) {
+    const ReportJob job(instance);
     Result<Held<RVStorage>> reports = addStorage(storage, element::reports);
     if (!reports) return reports.error();
     const Held<RVStorage> documents = storageIn(storage, element::documents);
     InnerReports inner(instance, reports->get(), documents.get());
     const Status status = inner.write(instance, RVBuffer::Primary, nullptr, RowStates::Without);
-    return status ? inner.writeList() : status;
+    return outcome(job, status ? inner.writeList() : status);
 }
 
 Status saveEmptyData(RVStorage& storage) {

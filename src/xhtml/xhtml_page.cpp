@@ -9,6 +9,7 @@
 #include "core/rows/table_block.h"
 #include "data/editing/row_edit.h"
 #include "data/query/query_mode.h"
+#include "data/report_job.h"
 #include "html/markup.h"
 #include "html/page/expression_script.h"
 #include "html/page/page_script.h"
@@ -41,8 +42,10 @@ PageSettings settingsFor(RVInstance& instance, const PageFiles& files, bool make
 
 class XhtmlPage {
  public:
-    XhtmlPage(RVInstance& instance, const PageSettings& settings, const PageFiles& files)
+    XhtmlPage(RVInstance& instance, const PageSettings& settings, const PageFiles& files,
+              const ReportJob& job)
         : instance_(instance),
+          job_(job),
           settings_(settings),
           files_(files),
           session_(instance, settings, files,
@@ -53,6 +56,7 @@ class XhtmlPage {
 
     Result<std::u16string> write() {
         Result<std::u16string> page = writePage();
+        if (const Status whole = job_.status(); !whole) page = whole.error();
         if (!page) session_.takeBack();
         return page;
     }
@@ -242,6 +246,7 @@ class XhtmlPage {
     }
 
     RVInstance& instance_;
+    const ReportJob& job_;
     const PageSettings& settings_;
     const PageFiles& files_;
     PageSession session_;
@@ -260,6 +265,7 @@ class XhtmlPage {
 }  // namespace
 
 static Result<std::u16string> writePage(RVInstance& instance, bool makesData) {
+    const ReportJob job(instance);
     const auto write = [&]() -> Result<std::u16string> {
         completeRows(instance);
         if (!isLaidOut(instance)) return std::u16string();
@@ -268,7 +274,7 @@ static Result<std::u16string> writePage(RVInstance& instance, bool makesData) {
         const PageScope scope(instance, {settings.firstRow, settings.endRow},
                               settings.rowsOnPage / rowsPerDetail(instance));
         const PageScale scale(instance);
-        return XhtmlPage(instance, settings, files).write();
+        return XhtmlPage(instance, settings, files, job).write();
     };
     return rvHtmlGen(instance).queryModeRendering ? write() : withDataShown(instance, write);
 }

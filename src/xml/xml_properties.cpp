@@ -4,6 +4,7 @@
 #include "core/definition/report_properties.h"
 #include "core/instance.h"
 #include "data/query/query_mode.h"
+#include "data/report_job.h"
 #include "data/retrieve/retrieve.h"
 #include "xml/metadata.h"
 
@@ -28,8 +29,10 @@ Answer describeXml(RVDescribeContext& context, void* holder, const Attribute&) {
     RVInstance& instance = *static_cast<RVInstance*>(holder);
     Result<XmlExport> wanted = xmlExportOf(instance);
     if (!wanted) return Answer::Failed;
+    const ReportJob job(instance);
     const Result<std::u16string> text = withDataShown(instance, [&] { return document(instance, *wanted); });
-    if (!text) return Answer::Failed;
+    if (const Status whole = job.status(); !whole) instance.messageText = whole.error().text;
+    if (!text || !job.status()) return Answer::Failed;
     answerDocument(context, *text);
     return Answer::Done;
 }

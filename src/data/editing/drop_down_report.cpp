@@ -17,6 +17,7 @@
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/current_cell.h"
+#include "data/inner_retrieve.h"
 #include "data/retrieve/retrieve.h"
 #include "data/row_moves.h"
 #include "data/row_watch.h"
@@ -94,6 +95,7 @@ void DropDownReport::load(const RVInstance& parent, const RVColumnGob& column) {
     const auto before = std::move(child_);
     listed_.reset();
     missingIn_.reset();
+    lackedIn_.reset();
     parentRows_ = 0;
     // A report that looks up its own values in itself would never end.
     if (isShownInside(parent, name_) || equalCaseBlind(outermostReport(parent).libraryEntry, name_)) return;
@@ -116,8 +118,12 @@ void DropDownReport::load(const RVInstance& parent, const RVColumnGob& column) {
 }
 
 bool DropDownReport::lookAgain(const RVInstance& parent) {
-    if (!missingIn_ || isRetrieving_ || *missingIn_ == ReportSources::of(parent, child_.get())) return false;
+    if (isRetrieving_) return false;
+    const bool isElsewhere = missingIn_ && *missingIn_ != ReportSources::of(parent, child_.get());
+    const bool isLater = lackedIn_ && *lackedIn_ != InnerRetrieve::attempt(parent);
+    if (!isElsewhere && !isLater) return false;
     missingIn_.reset();
+    lackedIn_.reset();
     parentRows_ = 0;
     if (!child_) name_.clear();
     if (std::u16string& message = outermostReport(parent).messageText; message == told_) message.clear();
@@ -155,6 +161,11 @@ void DropDownReport::retrieve(const RVInstance& parent, const RVColumnGob& colum
         return;
     }
     if (!column.dropDownReport.autoRetrieve) return;
+    InnerRetrieve asked(parent);
+    if (!asked.isWorthwhile()) {
+        lackedIn_ = InnerRetrieve::attempt(parent);
+        return;
+    }
     RVTransaction& transaction = child_->table->transaction;
     const bool isLent = !transaction.bound;
     if (isLent) {
@@ -168,10 +179,17 @@ void DropDownReport::retrieve(const RVInstance& parent, const RVColumnGob& colum
     const bool isConnected = hasTransaction(*child_);
     const bool isThere = rvTableRetrieve(*child_) != retrieveFailed;
     if (isLent) transaction.bound = nullptr;
-    if (!isThere) missingIn_ = ReportSources::of(parent, child_.get());
+    const std::u16string reason = name_ + u": " + child_->messageText;
+    bool isNews = true;
+    if (!isThere && asked.mayComeLater()) {
+        lackedIn_ = InnerRetrieve::attempt(parent);
+        isNews = asked.fail(reason);
+    } else if (!isThere) {
+        missingIn_ = ReportSources::of(parent, child_.get());
+    }
     if (child_->messageText.empty()) return;
-    tell(parent, name_ + u": " + child_->messageText);
-    if (!isThere && isConnected) tellLater(outermostReport(parent), transaction.errorCode);
+    tell(parent, reason);
+    if (!isThere && isConnected && isNews) tellLater(outermostReport(parent), transaction.errorCode);
 }
 
 void DropDownReport::listRows(const DropDownReportStyle& style, RVColumnType shownIn) {

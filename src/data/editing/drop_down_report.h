@@ -77,6 +77,7 @@ class DropDownReport {
     bool sharesFormat_ = false;
     std::uint64_t parentRows_ = 0;  // the rows for which it was last retrieved
     std::optional<ReportSources> missingIn_;
+    std::optional<unsigned> lackedIn_;  // the attempt that failed, where another may do better
     std::u16string told_;  // why something is missing
     bool isRetrieving_ = false;
 

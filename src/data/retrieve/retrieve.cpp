@@ -13,6 +13,7 @@
 #include "data/arrange.h"
 #include "data/editing/current_cell.h"
 #include "data/exchange/sharing.h"
+#include "data/inner_retrieve.h"
 #include "data/query/query_mode.h"
 #include "data/query/query_select.h"
 #include "data/retrieve/result_columns.h"
@@ -22,6 +23,7 @@
 #include "data/update/blob_cells.h"
 #include "expr/depends.h"
 #include "platform/database/background_cursor.h"
+#include "platform/database/refusal.h"
 #include "platform/database/sql_text.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
@@ -70,7 +72,8 @@ bool tellSelectError(RVInstance& instance, const Error& error) {
 }
 
 // Nobody wants to hear of an error that a cancel brings.
-bool selectFailed(RVInstance& instance, const Error& error) {
+bool selectFailed(RVInstance& instance, const Error& error, StatementStep step = StatementStep::Run) {
+    if (!isRefusal(error, step)) InnerRetrieve::cannotNow();
     return *instance.table->transaction.cancelled || tellSelectError(instance, error);
 }
 
@@ -113,6 +116,7 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
             if (Status read = blobs->rvBlobFetchRow(*row); !read) {
                 transaction.moreRows = false;
                 transaction.incomplete = read.error();
+                InnerRetrieve::cannotNow();
                 return tellSelectError(instance, read.error());
             }
         }
@@ -169,6 +173,7 @@ bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messa
         return true;
     }
     std::shared_ptr<Database> database = openTransaction(instance);
+    if (!database && hasTransaction(instance)) InnerRetrieve::cannotNow();
     if (!database) return false;
     bool asks = false;
     for (int column = 1; column <= table.columnCount(); ++column)
@@ -202,7 +207,8 @@ bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messa
     transaction.cursor = openCursor(instance, database);
     transaction.select = statement->text;
     DbCursor& cursor = *transaction.cursor;
-    if (Status prepared = prepareStatement(cursor, *statement); !prepared) return failed(prepared.error());
+    if (Status prepared = prepareStatement(cursor, *statement); !prepared)
+        return selectFailed(instance, prepared.error(), StatementStep::Prepare);
     if (!statement->parameters.empty())
         if (Status bound = cursor.bind(statement->parameters); !bound) return failed(bound.error());
     if (Status described = cursor.describe(); !described) return failed(described.error());
@@ -281,7 +287,10 @@ int retrieve(RVInstance& instance, const RetrieveArguments* args, Messages messa
     RVTableBlock& table = *instance.table;
     if (table.source.kind == RVTableSource::Kind::None) return retrieveFailed;
     if (table.transaction.fetching && instance.style == RVPresentationStyle::Crosstab) return retrieveFailed;
-    if (!isConnectionFree(instance)) return retrieveFailed;
+    if (!isConnectionFree(instance)) {
+        InnerRetrieve::cannotNow();
+        return retrieveFailed;
+    }
     if (table.transaction.isUpdating) {  // rows that may still be taken back
         const Error busy = Database::busyError();
         tellDatabaseError(instance, busy.code, busy.text);
@@ -327,7 +336,10 @@ int retrieve(RVInstance& instance, const RetrieveArguments* args, Messages messa
         if (lacksMemory && answer == 0) discardRows(instance);
         arrange();
     }
-    if (lacksMemory) tellSelectError(instance, lackOfMemory());
+    if (lacksMemory) {
+        InnerRetrieve::cannotNow();
+        tellSelectError(instance, lackOfMemory());
+    }
     if (!table.transaction.moreRows) {
         retrieved = retrieved && keepWorkOfProcedure(instance);
         closeTransaction(instance);

@@ -3,6 +3,7 @@
 #include "core/definition/describe_write.h"
 #include "core/definition/report_properties.h"
 #include "core/instance.h"
+#include "data/report_job.h"
 #include "html/page/web_page.h"
 #include "saveas/report_page.h"
 #include "xml/web_settings.h"
@@ -13,7 +14,14 @@ namespace {
 
 template <std::u16string (*page)(RVInstance&)>
 Answer describePage(RVDescribeContext& context, void* holder, const Attribute&) {
-    answerDocument(context, page(*static_cast<RVInstance*>(holder)));
+    auto& instance = *static_cast<RVInstance*>(holder);
+    const ReportJob job(instance);
+    const std::u16string text = page(instance);
+    if (const Status whole = job.status(); !whole) {
+        instance.messageText = whole.error().text;
+        return Answer::Failed;
+    }
+    answerDocument(context, text);
     return Answer::Done;
 }
 

@@ -8,6 +8,7 @@
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/query/query_mode.h"
+#include "data/report_job.h"
 #include "html/markup.h"
 #include "html/page/band_elements.h"
 #include "html/page/element_writer.h"
@@ -223,7 +224,12 @@ std::u16string rvHtmlPage(RVInstance& instance) {
 
 std::optional<std::u16string> generateHtmlForm(RVInstance& instance, const HtmlFormRequest& request) {
     if (!isLaidOut(instance) || instance.style == RVPresentationStyle::Graph) return std::nullopt;
+    const ReportJob job(instance);
     const std::u16string fields = writePage(instance, PageUse::Fields, &request);
+    if (const Status whole = job.status(); !whole) {
+        instance.messageText = whole.error().text;
+        return std::nullopt;
+    }
     if (request.action.empty()) return fields;
     std::u16string form;
     HtmlWriter out(form);

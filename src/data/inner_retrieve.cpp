@@ -1,0 +1,53 @@
+#include "data/inner_retrieve.h"
+
+#include <utility>
+
+#include "data/missing_rows.h"
+#include "data/report_job.h"
+#include "platform/clock.h"
+
+namespace rowvane {
+
+namespace {
+
+thread_local constinit InnerRetrieve* innermost = nullptr;
+
+}  // namespace
+
+InnerRetrieve::InnerRetrieve(const RVInstance& around)
+    : job_(ReportJob::of(around)),
+      window_(MissingRows::of(around)),
+      outer_(std::exchange(innermost, this)),
+      since_(systemClock().ticks()) {}
+
+InnerRetrieve::~InnerRetrieve() {
+    innermost = outer_;
+}
+
+unsigned InnerRetrieve::attempt(const RVInstance& around) {
+    if (const ReportJob* job = ReportJob::of(around)) return job->number();
+    const MissingRows* window = MissingRows::of(around);
+    return window ? window->attempt() : 0;
+}
+
+bool InnerRetrieve::isWorthwhile() const {
+    return job_ ? static_cast<bool>(job_->status()) : !window_ || window_->mayTry();
+}
+
+void InnerRetrieve::cannotNow() {
+    if (innermost) innermost->cannotNow_ = true;
+}
+
+bool InnerRetrieve::fail(const std::u16string& reason) {
+    if (job_) job_->fail({-1, reason});
+    if (!window_) return true;
+    window_->failed(since_);
+    return window_->isNews();
+}
+
+void InnerRetrieve::failForAll(const std::u16string& reason) {
+    fail(reason);
+    if (window_) window_->isUnreachable();
+}
+
+}  // namespace rowvane

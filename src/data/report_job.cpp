@@ -1,0 +1,45 @@
+#include "data/report_job.h"
+
+#include <atomic>
+#include <utility>
+
+#include "core/definition/load_library.h"
+#include "core/instance.h"
+#include "core/program_call.h"
+#include "data/report_sources.h"
+
+namespace rowvane {
+
+namespace {
+
+thread_local constinit ReportJob* innermost = nullptr;
+constexpr unsigned first = 1u << 31;  // the attempts of windows have lower numbers
+std::atomic<unsigned> next = first;
+
+}  // namespace
+
+ReportJob::ReportJob(RVInstance& instance)
+    : control_(outermostReport(instance)),
+      whole_(of(instance)),
+      outer_(std::exchange(innermost, this)),
+      number_(next++ | first),
+      job_(whole_ ? &whole_->job_ : nullptr) {
+    if (whole_) return;
+    RVInstance& control = outermostReport(instance);
+    control.messageText.clear();
+    // Nothing moves under an expression that asks for a page.
+    if (!waitsForProgram(control)) sourcesChanged(control);
+}
+
+ReportJob::~ReportJob() {
+    innermost = outer_;
+}
+
+ReportJob* ReportJob::of(const RVInstance& inside) {
+    const RVInstance& control = outermostReport(inside);
+    for (ReportJob* job = innermost; job; job = job->outer_)
+        if (&job->control_ == &control && !job->whole_) return job;
+    return nullptr;
+}
+
+}  // namespace rowvane

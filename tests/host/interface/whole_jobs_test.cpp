@@ -1,0 +1,161 @@
+#include <gmock/gmock.h>
+#include <sqlite3.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <iterator>
+#include <string>
+#include <vector>
+
+#include "rowvane/rowvane.h"
+
+// Bills with their lines, and with names for codes. What is made of them is whole, or there is nothing new,
+// whatever happens to the database on the way.
+
+namespace {
+
+constexpr char16_t bills[] =
+    u"release 10.5; rowvane(units=1) detail(height=40) table(column=(type=long name=id dbname=\"id\") "
+    u"column=(type=long name=town dbname=\"town\") retrieve=\"SELECT id, town FROM bill ORDER BY id\") "
+    u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"50\" height=\"18\") ";
+constexpr char16_t withLines[] =
+    u"report(band=detail name=lines x=\"0\" y=\"20\" width=\"200\" height=\"20\" dataobject=\"lines\" "
+    u"nest_arguments=((\"id\")))";
+constexpr char16_t withTowns[] =
+    u"column(band=detail id=2 x=\"60\" y=\"0\" width=\"90\" height=\"18\" ddrv.name=\"towns\" "
+    u"ddrv.displaycolumn=\"name\" ddrv.datacolumn=\"id\" ddrv.autoretrieve=yes)";
+
+class WholeJobs : public testing::Test {
+ protected:
+    void SetUp() override {
+        std::filesystem::create_directory(folder);
+        ASSERT_EQ(sqlite3_open((folder / "t.db").c_str(), &other), SQLITE_OK);
+        run("CREATE TABLE bill (id, town); INSERT INTO bill VALUES (1, 7), (2, 7), (3, 8);"
+            "CREATE TABLE line (bill, what); INSERT INTO line VALUES (1, 'Apples'), (2, 'Pears'), (3, "
+            "'Plums');"
+            "CREATE TABLE town (id, name); INSERT INTO town VALUES (7, 'Bergen'), (8, 'Porto')");
+        add("lines",
+            "release 10.5; rowvane(units=1) detail(height=20) table(column=(type=char(20) name=what "
+            "dbname=\"what\") "
+            "retrieve=\"SELECT what FROM line WHERE bill = :bill\" arguments=((\"bill\", number))) "
+            "column(band=detail id=1 x=\"0\" y=\"0\" width=\"90\" height=\"18\")");
+        add("towns",
+            "release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id dbname=\"id\") "
+            "column=(type=char(20) name=name dbname=\"name\") retrieve=\"SELECT id, name FROM town\")");
+        const std::u16string file = (folder / "t.db").u16string();
+        const RVLogin login{.database = file.c_str()};
+        connection = rvTransactionConnect(&login, nullptr);
+        ASSERT_EQ(rvTransactionExecute(connection, u"PRAGMA busy_timeout = 1", nullptr), 0);
+    }
+    void TearDown() override {
+        rvFree(control);
+        rvTransactionFree(connection);
+        sqlite3_close(other);
+        std::filesystem::remove_all(folder);
+    }
+
+    void run(const char* statements) const {
+        EXPECT_EQ(sqlite3_exec(other, statements, nullptr, nullptr, nullptr), SQLITE_OK)
+            << sqlite3_errmsg(other);
+    }
+    void add(const std::string& name, const std::string& text) const {
+        std::ofstream(folder / (name + ".rv")) << text;
+    }
+    void open(const std::u16string& definition) {
+        rvFree(control);
+        control = rvCompile(definition.c_str(), nullptr, nullptr, nullptr);
+        const std::u16string library = folder.u16string();
+        const char16_t* libraries[] = {library.c_str()};
+        rvSetLibrary(control, libraries, 1);
+        rvSetTrans(control, connection);
+        ASSERT_EQ(rvRetrieve(control, nullptr, 0), 3);
+    }
+    std::string message() const {
+        const char16_t* text = rvGetMessageText(control);
+        return text ? std::filesystem::path(text).string() : "";
+    }
+    std::string content(const std::filesystem::path& file) const {
+        std::ifstream input(file, std::ios::binary);
+        return {std::istreambuf_iterator<char>(input), {}};
+    }
+
+    const std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("rowvane-jobs-" + std::to_string(getpid()));
+    sqlite3* other = nullptr;  // another program at work in the same file
+    RVTransactionHandle connection = nullptr;
+    RVHandle control = nullptr;
+};
+
+}  // namespace
+
+TEST_F(WholeJobs, LeaveTheOldFileWhenRowsAreMissing) {
+    const std::filesystem::path file = folder / "a.out";
+    const std::u16string name = file.u16string();
+    struct Way {
+        const char* name;
+        std::function<int(RVHandle)> make;
+    };
+    const auto save = [&](int code) {
+        return [&, code](RVHandle bills) { return rvSaveAs(bills, code, name.c_str(), RV_UTF8); };
+    };
+    const Way ways[] = {
+        {"PDF", save(RV_SAVE_PDF)},
+        {"HTML", save(RV_SAVE_HTML)},
+        {"HTML table", save(RV_SAVE_HTML_TABLE)},
+        {"metafile", save(RV_SAVE_METAFILE)},
+        {"snapshot", save(RV_SAVE_SNAPSHOT)},
+        {"text", [&](RVHandle bills) { return rvSaveAsAscii(bills, name.c_str(), u";", u"", u"\n", 0); }},
+        {"print",
+         [&](RVHandle bills) {
+             rvStgFree(bills, rvModify(bills, (u"rowvane.print.filename=\"" + name + u"\"").c_str()));
+             return rvPrint(bills, 0);
+         }},
+    };
+    for (const std::u16string inner : {withLines, withTowns})
+        for (const Way& way : ways) {
+            if (inner == withLines && way.name == std::string("text")) continue;  // it has no reports inside
+            SCOPED_TRACE(way.name);
+            std::ofstream(file) << "old";
+            open(bills + inner);
+            run("BEGIN EXCLUSIVE");
+            EXPECT_LT(way.make(control), 0);
+            EXPECT_EQ(content(file), "old");
+            EXPECT_THAT(message(), testing::HasSubstr("database is locked"));
+            run("COMMIT");
+            EXPECT_GE(way.make(control), 0) << message();
+            EXPECT_NE(content(file), "old");
+            EXPECT_EQ(message(), "");
+        }
+}
+
+// Properties are pages that a program publishes.
+TEST_F(WholeJobs, PublishNoPageWithGaps) {
+    for (const std::u16string inner : {withLines, withTowns})
+        for (const char16_t* page : {u"rowvane.data.html", u"rowvane.data.xhtml", u"rowvane.data.xmlweb"}) {
+            open(bills + inner);
+            const auto answer = [&] {
+                char16_t* text = rvDescribe(control, page);
+                const std::string all = std::filesystem::path(text ? text : u"").string();
+                rvStgFree(control, text);
+                return all;
+            };
+            run("BEGIN EXCLUSIVE");
+            EXPECT_EQ(answer(), "!");
+            run("COMMIT");
+            EXPECT_THAT(answer(), testing::HasSubstr(inner == withLines ? "Plums" : "Porto"));
+        }
+}
+
+// Old definitions go on printing without what they name in vain.
+TEST_F(WholeJobs, GoOnWithoutATableThatIsMissing) {
+    run("DROP TABLE line");
+    open(std::u16string(bills) + withLines);
+    const std::filesystem::path file = folder / "a.html";
+    EXPECT_EQ(rvSaveAs(control, RV_SAVE_HTML, file.u16string().c_str(), RV_UTF8), 3);
+    EXPECT_THAT(message(), testing::HasSubstr("no such table: line"));
+    run("CREATE TABLE line (bill, what)");
+    EXPECT_EQ(rvSaveAs(control, RV_SAVE_HTML, file.u16string().c_str(), RV_UTF8), 3);
+    EXPECT_EQ(message(), "");
+}
