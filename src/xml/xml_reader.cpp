@@ -34,6 +34,63 @@ class QuietParser {
     void* const context_ = xmlGenericErrorContext;
 };
 
+// The parser compares each attribute with all before it in its tag, so that one with very many would block
+// it. This looks at the bytes before the parser does.
+class TagWatch {
+ public:
+    // Goes on with the next bytes. False when a tag has more attributes than any document needs.
+    bool allows(std::string_view bytes) {
+        for (std::size_t at = 0; at < bytes.size(); ++at) {
+            if (place_ == Place::Text) at = std::min(bytes.find('<', at), bytes.size() - 1);
+            if (bytes[at] != '\0' && !pass(bytes[at])) return false;  // zeros are halves of characters
+        }
+        return true;
+    }
+
+ private:
+    enum class Place : std::uint8_t { Text, Start, Declaration, Other, Tag, Value };
+    static constexpr int mostAttributes = 10'000;
+
+    bool pass(char byte) {
+        switch (place_) {
+            case Place::Text:
+                if (byte == '<') place_ = Place::Start;
+                return true;
+            case Place::Start:
+                attributes_ = 0;
+                end_ = "?>";
+                place_ = byte == '!' ? Place::Declaration : byte == '?' ? Place::Other : Place::Tag;
+                return true;
+            case Place::Declaration:
+                end_ = byte == '-' ? "-->" : byte == '[' ? "]]>" : ">";
+                place_ = Place::Other;
+                return true;
+            case Place::Other:
+                last_ = {last_[1], last_[2], byte};
+                if (byte == '>' && std::string_view(last_.data(), last_.size()).ends_with(end_))
+                    place_ = Place::Text;
+                return true;
+            case Place::Tag:
+                if (byte == '>') place_ = Place::Text;
+                if (byte == '"' || byte == '\'') {
+                    place_ = Place::Value;
+                    quote_ = byte;
+                }
+                return byte != '=' || ++attributes_ <= mostAttributes;
+            case Place::Value:
+                if (byte == quote_) place_ = Place::Tag;
+                return true;
+        }
+        return true;
+    }
+
+    Place place_ = Place::Text;
+    std::string_view end_;  // of what is neither text nor tag
+    std::array<char, 3> last_{};
+    char quote_ = 0;
+    int attributes_ = 0;
+};
+
 class Reader {
  public:
     Reader(XmlEvents& events, const char* encoding) : events_(events) {
@@ -85,6 +142,7 @@ class Reader {
         std::string_view piece(buffer.data(), source(buffer));
         if (!knowsEncoding_) takeWideMark(piece);
         for (;; piece = {buffer.data(), source(buffer)}) {
+            if (!tags_.allows(piece)) return Error{-1, u"An element has too many attributes."};
             const int outcome =
                 xmlParseChunk(parser_.get(), piece.data(), static_cast<int>(piece.size()), piece.empty());
             if (failure_) std::rethrow_exception(failure_);
@@ -178,6 +236,7 @@ class Reader {
 
     XmlEvents& events_;
     std::unique_ptr<xmlParserCtxt, Free> parser_;
+    TagWatch tags_;
     XmlEvents::Attributes attributes_;
     bool knowsEncoding_ = false;
     int depth_ = 0;
