@@ -71,6 +71,7 @@ class RtfWriter {
         const ParagraphLook& look = paragraph.look;
         constexpr const char* alignments[] = {"", "\\qr", "\\qc", "\\qj"};
         word(alignments[static_cast<std::size_t>(look.alignment)]);
+        if (look.isRightToLeft) word("\\rtlpar");
         unless(0, "\\li", look.left);
         unless(0, "\\ri", look.right);
         unless(0, "\\fi", look.first);

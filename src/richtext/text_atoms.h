@@ -19,6 +19,7 @@ struct TextAtom {
     int width = 0, height = 0;  // the height of a picture
     int field = -1;             // which one it belongs to
     bool breaksBefore = false;  // a line may begin here
+    bool isRightToLeft = false;
     std::shared_ptr<const std::string> picture;
 
     bool isSeen() const { return kind != Kind::Blank && width > 0; }

@@ -78,7 +78,9 @@ class Typesetter {
                 before = nullptr;
                 continue;
             }
-            const bool goesOn = before && before->atom.look == atom.look &&
+            // What is read from right to left grows to the other side.
+            const bool isTurned = atom.isRightToLeft || (before && before->atom.isRightToLeft);
+            const bool goesOn = before && !isTurned && before->atom.look == atom.look &&
                                 before->atom.field == atom.field && before->x + before->atom.width == place.x;
             if (goesOn) {
                 flow_.texts.back().text += atom.text;
@@ -95,7 +97,8 @@ class Typesetter {
                                .text = atom.text,
                                .font = atom.font,
                                .color = atom.look->color,
-                               .background = atom.look->background});
+                               .background = atom.look->background,
+                               .isRightToLeft = atom.isRightToLeft});
     }
 
     void placeField(const TextAtom& atom, const Rect& rect) {

@@ -46,6 +46,7 @@ struct TextFlow {
         std::shared_ptr<const RealFont> font;
         std::uint32_t color;
         std::optional<std::uint32_t> background;
+        bool isRightToLeft = false;
     };
     struct Picture {
         Rect place;

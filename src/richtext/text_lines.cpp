@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/draw/text_layout.h"
+#include "platform/draw/text_shaper.h"
 #include "platform/text/text.h"
 
 namespace rowvane {
@@ -35,6 +36,7 @@ class LineSetter {
             startsPage = end == End::OfPage;
             showNumbers(start);
             closeTab();
+            orderForReading();
             if (limit_ < farRight / 2) align(end == End::Full);
             measure(emptyFont);
             lines.push_back(std::move(line_));
@@ -192,6 +194,79 @@ class LineSetter {
         }
     }
 
+    // A word or a part of it, with the free space behind it.
+    struct Part {
+        TextAtom atom;
+        int space = 0;
+        std::uint8_t level = 0;
+    };
+
+    // Who reads from right to left does so along the whole line, also where a word looks different.
+    void orderForReading() {
+        auto& places = line_.places;
+        const auto isTurned = [](const SetLine::Place& place) {
+            return std::ranges::any_of(place.atom.text, [](char16_t unit) {
+                return (unit >= 0x0590 && unit < 0x0900) || (unit >= 0xFB1D && unit < 0xFF00);
+            });
+        };
+        if (places.empty() || (!look_.isRightToLeft && std::ranges::none_of(places, isTurned))) return;
+        std::vector<Part> parts = partsOfLine();
+        // Blanks at the end stand in front then, where they have no room.
+        int x = places.front().x;
+        for (auto part = parts.rbegin(); part != parts.rend() && !part->atom.isSeen() && part->level % 2;
+             ++part)
+            x -= part->atom.width + part->space;
+        for (int level = std::ranges::max(parts, {}, &Part::level).level; level > 0; --level)
+            for (auto start = parts.begin(); start != parts.end();) {
+                const auto isDeep = [&](const Part& part) { return part.level >= level; };
+                start = std::find_if(start, parts.end(), isDeep);
+                const auto end = std::find_if_not(start, parts.end(), isDeep);
+                std::reverse(start, end);
+                start = end;
+            }
+        places.clear();
+        for (Part& part : parts) {
+            const int width = part.atom.width;
+            places.push_back({part.level % 2 ? x + part.space : x, std::move(part.atom)});
+            x += width + part.space;
+        }
+    }
+
+    std::vector<Part> partsOfLine() const {
+        const auto textOf = [](const TextAtom& atom) {
+            return atom.kind == Kind::Tab       ? std::u16string_view(u"\t")
+                   : atom.kind == Kind::Picture ? std::u16string_view(u"\uFFFC")
+                                                : std::u16string_view(atom.text);
+        };
+        std::u16string text;
+        for (const auto& [x, atom] : line_.places) text += textOf(atom);
+        const ReadingOrder order =
+            look_.isRightToLeft ? ReadingOrder::RightToLeft : ReadingOrder::LeftToRight;
+        const std::vector<std::uint8_t> levels = readingLevels(text, order);
+        std::vector<Part> parts;
+        std::size_t at = 0;
+        for (std::size_t i = 0; i < line_.places.size(); ++i) {
+            const auto& [x, atom] = line_.places[i];
+            const std::size_t end = at + textOf(atom).size();
+            const bool isWhole = std::all_of(levels.begin() + static_cast<std::ptrdiff_t>(at),
+                                             levels.begin() + static_cast<std::ptrdiff_t>(end),
+                                             [&](std::uint8_t level) { return level == levels[at]; });
+            if (isWhole)
+                parts.push_back({atom, 0, at < end ? levels[at] : std::uint8_t{look_.isRightToLeft}});
+            for (std::size_t start = at, next; !isWhole && start < end; start = next) {
+                for (next = start + 1; next < end && levels[next] == levels[start];) ++next;
+                Part part{atom, 0, levels[start]};
+                part.atom.text = atom.text.substr(start - at, next - start);
+                part.atom.width = widthOf(part.atom);
+                parts.push_back(std::move(part));
+            }
+            if (i + 1 < line_.places.size()) parts.back().space = line_.places[i + 1].x - x - atom.width;
+            at = end;
+        }
+        for (Part& part : parts) part.atom.isRightToLeft = part.level % 2;
+        return parts;
+    }
+
     void align(bool isFull) {
         auto& places = line_.places;
         const auto last =
@@ -201,9 +276,9 @@ class LineSetter {
         // A number that needs more room than there is takes it from the blanks.
         if (free < 0 || (isFull && look_.alignment == TextAlignment::Justified))
             return justify(static_cast<std::size_t>(places.rend() - last), free);
-        const int shift = look_.alignment == TextAlignment::Right    ? free
-                          : look_.alignment == TextAlignment::Centre ? free / 2
-                                                                     : 0;
+        const bool endsAtRight = look_.alignment == TextAlignment::Right ||
+                                 (look_.alignment == TextAlignment::Justified && look_.isRightToLeft);
+        const int shift = endsAtRight ? free : look_.alignment == TextAlignment::Centre ? free / 2 : 0;
         for (auto& place : places) place.x += shift;
     }
 

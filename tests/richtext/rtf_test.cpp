@@ -82,12 +82,33 @@ TEST(Rtf, IsReadAsPeopleSeeIt) {
         {u"{\\rtf1\\pard\\intbl a\\cell b\\cell\\trowd\\cellx9\\row}", "(9 a)(1449 b)"},
         {u"{\\rtf1{\\pict\\pngblip 0A0b\n0c}{\\*\\shppict{\\pict\\bin3 {{{}}{\\nonshppict{\\pict 00}}}",
          "picture of 3picture of 3|"},
+        // Footnotes stand below the letter, frames above the paragraph that holds them.
+        {u"{\\rtf1 Fee{\\super\\chftn{\\*\\footnote\\pard{\\super\\chftn} Note}}.\\par "
+         u"A{\\shp{\\*\\shpinst{\\sp{"
+         u"\\sn x}{\\sv 1}}{\\shptxt To\\par B}}{\\shprslt To B}}{\\chftn{\\*\\footnote\\chftn b}}\\par}",
+         "Fee1.|To|B|A2|1 Note|2b|"},
+        {u"{\\rtf1 a{\\field{\\*\\fldinst SHAPE}{\\fldrslt{\\shp{\\*\\shpinst{\\shptxt F\\par}}}b}}}",
+         "F|ab|"},
+        {u"{\\rtf1{\\shp{\\*\\shpinst{\\sp x}}{\\shprslt{\\pict 00}}}}", "picture of 1|"},
         {u"{\\rtf1 open {\\b end", "open b[end]|"},
         {u"{\\rtf1 x\\", "x|"},
     };
     for (const auto& [rtf, text] : cases) EXPECT_EQ(dump(readRtf(rtf).body), text) << toUtf8(rtf);
     const RichDocument document = readRtf(u"{\\rtf1 a{\\header\\pard top\\par}{\\footer low}b}");
     EXPECT_EQ(dump(document.body) + dump(document.header) + dump(document.footer), "ab|top|low|");
+}
+
+TEST(Rtf, ShowsWhatStandsOnTheFirstPageAlone) {
+    constexpr const char16_t* first = u"\\titlepg{\\headerf head}{\\footerf foot}";
+    const std::pair<std::u16string, const char*> cases[] = {
+        {first, "a| - head| - foot|"},
+        {std::u16string(first) + u"{\\header\\pard\\par}{\\footer all}", "a|foot| - head| - all|"},
+        {std::u16string(first) + u"{\\header all}", "head|a| - all| - foot|"},
+        {u"{\\headerf never}", "a| -  - "}};
+    for (const auto& [rtf, text] : cases) {
+        const RichDocument document = readRtf(u"{\\rtf1" + rtf + u"a}");
+        EXPECT_EQ(dump(document.body) + " - " + dump(document.header) + " - " + dump(document.footer), text);
+    }
 }
 
 TEST(Rtf, IsWrittenSoThatTheSameIsReadAgain) {
@@ -102,7 +123,7 @@ TEST(Rtf, IsWrittenSoThatTheSameIsReadAgain) {
         u"\\trowd\\trleft-100\\trgaph100\\trrh-"
         u"400\\clbrdrt\\brdrs\\brdrw20\\brdrcf1\\clcbpat2\\clvertalc\\cellx500\\cellx900"
         u"\\pard\\intbl one\\par two\\cell{\\pict\\jpegblip\\picwgoal300\\pichgoal200 "
-        u"ffd8ff}\\cell\\row\\pard\\par}";
+        u"ffd8ff}\\cell\\row\\pard\\rtlpar\\par}";
     const RichDocument document = readRtf(rtf);
     ASSERT_EQ(document.body.size(), 3);
     const std::string written = writeRtf(document);

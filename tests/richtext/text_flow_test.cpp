@@ -50,6 +50,10 @@ TEST(TextFlow, SetsParagraphsIntoLines) {
         {u"\\sl480\\slmult1 a\\par b", 100, "a@0,10 b@0,30 "},
         {u"\\trowd\\trleft0\\cellx600\\cellx1200\\intbl aa bb cc\\cell d\\cell\\row\\pard e", 100,
          "aa bb @0,0 cc@0,10 d@30,0 e@0,20 "},
+        // The order is that of the whole line, also where a word looks different.
+        {u"\\rtlpar\\qr \\u1488? {\\b\\u1489?} AB. ", 100,
+         " @60,0 .@65,0 AB@70,0  @80,0 ב@85,0  @90,0 א@95,0 "},
+        {u"\\u1488? {\\b\\u1489?}, a", 100, "ב@0,0  @5,0 א@10,0 , a@15,0 "},
         {u"\\trowd\\trleft-100\\clpadr100\\cellx500\\intbl a\\cell\\row", 100, "a@5,0 "},
     };
     for (const auto& [rtf, width, expected] : cases)

@@ -63,12 +63,36 @@ int wholePixels(hb_position_t position) {
 
 }  // namespace
 
+std::vector<std::uint8_t> readingLevels(std::u16string_view text, ReadingOrder order) {
+    std::vector<std::uint8_t> levels(text.size(), 0);
+    std::vector<FriBidiChar> characters;
+    for (std::size_t i = 0; i < text.size(); i += characterAt(text, i).length)
+        characters.push_back(characterAt(text, i).code);
+    if (characters.empty()) return levels;
+    const auto count = static_cast<FriBidiStrIndex>(characters.size());
+    std::vector<FriBidiCharType> types(characters.size());
+    std::vector<FriBidiBracketType> brackets(characters.size());
+    std::vector<FriBidiLevel> found(characters.size());
+    fribidi_get_bidi_types(characters.data(), count, types.data());
+    fribidi_get_bracket_types(characters.data(), count, types.data(), brackets.data());
+    FriBidiParType direction = order == ReadingOrder::RightToLeft ? FRIBIDI_PAR_RTL : FRIBIDI_PAR_LTR;
+    const FriBidiLevel highest =
+        fribidi_get_par_embedding_levels_ex(types.data(), brackets.data(), count, &direction, found.data());
+    if (highest == 0) return levels;  // out of memory: all from left to right
+    std::size_t next = 0;
+    for (const FriBidiLevel level : found)
+        for (std::size_t end = next + characterAt(text, next).length; next < end; ++next)
+            levels[next] = static_cast<std::uint8_t>(level);
+    return levels;
+}
+
 class TextShaper {
  public:
     TextShaper(const RealFont& font, std::u16string_view text, ReadingOrder order)
         : font_(font), text_(text) {
         decode();
-        findLevels(order);
+        const std::vector<std::uint8_t> levels = readingLevels(text, order);
+        for (std::size_t i = 0; i + 1 < positions_.size(); ++i) levels_.push_back(levels[positions_[i]]);
         result_.advances_.assign(text.size(), ShapedText::joined);
         const std::size_t count = characters_.size();
         for (std::size_t start = 0; start < count;) {
@@ -99,21 +123,6 @@ class TextShaper {
             i += character.length;
         }
         positions_.push_back(static_cast<std::uint32_t>(text_.size()));
-    }
-
-    void findLevels(ReadingOrder order) {
-        const auto count = static_cast<FriBidiStrIndex>(characters_.size());
-        const auto* characters = reinterpret_cast<const FriBidiChar*>(characters_.data());
-        std::vector<FriBidiCharType> types(characters_.size());
-        std::vector<FriBidiBracketType> brackets(characters_.size());
-        levels_.assign(characters_.size(), 0);
-        if (count == 0) return;
-        fribidi_get_bidi_types(characters, count, types.data());
-        fribidi_get_bracket_types(characters, count, types.data(), brackets.data());
-        FriBidiParType direction = order == ReadingOrder::RightToLeft ? FRIBIDI_PAR_RTL : FRIBIDI_PAR_LTR;
-        const FriBidiLevel highest = fribidi_get_par_embedding_levels_ex(types.data(), brackets.data(), count,
-                                                                         &direction, levels_.data());
-        if (highest == 0) levels_.assign(characters_.size(), 0);  // out of memory: all from left to right
     }
 
     // One that has the character and, if possible, its marks too, by themselves or as part of an accented

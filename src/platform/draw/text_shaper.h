@@ -76,6 +76,9 @@ class ShapedText {
 
 enum class ReadingOrder : std::uint8_t { LeftToRight, RightToLeft };
 
+// For each unit of a paragraph how deep it lies in parts that are read the other way; odd: right to left.
+std::vector<std::uint8_t> readingLevels(std::u16string_view text, ReadingOrder order);
+
 // Shapes one paragraph. A text seen before costs neither shaping nor allocation. The result is good until the
 // next call in the same thread.
 const ShapedText& shapeText(const RealFont& font, std::u16string_view text, ReadingOrder order);
