@@ -24,6 +24,7 @@ struct CellLook {
     std::optional<Color> background;  // none: transparent
     int alignment = 0;                // left, right, centred, justified
     BorderStyle border = BorderStyle::None;
+    bool isRightToLeft = false;
     bool hasLeading = false;  // between its lines, as the font has it
 
     bool operator==(const CellLook&) const = default;

@@ -14,7 +14,6 @@
 #include "paint/painter.h"
 #include "platform/draw/picture.h"
 #include "platform/draw/text_layout.h"
-#include "platform/settings.h"
 #include "platform/text/text.h"
 
 // Everything that shows a text.
@@ -211,11 +210,8 @@ void RVPainter::paintCell(const RVColumnGob& gob, const Rect& rect, std::int32_t
     if (!scrollsSideways(gob) || gob.rightToLeft || gob.heightAutosize) flags |= DT_WORDBREAK;
     if (gob.useInternalLeading) flags |= DT_EXTERNALLEADING;
     const bool isMask = gob.editStyle == RVEditStyleKind::EditMask && !isPlain;
-    if (isMask) look.alignment = 0;
-    if (gob.rightToLeft) {
-        flags |= DT_RTLREADING;
-        if (!settings().flag(u"Row Vane", u"RTL_NoAlignment", false)) look.alignment = 1;
-    }
+    if (isMask && !gob.rightToLeft) look.alignment = 0;
+    if (gob.rightToLeft) flags |= DT_RTLREADING;
     flags = cellFlags(look, rect, flags);
     if (isMask) flags = (flags & ~DT_WORDBREAK) | DT_SINGLELINE;
     const Rect place = isMask ? drawMaskButtons(gob, rect, look) : rect;

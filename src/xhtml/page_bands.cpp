@@ -344,7 +344,8 @@ CssRules::Style PageBands::styleOf(const RVGob& object, const CellContent& conte
         look.add(u"white-space", u"pre");
     else if (keepsBlanks)
         look.add(u"white-space", u"pre-wrap");
-    if (hasLines) look.add(u"letter-spacing", letterSpacing);
+    // Like paper they break a word that is wider than its place.
+    if (hasLines) look.add(u"overflow-wrap", u"anywhere").add(u"letter-spacing", letterSpacing);
     if (isText) look.add(u"line-height", styles_.units().text(content.lineIn(place.height())));
     if (sortedBy(object)) look.add(u"cursor", u"pointer");
     const bool clips = isText && isCutOff(work_, object);

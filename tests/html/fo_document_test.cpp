@@ -73,6 +73,17 @@ TEST(FoDocument, HasLinesWhereTheyHaveRoom) {
     EXPECT_THAT(text, HasSubstr("linefeed-treatment=\"preserve\">one\ntwo x"));
 }
 
+TEST(FoDocument, KeepsWordsAndTheirOrderInTheirPlace) {
+    const std::string text =
+        document(u"", u"header(height=0) detail(height=500) footer(height=0)",
+                 u"compute(band=detail expression=\"'a ' + fill('w', 99)\" x=\"0\" y=\"0\" width=\"500\" "
+                 u"height=\"400\") column(band=detail id=2 x=\"600\" y=\"0\" width=\"900\" height=\"200\" "
+                 u"righttoleft=1) ");
+    EXPECT_THAT(text, HasSubstr(">a w\u200Bw\u200Bw"));
+    EXPECT_EQ(count(text, " writing-mode=\"rl-tb\""), 2);
+    EXPECT_EQ(count(text, "text-align=\"right\""), 2);
+}
+
 // Who reads them takes what is left for the whole.
 TEST(FoDocument, CutsNoDigitsOff) {
     const std::string text = document(
@@ -100,4 +111,13 @@ TEST(FoDocument, BreaksPagesWhereTheNextRowHasNoRoom) {
     EXPECT_EQ(count(sums, "<fo:page-sequence "), 3);
     EXPECT_THAT(sums, HasSubstr(">741</fo:block>"));  // 1 to 38
     EXPECT_THAT(sums, HasSubstr(">77</fo:block>"));
+}
+
+TEST(FoDocument, BeginsAPageForARowThatIsHigherThanTheOneBefore) {
+    const std::string text =
+        document(u"", u"header(height=0) detail(height=250 height.autosize=yes) footer(height=0)",
+                 u"compute(band=detail expression=\"if(id = 30, fill('word ', 999), 'x')\" x=\"0\" y=\"0\" "
+                 u"width=\"3000\" height=\"200\" height.autosize=yes) ",
+                 31);
+    EXPECT_EQ(count(text.substr(0, text.find("word")), "break-before=\"page\""), 1);
 }

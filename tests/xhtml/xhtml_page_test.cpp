@@ -523,6 +523,10 @@ TEST_F(XhtmlPage, LooksLikeOtherPages) {
     // Texts of rows are cut at their place, numbers and those of the author aren't.
     EXPECT_THAT(styles(name), HasSubstr("overflow:hidden"));
     EXPECT_THAT(styles(number + u") " + text + u") "), Not(HasSubstr("overflow:hidden")));
+    // What is read from right to left on paper is so here.
+    auto turned = compile(people(nameColumn + u"righttoleft=1) "));
+    for (const std::string& page : {shown(*turned), toUtf8(rvHtmlPage(*turned))})
+        EXPECT_THAT(page, AllOf(HasSubstr("direction:rtl"), HasSubstr("text-align:right")));
     // One such name would end the style sheet.
     EXPECT_THAT(styles(text + u"font.face=\"a]]>b\") "), Not(HasSubstr("]]>b")));
     // The page is as wide as what it has.

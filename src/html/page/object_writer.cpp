@@ -69,6 +69,8 @@ std::u16string lookOf(const PageSettings& settings, const CellLook& content) {
         appendFont(look += u';', *content.font);
     }
     if (content.background) appendColor(look += u";background:", *content.background);
+    if (content.isRightToLeft)
+        look += content.alignment == 0 ? u";direction:rtl;text-align:left" : u";direction:rtl";
     look.append(alignmentRule(content.alignment)).append(borderRule(content.border, settings.thinsBorders));
     if (content.hasBorderColor() && content.borderColor != content.color)
         appendColor(look.append(u";").append(content.borderColorName()) += u':', content.borderColor);

@@ -134,7 +134,8 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
     if (content->font && !isButton) {
         const bool hasLines = content->hasLines(placed.rect.height());
         look_ += hasLines ? u";white-space:pre-wrap" : u";white-space:pre";
-        if (hasLines) look_.append(u";letter-spacing:").append(letterSpacing);
+        // Like paper they break a word that is wider than its place.
+        if (hasLines) look_.append(u";overflow-wrap:anywhere;letter-spacing:").append(letterSpacing);
         look_ += u";line-height:";
         appendNumber(look_, content->lineIn(placed.rect.height()));
         look_ += u"px";
