@@ -56,6 +56,12 @@ constexpr Meaning meanings[] = {
     {u"ddrv.name", u": the report whose rows are the choices, customers for a customers.rv beside this one"},
     {u"edit.limit", u": the most characters, 0 for any number"},
     {u"editmask.mask", u": what can be typed, \"##.##.####\""},
+    {u"export.xml.template",
+     u"(name=\"prices\" xml=\"…\"): the XML text of a document in which a text names a column or is an "
+     u"expression. __qfband='detail' marks the element of a row; the elements around it stand once for each "
+     u"group. Attributes name objects, in any spelling: with a field eur, currency='EUR' writes the price. "
+     u"Behind ~~t they are expressions: currency='~~t&apos;EUR&apos;' writes EUR. An import.xml with this "
+     u"usetemplate reads such documents"},
     {u"font.escapement", u"the angle of the text, in tenths of a degree"},
     {u"font.height", u"below 0 in points, otherwise in units of the report"},
     {u"font.weight", u"400 normal, 700 bold"},
