@@ -290,6 +290,7 @@ class Database {
     virtual Status setSavepoint(const std::u16string& name);
     virtual Status removeSavepoint(const std::u16string& name);
     virtual Status undoSavepoint(const std::u16string& name);
+    bool hasSavepoints() const { return !savepoints_.empty(); }
     // Whether one is open that no program has set.
     bool isInSavepoint() const;
     virtual Status executeText(std::u16string_view statement);

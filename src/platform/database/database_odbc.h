@@ -61,7 +61,12 @@ class OdbcDatabase final : public Database {
     Status guarded(const std::function<Status()>& work);
     // What an error did to the transaction.
     Error note(OdbcError, const OdbcConnection&);
-    // Ends the transaction that reading alone opens on some servers; the other rows still come.
+    // Rows may wait on the server, in a cursor that outlives its transaction.
+    bool canHoldRows() const;
+    // What has to stand before the statement that opens this one: it needs a transaction.
+    std::u16string_view beginReading(const std::u16string& cursor);
+    void closeRows(const std::u16string& cursor);
+    // Ends the transaction in which alone rows wait; they still come.
     void letGo(End how = End::Commit);
     // A call that only has to tell what it returns is undone again.
     Status beginCall();
@@ -85,7 +90,8 @@ class OdbcDatabase final : public Database {
     void readAllAhead();
     // Whether the driver gives all long texts in a block of rows whole.
     bool hasLongTextsInBlocks() const { return hasLongTextsInBlocks_; }
-    // For the next statement, where it has to wait until another one has given all its rows.
+    // For the next statement, which may have to wait until another one has given all its rows. An error in it
+    // must not take them along, nor their end undo what it sets.
     void makeRoom();
 
  private:
@@ -139,6 +145,7 @@ class OdbcDatabase final : public Database {
 
     bool isLost_ = false;  // the connection
     bool inTransaction_ = false;
+    std::u16string reader_;                 // the cursor for which alone one is open
     std::atomic<bool> hasWritten_ = false;  // in it
     bool isCallOfItsOwn_ = false;           // the transaction is that of a call that is only described
     bool knowsSavepoints_ = true;
