@@ -1,6 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "bench/sales.h"
+#include "core/control_view.h"
 #include "data/retrieve/retrieve.h"
 #include "platform/text/text.h"
 
@@ -52,5 +53,45 @@ void retrieveIntoControl(benchmark::State& state) {
     state.SetItemsProcessed(state.iterations() * salesCount);
 }
 BENCHMARK(retrieveIntoControl)->Unit(benchmark::kMillisecond);
+
+constexpr std::u16string_view fewColumns = u"SELECT id, price, customer, city FROM sale";
+
+// The limit: no row is looked at.
+void stepThroughRows(benchmark::State& state) {
+    sqlite3* connection = nullptr;
+    sqlite3_open_v2(salesFile().c_str(), &connection, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);
+    for (auto _ : state) {
+        sqlite3_stmt* statement = nullptr;
+        sqlite3_prepare_v2(connection, toUtf8(fewColumns).c_str(), -1, &statement, nullptr);
+        while (sqlite3_step(statement) == SQLITE_ROW) {
+        }
+        sqlite3_finalize(statement);
+    }
+    sqlite3_close(connection);
+}
+BENCHMARK(stepThroughRows)->Unit(benchmark::kMillisecond);
+
+// People see some of them, and others can write meanwhile.
+void retrieveFirstRows(benchmark::State& state) {
+    struct Window : ControlView {
+        int rowsThatFit() override { return 15; }
+    };
+    const std::shared_ptr<Database> connection = *connectDatabase({.database = fromUtf8(salesFile())});
+    for (auto _ : state) {
+        const double before = megabytesInUse();
+        DataFixture control({{.name = u"id", .type = RVColumnType::Long},
+                             {.name = u"price", .type = RVColumnType::Number},
+                             {.name = u"customer", .type = RVColumnType::Char, .length = 40},
+                             {.name = u"city", .type = RVColumnType::Char, .length = 40}});
+        control.table->source.kind = RVTableSource::Kind::Retrieve;
+        control.table->source.text = fewColumns;
+        control.table->source.retrieveAsNeeded = true;
+        control.table->transaction.bound = connection;
+        control.view = std::make_unique<Window>();
+        if (rvTableRetrieve(control) != 15) return state.SkipWithError("the rows can't be read");
+        state.counters["MB"] = megabytesInUse() - before;
+    }
+}
+BENCHMARK(retrieveFirstRows)->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -36,13 +36,6 @@ std::string pathOfOpen(int descriptor) {
     return "/proc/self/fd/" + std::to_string(descriptor);
 }
 
-// A file without a name, or memory where no folder takes files.
-std::FILE* openNameless() {
-    if (std::FILE* file = std::tmpfile()) return file;
-    const int memory = memfd_create("rowvane", MFD_CLOEXEC);
-    return memory < 0 ? nullptr : fdopen(memory, "w+b");
-}
-
 // A link keeps pointing to the file that is replaced, or that isn't there yet.
 std::string linkTarget(const std::string& path) {
     constexpr int mostLinks = 40;
@@ -285,6 +278,12 @@ Result<std::string> readFile(const std::string& path) {
         content.append(buffer, count);
     if (std::ferror(file.get())) return fileError(errno, path);
     return content;
+}
+
+std::FILE* openNameless() {
+    if (std::FILE* file = std::tmpfile()) return file;
+    const int memory = memfd_create("rowvane", MFD_CLOEXEC);
+    return memory < 0 ? nullptr : fdopen(memory, "w+b");
 }
 
 std::optional<std::string> makeTemporaryFile() {

@@ -73,6 +73,9 @@ class OutputFile {
 // The whole content of a file.
 Result<std::string> readFile(const std::string& path);
 
+// A file without a name, or memory where no folder takes files. Null when there is room for neither.
+std::FILE* openNameless();
+
 // A new, empty file in the temporary folder, for this user only. Its maker removes it. None when there is no
 // room or no folder.
 std::optional<std::string> makeTemporaryFile();
