@@ -240,13 +240,15 @@ std::string usage() {
         "when the file that ROWVANE_SETTINGS names has Patience=60000 (milliseconds) under\n"
         "[SQLite].\n"
         "The password comes from ROWVANE_PASSWORD, or is asked for. In a --select,\n"
-        "':city' is an argument, a text; '0 + :least' makes a number of it.\n";
+        "':city' is an argument, a text; '0.0 + :least' makes a number of it.\n";
     text += "\nFormats by ending:\n";
     for (const Format& format : formats())
         text += explained(std::string("  ") + format.ending, 10, format.name);
     text +=
         "\nImported rows are new: a database that numbers its table by itself gives them\n"
-        "new numbers. With --modify 'id.identity=no' the column id keeps its own.\n";
+        "new numbers. With --modify 'id.identity=no' the column id keeps its own. Then\n"
+        "PostgreSQL has to hear which number was the last:\n"
+        "  SELECT setval(pg_get_serial_sequence('orders', 'id'), max(id)) FROM orders\n";
     return text +
            "\nFor example:\n  rowvane sales.rv --database sales.db --argument 2025 --output sales.pdf\n"
            "  rowvane --database sales.db --select 'SELECT name, city FROM customer' \\\n"
