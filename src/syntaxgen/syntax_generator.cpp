@@ -156,9 +156,7 @@ bool findKey(RVTableBlock& table, const std::vector<DbColumn>& results, Database
         if (found == results.end()) return false;
         table.column(static_cast<int>(found - results.begin()) + 1).key = true;
     }
-    table.source.updateTable = database.exactName(first.sourceTable);
-    if (first.sourceOwner != database.userName)
-        table.source.updateTable.insert(0, database.exactName(first.sourceOwner) + u'.');
+    table.source.updateTable = selectedTable(table.source.text, results, database);
     table.source.updateWhere = 1;
     for (int column = 1; column <= table.columnCount(); ++column) table.column(column).update = true;
     return true;

@@ -71,6 +71,38 @@ Comparison filledIn(std::u16string_view form, std::u16string_view operation, std
             fill(form.substr(end))};
 }
 
+// A moment that is typed without parts of a second stands for all of that second.
+Comparison comparedWithSecond(DateTime moment, std::u16string_view operation, DbType type,
+                              const std::u16string& column, const Database& database) {
+    const auto with = [&](std::u16string_view compares, const DateTime& value) {
+        return filledIn(database.comparison(type, Compared::Sought, compares), compares, column,
+                        database.literal(value).value_or(u"NULL"));
+    };
+    if (operation == u">=" || operation == u"<") return with(operation, moment);
+    const auto behind = [&](bool isIncluded) {
+        DateTime last = moment;
+        last.microsecond = 999'999;
+        const DateTime next = secondAfter(moment);
+        // The last second of a day has no time behind it.
+        if (next.isNull()) return with(isIncluded ? u"<=" : u">", last);
+        return with(isIncluded ? u"<" : u">=", next);
+    };
+    if (operation == u"<=") return behind(true);
+    if (operation == u">") return behind(false);
+    const bool isSame = operation == u"=";
+    Comparison whole = with(isSame ? u">=" : u"<>", moment);
+    const Comparison end = behind(isSame);
+    const std::u16string second = end.left + u' ' + end.operation + u' ' + end.right;
+    if (isSame) {
+        whole.right += u" and " + second;
+    } else {
+        const Comparison before = with(u"<", moment);
+        whole.right +=
+            u" and (" + before.left + u' ' + before.operation + u' ' + before.right + u" or " + second + u')';
+    }
+    return whole;
+}
+
 // For an operation that compares, or a text of its own such as a pattern.
 Comparison compared(std::u16string_view value, std::u16string_view operation, RVColumnType type,
                     const std::u16string& column, const Database& database) {
@@ -81,6 +113,8 @@ Comparison compared(std::u16string_view value, std::u16string_view operation, RV
         const bool isDay = *kind == DateTimeKind::DateTime && value.find(u':') == value.npos;
         if (isDay) moment.hour = DateTime::noTime;
         const auto literal = moment.isNull() ? std::nullopt : database.literal(moment);
+        if (literal && !isDay && moment.hasTime() && moment.microsecond == 0)
+            return comparedWithSecond(moment, operation, databaseType(type), column, database);
         if (literal)
             return filledIn(form(isDay ? DbType::Date : databaseType(type)), operation, column, *literal);
     }
@@ -91,9 +125,10 @@ Comparison compared(std::u16string_view value, std::u16string_view operation, RV
     // A small whole number is the same in columns of all types.
     constexpr std::size_t mostDigits = 7;
     const bool isWhole = !value.empty() && value.size() <= mostDigits && std::ranges::all_of(value, isDigit);
+    std::u16string number = isWhole ? fromUtf8(std::to_string(textToLong(value))) : shrSqlEnclosed(value);
+    if (isWhole && database.manners.findsNumbersByTexts) number = u'\'' + number + u'\'';
     Comparison condition =
-        isWhole ? filledIn(form(DbType::Long), operation, column, *database.literal(textToLong(value)))
-                : filledIn(form(databaseType(type)), operation, column, shrSqlEnclosed(value));
+        filledIn(form(isWhole ? DbType::Long : databaseType(type)), operation, column, number);
     condition.right.insert(0, 1, u' ');
     return condition;
 }

@@ -166,6 +166,24 @@ void skipOtherResults(const RVTableBlock& table, std::vector<int>& columns,
     if (next == columns.size()) columns = std::move(found);
 }
 
+std::u16string selectedTable(std::u16string_view select, std::span<const DbColumn> results,
+                             const Database& database) {
+    const std::vector<SqlTable> tables = shrSqlParse(select);
+    if (tables.size() != 1) return {};
+    const SqlTable& table = tables.front();
+    // Where letters become others unless they are quoted, only the database knows whether they were.
+    const auto written = [&](const std::u16string& name, std::u16string DbColumn::*known) {
+        const auto found = std::ranges::find_if(
+            results, [&](const DbColumn& result) { return equalCaseBlind(result.*known, name); });
+        const bool isKept = database.manners.nameLetters == DbManners::Letters::Kept;
+        if (isKept || found == results.end()) return isKept ? database.exactName(name) : name;
+        const std::u16string exact = database.exactName((*found).*known);
+        return exact == (*found).*known ? name : exact;
+    };
+    const std::u16string name = written(table.name, &DbColumn::sourceTable);
+    return table.owner.empty() ? name : written(table.owner, &DbColumn::sourceOwner) + u'.' + name;
+}
+
 bool matchColumns(RVTableBlock& table, std::span<const int> wanted, DbCursor& cursor) {
     std::vector<DbColumn>& columns = cursor.columns();
     if (columns.size() < wanted.size()) return false;

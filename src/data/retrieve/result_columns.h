@@ -29,6 +29,10 @@ void skipOtherResults(const RVTableBlock&, std::vector<int>& columns, std::span<
 // where it joins some.
 Status takeColumns(RVTableBlock&, std::span<const DbColumn>, const Database&, bool namesTables);
 
+// The table that a select reads, as it stands there: so rows are written where they come from, whatever the
+// connection is set to. Empty when it reads several.
+std::u16string selectedTable(std::u16string_view select, std::span<const DbColumn>, const Database&);
+
 // Asks for the columns of a result in the forms in which the columns of the data source hold them; 0 stands
 // for one that isn't wanted. False when there are too few, or one doesn't fit.
 bool matchColumns(RVTableBlock&, std::span<const int> columns, DbCursor&);

@@ -5,7 +5,6 @@
 #include "core/rows/table_block.h"
 #include "data/retrieve/result_columns.h"
 #include "data/transaction.h"
-#include "platform/database/sql_text.h"
 #include "platform/text/lexer.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
@@ -14,7 +13,8 @@ namespace rowvane {
 
 namespace {
 
-bool databaseAccepts(RVInstance& instance, std::u16string_view select) {
+// Also tells the table in which its rows are written.
+bool databaseAccepts(RVInstance& instance, std::u16string_view select, std::u16string& written) {
     std::shared_ptr<Database> database = openTransaction(instance);
     if (!database) return false;
     std::unique_ptr<DbCursor> cursor = database->openCursor();
@@ -22,6 +22,7 @@ bool databaseAccepts(RVInstance& instance, std::u16string_view select) {
     if (known) known = cursor->describe();
     if (!known) return reportDatabaseError(instance, text_id::SelectError, known.error(), select);
     std::vector<int> columns = retrievedColumns(*instance.table);
+    written = selectedTable(select, cursor->columns(), *database);
     leaveOutAddedColumns(*instance.table, columns, cursor->columns().size());
     if (cursor->columns().size() == columns.size() && matchColumns(*instance.table, columns, *cursor))
         return true;
@@ -34,17 +35,12 @@ int setSelectStatement(RVInstance& instance, std::u16string_view select) {
     constexpr int refused = -1;
     if (instance.table->source.kind != RVTableSource::Kind::Retrieve) return refused;
     const bool isWritten = !instance.table->source.updateTable.empty();
-    if (isWritten && !databaseAccepts(instance, select)) return refused;
+    std::u16string written;
+    if (isWritten && !databaseAccepts(instance, select, written)) return refused;
     std::u16string change = u"rowvane.table.select=";
     appendQuotedSyntax(change, select);
     if (!modifyProperties(instance, change).empty()) return refused;
-    if (!isWritten) return 1;
-    const std::vector<SqlTable> tables = shrSqlParse(select);
-    std::u16string& written = instance.table->source.updateTable;
-    if (tables.size() != 1)
-        written.clear();
-    else if (!equalCaseBlind(tables[0].name, written))
-        written = tables[0].name;
+    if (isWritten) instance.table->source.updateTable = std::move(written);
     return 1;
 }
 

@@ -128,7 +128,7 @@ bool UpdateStatement::canStore(int column, CellVersion version, const CellValue&
 bool UpdateStatement::appendComparison(const RVRowRecord& row, int column, CellVersion version,
                                        Compared ofKeys) {
     const RVColumnDef& definition = table_.column(column);
-    const DbType type = databaseType(definition.type);
+    const DbType type = definition.binaryHex ? DbType::Binary : databaseType(definition.type);
     // What was typed may have more parts of a second than the column.
     const bool mayBeCut = columns_[column].isMoment && hasParts(rows_.dateTime(row, column, version));
     const Compared with = definition.key ? ofKeys : mayBeCut ? Compared::Written : Compared::Read;

@@ -74,6 +74,8 @@ class UpdateStatement {
     // of them.
     std::vector<int> leftOut;
     bool asks = false;
+    // What an INSERT ends with to ask.
+    std::u16string returning() const;
     // The answer, in the same order, after the statement was sent. Null when there is none.
     DbCursor* answer = nullptr;
 
@@ -98,7 +100,6 @@ class UpdateStatement {
     CellValue value(const RVRowRecord&, int column, CellVersion) const;
     std::optional<std::u16string> literal(const RVRowRecord&, int column, CellVersion) const;
     bool canStore(int column, CellVersion, const CellValue&) const;
-    std::u16string returning() const;
     bool isPrepared(StatementKind) const;
     bool canWait(StatementKind) const;
 

@@ -111,16 +111,29 @@ bool buildDelete(RVUpdateContext& context) {
     return rvUpdateWriteWhere(context);
 }
 
+// Some tables don't tell what they made of a row: those with rules, or with columns that the user may not
+// see.
+bool tellsNewKey(RVUpdateContext& context, std::u16string_view column) {
+    const UpdateStatement& statement = context.statement;
+    if (statement.leftOut.empty() || !context.database->tableFacts.returnsInserted || !context.mayRead())
+        return false;
+    return takes(*context.database, u"EXPLAIN INSERT INTO " + context.updateTable + u" ( " +
+                                        std::u16string(column) + u" ) VALUES ( NULL )" +
+                                        statement.returning());
+}
+
 bool buildInsert(RVUpdateContext& context) {
     context.statement.start(u"INSERT INTO ");
     std::u16string& text = context.statement.text;
     text += context.updateTable;
     text += u" ( ";
     bool any = false;
+    std::u16string_view first;
     for (int column = 1; column <= context.columns.count(); ++column) {
         if (!belongsToInsert(context, column)) continue;
         if (std::exchange(any, true)) text += u", ";
         text += context.columns[column].name;
+        if (first.empty()) first = context.columns[column].name;
     }
     if (!any) {
         text.clear();
@@ -130,8 +143,7 @@ bool buildInsert(RVUpdateContext& context) {
         const bool isOfKey = context.table.column(column).key || column == context.columns.identity;
         if (isOfKey && !belongsToInsert(context, column)) context.statement.leftOut.push_back(column);
     }
-    context.statement.asks = !context.statement.leftOut.empty() &&
-                             context.database->tableFacts.returnsInserted && context.mayRead();
+    context.statement.asks = tellsNewKey(context, first);
     text += u" ) VALUES ( ";
     for (int column = 1; column <= context.columns.count(); ++column) {
         if (!belongsToInsert(context, column)) continue;

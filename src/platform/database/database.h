@@ -50,7 +50,7 @@ struct DbColumn {
     int length = 0;        // of texts: the longest and one more
     int scale = 0;         // of decimals
     bool isGuess = false;  // the type is that of the first row: expressions have none of their own
-    // Where the values come from; empty for those of an expression. The owner is written like `userName`.
+    // Where the values come from; empty for those of an expression.
     std::u16string sourceOwner, sourceTable, sourceColumn;
     bool isIdentity = false;   // the database numbers the rows there
     bool isComparable = true;  // false: no condition can find a value of this type
@@ -126,6 +126,9 @@ struct DbManners {
     // Whether a timestamp compares like any value, or by tsequal().
     bool plainTimestampComparison = true;
     bool quotesTimestampValue = false;
+    // Whether whole numbers in quotes compare with columns of all kinds of numbers, and those without only
+    // with some.
+    bool findsNumbersByTexts = false;
 
     // What becomes of the letters in a name without quotes.
     enum class Letters : std::uint8_t { Kept, Lower, Upper };
@@ -171,8 +174,6 @@ class Database {
 
     DbManners manners;
     TableFacts tableFacts;
-    // Who is connected, as owner names in the database are written.
-    std::u16string userName;
 
     // For any number of statements at the same time. The database has to outlive its cursors.
     virtual std::unique_ptr<DbCursor> openCursor() = 0;
@@ -314,7 +315,8 @@ class Database {
     Savepoints::iterator lastSavepoint();
     void tellListeners(Outcome, std::size_t first);
 
-    Savepoints savepoints_;  // each lies in those before it
+    Savepoints savepoints_;     // each lies in those before it
+    bool hasExecuted_ = false;  // a program's statement, in the transaction
     std::vector<std::function<void(Outcome)>> listeners_;
 
     std::atomic<bool> isBusy_ = false;

@@ -710,7 +710,6 @@ Result<std::unique_ptr<Database>> connectSqlite(const DbLogin& login) {
     if (!connection) return Error{firstError - SQLITE_NOMEM, u"out of memory"};
     auto database = std::make_unique<SqliteDatabase>(connection);
     sqlite3_busy_timeout(connection, settings().number(u"SQLite", u"Patience", patience));
-    database->userName = u"main";  // the owner of its tables
     database->manners.bindsUnseen = true;
     database->manners.resultsFollowChanges = true;
     database->tableFacts = {

@@ -153,7 +153,8 @@ Result<std::vector<std::u16string>> odbcDrivers() {
         const SQLRETURN code =
             (*library)->SQLDriversW(environment.handle, which, odbcText(name.data()),
                                     static_cast<SQLSMALLINT>(name.size()), &length, nullptr, 0, &ignored);
-        if (!SQL_SUCCEEDED(code)) return names;
+        if (code == SQL_NO_DATA) return names;
+        if (!SQL_SUCCEEDED(code)) return Error(readError(**library, SQL_HANDLE_ENV, environment.handle));
         names.push_back(name.substr(0, std::min(name.find(u'\0'), name.size())));
     }
 }

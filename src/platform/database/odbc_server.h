@@ -39,12 +39,16 @@ struct OdbcServer {
     std::u16string_view latest = {}, tableColumns = {}, tableDependents = {};  // see TableFacts
     std::u16string_view keywords = {};          // a query, where the driver knows none
     std::u16string_view escapesBackslash = {};  // a query that answers 0 where a text may hold one as it is
+    // What stands before a text in which each backslash is doubled, whatever is set.
+    std::u16string_view escapeStart = {};
     std::u16string_view binaryStart = u"X'";
     // A condition for numbers that may have single precision, or another type than their column in a report,
     // and the widest type of decimals.
     std::u16string_view sameNumber = {};
     // The same for a key of single precision, by an index, where a plain comparison doesn't find it.
     std::u16string_view sameKeySingle = {};
+    // Finds a text that was read, where a plain comparison finds others that are alike.
+    std::u16string_view sameText = {};
     std::u16string_view decimalType = {};
     std::u16string_view patternText = {};  // what a pattern is compared with, where that has to be a text
     std::u16string_view momentType = {};

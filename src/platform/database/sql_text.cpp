@@ -359,11 +359,25 @@ std::u16string_view shrSqlProcedureCall(std::u16string_view sql) {
     return trimSpace(sql.substr(verb.end));
 }
 
+// The name in "SELECT set_config('search_path', 'tenant5', false)", which sets it for the connection.
+static std::u16string configured(const std::vector<SqlToken>& tokens) {
+    const auto call =
+        std::ranges::find_if(tokens, [](const SqlToken& token) { return token.is(u"set_config"); });
+    if (tokens.end() - call < 7 || call[2].kind != SqlKind::Text) return {};
+    const auto end = std::find_if(call + 2, tokens.end(), [&](const SqlToken& token) {
+        return token.kind == SqlKind::Close && token.depth == call->depth;
+    });
+    const std::u16string_view name = call[2].text;
+    return end == tokens.end() || end[-1].is(u"true") ? std::u16string()
+                                                      : toLower(name.substr(1, name.size() - 2));
+}
+
 std::u16string shrSqlSessionSetting(std::u16string_view sql) {
     const SqlToken verb = SqlReader(sql).next();
     if (verb.is(u"use")) return u"use";
-    if (!verb.is(u"set")) return {};
+    if (!verb.is(u"set") && !verb.is(u"select")) return {};
     const std::vector<SqlToken> tokens = readTokens(sql);
+    if (verb.is(u"select")) return configured(tokens);
     const std::size_t first = tokens[1].is(u"session") ? 2 : 1;
     constexpr std::u16string_view others[] = {u"local",  u"transaction", u"constraints", u"characteristics",
                                               u"global", u"persist",     u"password",    u"statement"};

@@ -42,8 +42,9 @@ std::vector<std::u16string> shrSqlCalledFunctions(std::u16string_view sql);
 // The procedure and its arguments in "execute name 'a', 5" or "CALL name('a', 5)". Empty for any other statement.
 std::u16string_view shrSqlProcedureCall(std::u16string_view sql);
 
-// What a statement like "SET search_path TO tenant5" or "USE tenant5" sets for the whole connection, in lower
-// case. Empty for any other, also for one that only one transaction or the whole server heeds.
+// What a statement like "SET search_path TO tenant5", "USE tenant5" or a call of set_config sets for the
+// whole connection, in lower case. Empty for any other, also for one that only one transaction or the whole
+// server heeds.
 std::u16string shrSqlSessionSetting(std::u16string_view sql);
 
 // The first word of a statement, in lower case.

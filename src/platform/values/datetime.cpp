@@ -70,6 +70,17 @@ DateTime shrDateAddDays(const DateTime& value, std::int64_t count) {
     return result;
 }
 
+DateTime secondAfter(DateTime value) {
+    value.microsecond = 0;
+    if (++value.second < 60) return value;
+    value.second = 0;
+    if (++value.minute < 60) return value;
+    value.minute = 0;
+    if (++value.hour < 24) return value;
+    value.hour = 0;
+    return shrDateAddDays(value, 1);
+}
+
 int shrDateDaysAfter(const DateTime& a, const DateTime& b) {
     return (dayOf(a) - dayOf(b)).count();
 }

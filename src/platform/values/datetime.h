@@ -38,6 +38,8 @@ DateTime makeTime(int hour, int minute, int second, int microsecond = 0);
 
 // The time part stays, also an absent one. Null without a date or outside the years.
 DateTime shrDateAddDays(const DateTime& value, std::int64_t days);
+// Null behind the last second of a time without a date.
+DateTime secondAfter(DateTime);
 // How much later the first is, without regard to the times. Both need a date.
 int shrDateDaysAfter(const DateTime& a, const DateTime& b);
 // How much later the first is on its day, without regard to dates and fractions.

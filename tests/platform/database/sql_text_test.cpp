@@ -61,6 +61,20 @@ TEST(SqlText, KnowsWhatEndsATransactionOrAPartOfIt) {
     }
 }
 
+TEST(SqlText, KnowsWhatIsSetForTheConnection) {
+    const std::u16string_view cases[][2] = {
+        {u"USE tenant5", u"use"},
+        {u"SET search_path TO tenant5", u"search_path"},
+        {u"SELECT set_config('Search_Path', 'tenant' || 5, false)", u"search_path"},
+        {u"select pg_catalog.set_config('search_path', 'tenant5', false);", u"search_path"},
+        {u"SELECT set_config('search_path', 'tenant5', true)", u""},
+        {u"SET LOCAL search_path TO tenant5", u""},
+        {u"SELECT 'set_config' FROM setting", u""},
+    };
+    for (const auto& [statement, setting] : cases)
+        EXPECT_EQ(shrSqlSessionSetting(statement), setting) << toUtf8(statement);
+}
+
 TEST(SqlText, KnowsProcedureCalls) {
     for (const char16_t* call : {u"CALL stock(1)", u"\n/* all */ call stock(1)", u"-- all\nexecute\tstock(1)",
                                  u"exec stock(1)", u"use proc stock(1)"})
