@@ -51,6 +51,12 @@ namespace {
 
 constexpr std::uintptr_t refreshTimer = 1;
 
+// People come back to reports inside that lacked their rows.
+void lookForRows(RVInstance& instance) {
+    MissingRows* missing = MissingRows::of(instance);
+    if (missing && missing->isTimeToLook()) lookForMissing(instance);
+}
+
 }  // namespace
 
 RVRowvaneCtrl* rvInstanceGetCtrl(RVInstance& instance) {
@@ -333,6 +339,7 @@ bool RVRowvaneCtrl::SelectCells(std::u16string_view text) {
 
 Region RVRowvaneCtrl::Paint(Canvas& canvas, const std::optional<Rect>& area) {
     if (instance_.printRun.active) return {};  // what is there stays
+    lookForRows(instance_);
     view();
     const Region region = area ? Region(*area) : updateRegion(window());
     repaintsAll_ = false;
@@ -350,8 +357,7 @@ void RVRowvaneCtrl::paintWindow() {
         repaintsAll_ = false;  // the end of the job asks again
         return;
     }
-    if (MissingRows* missing = MissingRows::of(instance_); missing && missing->isTimeToLook())
-        lookForMissing(instance_);
+    lookForRows(instance_);
     view();
     updateScrollBars(*this);  // may change the size, of which the owner hears
     placeEditor();

@@ -4,6 +4,8 @@
 
 #include <chrono>
 #include <cstdlib>
+#include <filesystem>
+#include <fstream>
 #include <span>
 #include <string>
 
@@ -36,11 +38,14 @@ class Servers : public testing::TestWithParam<std::string> {
         char16_t error[256] = {};
         connection = rvTransactionConnect(&login, error);
         ASSERT_NE(connection, nullptr) << narrow(error);
+        other = rvTransactionConnect(&login, error);
+        ASSERT_NE(other, nullptr) << narrow(error);
         schema = "made_" + std::to_string(getpid());
         execute("CREATE SCHEMA " + schema);
     }
     void TearDown() override {
         rvFree(report);
+        rvTransactionFree(other);
         if (connection) execute("DROP SCHEMA " + schema + (isPostgres ? " CASCADE" : ""));
         rvTransactionFree(connection);
     }
@@ -81,7 +86,7 @@ class Servers : public testing::TestWithParam<std::string> {
     }
 
     bool isPostgres = false;
-    RVTransactionHandle connection = nullptr;
+    RVTransactionHandle connection = nullptr, other = nullptr;
     RVHandle report = nullptr;
     std::string schema;
 };
@@ -287,4 +292,50 @@ TEST(SQLite, TellsThatItIsBusyWhenCancelled) {
         u"WITH RECURSIVE c(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM c WHERE n < 1000000000) "
         u"SELECT count(*) FROM c");
     rvTransactionFree(connection);
+}
+
+// A page that is saved while somebody else has locked the lines of its bills.
+TEST_P(Servers, FailTheJobWhoseRowsAreLocked) {
+    const std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("rowvane-locked-" + schema);
+    std::filesystem::create_directory(folder);
+    execute("CREATE TABLE " + schema + ".bill (id INTEGER)");
+    execute("INSERT INTO " + schema + ".bill VALUES (1), (2)");
+    execute("CREATE TABLE " + schema + ".line (bill INTEGER, what VARCHAR(9))");
+    execute("INSERT INTO " + schema + ".line VALUES (1, 'Apples'), (2, 'Pears')");
+    std::ofstream(folder / "lines.rv")
+        << "release 10.5; rowvane(units=1) detail(height=20) table(column=(type=char(9) name=what "
+           "dbname=\"what\") "
+           "retrieve=\"SELECT what FROM " +
+               schema +
+               ".line WHERE bill = :b\" arguments=((\"b\", number))) "
+               "column(band=detail id=1 x=\"0\" y=\"0\" width=\"90\" height=\"18\")";
+    report = rvCompile((u"release 10.5; rowvane(units=1) detail(height=40) table(column=(type=long name=id "
+                        u"dbname=\"id\") retrieve=\"SELECT id FROM " +
+                        wide(schema) +
+                        u".bill\") report(band=detail name=lines x=\"0\" y=\"0\" width=\"200\" height=\"20\" "
+                        u"dataobject=\"lines\" nest_arguments=((\"id\")))")
+                           .c_str(),
+                       nullptr, nullptr, nullptr);
+    const std::u16string library = folder.u16string(), page = (folder / "a.html").u16string();
+    const char16_t* libraries[] = {library.c_str()};
+    rvSetLibrary(report, libraries, 1);
+    rvSetTrans(report, connection);
+    const auto save = [&] { return rvSaveAs(report, RV_SAVE_HTML, page.c_str(), RV_UTF8); };
+    execute(isPostgres ? "SET lock_timeout = 100" : "SET lock_wait_timeout = 1");
+    ASSERT_EQ(rvRetrieve(report, nullptr, 0), 2);
+    const std::u16string locks = (isPostgres ? u"LOCK TABLE " : u"LOCK TABLES ") + wide(schema) +
+                                 (isPostgres ? u".line" : u".line WRITE");
+    ASSERT_EQ(rvTransactionExecute(other, locks.c_str(), nullptr), 0);
+    EXPECT_EQ(save(), -1);
+    EXPECT_FALSE(std::filesystem::exists(folder / "a.html"));
+    EXPECT_THAT(narrow(rvGetMessageText(report)), HasSubstr("lines: "));
+    rvTransactionExecute(other, isPostgres ? u"ROLLBACK" : u"UNLOCK TABLES", nullptr);
+    EXPECT_EQ(save(), 2) << narrow(rvGetMessageText(report));
+    // A table that isn't there is named in vain.
+    ASSERT_EQ(rvRetrieve(report, nullptr, 0), 2);
+    execute("DROP TABLE " + schema + ".line");
+    EXPECT_EQ(save(), 2);
+    EXPECT_THAT(narrow(rvGetMessageText(report)), HasSubstr("[42"));
+    std::filesystem::remove_all(folder);
 }

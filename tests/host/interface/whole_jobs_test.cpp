@@ -2,11 +2,13 @@
 #include <sqlite3.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <filesystem>
 #include <fstream>
 #include <functional>
 #include <iterator>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "rowvane/rowvane.h"
@@ -158,4 +160,29 @@ TEST_F(WholeJobs, GoOnWithoutATableThatIsMissing) {
     run("CREATE TABLE line (bill, what)");
     EXPECT_EQ(rvSaveAs(control, RV_SAVE_HTML, file.u16string().c_str(), RV_UTF8), 3);
     EXPECT_EQ(message(), "");
+}
+
+// People hear of it once, and get the rows when they come back.
+TEST_F(WholeJobs, AWindowGoesOnWithoutRowsForAWhile) {
+    open(std::u16string(bills) + withLines);
+    static int errors;
+    errors = 0;
+    DS_SetNotifyFunc(control, [](RVHandle, uint32_t, uintptr_t event, intptr_t, void*) {
+        errors += event >> 16 == RV_EVENT_DATABASE_ERROR;
+        return 0;
+    });
+    const auto paint = [&] {
+        std::vector<std::uint32_t> picture(300 * 200);
+        const RVPixels pixels{picture.data(), 300, 200, 300};
+        rvPaintDC(control, &pixels, nullptr);
+        return rvSendMessage(control, RV_MSG_NESTED_ROW_COUNT, 0, 0);
+    };
+    control = rvCreateWindow(u"", u"", RV_STYLE_VISIBLE, 0, 0, 300, 200, nullptr, 0, nullptr, control);
+    run("BEGIN EXCLUSIVE");
+    EXPECT_EQ(paint(), 0);
+    run("COMMIT");
+    EXPECT_EQ(paint(), 0);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100));
+    EXPECT_EQ(paint(), 3);
+    EXPECT_EQ(errors, 1);
 }

@@ -232,4 +232,36 @@ TEST_F(Printing, PagesCanBePictures) {
     }
 }
 
+// More than a program may have open at once.
+TEST_F(Printing, ManyPicturesReplaceTheOldOnesTogether) {
+    constexpr int pages = 210, hindered = 205;
+    const auto page = [this](int number) { return folder_ / ("out-" + std::to_string(number) + ".png"); };
+    for (int number = 2; number <= pages; ++number) std::ofstream(page(number)) << "old";
+    const auto areOld = [&] {
+        int old = 0;
+        for (int number = 2; number <= pages; ++number)
+            old += fs::is_regular_file(page(number)) && fs::file_size(page(number)) == 3;
+        return old;
+    };
+    DEVMODE small{.dmFields = DM_PAPERSIZE | DM_PAPERLENGTH | DM_PAPERWIDTH, .dmPaperSize = customPaper};
+    small.dmPaperLength = small.dmPaperWidth = 100;
+    const auto print = [&] {
+        const auto printed = printer(small, folder_ / "out.png");
+        Status done = printed->StartDocW(u"Pictures");
+        for (int number = 1; done && number <= pages; ++number) {
+            done = printed->StartPage();
+            if (done) done = printed->EndPage();
+        }
+        return done ? printed->EndDoc() : done;
+    };
+    fs::remove(page(hindered));
+    fs::create_directory(page(hindered));
+    EXPECT_FALSE(print());
+    EXPECT_EQ(areOld(), pages - 2);
+    fs::remove(page(hindered));
+    EXPECT_TRUE(print());
+    EXPECT_EQ(areOld(), 0);
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder_), {}), pages);  // and nothing else
+}
+
 }  // namespace rowvane
