@@ -23,8 +23,9 @@ RV_API RVHandle rvLoadRV(RVHandle control, const char16_t *name);
 /* Lets a control that came from elsewhere find the reports inside it in such a file first. Only the first file
  * counts; the last argument isn't used. */
 RV_API void rvInfoSetHLXFileName(RVHandle control, const char16_t *fileName, void *);
-/* Fills a control with the rows of a file, in place of those that it has: 0, also when the file has no rows;
- * -5 without a name, -8 for rows of other columns and damaged ones, which change nothing. */
+/* Fills a control with the rows of a file, in place of those that it has: 0, also when there is no such file, or none
+ * with rows in it, and the control keeps its own; -5 without a name. -8 for a damaged file, one that can't be read and
+ * rows of other columns: nothing changes then, and rvGetMessageText tells why. */
 RV_API int32_t rvLoadData(const char16_t *fileName, RVHandle control);
 RV_API int32_t rvLoadDataProg(const char16_t *fileName, RVHandle control);
 

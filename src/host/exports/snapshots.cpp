@@ -30,7 +30,7 @@ int32_t codeOf(const Status& status) {
     return status ? 0 : status.error().code;
 }
 
-// Where programs find out why a file wasn't written: see rvGetMessageText.
+// Where programs find out why a file wasn't written or read: see rvGetMessageText.
 void keepReason(RVHandle control, const Error& error) {
     RVInstance* instance = findControl(control);
     (instance ? instance->messageText : lostMessage()) = error.text;
@@ -60,7 +60,9 @@ int32_t saveRows(RVStorage& storage, RVHandle control) {
 
 int32_t loadRows(RVStorage& storage, RVHandle control) {
     return withRows(control, [&](RVInstance& instance) -> int32_t {
-        return hasData(storage) ? codeOf(loadData(instance, storage)) : 0;
+        const Status status = hasData(storage) ? loadData(instance, storage) : ok();
+        if (!status) keepReason(control, status.error());
+        return codeOf(status);
     });
 }
 
@@ -120,7 +122,10 @@ int32_t rvLoadData(const char16_t* fileName, RVHandle control) {
     if (textOf(fileName).empty() || !findControl(control)) return RV_ERR_HANDLE;
     return guarded([=]() -> int32_t {
         const Result<Held<RVStorage>> storage = openStorageFile(textOf(fileName));
-        return storage ? loadRows(**storage, control) : 0;
+        if (storage) return loadRows(**storage, control);
+        if (storage.error().code == noStorageFile) return 0;  // programs load what may be there
+        keepReason(control, storage.error());
+        return RV_ERR_STORAGE;
     });
 }
 

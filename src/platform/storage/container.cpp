@@ -56,8 +56,15 @@ void fillElement(RVStorageElement& element, const std::u16string& name, std::uin
     element = {(withoutName & 1) != 0 ? nullptr : name.c_str(), type, size};
 }
 
-Error cannotOpen(const std::string& path, const char* reason) {
-    return {-1, fromUtf8(path + ": " + reason)};
+Error cannotOpen(const std::string& path, const char* reason, int code = -1) {
+    return {code, fromUtf8(path + ": " + reason)};
+}
+
+// What the system has just said of it.
+Error cannotOpen(const std::string& path) {
+    const int reason = errno;
+    return cannotOpen(path, std::strerror(reason),
+                      reason == ENOENT || reason == ENOTDIR ? noStorageFile : -1);
 }
 
 }  // namespace
@@ -263,12 +270,14 @@ Result<Held<RVStorage>> createStorageFile(std::u16string_view name) {
 Result<Held<RVStorage>> openStorageFile(std::u16string_view name) {
     const std::string path = toUtf8(name);
     struct stat status {};
-    if (stat(path.c_str(), &status) != 0) return cannotOpen(path, std::strerror(errno));
+    if (stat(path.c_str(), &status) != 0) return cannotOpen(path);
     // Who writes into a pipe would lose its reader.
     if (!S_ISREG(status.st_mode)) return cannotOpen(path, "no file");
     const int descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC);
-    if (descriptor < 0) return cannotOpen(path, std::strerror(errno));
+    if (descriptor < 0) return cannotOpen(path);
     auto source = std::make_shared<FileSource>(descriptor);
+    // By now another file may have this name.
+    if (fstat(descriptor, &status) != 0) return cannotOpen(path);
     auto root = Held<RVStgStorage>::taken(new RVStgStorage(name, RVStgStorage::Root::File));
     const auto size = static_cast<std::uint64_t>(status.st_size);
     std::array<std::byte, 8> start{};

@@ -130,6 +130,7 @@ class RVStgStorage final : public RVStorage {
 // The file must be such that it can be written; nothing is written before Commit.
 Result<Held<RVStorage>> createStorageFile(std::u16string_view name);
 Result<Held<RVStorage>> openStorageFile(std::u16string_view name);
+inline constexpr int noStorageFile = -2;  // the code of the error when there is no file of that name
 // Why one of these couldn't be written: what its file says, otherwise `unknown`.
 Error whyNotWritten(const RVStorage& file, Error unknown);
 

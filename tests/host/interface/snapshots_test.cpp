@@ -94,6 +94,18 @@ TEST_F(Snapshots, TakeDefinitionAndRowsOneByOne) {
     for (RVHandle each : {control, empty}) rvFree(each);
 }
 
+TEST_F(Snapshots, TellWhyTheyCantBeRead) {
+    RVHandle control = compile(u"data(\"A\",2.5)");
+    ASSERT_EQ(save(control, file), 2);
+    std::filesystem::resize_file(file, std::filesystem::file_size(file) / 2);
+    EXPECT_EQ(rvLoadData(file.c_str(), control), -8);
+    EXPECT_NE(std::u16string(rvGetMessageText(control)).find(u"damaged"), std::u16string::npos);
+    EXPECT_EQ(rowsOf(control), u"A\t2.5");
+    EXPECT_EQ(rvLoadData(path("none").c_str(), control), 0) << "it is loaded if there is one";
+    EXPECT_EQ(rowsOf(control), u"A\t2.5");
+    rvFree(control);
+}
+
 // In one that is there nothing is left of its rows: no deleted or hidden ones, and no old keys.
 TEST_F(Snapshots, HoldOnlyTheRowsThatWereSavedLast) {
     RVHandle old = compile(u"data(\"A\",1,\"B\",2,\"C\",3,\"D\",4)");
