@@ -91,12 +91,21 @@ RV_API int32_t rvShareData(RVHandle primary, RVHandle secondary);
 RV_API int32_t rvShareDataOff(RVHandle control);
 
 /* Hands out the changed rows of all buffers for a control with the same columns, say between a data store on a server
- * and the control before the user. The length of the bytes, which rvFreeBlob frees; -1 when nothing was changed, -8
- * without the memory. `rows`, or null, gets the number of rows. Both may go on before they hear each other, and bytes
- * may get lost: the next ones say again what the other hasn't heard. */
+ * and the control before the user. The length of the bytes, which rvFreeBlob frees; -1 when there is nothing to say, -8
+ * without the memory. `rows`, or null, gets the number of rows.
+ *
+ * Both may change the same rows and go on before they hear each other: each change counts, and where both change one
+ * item, both end with the same value. Bytes may get lost: the next ones say again what the other hasn't heard, but
+ * there are none while nobody changes anything. Who doesn't know whether the last ones arrived sends them again, at any
+ * time.
+ *
+ * A control exchanges changes with one that was made of its snapshot (rvSnapshotSaveToBlob), or that had no rows when
+ * it first heard of some. */
 RV_API int64_t rvWriteChangeBlob(RVHandle control, void **bytes, int32_t *rows);
-/* Takes over what another control handed out. 0, -1 for bytes that are no such rows, -2 when this control has changes
- * of its own to hand out first, -3 for other columns, -5 for null. Only 0 changes any row. */
+/* Takes over what another control handed out. 0, also for bytes that were applied before or come after later ones, and
+ * change nothing; -1 for bytes that are no such rows, -3 for other columns, -5 for null. -2 when this control has
+ * changes of its own to hand out first; if it has none, the bytes come from one more partner than it can have, and will
+ * never be taken: retrieve again, and hand out a new snapshot. Only 0 changes any row. */
 RV_API int32_t rvApplyChangeBlob(RVHandle control, const void *bytes, int64_t length);
 /* Frees the bytes, also when the control is gone: 0, or then -5. */
 RV_API int32_t rvFreeBlob(RVHandle control, void *bytes);

@@ -13,6 +13,8 @@
  * - A call that fills a text into `text` writes at most `length` characters. A text that takes them all stays without a
  *   zero behind it. The call with "Length" in its name answers how long the text is: give one character more.
  * - A control belongs to the thread that made it.
+ * - A program that forks does so before its threads make pages or connect to databases. A child that is forked meanwhile
+ *   may wait for ever, at the fonts or in ODBC.
  *
  * The functions, as a program needs them: */
 

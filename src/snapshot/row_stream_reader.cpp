@@ -91,8 +91,7 @@ bool RowStreamReader::readColumns(std::vector<StreamColumn>& columns) {
 // Status, id, where the row was made, how often it was changed.
 bool RowStreamReader::readState(RowSet& rows, RVRowRecord*& row, RVBuffer code) {
     const std::uint16_t status = reader_.readUShort();
-    const std::uint32_t id = reader_.readULong();
-    reader_.skip(4);
+    const std::uint32_t id = reader_.readULong(), originRow = reader_.readULong();
     const std::uint32_t changes = reader_.readULong();
     reader_.skip(4);
     constexpr std::uint32_t highestId = 0x7FFFFFFF;
@@ -104,9 +103,8 @@ bool RowStreamReader::readState(RowSet& rows, RVRowRecord*& row, RVBuffer code) 
                          .isDeleted = code == RVBuffer::Delete});
     // It is a row of the control that was saved, the second that this one knows.
     RowChanges& origin = rows.changes(*row);
-    origin.count = origin.toldCount = changes;
-    origin.told = row->marks();
-    origin.originRow = id;
+    origin.count = changes;
+    origin.originRow = originRow != 0 ? originRow : id;
     origin.originEntry = 1;
     return true;
 }

@@ -67,9 +67,10 @@ void writeState(ByteWriter& out, const RVTableBlock& table, const RVRowRecord& r
                                                (marks.isDeleted ? Deleted : 0) |
                                                (isKeyChanged(table, row) ? KeyChanged : 0)));
     out.writeULong(row.id);
-    // For others, the row was made here.
+    // For others, the row was made here, though it may have come from a control that began without rows.
     const RowChanges* changes = table.data().changesIfAny(row);
-    out.writeULong(row.id);
+    const bool hasOtherName = changes && changes->originEntry == 0 && changes->originRow != 0;
+    out.writeULong(hasOtherName ? changes->originRow : row.id);
     out.writeULong(changes ? changes->count : 0);
     out.writeULong(0);
 }

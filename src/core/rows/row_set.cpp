@@ -510,7 +510,7 @@ bool RowSet::changeItem(RVRowRecord& row, int column, const CellValue& value) {
         return false;
     }
     if (keeps) insertOriginal(row, original);
-    markChanged(row);
+    markChanged(row, column);
     return true;
 }
 
@@ -533,7 +533,7 @@ void RowSet::changeBlob(RVRowRecord& row, int column, std::vector<std::byte> byt
     hideSavedMarks(row);
     RVBlobValue& value = *storeBlob(row, column);
     value = {.bytes = std::move(bytes), .changed = true, .background = std::move(value.background)};
-    markChanged(row);
+    markChanged(row, column);
 }
 
 void RowSet::releaseBlobs(RVRowRecord& row) {

@@ -54,6 +54,9 @@ enum Mark : std::uint8_t {
     Marker = 5
 };
 
+// Behind the records: how many messages ago each column got its value, or that the other side knows it.
+inline constexpr std::uint8_t KnownAge = 255;
+
 // Contents of blob columns travel only where an object shows them. By column, from 0; null for all others.
 std::vector<const RVGob*> findBlobObjects(const RVInstance&);
 

@@ -1,0 +1,182 @@
+// An office with a database and a branch without one change the same orders, and tell each other.
+#include <algorithm>
+#include <sstream>
+#include <vector>
+
+#include "data/exchange/change_blob.h"
+#include "tests/data/saved_rows.h"
+
+using namespace rowvane;
+
+namespace {
+
+class TwoControls : public SavedRows {
+ protected:
+    void SetUp() override {
+        SavedRows::SetUp();
+        start(true);
+    }
+
+    // The branch has all orders, or none.
+    void start(bool hasOrders) {
+        run({u"DROP TABLE IF EXISTS orders",
+             u"CREATE TABLE orders (id INTEGER PRIMARY KEY AUTOINCREMENT, customer TEXT, qty INT, note TEXT)",
+             u"INSERT INTO orders (customer) VALUES ('Ann'), ('Bob')"});
+        office = retrieved(definition);
+        branch = retrieved(definition);
+        rvTableReset(*branch);
+        for (auto& sent : messages) sent.clear();
+        if (!hasOrders) return;
+        for (int row : {1, 2}) rvRowSetStatus(*office, row, 0, 1);
+        play("office> save office>");
+    }
+
+    // Steps with a blank between them: "branch2customer=Cid" changes the second row, "branch+" adds one,
+    // "branch-1" deletes the first one, "branch>" tells the other, "branch!" does so in vain, and "branch0"
+    // brings its first message once more; "save" and "undo", which is a save that is taken back.
+    void play(const std::string& steps) {
+        std::istringstream in(steps);
+        for (std::string step; in >> step;) {
+            SCOPED_TRACE(step);
+            if (step == "save" || step == "undo") {
+                update(*office);
+                ASSERT_TRUE(step == "save" ? database->commit() : database->rollback());
+                continue;
+            }
+            const bool isOffice = step.starts_with("office");
+            RVInstance &control = isOffice ? *office : *branch, &other = isOffice ? *branch : *office;
+            std::vector<std::vector<std::byte>>& sent = messages[isOffice];
+            const std::string what = step.substr(6);
+            if (what == ">" || what == "!") {
+                const ChangeBlob blob = writeChangeBlob(control);
+                hasSpoken = blob.rows > 0;
+                if (!hasSpoken) continue;
+                sent.push_back(blob.bytes);
+                if (what == ">") {
+                    ASSERT_EQ(applyChangeBlob(other, blob.bytes), 0);
+                }
+            } else if (what == "0") {
+                ASSERT_EQ(applyChangeBlob(other, sent.front()), 0);
+            } else if (what == "+") {
+                ASSERT_GT(rvTableInsertRow(control, 0, RVBuffer::Primary), 0);
+            } else if (what[0] == '-') {
+                ASSERT_EQ(rvTableDeleteRow(control, what[1] - '0', RVBuffer::Primary), 1);
+            } else {
+                const std::size_t equals = what.find('=');
+                const std::string column = what.substr(1, equals - 1), value = what.substr(equals + 1);
+                const int number = column == "customer" ? 2 : column == "qty" ? 3 : 4;
+                const std::u16string text = fromUtf8(value);
+                if (value.empty())
+                    set(control, what[0] - '0', number, {});
+                else if (number == 3)
+                    set(control, what[0] - '0', number, std::stod(value));
+                else
+                    set(control, what[0] - '0', number, std::u16string_view(text));
+            }
+        }
+    }
+
+    // Until nobody has anything to say. Both then show what the database has.
+    std::string end() {
+        bool wasSilent = false;
+        for (int round = 0; round < 9 && !wasSilent; ++round) {
+            play("branch> save");
+            wasSilent = !hasSpoken;
+            play("office>");
+            wasSilent &= !hasSpoken;
+        }
+        EXPECT_TRUE(wasSilent) << "they never end";
+        const std::string kept = stored(u"SELECT id, customer, qty, note FROM orders ORDER BY id");
+        EXPECT_EQ(shown(*office), kept);
+        EXPECT_EQ(shown(*branch), kept);
+        return kept;
+    }
+
+    static std::string shown(RVInstance& control) {
+        std::vector<std::string> rows;
+        for (int row = 0; row < control.table->rowCount(); ++row) {
+            rows.emplace_back();
+            for (int column = 1; column <= 4; ++column)
+                rows.back() +=
+                    toUtf8(*sqlLiteral(control.table->data().value(*control.table->row(row), column))) + " ";
+        }
+        std::ranges::sort(rows);
+        std::string all;
+        for (const std::string& row : rows) all += row;
+        return all;
+    }
+
+    static constexpr std::u16string_view definition =
+        u"release 10.5; rowvane(units=1) detail(height=20) table("
+        u"column=(type=long key=yes identity=yes update=yes name=id dbname=\"id\") "
+        u"column=(type=char(9) update=yes name=customer dbname=\"customer\") "
+        u"column=(type=long update=yes name=qty dbname=\"qty\") "
+        u"column=(type=char(9) update=yes name=note dbname=\"note\") "
+        u"retrieve=\"select id, customer, qty, note from orders order by id\" update=\"orders\" "
+        u"updatewhere=1)";
+    std::unique_ptr<RVInstance> office, branch;
+    std::vector<std::vector<std::byte>> messages[2];  // of the branch, of the office
+    bool hasSpoken = false;
+};
+
+}  // namespace
+
+TEST_F(TwoControls, EndWithWhatEverybodyWanted) {
+    const struct {
+        const char *steps, *orders;
+    } cases[] = {
+        // Different columns of one order
+        {"office1note=due save branch1customer=Cid branch2customer=Dee branch! office> branch>",
+         "1 'Cid' NULL 'due' 2 'Dee' NULL NULL "},
+        {"branch+ branch3customer=Cid branch> office3note=ok save office! branch3qty=5 branch>",
+         "1 'Ann' NULL NULL 2 'Bob' NULL NULL 3 'Cid' 5 'ok' "},
+        // An old message
+        {"branch1qty=5 branch> branch1qty=7 branch> save office> branch0 save",
+         "1 'Ann' 7 NULL 2 'Bob' NULL NULL "},
+        {"branch1qty=5 branch> branch-1 branch> save office> branch0 save", "2 'Bob' NULL NULL "},
+        // A value that is corrected before the first answer
+        {"branch1customer=Anna branch> save office! branch1customer=Ann branch> undo office>",
+         "1 'Ann' NULL NULL 2 'Bob' NULL NULL "},
+        {"branch+ branch3customer=Cid branch> save branch3customer=Dee branch> save branch3customer= branch>",
+         "1 'Ann' NULL NULL 2 'Bob' NULL NULL 3 NULL NULL NULL "},
+        {"branch+ branch3customer=Cid branch> save branch3customer=Dee branch> branch3customer=Cid",
+         "1 'Ann' NULL NULL 2 'Bob' NULL NULL 3 'Cid' NULL NULL "},
+        // A row that goes before the other one knows that it was saved
+        {"office+ office3customer=Cid office> save office-3 office> branch> save",
+         "1 'Ann' NULL NULL 2 'Bob' NULL NULL "},
+    };
+    for (const auto& [steps, orders] : cases) {
+        SCOPED_TRACE(steps);
+        start(true);
+        play(steps);
+        EXPECT_EQ(end(), orders);
+    }
+}
+
+TEST_F(TwoControls, HaveOneValueWhereBothChangedIt) {
+    play("office1customer=Cid branch1customer=Dee office! branch! office> branch>");
+    end();
+}
+
+TEST_F(TwoControls, TellWhatWasReadAgain) {
+    run({u"UPDATE orders SET note = 'theirs' WHERE id = 1"});
+    ASSERT_EQ(reselectRow(*office, 1), 1);
+    EXPECT_EQ(end(), "1 'Ann' NULL 'theirs' 2 'Bob' NULL NULL ");
+}
+
+// It knows the one order of which it has heard. Its own ones are new at the office, too.
+TEST_F(TwoControls, MayBeginWithoutOrders) {
+    start(false);
+    play("office1note=x office> branch+ branch2customer=Cid branch1qty=5 branch> save office>");
+    EXPECT_EQ(stored(u"SELECT * FROM orders"), "1 'Ann' 5 'x' 2 'Bob' NULL NULL 3 'Cid' NULL NULL ");
+
+    // Another branch takes its place. A message of the first one that comes again changes nothing.
+    const std::vector<std::byte> late = messages[0].front();
+    branch = retrieved(definition);
+    rvTableReset(*branch);
+    play("office1qty=7 office> branch+ branch3customer=Dee branch> save");
+    EXPECT_EQ(applyChangeBlob(*office, late), 0);
+    play("save");
+    EXPECT_EQ(stored(u"SELECT * FROM orders"),
+              "1 'Ann' 7 'x' 2 'Bob' NULL NULL 3 'Cid' NULL NULL 4 'Dee' NULL NULL ");
+}
