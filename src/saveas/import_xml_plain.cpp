@@ -43,7 +43,7 @@ class RowCollector final : public XmlRowReader {
         Open& element = innermost();
         --depth_;
         if (element.frame == Frame::none) {
-            if (depth_ == 0) return;
+            if (depth_ == 0 || element.isLeftOut) return;
             const std::string& number = numberOf(name_);
             isRepeated_ = isRepeated_ || innermost().lastNumber == &number;
             innermost().lastNumber = &number;

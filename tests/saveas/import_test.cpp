@@ -82,6 +82,8 @@ TEST(Import, BringsFieldsToTheColumnsThatAreCalledLikeThem) {
         {D::Xml, u"<a><b><id>1</id><city>C</city></b><b><id>2</id><name>N</name></b></a>",
          "data( 1,null \"C\",null  2,\"N\",null null ) "},
         {D::Xml, u"<a><b><Post_Code>9</Post_Code><x:id>1</x:id></b></a>", "data( 1,null null \"9\",) "},
+        {D::Xml, u"<a><s:schema><s:element>x</s:element></s:schema><b><id>1</id><city>C</city></b></a>",
+         "data( 1,null \"C\",null ) "},
         // Where a name is that of no column, all go in order.
         {D::Xml, u"<a><b><id>1</id><customer>K</customer><name>N</name></b></a>",
          "data( 1,\"K\",\"N\",null ) "},
