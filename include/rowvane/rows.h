@@ -115,7 +115,7 @@ typedef struct RVImportDescriptor {
     const char16_t *source; /* the name of a file, or the text itself */
     int32_t flags;          /* of RVImportFlag: a source, and for all but RV_IMPORT_NAMED_FILE a format */
     int32_t startRow, endRow, startColumn, endColumn;
-    int32_t targetColumn; /* takes the first imported field; the others follow */
+    int32_t targetColumn; /* takes the first field; at 1 those with names go to the columns that are called so */
 } RVImportDescriptor;
 /* Adds them: how many came, or below 0 why they didn't. Null: the user is asked for a file. They get new numbers from a
  * database that numbers the table by itself, unless the program sets `id.identity=no` before: see rvRowsMove. */
