@@ -40,8 +40,13 @@ TEST(ChangeBlob, CarriesChangesToAnotherControl) {
     EXPECT_EQ(rvGetItemString(client, 1, 2, name, 8, RV_PRIMARY, 0), 0);
     EXPECT_EQ(std::u16string(name), u"Ada");
 
+    // It has heard these bytes already, but has to speak before it hears others.
     ASSERT_EQ(rvSetItemString(client, 1, 2, u"Grace"), 0);
-    EXPECT_EQ(rvApplyChangeBlob(client, bytes, length), -2);
+    EXPECT_EQ(rvApplyChangeBlob(client, bytes, length), 0);
+    EXPECT_EQ(rvFreeBlob(client, bytes), 0);
+    ASSERT_EQ(rvSetItemString(server, 1, 2, u"Eve"), 0);
+    const std::int64_t later = rvWriteChangeBlob(server, &bytes, nullptr);
+    EXPECT_EQ(rvApplyChangeBlob(client, bytes, later), -2);
     EXPECT_EQ(rvFreeBlob(client, bytes), 0);
 
     // And back, into the row that it came from.

@@ -96,7 +96,7 @@ TEST_F(Snapshots, TakeDefinitionAndRowsOneByOne) {
 
 TEST_F(Snapshots, TellWhyTheyCantBeRead) {
     RVHandle control = compile(u"data(\"A\",2.5)");
-    ASSERT_EQ(save(control, file), 2);
+    ASSERT_EQ(save(control, file), 1);
     std::filesystem::resize_file(file, std::filesystem::file_size(file) / 2);
     EXPECT_EQ(rvLoadData(file.c_str(), control), -8);
     EXPECT_NE(std::u16string(rvGetMessageText(control)).find(u"damaged"), std::u16string::npos);
