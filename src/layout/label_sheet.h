@@ -18,15 +18,17 @@ struct LabelGrid {
     std::int32_t columns = 0, rows = 0;
 };
 LabelGrid labelGrid(const RVInstance&);
-// Those that can be seen on a page. One that is only cut at its side stays.
-LabelGrid labelGridOn(const RVInstance&, Size page);
+// Those that can be read on a page, and on the margin beside it.
+LabelGrid labelGridOn(const RVInstance&, Size page, std::int32_t rightMargin = 0);
 
-// A label that misses the page by a millimetre still stands on it: sheets aren't cut more exactly.
-std::int32_t labelTolerance(const RVInstance&);
+// What misses the page by that still stands on it: sheets aren't cut more exactly. 0 on a screen.
+std::int32_t millimetre(const RVInstance&);
 int labelsOnSheet(const RVInstance&);
 std::int32_t labelSheetHeight(const RVInstance&);
 // How much room the labels need on paper: without the gaps behind the last ones.
 Size labelSheetSize(const RVInstance&);
+// How much of a column so wide has to be on the paper: what its rows show, but for some millimetres.
+std::int32_t widthNeeded(const RVInstance&, std::int32_t width, int millimetres = 1);
 // How much of a label's height has to be on the page: its lower end may be blank.
 std::int32_t labelNeeds(const RVInstance&);
 // The outline of a label, by its number from 0, from the upper left corner of the sheet.

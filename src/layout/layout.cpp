@@ -7,6 +7,7 @@
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "layout/device_scale.h"
+#include "layout/label_sheet.h"
 
 namespace rowvane {
 
@@ -161,13 +162,15 @@ std::optional<std::int32_t> RVLayout::rowHeight(int row) const {
     return rvPixelsToUnitsY(*instance_, lineOf(row).height);
 }
 
-NewspaperColumns newspaperColumns(const RVInstance& instance, std::int32_t paperWidth) {
+NewspaperColumns newspaperColumns(const RVInstance& instance, std::int32_t paperWidth,
+                                  std::int32_t rightMargin) {
     const std::int32_t wanted = std::max(instance.print.columns, 1);
     if (wanted == 1 || paperWidth <= 0) return {wanted, paperWidth};
     const std::int32_t given = rvUnitsToPixelsX(instance, instance.print.columnsWidth);
     const std::int32_t width = std::clamp(given > 0 ? given : paperWidth / wanted, 1, paperWidth);
-    const std::int32_t seen = std::max(paperWidth - roundingOnPaper(instance), 1);
-    return {std::min(wanted, (seen + width - 1) / width), width};
+    const std::int32_t lastBegin = std::min(paperWidth - roundingOnPaper(instance) - 1,
+                                            paperWidth + rightMargin - widthNeeded(instance, width));
+    return {std::min(wanted, std::max(lastBegin, 0) / width + 1), width};
 }
 
 }  // namespace rowvane

@@ -28,10 +28,11 @@ struct LayoutRequest {
     enum class Medium : std::uint8_t { Window, Pages };
 
     Medium medium = Medium::Window;
-    std::int32_t height = 0;   // of the window or of a page inside its margins; 0: there are no pages
-    std::int32_t width = 0;    // the same; 0: whatever is needed
-    std::int32_t begin = 0;    // how much of the first page is taken already, in each of its columns
-    bool isBlankAbove = true;  // but with nothing
+    std::int32_t height = 0;       // of the window or of a page inside its margins; 0: there are no pages
+    std::int32_t width = 0;        // the same; 0: whatever is needed
+    std::int32_t rightMargin = 0;  // paper beside that, on which rows can still be read
+    std::int32_t begin = 0;        // how much of the first page is taken already, in each of its columns
+    bool isBlankAbove = true;      // but with nothing
     FontSource fonts = FontSource::Installed;  // with which autosized texts are measured
 
     // The layout before some rows changed, and nothing else: the others aren't measured again.
@@ -208,12 +209,12 @@ class PageTurn {
     std::optional<std::int32_t> before_;
 };
 
-// How many newspaper columns stand side by side on paper so wide, and how wide each is. One that would stand
-// beside it is none.
+// How many newspaper columns stand side by side on paper so wide, and how wide each is. None is cut by the
+// edge behind the margin.
 struct NewspaperColumns {
     std::int32_t count = 1, width = 0;
 };
-NewspaperColumns newspaperColumns(const RVInstance&, std::int32_t paperWidth);
+NewspaperColumns newspaperColumns(const RVInstance&, std::int32_t paperWidth, std::int32_t rightMargin = 0);
 
 // Lays a report out with the heights that its bands have now, those that autosize measured for each row.
 // Never fails: a band higher than the page goes on over the next ones.

@@ -47,8 +47,8 @@ RVLayoutEngine::RVLayoutEngine(RVInstance& instance, const LayoutRequest& reques
     result_.rowsPerLine_ = rowsPerLine_;
     result_.rowCount_ = instance.table ? instance.table->rowCount() : 0;
     const bool hasPages = request.medium == LayoutRequest::Medium::Pages;
-    const NewspaperColumns columns =
-        hasPages ? newspaperColumns(instance, request.width) : NewspaperColumns{1, request.width};
+    const NewspaperColumns columns = hasPages ? newspaperColumns(instance, request.width, request.rightMargin)
+                                              : NewspaperColumns{1, request.width};
     result_.columns_ = columns.count;
     width_ = columns.width;
 }
@@ -120,9 +120,9 @@ void RVLayoutEngine::placeFrame() {
 // Each sheet of labels is a page, with those that can be seen there; what is left over goes on the next one.
 void RVLayoutEngine::placeLabels() {
     const std::int32_t page = result_.pageHeight();
-    result_.labels_ = labelGridOn(instance_, {width_, page});
+    result_.labels_ = labelGridOn(instance_, {width_, page}, request_.rightMargin);
     result_.rowsPerLine_ = rowsPerLine_ = result_.labels_.columns * result_.labels_.rows;
-    result_.page_.rounding = labelTolerance(instance_);  // nor do its lines look for another page
+    result_.page_.rounding = millimetre(instance_);  // nor do its lines look for another page
     const std::int32_t needed = labelNeeds(instance_);
     labelsEnd_ = labelPlace(instance_, rowsPerLine_ - 1, result_.labels_).top + needed;
     // A label higher than the page goes on, too.
