@@ -424,8 +424,9 @@ Rect CellEditor::wideEnough(const RVColumnGob& column, Rect cell, std::u16string
     if (!showsNumber(view_.instance, column) || hasMask(view_.instance, column)) return cell;
     constexpr int caret = 2;
     const std::uint32_t style = windowStyle(window_);
-    const int missing = missingWidth(text, font, {cell.left, cell.top, cell.right - caret, cell.bottom},
-                                     style & ES_AUTOHSCROLL ? DT_SINGLELINE : DT_WORDBREAK);
+    const int missing =
+        missingWidth(text, column, font, {cell.left, cell.top, cell.right - caret, cell.bottom},
+                     style & ES_AUTOHSCROLL ? DT_SINGLELINE : DT_WORDBREAK);
     const Rect pane = paneArea(view_, view_.editedPane);
     const int roomBefore = std::max(cell.left - pane.left, 0),
               roomBehind = std::max(pane.right - cell.right, 0);

@@ -130,7 +130,7 @@ TEST(SlidingObject, ColumnsAndComputedFieldsGrowWithTheirValues) {
         u"font.height=\"10\" expression=\"fill('b ', 2 * a)\")",
         {6, 1234, nullNumber});
     EXPECT_EQ(places(*instance, 0), "a 0,0-10,10 b 20,0-70,20 ");
-    EXPECT_EQ(places(*instance, 1).substr(0, 11), "a 0,0-10,20");
+    EXPECT_EQ(places(*instance, 1).substr(0, 11), "a 0,0-10,10") << "one number, on one line";
     EXPECT_EQ(places(*instance, 2), "a 0,0-10,0 b 20,0-70,0 ");
 }
 

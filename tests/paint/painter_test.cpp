@@ -247,6 +247,26 @@ TEST(Painter, NumbersLoseDecimalsButNoOtherDigits) {
 )=");
 }
 
+// "12345" above "678" would be two numbers.
+TEST(Painter, FieldsThatGrowBreakNoNumber) {
+    const auto field = [](const char16_t* expression, const char16_t* place) {
+        return std::u16string(
+                   u"compute(band=detail y=\"0\" height=\"16\" height.autosize=yes font.height=\"-9\" "
+                   u"expression=\"") +
+               expression + u"\" " + place + u") ";
+    };
+    auto instance = report(u"rowvane(units=1) detail(height=20 height.autosize=yes) " +
+                               field(u"12345678", u"x=\"0\" width=\"38\"") +
+                               field(u"12345678", u"x=\"100\" width=\"70\" format=\"0 \'pieces\'\"") +
+                               field(u"date('2026-10-13')", u"x=\"200\" width=\"38\""),
+                           1);
+    EXPECT_EQ(drawn(*instance, {400, 100}), R"=(  text 0,12 "####"  12 #000000
+  text 100,12 "12345678"  12 #000000
+  text 100,26 "pieces"  12 #000000
+  text 200,12 "####"  12 #000000
+)=");
+}
+
 TEST(Painter, DatesLoseTheirTimeButNoOtherDigits) {
     const auto field = [](const char16_t* expression, const char16_t* place) {
         return std::u16string(u"compute(band=detail y=\"0\" font.height=\"-9\" height=\"16\" expression=\"") +
