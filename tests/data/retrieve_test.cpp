@@ -175,6 +175,29 @@ TEST_F(Retrieve, TakesTheWantedResultOfAProcedure) {
     EXPECT_EQ(procedures.log.front(), "procedure 12 execute staff");
 }
 
+// A table may be made anew with its columns in another order.
+TEST_F(Retrieve, FindsColumnsByNameWhereTheDatabaseChoosesTheirOrder) {
+    auto all = report(u"retrieve=\"SELECT * FROM emp ORDER BY 2\"");
+    const auto rename = [&](std::u16string_view columns) {
+        for (const std::u16string& statement :
+             {std::u16string(u"DROP TABLE emp"), u"CREATE TABLE emp (" + std::u16string(columns) + u")",
+              std::u16string(u"INSERT INTO emp VALUES (10.5, 1, 7, 'O')")}) {
+            auto cursor = database->openCursor();
+            ASSERT_TRUE(cursor->prepare(statement) && cursor->execute());
+        }
+    };
+    rename(u"pay REAL, id INTEGER, more INTEGER, lname TEXT");
+    EXPECT_EQ(rvTableRetrieve(*all), 1);
+    EXPECT_EQ(rows(*all), u"data( 1,\"O\", 10.5,) ");
+    // Where a column has another name now, places count as ever.
+    rename(u"wages REAL, id INTEGER, more INTEGER, lname TEXT");
+    EXPECT_EQ(rvTableRetrieve(*all), retrieveFailed);
+    // So they do where the select names its columns.
+    auto named = report(u"retrieve=\"SELECT id AS pay, lname, more AS id FROM emp\"");
+    EXPECT_EQ(rvTableRetrieve(*named), 1);
+    EXPECT_EQ(rows(*named), u"data( 1,\"O\", 7,) ");
+}
+
 TEST_F(Retrieve, ReportsWhatTheDatabaseSays) {
     auto instance = report(u"retrieve=\"SELECT nosuch FROM emp\"");
     EXPECT_EQ(rvTableRetrieve(*instance), retrieveFailed);

@@ -21,9 +21,10 @@ void noteSelectedColumns(RVTableBlock&);
 // Leaves those out that came later and for which there is no result.
 void leaveOutAddedColumns(const RVTableBlock&, std::vector<int>& columns, std::size_t results);
 
-// Where the statement selects more than the table has, as after a column was taken out of a definition: 0 for
-// the results that have no column of their name. Without names that fit, the first results are meant.
-void skipOtherResults(const RVTableBlock&, std::vector<int>& columns, std::span<const DbColumn> results);
+// Puts the columns where their results are, and 0 where a result has none. A statement may select more than
+// the table has, as after a column was taken out of a definition. With "*" the results may also stand in
+// another order, since the database was made anew. Without names that fit, places count.
+void findOwnResults(const RVTableBlock&, std::vector<int>& columns, std::span<const DbColumn> results);
 
 // Gives a table without columns those of a result, named after what it selects; with the names of its tables
 // where it joins some.

@@ -217,7 +217,7 @@ bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messa
             return failed(taken.error());
     transaction.columns = selectedColumns(table);
     leaveOutAddedColumns(table, transaction.columns, cursor.columns().size());
-    skipOtherResults(table, transaction.columns, cursor.columns());
+    findOwnResults(table, transaction.columns, cursor.columns());
     if (!matchColumns(table, transaction.columns, cursor)) {
         const std::u16string reason = whatDiffers(table, transaction.columns, cursor.columns());
         reportDatabaseError(instance, text_id::SelectColumnsDiffer, {}, statement->text);

@@ -1,6 +1,7 @@
 #include "platform/database/sql_text.h"
 
 #include <algorithm>
+#include <climits>
 #include <iterator>
 #include <utility>
 
@@ -492,10 +493,18 @@ bool shrSqlIsJoin(std::u16string_view sql) {
     return shrSqlParse(sql.substr(0, end)).size() > 1;
 }
 
-std::optional<std::u16string> shrSqlSelectColumnExpr(std::u16string_view sql, int number) {
-    std::vector<SqlToken> tokens = readTokens(sql);
+namespace {
+
+// The tokens of an expression in the select list; none when there are fewer, or when a "*" stands there or
+// before it.
+struct SelectItem {
+    std::size_t first = 0, end = 0;
+    bool isStar = false;
+};
+
+SelectItem selectItem(const std::vector<SqlToken>& tokens, int number) {
     std::size_t at = mainSelect(tokens);
-    if (tokens[at].kind == SqlKind::End) return std::nullopt;
+    if (tokens[at].kind == SqlKind::End) return {};
     int depth = tokens[at++].depth;
     if (tokens[at].is(u"distinct") || tokens[at].is(u"all")) ++at;
 
@@ -506,14 +515,26 @@ std::optional<std::u16string> shrSqlSelectColumnExpr(std::u16string_view sql, in
     for (int item = 1; !listEnds(tokens[at]); ++item, ++at) {
         std::size_t first = at;
         while (!listEnds(tokens[at]) && !(tokens[at].depth == depth && tokens[at].isSign(u','))) ++at;
-        if (at == first || tokens[at - 1].isSign(u'*')) return std::nullopt;
-        if (item == number) {
-            std::size_t start = tokens[first].start;
-            return std::u16string(sql.substr(start, endWithoutAlias(tokens, first, at - 1) - start));
-        }
+        if (at == first) return {};
+        if (tokens[at - 1].isSign(u'*')) return {.isStar = true};
+        if (item == number) return {first, at};
         if (listEnds(tokens[at])) break;
     }
-    return std::nullopt;
+    return {};
+}
+
+}  // namespace
+
+std::optional<std::u16string> shrSqlSelectColumnExpr(std::u16string_view sql, int number) {
+    const std::vector<SqlToken> tokens = readTokens(sql);
+    const SelectItem item = selectItem(tokens, number);
+    if (item.end == 0) return std::nullopt;
+    const std::size_t start = tokens[item.first].start;
+    return std::u16string(sql.substr(start, endWithoutAlias(tokens, item.first, item.end - 1) - start));
+}
+
+bool shrSqlSelectsAll(std::u16string_view sql) {
+    return selectItem(readTokens(sql), INT_MAX).isStar;
 }
 
 std::u16string shrSqlQuoteString(std::u16string_view text) {

@@ -39,7 +39,8 @@ SqlTransactionStep shrSqlTransactionStep(std::u16string_view sql);
 // The functions that a statement calls: the last parts of their names, in lower case.
 std::vector<std::u16string> shrSqlCalledFunctions(std::u16string_view sql);
 
-// The procedure and its arguments in "execute name 'a', 5" or "CALL name('a', 5)". Empty for any other statement.
+// The procedure and its arguments in "execute name 'a', 5" or "CALL name('a', 5)". Empty for any other
+// statement.
 std::u16string_view shrSqlProcedureCall(std::u16string_view sql);
 
 // What a statement like "SET search_path TO tenant5", "USE tenant5" or a call of set_config sets for the
@@ -85,6 +86,8 @@ bool shrSqlIsJoin(std::u16string_view sql);
 // The n-th expression of the select list (from 1) without its alias; none when there are fewer, or when a "*"
 // stands there or before it.
 std::optional<std::u16string> shrSqlSelectColumnExpr(std::u16string_view sql, int number);
+// Whether a "*" stands in the select list, so that the database chooses the columns and their order.
+bool shrSqlSelectsAll(std::u16string_view sql);
 
 // Doubles every ' so that the text can stand between two of them.
 std::u16string shrSqlQuoteString(std::u16string_view text);
