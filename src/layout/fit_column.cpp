@@ -5,7 +5,6 @@
 #include <string>
 
 #include "core/attributes/units.h"
-#include "core/definition/modify.h"
 #include "core/expression.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
@@ -19,7 +18,6 @@
 #include "objects/text_gob.h"
 #include "platform/draw/text_layout.h"
 #include "platform/text/text.h"
-#include "rowvane/codes.h"
 
 namespace rowvane {
 
@@ -76,9 +74,10 @@ std::vector<RVGob*> companionsOf(const RVInstance& instance, const RVGob& column
 
 }  // namespace
 
-int fitColumn(RVInstance& instance, int column, int rows, FontsOf fonts, std::u16string_view extraText) {
+std::optional<std::int32_t> fittingWidth(RVInstance& instance, int column, int rows, FontsOf fonts,
+                                         std::u16string_view extraText) {
     const RVColumnGob* object = findColumnObject(instance, column);
-    if (!object) return RV_ERR_COLUMN;
+    if (!object) return std::nullopt;
     std::optional<DeviceScaleScope> scale;
     if (fonts == FontsOf::Printer) {
         if (auto printer = RVPrinter(instance).GetPrinterDC()) {
@@ -97,10 +96,7 @@ int fitColumn(RVInstance& instance, int column, int rows, FontsOf fonts, std::u1
 
     std::int32_t units = rvPixelsToUnitsX(instance, width);
     while (rvUnitsToPixelsX(instance, units) < width) ++units;
-    scale.reset();
-    modifyProperties(instance,
-                     fromUtf8("#" + std::to_string(column) + ".width=\"" + std::to_string(units) + "\""));
-    return 0;
+    return units;
 }
 
 }  // namespace rowvane

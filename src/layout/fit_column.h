@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string_view>
 
 namespace rowvane {
@@ -9,8 +10,9 @@ class RVInstance;
 
 enum class FontsOf : std::uint8_t { Screen, Printer };
 
-// Makes a column as wide as what its cells show in the first rows, and some text beside it. In a grid what
-// stands above and below it fits too. Answers 0, -2 when nothing shows such a column.
-int fitColumn(RVInstance&, int column, int rows, FontsOf, std::u16string_view extraText);
+// How wide a column has to be for what its cells show in the first rows, and some text beside it, in units of
+// the report. In a grid what stands above and below it fits too. None when nothing shows such a column.
+std::optional<std::int32_t> fittingWidth(RVInstance&, int column, int rows, FontsOf,
+                                         std::u16string_view extraText);
 
 }  // namespace rowvane

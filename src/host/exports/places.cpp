@@ -2,10 +2,12 @@
 
 #include "control/control.h"
 #include "core/definition/describe_write.h"
+#include "core/definition/modify.h"
 #include "core/definition/report_lists.h"
 #include "core/definition/resource_name.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
+#include "crosstab/crosstab_requests.h"
 #include "host/api_frame.h"
 #include "html/page/page_settings.h"
 #include "layout/fit_column.h"
@@ -136,8 +138,13 @@ int32_t rvPosition(RVHandle control, const char16_t* object, const char16_t* ban
 
 int32_t rvFitColumn(RVHandle control, int32_t column, int32_t rows, int32_t forPrinter,
                     const char16_t* extraText) {
-    return withControl(control, [=](RVInstance& instance) {
+    return withControl(control, [=](RVInstance& instance) -> int32_t {
         const FontsOf fonts = forPrinter ? FontsOf::Printer : FontsOf::Screen;
-        return fitColumn(instance, column, rows, fonts, textOf(extraText));
+        const auto width = fittingWidth(instance, column, rows, fonts, textOf(extraText));
+        if (!width) return RV_ERR_COLUMN;
+        const std::u16string change = u"#" + numberText(column) + u".width=\"" + numberText(*width) + u"\"";
+        // A crosstab makes its columns after the definition. Those that came with the rows are only here.
+        if (!modifyReport(instance, change).empty()) modifyProperties(instance, change);
+        return 0;
     });
 }
