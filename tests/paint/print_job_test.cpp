@@ -184,6 +184,13 @@ TEST_F(PrintJob, PutsNoRowBesideThePaper) {
         {u"print.columns=4 print.columns.width=3500) header(height=0) detail(height=3900) footer(height=0)",
          7,
          {"135246", "7"}},
+        // What the edge would cut stands on the next page.
+        {u"print.columns=3 print.columns.width=4200) header(height=0) detail(height=3900) footer(height=0)",
+         5,
+         {"1324", "5"}},
+        {u"processing=2 label.width=4400 label.height=3000 label.rows=2 label.columns=3 label.sheet=yes)",
+         5,
+         {"1234", "5"}},
     };
     for (auto& [settings, rows, expected] : cases) {
         auto instance =

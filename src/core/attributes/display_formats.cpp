@@ -54,20 +54,25 @@ const std::u16string& rvDisplayFormatCompile(std::u16string_view format, RVColum
     struct Cache {
         std::unordered_map<std::u16string, std::u16string> compiled;  // by family and format
         std::u16string key;
+        const std::u16string* last = nullptr;  // under that key: many values in turn have one format
         std::uint32_t generation = 0;
     };
     constexpr std::size_t mostFormats = 1000;  // an expression may make a new one for every row
     thread_local Cache cache;
     if (cache.generation != settings().generation() || cache.compiled.size() > mostFormats) {
         cache.compiled.clear();
+        cache.last = nullptr;
         cache.generation = settings().generation();
     }
     Family family = familyOf(type);
+    if (cache.last && cache.key.front() == static_cast<char16_t>(family) &&
+        std::u16string_view(cache.key).substr(1) == format)
+        return *cache.last;
     cache.key.assign(1, static_cast<char16_t>(family)).append(format);
     auto found = cache.compiled.find(cache.key);
     if (found == cache.compiled.end())
         found = cache.compiled.emplace(cache.key, compile(format, family)).first;
-    return found->second;
+    return *(cache.last = &found->second);
 }
 
 }  // namespace rowvane
