@@ -1,5 +1,7 @@
 #include "options.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <filesystem>
 #include <stdexcept>
@@ -288,7 +290,13 @@ Options readOptions(int count, char** words) {
     }
     const bool asksForRows = options.requests.empty() && !options.outline;
     options.showsRows = asksForRows && given.paths.empty();
-    if (asksForRows && given.paths.empty() && !options.window) options.requests.push_back("rowvane.data");
+    if (asksForRows && given.paths.empty() && !options.window) {
+        // Programs that read them know the columns; people see their names.
+        if (isatty(STDOUT_FILENO))
+            options.outputs.push_back({"-", formatNamed("txt")});
+        else
+            options.requests.push_back("rowvane.data");
+    }
     const auto isForType = [&](const std::string& path) { return takesType(path, given); };
     if (given.type && !given.paths.empty() && std::ranges::none_of(given.paths, isForType))
         refuse("The endings of all files tell another --type.");

@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 
+#include "generated/generated_look.h"
 #include "generated/generated_report.h"
 #include "options.h"
 #include "rowvane/rowvane.h"
@@ -86,6 +87,7 @@ class Report {
     bool hasOwnRows_ = false;
     bool isSeen_ = false;                       // by people, not only read by programs
     bool isWritten_ = false;                    // by the library, for a select
+    ShownOn shownOn_ = ShownOn::Paper;          // then
     std::optional<GeneratedReport> generated_;  // then, if people will see it
     std::u16string message_;                    // the last one that was passed on
     std::unique_ptr<RVConnection, End> transaction_;

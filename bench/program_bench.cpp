@@ -37,6 +37,26 @@ void programPrintsAPage(benchmark::State& state) {
 }
 BENCHMARK(programPrintsAPage)->Unit(benchmark::kMillisecond)->UseRealTime();
 
+// 50,000 rows of a select, which are measured before they are printed.
+const char* const manyRows = " -c 'SELECT id, amount, price, day, customer, city FROM sale LIMIT 50000'";
+
+std::string printedFrom(const std::string& source) {
+    return ROWVANE_PROGRAM " " + source + " -d '" + salesFile() + "' -t pdf -o '" + target() + "'";
+}
+void programPrintsASelect(benchmark::State& state) {
+    run(state, printedFrom(manyRows));
+}
+BENCHMARK(programPrintsASelect)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// The limit: the same from the definition that is kept of it.
+void programPrintsItsDefinition(benchmark::State& state) {
+    const std::string keep =
+        std::string(ROWVANE_PROGRAM) + manyRows + " -d '" + salesFile() + "' -o '" + definition() + "'";
+    if (std::system(keep.c_str()) != 0) return state.SkipWithError("the program fails");
+    run(state, printedFrom("'" + definition() + "'"));
+}
+BENCHMARK(programPrintsItsDefinition)->Unit(benchmark::kMillisecond)->UseRealTime();
+
 void programSavesCsv(benchmark::State& state) {
     std::ofstream(definition())
         << "release 10.5; table(column=(type=long name=id dbname=\"id\") column=(type=long name=amount "

@@ -48,11 +48,12 @@ int linesIn(const GeneratedReport& report, const GeneratedObject& field, double 
 
 // In all records a field is as high as its longest text needs. Only longer ones grow, since an empty field
 // that grows has no frame.
-void fitFields(GeneratedReport& report, const std::vector<GeneratedObject>& objects) {
+void fitFields(GeneratedReport& report, const std::vector<GeneratedObject>& objects, ShownOn shownOn) {
     constexpr double usualField = 160, widestField = 400;
     constexpr int mostLines = 10;
-    const TextWidths widths(report, objects);
+    const TextWidths widths(report, objects, shownOn);
     const bool isLabel = report.is(GeneratedReport::Labels);
+    const bool isKept = shownOn == ShownOn::Definition;  // other rows may have longer ones
     std::vector<const GeneratedObject*> fields;
     for (const GeneratedObject& object : objects)
         if (object.kind == "column") fields.push_back(&object);
@@ -73,24 +74,29 @@ void fitFields(GeneratedReport& report, const std::vector<GeneratedObject>& obje
             if (isLabel)
                 width = report.across("rowvane.label.width") - 2 * x;
             else if (field->isText())
-                width = wanted > usualField ? widestField : usualField;
+                width = wanted > usualField || isKept ? widestField : usualField;
             else
-                width = std::max(width, wanted);
+                width = std::max(width, wanted + (isKept ? widths.ofText(",000,000", *field) : 0));
         }
         report.setAcross(field->name + ".width", width);
         const int lines =
             field->isText() ? linesIn(report, *field, wanted - airInField, width - airInField) : 1;
+        const double line = isLabel ? field->height - 3 : field->height;  // of the text alone
+        if (isLabel) {                                                    // addresses have no gaps
+            report.set(field->name + ".height.autosize", "yes");
+            report.setDown(field->name + ".height", line);
+            grows = true;
+        }
         if (lines == 1) continue;
         report.set(field->name + ".edit.autohscroll", "no");
         report.set(field->name + ".edit.autovscroll", "yes");
-        if (lines > mostLines || isLabel) {  // addresses have no gaps
+        if (lines > mostLines && !isLabel) {
             report.set(field->name + ".height.autosize", "yes");
             grows = true;
         }
         if (lines > mostLines && !isLabel) continue;
-        const double line = isLabel ? field->height - 3 : field->height;
         const double more = (lines - 1) * line;
-        report.setDown(field->name + ".height", field->height + more);
+        report.setDown(field->name + ".height", line + more);
         growths.push_back({field->y + field->height / 2, more});
     }
     const auto lowerBy = [&](double y) {

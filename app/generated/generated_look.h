@@ -13,5 +13,9 @@ std::string completeStyle(const std::string& style);
 void dress(GeneratedReport&);
 // Once its rows are there, it is known how wide they are and how many decimals their amounts have. In a
 // window people also type, so that only texts which are long already get several lines.
-enum class ShownOn { Paper, Window };
+enum class ShownOn { Paper, WebPage, Window, Definition };
+// Today's are all that paper and web pages show.
+inline bool showsOtherRows(ShownOn shownOn) {
+    return shownOn == ShownOn::Window || shownOn == ShownOn::Definition;
+}
 void fitToRows(GeneratedReport&, ShownOn);

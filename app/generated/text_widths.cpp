@@ -13,8 +13,9 @@ constexpr double digit = 6;  // numbers may grow by one
 
 }  // namespace
 
-TextWidths::TextWidths(const GeneratedReport& report, const std::vector<GeneratedObject>& objects)
-    : report_(report) {
+TextWidths::TextWidths(const GeneratedReport& report, const std::vector<GeneratedObject>& objects,
+                       ShownOn shownOn)
+    : report_(report), shownOn_(shownOn) {
     const auto column = std::ranges::find(objects, "column", &GeneratedObject::kind);
     column_ = column == objects.end() ? nullptr : &*column;
 }
@@ -30,8 +31,9 @@ double TextWidths::measured(const GeneratedObject& column, int rows, bool forPap
 }
 
 double TextWidths::ofCells(const GeneratedObject& column) const {
-    return std::max(measured(column, INT_MAX, false, ""), measured(column, INT_MAX, true, "")) + hair +
-           (column.isNumber() ? digit : 0);
+    const double onPaper = measured(column, INT_MAX, true, ""),
+                 onScreen = shownOn_ == ShownOn::Paper ? 0 : measured(column, INT_MAX, false, "");
+    return std::max(onPaper, onScreen) + hair + (column.isNumber() ? digit : 0);
 }
 
 double TextWidths::ofText(const std::string& text, const GeneratedObject& shownIn) const {
@@ -48,13 +50,16 @@ double TextWidths::ofText(const std::string& text, const GeneratedObject& shownI
     return width * size * (isBold ? ofBold : 1) + hair;
 }
 
+double TextWidths::ofValue(const std::string& expression, const GeneratedObject& shownIn) const {
+    std::string format;
+    for (char sign : report_.property(shownIn.name + ".format"))
+        format += sign == '"' ? "~\"" : std::string(1, sign);
+    return ofText(report_.evaluated("string(" + expression + ", \"" + format + "\")"), shownIn);
+}
+
 double TextWidths::ofTotal(const GeneratedObject& object) const {
     const std::string amount = object.isTotal() ? object.summed() : object.expression;
     const std::string function = object.expression.starts_with("sum(") ? "sum" : "max";
     const bool isNegative = report_.numberOfAll("min(" + amount) < 0;
-    std::string format;
-    for (char sign : report_.property(object.name + ".format"))
-        format += sign == '"' ? "~\"" : std::string(1, sign);
-    const std::string largest = (isNegative ? "-" : "") + function + "(abs(" + amount + ") for all)";
-    return ofText(report_.evaluated("string(" + largest + ", \"" + format + "\")"), object) + digit;
+    return ofValue((isNegative ? "-" : "") + function + "(abs(" + amount + ") for all)", object) + digit;
 }

@@ -186,7 +186,8 @@ bool retrieveCrosstab(RVInstance& instance, const RetrieveArguments& args, Messa
     source->table->transaction.cancelled = std::make_shared<bool>(false);
     if (!source->messageText.empty()) instance.messageText = source->messageText;
     if (retrieved < 0) return false;
-    // Without rows it stays as it was. One that has no columns yet gets those for its rows, which can be saved.
+    // Without rows it stays as it was. One that has no columns yet gets those for its rows, which can be
+    // saved.
     if (retrieved == 0 && (hasLayout(instance) || !instance.crosstabDynamic)) return true;
 
     source->owner.listener = nullptr;

@@ -10,6 +10,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <sstream>
 #include <string>
 
 // The program, run as people run it.
@@ -90,13 +91,10 @@ TEST_F(Program, WritesADefinitionForASelect) {
     EXPECT_EQ(run(select + "--style 'style(type=group) group(1)' -a A -o made.html -o again.rv"), "");
     EXPECT_THAT(content("made.html"), testing::HasSubstr("position:"));
     EXPECT_EQ(content("again.rv"), content("made.rv"));
-    EXPECT_THAT(run(select + "--style 'style(type=graph)' -a A -o graph.pdf -q rowvane.print.orientation"),
-                testing::AllOf(testing::HasSubstr("The graph is empty until it knows what to show"),
-                               testing::EndsWith("\n1\n")))
+    const std::string graph = "--style 'style(type=graph)' -a A -o graph.";
+    EXPECT_EQ(run(select + graph + "pdf -q 'rowvane.print.orientation gr_1.category gr_1.values'"),
+              "1\ndept\nsum(amt for graph)\n")
         << "a graph lies across, where its names have room";
-    const std::string graph =
-        "--style 'style(type=graph)' -m 'gr_1.category=\"dept\" gr_1.values=\"sum(amt for "
-        "graph)\"' -a A -o graph.";
     EXPECT_EQ(run(select + graph + "html"), "");
     EXPECT_THAT(content("graph.html"), testing::HasSubstr("height=\"640\"")) << "nothing else tells its size";
     EXPECT_THAT(run(select + "--style 'style(type=crosstab)' -a A -o crosstab.pdf"),
@@ -135,14 +133,14 @@ TEST_F(Program, ShowsValuesWhole) {
 
 TEST_F(Program, MakesColumnsAsWideAsTheirRows) {
     const auto widthOf = [&](const std::string& column, const std::string& more) {
-        return std::stoi(run("-d staff.db -c 'SELECT dept, amt FROM staff' -o made.rv " + more + " -q " +
+        return std::stoi(run("-d staff.db -c 'SELECT dept, amt FROM staff' -o made.pdf " + more + " -q " +
                              column + ".width"));
     };
     EXPECT_LT(widthOf("dept", ""), 300) << "a few letters, not as many as the column may have";
     EXPECT_GT(widthOf("dept", "-m 'dept_t.text=\"The department\"'"), 300) << "the heading has its room";
     const std::string name = "printf(\"%032d\", amt)";
     for (const auto& [count, expected] :
-         {std::pair(3, "0\n0\n"), {4, "0\n90\n"}, {5, "1\n98\n"}, {6, "1\n81\n"}}) {
+         {std::pair(3, "0\n0\n"), {4, "0\n91\n"}, {5, "1\n99\n"}, {6, "1\n82\n"}}) {
         std::string columns;
         for (int i = 0; i < count; ++i) columns += (i ? ", " : "") + name + " AS c" + std::to_string(i);
         EXPECT_EQ(run("-d staff.db -c 'SELECT " + columns +
@@ -151,6 +149,62 @@ TEST_F(Program, MakesColumnsAsWideAsTheirRows) {
                   expected)
             << count;
     }
+}
+
+// What a written definition shows next month may be larger, and longer, and have other columns.
+TEST_F(Program, KeepsRoomForOtherRows) {
+    const auto change = [&](const std::string& sql) {
+        ASSERT_EQ(std::system(("sqlite3 " + folder + "staff.db \"" + sql + "\"").c_str()), 0);
+    };
+    change(
+        "CREATE TABLE v (state TEXT, party TEXT, votes INTEGER, day DATE); "
+        "INSERT INTO v VALUES ('OH', 'D', 10, '2026-01-01'), ('OH', 'R', 12, '1941-07-01')");
+    const std::string crosstab =
+        "-y 'style(type=crosstab) crosstab(rows=\"state\" columns=\"party\" values=\"sum(votes for "
+        "crosstab)\")' ";
+    EXPECT_EQ(run("-d staff.db -c 'SELECT state, party, votes FROM v' -o kept.rv " + crosstab), "");
+    EXPECT_EQ(run("-d staff.db -c 'SELECT * FROM v' -o list.rv -q day.format"), "m/d/yyyy\n")
+        << "1941, not 2041";
+    change("INSERT INTO v VALUES ('WY', 'Libertarian', 12345678, '2026-12-31')");
+    EXPECT_EQ(run("kept.rv -d staff.db -t csv -o -"),
+              "state,D,Libertarian,R\r\nOH,10,,12\r\nWY,,12345678,\r\n");
+    constexpr int eightDigits = 275;  // units of a 110th of 24 pixels
+    EXPECT_GE(std::stoi(run("kept.rv -q votes.width")), eightDigits);
+    EXPECT_GE(std::stoi(run("list.rv -q votes.width")), eightDigits);
+    // A month may also bring none.
+    EXPECT_EQ(
+        run("-d staff.db -c 'SELECT state, party, votes FROM v WHERE votes < 0' -t csv -o - " + crosstab),
+        "state\r\n");
+    EXPECT_EQ(status, 0);
+}
+
+TEST_F(Program, CutsNoColumnAtTheEdgeOfASheet) {
+    constexpr int count = 40;
+    std::string select = "SELECT 1", places;
+    for (int i = 1; i <= count; ++i) {
+        const std::string name = "a" + std::to_string(i);
+        select += ", 12345678 AS " + name;
+        places += name + ".x " + name + ".width ";
+    }
+    std::istringstream answers(run("-d staff.db -c '" + select + "' -o wide.pdf -q '" + places + "'"));
+    constexpr double unit = 24 / 110.0, scale = 0.7, margins = 48;
+    double x = 0, width = 0;
+    int columns = 0;
+    for (; answers >> x >> width; ++columns)
+        for (double paper : {1056.0, 1123.0}) {  // letter and A4
+            const double sheet = paper / scale - margins;
+            EXPECT_EQ(static_cast<int>(x * unit / sheet), static_cast<int>((x + width) * unit / sheet))
+                << columns;
+        }
+    EXPECT_EQ(columns, count);
+    EXPECT_GT(x * unit, 2000) << "on the second sheet";
+    // Headings break before their table lies across.
+    std::string headings = "SELECT 1";
+    for (int i = 0; i < 7; ++i)
+        headings += ", 12 AS \"Number " + std::to_string(i) + " of the long headings\"";
+    EXPECT_EQ(run("-d staff.db -c '" + headings +
+                  "' -o headings.pdf -q 'rowvane.print.orientation rowvane.print.scale'"),
+              "0\n0\n");
 }
 
 TEST_F(Program, GivesFieldsRoomForTheLongestText) {

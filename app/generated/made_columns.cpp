@@ -1,0 +1,64 @@
+#include "generated/made_columns.h"
+
+#include <algorithm>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "generated/generated_report.h"
+
+namespace {
+
+constexpr const char* madeColumns = "rowvane.crosstab.staticmode";
+
+void show(GeneratedReport& report, bool made) {
+    report.change();
+    report.add(std::string(madeColumns) + (made ? "=yes" : "=no"));
+    report.change();
+}
+
+// They are called like the one after which they were made, and numbered.
+bool isMadeAfter(const GeneratedObject& made, const GeneratedObject& object) {
+    return made.kind == object.kind && made.band == object.band && made.name.starts_with(object.name) &&
+           made.name.find_first_not_of("_0123456789", object.name.size()) == std::string::npos;
+}
+
+}  // namespace
+
+bool showMadeColumns(GeneratedReport& report) {
+    if (report.property(madeColumns) != "no") return false;
+    show(report, true);
+    return true;
+}
+
+void keepLookOfColumns(GeneratedReport& report) {
+    const std::vector<GeneratedObject> made = report.objects();
+    std::map<std::string, std::string> looks;  // by the property
+    for (const GeneratedObject& object : made) {
+        const std::string band = "rowvane." + object.band;
+        looks[band + ".height"], looks[band + ".height.autosize"];
+        for (const char* name :
+             {".y", ".height", ".format", ".height.autosize", ".edit.autohscroll", ".edit.autovscroll"})
+            looks[object.name + name];
+    }
+    for (auto& [name, look] : looks) look = report.property(name);
+    show(report, false);
+    const std::vector<GeneratedObject> objects = report.objects();
+    for (const GeneratedObject& object : objects) {
+        double width = 0;
+        for (const GeneratedObject& copy : made)
+            if (isMadeAfter(copy, object)) width = std::max(width, copy.width);
+        if (width > 0) report.setAcross(object.name + ".width", width);
+    }
+    for (const auto& [name, look] : looks) {
+        const std::string before = report.property(name);
+        if (look != before && look != "!" && look != "?" && before != "!") report.set(name, look);
+    }
+    // Headings are texts of the rows.
+    for (const GeneratedObject& object : objects) {
+        if (object.kind != "text") continue;
+        report.set(object.name + ".height.autosize", "yes");
+        report.set("rowvane." + object.band + ".height.autosize", "yes");
+    }
+    report.change();
+}
