@@ -348,10 +348,16 @@ static int wholeLineFrom(int y, int step, const TextPart::Page& page) {
 }
 
 int heightOnPages(int height, int lineHeight, int top, const TextPart::Page& page) {
-    int y = top;
-    for (int left = height; left > 0 && lineHeight > 0; left -= lineHeight)
-        y = wholeLineFrom(y, lineHeight, page) + lineHeight;
-    return y - top;
+    if (height <= 0 || lineHeight <= 0) return 0;
+    const int lines = (height - 1) / lineHeight + 1;
+    if (page.height < lineHeight) return lines * lineHeight;
+    const int first = wholeLineFrom(top, lineHeight, page), rest = (first - page.top) % page.height;
+    const int onPage = page.height / lineHeight, begin = rest < 0 ? rest + page.height : rest;
+    const int onFirst = (page.height - begin) / lineHeight;
+    if (lines <= onFirst) return first + lines * lineHeight - top;
+    // Whole pages, then what is left for the last.
+    const int further = lines - onFirst, pages = (further - 1) / onPage;
+    return first - begin + (pages + 1) * page.height + (further - pages * onPage) * lineHeight - top;
 }
 
 int shrDrawText(Canvas& canvas, const TextStyle& style, std::u16string_view text, Rect& rectangle,
