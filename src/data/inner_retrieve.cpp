@@ -38,11 +38,18 @@ void InnerRetrieve::cannotNow() {
     if (innermost) innermost->cannotNow_ = true;
 }
 
+bool InnerRetrieve::isTold() const {
+    return window_ && window_->isTold();
+}
+
 bool InnerRetrieve::fail(const std::u16string& reason) {
     if (job_) job_->fail({-1, reason});
-    if (!window_) return true;
-    window_->failed(since_);
-    return window_->isNews();
+    const bool isNews = !isTold();
+    if (window_) {
+        window_->failed(since_);
+        window_->tell();
+    }
+    return isNews;
 }
 
 void InnerRetrieve::failForAll(const std::u16string& reason) {

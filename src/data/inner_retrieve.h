@@ -28,6 +28,8 @@ class InnerRetrieve {
     // Whether there will be a next time.
     bool mayComeLater() const { return cannotNow_ && (job_ || window_); }
 
+    // Whether people have heard already that the window lacks rows.
+    bool isTold() const;
     // Ends the job. Answers whether people have to hear of it.
     bool fail(const std::u16string& reason);
     // Without a connection nobody else needs to try.

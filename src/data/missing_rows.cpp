@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <unordered_map>
-#include <utility>
 
 #include "core/definition/load_library.h"
 #include "core/instance.h"
@@ -41,10 +40,6 @@ void MissingRows::failed(std::uint32_t since) {
 void MissingRows::isUnreachable() {
     failed(systemClock().ticks());
     waited_ = patience;
-}
-
-bool MissingRows::isNews() {
-    return !std::exchange(isTold_, true);
 }
 
 void MissingRows::tryAgain() {

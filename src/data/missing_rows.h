@@ -22,8 +22,9 @@ class MissingRows {
     void failed(std::uint32_t since);
     // There is no connection: nobody else needs to try.
     void isUnreachable();
-    // Whether people have to hear of it.
-    bool isNews();
+    // Whether people have heard of it, and that they have now.
+    bool isTold() const { return isTold_; }
+    void tell() { isTold_ = true; }
 
     void tryAgain();
     // The same with another database, of which nobody has heard anything.

@@ -26,6 +26,7 @@ ReportJob::ReportJob(RVInstance& instance)
       job_(whole_ ? &whole_->job_ : nullptr) {
     if (whole_) return;
     RVInstance& control = outermostReport(instance);
+    instance.messageText.clear();
     control.messageText.clear();
     // Nothing moves under an expression that asks for a page.
     if (!waitsForProgram(control)) sourcesChanged(control);

@@ -7,6 +7,7 @@
 #include "core/attributes/units.h"
 #include "core/definition/load_library.h"
 #include "core/expression.h"
+#include "core/flag_raised.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/rows/at_row.h"
@@ -374,11 +375,14 @@ bool RVNestedReport::retrieve(const std::vector<RVArgumentValue>& arguments) {
         found_.lackedIn = InnerRetrieve::attempt(parent_);
         return false;
     }
-    auto database = own.bound                         ? own.bound
-                    : database_ && !transaction.bound ? database_
-                                                      : openTransaction(connected);
+    const auto connect = [&] {
+        std::optional<FlagRaised> silent;
+        if (asked.isTold()) silent.emplace(connected, connected.noUserPrompt);
+        return openTransaction(connected);
+    };
+    auto database = own.bound ? own.bound : database_ && !transaction.bound ? database_ : connect();
     if (!database) {
-        if (hasTransaction(connected)) asked.cannotNow();
+        if (hasTransaction(connected)) InnerRetrieve::cannotNow();
         if (asked.mayComeLater()) {
             found_.lackedIn = InnerRetrieve::attempt(parent_);
             asked.failForAll(definition_ + u": " + transaction.errorText);
