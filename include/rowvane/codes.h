@@ -168,7 +168,7 @@ enum RVSaveAsType {
     RV_SAVE_METAFILE = 13,
     RV_SAVE_HTML_TABLE = 14,
     RV_SAVE_EXCEL5 = 15,
-    RV_SAVE_HTML = 16,
+    RV_SAVE_HTML = 16, /* with graphs after rvModify(control, u"rowvane.htmlgen.rendergraph=yes") */
     RV_SAVE_XML = 17,
     RV_SAVE_XSLFO = 18,
     RV_SAVE_PDF = 19,

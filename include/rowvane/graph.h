@@ -5,7 +5,8 @@
  *
  *   A graph is made (BGR_CreateGraph), filled (BGR_CreateSeries, BGR_InsertItem), drawn into pixels of the program
  * (BGR_ShowGraph) and ended (BGR_DestroyGraph). The graph of a report, which RV_MSG_GRAPH answers, belongs to the
- * report: it ends when it is made anew for other rows.
+ * report: it ends when it is made anew for other rows, and what was changed in it goes with it. rvModify makes changes
+ * that last.
  *
  * - Series, categories and points count from 1; 0 as a position stands for the end.
  * - Most functions answer 0 when it is done, 1 when it was so already or a value was brought into its range, and below
@@ -13,7 +14,8 @@
  * - A handle is checked before every use: that of a graph that is gone answers like a bad argument.
  * - A text that is answered is good until the graph changes or the next text is asked for.
  * - Colours are 0x00bbggrr; 0x20000000 is none. Lines are a style and, from the ninth bit on, a width.
- * - A change is seen when the graph is shown again. A graph belongs to the thread that made it.
+ * - A change is seen when the graph is shown again; its windows do so by themselves. A graph belongs to the thread that
+ * made it.
  * - Arguments called `heap` aren't used.
  */
 
@@ -109,7 +111,7 @@ typedef struct BGRAxisValues {
     double minimum, maximum; /* of numbers, without autoscale */
     double roundTo;
     int32_t majorDivisions, minorDivisions;
-    int32_t valueType; /* 0 as they are, 1 added up, 2 percentages, 3 percentages added up */
+    int32_t valueType; /* 0 to 3; kept, but changes nothing */
     int32_t scaleType; /* 0 linear, 1 logarithm to base 10, 2 natural */
     int32_t frame, primaryLine, secondaryLine, majorGridLine, minorGridLine, dropLines, originLine;
     int32_t majorTic, minorTic;
@@ -152,7 +154,8 @@ RV_API int32_t BGR_DumpStorage(RVGraphHandle graph, int32_t flag);
 /* --- Showing -------------------------------------------------------------------------------------------- */
 
 /* Into a part of the device. The graph takes this size. A graph that hasn't changed is only copied. A window of the
- * class "QFGraph", see rvCreateWindow, shows the graph that it gets in place of a control. */
+ * class "QFGraph", see rvCreateWindow, shows the graph that it gets in place of a control. It tells nobody of clicks: for
+ * a graph that people click, take a report with one row, data(1), and fill its graph at RV_EVENT_GRAPH_MADE. */
 RV_API int32_t BGR_ShowGraph(RVGraphHandle graph, const RVPixels *device, int32_t x, int32_t y, int32_t width,
                              int32_t height);
 /* Draws it again in any case. `reference` isn't used. */
@@ -238,6 +241,7 @@ RV_API int32_t BGR_SetAllowDataTypeChange(RVGraphHandle graph, int32_t allow);
 /* Whether an axis takes values of a type: 1 or 0. It changes to it when it has to and may. */
 RV_API int32_t BGR_ValidItemDataType(RVGraphHandle graph, int32_t axis, int32_t type);
 RV_API int32_t BGR_GetSeriesSort(RVGraphHandle graph, int32_t *sort);
+/* A series that comes in before others takes over their colours, lines and marks. */
 RV_API int32_t BGR_SetSeriesSort(RVGraphHandle graph, int32_t sort);
 RV_API int32_t BGR_GetCategorySort(RVGraphHandle graph, int32_t *sort);
 RV_API int32_t BGR_SetCategorySort(RVGraphHandle graph, int32_t sort);
@@ -266,6 +270,7 @@ RV_API int32_t BGR_GetSeriesByName(RVGraphHandle graph, const char16_t *name); /
 RV_API const void *BGR_GetSeriesBySequence(RVGraphHandle graph, int32_t series);
 RV_API int32_t BGR_GetSeriesCount(RVGraphHandle graph);
 RV_API const char16_t *BGR_GetSeriesName(RVGraphHandle graph, int32_t series);
+/* The legend keeps its text: BGR_SetSeriesLabel changes that. */
 RV_API int32_t BGR_SetSeriesName(RVGraphHandle graph, int32_t series, const char16_t *name);
 /* What people see in place of the name. */
 RV_API int32_t BGR_SetSeriesLabel(RVGraphHandle graph, int32_t series, const char16_t *label);
@@ -308,7 +313,8 @@ RV_API int32_t BGR_DeleteCategoryObData(RVGraphHandle graph, const RVFunctionVal
 
 /* --- Points --------------------------------------------------------------------------------------------- */
 
-/* Answers the number of the point. With a category the point goes where that stands; it may be null. */
+/* Answers the number of the point. With a category the point goes where that stands; it may be null. Where the axis shows
+ * other types of values, say moments, a number is refused. */
 RV_API int32_t BGR_InsertItem(RVGraphHandle graph, int32_t series, int32_t position, double value,
                               const char16_t *category);
 /* A point of a scatter graph: X and Y. */

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <limits>
+#include <optional>
 #include <sstream>
 
 namespace rowvane {
@@ -58,6 +59,38 @@ TEST(Axis, HoldsItsDataWhateverItIsRoundedTo) {
         axis.roundTo = roundTo;
         scaleAxis(axis, BGRValue(3), BGRValue(7));
         EXPECT_GE(axis.maximum, 7) << roundTo;
+    }
+}
+
+struct BoundsCase {
+    std::optional<double> from, to;  // as a definition gives them
+    double least, most;              // of the data
+    const char* expected;
+    BGRScaleType scale = BGRScaleType::Linear;
+};
+
+TEST(Axis, FindsTheBoundsThatADefinitionLeavesOut) {
+    const BoundsCase cases[] = {
+        {200, {}, 250, 420, "200 500"},
+        {{}, 60, 5, 90, "0 60"},
+        {{}, 60, -30, 40, "-30 60"},
+        {20, {}, 30, 40, "20 100"},
+        {{}, {}, 3, 3000, "0 100"},     // percentages, one of them wrong
+        {{}, {}, 250, 420, "0 500"},    // there would be nothing to see
+        {80, 20, 3, 7, "0 100"},        // they cross
+        {1000, {}, 250, 420, "0 500"},  // the same, with the data
+        {10, {}, 0.02, 3000, "10 10000", BGRScaleType::Log10},
+        {{}, 50, 0.02, 30, "0.01 50", BGRScaleType::Log10},
+    };
+    for (const BoundsCase& each : cases) {
+        BGRAxis axis(BGRAxisKind::Value);
+        axis.autoscale = false;
+        axis.scaleType = each.scale;
+        axis.given = {each.from, each.to};
+        scaleAxis(axis, BGRValue(each.least), BGRValue(each.most));
+        std::ostringstream found;
+        found << axis.minimum << ' ' << axis.maximum;
+        EXPECT_EQ(found.str(), each.expected) << each.least << " to " << each.most;
     }
 }
 

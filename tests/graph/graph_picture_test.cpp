@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <sstream>
+#include <utility>
 
 #include "graph/draw/graph_painter.h"
 #include "graph/draw/shown_graph.h"
@@ -57,6 +59,72 @@ TEST_F(GraphPictureTest, MakesItsTextsByExpressions) {
     graph.text(BGRTextKind::Title)->expression = u"title + \" \" + string(sumforgraph)";
     graph.title = u"Sum";
     EXPECT_TRUE(textsOf(paint()).starts_with("Sum 830|not an (expression|not an (")) << textsOf(paint());
+}
+
+// The points that have a mark, each with its height above the foot of the plot in percent.
+std::string marksOf(const GraphPicture& picture) {
+    const BGRLayout::Region& plot = picture.layout[BGRLayoutRegion::Plot];
+    std::string marks;
+    for (const GraphShape& shape : picture.shapes(GraphPicture::Layer::Marks)) {
+        const double middle = (shape.box->top + shape.box->bottom) / 2.0;
+        marks += std::to_string(shape.element.point) + "@" +
+                 std::to_string(std::lround((plot.bottom() - middle) * 10 / plot.height) * 10) + " ";
+    }
+    return marks;
+}
+
+TEST_F(GraphPictureTest, PointsStandWhereTheyWereMeasuredOrNowhere) {
+    for (const auto type : {BGRGraphType::Scatter, BGRGraphType::Line}) {
+        BGRGraph readings(500, 300);
+        readings.setType(type);
+        readings.createSeries(u"one");
+        for (const double value : {-20.0, 0.0, 50.0, 100.0, 180.0, 40.0})
+            readings.insertPoint(1, 0, BGRValue(readings.series(1)->pointCount() + 1.0), BGRValue(value));
+        readings.valueAxis().autoscale = false;
+        ASSERT_EQ(readings.valueAxis().setRange(0, 100), 0);
+        const GraphPicture picture = GraphPainter(readings, canvas).paint();
+        EXPECT_EQ(marksOf(picture), "2@0 3@50 4@100 6@40 ");
+        // Lines go there, but end at the edge.
+        for (const GraphShape& line : picture.shapes(GraphPicture::Layer::Lines))
+            for (const PathPoint& corner : line.path.points())
+                if (line.element.clicked == BGRElementKind::Series) {
+                    EXPECT_GE(corner.y, picture.layout[BGRLayoutRegion::Plot].y - 1);
+                    EXPECT_LE(corner.y, picture.layout[BGRLayoutRegion::Plot].bottom() + 1);
+                }
+    }
+}
+
+TEST_F(GraphPictureTest, WhatALogarithmHasntLiesAtTheFootOfItsAxis) {
+    for (const auto& [least, expected] : {std::pair{0.01, "1@0 2@0 3@50 4@100 "}, {10, "1@0 2@0 3@0 4@100 "}}) {
+        BGRGraph readings(500, 300);
+        readings.setType(BGRGraphType::Scatter);
+        readings.valueAxis().scaleType = BGRScaleType::Log10;
+        readings.createSeries(u"one");
+        for (const double value : {0.0, -5.0, 1.0, least == 10 ? 10 : 100.0})
+            readings.insertPoint(1, 0, BGRValue(readings.series(1)->pointCount() + 1.0), BGRValue(value));
+        if (least < 1) readings.insertPoint(1, 0, BGRValue(5.0), BGRValue(least));
+        EXPECT_TRUE(marksOf(GraphPainter(readings, canvas).paint()).starts_with(expected)) << least;
+    }
+}
+
+TEST_F(GraphPictureTest, DensePointsHaveMarksWhereNoLineShowsThem) {
+    const auto countMarks = [&](BGRLineStyle line, bool byTurns) {
+        BGRGraph readings(500, 300);
+        readings.setType(BGRGraphType::Line);
+        for (const char16_t* name : {u"one", u"two"}) readings.createSeries(name);
+        for (int i = 0; i < 400; ++i)
+            for (int series : {1, 2})
+                readings.insertPoint(series, 0, BGRValue(i + 1.0),
+                                     byTurns && i % 2 != series - 1 ? BGRValue() : BGRValue(i % 9));
+        for (int series : {1, 2}) readings.series(series)->line = lineWord(line);
+        const GraphPicture picture = GraphPainter(readings, canvas).paint();
+        return std::ranges::count_if(picture.shapes(GraphPicture::Layer::Marks), [](const GraphShape& mark) {
+            return mark.element.clicked == BGRElementKind::Item;  // not of the legend
+        });
+    };
+    EXPECT_EQ(countMarks(BGRLineStyle::Solid, false), 0);
+    EXPECT_EQ(countMarks(BGRLineStyle::Solid, true), 400);
+    EXPECT_EQ(countMarks(BGRLineStyle::None, false), 800);
 }
 
 // Nothing hangs, fails or draws outside, whatever the type.

@@ -25,11 +25,12 @@ void PlotPainter::paint() {
     if (barSeriesCount() < graph_.seriesCount()) graph_.is3D ? paintRibbons(true) : paintLines(true);
 }
 
-double PlotPainter::valuePosition(const BGRValue& value) const {
+double PlotPainter::valuePosition(const BGRValue& value, Beyond beyond) const {
     const BGRLayout::Region& plot = region(Region::Plot);
+    const auto position = beyond == Beyond::AtTheEdge ? positionOf : truePositionOf;
     return graph_.baseType() == BGRBaseType::Bar
-               ? positionOf(graph_.valueAxis(), value, plot.x, plot.right())
-               : positionOf(graph_.valueAxis(), value, plot.bottom(), plot.y);
+               ? position(graph_.valueAxis(), value, plot.x, plot.right())
+               : position(graph_.valueAxis(), value, plot.bottom(), plot.y);
 }
 
 // Where bars begin: at 0, or at the end of the axis that is nearest to it.

@@ -68,6 +68,7 @@ int BGRAxis::setRange(double least, double most) {
     if (!std::isfinite(least) || !std::isfinite(most) || !(least < most)) return -1;
     minimum = least;
     maximum = most;
+    given.reset();
     return 0;
 }
 

@@ -10,6 +10,8 @@
 #include <utility>
 #include <vector>
 
+#include "rowvane/desktop.h"
+
 namespace {
 
 // A graph that the program made, of its own numbers.
@@ -186,6 +188,47 @@ TEST_F(OwnGraph, IsDrawnIntoPixelsAndFoundThere) {
     EXPECT_EQ(rvPaintDC(window, &shown.device, nullptr), 0);
     EXPECT_EQ(shown.all, before);
     EXPECT_EQ(rvFree(window), 1);
+}
+
+TEST_F(OwnGraph, ItsWindowsAreShownAgainWhenItChanges) {
+    int painted = 0;
+    RVDesktop desktop{};
+    desktop.size = sizeof desktop;
+    desktop.context = &painted;
+    desktop.painted = [](void* count, RVHandle) { ++*static_cast<int*>(count); };
+    const RVDesktopInput* people = rvSetDesktop(&desktop);
+    const RVHandle window = rvCreateWindow(u"QFGraph", u"", 0x10000000, 0, 0, 400, 300, nullptr, 0, nullptr,
+                                           reinterpret_cast<RVHandle>(graph));
+    Pixels shown;
+    BGR_CreateSeries(graph, u"one", 0);
+    for (const double value : {3.0, 4.0}) {
+        rvPaintDC(window, &shown.device, nullptr);
+        people->work();
+        people->paint(window, &shown.device);
+        painted = 0;
+        const std::vector<std::uint32_t> before = shown.all;
+        BGR_InsertItem(graph, 1, 0, value, u"A");
+        people->work();
+        EXPECT_GT(painted, 0) << value;
+        people->paint(window, &shown.device);
+        EXPECT_NE(shown.all, before) << value;
+    }
+    rvFree(window);
+    rvSetDesktop(nullptr);
+}
+
+TEST_F(OwnGraph, KeepsItsPointsWhenANumberDoesntFit) {
+    BGR_SetGraphType(graph, BGR_SCATTER);
+    BGR_CreateSeries(graph, u"one", 0);
+    const double numbers[] = {1, 2};
+    const RVFunctionValue moment[] = {{.type = RV_DATE, .moment = {.year = 125, .month = 0, .day = 31, .hour = 255}},
+                                      {.type = RV_NUMBER, .number = 5}};
+    EXPECT_EQ(BGR_InsertItemObData(graph, 1, 0, moment, 2), 1);
+    EXPECT_LT(BGR_InsertItemDouble(graph, 1, 0, numbers, 2), 0);
+    EXPECT_LT(BGR_SetItemDouble(graph, 1, 1, numbers, 2), 0);
+    EXPECT_EQ(BGR_GetItemCount(graph, 1), 1);
+    BGR_Reset(graph, 2);
+    EXPECT_EQ(BGR_InsertItemDouble(graph, 1, 0, numbers, 2), 1) << "an empty graph takes any";
 }
 
 TEST_F(OwnGraph, ReadsBackWhatItSaved) {
