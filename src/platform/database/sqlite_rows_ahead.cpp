@@ -8,12 +8,14 @@ namespace rowvane {
 
 namespace {
 
-// One thread uses the file, and locks would take longer than the rest.
+constexpr std::size_t blockSize = std::size_t{1} << 16;
+
 template <typename Part>
-void write(std::FILE* file, const Part& part) {
-    fwrite_unlocked(&part, sizeof part, 1, file);
+void append(std::string& block, const Part& part) {
+    block.append(reinterpret_cast<const char*>(&part), sizeof part);
 }
 
+// One thread uses the file, and locks would take longer than the rest.
 template <typename Part>
 Part read(std::FILE* file) {
     Part part{};
@@ -30,20 +32,32 @@ bool SqliteRowsAhead::open() {
 
 void SqliteRowsAhead::close() {
     file_.reset();
+    block_.clear();
     rows_ = 0;
 }
 
 void SqliteRowsAhead::add(const SqliteValue& value) {
-    std::FILE* file = file_.get();
-    write(file, static_cast<std::int8_t>(value.type));
-    if (value.type == SQLITE_INTEGER) write(file, value.integer);
-    if (value.type == SQLITE_FLOAT) write(file, value.real);
+    append(block_, static_cast<std::int8_t>(value.type));
+    if (value.type == SQLITE_INTEGER) append(block_, value.integer);
+    if (value.type == SQLITE_FLOAT) append(block_, value.real);
     if (value.type != SQLITE_TEXT && value.type != SQLITE_BLOB) return;
-    write(file, value.bytes.size());
-    fwrite_unlocked(value.bytes.data(), 1, value.bytes.size(), file);
+    append(block_, value.bytes.size());
+    block_.append(value.bytes);
+}
+
+void SqliteRowsAhead::rowEnds() {
+    ++rows_;
+    if (block_.size() >= blockSize) writeBlock();
+}
+
+void SqliteRowsAhead::writeBlock() {
+    std::fwrite(block_.data(), 1, block_.size(), file_.get());
+    block_.clear();
 }
 
 bool SqliteRowsAhead::finish() {
+    writeBlock();
+    block_.shrink_to_fit();
     const bool isWhole = std::fflush(file_.get()) == 0 && std::ferror(file_.get()) == 0;
     std::rewind(file_.get());
     return isWhole;

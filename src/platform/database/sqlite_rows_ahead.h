@@ -25,7 +25,7 @@ class SqliteRowsAhead {
     // Begins a new file. False where none can be.
     bool open();
     void add(const SqliteValue&);
-    void rowEnds() { ++rows_; }
+    void rowEnds();
     // False when there was no room for all.
     bool finish();
 
@@ -38,7 +38,10 @@ class SqliteRowsAhead {
     struct CloseFile {
         void operator()(std::FILE* file) const { std::fclose(file); }
     };
+    void writeBlock();
+
     std::unique_ptr<std::FILE, CloseFile> file_;
+    std::string block_;  // rows on their way there
     std::size_t rows_ = 0;
     std::vector<std::string> texts_;  // of the row taken last, by column
 };
