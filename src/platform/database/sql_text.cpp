@@ -389,7 +389,7 @@ std::u16string shrSqlSessionSetting(std::u16string_view sql) {
     if (value == tokens.end()) return toLower(tokens[first].text);
     // Several at once are known by all that they say.
     const bool isOne = std::none_of(value + 1, tokens.end(), isValue);
-    return toLower(isOne ? sql.substr(tokens[first].start, value->start - tokens[first].start) : sql);
+    return toLower(isOne ? sql.substr(tokens[first].start, (value - 1)->end - tokens[first].start) : sql);
 }
 
 std::u16string shrSqlFirstWord(std::u16string_view sql) {
