@@ -992,6 +992,7 @@ TEST_P(Databases, FindWhatPeopleLookFor) {
         {ok, u"1", "13"},
         {ok, u"in (0)", "2"},
         {price, u"< 7", "12"},
+        {price, u"<= 5.5", "1"},
         {price, u"5", "1"},
     };
     for (const auto& one : cases) {

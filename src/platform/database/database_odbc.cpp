@@ -473,6 +473,11 @@ bool OdbcDatabase::isKeyword(std::u16string_view word) const {
 
 namespace {
 
+std::u16string doubleComparison(const OdbcServer& server, std::u16string_view operation) {
+    return std::u16string(server.asDouble) + u' ' + std::u16string(operation) +
+           u" CAST(? AS DOUBLE PRECISION)";
+}
+
 // What people look for. `plain` is the comparison that any database understands.
 std::u16string soughtComparison(const OdbcServer& server, DbType type, std::u16string_view operation,
                                 const std::u16string& plain) {
@@ -484,6 +489,7 @@ std::u16string soughtComparison(const OdbcServer& server, DbType type, std::u16s
     if (type == DbType::DateTime && server.hasZeroDays && operation.starts_with(u'<'))
         return u"$ > 0 AND " + plain;
     if (type != DbType::Double && type != DbType::Real) return plain;
+    if (!server.asDouble.empty()) return doubleComparison(server, operation);
     const std::u16string same(server.sameNumber);
     if (operation == u"=") return same;
     return operation.ends_with(u'=') ? u"(" + plain + u" OR " + same + u')' : plain + u" AND NOT " + same;
@@ -521,7 +527,8 @@ std::u16string OdbcDatabase::comparison(DbType type, Compared with, std::u16stri
         }
         case DbType::Double:
         case DbType::Real:
-            return std::u16string(server_.sameNumber);
+            return server_.asDouble.empty() ? std::u16string(server_.sameNumber)
+                                            : doubleComparison(server_, operation);
         case DbType::Decimal: {
             const std::u16string as = u" AS " + std::u16string(server_.decimalType) + u')';
             return u"abs(CAST($" + as + u" - CAST(?" + as + u") < 0." +

@@ -81,8 +81,7 @@ constexpr OdbcServer servers[] = {
      .escapeStart = u"E",
      .binaryStart = u"E'\\\\x",
      // Its shortest text makes a single the same number as it is read. Money has other signs in it.
-     .sameNumber = u"CAST(translate(CAST($ AS TEXT), chr(36) || ',', '') AS DOUBLE PRECISION) = "
-                   u"CAST(? AS DOUBLE PRECISION)",
+     .asDouble = u"CAST(translate(CAST($ AS TEXT), chr(36) || ',', '') AS DOUBLE PRECISION)",
      .decimalType = u"NUMERIC",
      .patternText = u"CAST($ AS TEXT)",
      .momentType = u"TIMESTAMP",

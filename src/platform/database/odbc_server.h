@@ -45,6 +45,8 @@ struct OdbcServer {
     // A condition for numbers that may have single precision, or another type than their column in a report,
     // and the widest type of decimals.
     std::u16string_view sameNumber = {};
+    // Or the column as a double, where not all numbers compare with each other.
+    std::u16string_view asDouble = {};
     // The same for a key of single precision, by an index, where a plain comparison doesn't find it.
     std::u16string_view sameKeySingle = {};
     // Finds a text that was read, where a plain comparison finds others that are alike.
