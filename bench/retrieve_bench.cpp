@@ -76,7 +76,8 @@ void retrieveFirstRows(benchmark::State& state) {
     struct Window : ControlView {
         int rowsThatFit() override { return 15; }
     };
-    const std::shared_ptr<Database> connection = *connectDatabase({.database = fromUtf8(salesFile())});
+    auto database = connectDatabase({.database = fromUtf8(salesFile())});
+    const std::shared_ptr<Database> connection = std::move(*database);
     for (auto _ : state) {
         const double before = megabytesInUse();
         DataFixture control({{.name = u"id", .type = RVColumnType::Long},
