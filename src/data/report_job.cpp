@@ -18,7 +18,7 @@ std::atomic<unsigned> next = first;
 
 }  // namespace
 
-ReportJob::ReportJob(RVInstance& instance)
+ReportJob::ReportJob(RVInstance& instance, Message message)
     : control_(outermostReport(instance)),
       whole_(of(instance)),
       outer_(std::exchange(innermost, this)),
@@ -26,8 +26,10 @@ ReportJob::ReportJob(RVInstance& instance)
       job_(whole_ ? &whole_->job_ : nullptr) {
     if (whole_) return;
     RVInstance& control = outermostReport(instance);
-    instance.messageText.clear();
-    control.messageText.clear();
+    if (message == Message::OfThisJob) {
+        instance.messageText.clear();
+        control.messageText.clear();
+    }
     // Nothing moves under an expression that asks for a page.
     if (!waitsForProgram(control)) sourcesChanged(control);
 }

@@ -12,7 +12,10 @@ class RVInstance;
 // is a part of that.
 class ReportJob {
  public:
-    explicit ReportJob(RVInstance&);
+    // A page that is published comes behind what people did on the one before: what the control had to say to
+    // that is still to be read.
+    enum class Message : bool { OfThisJob, Kept };
+    explicit ReportJob(RVInstance&, Message = Message::OfThisJob);
     ~ReportJob();
     ReportJob(const ReportJob&) = delete;
     ReportJob& operator=(const ReportJob&) = delete;

@@ -265,7 +265,7 @@ class XhtmlPage {
 }  // namespace
 
 static Result<std::u16string> writePage(RVInstance& instance, bool makesData) {
-    const ReportJob job(instance);
+    const ReportJob job(instance, ReportJob::Message::Kept);
     const auto write = [&]() -> Result<std::u16string> {
         completeRows(instance);
         if (!isLaidOut(instance)) return std::u16string();

@@ -29,7 +29,7 @@ Answer describeXml(RVDescribeContext& context, void* holder, const Attribute&) {
     RVInstance& instance = *static_cast<RVInstance*>(holder);
     Result<XmlExport> wanted = xmlExportOf(instance);
     if (!wanted) return Answer::Failed;
-    const ReportJob job(instance);
+    const ReportJob job(instance, ReportJob::Message::Kept);
     const Result<std::u16string> text = withDataShown(instance, [&] { return document(instance, *wanted); });
     if (const Status whole = job.status(); !whole) instance.messageText = whole.error().text;
     if (!text || !job.status()) return Answer::Failed;

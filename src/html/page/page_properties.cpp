@@ -15,7 +15,7 @@ namespace {
 template <std::u16string (*page)(RVInstance&)>
 Answer describePage(RVDescribeContext& context, void* holder, const Attribute&) {
     auto& instance = *static_cast<RVInstance*>(holder);
-    const ReportJob job(instance);
+    const ReportJob job(instance, ReportJob::Message::Kept);
     const std::u16string text = page(instance);
     if (const Status whole = job.status(); !whole) {
         instance.messageText = whole.error().text;

@@ -224,7 +224,7 @@ std::u16string rvHtmlPage(RVInstance& instance) {
 
 std::optional<std::u16string> generateHtmlForm(RVInstance& instance, const HtmlFormRequest& request) {
     if (!isLaidOut(instance) || instance.style == RVPresentationStyle::Graph) return std::nullopt;
-    const ReportJob job(instance);
+    const ReportJob job(instance, ReportJob::Message::Kept);
     const std::u16string fields = writePage(instance, PageUse::Fields, &request);
     if (const Status whole = job.status(); !whole) {
         instance.messageText = whole.error().text;
