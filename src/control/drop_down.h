@@ -52,8 +52,6 @@ class DropDown {
     // A letter chooses the entry that it begins, also while the list is closed: those that come quickly are
     // searched together. False when there is none.
     bool letter(const RVColumnGob&, char16_t unit);
-    // The next one begins a search of its own.
-    void endWord() { letters_.typed.clear(); }
     // The entry that people are typing is marked, or at least in sight.
     void showTyped(std::u16string_view text);
     void mark(int entry);
@@ -80,18 +78,10 @@ class DropDown {
         Cell cell;
         ItemBefore before;
     };
-    // Typed one after the other to find an entry. They go on where the rows came anew meanwhile.
-    struct Letters {
-        MeantRow record;
-        int column = 0;
-        std::u16string typed;
-        std::uint32_t last = 0;  // when
-    };
 
     RVRowvaneCtrl& control_;
     WindowHandle list_;
     Visit visit_;
-    Letters letters_;
     Cell cell_, refused_;
     ItemBefore before_;
     Size size_;  // of its inside

@@ -150,7 +150,8 @@ bool UserInput::stepThroughList(const RVColumnGob& column, int step) {
             choices.chosen = static_cast<int>(shown - choices.entries.begin());
     }
     dropDown_.choosing();
-    goOnWithWord();  // who goes through choices is in the middle of something, too
+    // Who goes through choices is in the middle of something, too.
+    control_.word.goOn(*instance().table, messageTime());
     const auto at = [&](int entry) { return choices.entries.begin() + entry; };
     const int count = static_cast<int>(choices.entries.size());
     int entry = choices.chosen < 0 ? 0 : choices.chosen + step;

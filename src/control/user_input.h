@@ -16,6 +16,9 @@ enum class RVEditStyleKind : std::uint8_t;
 enum class RVNotifyCode : std::uint16_t;
 enum class TreeStep : std::uint8_t;
 
+// Which only changes what others do.
+bool isModifier(int key);
+
 // Tells the owner of a key before anybody answers it. Not 0 where the owner has used it up.
 std::int32_t tellOfKey(RVInstance&, int key);
 
@@ -44,8 +47,8 @@ class UserInput {
     // Whether a key goes on with a word whose beginning stands in a cell that is gone. Then it beeps and does
     // nothing: where people are now, nobody has sent them.
     bool isLost(unsigned message, int key);
-    // The column of such a word, also of one that people look for in a list; 0 for none.
-    int columnOfLostWord() const;
+    // Whether people have clicked or typed here.
+    bool isUsed() const { return isUsed_; }
     // The report has moved below the mouse: what lights up is what lies there now.
     void followReport();
     // Over the report: where what the mouse holds would go.
@@ -61,8 +64,6 @@ class UserInput {
     const Clicked& clicked() const { return clicked_; }
 
  private:
-    void goOnWithWord();
-    void endWord();
     LResult key(int key);
     bool moveByKey(int key);
     bool walkTree(TreeStep);
@@ -109,8 +110,7 @@ class UserInput {
     Clicked clicked_;
     int wheelRest_ = 0, wheelRestAcross_ = 0;  // of a notch that isn't full yet
 
-    std::optional<std::uint32_t> inWordSince_;  // the last key of a word that people are typing
-    int wordColumn_ = 0;                        // in which its beginning stands
+    bool isUsed_ = false;
     char16_t systemCharacter_ = 0;
     bool swallowsMenu_ = false;  // that Alt would open now
 };

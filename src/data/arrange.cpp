@@ -260,7 +260,6 @@ int filter(RVInstance& instance) {
     if (!acceptAllTexts(instance) || (instance.table->source.filter && !hasAllRows(instance))) return -1;
     return withDataShown(instance, [&] {
         rvFilterApply(instance);
-        instance.table->firstVisibleRow = 0;
         rowsReplaced(instance, CurrentRow::First);
         return static_cast<int>(instance.table->data().filtered.size());
     });

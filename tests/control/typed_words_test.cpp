@@ -75,6 +75,44 @@ TEST_F(TypedWords, GoOnWhereTheirBeginningStands) {
     EXPECT_EQ(column(2), u"7 1 1 1 ");
 }
 
+// What is accepted meanwhile may be another text for the same value.
+TEST_F(TypedWords, StayAsTheyWereTypedWhileAProgramSaves) {
+    const struct {
+        std::u16string_view type, value, word, result;
+    } cases[] = {{u"decimal(3)", u"7", u"3.05", u"3.05"},
+                 {u"number", u"7", u"0.10", u"0.1"},
+                 {u"time", u"07:00:00", u"12:34", u"12:34:00"},
+                 {u"char(9)", u"\"x\"", u"a b ", u"a b "}};
+    for (const auto& [type, value, word, result] : cases) {
+        for (std::size_t saved = 1; saved < word.size(); ++saved) {
+            show(u"release 10.5; rowvane(units=1) detail(height=20) table(column=(name=v dbname=\"v\" type=" +
+                 std::u16string(type) + u")) data(" + std::u16string(value) + u") " + cell(1, 0));
+            click(window, {10, 5});
+            typeText(word.substr(0, saved));
+            acceptText(*instance);
+            dispatchMessages();
+            typeText(word.substr(saved));
+            acceptText(*instance);
+            EXPECT_EQ(item(1, 1), result) << toUtf8(word) << " saved behind " << saved;
+            destroyWindow(window);
+        }
+    }
+}
+
+TEST_F(TypedWords, BelongToTheirRecord) {
+    open(cell(2, 0));
+    rvItemSetTyped(*instance, {2, 2}, 12.0);
+    instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
+    instance->owner.listener = [&](RVInstance&, RVNotifyCode code) {  // codes have two digits
+        if (code == RVNotifyCode::EditChanged && instance->editing.typedText->size() == 2)
+            goToCell(*instance, ScrollAction::NextRow);
+    };
+    click(window, {10, 30});
+    typeText(u"127");
+    typeKey(VK_RETURN);
+    EXPECT_EQ(column(2), u"12 7 1 1 1 ");
+}
+
 TEST_F(TypedWords, StayWhenTheCellClosesOrLooksDifferent) {
     for (const char16_t* change : {u"a.protect=1", u"a.visible=0", u"a.width=0", u"a.tabsequence=0",
                                    u"rowvane.readonly=yes", u"destroy a"}) {
