@@ -238,7 +238,8 @@ typedef struct RVDesktopInput {
     int32_t (*controls)(RVHandle window, RVShownControl *controls, int32_t room);
     /* 120 for each notch to the right, also of a touchpad. */
     void (*turnWheelAcross)(int32_t distance);
-    /* People choose in a menu what buttons do, too: 1 when the program lets them, which hears RV_EVENT_BUTTON_CLICKING. */
+    /* People choose in a menu what buttons do, too: 1 when the program lets them, which hears RV_EVENT_BUTTON_CLICKING.
+     * Who would delete a record that is out of sight only sees it, and the answer is 0. */
     int32_t (*mayRunAction)(RVHandle control, int32_t action);
     /* Before what people do with mouse and keys, like holdKeys: when they did it, in milliseconds from any start. It may
      * have waited for the program. Without this it counts as done when the library hears of it. */

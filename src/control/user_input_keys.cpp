@@ -238,8 +238,9 @@ LResult UserInput::character(char16_t unit, LParam lParam) {
         notifyOwner(instance, RVNotifyCode::Clicked, {0, 0, currentDataRow(instance) + 1});
         return 0;
     }
-    constexpr char16_t control = 64, copy = u'C' - control;
-    constexpr char16_t forTexts[] = {VK_BACK, u'A' - control, u'V' - control, u'Z' - control};
+    constexpr char16_t control = 64, copy = u'C' - control, cut = u'X' - control, paste = u'V' - control;
+    constexpr char16_t forTexts[] = {VK_BACK, u'A' - control, copy, paste, cut, u'Z' - control};
+    const bool areCellsMarked = !control_.view().selectedCells.isEmpty();
     if (unit == copy && dropDownStyle(*column).isDropDown) {
         std::u16string shown;
         const int row = currentDataRow(instance);
@@ -249,8 +250,15 @@ LResult UserInput::character(char16_t unit, LParam lParam) {
         return 0;
     }
     if (unit < VK_SPACE && std::ranges::find(forTexts, unit) == std::end(forTexts)) return 0;
+    if (unit == copy && areCellsMarked) return 0;
     column = showCurrentCell();
     if (!column) return refuse();
+    // Who has marked others doesn't mean the cell where he was before.
+    if (areCellsMarked && (unit == VK_BACK || unit == cut || unit == paste)) {
+        control_.SelectCells(u"");
+        control_.placeEditor();
+        return 0;
+    }
     switch (styleOf(*column)) {
         case RVEditStyleKind::CheckBox:
             toggle(*column);

@@ -11,6 +11,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
+#include "core/program_call.h"
 #include "core/rows/buffer_room.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
@@ -249,18 +250,53 @@ int sort(RVInstance& instance) {
     if (!acceptAllTexts(instance) || !hasAllRows(instance)) return -1;
     if (instance.table->data().primary.empty()) return 0;
     return withDataShown(instance, [&] {
+        const EditCell before = currentCell(instance);
+        const MeantRow record = currentRecord(instance);
         renumberCurrentRow(instance, -1);  // the first row is another one now, also for the owner
         rvTableResort(instance);
         rowsReplaced(instance, CurrentRow::First);
+        if (currentDataRow(instance) < 0) stayInCell(instance, record, before);
         return 1;
     });
+}
+
+// Whether the owners let people leave the rows that the filter takes from them. Who filters goes to the first
+// one. Nothing has moved yet.
+bool leaveRowsToFilter(RVInstance& instance) {
+    const RVTableBlock& table = *instance.table;
+    const bool comeBack = table.source.filterChanged && !table.data().filtered.empty();
+    const auto isShown = [&](int row) {
+        const PagesScope pages(instance, onePage());
+        const RVAttribute& filter = table.source.filter;
+        return !filter || !filter->tree ||
+               rvExprEvalBoolean(*filter->tree, RVExprEvalContext(instance, row)) == 1;
+    };
+    const auto stays = [&](const RVInstance& control) {
+        const int row = currentDataRow(control);
+        return !isInCurrentRow(control) ||
+               (isShown(row) && (&control != &instance || (row == 0 && !comeBack)));
+    };
+    const auto next = [&](const RVInstance& control) {
+        return &control == &instance ? 0 : currentDataRow(control);
+    };
+    bool agree = true;
+    forAllThatShow(instance, [&](RVInstance& control) {
+        if (agree && !stays(control)) agree = mayLeaveRow(control, next(control));
+    });
+    stopIfEnded(instance);
+    if (!agree) return false;
+    forAllThatShow(instance, [&](RVInstance& control) {
+        if (!stays(control)) leaveRow(control, next(control));
+    });
+    return true;
 }
 
 int filter(RVInstance& instance) {
     if (!acceptAllTexts(instance) || (instance.table->source.filter && !hasAllRows(instance))) return -1;
     return withDataShown(instance, [&] {
+        if (!leaveRowsToFilter(instance)) return -1;
         rvFilterApply(instance);
-        rowsReplaced(instance, CurrentRow::First);
+        rowsReplaced(instance, CurrentRow::FirstOrNone);
         return static_cast<int>(instance.table->data().filtered.size());
     });
 }

@@ -16,8 +16,9 @@ void rowArrived(RVInstance&);
 // A current row among those that went becomes `successor`, a number after the removal.
 void rowsRemoved(RVInstance&, int row, int count, int successor);
 // They are others, or stand in another order: then their groups do, too. The caller stays in its row, if
-// that is still there, or goes to the first.
-enum class CurrentRow : std::uint8_t { Stays, First };
+// that is still there, or goes to the first. That there is none is only told for `FirstOrNone`: otherwise
+// some may be on their way.
+enum class CurrentRow : std::uint8_t { Stays, First, FirstOrNone };
 void rowsReplaced(RVInstance&, CurrentRow = CurrentRow::Stays);
 // They are the same, but count as changed, new or neither: isRowModified() and its like answer otherwise.
 void marksChanged(RVInstance&);

@@ -199,5 +199,36 @@ TEST_F(TypedValues, EndWithTheFirstLineThatIsPasted) {
     EXPECT_EQ(value(), "Rent");
 }
 
+// The first key brings back what people have scrolled away, or ends the marks that they see instead.
+TEST_F(TypedValues, KeysForTextsAreForACellThatPeopleSee) {
+    constexpr char16_t control = 64;
+    const auto type = [](char16_t sign) { typeText({&sign, 1}); };
+    for (const char16_t sign : {u'C' - control, u'X' - control}) {
+        open(cell(1, 0));
+        click(window, {10, 30});
+        turnWheel(-120 * 10);
+        dispatchMessages();
+        Clipboard::setText(u"older");
+        type(sign);
+        EXPECT_EQ(Clipboard::text(), u"x");
+        EXPECT_EQ(instance->table->firstVisibleRow, 0);
+        destroyWindow(window);
+    }
+    Clipboard::setText(u"new");
+    for (const char16_t sign : {char16_t{VK_BACK}, char16_t(u'V' - control), char16_t(u'X' - control)}) {
+        open(cell(1, 0, u"name=a edit.autoselect=yes"));
+        click(window, {10, 30});
+        ASSERT_EQ(modifyProperties(*instance, u"rowvane.selected=\"2/3/a\""), u"");
+        dispatchMessages();
+        type(sign);
+        acceptText(*instance);
+        EXPECT_EQ(item(1, 1), u"x");
+        type(sign);
+        acceptText(*instance);
+        EXPECT_NE(item(1, 1), u"x");
+        destroyWindow(window);
+    }
+}
+
 }  // namespace
 }  // namespace rowvane

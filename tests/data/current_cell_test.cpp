@@ -2,11 +2,14 @@
 
 #include <gmock/gmock.h>
 
+#include <functional>
+
 #include "core/definition/compile.h"
 #include "core/notify.h"
 #include "core/rowvane.h"
 #include "data/arrange.h"
 #include "data/editing/accept_text.h"
+#include "data/editing/edited_text.h"
 #include "data/editing/row_edit.h"
 #include "data/row_events.h"
 #include "platform/text/text.h"
@@ -76,7 +79,41 @@ TEST_F(CurrentCell, StaysWithItsRowWhenOthersComeAndGo) {
 
     refuses = true;
     rvTableInsertRow(*control, 1, RVBuffer::Primary);
-    EXPECT_EQ(cell(), std::pair(1, 2)) << "as the owner wants";
+    EXPECT_EQ(cell(), std::pair(2, 2));
+}
+
+TEST_F(CurrentCell, StaysInItsRowWhenTheOwnerWantsTo) {
+    const std::function<void()> moves[] = {[&] { rvTableInsertRow(*control, 1, RVBuffer::Primary); },
+                                           [&] { rvTableDeleteRow(*control, 1, RVBuffer::Primary); },
+                                           [&] { rvTableSort(*control); },
+                                           [&] {
+                                               for (const char16_t* filter : {u"id <> 2", u"id > 1"}) {
+                                                   rvFilterSet(*control, filter);
+                                                   EXPECT_EQ(rvTableFilter(*control), -1);
+                                               }
+                                           }};
+    refuses = true;
+    for (const auto& move : moves) {
+        told.clear();
+        move();
+        EXPECT_EQ(rvCurrentItemGetText(*control), u"20");
+        for (const std::string& event : told) EXPECT_TRUE(event.starts_with("leaves")) << event;
+        EXPECT_FALSE(told.empty());
+    }
+}
+
+TEST_F(CurrentCell, GoesToTheFirstRowThatAFilterLeaves) {
+    const auto filter = [&](std::u16string_view text) {
+        told.clear();
+        rvFilterSet(*control, text);
+        rvTableFilter(*control);
+    };
+    filter(u"id > 1");
+    EXPECT_THAT(told, ElementsAre("leaves 2 1", "row 1", "item 1 2"));
+    filter(u"id > 2");  // hides it
+    EXPECT_THAT(told, ElementsAre("leaves 1 1", "row 1", "item 1 2"));
+    filter(u"id > 3");
+    EXPECT_THAT(told, ElementsAre("leaves 1 1", "row 0"));
 }
 
 TEST_F(CurrentCell, LosesWhatWasTypedIntoADeletedRow) {

@@ -131,12 +131,9 @@ TEST_F(TypedText, GoesWithItsRow) {
                 staysInRow = refuses;
                 act(byForm ? form : list);
                 const bool accepted = rvAcceptText(form) == RV_DONE;
-                // Who stays at the number is in another row. The text may be lost there, but gets nowhere
-                // else.
-                std::string without = expected;
-                if (const auto at = without.find("3X"); at != without.npos) without.replace(at, 2, "3c");
-                EXPECT_TRUE(accepted && (rows() == expected || (refuses && rows() == without)))
-                    << what << byForm << refuses << ": " << rows();
+                const bool moves = !refuses || what != std::string_view("filter");
+                EXPECT_TRUE(accepted) << what;
+                EXPECT_EQ(rows(), moves ? expected : "1a 2b 3X 4d 5e 6f | ") << what << byForm << refuses;
             }
 }
 
@@ -215,7 +212,10 @@ TEST_F(TypedText, LeavesWordOfAnotherRowAtTheSameNumber) {
         std::vector<Event> heard;
     } cases[] = {
         {"delete", 3, [](RVHandle by) { rvDeleteRow(by, 0); }, {{changed, 3, 0}}},
-        {"filter", 1, [](RVHandle by) { rvSetFilter(by, u"id > 1"), rvFilter(by); }, {{changed, 1, 0}}},
+        {"filter",
+         1,
+         [](RVHandle by) { rvSetFilter(by, u"id > 1"), rvFilter(by); },
+         {{changing, 1, 1}, {changed, 1, 0}}},
         {"discard", 1, [](RVHandle by) { rvRowsDiscard(by, 1, 1, RV_PRIMARY); }, {{changed, 1, 0}}},
         {"the last", 6, [](RVHandle by) { rvDeleteRow(by, 0); }, {{changing, 6, 5}, {changed, 5, 0}}},
     };
