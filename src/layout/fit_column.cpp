@@ -9,6 +9,7 @@
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "layout/device_scale.h"
+#include "layout/number_lengths.h"
 #include "layout/printer.h"
 #include "layout/report_root.h"
 #include "objects/column_data.h"
@@ -29,6 +30,7 @@ class Measure {
  public:
     explicit Measure(RVInstance& instance) : instance_(instance), context_(instance) {}
 
+    const RealFont& font(const RVFont& font) { return context_.font(font); }
     int width(const RVFont& font, std::u16string_view text) {
         return measureText({.font = &context_.font(font)}, text, 0, DT_NOPREFIX).width;
     }
@@ -89,7 +91,11 @@ std::optional<std::int32_t> fittingWidth(RVInstance& instance, int column, int r
     Measure measure(instance);
     const int measured = std::min(rows, instance.table->rowCount());
     int width = least;
-    for (int row = 0; row < measured; ++row) width = std::max(width, measure.width(*object, row));
+    NumberLengths lengths(instance, *object, measure.font(object->font));
+    const RowSet& values = instance.table->rows();
+    for (int row = 0; row < measured; ++row)
+        if (!lengths.isKnown(values.value(*instance.table->row(row), column)))
+            width = std::max(width, measure.width(*object, row));
     for (const RVGob* companion : companionsOf(instance, *object))
         if (companion != object) width = std::max(width, measure.width(*companion, 0));
     width += measure.width(object->font, extraText);
