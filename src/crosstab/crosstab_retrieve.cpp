@@ -186,9 +186,12 @@ bool retrieveCrosstab(RVInstance& instance, const RetrieveArguments& args, Messa
     source->table->transaction.cancelled = std::make_shared<bool>(false);
     if (!source->messageText.empty()) instance.messageText = source->messageText;
     if (retrieved < 0) return false;
-    // Without rows it stays as it was. One that has no columns yet gets those for its rows, which can be
-    // saved.
-    if (retrieved == 0 && (hasLayout(instance) || !instance.crosstabDynamic)) return true;
+    // Without rows the columns that were made stay. Before there were any, it shows and saves those that name
+    // its rows.
+    const RVCrosstabRV* root = crosstabRoot(instance);
+    const bool isCancelled = source->table->columnCount() == 0;
+    if (retrieved == 0 && (isCancelled || !root || root->definition || !instance.crosstabDynamic))
+        return true;
 
     source->owner.listener = nullptr;
     return takeSourceReport(instance, std::move(source));
