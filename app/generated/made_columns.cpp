@@ -45,10 +45,11 @@ void keepLookOfColumns(GeneratedReport& report) {
     show(report, false);
     const std::vector<GeneratedObject> objects = report.objects();
     for (const GeneratedObject& object : objects) {
+        constexpr double usual = 100;
         double width = 0;
         for (const GeneratedObject& copy : made)
             if (isMadeAfter(copy, object)) width = std::max(width, copy.width);
-        if (width > 0) report.setAcross(object.name + ".width", width);
+        report.setAcross(object.name + ".width", width > 0 ? width : usual);
     }
     for (const auto& [name, look] : looks) {
         const std::string before = report.property(name);

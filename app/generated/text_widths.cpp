@@ -45,9 +45,10 @@ double TextWidths::ofText(const std::string& text, const GeneratedObject& shownI
     const bool areBothPoints = height < 0 && measuredHeight < 0;
     const double size = areBothPoints ? static_cast<double>(height) / measuredHeight : 1;
     const bool isBold = report_.number(shownIn.name + ".font.weight") >= bold;
+    const auto [known, isNew] = known_.try_emplace(text);
     // In a grid there is also what stands above and below the column.
-    const double width = measured(*column_, 0, false, text) - measured(*column_, 0, false, "");
-    return width * size * (isBold ? ofBold : 1) + hair;
+    if (isNew) known->second = measured(*column_, 0, false, text) - measured(*column_, 0, false, "");
+    return known->second * size * (isBold ? ofBold : 1) + hair;
 }
 
 double TextWidths::ofValue(const std::string& expression, const GeneratedObject& shownIn) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <string>
 #include <vector>
 
@@ -24,5 +25,6 @@ class TextWidths {
 
     const GeneratedReport& report_;
     const ShownOn shownOn_;
-    const GeneratedObject* column_;  // in whose font texts are measured
+    const GeneratedObject* column_;                // in whose font texts are measured
+    mutable std::map<std::string, double> known_;  // there
 };
