@@ -573,8 +573,5 @@ TEST(Definition, KeepsEveryAttributeWhenItIsWritten) {
 TEST(Definition, KeepsEveryAttributeWhenItIsStored) {
     // These have no place there.
     EXPECT_THAT(lostAttributes(storedCopy),
-                testing::ElementsAre(u"graph category.maxvaldatetime", u"graph category.minvaldatetime",
-                                     u"graph series.maxvaldatetime", u"graph series.minvaldatetime",
-                                     u"graph values.maxvaldatetime", u"graph values.minvaldatetime",
-                                     u"rowvane richtext.controlcharsvisible", u"rowvane richtext.statusbar"));
+                testing::ElementsAre(u"rowvane richtext.controlcharsvisible", u"rowvane richtext.statusbar"));
 }

@@ -5,12 +5,14 @@
 #include <cstring>
 #include <filesystem>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "core/definition/compile.h"
 #include "core/definition/describe.h"
 #include "core/rows/table_block.h"
 #include "data/editing/item.h"
+#include "image/expression_writer.h"
 #include "image/image_format.h"
 #include "layout/control_setup.h"
 #include "platform/files.h"
@@ -137,6 +139,16 @@ TEST(DefinitionImage, HoldsTreesAggregatesAndReadersForOthers) {
     EXPECT_EQ(blocks.at(blocks.at(readers, 0), 4), readers);
 }
 
+// Another one could get its address, and would be taken for it.
+TEST(DefinitionImage, HoldsTheConstantsThatItRemembers) {
+    RVImageSaveContext blocks;
+    ExpressionWriter writer(blocks);
+    auto constant = std::make_shared<RVExprRoot>(RootKind::Text, u"city A");
+    writer.rvImageOutExpr(constant);
+    const std::weak_ptr<RVExprRoot> remembered = std::exchange(constant, nullptr);
+    EXPECT_FALSE(remembered.expired());
+}
+
 TEST(DefinitionImage, ComesBackWithTheSameSyntax) {
     std::vector<std::u16string> definitions = {
         withColumns(u"text(name=a band=header text=\"~tcity\" font.face=\"Arial\" html.link=\"x\" "
@@ -238,8 +250,9 @@ TEST(DefinitionImage, HoldsNumbersToTheirLimits) {
 
 // Such bytes may come from anywhere.
 TEST(DefinitionImage, IsRefusedWithAFault) {
-    auto instance = compile(withColumns(u"text(band=detail text=\"a\"" + std::u16string(place) +
-                                        u"text(band=detail text=\"b\"" + std::u16string(place)));
+    auto instance = compile(withColumns(
+        u"text(band=detail text=\"a\"" + std::u16string(place) +
+        u"text(band=detail text=\"b\" html.link=\"p\" html.linkargs=\"a='id'\"" + std::u16string(place)));
     const std::string image = rvInstanceImageOut(*instance);
     const Blocks blocks(image);
     const std::uint32_t table = blocks.at(1, tableAt), detail = blocks.at(1, detailAt),
@@ -263,6 +276,7 @@ TEST(DefinitionImage, IsRefusedWithAFault) {
         {"more columns than entries", changed(blocks.place(table, 234), 900)},
         {"an object of no kind", changed(blocks.place(first, 32), 77)},
         {"a text without its attribute", changed(blocks.place(first, 76), 0)},
+        {"an argument without its value", changed(blocks.place(blocks.at(second, 80), 20), 0)},
         {"nothing", ""},
     };
     EXPECT_NE(load(image), nullptr);
