@@ -4,6 +4,7 @@
 
 #include "core/attributes/attribute_table.h"
 #include "core/definition/compile_finish.h"
+#include "core/definition/describe_write.h"
 #include "core/definition/statement.h"
 #include "core/instance.h"
 #include "crosstab/cross_table.h"
@@ -77,15 +78,12 @@ std::u16string changedExpression(std::u16string_view expression, const CopyChang
     return out.append(expression.substr(written));
 }
 
-// A value of the database inside a text that people see: never an expression, never a key to press.
-std::u16string asLiteral(std::u16string_view header) {
-    std::u16string text;
-    for (char16_t c : header) {
-        if (c == looksAlike) continue;
-        text += c < u' ' ? u' ' : c;
-        if (c == u'&') text += c;
-    }
-    return text;
+// A value of the database inside a text that people see.
+std::u16string asLiteral(std::u16string header) {
+    std::erase(header, looksAlike);
+    std::ranges::replace_if(
+        header, [](char16_t unit) { return unit < u' '; }, u' ');
+    return literalText(header);
 }
 
 std::u16string changedSource(const RVExprRoot& root, const Attribute& attribute, const CopyChanges& changes) {

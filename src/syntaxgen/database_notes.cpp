@@ -2,11 +2,13 @@
 
 #include <algorithm>
 
+#include "core/attributes/attribute_table.h"
 #include "core/attributes/code_table.h"
 #include "core/definition/describe_write.h"
 #include "core/definition/syntax_context.h"
 #include "core/instance.h"
 #include "objects/column_gob.h"
+#include "objects/text_gob.h"
 #include "platform/text/text.h"
 #include "syntaxgen/criteria_edit.h"
 #include "syntaxgen/generated_text.h"
@@ -18,6 +20,21 @@ namespace {
 Status refuse(std::u16string_view what, const std::u16string& name, const std::u16string& attributes) {
     return Error{-1, u"The attributes of the " + std::u16string(what) + u" '" + name + u"' make no sense: " +
                          attributes};
+}
+
+// Whether the attributes of an object are values. A database may come from anybody, so no expression in it is
+// run.
+template <typename Gob>
+bool holdsValues(std::u16string_view attributes) {
+    RVInstance scratch;
+    RVSyntaxContext context(scratch, attributes, RVSyntaxContext::Mode::Definition);
+    Gob object;
+    bool isExpression = !isAttributeText(attributes);
+    if (!isExpression) object.read(context);
+    forEachExpression(object.attributes(), object.self(), [&](const RVAttribute& value, const Attribute&) {
+        isExpression |= value->tree || value->placeholder;
+    });
+    return !isExpression;
 }
 
 std::u16string_view typedValue(RVColumnType type) {
@@ -58,7 +75,7 @@ Status followEditStyle(Database& database, const std::u16string& name, bool isQu
                        ResultColumn& result) {
     const auto style = name.empty() ? std::nullopt : database.editStyle(name);
     if (!style) return ok();
-    if (!isAttributeText(style->attributes)) return refuse(u"edit style", name, style->attributes);
+    if (!holdsValues<RVColumnGob>(style->attributes)) return refuse(u"edit style", name, style->attributes);
     if (!isQuery) {
         writeQuoted(result.attributes, u"edit.name", name);
         result.attributes.append(style->attributes) += u' ';
@@ -119,16 +136,18 @@ Status followNotes(Database& database, const DbColumn& source, bool isQuery, RVC
     if (Status style = followEditStyle(database, notes.editStyle, isQuery, column, result); !style)
         return style;
     if (isQuery) return ok();
-    for (const std::u16string* attributes : {&notes.attributes, &notes.headingAttributes})
-        if (!isAttributeText(*attributes)) return refuse(u"column", source.sourceColumn, *attributes);
+    if (!holdsValues<RVColumnGob>(notes.attributes))
+        return refuse(u"column", source.sourceColumn, notes.attributes);
+    if (!holdsValues<RVTextGob>(notes.headingAttributes))
+        return refuse(u"column", source.sourceColumn, notes.headingAttributes);
     followRule(database, notes.rule, column);
     column.initial = notes.initial;
-    if (!notes.heading.empty()) result.heading = notes.heading;
-    if (!notes.label.empty()) result.label = notes.label;
+    if (!notes.heading.empty()) result.heading = literalText(notes.heading);
+    if (!notes.label.empty()) result.label = literalText(notes.label);
     if (notes.width > 0) result.characters = notes.width;
     constexpr int mostLines = 100;
     if (notes.height > 0) result.lines = std::min(notes.height, mostLines);
-    result.format = notes.format;
+    result.format = notes.format.substr(0, notes.format.find(u'\t'));
     result.attributes += notes.attributes;
     result.headingAttributes = notes.headingAttributes;
     return ok();

@@ -15,8 +15,8 @@ namespace rowvane {
 struct ResultColumn {
     int number = 0;  // in the data source, from 1; 0: it is computed by the report
     std::u16string name = {};
-    std::u16string heading = {};     // over the column
-    std::u16string label = {};       // beside the field
+    std::u16string heading = {};     // over the column, as its text object has it
+    std::u16string label = {};       // beside the field, likewise
     std::u16string expression = {};  // of a computed one
     bool isNumber = false;
     bool canBeEntered = false;

@@ -21,6 +21,16 @@ TextLook documentLook(const GeneratedLook& look, int dotsPerInch) {
             .color = static_cast<std::uint32_t>(look.color)};
 }
 
+// A document has no keys to press.
+std::u16string withoutKeys(std::u16string_view label) {
+    std::u16string text;
+    for (std::size_t i = 0; i < label.size(); ++i) {
+        if (label[i] == u'&' && i + 1 < label.size()) ++i;
+        text += label[i];
+    }
+    return text;
+}
+
 }  // namespace
 
 void DefinitionWriter::document() {
@@ -38,7 +48,7 @@ void DefinitionWriter::richText() {
     RichDocument document;
     for (const ResultColumn& result : columns_) {
         const std::u16string name = toUpper(result.name);
-        document.body.push_back(Paragraph{.pieces = {{label, TextPiece{result.label + u' '}},
+        document.body.push_back(Paragraph{.pieces = {{label, TextPiece{withoutKeys(result.label) + u' '}},
                                                      {value, FieldPiece{.name = name, .result = name}}},
                                           .endLook = value});
     }

@@ -59,12 +59,12 @@ ResultColumn columnOf(const RVColumnDef& column, int number, const DbColumn& res
     // Of several tables, each stands in a line above its columns.
     const bool hasTableLine = isJoin && !result.sourceTable.empty() &&
                               (style.layout == Layout::Tabular || style.layout == Layout::Group);
-    const std::u16string title = shrMakeLabel(result.name);
+    const std::u16string title = literalText(shrMakeLabel(result.name));
     const bool isLimited =
         column.type == RVColumnType::Char && column.length < undeclaredLength && !style.isQuery;
     return {.number = number,
             .name = column.name,
-            .heading = (hasTableLine ? shrMakeLabel(result.sourceTable) + u"\r\n" : u"") + title,
+            .heading = (hasTableLine ? literalText(shrMakeLabel(result.sourceTable)) + u"\r\n" : u"") + title,
             .label = title + u':',
             .isNumber = isNumber(column.type),
             .characters = widestValue(column),
@@ -74,7 +74,7 @@ ResultColumn columnOf(const RVColumnDef& column, int number, const DbColumn& res
 // Enters it into the table, unless the report computes it.
 ResultColumn columnOf(const DescribedColumn& described, std::u16string name, RVTableBlock& table) {
     const bool isComputed = !described.expression.empty();
-    const std::u16string title = shrMakeLabel(described.name);
+    const std::u16string title = literalText(shrMakeLabel(described.name));
     ResultColumn result{.name = name,
                         .heading = described.heading.empty() ? title : described.heading,
                         .label = described.heading.empty() ? title + u':' : described.heading,

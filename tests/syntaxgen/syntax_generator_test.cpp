@@ -76,6 +76,24 @@ TEST(SyntaxGenerator, WritesDefinitionsThatRetrieveInEveryStyle) {
     }
 }
 
+// Whoever made the database chose them.
+TEST(SyntaxGenerator, ShowsNamesOfColumnsWithoutRunningThem) {
+    auto database = shop();
+    const std::u16string select = u"SELECT 1 AS \"r&d\tstring(6 * 7)\", 2 AS \"~\"\"<b>'~t\"";
+    for (std::u16string_view style : {u"tabular", u"grid", u"form"}) {
+        auto text = syntaxFromSql(database, select, {}, u"style(type=" + std::u16string(style) + u')');
+        ASSERT_TRUE(text) << toUtf8(text.error().text);
+        auto report = compileDefinition(text->definition);
+        ASSERT_NE(report, nullptr) << toUtf8(text->definition);
+        const std::string colon = style == u"form" ? ":" : "";
+        EXPECT_EQ(toUtf8(describeProperties(*report, u"compute_0001_t.text compute_0002_t.text")),
+                  "R&&d String(6 * 7)" + colon + "\n~\"<b>'~t" + colon);
+    }
+    auto letter = syntaxFromSql(database, select, {}, u"style(type=richtext)");
+    ASSERT_TRUE(letter) << toUtf8(letter.error().text);
+    EXPECT_NE(letter->definition.find(u"R&d String(6 * 7)"), std::u16string::npos);
+}
+
 TEST(SyntaxGenerator, FillsADocumentWithTheColumns) {
     ReportDescription sales{.columns = {{.name = u"city"},
                                         {.name = u"pay", .type = RVColumnType::Number},
@@ -288,6 +306,37 @@ TEST(SyntaxGenerator, FollowsWhatPeopleNotedInTheDatabase) {
     report = compileDefinition(query->definition);
     ASSERT_NE(report, nullptr) << toUtf8(query->definition);
     EXPECT_EQ(toUtf8(describeProperties(*report, u"city.ddlb.allowedit amount_t.text")), "yes\nAmount");
+}
+
+TEST(SyntaxGenerator, RunsNothingThatIsNotedInTheDatabase) {
+    const struct {
+        std::u16string notes;
+        const char* text;  // of the heading; null: it is refused
+    } cases[] = {
+        {u"heading) VALUES ('orders', 'city', 'a' || char(9) || 'string(6 * 7)')", "a string(6 * 7)"},
+        {u"format) VALUES ('orders', 'city', '@@' || char(9) || 'string(6 * 7)')", "City"},
+        {u"attributes) VALUES ('orders', 'city', 'color=\"0~tlen(city)\"')", nullptr},
+        {u"attributes) VALUES ('orders', 'city', 'html.linkargs=\"a=''city''\"')", nullptr},
+        {u"heading_attributes) VALUES ('orders', 'city', 'text=\"0~tstring(42)\"')", nullptr},
+    };
+    for (const auto& [notes, heading] : cases) {
+        auto database = shop();
+        for (const std::u16string& statement :
+             {std::u16string(
+                  u"CREATE TABLE rowvane_columns (table_name, column_name, heading, label, format, "
+                  u"initial, edit_style, rule, attributes, heading_attributes, width, height)"),
+              u"INSERT INTO rowvane_columns (table_name, column_name, " + notes}) {
+            auto cursor = database->openCursor();
+            ASSERT_TRUE(cursor->prepare(statement) && cursor->execute()) << toUtf8(statement);
+        }
+        auto text = syntaxFromSql(database, u"SELECT city FROM orders", {}, u"");
+        EXPECT_EQ(bool{text}, heading != nullptr) << toUtf8(notes);
+        if (!text) continue;
+        auto report = compileDefinition(text->definition);
+        ASSERT_NE(report, nullptr) << toUtf8(text->definition);
+        EXPECT_EQ(toUtf8(describeProperties(*report, u"city_t.text")), heading);
+        EXPECT_EQ(describeProperties(*report, u"city.format").find(u"string"), std::u16string::npos);
+    }
 }
 
 TEST(SyntaxGenerator, GivesButtonsRoomForTheirTexts) {

@@ -100,6 +100,15 @@ void writeQuoted(std::u16string& out, std::u16string_view name, std::u16string_v
     out += u' ';
 }
 
+std::u16string literalText(std::u16string_view shown) {
+    std::u16string text;
+    for (const char16_t unit : shown) {
+        text += unit == u'\t' ? u' ' : unit;
+        if (unit == u'&') text += unit;
+    }
+    return text;
+}
+
 void answerNumber(RVDescribeContext& context, std::int64_t number) {
     startAnswer(context);
     writeNumber(context.output, number);

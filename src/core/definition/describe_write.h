@@ -31,6 +31,9 @@ std::u16string numberText(std::int64_t);
 void writeDouble(std::u16string& out, double);
 // name="text" and a blank, the text escaped.
 void writeQuoted(std::u16string& out, std::u16string_view name, std::u16string_view text);
+// What an attribute has to say so that people see this text, whoever wrote it: an expression begins behind a
+// tab, and a single "&" is a key to press.
+std::u16string literalText(std::u16string_view);
 // name=word and a blank; in quotes what wouldn't be read back as it stands.
 void writeWord(std::u16string& out, std::u16string_view name, std::u16string_view word);
 
