@@ -57,6 +57,9 @@ bool isNeutral(hb_script_t script) {
     return script == HB_SCRIPT_COMMON || script == HB_SCRIPT_INHERITED || script == HB_SCRIPT_UNKNOWN;
 }
 
+// No language has letters with more marks, and the time for one letter grows with the square of theirs.
+constexpr std::size_t mostMarks = 30;
+
 int wholePixels(hb_position_t position) {
     return (position + 32) >> 6;
 }
@@ -106,8 +109,11 @@ class TextShaper {
                 if (!anyFont && &fontFor(end) != face) break;
                 if (isNeutral(script)) script = next;
             }
-            shape(*face, start, end, script);
-            start = end;
+            while (start < end) {
+                const std::size_t part = partEnd(start, end);
+                shape(*face, start, part, script);
+                start = part;
+            }
         }
         joinMarks();
     }
@@ -130,8 +136,8 @@ class TextShaper {
     const RealFont& fontFor(std::size_t index) const {
         const RealFont* font = &font_.fallbackFor(characters_[index]);
         hb_codepoint_t letter = characters_[index];
-        for (std::size_t i = index + 1; i < characters_.size() && belongsToCharacterBefore(characters_[i]);
-             ++i) {
+        const std::size_t last = std::min(index + mostMarks, characters_.size() - 1);
+        for (std::size_t i = index + 1; i <= last && belongsToCharacterBefore(characters_[i]); ++i) {
             hb_codepoint_t accented = 0;
             if (hb_unicode_compose(hb_unicode_funcs_get_default(), letter, characters_[i], &accented) &&
                 font->typeface()->has(accented)) {
@@ -142,6 +148,14 @@ class TextShaper {
             if (other.typeface()->has(characters_[index])) font = &other;
         }
         return *font;
+    }
+
+    // Behind so many marks in a row.
+    std::size_t partEnd(std::size_t start, std::size_t end) const {
+        std::size_t marks = 0;
+        while (start < end && marks < mostMarks)
+            marks = belongsToCharacterBefore(characters_[start++]) ? marks + 1 : 0;
+        return start;
     }
 
     hb_script_t scriptOf(std::size_t index) const {

@@ -100,6 +100,8 @@ TEST(TextLayout, ShapesWhatNeedsIt) {
     auto width = [&](std::u16string_view string) { return measureText(text, string, 1000, 0).width; };
     // A combining accent doesn't widen its letter.
     EXPECT_EQ(width(u"e\u0301e"), width(u"ee"));
+    // Nor do more than any language has, which took minutes once.
+    EXPECT_LT(width(u'e' + std::u16string(300'000, u'\u0301') + u'e'), width(u"eee"));
     // Joined Arabic letters are narrower than separate ones.
     EXPECT_LT(width(u"\u0628\u0628\u0628"), 3 * width(u"\u0628"));
     // Chinese characters fill their em in a font that has them.
