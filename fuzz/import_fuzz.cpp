@@ -59,7 +59,7 @@ void hearOf(RVInstance& instance, unsigned work, int answer) {
         if (work == 2) rvTableDeleteRow(from, 1, RVBuffer::Primary);
         if (work == 3) rvTableInsertRow(from, 1, RVBuffer::Primary);
         if (work == 4) modifyProperties(from, u"destroy column name");
-        from.owner.actionCode = answer;
+        from.owner.answer(answer);
     };
 }
 

@@ -1,9 +1,9 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
-#include <span>
-#include <string_view>
+#include <string>
 
+#include "platform/text/code_page.h"
 #include "xml/markup.h"
 
 // Any bytes must be read as a document or refused, and what was read must read the same when it is written.
@@ -32,12 +32,7 @@ std::u16string written(const XmlDocument& document) {
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
-    std::string_view rest(reinterpret_cast<const char*>(data), size);
-    const Result<XmlDocument> read = parseXml([&rest](std::span<char> buffer) {
-        const std::size_t length = rest.copy(buffer.data(), buffer.size());
-        rest.remove_prefix(length);
-        return length;
-    });
+    const Result<XmlDocument> read = parseXml(decodeText({reinterpret_cast<const char*>(data), size}));
     if (!read) return 0;
     const std::u16string once = written(*read);
     const Result<XmlDocument> again = parseXml(once);
