@@ -36,8 +36,8 @@ bool isNumber(std::u16string_view text, Marks marks) {
     sign();
     std::size_t whole = digits();
     if (marks.isGroup(next())) {
-        // "1,5" is no 15: a group must be complete.
-        if (whole == 0 || whole > 3) return false;
+        // "1,5" is no 15: a group must be complete. A lone 0 stands before decimals: "0,564" is no 564.
+        if (whole == 0 || whole > 3 || (whole == 1 && text[at - 1] == u'0')) return false;
         while (marks.isGroup(next())) {
             ++at;
             if (digits() != 3) return false;

@@ -159,23 +159,30 @@ test("Formats and texts follow the region", () => {
         RV_longMonthNames: "Januar Februar M\u00E4rz April Mai Juni Juli August September Oktober November Dezember".split(" "),
         RV_longDayNames: "Sonntag Montag Dienstag Mittwoch Donnerstag Freitag Samstag".split(" "),
     };
-    check([
-        ["RV_FloatParse('1.234,5')", 1234.5],
-        ["RV_Expr.TextToNumber('1.000')", 1000],
-        ["RV_Expr.TextToNumber('0.5')", 0.5],
-        ["RV_Expr.IsNumber('0.5')", true],
-        ["RV_FormatNumber('#,##0.00', 1234.5)", "1.234,50"],
-        ["RV_FormatNumber('[currency]', 1234.5)", "1.234,50 kr."],
-        ["RV_DateParse('1.2.2003')", "1/2/2003"],
-        ["RV_FormatDate('dddd, d. mmmm', RV_DateParse('11.3.2024'))", "Montag, 11. M\u00E4rz"],
-        ["RV_DateParse('11. M\u00E4rz 2024')", "11/3/2024"],
-        ["RV_DateParse('11. March 2024')", "11/3/2024"],
-        ["RV_DayName(RV_DateParse('11.3.2024'))", "Monday"],
-        ["RV_FormatDate('[shortdate] [time]', RV_DatetimeParse('4.7.03 9:05'))", "04.07.2003 09.05.00"],
-        ["RV_ChangeDecimalCharAndGroupCharToStd('1.234,5')", "1,234.5"],
-        ["RV_ChangeDecimalCharAndGroupCharToStd2('1.234,5')", "1234.5"],
-        ["RV_ChangeDecimalCharAndGroupCharToCurrent('1,234.5')", "1.234,5"],
-    ], Object.assign(loadScripts(), region));
+    check(
+        [
+            ['RV_FloatParse(\'1.234,5\')', 1234.5],
+            ['RV_Expr.TextToNumber(\'1.000\')', 1000],
+            ['RV_Expr.TextToNumber(\'0.5\')', 0.5],
+            ['RV_Expr.TextToNumber(\'0.564\')', 0.564],
+            ['RV_FloatParse(\'0.564\')', null],
+            ['RV_Expr.IsNumber(\'0.5\')', true],
+            ['RV_FormatNumber(\'#,##0.00\', 1234.5)', '1.234,50'],
+            ['RV_FormatNumber(\'[currency]\', 1234.5)', '1.234,50 kr.'],
+            ['RV_DateParse(\'1.2.2003\')', '1/2/2003'],
+            ['RV_FormatDate(\'dddd, d. mmmm\', RV_DateParse(\'11.3.2024\'))', 'Montag, 11. M\u00E4rz'],
+            ['RV_DateParse(\'11. M\u00E4rz 2024\')', '11/3/2024'],
+            ['RV_DateParse(\'11. March 2024\')', '11/3/2024'],
+            ['RV_DayName(RV_DateParse(\'11.3.2024\'))', 'Monday'],
+            [
+                'RV_FormatDate(\'[shortdate] [time]\', RV_DatetimeParse(\'4.7.03 9:05\'))',
+                '04.07.2003 09.05.00'
+            ],
+            ['RV_ChangeDecimalCharAndGroupCharToStd(\'1.234,5\')', '1,234.5'],
+            ['RV_ChangeDecimalCharAndGroupCharToStd2(\'1.234,5\')', '1234.5'],
+            ['RV_ChangeDecimalCharAndGroupCharToCurrent(\'1,234.5\')', '1.234,5'],
+        ],
+        Object.assign(loadScripts(), region));
 });
 
 test("Days and seconds are counted", () => {

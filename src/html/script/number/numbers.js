@@ -65,10 +65,10 @@ function RV_markPatterns() {
 }
 
 // What a person typed as plain text, "-1234.5"; undefined when it is no number. A group must be complete:
-// "1,5" isn't 15.
+// "1,5" isn't 15. A lone 0 stands before decimals: "0,564" isn't 564.
 function RV_plainNumber(text) {
     const {group, decimal} = RV_markPatterns();
-    const whole = group ? `\\d{1,3}(?:${group}\\d{3})+|\\d*` : "\\d*";
+    const whole = group ? `(?!0${group})\\d{1,3}(?:${group}\\d{3})+|\\d*` : '\\d*';
     const number = new RegExp(`^([+-]?)(?=${decimal}?\\d)(${whole})(?:${decimal}(\\d*))?(e[+-]?\\d+)?$`, "i");
     const match = number.exec(text.trim());
     if (!match) return undefined;
