@@ -132,6 +132,27 @@ class Reports(unittest.TestCase):
             rowvane.save(made, file + ending)
             with open(file + ending, "rb") as saved:
                 self.assertTrue(saved.read().startswith(start))
+        with self.assertRaises(ValueError):
+            rowvane.save(made, file + ".xlsx")
+
+    def test_finds_what_a_definition_names(self):
+        child = """release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=n dbname="n")) data(1)
+text(band=detail text="Inside" x="0" y="0" width="90" height="18")"""
+        outer = """release 10.5; rowvane(units=1) detail(height=60) table(column=(type=long name=n dbname="n")) data(1)
+report(name=r band=detail dataobject="child" x="0" y="0" width="90" height="18")
+bitmap(band=detail filename="logo.png" x="0" y="30" width="9" height="9")"""
+        with open(os.path.join(self.folder.name, "child.rv"), "w") as definition:
+            definition.write(child)
+        with open(os.path.join(self.folder.name, "logo.png"), "wb") as picture:
+            picture.write(b"")
+        page = os.path.join(self.folder.name, "outer.html")
+        rowvane.save(rowvane.Report(outer, folder=self.folder.name), page)
+        with open(page) as saved:
+            text = saved.read()
+        self.assertIn("Inside", text)
+        self.assertIn(os.path.join(self.folder.name, "logo.png"), text)
+        with self.assertWarnsRegex(UserWarning, "logo.png"):
+            rowvane.save(rowvane.Report(outer, folder=self.folder.name), page[:-4] + "pdf")
 
 
 if __name__ == "__main__":
