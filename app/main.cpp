@@ -37,7 +37,8 @@ void retrieve(Report& report, const Options& options) {
 
 // Whether the report is complete.
 bool run(const Options& options) {
-    if (const char* settings = std::getenv("ROWVANE_SETTINGS"); settings && access(settings, R_OK) != 0)
+    const char* settings = std::getenv("ROWVANE_SETTINGS");
+    if (settings && *settings && access(settings, R_OK) != 0)
         throw std::runtime_error(std::string("ROWVANE_SETTINGS=") + settings + ": " + std::strerror(errno));
     std::optional<Desktop> desktop;
     if (options.window) desktop.emplace();

@@ -28,7 +28,7 @@ const std::vector<Format>& formats() {
         {"wk1", "Lotus 1-2-3, release 2", RV_SAVE_WK1, true},
         {"dbf", "dBase III", RV_SAVE_DBASE3},
         {"dbf2", "dBase II", RV_SAVE_DBASE2},
-        {"sql", "SQL statements", RV_SAVE_SQL},
+        {"sql", "SQL statements; the table is called like the file", RV_SAVE_SQL},
         {"xml", "XML", RV_SAVE_XML},
         {"fo", "XSL-FO, for formatters", RV_SAVE_XSLFO},
         {"hlx", "the report with its rows, which needs no database any more", RV_SAVE_SNAPSHOT},

@@ -82,6 +82,7 @@ class Report {
     };
     std::string name_;
     std::filesystem::path folder_;  // where the definition and the files stand that it names
+    std::filesystem::path pageFolder_;  // of the web page that is being written
     bool isComplete_ = true;
     RVHandle window_ = nullptr;
     bool hasOwnRows_ = false;

@@ -59,7 +59,7 @@ typedef struct RVHostServices {
     void (*callFunction)(void *host, const char16_t *name, const RVFunctionValue *arguments, int32_t count,
                          RVFunctionValue *result);
     /* Where the program keeps a file that a report names: 1 with another name in `text`, of `length` characters, or
-     * 0. */
+     * 0. Web pages show the answer for a picture as it is, so it has to lead there from the page. */
     int32_t (*resolveName)(void *host, const char16_t *name, char16_t *text, int32_t length);
     /* Where reports are looked for that other reports name, unless rvSetLibrary tells a control: as there. */
     const char16_t *const *libraries;

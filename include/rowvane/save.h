@@ -39,6 +39,11 @@ RV_API int32_t rvSaveAsAsciiEx(RVHandle control, const char16_t *fileName, const
  * or of at least 256 characters, tells why. */
 RV_API int32_t rvSaveText(const char16_t *fileName, const char16_t *text, int32_t encoding, char16_t *error);
 
+/* The text of a definition or another file, whose bytes the program has read: its byte order mark tells the encoding;
+ * without one it is in UTF-8, or otherwise in the code page of the settings. It belongs to the caller: see rvStgFree.
+ */
+RV_API char16_t *rvTextOfFile(const char *bytes, size_t length);
+
 /* Prints into the file that the property "rowvane.print.filename" names, a PDF or, for a name that ends in .png,
  * pictures; without one into a PDF in the current folder, called like the report. 0, or -1. With `showProgress` the
  * user sees how far it is and may end it. */

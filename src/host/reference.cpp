@@ -45,16 +45,25 @@ constexpr Meaning meanings[] = {
     {u"color", u"red + 256 * green + 65536 * blue"},
     {u"column.id", u"the number of the column in the table, from 1"},
     {u"crosstab.columns", u": each of their values gets a column, \"year, quarter\""},
+    {u"criteria.dialog", u": people say first what they look for: Smith, > 100, like S%"},
+    {u"crosstab.dynamic", u": whether columns come and go with the rows; without it new ones are left out"},
     {u"crosstab.ignorenew", u"yes or no, the opposite of crosstab.dynamic"},
     {u"crosstab.rows", u": each of their values gets a row, \"category, product\""},
     {u"crosstab.sourcenames", u": names for what is selected, with commas between them"},
-    {u"crosstab.values", u": what the cells show, \"sum(amount for crosstab)\""},
+    {u"crosstab.values",
+     u": what the cells show, \"sum(amount for crosstab)\". In totals of averages each column counts the "
+     u"same, "
+     u"however many rows it has"},
     {u"dataobject", u": the name of that report, orders for an orders.rv beside this one"},
     {u"dbname", u": its name in the database, \"customer.name\""},
     {u"ddrv.datacolumn", u": the column whose value is stored"},
     {u"ddrv.displaycolumn", u": the column that people see"},
     {u"ddrv.name", u": the report whose rows are the choices, customers for a customers.rv beside this one"},
     {u"edit.limit", u": the most characters, 0 for any number"},
+    {u"detail.text",
+     u": with processing=7 a text in RTF, with ~\" for each quote; MERGEFIELD name stands there for a column "
+     u"or "
+     u"computed field"},
     {u"editmask.mask", u": what can be typed, \"##.##.####\""},
     {u"export.xml.template",
      u"(name=\"prices\" xml=\"…\"): the XML text of a document in which a text names a column or is an "
@@ -69,7 +78,9 @@ constexpr Meaning meanings[] = {
     {u"graph.*.alignment", u"0 left, 1 right, 2 centred"},
     {u"graph.*.autoscale", u"1 for an axis that fits the data, 0 for one from minimumvalue to maximumvalue"},
     {u"graph.*.autosize", u"1 for a text as large as the graph allows, 0 for font.height"},
-    {u"graph.category", u": its values stand along the axis, \"quarter\""},
+    {u"graph.category",
+     u": its values stand along the axis, \"quarter\". Rows without one are left out; "
+     u"\"if(isnull(kind), 'none', kind)\" keeps them"},
     {u"graph.depth", u": in 3D, in percent of the width: 10 to 500"},
     {u"graph.*.displayeverynlabels", u": every so many ticks have a text, 0 as many as there is room for"},
     {u"graph.*.displayexpression",
@@ -123,6 +134,7 @@ constexpr Meaning meanings[] = {
     {u"height.autosize",
      u": whether it is as high as what it shows. Its band needs it, too, and only grows: what shows nothing "
      u"leaves its gap"},
+    {u"hidesnaked", u": 1 shows a title in newspaper columns once for the whole page"},
     {u"htextalign", u"0 centred, 1 left, 2 right"},
     {u"htmltable.border", u": around each cell, in pixels; with 0 a grid keeps its own lines"},
     {u"htmltable.width", u": 1 for columns as wide as in the report"},
@@ -147,19 +159,24 @@ constexpr Meaning meanings[] = {
      u"tree, 9 tree with a grid"},
     {u"protect", u": 1 when people can't change it"},
     {u"rotation", u"in degrees: 0, 90, 180 or 270"},
+    {u"slideup",
+     u": moves with what stands above it, also down when that grows; without it, texts that grow are printed "
+     u"over what stands below"},
     {u"sort", u"\"region A, amount D\": up and down"},
     {u"table.arguments",
      u"(\"name\", type) for each \":name\" in the select: string, number, decimal, date, time or datetime, "
      u"with \"list\" behind it for several values"},
     {u"table.column.type",
-     u"char(20), decimal(2), number, long, ulong, real, date, time, datetime, timestamp or blob"},
+     u"char(20), decimal(2), number, long, ulong, real, date, time, datetime, timestamp or blob. SQLite "
+     u"keeps days as "
+     u"texts; date(paid) in the select makes a day of one"},
     {u"table.column.update", u": whether its changes are saved"},
     {u"table.column.values",
      u"what is shown for a value, \"Open~to/Closed~tc\": in a column with a list of choices, or with "
      u"edit.codetable=yes"},
     {u"table.filter", u": for the rows that are shown, \"amount > 0\""},
     {u"table.procedure", u"the call of a stored procedure that brings the rows"},
-    {u"table.retrieve", u"the select that brings the rows"},
+    {u"table.retrieve", u"the select that brings the rows; its columns stand in the order of the table's"},
     {u"table.unbound", u"\"yes\" in a report that only holds others, which retrieve for themselves"},
     {u"table.update", u"the table to which changes are written"},
     {u"tableblob.clientname", u": its title, \"'photo'\""},
@@ -328,7 +345,7 @@ std::u16string reference() {
         uR"--(# Definitions
 
 A definition begins with `release 10.5;`. Its statements follow: `text(band=header text="Sales" x="0")`.
-`table(…)` stands before all objects and groups, since these name its columns.
+`table(…)` stands before all objects and groups, since these name its columns. There are no comments.
 
 Behind each attribute stands its default; where that has quotes, each value needs them. Numbers and
 texts of objects may depend on the row: a value, a tab (~t) and an expression,
@@ -353,6 +370,8 @@ texts of objects may depend on the row: a value, a tab (~t) and an expression,
                                     two: a value, null. An empty section is wrong; ' ' shows nothing
 
 # Functions of expressions
+
+Expressions are not SQL: `isnull(notes)` for IS NULL, `<>` for !=, `len(name)` for length, `+` joins texts.
 
 )";
     for (const RVBuiltinFunction& function : builtinFunctions()) {

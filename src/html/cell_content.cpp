@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/attributes/colors.h"
+#include "core/definition/resource_name.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
@@ -105,7 +106,7 @@ class ContentReader {
         useFormatColor(rvCellText(content_.text, instance_, gob, row));
         if (hasButtons) content_.text = withoutAccessKeys(content_.text);
         content_.isPicture = gob.bitmapName;
-        if (content_.isPicture) content_.text = pageAddress({{content_.text, true}}, AddressOf::Picture);
+        if (content_.isPicture) content_.text = pictureAddress(instance_, {{content_.text, true}});
     }
 
     void readRadioButtons(const RVColumnGob& gob) {
@@ -124,12 +125,12 @@ class ContentReader {
         useFormatColor(rvComputeFormatText(content_.text, instance_, gob));
         content_.isPicture = gob.expression && gob.expression->kind == RootKind::Bitmap;
         if (content_.isPicture)
-            content_.text = pageAddress(rvExprTextPieces(instance_, gob.expression), AddressOf::Picture);
+            content_.text = pictureAddress(instance_, rvExprTextPieces(instance_, gob.expression));
     }
 
     void readPicture(const RVBitmapGob& gob) {
         readLink(gob.htmlLink);
-        content_.text = pageAddress(rvExprTextPieces(instance_, gob.fileName), AddressOf::Picture);
+        content_.text = pictureAddress(instance_, rvExprTextPieces(instance_, gob.fileName));
         content_.isPicture = true;
     }
 
@@ -138,6 +139,12 @@ class ContentReader {
 };
 
 }  // namespace
+
+std::u16string pictureAddress(const RVInstance& instance, const TextPieces& pieces) {
+    std::u16string address = resolveResourceName(instance, pageAddress(pieces, AddressOf::Picture));
+    std::ranges::replace(address, u'\\', u'/');
+    return address;
+}
 
 std::u16string withoutAccessKeys(std::u16string_view text) {
     constexpr std::u16string_view fixedBlank = u"&nbsp;";

@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "expr/text_pieces.h"
 #include "paint/cell_look.h"
 
 namespace rowvane {
@@ -19,7 +20,7 @@ struct RVPen;
 struct CellContent : CellLook {
     std::u16string text;
     std::u16string sign;     // a check box or radio buttons, in place of the text where signs can be shown
-    bool isPicture = false;  // the text is the name of its file
+    bool isPicture = false;  // the text is its address
     std::u16string link, linkTarget;
 };
 
@@ -28,6 +29,8 @@ struct CellContent : CellLook {
 bool hasCellContent(const RVInstance&, const RVGob&);
 // Nothing for a hidden object.
 std::optional<CellContent> cellContent(RVInstance&, RVPaintContext&, const RVGob&);
+// Where pages find a picture: what the program answers, or the name in the definition.
+std::u16string pictureAddress(const RVInstance&, const TextPieces&);
 // The text of a label: "&File" underlines its F on the screen, "&&" is a "&", and "&nbsp;" a blank.
 std::u16string withoutAccessKeys(std::u16string_view);
 // Between the letters of a text that may have several lines. Browsers make them a little wider or narrower

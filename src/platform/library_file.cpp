@@ -158,8 +158,6 @@ std::optional<std::string> readFromFolder(const std::string& folder, std::u16str
             continue;
         std::ifstream stream(file.path(), std::ios::binary);
         std::string content(std::istreambuf_iterator<char>(stream), {});
-        constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
-        if (content.starts_with(byteOrderMark)) content.erase(0, byteOrderMark.size());
         if (stream) return content;
     }
     return std::nullopt;
@@ -179,6 +177,9 @@ Result<LibraryFile> LibraryFile::open(const std::string& path, Access access) {
     int code = sqlite3_open_v2(path.c_str(), &opened, flags, nullptr);
     std::unique_ptr<sqlite3, Close> connection(opened);
     sqlite3_busy_timeout(opened, patience);
+    // What a library would run by itself is none of ours, and may never end.
+    for (int kind : {SQLITE_DBCONFIG_ENABLE_VIEW, SQLITE_DBCONFIG_ENABLE_TRIGGER})
+        sqlite3_db_config(opened, kind, 0, nullptr);
     int tables = code == SQLITE_OK ? numberFrom(opened, "SELECT count(*) FROM sqlite_schema") : -1;
     if (tables < 0) return error(opened);
     const bool mayBecomeOne = tables == 0 && access == Access::ReadWrite;

@@ -59,6 +59,8 @@ TEST(Compile, SaysWhyItStops) {
         {table + u"tableblob(id=1 table=\"t\" keyclause=\"a = :a\" oleclass=\"x\" height=\"9\" " + place +
              u")",
          u"'tableblob' needs 'clientname'."},
+        {u"table(column=(type=long name=a dbname=\"a\") retrieve=\"SELECT a FROM t WHERE b = :town\")",
+         u"':town' needs arguments=((\"town\", string))."},
         {u"table(column=(type=long name=a))", u"'column' needs 'dbname'."},
         {u"table(column(type=long name=a))", u"Columns of the table are written as column=(…)."},
         {table + u"data(1, \"x\")", u"Column 'a' doesn't take this value."},

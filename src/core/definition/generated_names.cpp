@@ -41,7 +41,9 @@ std::u16string generateTableName(const GeneratedColumn& column, int tables, int 
     if (column.name.empty()) return generateXTableName({}, number, variant);
     std::u16string name;
     if (tables > 1 && !column.table.empty()) name.append(column.table).append(u"_");
-    return variantName(name.append(column.name.substr(column.name.rfind(u'.') + 1)), variant);
+    // A point at the end parts nothing: "Customer No."
+    const std::size_t point = column.name.substr(0, column.name.size() - 1).rfind(u'.');
+    return variantName(name.append(column.name.substr(point + 1)), variant);
 }
 
 std::u16string rvMakeUniqueName(std::u16string_view name,

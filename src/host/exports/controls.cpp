@@ -22,6 +22,7 @@
 #include "host/exports/host_services.h"
 #include "layout/control_setup.h"
 #include "layout/page_metrics.h"
+#include "platform/text/code_page.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
 #include "platform/window/input.h"
@@ -330,6 +331,10 @@ int32_t rvSaveAsAsciiEx(RVHandle control, const char16_t* fileName, const char16
         return status ? 1 : -1;
     });
     return saved == 1 ? 1 : -1;
+}
+
+char16_t* rvTextOfFile(const char* bytes, size_t length) {
+    return guarded([=] { return handOut(decodeText({bytes, length})); });
 }
 
 int32_t rvSaveText(const char16_t* fileName, const char16_t* text, int32_t encoding, char16_t* error) {

@@ -481,7 +481,7 @@ int FoObjects::write(std::u16string& out, const RVGob& gob, int top, RVColor ban
         needed = block.place.bottom - top;
     }
     if (block.content.isPicture) {
-        writePicture(out, block, resolveResourceName(instance_, block.content.text), false);
+        writePicture(out, block, block.content.text, false);
     } else if (kind == RVGobKind::Button) {
         writeButton(out, block, static_cast<const RVButtonGob&>(gob));
     } else if (kind == RVGobKind::Column && !block.content.sign.empty()) {

@@ -1,7 +1,6 @@
 #include "html/page/object_writer.h"
 
 #include "core/attributes/colors.h"
-#include "core/definition/resource_name.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/program_call.h"
@@ -261,9 +260,7 @@ void ObjectWriter::writeButton(ElementWriter& out, const RVButtonGob& button, co
     if (button.defaultPicture && action)
         picture.append(action->name).append(u".gif");
     else
-        picture = resolveResourceName(
-            work_.instance,
-            pageAddress(rvExprTextPieces(work_.instance, button.fileName), AddressOf::Picture));
+        picture = pictureAddress(work_.instance, rvExprTextPieces(work_.instance, button.fileName));
     if (picture = fileAddress(work_.instance, settings.gen, picture); !picture.empty()) {
         out.open(u"img");
         out.attribute(u"src", picture);

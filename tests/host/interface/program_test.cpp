@@ -241,6 +241,15 @@ TEST_F(Program, TakesATypeForFilesThatTellNone) {
 }
 
 // Where the definition was, it is again, with the rows that stand in it; a full disk leaves it as it was.
+TEST_F(Program, LeavesObjectsWithoutNames) {
+    std::ofstream(folder + "plain.rv")
+        << "release 10.5; rowvane(units=1) detail(height=20) "
+           "table(column=(type=long name=id dbname=\"id\")) data(1) "
+           "text(band=detail text=\"A\" x=\"0\" y=\"0\" width=\"9\" height=\"9\")";
+    EXPECT_EQ(run("plain.rv -o copy.pdf -o copy.rv"), "");
+    EXPECT_THAT(content("copy.rv"), testing::Not(testing::HasSubstr("name=obj")));
+}
+
 TEST_F(Program, ChangesADefinitionInItsPlace) {
     std::ofstream(folder + "list.rv")
         << "release 10.5; rowvane(units=1 print.filename=\"a~~b.pdf\") detail(height=20) "
@@ -451,7 +460,11 @@ TEST_F(Program, TellsWhatAReportLacks) {
     std::ofstream(folder + "late.rv")
         << start << one
         << "compute(name=late band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" "
-           "expression=\"id + nosuch\" color=\"reds\") group(level=1 by=(\"id\") sort=\"idd D\")";
+           "expression=\"id + nosuch\")";
+    std::ofstream(folder + "looks.rv")
+        << start << one
+        << "compute(name=number band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" "
+           "expression=\"id\" color=\"reds\") group(level=1 by=(\"id\") sort=\"idd D\")";
     std::ofstream(folder + "format.rv")
         << start << one
         << "column(band=detail id=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\" format=\"#.##0,00\")";
@@ -474,10 +487,11 @@ TEST_F(Program, TellsWhatAReportLacks) {
         {"absent.rv -d staff.db -o a.pdf", 1, "rowvane: Load of the nested report none failed."},
         {"broken.rv -d staff.db -o b.pdf", 1, "no such table: nowhere"},
         {"wide.rv -d staff.db -o c.csv", 1, "Crosstab can hold only up to 300 columns."},
-        {"late.rv -o d.pdf", 0, "rowvane: id + nosuch: Expression is not valid. Look at \"nosuch\"."},
-        {"late.rv -o d.pdf", 0, "\nreds: Expecting NUMBER expression."},
+        {"late.rv -o d.pdf", 1, "rowvane: id + nosuch: Expression is not valid. Look at \"nosuch\"."},
+        {"late.rv -o again.rv", 0, "rowvane: id + nosuch: Expression is not valid."},
+        {"looks.rv -o d.pdf", 0, "reds: Expecting NUMBER expression."},
         {"format.rv -o d.pdf", 0, "rowvane: #.##0,00: This is no display format for such values."},
-        {"late.rv -o d.pdf", 0, "\nidd D: Expression is not valid. Look at \"idd\"."},
+        {"looks.rv -o d.pdf", 0, "\nidd D: Expression is not valid. Look at \"idd\"."},
         {"types.rv -d staff.db -o d.pdf", 1, "\"dept\" in the result is of another type than \"amount\""},
         {"choice.rv -o d.pdf", 1, "Load of the nested report none failed."},
         {"choices.rv -o d.pdf", 1, "late has no column \"idd\"."},
@@ -542,6 +556,39 @@ TEST_F(Program, WarnsOfPagesThatAreNotItsOwn) {
     EXPECT_EQ(status, 0);
 }
 
+TEST_F(Program, ReadsDefinitionsOfAnyOrigin) {
+    const std::string definition =
+        "release 10.5; rowvane(units=1) detail(height=20) "
+        "text(name=t band=detail text=\"Gr\xF6\xDF"
+        "e\" x=\"0\" y=\"0\" width=\"9\" "
+        "height=\"9\") ";
+    const std::string table = "table(column=(type=long name=id dbname=\"id\")) ";
+    std::string latin = definition;
+    latin.insert(latin.find("text("), table);
+    std::ofstream(folder + "latin.rv") << latin;
+    std::string wide = "\xFF\xFE";
+    for (const char sign : latin) (wide += sign) += '\0';
+    std::ofstream(folder + "wide.rv") << wide;
+    for (const char* report : {"latin.rv", "wide.rv", "-L . latin", "-L . wide"})
+        EXPECT_EQ(run(std::string(report) + " -q t.text"), "Größe\n") << report;
+}
+
+// Browsers look for them from the page on.
+TEST_F(Program, NamesPicturesAsPagesFindThem) {
+    for (const char* inside : {"reports", "reports/pics", "www"})
+        std::filesystem::create_directory(folder + inside);
+    std::ofstream(folder + "reports/pics/logo.png") << "a picture";
+    std::ofstream(folder + "reports/bill.rv")
+        << "release 10.5; rowvane(units=1) detail(height=20) "
+           "table(column=(type=long name=id dbname=\"id\")) data(1) "
+           "bitmap(band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" filename=\"pics\\logo.png\")";
+    for (const std::string ending : {"html", "xhtml"}) {
+        EXPECT_EQ(run("reports/bill.rv -o www/bill." + ending + " -o reports/bill." + ending), "");
+        EXPECT_THAT(content("www/bill." + ending), testing::HasSubstr("src=\"../reports/pics/logo.png\""));
+        EXPECT_THAT(content("reports/bill." + ending), testing::HasSubstr("src=\"pics/logo.png\""));
+    }
+}
+
 TEST_F(Program, ExplainsStatementsAndFunctions) {
     const std::string page = run("--reference");
     for (const char* part : {"## bitmap", "filename=", "identity=no", "daysafter( d, d )", "units=0"})
@@ -588,7 +635,10 @@ TEST_F(Program, TellsWhatWentWrong) {
         {"-d staff.db -c \"SELECT dept, x'01' AS photo FROM staff\"", "Leave pictures and documents out"},
         {"-d staff.db -c 'DELETE FROM staff' -o staff.pdf", "The statement returns no columns."},
         {"staff.rv --size 3", "There is no option '--size'."},
+        {"staff.rv -d mysql://nowhere/shop", "Try mariadb://."},
     };
+    setenv("ROWVANE_SETTINGS", "", 1);
+    EXPECT_THAT(run("staff.rv -d staff.db -a 1"), testing::HasSubstr("30"));
     setenv("ROWVANE_SETTINGS", "none.ini", 1);
     EXPECT_THAT(run("staff.rv -d staff.db -a 1"), testing::HasSubstr("none.ini: No such file"));
     unsetenv("ROWVANE_SETTINGS");
