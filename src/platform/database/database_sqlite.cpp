@@ -3,6 +3,7 @@
 #include <sqlite3.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <cstddef>
 #include <limits>
@@ -712,6 +713,7 @@ Result<std::unique_ptr<Database>> connectSqlite(const DbLogin& login) {
     sqlite3_busy_timeout(connection, settings().number(u"SQLite", u"Patience", patience));
     database->manners.bindsUnseen = true;
     database->manners.resultsFollowChanges = true;
+    static std::atomic<std::uint64_t> connections = 0;
     database->tableFacts = {
         .columns =
             u"SELECT CASE WHEN hidden > 1 THEN 'w' ELSE 'c' END || name FROM pragma_table_xinfo($t, $o) "
@@ -721,6 +723,12 @@ Result<std::unique_ptr<Database>> connectSqlite(const DbLogin& login) {
             u"SELECT 1 FROM $nsqlite_schema s, pragma_foreign_key_list(s.name, $o) f "
             u"WHERE s.type = 'table' AND f.\"table\" = $t COLLATE NOCASE UNION ALL "
             u"SELECT 1 FROM $nsqlite_schema WHERE type = 'trigger' AND tbl_name = $t COLLATE NOCASE",
+        // Nobody else gets at what lies in memory.
+        .place =
+            u"SELECT coalesce(nullif(d.file, ''), $h || d.name) || char(10) || lower(t.name) "
+            u"FROM pragma_table_list($t) t JOIN pragma_database_list d ON d.name = t.schema "
+            u"WHERE $o IS NULL OR d.name = $o COLLATE NOCASE ORDER BY d.name <> 'temp', d.seq LIMIT 1",
+        .home = fromUtf8(std::to_string(++connections)),
         .returnsInserted = true,
         .isLocal = true};
     // The file is read only now.

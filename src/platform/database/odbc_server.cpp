@@ -64,6 +64,13 @@ constexpr std::u16string_view mariadbDependents =
     u"information_schema.tables WHERE table_schema = coalesce($o, database()) AND table_name = $t AND "
     u"table_type <> 'BASE TABLE'";
 
+constexpr std::u16string_view postgresPlace =
+    u"SELECT concat_ws(' ', system_identifier, current_database(), CAST(to_regclass($q) AS oid)) "
+    u"FROM pg_control_system() WHERE to_regclass($q) IS NOT NULL";
+constexpr std::u16string_view mariadbPlace =
+    u"SELECT concat(concat_ws(' ', @@hostname, @@port, @@datadir, ''), if(@@lower_case_table_names, "
+    u"lower(name), name)) FROM (SELECT concat_ws('.', coalesce($o, database()), $t) AS name) AS t";
+
 constexpr OdbcServer servers[] = {
     {.name = u"PostgreSQL",
      .package = u"odbc-postgresql",
@@ -77,6 +84,7 @@ constexpr OdbcServer servers[] = {
      .returningSince = u"08",
      .tableColumns = postgresColumns,
      .tableDependents = postgresDependents,
+     .tablePlace = postgresPlace,
      .keywords = u"SELECT word FROM pg_get_keywords() WHERE catcode IN ('R', 'T')",
      .escapeStart = u"E",
      .binaryStart = u"E'\\\\x",
@@ -112,6 +120,8 @@ constexpr OdbcServer servers[] = {
      .latest = u" FOR UPDATE",
      .tableColumns = mariadbColumns,
      .tableDependents = mariadbDependents,
+     .tablePlace = mariadbPlace,
+     .noValues = u"() VALUES ()",
      .escapesBackslash = u"SELECT @@sql_mode NOT LIKE '%NO_BACKSLASH_ESCAPES%'",
      .sameNumber = u"($ = ? OR $ = CAST(? AS FLOAT))",
      .sameKeySingle = u"$ = CAST(? AS FLOAT)",

@@ -288,6 +288,22 @@ TEST_F(SqliteTest, WritesLiteralsThatReadBackTheSame) {
     EXPECT_FALSE(database_->binaryLiteral(u"0x1'"));
 }
 
+TEST_F(SqliteTest, ATableIsOnePlaceHoweverItIsReached) {
+    const auto place = [](const std::string& file, std::u16string_view table) {
+        const auto database = connectDatabase({.database = fromUtf8(file)});
+        run(**database, u"CREATE TABLE IF NOT EXISTS item (id INTEGER)");
+        run(**database, u"CREATE TEMP TABLE mine (id INTEGER)");
+        return toUtf8(placeOf(**database, table));
+    };
+    std::filesystem::copy_file(file(), folder_ / "other.db");
+    const std::string here = place(file(), u"item");
+    EXPECT_EQ(place(folder_ / "." / "items.db", u"main.\"Item\""), here);
+    EXPECT_NE(place(folder_ / "other.db", u"item"), here);
+    EXPECT_NE(place(file(), u"other"), here);
+    EXPECT_NE(place(file(), u"mine"), place(file(), u"mine"));
+    EXPECT_NE(place(":memory:", u"item"), place(":memory:", u"item"));
+}
+
 TEST(FakeDatabase, AnswersAndFailsAsTold) {
     FakeDatabase database;
     database.answer(u"select", {.columns = {{.name = u"id", .type = DbType::Long}}, .rows = {{1}, {2}}});
