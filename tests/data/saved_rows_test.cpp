@@ -1,7 +1,11 @@
 // What stands in the database after rows were changed, saved, exchanged and changed again.
 #include "tests/data/saved_rows.h"
 #include "core/definition/modify.h"
+#include "core/notify.h"
+#include "data/editing/accept_text.h"
+#include "data/editing/current_cell.h"
 #include "data/exchange/change_blob.h"
+#include "data/exchange/sharing.h"
 #include "data/row_moves.h"
 
 using namespace rowvane;
@@ -177,6 +181,94 @@ TEST_F(SavedRows, ACopiedRowLeavesTheOneItCameFromAlone) {
     set(4, 2, u"copy");
     update();
     EXPECT_EQ(stored(), "1 'a' 2 'b' 3 'c' 4 'copy' ");
+}
+
+TEST_F(SavedRows, ACopyOfANumberIsARecordOfItsOwn) {
+    run({u"UPDATE t SET s = NULL WHERE id = 2"});
+    report = load(identityColumn);
+    ASSERT_EQ(moveRowRange(*report, {2, 2, 0}, *report, 99, 0, RowTransfer::Copy), 0);
+    // What people began and emptied again is none.
+    const int begun = rvTableInsertRow(*report, 0, RVBuffer::Primary);
+    set(begun, 2, u"x");
+    set(begun, 2, CellValue());
+    update();
+    EXPECT_EQ(stored(), "1 'a' 2 NULL 3 'c' 4 NULL ");
+    EXPECT_EQ(rvRowGetStatus(*report, begun, 0), 2);
+    set(4, 2, u"copy");
+    set(begun, 2, u"y");
+    update();
+    EXPECT_EQ(stored(), "1 'a' 2 NULL 3 'c' 4 'copy' 5 'y' ");
+    remove(4);
+    update();
+    EXPECT_EQ(stored(), "1 'a' 2 NULL 3 'c' 5 'y' ");
+}
+
+TEST_F(SavedRows, HaveTheDocumentsOfAllControlsThatShowThem) {
+    run({u"ALTER TABLE t ADD doc BLOB", u"UPDATE t SET doc = X'01' WHERE id = 2"});
+    const std::u16string list =
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long key=yes identity=yes "
+        u"update=yes name=id dbname=\"id\") column=(type=char(9) update=yes name=s dbname=\"s\") "
+        u"column=(type=blob name=doc dbname=\"doc\") retrieve=\"select id, s from t order by id\" "
+        u"update=\"t\") ";
+    report = retrieved(list);
+    const auto form = compileDefinition(
+        list +
+            u"tableblob(band=detail id=3 name=d x=\"0\" y=\"0\" height=\"9\" width=\"9\" table=\"t\" "
+            u"keyclause=\"id = :id\" oleclass=\"x\" clientname=\"y\")",
+        nullptr);
+    ASSERT_EQ(shareData(*report, *form), 0);
+    ASSERT_EQ(rvTableRetrieve(*report), 3);
+    RowSet& rows = report->table->data();
+    const auto document = [&](int row) {
+        const RVBlobValue* value = rows.blob(*rows.primary[static_cast<std::size_t>(row) - 1], 3);
+        return value ? static_cast<int>(value->bytes.front()) : 0;
+    };
+    const auto setDocument = [&](int row, int content) {
+        rows.changeBlob(*rows.primary[static_cast<std::size_t>(row) - 1], 3,
+                        {static_cast<std::byte>(content)});
+    };
+    EXPECT_EQ(document(2), 1);
+    setDocument(2, 2);
+    update();
+    EXPECT_EQ(stored(u"SELECT hex(doc) FROM t WHERE id = 2"), "'02' ");
+
+    // Read again with their row, unless they were changed here.
+    run({u"UPDATE t SET doc = X'03', s = 'theirs'"});
+    setDocument(1, 9);
+    EXPECT_EQ(reselectRow(*report, 1), 1);
+    EXPECT_EQ(reselectRow(*report, 2), 1);
+    EXPECT_EQ(document(1), 9);
+    EXPECT_EQ(document(2), 3);
+
+    // The document of a copy whose record isn't made doesn't get into the original.
+    ASSERT_EQ(moveRowRange(*report, {3, 3, 0}, *report, 99, 0, RowTransfer::Copy), 0);
+    setDocument(4, 7);
+    report->owner.eventWords[0] = report->owner.eventWords[1] = ~0u;
+    report->owner.listener = [](RVInstance& control, RVNotifyCode code) {
+        if (code == RVNotifyCode::SqlPreview && control.owner.words()[1] == 2) control.owner.answer(2);
+    };
+    EXPECT_EQ(rvUpdateRun(*report), updateFailed);
+    EXPECT_EQ(stored(u"SELECT hex(doc) FROM t"), "'03' '03' '03' ");
+}
+
+TEST_F(SavedRows, ATextThatIsRefusedAfterItWasSavedIsWrittenBack) {
+    report = load(plainColumn, u"", u" column(band=detail id=2 x=\"0\" y=\"0\" height=\"9\" width=\"9\")");
+    report->owner.eventWords[0] = report->owner.eventWords[1] = ~0u;
+    report->owner.listener = [](RVInstance& control, RVNotifyCode code) {
+        if (code != RVNotifyCode::ItemChanged) return;
+        EXPECT_EQ(rvUpdateRun(control), 0);
+        control.owner.answer(1);
+    };
+    renumberCurrentRow(*report, 0);
+    report->table->currentColumn = 2;
+    report->editing.typedText = u"new";
+    report->editing.changed = true;
+    EXPECT_FALSE(acceptText(*report));
+    EXPECT_EQ(stored(), "1 'new' 2 'b' 3 'c' ");
+    EXPECT_EQ(report->table->text(*report->table->row(0), 2), u"a");
+    report->owner.listener = nullptr;
+    update();
+    EXPECT_EQ(stored(), "1 'a' 2 'b' 3 'c' ");
 }
 
 TEST_F(SavedRows, AnotherKeyKeepsTheRestOfTheRow) {

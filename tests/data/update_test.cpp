@@ -331,6 +331,26 @@ TEST(Update, LetsTheOwnerReplaceSkipAndStopStatements) {
     EXPECT_THROW(rvUpdateRun(gone), InstanceGone);
 }
 
+// Somebody may collect the statements to send them elsewhere.
+TEST(Update, LeavesOutWhateverTheOwnerWants) {
+    const std::unique_ptr<Database> database = employees();
+    Report report(*database);
+    report.retrieve();
+    report.preview = [](RVInstance& control) { control.owner.answer(2); };
+    report.set(1, 1, 6);
+    report.set(2, 1, 5);
+    report.set(3, 1, 9);
+    EXPECT_EQ(rvUpdateRun(*report.instance), 0);
+    EXPECT_EQ(contents(*database), "5 'gone' \n6 'old' \n8 NULL \n");
+    for (const std::string& statement : report.statements) {
+        const auto cursor = database->openCursor();
+        ASSERT_TRUE(cursor->prepare(fromUtf8(statement)));
+        const auto touched = cursor->execute();
+        EXPECT_TRUE(touched && *touched == 1) << statement;
+    }
+    EXPECT_EQ(contents(*database), "5 'old' \n6 'gone' \n9 NULL \n");
+}
+
 TEST(Update, BindsValuesAsTheDatabaseWants) {
     FakeDatabase database;
     database.answer(u"SELECT", {.columns = {{u"id", DbType::Long}, {u"lname", DbType::Text}},
@@ -590,11 +610,18 @@ TEST(Reselect, ReadsARowByItsOldKey) {
     EXPECT_EQ(table.text(*table.row(1), 2), u"y");
     EXPECT_EQ(report.rowStates(), "00 00 00 ");
 
+    // One that is deleted meanwhile has to be deleted still.
+    report.preview = [](RVInstance& control) { rvTableDeleteRow(control, 1, RVBuffer::Primary); };
+    EXPECT_EQ(reselectRow(*report.instance, 1), -1);
+    EXPECT_EQ(report.rowStates(), "00 00 10 ");
+    report.preview = nullptr;
+    report.errors.clear();
+
     // One that is gone stays as it is.
-    report.set(2, 2, u"x");
+    report.set(1, 2, u"x");
     ASSERT_TRUE(cursor->prepare(u"DELETE FROM emp") && cursor->execute());
-    EXPECT_EQ(reselectRow(*report.instance, 2), -1);
+    EXPECT_EQ(reselectRow(*report.instance, 1), -1);
     EXPECT_EQ(report.errors, Texts{"Select Error: Row changed between retrieve and reselect."});
-    EXPECT_EQ(report.rowStates(), "00 01 00 ");
+    EXPECT_EQ(report.rowStates(), "01 00 10 ");
     EXPECT_EQ(reselectRow(*report.instance, 4), -1);
 }

@@ -6,6 +6,7 @@
 #include "data/retrieve/result_columns.h"
 #include "data/row_events.h"
 #include "data/transaction.h"
+#include "data/update/blob_cells.h"
 #include "data/update/update.h"
 #include "data/update/update_context.h"
 #include "platform/text/string_table.h"
@@ -41,7 +42,9 @@ void rvReselectApplyRow(RVUpdateContext& context, const std::vector<int>& column
     for (std::size_t i = 0; i < columns.size(); ++i)
         context.rows.storeRead(context.row(), columns[i], values[i]);
     context.rows.markRead(context.row());
-    for (int column : columns) itemChanged(context.instance, context.at.index, column);
+    for (int column = 1; column <= context.columns.count(); ++column)
+        if (context.columns[column].isRead || context.rows.blob(context.row(), column))
+            itemChanged(context.instance, context.at.index, column);
 }
 
 int reselect(RVInstance& instance, int number) {
@@ -79,6 +82,8 @@ int reselect(RVInstance& instance, int number) {
     if (!fetched) return fail(fetched.error());
     if (*fetched == DbCursor::Fetched::End || !context.findRow())
         return fail({-3, stringOrNotice(text_id::RowChangedBeforeReselect)});
+    if (const Status read = readDocumentsAgain(instance, *database, context.row(), context.at.index); !read)
+        return fail(read.error());
     rvReselectApplyRow(context, columns, cursor->row());
     return 1;
 }

@@ -64,7 +64,7 @@ std::vector<DbArgument> bindArguments(RVUpdateContext& context, const std::vecto
                 if (argument.columnNumber == 0) break;
                 const RVColumnDef& definition = context.table.column(argument.columnNumber);
                 CellVersion version = argument.original ? CellVersion::Original : CellVersion::Current;
-                bound.value = context.rows.value(context.row(), argument.columnNumber, version);
+                bound.value = context.statement.parameter(context.row(), argument.columnNumber, version).value;
                 bound.type = databaseType(definition.type);
                 break;
             }
@@ -89,6 +89,7 @@ CellValue readNumber(std::u16string_view text) {
 
 bool storeOutputs(RVUpdateContext& context, const std::vector<RVMethodArg>& declared,
                   const std::vector<DbArgument>& arguments) {
+    if (context.freeKeys.isOffered(context.row())) return true;  // the next call tells what stays
     for (std::size_t i = 0; i < declared.size(); ++i) {
         int column = declared[i].columnNumber;
         if (!arguments[i].isOutput || column == 0) continue;
