@@ -45,9 +45,11 @@ RV_API int32_t rvDeleteRow(RVHandle control, int32_t row);
  * over first, unless `leavesText` is 1. The rows then hold what the database made of them: keys, defaults, rounded
  * numbers. On a connection of the program's, the program commits. Whatever undoes this work instead, a rollback or a
  * lost connection, all these rows wait again, with what was changed since. With `keepsMarks` 1 they can still be seen
- * as changed until the program calls rvClearOriginalValues. */
+ * as changed until the program calls rvClearOriginalValues. Until then, other tables and databases get them, too, when
+ * the program saves the same rows there; none gets anything twice. */
 RV_API int32_t rvUpdate(RVHandle control, int32_t leavesText, int32_t keepsMarks);
-/* Reads a row from the database again, but for columns without update=yes: 1, or RV_ERR_FAILED. */
+/* Reads a row from the database again, but for columns without update=yes and documents that were changed here: 1, or
+ * RV_ERR_FAILED. */
 RV_API int32_t rvReselectRow(RVHandle control, int32_t row);
 /* Takes all rows out of the control; the database keeps them. 1 */
 RV_API int32_t rvReset(RVHandle control);

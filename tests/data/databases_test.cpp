@@ -389,6 +389,21 @@ TEST_P(Databases, UndoAnUpdateAsAWhole) {
     EXPECT_EQ(contents(u"SELECT lname, pay FROM emp ORDER BY id"), "'O''Neil' 0.33 \n'b' 7 \nNULL 6 \n");
 }
 
+TEST_P(Databases, GetRowsOnceOnAllTheirConnections) {
+    const auto instance = employees();
+    ASSERT_GE(rvTableRetrieve(*instance), 0);
+    ASSERT_EQ(rvTableInsertRow(*instance, 0, RVBuffer::Primary), 4);
+    ASSERT_EQ(rvItemSetTyped(*instance, {4, 1}, 4), 0);
+    ASSERT_EQ(rvItemSetTyped(*instance, {1, 2}, u"x"), 0);
+    for (int time = 0; time < 2; ++time) {
+        ASSERT_EQ(rvUpdateRun(*instance, UpdateFlags::Keep), 0) << errorOf(*instance);
+        ASSERT_TRUE(database->commit());
+        // What is in memory is there for one connection alone.
+        if (kind != "SQLite") instance->table->transaction.bound = database = connect();
+    }
+    EXPECT_EQ(contents(u"SELECT id, lname FROM emp ORDER BY id"), "1 'x' \n2 'b' \n3 NULL \n4 NULL \n");
+}
+
 TEST_P(Databases, GoOnWithRowsAfterARollback) {
     auto instance = employees(u"retrieve.asneeded=yes");
     instance->view = std::make_unique<SmallWindow>();

@@ -17,6 +17,7 @@ struct WrittenRows {
         std::uint32_t id;
         RowMarks marks;
         std::size_t originalsEnd;  // behind those of the row before
+        bool isElsewhere = false;  // another place has got the same changes
     };
     std::vector<Row> rows;
     std::vector<RowChanges::Original> originals;
@@ -34,6 +35,7 @@ struct WrittenRows {
     std::vector<CellName> documents;  // that were changed
     std::vector<CellName> unknown;    // that only the database knew
 
+    std::size_t place = 0;  // to which all this went
     RowSet* set = nullptr;  // whose rows these are; null once they are gone
 
     // No more rows come, but a program may commit only after many updates.

@@ -59,6 +59,7 @@ int reselect(RVInstance& instance, int number) {
 
     const FetchMark mark(instance);  // the columns stay as they are
     RVUpdateContext context(instance, database);
+    if (context.rows.hasPlaces()) context.rows.turnTo(context.place());
     RVRowRecord* row = rows[static_cast<std::size_t>(number) - 1];
     context.at = {.row = row, .id = row->id, .index = number - 1};
     const std::vector<int> columns = columnsToRead(context);

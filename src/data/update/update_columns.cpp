@@ -10,11 +10,39 @@
 
 namespace rowvane {
 
+namespace {
+
+const std::u16string& nameOf(const RVColumnDef& column) {
+    return column.databaseName.empty() ? column.name : column.databaseName;
+}
+
+// Columns of another table that are called like one of this: "a.name" beside "p.name".
+std::vector<int> namesakes(const RVTableBlock& table) {
+    const std::u16string owner = shrSqlHeading(table.source.updateTable);
+    std::vector<std::u16string> own;
+    std::vector<std::pair<std::u16string, int>> others;
+    for (int number = 1; number <= table.columnCount(); ++number) {
+        const SqlColumnName name = shrSqlSplitColumnName(nameOf(table.column(number)));
+        if (name.table.empty()) continue;
+        if (equalCaseBlind(name.table, owner))
+            own.push_back(toLower(name.column));
+        else
+            others.emplace_back(toLower(name.column), number);
+    }
+    std::vector<int> columns;
+    for (const auto& [name, number] : others)
+        if (std::ranges::find(own, name) != own.end()) columns.push_back(number);
+    return columns;
+}
+
+}  // namespace
+
 UpdateColumns::UpdateColumns(const RVTableBlock& table, Database& database, std::u16string_view quotedTable) {
     const TableColumns known = tableColumns(database, quotedTable);
     const auto has = [](const std::vector<std::u16string>& names, const std::u16string& name) {
         return std::ranges::find(names, name) != names.end();
     };
+    const std::vector<int> ofOthers = namesakes(table);
     const std::u16string& tableName = table.source.updateTable;
     // A column that was added to the running report may not come with its rows.
     const std::vector<int>& retrieved = table.transaction.columns;
@@ -22,10 +50,11 @@ UpdateColumns::UpdateColumns(const RVTableBlock& table, Database& database, std:
     for (int number = 1; number <= table.columnCount(); ++number) {
         const RVColumnDef& definition = table.column(number);
         if (definition.compute || definition.destroyed || definition.type == RVColumnType::Blob) continue;
-        const std::u16string& name =
-            definition.databaseName.empty() ? definition.name : definition.databaseName;
+        const std::u16string& name = nameOf(definition);
         const bool isTimestamp = definition.type == RVColumnType::Timestamp;
-        const std::u16string plainName = known.written.empty() ? u"" : toLower(shrSqlHeading(name));
+        const bool isOfOther = std::ranges::find(ofOthers, number) != ofOthers.end();
+        const std::u16string plainName =
+            known.written.empty() || isOfOther ? u"" : toLower(shrSqlHeading(name));
         const bool isWorkedOut = has(known.workedOut, plainName);
         // The select may work out some that the table doesn't have.
         const bool isOfTable = known.written.empty() || isWorkedOut || has(known.written, plainName);

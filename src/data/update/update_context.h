@@ -67,6 +67,9 @@ class RVUpdateContext {
     // back.
     bool findRow();
 
+    // Names the table to which the rows go, with the procedures that write them there.
+    std::u16string place() const;
+
     // The database may keep rows otherwise than they were written.
     bool hasToRead = false;
     // Those with references to keys that other rows have left, which the database may have changed, and the

@@ -199,8 +199,7 @@ std::vector<RowToWrite> rowsToWrite(RVUpdateContext& context) {
         const RVRowRecord& row = *context.rows.deleted[static_cast<std::size_t>(i)];
         if (row.waits() && !row.isNew()) add(deleted, RVBuffer::Delete, i, StatementKind::Delete);
     }
-    const bool leavesEmptyOut =
-        !context.table.source.insertMethod.given && !context.statement.listsNulls();
+    const bool leavesEmptyOut = !context.table.source.insertMethod.given && !context.statement.listsNulls();
     changed.reserve(context.written->rows.capacity());
     for (RVBuffer buffer : changedBuffers) {
         const RVDataBuffer& rows = context.rows.buffer(buffer);
@@ -208,7 +207,7 @@ std::vector<RowToWrite> rowsToWrite(RVUpdateContext& context) {
             RVRowRecord& row = *rows[static_cast<std::size_t>(i)];
             if (!row.waits()) continue;
             if (leavesEmptyOut && row.isNew() && !holdsAnything(context.rows, row)) {
-                context.rows.setMarks(row, {.isNew = true});
+                context.rows.markUntouched(row);
                 continue;
             }
             areKeysChanged = areKeysChanged || (!row.isNew() && getsOtherKey(context, row));

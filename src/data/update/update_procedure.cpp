@@ -64,7 +64,8 @@ std::vector<DbArgument> bindArguments(RVUpdateContext& context, const std::vecto
                 if (argument.columnNumber == 0) break;
                 const RVColumnDef& definition = context.table.column(argument.columnNumber);
                 CellVersion version = argument.original ? CellVersion::Original : CellVersion::Current;
-                bound.value = context.statement.parameter(context.row(), argument.columnNumber, version).value;
+                bound.value =
+                    context.statement.parameter(context.row(), argument.columnNumber, version).value;
                 bound.type = databaseType(definition.type);
                 break;
             }

@@ -117,9 +117,11 @@ bool tellsNewKey(RVUpdateContext& context, std::u16string_view column) {
     const UpdateStatement& statement = context.statement;
     if (statement.leftOut.empty() || !context.database->tableFacts.returnsInserted || !context.mayRead())
         return false;
-    return takes(*context.database, u"EXPLAIN INSERT INTO " + context.updateTable + u" ( " +
-                                        std::u16string(column) + u" ) VALUES ( NULL )" +
-                                        statement.returning());
+    const std::u16string values(context.database->manners.noValues);
+    return takes(*context.database,
+                 u"EXPLAIN INSERT INTO " + context.updateTable + u' ' +
+                     (column.empty() ? values : u"( " + std::u16string(column) + u" ) VALUES ( NULL )") +
+                     statement.returning());
 }
 
 bool buildInsert(RVUpdateContext& context) {

@@ -86,9 +86,9 @@ std::u16string placeOf(Database& database, std::u16string_view table) {
     auto known = facts.known.find(question);
     if (known == facts.known.end() || facts.isLocal) {
         auto place = textsOrRefusal(database, question);
-        known = facts.known
-                    .insert_or_assign(question, place ? std::move(*place) : std::vector<std::u16string>())
-                    .first;
+        known =
+            facts.known.insert_or_assign(question, place ? std::move(*place) : std::vector<std::u16string>())
+                .first;
     }
     return known->second.empty() ? unknown : known->second.front();
 }

@@ -1,0 +1,125 @@
+#include <functional>
+
+#include "tests/data/saved_rows.h"
+
+using namespace rowvane;
+
+namespace {
+
+// Rows that are saved to two databases with the same tables, or to two tables of one.
+class SavedPlaces : public SavedRows {
+ protected:
+    void SetUp() override {
+        SavedRows::SetUp();
+        first = database;
+        SavedRows::SetUp();
+        second = database;
+    }
+    int save(const std::shared_ptr<Database>& to, UpdateFlags flags = UpdateFlags::Keep) {
+        report->table->transaction.bound = to;
+        return rvUpdateRun(*report, flags);
+    }
+    std::string storedIn(const std::shared_ptr<Database>& where,
+                         std::u16string_view select = u"SELECT id, s FROM t ORDER BY id") {
+        database = where;
+        return stored(select);
+    }
+    void insert(const CellValue& id, std::u16string_view text) {
+        const int row = rvTableInsertRow(*report, 0, RVBuffer::Primary);
+        if (!isNull(id)) set(row, 1, id);
+        set(row, 2, text);
+    }
+
+    std::shared_ptr<Database> first, second;
+};
+
+}  // namespace
+
+TEST_F(SavedPlaces, EachDatabaseGetsAllChangesOnce) {
+    for (const char16_t* rules : {u"updatewhere=0", u"updatewhere=1", u"updatewhere=2"}) {
+        report = load(plainColumn, rules);
+        set(1, 2, u"x");
+        remove(2);
+        insert(9, u"new");
+        ASSERT_EQ(save(first), 0);
+        // Between two updates, one more item of a row that is written already, and a row anew.
+        set(2, 1, 30);
+        set(1, 2, u"y");
+        ASSERT_EQ(save(second), 0);
+        constexpr const char* all = "1 'y' 9 'new' 30 'c' ";
+        EXPECT_EQ(storedIn(second), all);
+        EXPECT_EQ(storedIn(first), "1 'x' 3 'c' 9 'new' ");
+        ASSERT_EQ(save(first), 0) << toUtf8(report->table->transaction.errorText);
+        EXPECT_EQ(storedIn(first), all);
+
+        // One of them undoes all: only that one gets it again, also when the marks are cleared already.
+        for (const bool isCleared : {false, true}) {
+            if (isCleared) report->table->data().takeAllAsRetrieved();
+            ASSERT_TRUE(second->rollback());
+            EXPECT_EQ(storedIn(second), "1 'a' 2 'b' 3 'c' ");
+            ASSERT_EQ(save(first), 0);
+            ASSERT_EQ(save(second), 0) << toUtf8(report->table->transaction.errorText);
+            EXPECT_EQ(storedIn(first), all);
+            EXPECT_EQ(storedIn(second), all);
+        }
+        ASSERT_EQ(save(first, UpdateFlags::Reset), 0);
+        EXPECT_EQ(save(second), 0);
+        ASSERT_TRUE(first->rollback() && second->rollback());
+    }
+}
+
+// After a server that fails comes another one.
+TEST_F(SavedPlaces, WhatIsUndoneWaitsForAll) {
+    report->table->data().turnTo(u"elsewhere");
+    set(1, 2, u"x");
+    ASSERT_EQ(save(first, UpdateFlags::Reset), 0);
+    ASSERT_TRUE(first->rollback());
+    ASSERT_EQ(save(second, UpdateFlags::Reset), 0);
+    EXPECT_EQ(storedIn(second), "1 'x' 2 'b' 3 'c' ");
+}
+
+// Each database numbers the new record by itself: what is changed later must not get into another one.
+TEST_F(SavedPlaces, NoRecordGetsTheChangesOfAnother) {
+    database = second;
+    run({u"INSERT INTO t VALUES (8, 'h')"});
+    report = load(identityColumn);
+    insert({}, u"new");
+    ASSERT_EQ(save(first), 0);
+    ASSERT_EQ(save(second), 0);
+    EXPECT_EQ(storedIn(first), "1 'a' 2 'b' 3 'c' 4 'new' ");
+    EXPECT_EQ(storedIn(second), "1 'a' 2 'b' 3 'c' 8 'h' 9 'new' ");
+    ASSERT_TRUE(first->commit() && second->commit());
+    database = first;
+    run({u"INSERT INTO t VALUES (9, 'another')"});
+    set(5, 2, u"newer");
+    EXPECT_EQ(save(first), updateFailed);
+    EXPECT_EQ(save(second), 0);
+    EXPECT_EQ(storedIn(first), "1 'a' 2 'b' 3 'c' 4 'new' 9 'another' ");
+    EXPECT_EQ(storedIn(second), "1 'a' 2 'b' 3 'c' 8 'h' 9 'newer' ");
+}
+
+TEST_F(SavedPlaces, EachTableGetsItsColumns) {
+    run({u"CREATE TABLE a (id INTEGER PRIMARY KEY, name TEXT)", u"INSERT INTO a VALUES (7, '12'), (8, '34')",
+         u"CREATE TABLE p (id INTEGER PRIMARY KEY, name TEXT, a INTEGER)",
+         u"INSERT INTO p VALUES (1, 'Ann', 7), (2, 'Bob', 8)"});
+    for (const char16_t* rules : {u"updatewhere=1)", u"updatewhere=2)"}) {
+        report = retrieved(
+            u"release 10.5; rowvane(units=1) table(column=(type=long key=yes update=yes name=id "
+            u"dbname=\"p.id\") column=(type=char(9) update=yes name=name dbname=\"p.name\") "
+            u"column=(type=long name=aid dbname=\"a.id\") column=(type=char(9) name=phone dbname=\"a.name\") "
+            u"retrieve=\"select p.id, p.name, a.id, a.name from p join a on a.id = p.a order by 1\" "
+            u"update=\"p\" " +
+            std::u16string(rules));
+        set(1, 2, u"Anna");
+        set(1, 4, u"56");
+        ASSERT_EQ(rvUpdateRun(*report, UpdateFlags::Keep), 0) << toUtf8(report->table->transaction.errorText);
+        RVTableBlock& table = *report->table;
+        table.source.updateTable = u"a";
+        for (int column = 1; column <= 4; ++column) table.column(column).update = column > 2;
+        table.column(1).key = false;
+        table.column(3).key = true;
+        ASSERT_EQ(rvUpdateRun(*report, UpdateFlags::Keep), 0) << toUtf8(table.transaction.errorText);
+        EXPECT_EQ(stored(u"SELECT p.name, a.name FROM p JOIN a ON a.id = p.a"), "'Anna' '56' 'Bob' '34' ");
+        ASSERT_TRUE(database->rollback());
+    }
+}
