@@ -37,7 +37,7 @@ class NumberAxis : public testing::TestWithParam<NumberCase> {};
 TEST_P(NumberAxis, HasRoundTicks) {
     BGRAxis axis(BGRAxisKind::Value);
     axis.scaleType = GetParam().scale;
-    scaleAxis(axis, BGRValue(GetParam().least), BGRValue(GetParam().most));
+    scaleAxis(axis, {BGRValue(GetParam().least), BGRValue(GetParam().most)});
     EXPECT_EQ(ticks(axis), GetParam().expected);
 }
 
@@ -57,7 +57,7 @@ TEST(Axis, HoldsItsDataWhateverItIsRoundedTo) {
     for (double roundTo : {1e-300, 0.25, 1e300, std::numeric_limits<double>::infinity()}) {
         BGRAxis axis(BGRAxisKind::Value);
         axis.roundTo = roundTo;
-        scaleAxis(axis, BGRValue(3), BGRValue(7));
+        scaleAxis(axis, {BGRValue(3), BGRValue(7)});
         EXPECT_GE(axis.maximum, 7) << roundTo;
     }
 }
@@ -77,6 +77,7 @@ TEST(Axis, FindsTheBoundsThatADefinitionLeavesOut) {
         {20, {}, 30, 40, "20 100"},
         {{}, {}, 3, 3000, "0 100"},     // percentages, one of them wrong
         {{}, {}, 250, 420, "0 500"},    // there would be nothing to see
+        {{}, {}, -50, 3000, "-500 3000"},
         {80, 20, 3, 7, "0 100"},        // they cross
         {1000, {}, 250, 420, "0 500"},  // the same, with the data
         {10, {}, 0.02, 3000, "10 10000", BGRScaleType::Log10},
@@ -87,7 +88,7 @@ TEST(Axis, FindsTheBoundsThatADefinitionLeavesOut) {
         axis.autoscale = false;
         axis.scaleType = each.scale;
         axis.given = {each.from, each.to};
-        scaleAxis(axis, BGRValue(each.least), BGRValue(each.most));
+        scaleAxis(axis, {BGRValue(each.least), BGRValue(each.most)});
         std::ostringstream found;
         found << axis.minimum << ' ' << axis.maximum;
         EXPECT_EQ(found.str(), each.expected) << each.least << " to " << each.most;
@@ -99,19 +100,19 @@ TEST(Axis, TicksDontDriftAtAnySize) {
     axis.autoscale = false;
     axis.maximum = 1e-7;
     axis.majorDivisions = 10;
-    scaleAxis(axis, {}, {});
+    scaleAxis(axis, {});
     const std::vector<AxisTick> small = ticksOf(axis);
     ASSERT_EQ(small.size(), 11u);
     EXPECT_EQ(*small[3].value.number(), 3e-8);
     axis.maximum = 1;
-    scaleAxis(axis, {}, {});
+    scaleAxis(axis, {});
     EXPECT_EQ(*ticksOf(axis)[3].value.number(), 0.3);
 }
 
 std::string momentTicks(BGRDataType type, const DateTime& from, const DateTime& to) {
     BGRAxis axis(BGRAxisKind::Value);
     axis.dataType = type;
-    scaleAxis(axis, BGRValue(from), BGRValue(to));
+    scaleAxis(axis, {BGRValue(from), BGRValue(to)});
     return ticks(axis);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <initializer_list>
 #include <vector>
 
 #include "graph/model/graph.h"
@@ -15,8 +16,20 @@ constexpr double withinReach(double value) {
 // Finds for each axis what it runs from and to and how far apart its ticks are, for the data of the graph.
 void scaleAxes(BGRGraph&);
 
-// The same for data between two values; without data an axis stays as it is.
-void scaleAxis(BGRAxis&, const BGRValue& least, const BGRValue& most);
+// What the values on an axis span.
+struct DataRange {
+    BGRValue least, most;
+    bool meetsPercentages = false;  // one of them lies from 0 to 100
+
+    DataRange() = default;
+    DataRange(std::initializer_list<BGRValue> values) {
+        for (const BGRValue& value : values) take(value);
+    }
+    void take(const BGRValue&);
+};
+
+// The same for one axis; without data it stays as it is.
+void scaleAxis(BGRAxis&, const DataRange&);
 
 // A value at which a measuring axis has a tick, and how many steps it lies from where counting starts: at 0,
 // if the axis has one.
