@@ -14,7 +14,7 @@ namespace rowvane {
 struct TextLook {
     std::u16string face = u"Times New Roman";
     int halfPoints = 24;
-    bool isBold = false, isItalic = false, isUnderlined = false, isStruckOut = false, isHidden = false;
+    bool isBold = false, isItalic = false, isUnderlined = false, isStruckOut = false;
     int raised = 0;  // 1: smaller and above the line, -1: below it
     std::uint32_t color = 0;
     std::optional<std::uint32_t> background = {};

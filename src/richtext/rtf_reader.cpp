@@ -57,7 +57,8 @@ class RtfReader {
         TextLook look;
         ParagraphLook paragraph;
         TabStop::Kind nextTab = TabStop::Kind::Left;
-        bool isInTable = false, isDeleted = false;
+        bool isInTable = false;
+        bool isHidden = false, isDeleted = false;  // what people don't see is left out
         int font = 0, codePage = 0;
         int unitsBehindUnicode = 1;
         PartKind part = Body;
@@ -97,7 +98,7 @@ class RtfReader {
     State& state() { return groups_.back(); }
     Part& part() { return parts_[state().part]; }
     bool isInField() const { return fields_.size() > groups_.back().fieldsAround; }
-    bool isSeen() const { return !groups_.back().look.isHidden && !groups_.back().isDeleted; }
+    bool isSeen() const { return !groups_.back().isHidden && !groups_.back().isDeleted; }
 
     void controlWord();
     void controlSign(char16_t sign);
@@ -243,6 +244,7 @@ const RtfReader::Words& RtfReader::words() {
          {0,
           [](R& r, int) {
               r.state().look = {};
+              r.state().isHidden = false;
               setFont(r, r.defaultFont_);
           }}},
         {"f", {0, [](R& r, int n) { setFont(r, n); }}},
@@ -255,7 +257,7 @@ const RtfReader::Words& RtfReader::words() {
         {"ulw", {on, [](R& r, int n) { r.state().look.isUnderlined = n != 0; }}},
         {"ulnone", {0, [](R& r, int) { r.state().look.isUnderlined = false; }}},
         {"strike", {on, [](R& r, int n) { r.state().look.isStruckOut = n != 0; }}},
-        {"v", {on, [](R& r, int n) { r.state().look.isHidden = n != 0; }}},
+        {"v", {on, [](R& r, int n) { r.state().isHidden = n != 0; }}},
         // Tracked changes: what was taken away, or moved to another place.
         {"deleted", {on, [](R& r, int n) { r.state().isDeleted = n != 0; }}},
         {"mvf", {on, [](R& r, int n) { r.state().isDeleted = n != 0; }}},

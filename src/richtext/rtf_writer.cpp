@@ -100,7 +100,6 @@ class RtfWriter {
         if (look.isItalic) word("\\i");
         if (look.isUnderlined) word("\\ul");
         if (look.isStruckOut) word("\\strike");
-        if (look.isHidden) word("\\v");
         if (look.raised) word(look.raised > 0 ? "\\super" : "\\sub");
         if (look.color) word("\\cf", static_cast<std::int64_t>(color(look.color)));
         // Readers know one of the two.

@@ -134,4 +134,10 @@ TEST(Rtf, IsWrittenSoThatTheSameIsReadAgain) {
     const RichDocument inner =
         readRtf(u"{\\rtf1{\\field{\\fldinst PAGE}{\\fldrslt {\\v{\\field{\\fldinst PAGE}}}7}}\\par}");
     EXPECT_EQ(readRtf(fromUtf8(writeRtf(inner))), inner);
+
+    // A part ends its last paragraph, also where the mark that would do so is hidden.
+    const RichDocument hidden =
+        readRtf(u"{\\rtf1{\\header a\\v\\par}{\\footer\\trowd\\cellx9\\intbl b\\v\\cell}c\\par}");
+    EXPECT_EQ(dump(hidden.header) + dump(hidden.footer), "a|(9 b)");
+    EXPECT_EQ(readRtf(fromUtf8(writeRtf(hidden))), hidden);
 }
