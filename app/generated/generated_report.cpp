@@ -12,7 +12,7 @@
 
 UnitScale unitScale(int units) {
     constexpr UnitScale scales[] = {
-        {110 / 24.0, 4}, {1, 1}, {1000 / 96.0, 1000 / 96.0}, {2540 / 96.0, 2540 / 96.0}};
+        {32 / 7.0, 4}, {1, 1}, {1000 / 96.0, 1000 / 96.0}, {2540 / 96.0, 2540 / 96.0}};
     return scales[std::clamp(units, 0, 3)];
 }
 

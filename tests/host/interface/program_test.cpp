@@ -168,7 +168,7 @@ TEST_F(Program, KeepsRoomForOtherRows) {
     change("INSERT INTO v VALUES ('WY', 'Libertarian', 12345678, '2026-12-31')");
     EXPECT_EQ(run("kept.rv -d staff.db -t csv -o -"),
               "state,D,Libertarian,R\r\nOH,10,,12\r\nWY,,12345678,\r\n");
-    constexpr int eightDigits = 275;  // units of a 110th of 24 pixels
+    constexpr int eightDigits = 274;  // units of 7/32 pixels
     EXPECT_GE(std::stoi(run("kept.rv -q votes.width")), eightDigits);
     EXPECT_GE(std::stoi(run("list.rv -q votes.width")), eightDigits);
     // A month may also bring none.
@@ -179,7 +179,7 @@ TEST_F(Program, KeepsRoomForOtherRows) {
 }
 
 TEST_F(Program, CutsNoColumnAtTheEdgeOfASheet) {
-    constexpr int count = 40;
+    constexpr int count = 200;
     std::string select = "SELECT 1", places;
     for (int i = 1; i <= count; ++i) {
         const std::string name = "a" + std::to_string(i);
@@ -187,17 +187,18 @@ TEST_F(Program, CutsNoColumnAtTheEdgeOfASheet) {
         places += name + ".x " + name + ".width ";
     }
     std::istringstream answers(run("-d staff.db -c '" + select + "' -o wide.pdf -q '" + places + "'"));
-    constexpr double unit = 24 / 110.0, scale = 0.7, margins = 48;
+    constexpr double unit = 7 / 32.0, scale = 0.7, margins = 70;
     double x = 0, width = 0;
     int columns = 0;
     for (; answers >> x >> width; ++columns)
-        for (double paper : {1056.0, 1123.0}) {  // letter and A4
+        for (double paper : {1056.0, 1122.5}) {  // letter and A4
             const double sheet = paper / scale - margins;
             EXPECT_EQ(static_cast<int>(x * unit / sheet), static_cast<int>((x + width) * unit / sheet))
                 << columns;
         }
     EXPECT_EQ(columns, count);
-    EXPECT_GT(x * unit, 2000) << "on the second sheet";
+    constexpr double space = 12, cuts = 1.2;
+    EXPECT_LT(x * unit, count * (width * unit + space) * cuts) << "no sheet is left nearly empty";
     // Headings break before their table lies across.
     std::string headings = "SELECT 1";
     for (int i = 0; i < 7; ++i)
