@@ -396,7 +396,8 @@ void CellEditor::open(const RVColumnGob& column, const Rect& place) {
         ink_ = InkEdit::open(instance, column, place);
     else if (ink_)
         std::shared_ptr(ink_)->follow(instance, column, place);
-    sendMessage(window_, EM_LIMITTEXT, static_cast<WParam>(std::max(column.limit, 0)));
+    const int limit = instance.queryMode ? 0 : column.limit;  // a criterion says more than a value
+    sendMessage(window_, EM_LIMITTEXT, static_cast<WParam>(std::max(limit, 0)));
     if (instance.isGridLike()) {  // letters stay where the cell has them
         constexpr WParam bothSides = 3;
         const int space = rvScaleAtLeastOne(spaceInGrid, RVPaintAccentHelper(instance).factorX());
