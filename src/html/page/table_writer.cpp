@@ -175,7 +175,13 @@ void TableWriter::writeCell(const TableGrid::Cell& cell, const BandOnRow& shown,
         if (!content) continue;
         if (!content->background) content->background = behind;
         if (isFirst) {
-            appendClass(lookOf(work_.settings, *content));
+            std::u16string look = lookOf(work_.settings, *content);
+            // A text widens its cell, a field doesn't.
+            if (work_.settings.hasFields && object->kind() == RVGobKind::Column) {
+                appendNumber(look += u";min-width:", object->width(instance_));
+                look += u"px";
+            }
+            appendClass(look);
             writeCellAttributes(content->alignment);
         } else {
             out.empty(u"br");
