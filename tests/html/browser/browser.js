@@ -11,7 +11,7 @@ class Browser {
     static async start(browser = new Browser()) {
         browser.folder = mkdtempSync(join(tmpdir(), "rowvane-browser-"));
         const options = ["--headless", "--remote-debugging-pipe", "--disable-gpu", "--disable-dev-shm-usage",
-                         "--no-first-run", "--window-size=1000,1000", "--disable-background-networking", `--user-data-dir=${browser.folder}`];
+                         "--no-first-run", "--window-size=1000,1000", "--disable-background-networking", "--disable-features=BackForwardCache", `--user-data-dir=${browser.folder}`];
         if (process.getuid() === 0) options.push("--no-sandbox");
         browser.process = spawn("chromium", [...options, "about:blank"], {stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"]});
         browser.waiting = new Map();
@@ -95,6 +95,29 @@ class Browser {
         const place = await this.place(selector, text);
         for (const type of ["mousePressed", "mouseReleased"])
             await this.send("Input.dispatchMouseEvent", {type, ...place, button: "left", clickCount: 1});
+    }
+    // With a finger, so many milliseconds after the page was shown.
+    async tap(selector, text, after) {
+        const place = await this.place(selector, text);
+        const shown = await this.evaluate("performance.timeOrigin + [...RV_controls.values()][0].shownAt");
+        await this.send("Emulation.setTouchEmulationEnabled", {enabled: true});
+        for (const [type, touchPoints] of [["touchStart", [place]], ["touchEnd", []]])
+            await this.send("Input.dispatchTouchEvent", {type, touchPoints, timestamp: (shown + after) / 1000});
+        await this.send("Emulation.setTouchEmulationEnabled", {enabled: false});
+    }
+    // As keyboards do that make words of what is typed.
+    async compose(text) {
+        for (let end = 1; end <= text.length; ++end)
+            await this.send("Input.imeSetComposition", {text: text.slice(0, end), selectionStart: end, selectionEnd: end});
+        await this.send("Input.insertText", {text});
+    }
+    // Has the browser fill in an address around a field: pairs of what a part is and its text.
+    async fillIn(selector, address) {
+        const {root} = await this.send("DOM.getDocument");
+        const {nodeId} = await this.send("DOM.querySelector", {nodeId: root.nodeId, selector});
+        const {node} = await this.send("DOM.describeNode", {nodeId});
+        const fields = Object.entries(address).map(([name, value]) => ({name, value}));
+        await this.send("Autofill.trigger", {fieldId: node.backendNodeId, address: {fields}});
     }
     async type(text) {
         for (const sign of text) await this.send("Input.dispatchKeyEvent", {type: "char", text: sign, key: sign});

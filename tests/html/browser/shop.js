@@ -68,6 +68,7 @@ const serve = async (context, definition, {statements = "", isKept = true, kind 
         if (action === undefined) return;
         if (!isKept) await make("shop", definition, statements);
         served.answers.push(await call("post", "shop", action, changes));
+        served.message = await call("message", "shop");  // before the page is made
         await new Promise(resolve => setTimeout(resolve, served.delay));
     };
     let last = Promise.resolve();

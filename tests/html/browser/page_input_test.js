@@ -1,0 +1,125 @@
+"use strict";
+// Whatever people fill a page in with, a finger or the browser's own memory, it does what mouse and keyboard do.
+const assert = require("node:assert");
+const {test} = require("node:test");
+const {browser, buttons, place, serve, sql, type, valueOf} = require("./shop.js");
+
+const parts = ["name", "email", "phone", "street", "city", "zip"];
+const at = (x, line) => `x="${x}" y="${line * 20}" width="120" height="20" border="0"`;
+const cell = (name, line) => `text(band=detail text="${name}" ${at(0, line)})
+    column(band=detail id=${line + 2} name=${name} tabsequence=${line + 1}0 ${at(130, line)}`;
+const person = `release 10.5; rowvane(units=1 htmlrv=yes) detail(height=200) footer(height=24)
+    table(column=(type=long update=yes name=id dbname="id" key=yes)
+        ${parts.map(part => `column=(type=char(40) update=yes name=${part} dbname="${part}")`).join(" ")}
+        column=(type=char(5) update=yes name=code dbname="code") column=(type=char(1) update=yes name=news dbname="news")
+        column=(type=long update=yes name=age dbname="age")
+        retrieve="SELECT * FROM person" update="person" updatewhere=1 sort="id A")
+    htmlgen(objectname="shop" pagesize="1" htmlversion="4.0" selflink="next")
+    ${parts.map((part, line) => cell(part, line) + ")").join(" ")}
+    ${cell("code", 6)} edit.case=upper) ${cell("age", 8)})
+    ${cell("news", 7)} checkbox.on="Y" checkbox.off="N" checkbox.text="news")
+    button(band=footer name=gone text="gone" action="10" ${place(5, 90)}) ${buttons}`;
+
+const words = `release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) footer(height=24)
+    table(column=(type=long name=id dbname="id" key=yes) column=(type=char(20) update=yes name=word dbname="word")
+        column=(type=date update=yes name=day dbname="day") retrieve="SELECT id, word, day FROM word" update="word" sort="id A")
+    htmlgen(objectname="shop" htmlversion="4.0" selflink="next")
+    column(band=detail id=2 name=word ${place(0, 90)} tabsequence=10 edit.limit=4 edit.required=yes)
+    column(band=detail id=3 name=day ${place(1, 90)} tabsequence=20) ${buttons}`;
+
+const grid = `release 10.5; rowvane(processing=1 units=1 htmlrv=yes) header(height=20) detail(height=18)
+    table(column=(type=long update=yes name=n dbname="n") retrieve="SELECT 1234567 AS n" update="none")
+    htmlgen(objectname="shop" htmlversion="4.0" selflink="next")
+    column(band=detail id=1 name=n x="0" y="1" height="16" width="42" border="0" tabsequence=10
+        font.face="Liberation Sans" font.height="-8")`;
+
+const press = button => browser.turning(() => browser.click("button", button));
+const people = () => sql("SELECT * FROM person");
+
+for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop_"]]) {
+    const start = async context => {
+        sql(`CREATE TABLE person (id INTEGER PRIMARY KEY, ${parts.join(" TEXT, ")} TEXT, code TEXT, news TEXT, age INTEGER);
+            INSERT INTO person (id, news) VALUES (1, 'N'), (2, 'N'), (3, 'N')`);
+        return serve(context, person, {kind});
+    };
+    const field = name => `[name=${prefix}${name}_0]`;
+
+    test(`A finger that taps twice deletes one record, as ${kind}`, async context => {
+        await start(context);
+        await browser.turning(() => browser.tap("button", "gone", 600));
+        await browser.tap("button", "gone", 200);
+        await browser.turning(() => browser.tap("button", "save", 400));
+        assert.strictEqual(sql("SELECT group_concat(id) FROM person"), "2,3");
+    });
+
+    test(`What the browser fills in is saved, as ${kind}`, async context => {
+        await start(context);
+        const address = {NAME_FULL: "Ann Lee", ADDRESS_HOME_STREET_ADDRESS: "1 Mill Lane", ADDRESS_HOME_CITY: "Ely"};
+        // A text that is refused keeps the others waiting.
+        await type(prefix + "age_0", "abc");
+        await browser.fillIn(field("street"), address);
+        await browser.replace(field("age"), "40");
+        await press("save");
+        assert.strictEqual(people().split("\n")[0], "1|Ann Lee|||1 Mill Lane|Ely|||N|40");
+        assert.strictEqual(await valueOf(prefix + "city_0"), "Ely");
+    });
+
+    test(`A box changes with the first click, also without the focus, as ${kind}`, async context => {
+        await start(context);
+        await browser.evaluate(`document.addEventListener("mousedown", event => event.target.type === "checkbox" && event.preventDefault())`);
+        await browser.click(field("city"));
+        await browser.type("Ely");
+        await browser.click(field("news"));
+        await press("save");
+        assert.strictEqual(people().split("\n")[0], "1|||||Ely|||Y|");
+    });
+
+    test(`Words that a keyboard composes come once, as ${kind}`, async context => {
+        await start(context);
+        await browser.click(field("code"));
+        await browser.compose("abc");
+        assert.strictEqual(await valueOf(prefix + "code_0"), "ABC");
+        await press("save");
+        assert.strictEqual(sql("SELECT code FROM person WHERE id = 1"), "ABC");
+    });
+
+    test(`Who comes back to a page finds what was typed, as ${kind}`, async context => {
+        const {address} = await start(context);
+        await browser.replace(field("city"), "Ely");
+        await browser.turning(() => browser.evaluate(`setTimeout(() => location = "${address.replace("next", "other")}")`));
+        await browser.goBack();
+        await browser.until(`window.shop?.rows[0]?.[6] === "Ely"`);
+        assert.strictEqual(await valueOf(prefix + "city_0"), "Ely");
+        await press("save");
+        assert.strictEqual(sql("SELECT city FROM person WHERE id = 1"), "Ely");
+    });
+
+    test(`A field in a grid shows all digits for which its column has room, as ${kind}`, async context => {
+        await serve(context, grid, {kind});
+        const hidden = `(field => field.scrollWidth - field.clientWidth)(document.querySelector("${field("n")}"))`;
+        assert.ok(await browser.evaluate(hidden) <= 1);  // the space behind the last one
+    });
+
+    test(`A search finds whatever the server can read, as ${kind}`, async context => {
+        sql("CREATE TABLE word (id INTEGER PRIMARY KEY, word TEXT, day DATE);" +
+            "INSERT INTO word VALUES (1, 'Touch', '2023-01-31'), (2, 'Ärger', '2023-03-01'), (3, '李', NULL), (4, 'OR', NULL)");
+        const served = await serve(context, words, {kind, statements: "rowvane.htmlgen.querymoderendering=yes"});
+        const search = async (name, text) => {
+            if (await browser.evaluate("!shop.bIsQueryMode")) await press("look");
+            await type(`${prefix}${name}_0`, text);
+            await press("look");
+            const answer = served.answers.at(-1);
+            if (answer < 0) return [answer, served.message, await valueOf(`${prefix}${name}_0`)];
+            await press("load");
+            return browser.evaluate("shop.rows.map(row => row[2]).join()");
+        };
+        for (const [text, found] of [["like %ch%", "Touch"], ["Ärger", "Ärger"], ["李", "李"], ["OR", "OR"], ["", "Touch,Ärger,李,OR"]])
+            assert.strictEqual(await search("word", text), found, text);
+        const refusal = text => [-5, "Specified criterion is invalid.", text];
+        for (const text of ["> 31.02.2023", "2023"]) assert.deepStrictEqual(await search("day", text), refusal(text));
+        // Also when nobody has changed it.
+        await press("look");
+        assert.strictEqual(served.answers.at(-1), -5);
+        assert.strictEqual(await search("day", "> 2/1/2023"), "Ärger");
+    });
+}
