@@ -90,6 +90,12 @@ TEST(Rtf, IsReadAsPeopleSeeIt) {
         {u"{\\rtf1 a{\\field{\\*\\fldinst SHAPE}{\\fldrslt{\\shp{\\*\\shpinst{\\shptxt F\\par}}}b}}}",
          "F|ab|"},
         {u"{\\rtf1{\\shp{\\*\\shpinst{\\sp x}}{\\shprslt{\\pict 00}}}}", "picture of 1|"},
+        // Older word processors write frames otherwise, and newer ones do so once more behind theirs.
+        {u"{\\rtf1 a{\\*\\do\\dptxbx{\\dptxbxtext F\\par}}b}", "F|ab|"},
+        {u"{\\rtf1{\\shpgrp{\\*\\shpinst{\\shp{\\*\\shpinst{\\shptxt "
+         u"F\\par}}}{\\shp{\\*\\shpinst}}}{\\shprslt"
+         u"{\\*\\do{\\dptxbxtext F\\par}}}}a}",
+         "F|a|"},
         {u"{\\rtf1 open {\\b end", "open b[end]|"},
         {u"{\\rtf1 x\\", "x|"},
     };
