@@ -202,8 +202,8 @@ class Import {
         for (const std::size_t name : unread_)
             names += (names.empty() ? u"\"" : u", \"") + source_.names()[name] + u'"';
         if (!names.empty())
-            showMessage(instance_, u"The file has no values for " + names +
-                                       u": they stand in another one and are missing.");
+            showMessage(instance_, u"The values of " + names +
+                                       u" can't be read and are missing. Long texts stand in another file.");
     }
 
  private:

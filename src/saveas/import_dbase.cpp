@@ -79,7 +79,7 @@ class DbaseRows final : public RVImportData {
             };
             if (!trimSpace(std::u16string_view(digits).substr(0, 4)).empty())
                 text = regionalDate(part(0, 4), part(4, 2), part(6, 2));
-        } else if (field.type == 'C' || field.type == 'L' || field.type == 'N') {
+        } else if (std::string_view("CLNF").find(field.type) != std::string_view::npos) {
             text = decode(bytes);
         } else {
             // Where the text stands in the file beside this one; nothing or zeros when there is none.

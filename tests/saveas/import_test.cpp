@@ -281,6 +281,17 @@ TEST(Import, TellsWhichTextsADbaseFileKeepsElsewhere) {
     }
 }
 
+TEST(Import, ReadsBothKindsOfNumbersFromDbase) {
+    for (const char type : {'N', 'F'}) {
+        const std::filesystem::path file = dbaseFile({{type}}, 0, {"   12.50"});
+        auto instance = compileDefinition(
+            u"release 10.5; rowvane(units=1) table(column=(type=number name=a dbname=\"a\"))");
+        EXPECT_EQ(importRows(*instance, D{.source = file.u16string()}), 1);
+        EXPECT_EQ(rows(*instance), "data( 12.5,) ") << type;
+        std::filesystem::remove(file);
+    }
+}
+
 TEST(Import, WritesDatesFromDbaseAsTheUserDoes) {
     const std::filesystem::path file = dbaseFile({{'D'}}, 0, {"20030704", "2003    ", "        "});
     for (const char16_t* order : {u"m/d/yy", u"dd.mm.yyyy", u"yyyy-mm-dd"}) {
