@@ -369,6 +369,26 @@ RVGraphHandle graphOf(RVHandle control, bool make) {
 
 }  // namespace
 
+TEST(ReportGraph, FindsItsBoundsAlsoWhenLinesOfTheAxisWereChanged) {
+    const RVHandle control = rvCompile(
+        u"release 9; rowvane(units=1) detail(height=20) summary(height=320) table(column=(type=number "
+        u"name=amt "
+        u"dbname=\"amt\")) data(250, 420) graph(band=summary x=\"0\" y=\"0\" height=\"300\" width=\"500\" "
+        u"graphtype=\"12\" category=\"amt\" values=\"amt\" values.autoscale=\"0\" "
+        u"values.minimumvalue=\"200\" "
+        u"name=gr_1)",
+        nullptr, nullptr, nullptr);
+    const RVGraphHandle graph = graphOf(control, true);
+    BGRAxisValues values{};
+    ASSERT_EQ(BGR_GetAxisValues(graph, BGR_VALUE_AXIS, &values), 0);
+    values.majorGridLine = BGR_DOT;
+    ASSERT_EQ(BGR_SetAxisValues(graph, BGR_VALUE_AXIS, &values), 0);
+    Pixels pixels;
+    EXPECT_EQ(BGR_ShowGraph(graph, &pixels.device, 0, 0, 500, 300), 0);
+    EXPECT_EQ(BGR_GetAxisMaxVal(graph, BGR_VALUE_AXIS), 500);
+    rvFree(control);
+}
+
 TEST(ReportGraph, IsKnownOnceItWasMade) {
     const RVHandle control = rvCompile(report, nullptr, nullptr, nullptr);
     EXPECT_EQ(graphOf(control, false), nullptr);

@@ -125,7 +125,9 @@ void setAxisValues(BGRGraph& graph, BGRAxis& axis, const BGRAxisValues& record) 
         axis.*to = static_cast<U>(record.*from);
     });
     if (!axis.autoscale) {
-        axis.setRange(record.minimum, record.maximum);
+        // Who changes something else in the record leaves open what the data decide about.
+        if (record.minimum != axis.minimum || record.maximum != axis.maximum)
+            axis.setRange(record.minimum, record.maximum);
         if (isMoment(axis.dataType))
             axis.setMomentRange(std::bit_cast<DateTime>(record.minimumDateTime),
                                 std::bit_cast<DateTime>(record.maximumDateTime));
