@@ -563,10 +563,13 @@ void PageBands::writeGroupBox(const RVGroupBoxGob& box, const Rect& place) {
                                 styles_.place({place.left, place.top + half, place.right, place.bottom}))};
     const PageUnits units = styles_.units();
     Declarations at, look = styles_.look(content);
-    at.add(u"position", u"absolute").add(u"left", units.text(place.left + units.ofPixels(9)));
+    const int margin = units.ofPixels(9);
+    at.add(u"position", u"absolute");
+    at.add(u"left", units.text(box.rightToLeft ? place.right - margin : place.left + margin));
+    if (box.rightToLeft) at.add(u"transform", u"translateX(-100%)");
     at.add(u"top", units.text(place.top));
     // A long one is cut at the frame.
-    at.add(u"max-width", units.text(std::max(place.width() - units.ofPixels(18), 0)));
+    at.add(u"max-width", units.text(std::max(place.width() - 2 * margin, 0)));
     at.add(u"overflow", u"hidden").add(u"white-space", u"pre");
     if (const auto behind = static_cast<RVColor>(rvExprEvalIntAttr(instance_, box.band->color));
         box.band->color && !isTransparent(behind))

@@ -524,9 +524,13 @@ TEST_F(XhtmlPage, LooksLikeOtherPages) {
     EXPECT_THAT(styles(name), HasSubstr("overflow:hidden"));
     EXPECT_THAT(styles(number + u") " + text + u") "), Not(HasSubstr("overflow:hidden")));
     // What is read from right to left on paper is so here.
-    auto turned = compile(people(nameColumn + u"righttoleft=1) "));
-    for (const std::string& page : {shown(*turned), toUtf8(rvHtmlPage(*turned))})
-        EXPECT_THAT(page, AllOf(HasSubstr("direction:rtl"), HasSubstr("text-align:right")));
+    const std::u16string box =
+        u"groupbox(band=detail text=\"Names\" x=\"0\" y=\"0\" width=\"90\" height=\"18\" ";
+    for (const std::u16string& object : {nameColumn, name + box}) {
+        auto turned = compile(people(object + u"righttoleft=1) htmlgen(htmlversion=\"4.0\") "));
+        for (const std::string& page : {shown(*turned), toUtf8(rvHtmlPage(*turned))})
+            EXPECT_THAT(page, AllOf(HasSubstr("direction:rtl"), HasSubstr("text-align:right")));
+    }
     // One such name would end the style sheet.
     EXPECT_THAT(styles(text + u"font.face=\"a]]>b\") "), Not(HasSubstr("]]>b")));
     // The page is as wide as what it has.
