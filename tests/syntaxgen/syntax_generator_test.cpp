@@ -79,7 +79,7 @@ TEST(SyntaxGenerator, WritesDefinitionsThatRetrieveInEveryStyle) {
 // Whoever made the database chose them.
 TEST(SyntaxGenerator, ShowsNamesOfColumnsWithoutRunningThem) {
     auto database = shop();
-    const std::u16string select = u"SELECT 1 AS \"r&d\tstring(6 * 7)\", 2 AS \"~\"\"<b>'~t\"";
+    const std::u16string select = u"SELECT 1 AS \"r&d\tstring(6 * 7)\", 2 AS \"~\"\"<b>'\n~t\"";
     for (std::u16string_view style : {u"tabular", u"grid", u"form"}) {
         auto text = syntaxFromSql(database, select, {}, u"style(type=" + std::u16string(style) + u')');
         ASSERT_TRUE(text) << toUtf8(text.error().text);
@@ -87,7 +87,7 @@ TEST(SyntaxGenerator, ShowsNamesOfColumnsWithoutRunningThem) {
         ASSERT_NE(report, nullptr) << toUtf8(text->definition);
         const std::string colon = style == u"form" ? ":" : "";
         EXPECT_EQ(toUtf8(describeProperties(*report, u"compute_0001_t.text compute_0002_t.text")),
-                  "R&&d String(6 * 7)" + colon + "\n~\"<b>'~t" + colon);
+                  "R&&d String(6 * 7)" + colon + "\n~\"<b>' ~t" + colon);
     }
     auto letter = syntaxFromSql(database, select, {}, u"style(type=richtext)");
     ASSERT_TRUE(letter) << toUtf8(letter.error().text);

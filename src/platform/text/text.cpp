@@ -349,7 +349,7 @@ std::u16string shrMakeLabel(std::u16string_view name) {
     if (toUpper(name) == name) makeLower(label);
     bool wordStarts = true;
     for (char16_t& unit : label) {
-        if (unit == u'_') unit = u' ';
+        if (unit == u'_' || isSpace(unit)) unit = u' ';
         if (wordStarts) unit = toUpper(unit);
         wordStarts = isSpace(unit);
     }
