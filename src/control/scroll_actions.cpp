@@ -209,6 +209,7 @@ bool goToCell(RVInstance& instance, ScrollAction action, int argument) {
         chooseCurrentCell(instance);
     }
     if (move == Move::Stopped) return true;
+    if (control && currentDataRow(instance) > 0) control->input().use();
     // People also see what was refused.
     if (control)
         showCell(*control, currentDataRow(instance),

@@ -47,8 +47,9 @@ class UserInput {
     // Whether a key goes on with a word whose beginning stands in a cell that is gone. Then it beeps and does
     // nothing: where people are now, nobody has sent them.
     bool isLost(unsigned message, int key);
-    // Whether people have clicked or typed here.
+    // Whether people have clicked or typed here, or a program has led them to a row but the first.
     bool isUsed() const { return isUsed_; }
+    void use() { isUsed_ = true; }
     // The report has moved below the mouse: what lights up is what lies there now.
     void followReport();
     // Over the report: where what the mouse holds would go.

@@ -112,12 +112,19 @@ TEST_F(MovingRows, LeavePeopleWithTheRecordThatTheySee) {
 
 // In a list that nobody has used yet people look for what is new, and who opens a node looks there.
 TEST_F(MovingRows, LeaveTheWindowWherePeopleLook) {
-    for (const bool uses : {false, true}) {
+    const std::pair<std::function<void()>, bool> uses[] = {
+        {[] {}, false},
+        {[&] { click(window, {10, 30}); }, true},
+        // A program that goes to the newest, and one that leads people to a row.
+        {[&] { goToCell(*instance, ScrollAction::ToRow, 0); }, false},
+        {[&] { goToCell(*instance, ScrollAction::ToRow, 1); }, true},
+    };
+    for (const auto& [use, follows] : uses) {
         openNamed(cell(1, 0));
-        if (uses) click(window, {10, 30});
+        use();
         for (int row = 0; row < 9; ++row) insertAtTop();
         instance->view->bringUpToDate();
-        EXPECT_EQ(instance->table->firstVisibleRow == 0, !uses);
+        EXPECT_EQ(instance->table->firstVisibleRow != 0, follows);
         destroyWindow(window);
     }
     openNamed(cell(1, 1), u"processing=8",
