@@ -98,6 +98,29 @@ TEST_F(SavedPlaces, NoRecordGetsTheChangesOfAnother) {
     EXPECT_EQ(storedIn(second), "1 'a' 2 'b' 3 'c' 8 'h' 9 'newer' ");
 }
 
+// A trigger worked it out there, and here that is undone.
+TEST_F(SavedPlaces, WhatOneDatabaseTakesBackAnotherStillHas) {
+    for (const auto& each : {second, first}) {
+        database = each;
+        run({u"ALTER TABLE t ADD w TEXT",
+             u"CREATE TRIGGER u AFTER UPDATE OF s ON t BEGIN "
+             u"UPDATE t SET s = upper(s), w = upper(s) WHERE id = new.id; END"});
+    }
+    report = retrieved(
+        u"release 10.5; rowvane(units=1) table(column=(type=long key=yes update=yes name=id dbname=\"id\") "
+        u"column=(type=char(9) update=yes name=s dbname=\"s\") column=(type=char(9) update=yes name=w "
+        u"dbname=\"w\") retrieve=\"select id, s, w from t\" update=\"t\" updatewhere=1)");
+    set(1, 2, u"x");
+    ASSERT_EQ(save(first), 0);
+    ASSERT_EQ(save(second), 0);
+    ASSERT_TRUE(first->rollback());
+    set(1, 2, u"y");
+    for (const auto& each : {second, first}) {
+        ASSERT_EQ(save(each), 0) << toUtf8(report->table->transaction.errorText);
+        EXPECT_EQ(storedIn(each, u"SELECT s, w FROM t WHERE id = 1"), "'Y' 'Y' ");
+    }
+}
+
 TEST_F(SavedPlaces, EachTableGetsItsColumns) {
     run({u"CREATE TABLE a (id INTEGER PRIMARY KEY, name TEXT)", u"INSERT INTO a VALUES (7, '12'), (8, '34')",
          u"CREATE TABLE p (id INTEGER PRIMARY KEY, name TEXT, a INTEGER)",

@@ -299,8 +299,9 @@ void RowSet::takeBackAnswer(RVRowRecord& row, const Original& before) {
     // What was changed since stays.
     const Original* changed = findOriginal(row, before.column);
     if (changed && !changed->isSaved) return insertOriginal(row, copyOf(before));
-    storeNews(row, before.column,
-              before.isNull ? CellValue() : valueAt(cell(before.column), before.cell.data()));
+    const CellValue value = before.isNull ? CellValue() : valueAt(cell(before.column), before.cell.data());
+    forgetElsewhere(row, before.column, value);
+    storeNews(row, before.column, value);
     ++changes(row).count;
 }
 

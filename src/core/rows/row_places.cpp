@@ -90,11 +90,12 @@ void RowSet::keepOriginalElsewhere(RVRowRecord& row, int column) {
     });
 }
 
-// The database of one place gave the cell a value of its own.
+// The database of one place gave the cell a value of its own, or took it back.
 void RowSet::forgetElsewhere(RVRowRecord& row, int column, const CellValue& answer) {
+    if (!row.changes_ || row.changes_->elsewhere.empty() || sameValue(answer, value(row, column))) return;
     elsewhere(row, [&] {
-        if (row.isInDatabase() && !hasOriginal(row, column) && !sameValue(answer, value(row, column)))
-            forgetWhatDatabaseHas(row, column);
+        const RowChanges::Original* changed = findOriginal(row, column);
+        if (row.isInDatabase() && (!changed || changed->isSaved)) forgetWhatDatabaseHas(row, column);
     });
 }
 
