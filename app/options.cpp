@@ -17,30 +17,25 @@ const std::vector<Format>& formats() {
         {"xmlweb", "a web page that the browser makes of data and a style sheet", Format::xmlWeb},
         {"emf", "an enhanced metafile", RV_SAVE_ENHANCED_METAFILE},
         {"wmf", "a Windows metafile", RV_SAVE_METAFILE},
-        {"txt", "text, separated by tabs", RV_SAVE_TEXT, true},
-        {"csv", "comma-separated values", RV_SAVE_CSV, true},
-        {"xls", "Excel", RV_SAVE_EXCEL8, true},
-        {"xls5", "Excel 5", RV_SAVE_EXCEL5, true},
-        {"xls2", "Excel 2", RV_SAVE_EXCEL, true},
-        {"slk", "SYLK", RV_SAVE_SYLK, true},
-        {"dif", "DIF", RV_SAVE_DIF, true},
-        {"wks", "Lotus 1-2-3", RV_SAVE_WKS, true},
-        {"wk1", "Lotus 1-2-3, release 2", RV_SAVE_WK1, true},
-        {"dbf", "dBase III", RV_SAVE_DBASE3},
-        {"dbf2", "dBase II", RV_SAVE_DBASE2},
-        {"sql", "SQL statements; the table is called like the file", RV_SAVE_SQL},
-        {"xml", "XML", RV_SAVE_XML},
+        {"txt", "text, separated by tabs", RV_SAVE_TEXT, 2, true},
+        {"csv", "comma-separated values", RV_SAVE_CSV, 3, true},
+        {"xls", "Excel", RV_SAVE_EXCEL8, 13, true},
+        {"xls5", "Excel 5", RV_SAVE_EXCEL5, 11, true},
+        {"xls2", "Excel 2", RV_SAVE_EXCEL, 1, true},
+        {"slk", "SYLK", RV_SAVE_SYLK, 4, true},
+        {"dif", "DIF", RV_SAVE_DIF, 7, true},
+        {"wks", "Lotus 1-2-3", RV_SAVE_WKS, 5, true},
+        {"wk1", "Lotus 1-2-3, release 2", RV_SAVE_WK1, 6, true},
+        {"dbf", "dBase III", RV_SAVE_DBASE3, 9},
+        {"dbf2", "dBase II", RV_SAVE_DBASE2, 8},
+        {"sql", "SQL statements; the table is called like the file", RV_SAVE_SQL, 10},
+        {"xml", "XML", RV_SAVE_XML, 12},
         {"fo", "XSL-FO, for formatters", RV_SAVE_XSLFO},
         {"hlx", "the report with its rows, which needs no database any more", RV_SAVE_SNAPSHOT},
         {"rv", "the definition, to go on with", Format::definition},
         {"qfl", "a library, which keeps the definition under its name", Format::library},
     };
     return all;
-}
-
-bool Format::isData() const {
-    return hasHeadings || saveAs == RV_SAVE_DBASE2 || saveAs == RV_SAVE_DBASE3 || saveAs == RV_SAVE_SQL ||
-           saveAs == RV_SAVE_XML;
 }
 
 namespace {

@@ -14,12 +14,13 @@ struct Format {
     const char* name;
     int saveAs;  // an RVSaveAsType, or one of these
     static constexpr int pages = 0, definition = -1, library = -2, xhtml = -3, xmlWeb = -4;
+    int ofPoints = 0;  // the same for BGR_SaveAs; 0 for what isn't made of rows
     bool hasHeadings = false;
 
     // Others show rows.
     bool holdsDefinition() const { return saveAs == definition || saveAs == library; }
     // Whether it holds nothing but rows, so that it doesn't matter how the report looks.
-    bool isData() const;
+    bool isData() const { return ofPoints != 0; }
 };
 const std::vector<Format>& formats();
 

@@ -180,21 +180,6 @@ std::vector<PageFile> laterPages(const std::string& first) {
     }
 }
 
-// As BGR_SaveAs has the formats; 0 for those that aren't made of rows.
-int graphFormat(int saveAs) {
-    constexpr int excel5 = 11, xml = 12, excel8 = 13;
-    switch (saveAs) {
-        case RV_SAVE_EXCEL5:
-            return excel5;
-        case RV_SAVE_XML:
-            return xml;
-        case RV_SAVE_EXCEL8:
-            return excel8;
-        default:
-            return saveAs > 0 && saveAs <= RV_SAVE_SQL ? saveAs : 0;
-    }
-}
-
 // For which rows, and in which fonts, a report that is written for a select has to look well.
 ShownOn placeFor(const Options& options) {
     const auto writes = [&](auto isMeant) {
@@ -551,7 +536,7 @@ void Report::write(const Output& output, const Options& options) {
     const int saveAs = output.format->saveAs;
     // The settings of a definition tell how its PDF is made.
     const bool isPdf = std::string_view(output.format->ending) == "pdf";
-    if (options.graph) return writeGraph(name, saveAs, options);
+    if (options.graph) return writeGraph(name, *output.format, options);
     if (output.format->isData() && saveAs != RV_SAVE_XML && isComposite())
         throw std::runtime_error(name +
                                  ": A report that only holds others has no rows. Write each of these.");
@@ -594,20 +579,19 @@ void Report::tellWhatFormattersLack(const std::string& file) {
 }
 
 // Its picture, or its points as rows.
-void Report::writeGraph(const std::string& name, int saveAs, const Options& options) {
+void Report::writeGraph(const std::string& name, const Format& format, const Options& options) {
     const std::u16string graphName = toUtf16(*options.graph);
-    if (saveAs == Format::pages) {
+    if (format.saveAs == Format::pages) {
         if (rvGraphSaveAsPdf(control_.get(), graphName.c_str(), toUtf16(name).c_str()) != 0)
             fail(name + ": ", "There is no graph '" + *options.graph + "'.");
         return;
     }
     const std::intptr_t graph =
         rvSendMessage(control_.get(), RV_MSG_GRAPH, 1, reinterpret_cast<std::intptr_t>(graphName.c_str()));
-    const int format = graphFormat(saveAs);
     if (graph == 0) throw std::runtime_error("There is no graph '" + *options.graph + "'.");
-    if (format == 0)
+    if (!format.isData())
         throw std::runtime_error(name + ": The points of a graph aren't written in this format.");
-    if (BGR_SaveAs(reinterpret_cast<RVGraphHandle>(graph), toUtf16(name).c_str(), format,
+    if (BGR_SaveAs(reinterpret_cast<RVGraphHandle>(graph), toUtf16(name).c_str(), format.ofPoints,
                    options.headings ? -1 : 0, options.encoding) < 0)
         throw std::runtime_error(name + ": The points can't be written.");
 }

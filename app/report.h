@@ -59,7 +59,7 @@ class Report {
     bool load(const std::string& name);
     std::string columnOrder();
     std::u16string definitionFor(const std::string& select, const std::string& style);
-    void writeGraph(const std::string& name, int saveAs, const Options&);
+    void writeGraph(const std::string& name, const Format&, const Options&);
     void writeWebPage(const std::string& name, int saveAs);
     void writePictures(const std::string& name);
     std::string property(const std::string& name);

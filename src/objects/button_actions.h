@@ -8,7 +8,8 @@ namespace rowvane {
 
 // What buttons do. Definitions have the actions as numbers, from 1 in this order.
 struct ButtonAction {
-    // What a page has to have before the button stands there.
+    // What a page has to have before the button stands there. Where nothing may be changed, a window refuses
+    // those that need fields.
     enum class Needs : std::uint8_t { Nothing, Fields, QueryMode, NetButtons };
 
     std::u16string_view name;  // on pages, and of its picture there
