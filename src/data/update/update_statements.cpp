@@ -1,5 +1,6 @@
 #include "data/update/update_statements.h"
 
+#include <cassert>
 #include <utility>
 
 #include "core/instance.h"
@@ -201,6 +202,20 @@ bool checkTouched(RVUpdateContext& context, std::int64_t touched) {
     return !fault || isDone || fail(context, *fault);
 }
 
+bool buildText(RVUpdateContext& context) {
+    const StatementKind kind = context.at.kind;
+    const bool built = kind == StatementKind::Delete   ? buildDelete(context)
+                       : kind == StatementKind::Insert ? buildInsert(context)
+                                                       : buildUpdate(context);
+    return context.statement.isGenerated = built;
+}
+
+// Whether fits() has compared all on which the text depends.
+[[maybe_unused]] bool isBuiltAlike(RVUpdateContext& context) {
+    const std::u16string before = context.statement.text;
+    return buildText(context) && context.statement.text == before;
+}
+
 enum class Outcome : std::uint8_t { Failed, Nothing, ByProcedure, ByStatement };
 
 Outcome writeRow(RVUpdateContext& context) {
@@ -264,13 +279,11 @@ void markSaved(RVUpdateContext& context) {
 }
 
 bool buildStatement(RVUpdateContext& context) {
-    if (context.statement.fits(context.at) && context.followers.empty()) return true;
-    if (!context.statement.sendWaiting()) return false;
-    const StatementKind kind = context.at.kind;
-    const bool built = kind == StatementKind::Delete   ? buildDelete(context)
-                       : kind == StatementKind::Insert ? buildInsert(context)
-                                                       : buildUpdate(context);
-    return context.statement.isGenerated = built;
+    if (context.statement.fits(context.at) && context.followers.empty()) {
+        assert(isBuiltAlike(context) && "UpdateStatement::fits() misses something");
+        return true;
+    }
+    return context.statement.sendWaiting() && buildText(context);
 }
 
 bool rvUpdateWriteWhere(RVUpdateContext& context) {
