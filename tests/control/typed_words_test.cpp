@@ -229,6 +229,7 @@ TEST_F(TypedWords, TheLastOneCountsWhereRowsAreShared) {
     RVInstance& list = *instance;
     const WindowHandle listWindow = window;
     open(cell(1, 0));
+    moveWindow(listWindow, 0, 400, 200, 100);  // beside the other, so that clicks reach it
     ASSERT_EQ(shareData(list, *instance), 0);
     for (const auto& [first, last] : {std::pair{listWindow, window}, {window, listWindow}}) {
         click(first, {10, 30});

@@ -12,6 +12,8 @@
 #include "data/editing/edited_text.h"
 #include "data/editing/item.h"
 #include "data/editing/item_text.h"
+#include "platform/text/message_format.h"
+#include "platform/text/string_table.h"
 #include "platform/text/text.h"
 #include "platform/window/user_interface.h"
 #include "tests/data/data_fixture.h"
@@ -156,6 +158,14 @@ TEST_F(Typing, ReachesTheItemWhenItPassesTheRule) {
     EXPECT_EQ(shownToUser().back().text, u"not three");
     EXPECT_EQ(shownToUser().back().caption, u"Rowvane Error");
     EXPECT_TRUE(control->editing.changed) << "the text is still to be accepted";
+}
+
+TEST_F(Typing, IsRefusedWithTheUsualSentenceWhereTheMessageComesToNothing) {
+    control->table->column(1).validationMessage =
+        rvExprCompile(*control, u"if(1 = 2, 'x', '')", RootKind::Text, Split::Whole);
+    EXPECT_FALSE(type(u"abc"));
+    ASSERT_FALSE(shownToUser().empty());
+    EXPECT_EQ(shownToUser().back().text, rvMessageFormat(text_id::ItemFailsValidation, {u"abc"}));
 }
 
 TEST_F(Typing, CanLeaveACellWithoutAValue) {

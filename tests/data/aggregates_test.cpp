@@ -162,6 +162,14 @@ std::u16string field(std::u16string_view name, std::u16string_view expression) {
 
 }  // namespace
 
+// Beyond some thousand rows a spread is made of those of blocks.
+TEST(Aggregates, AddUpTheSpreadOfManyRows) {
+    constexpr int half = 20'000;
+    auto instance = numbered(2 * half, u"");
+    ASSERT_TRUE(instance);
+    EXPECT_EQ(evaluateText(*instance, u"varp(if(id > 20000, 10, 0) for all)", 1), u"25");
+}
+
 TEST(Aggregates, ComputeFirstWhatTheyNeed) {
     auto instance = numbered(4, field(u"part", u"id") + field(u"tot", u"sum(part for all)"));
     ASSERT_TRUE(instance);

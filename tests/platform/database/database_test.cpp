@@ -210,6 +210,17 @@ TEST_F(SqliteTest, NothingIsCommittedAfterALostTransaction) {
     EXPECT_TRUE(database_->commit());
 }
 
+// What a savepoint should have taken back would be kept.
+TEST_F(SqliteTest, NothingIsCommittedWhenAPartCannotBeUndone) {
+    EXPECT_EQ(1, run(*database_, u"UPDATE item SET price = 3 WHERE id = 1"));
+    ASSERT_TRUE(database_->openSavepoint());
+    EXPECT_EQ(1, run(*database_, u"UPDATE item SET price = 4 WHERE id = 2"));
+    EXPECT_GE(run(*database_, u"RELEASE SAVEPOINT rowvane_update0"), 0);
+    EXPECT_FALSE(database_->rollbackToSavepoint());
+    EXPECT_FALSE(database_->commit());
+    EXPECT_EQ("1.5\nNULL", query(*database_, u"SELECT price FROM item ORDER BY id"));
+}
+
 TEST_F(SqliteTest, TellsTheIdentityOfTheLastInsert) {
     EXPECT_EQ(1, run(*database_, u"INSERT INTO item (name) VALUES ('Birne')"));
     EXPECT_EQ(3, std::get<std::int32_t>(*database_->identity(u"item", u"id", DbType::Long)));
