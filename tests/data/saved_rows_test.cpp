@@ -31,6 +31,15 @@ TEST_F(SavedRows, ChangesBetweenAnUpdateAndAnExchangeAreKept) {
     }
 }
 
+// The text of the row before serves again where it fits.
+TEST_F(SavedRows, AreFoundByWhatTheyHeldAlsoWhereThatWasNothing) {
+    run({u"UPDATE t SET s = NULL WHERE id = 2"});
+    report = load(plainColumn, u"updatewhere=1");
+    for (int row = 1; row <= 3; ++row) set(row, 2, u"x");
+    update();
+    EXPECT_EQ(stored(), "1 'x' 2 'x' 3 'x' ");
+}
+
 TEST_F(SavedRows, DeletionsThatOthersHaveToHearOfAreSentOnce) {
     set(2, 2, u"x");
     writeChangeBlob(*report);
