@@ -145,6 +145,8 @@ TEST_F(Places, NameTheCurrentCell) {
     EXPECT_EQ(std::u16string(reinterpret_cast<const char16_t*>(rvGetCurrentCol(window, 1))), u"place");
     EXPECT_EQ(rvSendMessage(window, RV_MSG_SET_TAB_ORDER, 2, 0), 20);
     EXPECT_EQ(rvGetCurrentCol(window, 0), 1);
+    EXPECT_EQ(rvSetCurrentRowCol(window, INT32_MIN, 0), RV_ERR_ROW);
+    EXPECT_EQ(rvSetRow(window, INT32_MIN), RV_ERR_ROW);
 
     EXPECT_EQ(rvExprValidate(window, u"id + len(town)"), 0);
     EXPECT_EQ(rvOleActivateItem(window, 1, 2, 0), RV_ERR_COLUMN);
