@@ -95,6 +95,12 @@ class LineReader {
 
     std::u16string_view paragraph() const { return paragraph_; }
 
+    // Goes on where a paragraph begins.
+    void skipTo(std::u16string_view rest) {
+        rest_ = rest;
+        startParagraph();
+    }
+
     // The glyphs of a line from x = 0 on, and where it ends. A justified line gets this width.
     int place(const Line& line, std::optional<int> justifiedWidth, std::vector<Glyph>& glyphs,
               std::vector<ShapedText::Piece>& pieces) const {
@@ -360,6 +366,50 @@ int heightOnPages(int height, int lineHeight, int top, const TextPart::Page& pag
     return first - begin + (pages + 1) * page.height + (further - pages * onPage) * lineHeight - top;
 }
 
+namespace {
+
+// Where the last long text went on behind a page, so that the next page needn't read all of it again.
+class LastPage {
+ public:
+    struct Place {
+        std::size_t start = 0;  // of a paragraph
+        int y = 0;              // below the beginning of the text
+    };
+
+    // For a text that is drawn like this. It begins where it did, or at the paragraph in which the page
+    // before ended.
+    Place find(const TextStyle& style, std::u16string_view text, int width, unsigned flags,
+               const TextPart& part, int top) {
+        const int height = part.page.height, from = height > 0 ? (top - part.page.top) % height : 0;
+        const Way way{
+            style.font->description(),      style.characterExtra, style.tabLength, width, flags, height,
+            from < 0 ? from + height : from};
+        const bool isSame = way_ == way && text_ == text;
+        if (isSame && top + place_.y <= part.shown.top) return place_;
+        place_ = {};
+        if (!isSame) {
+            way_ = way;
+            text_ = text;
+        }
+        return place_;
+    }
+    void keep(const Place& place) { place_ = place; }
+
+ private:
+    struct Way {
+        Font font;
+        int characterExtra, tabLength, width;
+        unsigned flags;
+        int pageHeight, from;
+        bool operator==(const Way&) const = default;
+    };
+    std::optional<Way> way_;
+    std::u16string text_;
+    Place place_;
+};
+
+}  // namespace
+
 int shrDrawText(Canvas& canvas, const TextStyle& style, std::u16string_view text, Rect& rectangle,
                 unsigned flags, const TextPart* part) {
     const int width = rectangle.right - rectangle.left;
@@ -383,8 +433,19 @@ int shrDrawText(Canvas& canvas, const TextStyle& style, std::u16string_view text
     const bool clips = !(flags & DT_NOCLIP);
     bool clipped = false;
     int y = top;
+    constexpr std::size_t longText = 10'000;
+    thread_local LastPage lastPage;
+    const bool isLong = part && plain.text.size() >= longText;
+    LastPage::Place paragraph;
+    if (isLong) {
+        paragraph = lastPage.find(style, plain.text, width, flags, *part, top);
+        if (paragraph.start > 0) lines.skipTo(plain.text.substr(paragraph.start));
+        y += paragraph.y;
+    }
     for (Line line; lines.next(line); y += step) {
         if (part) y = wholeLineFrom(y, step, part->page);
+        if (isLong && line.start == 0 && y + step <= part->shown.bottom)
+            paragraph = {static_cast<std::size_t>(lines.paragraph().data() - plain.text.data()), y - top};
         if (part && y >= part->shown.bottom) break;
         if (part && y + step <= part->shown.top) continue;
         if (clips && (y >= rectangle.bottom || y + step <= rectangle.top)) continue;
@@ -403,6 +464,7 @@ int shrDrawText(Canvas& canvas, const TextStyle& style, std::u16string_view text
         drawLine(canvas, style, lines, line, {x, y + style.font->metrics().ascent},
                  justified ? std::optional(width) : std::nullopt, plain.underlined);
     }
+    if (isLong) lastPage.keep(paragraph);
     if (clipped) canvas.restore();
     return y - top;
 }

@@ -87,6 +87,38 @@ TEST(TextLayout, LeavesOutLinesThatArentShown) {
     EXPECT_EQ(heightOnPages(50, lineHeight(*plainStyle().font, 0), 0, part.page), 60);
 }
 
+// Page by page, forwards and back, the lines stand where they do when all are drawn at once.
+TEST(TextLayout, GoesOnWhereThePageBeforeEnded) {
+    struct Lines final : MeasuringCanvas {
+        void drawGlyphs(Point origin, const GlyphRun& run, Color) override {
+            if (run.glyphs.empty()) return;
+            lines.emplace_back(origin.y + moved, run.text.substr(run.glyphs.front().textStart));
+        }
+        int moved = 0;
+        std::vector<std::pair<int, std::u16string>> lines;
+    } canvas;
+    std::u16string text;
+    for (int i = 0; text.size() < 12'000; ++i)
+        text += fromUtf8(std::to_string(i)) + (i % 5 == 0 ? u" goes over several lines\n" : u"\n");
+    const auto draw = [&](int shownTop, int height) {
+        canvas.moved = shownTop;
+        canvas.lines.clear();
+        Rect place{0, -shownTop, 50, 1'000'000 - shownTop};
+        const TextPart part{.shown = {0, 0, 50, height}, .page = {.top = 7 - shownTop, .height = 35}};
+        shrDrawText(canvas, plainStyle(), text, place, DT_WORDBREAK, &part);
+        return canvas.lines;
+    };
+    const auto all = draw(0, 1'000'000);
+    for (int page : {0, 1, 2, 3, 40, 41, 41, 40, 5, 6}) {
+        const int top = 7 + 35 * page;
+        std::vector<std::pair<int, std::u16string>> expected;
+        std::ranges::copy_if(all, std::back_inserter(expected),
+                             [&](const auto& line) { return line.first > top && line.first <= top + 35; });
+        ASSERT_GE(expected.size(), 3u);
+        EXPECT_EQ(draw(top, 35), expected) << page;
+    }
+}
+
 TEST(TextLayout, TakesTabLengthAndCharacterExtra) {
     TextStyle text = plainStyle();
     text.tabLength = 3;
