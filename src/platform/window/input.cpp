@@ -102,10 +102,6 @@ bool isInputTimeKnown() {
     return windowThread().toldTime.has_value();
 }
 
-WindowHandle windowAt(Point onScreen) {
-    return targetAmong(childrenOf({}), onScreen).window;
-}
-
 Point mousePosition() {
     return windowThread().mouse;
 }

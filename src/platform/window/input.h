@@ -12,9 +12,6 @@ namespace rowvane {
 
 enum class MouseButton : std::uint8_t { Left, Right, Middle };
 
-// Where the mouse points: the deepest window that is visible, enabled and doesn't let it through.
-WindowHandle windowAt(Point onScreen);
-
 Point mousePosition();
 // Without telling any window.
 void setMousePosition(Point onScreen);

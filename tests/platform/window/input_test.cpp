@@ -83,11 +83,12 @@ class InputTest : public testing::Test {
 };
 
 TEST_F(InputTest, TheMouseReachesTheDeepestWindow) {
-    EXPECT_EQ(windowAt({10 + 60, 20 + 60}), child);
-    EXPECT_EQ(windowAt({10 + 50 + 100, 20 + 60}), top);
-    EXPECT_FALSE(windowAt({9, 20}));
-    click(child, {3, 4});
-    EXPECT_EQ(take(), "2 down 3,4 2 up 3,4 ");
+    click(top, {149, 60});
+    EXPECT_EQ(take(), "2 down 99,10 2 up 99,10 ");
+    click(top, {150, 60});
+    EXPECT_EQ(take(), "1 down 150,60 1 up 150,60 ");
+    click(top, {-1, 0});
+    EXPECT_EQ(take(), "");
     enableWindow(child, false);
     click(child, {3, 4});
     EXPECT_EQ(take(), "1 down 53,54 1 up 53,54 ");
