@@ -17,8 +17,9 @@ RV_API int32_t rvGetItemDecimal(RVHandle control, int32_t row, int32_t column, R
                                 int32_t original);
 RV_API int32_t rvGetItemDateTime(RVHandle control, int32_t row, int32_t column, RVDateTime *value, int32_t buffer,
                                  int32_t original);
-/* Fills in any value as text. A text that fills `length` characters stays without a zero: give one more than
- * rvGetItemOrComputeTextLength answers. */
+/* Fills in any value as text. Days come as people see them, perhaps without their century: rvGetItemFormattedString
+ * with u"yyyy-mm-dd" gives a text that comes back whole. A text that fills `length` characters stays without a zero:
+ * give one more than rvGetItemOrComputeTextLength answers. */
 RV_API int32_t rvGetItemString(RVHandle control, int32_t row, int32_t column, char16_t *text, int32_t length,
                                int32_t buffer, int32_t original);
 RV_API int32_t rvGetItemStringLong(RVHandle control, int32_t row, int32_t column, char16_t *text, int32_t length,

@@ -68,6 +68,11 @@ TEST_F(TypedValues, AreReadAsTheFieldShowsThem) {
         {u"date", u"2020-01-02", u"dd mmm yyyy", u"05 Jun 2024", "2024-06-05"},
         {u"date", u"2020-01-02", u"", u"13.1.26", "2020-01-02"},
         {u"date", u"1925-01-02", u"dd.mm.yy", u"03.01.25", "1925-01-03"},
+        {u"date", u"1941-07-01", u"", u"7/2/41", "1941-07-02"},
+        {u"date", u"1941-07-01", u"", u"7/2/42", "2042-07-02"},
+        {u"date", u"1941-07-01", u"", u"7/2/2041", "2041-07-02"},
+        {u"date", u"1941-07-01", u"dd.mm.yy", u"02.07.2041", "2041-07-02"},
+        {u"date", u"1941-07-01", u"dd.mm.yyyy", u"2.7.41", "1941-07-02"},
         {u"datetime", moment, u"dd.mm.yyyy", u"05.06.2024", "2024-06-05 10:11:12:000000"},
         {u"datetime", moment, u"dd.mm.yyyy hh:mm:ss", u"05.06.2024 8:00", "2024-06-05 08:00:00:000000"},
         {u"number", u"0.5", u"0%", u"12%", "0.12"},
@@ -103,7 +108,7 @@ TEST_F(TypedValues, KeepWhatTheirMaskDoesntShow) {
     click(window, {30, 5});
     typeText(u"1.2.25");
     typeKey(VK_TAB);
-    EXPECT_EQ(value(), "2025-02-01 08:11:00:000000");
+    EXPECT_EQ(value(), "1925-02-01 08:11:00:000000");
 
     openColumn(u"type=char(20)", u"\"(555) 123-4567\"", u"editmask.mask=\"(###) ###-####\"");
     EXPECT_EQ(seen(), "(555) 123-4567");

@@ -49,6 +49,16 @@ TEST_F(Items, KeepOnlyTheHalfOfADateThatTheColumnHas) {
     EXPECT_FALSE(kept.hasTime());
 }
 
+TEST_F(Items, KeepTheCenturyThatTheShortFormOfADayLeavesOut) {
+    EXPECT_EQ(rvItemSetTyped(control, {1, 3}, shrDateTimeMake(1937, 9, 19)), 0);
+    for (const auto& [text, year] : {std::pair{u"9/19/37", 1937}, {u"9/20/37", 1937}, {u"9/19/2037", 2037}}) {
+        EXPECT_EQ(setItemFromText(control, {1, 3}, text), 0);
+        DateTime kept;
+        EXPECT_EQ(rvItemGetDateTime(control, {1, 3}, kept), 0);
+        EXPECT_EQ(kept.year + 1900, year);
+    }
+}
+
 TEST(ItemNumbers, TakeTheFormOfTheirColumn) {
     DataFixture control{{.name = u"whole", .type = Type::Long}, {.name = u"unsigned", .type = Type::ULong}};
     control.addRow({1, 1});

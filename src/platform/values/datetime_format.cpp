@@ -391,8 +391,9 @@ std::optional<DateTime> readShown(std::u16string_view compiled, std::u16string_v
 
 std::optional<DateTime> readTypedDateTime(std::u16string_view compiled, std::u16string_view text,
                                           DateTimeKind kind, const DateTime& before) {
-    const std::optional<DateTime> now = readShown(compiled, text, kind);
+    std::optional<DateTime> now = readShown(compiled, text, kind);
     if (!now || now->isNull() || before.isNull()) return now;
+    keepCentury(*now, text, before);
     std::u16string shown;
     shrFormatDateTime(shown, compiled, before);
     const std::optional<DateTime> was = readShown(compiled, shown, kind);
@@ -400,7 +401,7 @@ std::optional<DateTime> readTypedDateTime(std::u16string_view compiled, std::u16
 
     DateTime value = *now;
     if (value.hasDate() && before.hasDate()) {
-        if (value.year == was->year) value.year = before.year;
+        if (value.year == was->year && !writesYear(text, value)) value.year = before.year;
         if (value.month == was->month && value.day == was->day)
             value.month = before.month, value.day = before.day;
     }

@@ -244,6 +244,18 @@ void appendPadded(std::u16string& out, unsigned number, int width) {
     out.append(start, end);
 }
 
+bool writesYear(std::u16string_view text, const DateTime& read) {
+    std::u16string year;
+    appendPadded(year, static_cast<unsigned>(read.year + 1900), 4);
+    return text.find(year) != text.npos;
+}
+
+void keepCentury(DateTime& read, std::u16string_view text, const DateTime& before) {
+    if (!read.hasDate() || !before.hasDate() || (read.year - before.year) % 100 != 0) return;
+    if (!writesYear(text, read) && read.day <= daysInMonth(before.year + 1900, read.month + 1))
+        read.year = before.year;
+}
+
 MonthName monthAtStart(std::u16string_view text) {
     const Regional& regional = settings().regional();
     MonthName found;

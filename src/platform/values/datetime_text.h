@@ -58,4 +58,10 @@ constexpr int fullYear(int twoDigits) {
     return twoDigits < 50 ? 2000 + twoDigits : 1900 + twoDigits;
 }
 
+// Whether a text has all digits of the year that was read from it.
+bool writesYear(std::u16string_view text, const DateTime& read);
+// Whoever corrects a day and types two digits for its year means the century of the value before, where that
+// year ends like it.
+void keepCentury(DateTime& read, std::u16string_view text, const DateTime& before);
+
 }  // namespace rowvane

@@ -228,17 +228,27 @@ bool MaskedEdit::passSign(std::u16string& text, std::size_t& caret, char16_t sig
 void MaskedEdit::endPart(std::u16string& text) const {
     const auto [start, end] = std::pair(typing_.start, typing_.end);
     const bool isBegin = start == 0 || !places_[start - 1];
-    if (kind_ == EditMask::Kind::Text || !typing_.endsParts || start >= end || !isBegin) return;
+    if (kind_ == EditMask::Kind::Text || start >= end || !isBegin) return;
     std::size_t whole = end;
     while (whole < places_.size() && places_[whole]) ++whole;
     std::u16string digits = text.substr(start, end - start);
     constexpr std::size_t longYear = 4;
-    if (start == yearStart_ && yearEnd_ - yearStart_ == longYear && digits.size() < longYear) {
-        // Of one digit or three it is none.
-        if (digits.size() == 2)
-            digits = (fullYear(textToLong(digits)) / 100 == 19 ? u"19" : u"20") + digits;
-        else
-            digits.resize(longYear, u' ');
+    const bool isLongYear = start == yearStart_ && yearEnd_ - yearStart_ == longYear;
+    const bool isShortened = isLongYear && digits.size() == 2;
+    // Without a sign, the two digits behind are still those of the year before: 4141 or 4241 is none.
+    const bool isCentury = digits == u"19" || digits == u"20" || digits == u"21";
+    const bool isNoYear = isShortened && typing_.followsPart &&
+                          (!isCentury || text.compare(end, digits.size(), digits) == 0);
+    if (!typing_.endsParts && !isNoYear) return;
+    if (isShortened) {
+        const int typed = textToLong(digits);
+        const auto* before = std::get_if<DateTime>(&shown_);
+        const bool endsAlike = before && before->hasDate() && before->year % 100 == typed;
+        const int year = endsAlike ? before->year + 1900 : fullYear(typed);
+        digits.clear();
+        appendPadded(digits, static_cast<unsigned>(year), longYear);
+    } else if (isLongYear && digits.size() < longYear) {
+        digits.resize(longYear, u' ');  // of one digit or three it is none
     }
     text.replace(start, whole - start, std::u16string(whole - start - digits.size(), u'0') + digits);
 }
@@ -307,7 +317,10 @@ void MaskedEdit::replaceSelection(std::u16string_view replacement, bool canUndo)
         while (place < places_.size() && !places_[place]) ++place;
         refused = place == places_.size() || !put(edited, place, unit);
         if (!refused) {
-            if (place != typing_.end) typing_.start = place;
+            if (place != typing_.end) {
+                typing_.followsPart = typing_.start < typing_.end;
+                typing_.start = place;
+            }
             typing_.end = caret = place + 1;
         } else if (passSign(edited, caret, unit)) {
             refused = false;

@@ -95,6 +95,7 @@ class MaskedEdit final : public EditControl {
     struct Typing {
         std::u16string text;
         std::size_t start = 0, end = 0;  // within one part
+        bool followsPart = false;        // they typed the part before it, too
         bool endsParts = false;  // they typed a sign, or into an empty field: short parts are whole ones
     } typing_;
 

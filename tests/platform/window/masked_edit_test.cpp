@@ -106,7 +106,7 @@ TEST_F(MaskedEditTest, EveryCharacterGoesToItsPlace) {
 }
 
 TEST_F(MaskedEditTest, ASignEndsWhatIsTypedBeforeIt) {
-    const DateTime old = shrDateTimeMake(1999, 12, 15, 10, 11, 12);
+    const DateTime old = shrDateTimeMake(1999, 12, 15, 10, 11, 12), born = shrDateTimeMake(1941, 7, 1);
     struct Case {
         const char16_t* mask;
         EditMask::Value before;
@@ -121,6 +121,10 @@ TEST_F(MaskedEditTest, ASignEndsWhatIsTypedBeforeIt) {
         {u"dd.mm.yyyy", old, u"1..2024", u"01.12.2024"},
         {u"dd.mm.yyyy", {}, u"1.2.99", u"01.02.1999"},
         {u"yyyy-mm-dd", old, u"2025-2-1", u"2025-02-01"},
+        {u"dd.mm.yyyy", born, u"2.7.41", u"02.07.1941"},
+        {u"dd.mm.yyyy", born, u"020741", u"02.07.1941"},
+        {u"dd.mm.yyyy", born, u"020742", u"02.07.2042"},
+        {u"dd.mm.yyyy", born, u"02072041", u"02.07.2041"},
         {u"hh:mm", {}, u"8", u"08:00"},
         {u"hh:mm", old, u"8:5", u"08:05"},
     };
