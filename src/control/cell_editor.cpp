@@ -156,6 +156,7 @@ bool takesLines(const RVInstance& instance, const RVColumnGob& column, const Rea
     if (column.editStyle != RVEditStyleKind::Edit ||
         instance.table->column(column.column).type != RVColumnType::Char)
         return false;
+    if (instance.style == RVPresentationStyle::RichText) return column.multiLine;  // its text has the height
     return column.heightAutosize || column.height(instance) > 2 * font.metrics().height;
 }
 
@@ -311,19 +312,25 @@ LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LP
 
 }  // namespace
 
+const RVColumnGob* CellEditor::wantedFor() const {
+    const RVInstance& instance = view_.instance;
+    const RVColumnGob* column = currentColumnObject(instance);
+    const std::int32_t row = currentDataRow(instance);
+    const std::optional<LayoutLine> line = view_.layout.line(row);
+    const bool isWanted = column && instance.table->row(row) && line && line->height > 0 &&
+                          (hasFocus(instance) || instance.editing.changed) && view_.selectedCells.isEmpty() &&
+                          hasField(instance, *column, row);
+    return isWanted ? column : nullptr;
+}
+
 void CellEditor::place() {
     RVInstance& instance = view_.instance;
     if (isPlacing_ || !instance.table || instance.printRun.active) return;
     const FlagRaised placing(instance, isPlacing_);
-    const RVTableBlock& table = *instance.table;
     const RVColumnGob* column = currentColumnObject(instance);
     const std::int32_t row = currentDataRow(instance);
-    const std::optional<LayoutLine> line = view_.layout.line(row);
-    const bool isWanted = column && table.row(row) && line && line->height > 0 &&
-                          (hasFocus(instance) || instance.editing.changed) && view_.selectedCells.isEmpty() &&
-                          hasField(instance, *column, row);
     const AtRow at(instance, row);
-    auto cell = isWanted ? rvColumnCellRect(view_, *column, row, view_.editedPane) : std::nullopt;
+    auto cell = wantedFor() ? rvColumnCellRect(view_, *column, row, view_.editedPane) : std::nullopt;
     if (cell) cell = inSight(view_, *column, *cell);
     if (const DropDownStyle style = cell ? dropDownStyle(*column) : DropDownStyle();
         style.isDropDown && !style.showList)
@@ -335,6 +342,18 @@ void CellEditor::place() {
         hide();
     else
         close();
+}
+
+void CellEditor::placeForProgram() {
+    place();
+    RVInstance& instance = view_.instance;
+    if (isPlacing_ || isOpen() || !instance.table || instance.printRun.active) return;
+    const FlagRaised placing(instance, isPlacing_);
+    const RVColumnGob* column = wantedFor();
+    if (!column) return;
+    const AtRow at(instance, currentDataRow(instance));
+    open(*column, {0, 0, column->width(instance), column->height(instance)});
+    hide();
 }
 
 WindowHandle CellEditor::make(const RVColumnGob& column, std::uint32_t style) const {

@@ -27,6 +27,8 @@ class CellEditor {
     // Over the cell that is the current one by now, made anew where another column asks for other settings;
     // none where there is nothing to type.
     void place();
+    // Programs work on the text also where its cell is out of sight: then the field is there, but not shown.
+    void placeForProgram();
     // What the cell holds, in place of what was typed.
     void show(std::u16string_view text);
     // The user changed the text: answers what the owner says to it.
@@ -52,6 +54,8 @@ class CellEditor {
     WindowHandle window() const { return window_; }
 
  private:
+    // The object over which people would type now; null for none.
+    const RVColumnGob* wantedFor() const;
     void open(const RVColumnGob&, const Rect& place);
     WindowHandle make(const RVColumnGob&, std::uint32_t style) const;
     // Where a row will have room for all lines, the field has, too: 0 elsewhere.

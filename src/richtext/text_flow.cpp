@@ -101,9 +101,11 @@ class Typesetter {
                                .isRightToLeft = atom.isRightToLeft});
     }
 
-    void placeField(const TextAtom& atom, const Rect& rect) {
+    void placeField(const TextAtom& atom, Rect rect) {
         const FieldPiece& field = atoms_.field(atom.field);
         if (field.kind != FieldPiece::Kind::Merge) return;
+        // People type in an empty line, too.
+        if (rect.right <= rect.left) rect.right = rect.left + std::max(space_.emptyFieldWidth, 1);
         const bool goesOn =
             !flow_.fields.empty() && lastField_ == &field && flow_.fields.back().place.top == rect.top;
         if (goesOn)

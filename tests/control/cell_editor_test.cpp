@@ -372,6 +372,36 @@ TEST_F(TypedCells, ShowAllLinesWhereTheRowGrows) {
     EXPECT_EQ(height(), before);
 }
 
+// Each letter has a page of its own.
+TEST_F(TypedCells, TakeLinesInLetters) {
+    show(u"release 10.5; rowvane(units=1 processing=7) detail(text=\"{\\rtf1\\fs20 {\\field{\\*\\fldinst "
+         u"MERGEFIELD note}}\\par}\") table(column=(type=char(99) name=note dbname=\"note\")) "
+         u"data(\"old\",\"next\") column(id=1 name=note tabsequence=10 multiline=yes)");
+    click(window, {15, 20});
+    sendMessage(focusWindow(), EM_SETSEL, 0, -1);
+    typeKey(VK_RETURN);
+    for (const char16_t* line : {u"one", u"two"}) {
+        dispatchMessages();
+        typeText(line);
+        typeKey(VK_RETURN);
+    }
+    typeKey(VK_TAB);
+    EXPECT_EQ(item(1, 1), u"\r\none\r\ntwo\r\n");
+    EXPECT_EQ(item(2, 1), u"next");
+}
+
+TEST_F(TypedCells, EndTheirSelectionWhereThereIsNoOtherLine) {
+    show(u"release 10.5; rowvane(units=1) detail(height=90) table(column=(type=char(99) name=a dbname=\"a\")) "
+         u"data(\"1 Mill Lane\",\"next\") column(id=1 band=detail x=\"0\" y=\"0\" width=\"150\" height=\"80\" "
+         u"tabsequence=10 edit.autovscroll=yes edit.autoselect=yes)");
+    click(window, {10, 5});
+    sendMessage(focusWindow(), EM_SETSEL, 0, -1);
+    typeKey(VK_NEXT);
+    typeText(u", late");
+    typeKey(VK_TAB);
+    EXPECT_EQ(item(1, 1), u"1 Mill Lane, late");
+}
+
 TEST_F(TypedCells, GoOnWithATextThatWasAccepted) {
     open(cell(1, 0) + cell(2, 1, u"editmask.mask=\"##0\""));
     click(window, {10, 30});

@@ -25,6 +25,7 @@ auto withEditor(RVHandle handle, Work work) {
         RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
         if (!control) return refusal<Answer>(nothing);
         control->placeEditor();
+        control->editor().placeForProgram();
         const WindowHandle editor = control->editor().window();
         return isWindow(editor) ? work(editor) : refusal<Answer>(nothing);
     });

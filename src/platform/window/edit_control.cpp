@@ -427,7 +427,6 @@ void EditControl::move(std::size_t position, bool keepAnchor) {
 void EditControl::moveLine(int count, bool keepAnchor) {
     const auto from = static_cast<std::ptrdiff_t>(lineOf(caret_)), last = std::ssize(lines()) - 1;
     const std::ptrdiff_t wanted = std::clamp<std::ptrdiff_t>(from + count, 0, last);
-    if (wanted == from) return;
     const TextLine& to = lines()[static_cast<std::size_t>(wanted)];
     const std::size_t column = caret_ - lines()[static_cast<std::size_t>(from)].start;
     move(std::min(to.start + column, to.end), keepAnchor);

@@ -139,6 +139,15 @@ TEST_F(Functions, WorkOnTheTextThatIsTyped) {
     EXPECT_EQ(RV_ReplaceText(window, u"West"), 4);
     EXPECT_EQ(rvAcceptText(window), 1);
     EXPECT_EQ(column(1), u"West;S;N;");
+
+    // The last row is out of sight.
+    rvMoveWindow(window, 0, 0, 300, 30);
+    ASSERT_EQ(rvSetCurrentRowCol(window, 3, 1), 0);
+    ASSERT_EQ(rvSetCurrentText(window, u"South"), 0);
+    EXPECT_EQ(RV_SelectText(window, 1, 9), 5);
+    EXPECT_EQ(RV_ReplaceText(window, u"East"), 4);
+    EXPECT_EQ(rvAcceptText(window), 1);
+    EXPECT_EQ(column(1), u"West;S;East;");
     rvFree(window);
     EXPECT_EQ(RV_SelectedText(window), nullptr);
 }
