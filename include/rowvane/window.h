@@ -119,7 +119,8 @@ RV_API int32_t rvLBSortCmp(const char16_t *text, const char16_t *other);
 
 /* 0, or -3 when there is none: no rows, or no column into which the user can go. */
 RV_API int32_t rvGetCurrentRowCol(RVHandle control, int32_t *row, int32_t *column);
-/* Column 0 changes the row alone. -1, -2 no such place, -4 the user can't go there. */
+/* Column 0 changes the row alone. -1, -2 no such place, -4 the user can't go there. 0 for a protected cell, too: then the
+ * next open one is current, and rvGetCurrentRowCol tells which. */
 RV_API int32_t rvSetCurrentRowCol(RVHandle control, int32_t row, int32_t column);
 /* The number of the current column. With `asName` its name, as a const char16_t *: that of the object which shows it,
  * where that has one. 0 for none. */

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -66,7 +67,7 @@ class ShownStatement {
 void showMessage(RVInstance&, std::u16string_view text);
 // The same under another caption than that of the control's messages.
 void showMessageWithCaption(RVInstance&, std::u16string_view text, std::u16string_view caption);
-using ShowError = void (*)(RVInstance&, std::u16string_view text);
+using ShowError = std::function<void(RVInstance&, std::u16string_view text)>;
 
 // Tells the owner about an error, or the user when the owner doesn't handle it. `message` is the number of a
 // text that may take the reason and the statement. Always false.

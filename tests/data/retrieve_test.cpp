@@ -22,6 +22,7 @@
 #include "data/update/update.h"
 #include "platform/database/database.h"
 #include "platform/window/message_queue.h"
+#include "platform/window/user_interface.h"
 #include "platform/window/window.h"
 #include "platform/window/window_messages.h"
 #include "tests/support/fake_database.h"
@@ -217,6 +218,11 @@ TEST_F(Retrieve, ReportsWhatTheDatabaseSays) {
         rvTableRetrieve(**wrong);
         EXPECT_TRUE(told.starts_with(u"SELECT") && told == shown) << toUtf8(told);
     }
+    // People read more than the event tells.
+    differs->owner.listener = [](RVInstance&, RVNotifyCode) {};
+    differs->noUserPrompt = false;
+    rvTableRetrieve(*differs);
+    EXPECT_NE(shownToUser().back().text.find(u"is of another type"), std::u16string::npos);
 }
 
 TEST_F(Retrieve, BringsRowsOnceWhenTheOwnerRetrievesMeanwhile) {

@@ -220,9 +220,10 @@ bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messa
     findOwnResults(table, transaction.columns, cursor.columns());
     if (!matchColumns(table, transaction.columns, cursor)) {
         const std::u16string reason = whatDiffers(table, transaction.columns, cursor.columns());
-        reportDatabaseError(instance, text_id::SelectColumnsDiffer, {}, statement->text);
-        if (instance.messageText == transaction.errorText) (instance.messageText += u' ') += reason;
-        return false;
+        return reportDatabaseError(instance, text_id::SelectColumnsDiffer, {}, statement->text,
+                                   [&](RVInstance& told, std::u16string_view text) {
+                                       showMessage(told, std::u16string(text) + u' ' + reason);
+                                   });
     }
     if (auto executed = cursor.execute(); !executed) return failed(executed.error());
     const bool fetched = fetchRows(instance, asNeededLimit(instance), messages);

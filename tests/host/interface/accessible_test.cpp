@@ -130,6 +130,11 @@ TEST_F(Accessible, OffersTheEntriesOfLists) {
     EXPECT_EQ(text(1, RV_ACCESSIBLE_VALUE), u"Oslo");
     EXPECT_EQ(text(1, RV_ACCESSIBLE_ACTION), u"Open");
 
+    // One name for all of them wouldn't tell which is which.
+    EXPECT_EQ(text(4, RV_ACCESSIBLE_NAME), u"Road");
+    EXPECT_EQ(rvModify(control, u"way.accessiblename=\"Way\""), nullptr);
+    EXPECT_EQ(text(4, RV_ACCESSIBLE_NAME), u"Way: Road");
+
     // Down the first column, then down the second.
     RVRect place;
     ASSERT_EQ(report->place(window, 4, &place), 0);
