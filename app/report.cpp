@@ -32,7 +32,6 @@ namespace {
 
 using std::filesystem::path;
 constexpr int errorLength = 256;
-constexpr int windowHeight = 700;
 constexpr int crosstabStyle = 4, letterStyle = 7;  // as definitions have them
 // Web pages show all that paper has.
 const std::string asPrinted =
@@ -452,13 +451,23 @@ int Report::windowWidth() {
     return std::clamp(rvInfoGetRVWidth(control_.get()) + lastGridLine + scrollBar, narrowest, widest);
 }
 
+int Report::windowHeight() {
+    constexpr int usual = 700, lastLine = 1;
+    constexpr double pixelsPerUnit[] = {96 / 384.0, 1, 96 / 1000.0, 96 / 2540.0};  // as definitions number them
+    const auto number = [&](const std::string& name) { return std::atoi(property("rowvane." + name).c_str()); };
+    const int height = number("header.height") + number("summary.height") + number("footer.height");
+    // Where no rows are shown there is nothing to scroll through, say below a graph.
+    if (number("detail.height") != 0 || height == 0) return usual;
+    return std::min(static_cast<int>(height * pixelsPerUnit[number("units") & 3]) + lastLine, usual);
+}
+
 void Report::open() {
     constexpr std::uint32_t style =
         RV_STYLE_VISIBLE | RV_STYLE_SCROLL_DOWN | RV_STYLE_SCROLL_ACROSS | RV_STYLE_SCROLLS_AT_ONCE;
     constexpr int widthForCrosstab = 1000;  // whose columns come with the rows
     const bool isCrosstab = rvInfoProcessType(control_.get()) == crosstabStyle;
     window_ = rvCreateWindow(u"", toUtf16(name_).c_str(), style, 0, 0,
-                             isCrosstab ? widthForCrosstab : windowWidth(), windowHeight, nullptr, 0, nullptr,
+                             isCrosstab ? widthForCrosstab : windowWidth(), windowHeight(), nullptr, 0, nullptr,
                              control_.get());
     if (!window_) throw std::runtime_error(name_ + ": This report has no window.");
 }
@@ -467,7 +476,7 @@ void Report::fitToRows() {
     if (isSeen_) followReportsIn(control_.get());
     if (!generated_) return;
     ::fitToRows(*generated_, shownOn_);
-    if (window_) rvMoveWindow(window_, 0, 0, windowWidth(), windowHeight);
+    if (window_) rvMoveWindow(window_, 0, 0, windowWidth(), windowHeight());
 }
 
 bool Report::save() {

@@ -66,6 +66,7 @@ class Report {
     // Prints what the library had to say though it went on.
     void passOnMessage();
     int windowWidth();
+    int windowHeight();
     bool hasCrosstabList(const std::string& name);
     void tellWhatCrosstabLacks();
     [[noreturn]] void retrieveFailed(const std::vector<std::string>& arguments);
