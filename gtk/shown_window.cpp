@@ -248,6 +248,8 @@ gboolean ShownWindow::button(GdkEventButton* event) {
                                                                       : RV_BUTTON_LEFT;
     if (event->button > 3) return FALSE;
     pointAt(*event);
+    // An accent that waits for its letter doesn't wait for one in another place.
+    if (event->type == GDK_BUTTON_PRESS) gtk_im_context_reset(inputMethod_);
     front_.input().pressMouse(button, event->type == GDK_BUTTON_PRESS);
     return TRUE;
 }
