@@ -210,9 +210,10 @@ static enum MHD_Result sendPage(Server *server, struct MHD_Connection *connectio
     int isXml = server->page != htmlPage;
     size_t length = 0;
     FILE *out = need(open_memstream(&page, &length));
-    fputs(isXml ? "<!DOCTYPE html>\n<html xmlns=\"http://www.w3.org/1999/xhtml\"><head><title>Rowvane</title></head><body>\n"
-                : "<!DOCTYPE html>\n<meta charset=\"utf-8\">\n<title>Rowvane</title>\n",
-          out);
+    fputs("<!DOCTYPE html>\n", out);
+    fputs(isXml ? "<html xmlns=\"http://www.w3.org/1999/xhtml\"><head>" : "<meta charset=\"utf-8\">", out);
+    fputs("<meta name=\"viewport\" content=\"width=device-width\"/>\n<title>Rowvane</title>\n", out);
+    if (isXml) fputs("</head><body>\n", out);
     if (server->refused) {
         fputs("<p role=\"alert\">", out);
         for (const char *sign = server->refused; *sign; ++sign) {

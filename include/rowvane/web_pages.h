@@ -32,8 +32,10 @@ extern "C" {
  * The text comes from outside. What people type is checked like in a window, and only cells that are open to them may
  * change. But pages also carry the changes that the control had before, so that any process can go on with them, and
  * these aren't checked: a forged text can change any column. Whoever keeps the control between two requests sets
- * "rowvane.htmlgen.disabledatacontext=yes": then pages carry none, and none are taken. "clientscriptable" lets pages
- * change all columns, too.
+ * "rowvane.htmlgen.disabledatacontext=yes": then pages carry none, and none are taken. What was typed on earlier pages
+ * is only in the control, and when that is gone, as after a new start of the server, the next "Update" succeeds without
+ * it: such programs have to notice that a session has ended, and tell people. "clientscriptable" lets pages change all
+ * columns, too.
  *
  * A control that lives on knows its pages. One that is made anew for each request knows only what a page says: its rows
  * need key columns, or a change may hit another row; "updatewhere" 1 and 2 protect nothing, so that the second of two
@@ -44,6 +46,9 @@ extern "C" {
  * other is lost: programs tell by the fields which one was meant. A script of the page can take the other along:
  * "lines_OnSubmit" adds to the form "lines_submitForm" the field "orders_context" with orders.GetFullContext(), and an
  * empty "orders_action".
+ *
+ * The head of the page belongs to the program. With '<meta name="viewport" content="width=device-width">' in it people
+ * on phones see pages at their full size.
  *
  * The address of a picture is enough to send a GET request, so whoever only looks at a page must change nothing by it:
  * actions and contexts count when they were posted. Pages without a script have links in the place of buttons. For

@@ -372,6 +372,8 @@ texts of objects may depend on the row: a value, a tab (~t) and an expression,
 # Functions of expressions
 
 Expressions are not SQL: `isnull(notes)` for IS NULL, `<>` for !=, `len(name)` for length, `+` joins texts.
+NOT covers everything to its right, and AND and OR are equals, read from left to right: write
+`(not isnull(day)) and gettext() <> ''`.
 
 )";
     for (const RVBuiltinFunction& function : builtinFunctions()) {
