@@ -590,7 +590,8 @@ TEST_F(Hands, DragWhatCanBeMoved) {
 }
 
 TEST_F(Hands, SayWhatTheyLookFor) {
-    ASSERT_EQ(modifyProperties(*instance, u"rowvane.querymode=yes"), u"");
+    // How long values may be says nothing about criteria.
+    ASSERT_EQ(modifyProperties(*instance, u"#1.edit.limit=1 rowvane.querymode=yes"), u"");
     dispatchMessages();
     ASSERT_TRUE(instance->queryMode);
     click(window, {10, 10});
