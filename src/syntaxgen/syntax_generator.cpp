@@ -436,7 +436,7 @@ Result<GeneratedSyntax> syntaxFromSql(const std::shared_ptr<Database>& database,
             return taken.error();
         const bool canUpdate =
             !style.isReport && style.layout != Layout::Group && findKey(table, results, *database);
-        database->tableFacts.known.clear();  // the table may be a new one
+        database->tableFacts.known = {};  // the table may be a new one
         const TableColumns known =
             canUpdate ? tableColumns(*database, database->quotedName(table.source.updateTable))
                       : TableColumns();

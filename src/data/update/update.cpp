@@ -150,7 +150,7 @@ bool write(RVUpdateContext& context, Counts& counts) {
         (void)database.rollback();
         return false;
     }
-    facts.known.clear();  // others may have changed the table
+    facts.known = {};  // others may have changed the table
     if (statement.failed) context.moveTo(*statement.failed);
     const Status undone = part.undo();
     if (!undone && statement.error.text.empty()) statement.error = undone.error();

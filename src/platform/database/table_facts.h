@@ -34,8 +34,12 @@ struct TableFacts {
     // than statements did, since somebody set this to false.
     bool isLocal = false;
     bool hasChangedMore = true;
-    // Answers of a server, by their questions, until somebody may have changed the tables.
-    std::map<std::u16string, std::vector<std::u16string>> known = {};
+    // What a server has said, until somebody may have changed the tables.
+    struct Known {
+        std::map<std::u16string, std::vector<std::u16string>> answers;  // by their questions
+        std::map<std::u16string, bool> taken;                           // whether it takes a statement
+    };
+    Known known = {};
 };
 
 // What a query selects: the first column of each row.
