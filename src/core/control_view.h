@@ -6,6 +6,7 @@
 
 #include "core/definition/syntax_context.h"
 #include "core/instance.h"
+#include "core/missing_rows.h"
 #include "core/typed_word.h"
 
 namespace rowvane {
@@ -25,6 +26,7 @@ class ControlView {
     TypedWord word;
     // When somebody typed here last, compared with others who show the same rows.
     std::uint64_t typedAt = 0;
+    MissingRows missingRows;
 
     // The rows of the primary buffer. Whoever shows them lays out, scrolls and paints what the change asks
     // for. The current cell follows its row afterwards.

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "data/missing_rows.h"
+#include "core/missing_rows.h"
 #include "data/report_job.h"
 #include "platform/clock.h"
 

@@ -4,11 +4,11 @@
 
 #include "core/definition/modify.h"
 #include "core/instance.h"
+#include "core/missing_rows.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/drop_down_report.h"
 #include "data/exchange/sharing.h"
-#include "data/missing_rows.h"
 #include "data/report_sources.h"
 #include "data/transaction.h"
 #include "expr/field_reference.h"

@@ -1,11 +1,9 @@
-#include "data/missing_rows.h"
+#include "core/missing_rows.h"
 
 #include <algorithm>
-#include <unordered_map>
 
+#include "core/control_view.h"
 #include "core/definition/load_library.h"
-#include "core/instance.h"
-#include "core/instance_registry.h"
 #include "platform/clock.h"
 
 namespace rowvane {
@@ -17,14 +15,9 @@ constexpr std::uint32_t patience = 500, shortestPause = 1000, longestPause = 60'
 
 }  // namespace
 
-// Few windows ever lack rows: what they know of it stands beside them, by their numbers.
 MissingRows* MissingRows::of(const RVInstance& inside) {
-    thread_local std::unordered_map<std::uint32_t, MissingRows> all;
-    const RVInstance& control = outermostReport(inside);
-    if (!control.view) return nullptr;
-    if (const auto known = all.find(control.id); known != all.end()) return &known->second;
-    std::erase_if(all, [](const auto& window) { return !findInstance(window.first); });
-    return &all[control.id];
+    ControlView* window = outermostReport(inside).view.get();
+    return window ? &window->missingRows : nullptr;
 }
 
 bool MissingRows::mayTry() const {
