@@ -29,7 +29,6 @@ enum class Effect : std::uint32_t {
     GridResort = 1 << 7,
     Groups = 1 << 8,  // group breaks and aggregates
     Labels = 1 << 9,
-    ScrollBars = 1 << 10,
     Pointer = 1 << 11,       // the mouse pointer may have to change
     Editor = 1 << 12,        // the column's editor is made anew
     Dependencies = 1 << 13,  // the object reads other columns now
