@@ -47,6 +47,15 @@ class RVPainter {
     void showOnly(const RVGob& gob) { only_ = &gob; }
     bool hasShownIt() const { return hasShownIt_; }
 
+    // The memory for texts, which the painter of the next page can take over: very long ones come on each.
+    struct TextMemory {
+        std::u16string shown, measured;
+    };
+    void exchange(TextMemory& memory) {
+        text_.swap(memory.shown);
+        context_.buffer().swap(memory.measured);
+    }
+
  private:
     // The same, as the row and the cell are marked.
     struct TextLook : CellLook {

@@ -58,7 +58,9 @@ bool PrintedPages::paint(int page, int sheet, Canvas& canvas, const RVGob* only)
         // A new painter for each page: what the one before knows of the definition may be gone.
         RVPainter painter(view_, canvas);
         if (only) painter.showOnly(*only);
+        painter.exchange(texts_);
         painter.paintPage(part);
+        painter.exchange(texts_);
         hasShownIt |= painter.hasShownIt();
     }
     return hasShownIt;

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "layout/printer.h"
+#include "paint/painter.h"
 #include "paint/report_view.h"
 #include "platform/draw/canvas.h"
 
@@ -30,6 +31,7 @@ class PrintedPages {
 
  private:
     ReportView& view_;
+    RVPainter::TextMemory texts_;
     PageMargins margins_;
     int columns_ = 1;
     int stepAcross_ = 1;

@@ -319,6 +319,33 @@ void drawLine(Canvas& canvas, const TextStyle& style, const LineReader& lines, c
     }
 }
 
+// Knows a long text again that comes once more, as it does for each of its pages: what was found out about
+// its lines still holds.
+class LastText {
+ public:
+    static bool isLong(std::u16string_view text) { return text.size() >= 10'000; }
+
+    // Whether the text is the one before and its lines break as they did.
+    bool comesAgain(const TextStyle& style, std::u16string_view text, int width, unsigned flags) {
+        const Way way{style.font->number(), style.characterExtra, style.tabLength, width, flags};
+        // Unlike ==, it compares many characters at a time.
+        if (way == way_ && std::equal(text.begin(), text.end(), text_.begin(), text_.end())) return true;
+        way_ = way;
+        text_ = text;
+        return false;
+    }
+
+ private:
+    struct Way {
+        std::uint64_t font = 0;
+        int characterExtra = 0, tabLength = 0, width = 0;
+        unsigned flags = 0;
+        bool operator==(const Way&) const = default;
+    };
+    Way way_;
+    std::u16string text_;
+};
+
 }  // namespace
 
 int lineHeight(const RealFont& font, unsigned flags) {
@@ -326,6 +353,11 @@ int lineHeight(const RealFont& font, unsigned flags) {
 }
 
 Size measureText(const TextStyle& style, std::u16string_view text, int width, unsigned flags) {
+    thread_local LastText lastText;
+    thread_local Size lastSize;
+    const bool isLong = LastText::isLong(text);
+    if (isLong && lastText.comesAgain(style, text, width, flags)) return lastSize;
+
     thread_local std::u16string buffer;
     LineReader lines(style, removePrefixes(text, flags, buffer).text, width, flags);
     Size size{0, 0};
@@ -333,6 +365,7 @@ Size measureText(const TextStyle& style, std::u16string_view text, int width, un
         size.width = std::max(size.width, line.width);
         size.height += lineHeight(*style.font, flags);
     }
+    if (isLong) lastSize = size;
     return size;
 }
 
@@ -380,31 +413,20 @@ class LastPage {
     // before ended.
     Place find(const TextStyle& style, std::u16string_view text, int width, unsigned flags,
                const TextPart& part, int top) {
-        const int height = part.page.height, from = height > 0 ? (top - part.page.top) % height : 0;
-        const Way way{
-            style.font->description(),      style.characterExtra, style.tabLength, width, flags, height,
-            from < 0 ? from + height : from};
-        const bool isSame = way_ == way && text_ == text;
-        if (isSame && top + place_.y <= part.shown.top) return place_;
-        place_ = {};
-        if (!isSame) {
-            way_ = way;
-            text_ = text;
-        }
+        const int height = part.page.height, rest = height > 0 ? (top - part.page.top) % height : 0;
+        const int from = rest < 0 ? rest + height : rest;
+        const bool isSame =
+            text_.comesAgain(style, text, width, flags) && pageHeight_ == height && from_ == from;
+        if (!isSame || top + place_.y > part.shown.top) place_ = {};
+        pageHeight_ = height;
+        from_ = from;
         return place_;
     }
     void keep(const Place& place) { place_ = place; }
 
  private:
-    struct Way {
-        Font font;
-        int characterExtra, tabLength, width;
-        unsigned flags;
-        int pageHeight, from;
-        bool operator==(const Way&) const = default;
-    };
-    std::optional<Way> way_;
-    std::u16string text_;
+    LastText text_;
+    int pageHeight_ = 0, from_ = 0;  // where on its page the text begins
     Place place_;
 };
 
@@ -433,9 +455,8 @@ int shrDrawText(Canvas& canvas, const TextStyle& style, std::u16string_view text
     const bool clips = !(flags & DT_NOCLIP);
     bool clipped = false;
     int y = top;
-    constexpr std::size_t longText = 10'000;
     thread_local LastPage lastPage;
-    const bool isLong = part && plain.text.size() >= longText;
+    const bool isLong = part && LastText::isLong(plain.text);
     LastPage::Place paragraph;
     if (isLong) {
         paragraph = lastPage.find(style, plain.text, width, flags, *part, top);

@@ -87,6 +87,21 @@ TEST(TextLayout, LeavesOutLinesThatArentShown) {
     EXPECT_EQ(heightOnPages(50, lineHeight(*plainStyle().font, 0), 0, part.page), 60);
 }
 
+// What is remembered of a long text holds only for the same one, broken the same way.
+TEST(TextLayout, MeasuresALongTextAnewWhenAnythingChanges) {
+    std::u16string text;
+    while (text.size() < 12'000) text += u"four words a line\n";
+    const auto measure = [&](int width, unsigned flags) {
+        return measureText(plainStyle(), text, width, flags).height;
+    };
+    const int whole = measure(1000, DT_WORDBREAK);
+    EXPECT_EQ(measure(1000, DT_WORDBREAK), whole);
+    EXPECT_GT(measure(50, DT_WORDBREAK), whole);
+    EXPECT_EQ(measure(50, 0), whole);
+    text[0] = u'\n';
+    EXPECT_EQ(measure(50, 0), whole + lineHeight(*plainStyle().font, 0));
+}
+
 // Page by page, forwards and back, the lines stand where they do when all are drawn at once.
 TEST(TextLayout, GoesOnWhereThePageBeforeEnded) {
     struct Lines final : MeasuringCanvas {
