@@ -163,9 +163,16 @@ void RVTreeState::rememberRows(const RVInstance& instance) {
 
 void RVTreeState::follow(const RVInstance& instance) {
     const RVTableBlock& table = *instance.table;
-    if (rowMoves_ == table.rowMoves || rowIds_.empty()) return;
+    if (rowIds_.empty()) return;
+    if (rowMoves_ == table.rowMoves) {
+        for (auto row = static_cast<std::int32_t>(rowIds_.size()); row < table.rowCount(); ++row)
+            rowIds_.push_back(table.row(row)->id);  // those that the database sent since
+        if (groupsFound_ != groupsOf(instance).found)
+            followGroups(instance, [](std::int32_t row) { return row; });
+        return;
+    }
     const std::vector<std::uint32_t> before = std::exchange(rowIds_, {});
-    const auto switched = std::exchange(switched_, {});
+    auto switched = std::exchange(switched_, {});
     const auto selected = std::exchange(selected_, {});
     const auto levels = std::exchange(levels_, {});
     if (generation_ != table.rows().generation()) return;
@@ -184,17 +191,27 @@ void RVTreeState::follow(const RVInstance& instance) {
         places.push_back(row);
     }
     places.resize(before.size() + 1, table.rowCount());
-    auto placeOf = [&](std::int32_t row) { return places[static_cast<std::size_t>(row)]; };
-
     levels_ = levels;
+    switched_ = std::move(switched);
+    selected_ = selected;
     rememberRows(instance);
-    for (auto [group, end] : switched) {
-        const std::int32_t row = placeOf(group.row);
-        if (row < placeOf(end) && group.level < levelOfRows(instance))
-            switched_[{group.level, groupStart(instance, row, group.level)}] =
-                groupEnd(instance, row, group.level);
+    followGroups(instance, [&](std::int32_t row) { return places[static_cast<std::size_t>(row)]; });
+}
+
+template <typename PlaceOf>
+void RVTreeState::followGroups(const RVInstance& instance, PlaceOf placeOf) {
+    groupsFound_ = groupsOf(instance).found;
+    for (const auto& [group, end] : std::exchange(switched_, {})) {
+        if (group.level >= levelOfRows(instance)) continue;
+        const std::int32_t behind = std::min(placeOf(end), instance.table->rowCount());
+        for (std::int32_t row = placeOf(group.row); row < behind;) {
+            const Node part{group.level, groupStart(instance, row, group.level)};
+            row = groupEnd(instance, row, group.level);
+            switched_[part] = row;
+        }
     }
-    if (selected && placeOf(selected->row) < placeOf(selected->row + 1))
+    if (const auto selected = std::exchange(selected_, {});
+        selected && placeOf(selected->row) < placeOf(selected->row + 1))
         selected_ = node(instance, placeOf(selected->row), selected->level);
 }
 

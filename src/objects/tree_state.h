@@ -5,6 +5,8 @@
 #include <optional>
 #include <vector>
 
+#include "core/rows/row_log.h"
+
 namespace rowvane {
 
 class RVInstance;
@@ -12,8 +14,9 @@ class RVInstance;
 // Which nodes of a tree are expanded and which one is selected. Groups are nodes, named by any of their rows
 // and their level, and so are rows, at the level behind the last group. Rows and levels count from 0.
 //
-// Only what differs from the state at the start is kept. It follows its rows when others come or go, and
-// starts again when they are put into another order.
+// Only what differs from the state at the start is kept. It follows its rows when others come or go or
+// groups start elsewhere: all parts of a group stay as it was. When rows are put into another order, it
+// starts again.
 class RVTreeState {
  public:
     struct Node {
@@ -46,7 +49,9 @@ class RVTreeState {
 
  private:
     void follow(const RVInstance&);
-    void rememberRows(const RVInstance&);  // before a change
+    template <typename PlaceOf>
+    void followGroups(const RVInstance&, PlaceOf);  // placeOf(row before): where it is now
+    void rememberRows(const RVInstance&);           // before a change
     bool levelIsExpanded(const RVInstance&, std::int32_t level) const;
 
     std::map<Node, std::int32_t>
@@ -57,6 +62,7 @@ class RVTreeState {
     std::vector<std::uint32_t> rowIds_;  // of the rows for which all this is right
     std::uint32_t rowMoves_ = 0;
     std::uint64_t generation_ = 0;
+    RowLog::Moment groupsFound_;  // of the groups in switched_
 };
 
 }  // namespace rowvane

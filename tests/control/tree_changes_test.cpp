@@ -7,6 +7,7 @@
 #include "core/notify.h"
 #include "data/arrange.h"
 #include "data/editing/row_edit.h"
+#include "data/row_events.h"
 #include "layout/control_setup.h"
 #include "objects/tree_settings.h"
 #include "paint/tree_nodes.h"
@@ -82,6 +83,38 @@ TEST(TreeChanges, NodesKeepToTheirRowsUntilTheseAreSorted) {
     instance->table->source.sort = *rvExprCompileSortKeys(*instance, u"a D");
     EXPECT_EQ(rvTableSort(*instance), 1);
     EXPECT_EQ(shown(*instance), "+0:0 +0:1 +0:2 ");
+}
+
+// A new row counts as one of the group above it until its own is found.
+TEST(TreeChanges, AllPartsOfANodeStayAsItWas) {
+    auto instance = tree(u"", values);
+    expandTreeNodes(*instance, Expand::Yes, TreeNodes::One, 0, 0);
+    EXPECT_EQ(shown(*instance), "0:0 +1:0 +1:2 +0:3 ");
+    auto setValue = [&](int row, double value) {
+        RowSet& rows = instance->table->rows();
+        rows.storeValue(*rows.primary[static_cast<std::size_t>(row)], 1, value);
+        itemChanged(*instance, row, 1);
+    };
+    setValue(2, 31);
+    EXPECT_EQ(shown(*instance), "0:0 +1:0 0:2 +1:2 +0:3 ");
+    expandTreeNodes(*instance, Expand::No, TreeNodes::One, 0, 0);
+    EXPECT_EQ(shown(*instance), "+0:0 0:2 +1:2 +0:3 ");
+    setValue(2, 22);
+    EXPECT_EQ(shown(*instance), "+0:0 0:2 +1:2 +1:3 ");
+}
+
+TEST(TreeChanges, NodesOfRowsThatArriveLaterAreKept) {
+    auto instance = tree(u"", values);
+    expandTreeNodes(*instance, Expand::Yes, TreeNodes::One, 0, 0);
+    RowSet& rows = instance->table->rows();
+    for (double value : {31, 32}) {
+        rows.primary.push_back(rows.newRow());
+        rows.storeValue(*rows.primary.back(), 1, value);
+        rowArrived(*instance);
+    }
+    expandTreeNodes(*instance, Expand::Yes, TreeNodes::One, 6, 0);
+    EXPECT_EQ(rvTableDeleteRow(*instance, 4, RVBuffer::Primary), 1);
+    EXPECT_EQ(shown(*instance), "0:0 +1:0 +1:2 +0:3 0:4 +1:4 +1:5 ");
 }
 
 TEST(TreeChanges, TheOwnerMayRefuse) {
