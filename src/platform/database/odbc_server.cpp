@@ -122,7 +122,6 @@ constexpr OdbcServer servers[] = {
      .tableDependents = mariadbDependents,
      .tablePlace = mariadbPlace,
      .noValues = u"() VALUES ()",
-     .escapesBackslash = u"SELECT @@sql_mode NOT LIKE '%NO_BACKSLASH_ESCAPES%'",
      .sameNumber = u"($ = ? OR $ = CAST(? AS FLOAT))",
      .sameKeySingle = u"$ = CAST(? AS FLOAT)",
      .sameText = u"CONVERT($ USING utf8mb4) COLLATE utf8mb4_nopad_bin = ?",
