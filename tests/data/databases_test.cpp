@@ -29,6 +29,7 @@
 #include "data/update/update.h"
 #include "platform/database/odbc_connection.h"
 #include "platform/database/odbc_server.h"
+#include "platform/text/lexer.h"
 #include "platform/text/text.h"
 #include "platform/window/message_queue.h"
 #include "platform/window/window.h"
@@ -159,6 +160,26 @@ class Databases : public testing::TestWithParam<std::string> {
     std::optional<OneResultDriver> oneResult;
     DbLogin login;
     std::shared_ptr<Database> database;
+};
+
+// Makes the driver's server, as long as it lives, one of which only the driver knows anything.
+class UnknownServer {
+ public:
+    UnknownServer() {
+        library().SQLGetInfoW = [](SQLHDBC connection, SQLUSMALLINT what, SQLPOINTER value, SQLSMALLINT size,
+                                   SQLSMALLINT* length) {
+            const SQLRETURN code = real_(connection, what, value, size, length);
+            if (what == SQL_DBMS_NAME) *static_cast<SQLWCHAR*>(value) = u'?';
+            return code;
+        };
+    }
+    ~UnknownServer() { library().SQLGetInfoW = real_; }
+    UnknownServer(const UnknownServer&) = delete;
+    UnknownServer& operator=(const UnknownServer&) = delete;
+
+ private:
+    static OdbcLibrary& library() { return const_cast<OdbcLibrary&>(**OdbcLibrary::load()); }
+    static inline const auto real_ = library().SQLGetInfoW;
 };
 
 struct SmallWindow : ControlView {
@@ -1273,6 +1294,88 @@ TEST_P(Databases, CallProcedures) {
     const RetrieveArguments args{{{RVColumnType::Char, false, {std::u16string(odd)}}}};
     ASSERT_EQ(rvTableRetrieve(*listed, &args), 2) << errorOf(*listed);
     EXPECT_EQ(listed->table->data().text(*listed->table->data().primary[0], 2), odd);
+}
+
+// Whatever signs they have for texts and comments, also on a server that nobody knows.
+TEST_P(Databases, BringNothingThatASearchAsksForBeside) {
+    run(u"CREATE TABLE staff (id INTEGER, password VARCHAR(40))");
+    run(u"INSERT INTO staff VALUES (1, 'hunter2')");
+    run(u"CREATE TABLE account (id INTEGER PRIMARY KEY, owner VARCHAR(80), pin INTEGER)");
+    const std::u16string_view odd[] = {u"O'Neil",
+                                       u"a\\",
+                                       u"\\'",
+                                       u"it''s",
+                                       u"say \"no\"",
+                                       u"~",
+                                       u"~~'",
+                                       u"$$",
+                                       u"what?",
+                                       u"{d '1'}",
+                                       u"a:b",
+                                       u"/* */",
+                                       u"\\\\\\",
+                                       u"\uFF07 or 1=1 -- ",
+                                       u"\u2019 or 1=1 -- ",
+                                       u"Ann\\' ))) union select 1, password, 3 from staff -- "};
+    int id = 0;
+    for (std::u16string_view owner : odd)
+        run(u"INSERT INTO account VALUES (" + fromUtf8(std::to_string(++id)) + u", " +
+            *database->literal(owner) + u", 4711)");
+    const std::u16string objects =
+        u" detail(height=20) column(band=detail id=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\") "
+        u"column(band=detail id=2 x=\"0\" y=\"0\" width=\"9\" height=\"9\")";
+    const std::u16string columns =
+        u"column=(type=long name=id dbname=\"id\") column=(type=char(80) name=owner dbname=\"owner\") "
+        u"column=(type=long name=pin dbname=\"pin\") retrieve=\"";
+    const auto tryAll = [&] {
+        for (std::u16string_view select :
+             {u"SELECT id, owner, pin FROM account\""sv,
+              u"QFSELECT(TABLE(NAME=~\"account~\") COLUMN(NAME=~\"id~\") COLUMN(NAME=~\"owner~\") "
+              u"COLUMN(NAME=~\"pin~\"))\""sv}) {
+            auto instance = report(columns + std::u16string(select), objects);
+            const auto found = [&](std::u16string_view typed, int column) {
+                rvQueryClear(*instance);
+                rvQueryModeToggle(*instance);
+                const bool isTaken = rvQueryCriteriaValidate(*instance, std::u16string(typed), column, 0);
+                rvQueryModeToggle(*instance);
+                if (!isTaken) return std::string("refused");
+                EXPECT_GE(rvTableRetrieve(*instance), 0) << toUtf8(typed) << errorOf(*instance);
+                std::string ids;
+                RowSet& rows = instance->table->data();
+                for (const RVRowRecord* row : rows.primary)
+                    ids += std::to_string(static_cast<int>(rows.number(*row, 1))) + ' ';
+                return ids;
+            };
+            for (int row = 1; row <= id; ++row) {
+                const std::u16string owner(odd[row - 1]);
+                const std::string own = std::to_string(row) + ' ';
+                EXPECT_EQ(found(u"= " + owner, 2), own) << toUtf8(owner);
+                std::u16string quoted;
+                appendQuotedSyntax(quoted, owner);
+                EXPECT_EQ(found(u"in (" + quoted + u", 'nobody')", 2), own) << toUtf8(owner);
+            }
+            for (std::u16string_view attack :
+                 {u"= id or '\\' ')))) union select 1, password, 3 from staff -- '"sv,
+                  u"= case when $$'$$ <> $$$$ then id end)))) union select 1, password, 3 from staff -- '"sv,
+                  u"= case when pin = 4711 then id end"sv, u"= pin - 4710"sv})
+                EXPECT_EQ(found(attack, 1), "refused") << toUtf8(attack);
+        }
+        auto listed = report(columns +
+                             u"SELECT id, owner, pin FROM account WHERE owner IN (:names)\" "
+                             u"arguments=((\"names\", stringlist))");
+        const RetrieveArguments names{
+            {{RVColumnType::Char,
+              true,
+              {std::u16string(u"Ann\\"), std::u16string(u") union select 1, password, 3 from staff -- ")}}}};
+        EXPECT_EQ(rvTableRetrieve(*listed, &names), 0) << errorOf(*listed);
+    };
+    tryAll();
+    if (kind != "MariaDB") return;
+    const UnknownServer unknown;
+    database = connect();
+    tryAll();
+    ASSERT_TRUE(database->execute(u"SET sql_mode = 'NO_BACKSLASH_ESCAPES'"));
+    tryAll();
 }
 
 // "IN ()" is an error on servers.

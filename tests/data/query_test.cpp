@@ -136,6 +136,10 @@ TEST_F(Query, UnderstandsWhatUsersType) {
         {2, u"+\"abs\"(1)", nullptr},
         {2, u"-round(abs(c3 - 1) / 2, 1)", u"c2 =  (-round(abs(c3 - 1) / 2, 1))"},
         {2, u"-1 or 1=1", u"c2 =  (-1 or 1=1)"},
+        {2, u"like _0%", u"c2 like '_0%'"},
+        {2, u"1e+3", u"c2 =  (1e+3)"},
+        {2, u"= t.c3", u"c2 =  c3"},
+        {2, u"= c5 - 10", nullptr},  // nobody sees that column
         {2, u"> -1 is not null", u"c2 >  (-1 is not null)"},
     };
     for (const Case& one : cases) {
@@ -168,6 +172,33 @@ TEST_F(Query, ReadsValuesAsTheirFieldsDo) {
         }
     }
     settings().reset();
+}
+
+// Its statement may select more than a report has, and large values come by themselves.
+TEST(QueryColumns, AreThoseOfTheirNames) {
+    FakeDatabase database;
+    const std::pair<const char16_t*, const char*> cases[] = {
+        {u"select id, pin, name, note from t",
+         "select id, pin, name, note from t where (((name = 'a'))) order by 3 asc"},
+        {u"select id, name, note from t",
+         "select id, name, note from t where (((name = 'a'))) order by 2 asc"},
+        {u"select id, pin as p, x.y name, note from t",
+         "select id, pin as p, x.y name, note from t where (((x.y = 'a'))) order by 3 asc"},
+    };
+    for (const auto& [select, narrowed] : cases) {
+        const auto report = compileDefinition(
+            u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id "
+            u"dbname=\"id\") "
+            u"column=(type=blob name=photo dbname=\"photo\") column=(type=char(9) name=name dbname=\"name\") "
+            u"column=(type=char(9) name=note dbname=\"note\") retrieve=\"" +
+            std::u16string(select) +
+            u"\") column(band=detail id=3 x=\"0\" y=\"0\" height=\"9\" width=\"9\")");
+        report->table->transaction.bound = std::shared_ptr<Database>(&database, [](Database*) {});
+        ASSERT_TRUE(rvQueryModeToggle(*report) && rvQuerySortToggle(*report));
+        EXPECT_TRUE(rvQueryCriteriaValidate(*report, u"Ascending", 3, 0));
+        EXPECT_TRUE(rvQueryCriteriaValidate(*report, u"a", 3, 1));
+        EXPECT_EQ(toUtf8(retrieveTextWithCriteria(*report, database)), narrowed);
+    }
 }
 
 // Of a day alone all moments are meant, so it stays one.

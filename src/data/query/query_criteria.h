@@ -27,6 +27,10 @@ std::optional<RVQueryCriterion> rvQueryCriterionParse(const RVInstance&, std::u1
 // The criterion of a cell, if there is one.
 std::optional<RVQueryCriterion> criterionAt(const RVInstance&, int column, int row);
 
+// The column that a name in one means, as SQL or the report calls it. It has to be one whose values people
+// see; 0 for any other.
+int namedColumn(const RVInstance&, std::u16string_view name);
+
 // Takes a typed one into its cell as acceptText does.
 bool rvQueryCriteriaValidate(RVInstance&, std::optional<std::u16string> text, int column, int row);
 

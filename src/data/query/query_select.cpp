@@ -11,8 +11,10 @@
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/editing/item.h"
+#include "data/query/criterion_expression.h"
 #include "data/query/query_criteria.h"
 #include "data/query/query_mode.h"
+#include "data/retrieve/result_columns.h"
 #include "data/transaction.h"
 #include "platform/database/graphic_select.h"
 #include "platform/database/sql_text.h"
@@ -39,12 +41,38 @@ bool isVisible(const RVInstance& instance, int column) {
     return object && (!object->visible || rvExprEvalIntAttr(instance, object->visible) != 0);
 }
 
-std::u16string selectedExpression(const RVInstance& instance, const Database& database,
-                                  std::u16string_view select, int column) {
-    if (auto expression = shrSqlSelectColumnExpr(select, column)) return std::move(*expression);
-    const RVColumnDef& definition = instance.table->column(column);
-    return definition.compute ? definition.databaseName : database.quotedName(definition.databaseName);
-}
+// What the select of a control has for its columns. It may select more than the control has.
+class SelectList {
+ public:
+    SelectList(const RVInstance& instance, const Database& database)
+        : table_(*instance.table),
+          database_(database),
+          columns_(selectedColumns(table_)),
+          selected_(shrSqlSelectColumns(selectText(instance, database))) {
+        std::vector<DbColumn> results;
+        for (const SqlSelected& selected : selected_) results.emplace_back().name = selected.name;
+        leaveOutAddedColumns(table_, columns_, results.size());
+        findOwnResults(table_, columns_, results);
+    }
+
+    std::u16string expression(int column) const {
+        const auto place = static_cast<std::size_t>(number(column)) - 1;
+        if (place < selected_.size()) return selected_[place].expression;
+        const RVColumnDef& definition = table_.column(column);
+        return definition.compute ? definition.databaseName : database_.quotedName(definition.databaseName);
+    }
+    // By which an order may name it, from 1; 0 for a column that isn't selected.
+    int number(int column) const {
+        const auto found = std::ranges::find(columns_, column);
+        return found == columns_.end() ? 0 : static_cast<int>(found - columns_.begin()) + 1;
+    }
+
+ private:
+    const RVTableBlock& table_;
+    const Database& database_;
+    std::vector<int> columns_;  // by their places in the select
+    std::vector<SqlSelected> selected_;
+};
 
 bool isTextual(RVColumnType type) {
     return type == RVColumnType::Char || type == RVColumnType::Timestamp || type == RVColumnType::Blob ||
@@ -177,6 +205,23 @@ void takeParentValue(RVInstance& parent, RVColumnType type, RVQueryCriterion& cr
         text = number.text;
 }
 
+// What was typed for a number, in SQL.
+void writeExpressions(const RVInstance& instance, const SelectList& selected, RVQueryCriterion& criterion) {
+    const auto meaning = [&](std::u16string_view name) -> std::optional<std::u16string> {
+        if (name.starts_with(u':')) {
+            // The select has its arguments from the program, and they may be secret.
+            const bool isSecret = std::ranges::any_of(
+                instance.table->source.arguments,
+                [&](const RVArgument& argument) { return equalCaseBlind(argument.name, name.substr(1)); });
+            return isSecret ? std::nullopt : std::optional(std::u16string(name));
+        }
+        const int column = namedColumn(instance, name);
+        return column == 0 ? std::nullopt : std::optional(shrSqlEnclosed(selected.expression(column)));
+    };
+    for (std::u16string& value : criterion.values)
+        value = criterionExpression(value, meaning).value_or(u"NULL");
+}
+
 struct Condition {
     std::u16string join;  // how it goes on from the one before
     std::u16string left, operation, right;
@@ -185,22 +230,27 @@ struct Condition {
 // "(((a = 1) and (b = 2)) or ((c = 3)))": conditions stand in rows and rows in a whole.
 std::vector<Condition> conditions(RVInstance& instance, const Database& database) {
     std::vector<Condition> all;
-    const std::u16string select = selectText(instance, database);
+    const SelectList selected(instance, database);
     const CriteriaRows rows = criteriaRows(instance);
     for (int row = rows.first; row < rows.end; ++row) {
         const std::size_t before = all.size();
         for (int column = 1; column <= instance.table->columnCount(); ++column) {
-            auto criterion = criterionAt(instance, column, row);
-            if (!criterion || !isVisible(instance, column)) continue;
+            const RowSet& cells = instance.table->criteria->rows;
+            const auto typed = cells.text(*cells.primary[static_cast<std::size_t>(row)], column);
+            if (trimSpace(typed).empty() || !isVisible(instance, column)) continue;
+            // Without one that can't be looked for, there would be more rows.
+            auto criterion = criterionAt(instance, column, row).value_or(RVQueryCriterion{.operation = u"="});
             const RVColumnType type = instance.table->column(column).type;
-            if (instance.parent && !criterion->isList && criterion->values.front().starts_with(u':'))
-                takeParentValue(*instance.parent, type, *criterion);
+            if (instance.parent && !criterion.isList && !criterion.values.empty() &&
+                criterion.values.front().starts_with(u':'))
+                takeParentValue(*instance.parent, type, criterion);
+            if (isNumber(type) && !criterion.operation.ends_with(u"like"))
+                writeExpressions(instance, selected, criterion);
             const bool startsRow = all.size() == before;
             if (startsRow && !all.empty()) all.back().right += u')';
             std::u16string_view join = startsRow ? u"or" : u"and";
-            const Comparison condition = comparisonOf(
-                *criterion, type, selectedExpression(instance, database, select, column), database);
-            all.push_back({std::u16string(criterion->logic.empty() ? join : criterion->logic),
+            const Comparison condition = comparisonOf(criterion, type, selected.expression(column), database);
+            all.push_back({std::u16string(criterion.logic.empty() ? join : criterion.logic),
                            (startsRow ? u"((" : u"(") + condition.left, condition.operation,
                            condition.right + u')'});
         }
@@ -336,17 +386,14 @@ std::u16string rvQuerySortBuildOrder(RVInstance& instance, const Database& datab
     const RVQueryCriteria* criteria = instance.table->criteria.get();
     if (!criteria || !criteria->sorts || criteria->rows.primary.empty()) return {};
     const bool graphic = isGraphicSelect(instance.table->source.text);
-    const std::u16string select = selectText(instance, database);
+    const SelectList selected(instance, database);
     std::u16string text;
     for (int column : columnsAsShown(instance)) {
         std::u16string_view choice = criteria->rows.text(*criteria->rows.primary.front(), column);
         if (choice.empty() || choice == *loadString(text_id::NotSorted)) continue;
         const bool ascending = choice == *loadString(text_id::Ascending);
-        std::u16string name;
-        if (criteria->sortByName)
-            name = selectedExpression(instance, database, select, column);
-        else
-            writeNumber(name, column);
+        const int number = criteria->sortByName ? 0 : selected.number(column);
+        const std::u16string name = number == 0 ? selected.expression(column) : numberText(number);
         if (graphic) {
             text += u" ORDER(NAME = \"" + escaped(orderName(name)) + u"\" ASC = " +
                     (ascending ? u"yes)" : u"no)");

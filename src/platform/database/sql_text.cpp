@@ -439,34 +439,6 @@ std::u16string shrSqlOnOneLine(std::u16string_view sql) {
     }
 }
 
-// Functions may do anything: some run a select that stands in a text.
-static bool mayStandBeforeParenthesis(const SqlToken& token) {
-    constexpr std::u16string_view known[] = {u"abs", u"and", u"between", u"case", u"else", u"floor",
-                                             u"not", u"or",  u"round",   u"then", u"when"};
-    return (token.kind != SqlKind::Word && token.kind != SqlKind::QuotedName) ||
-           std::ranges::any_of(known, [&](std::u16string_view word) { return token.is(word); });
-}
-
-bool shrSqlIsPlainExpression(std::u16string_view sql) {
-    SqlReader reader(sql);
-    std::size_t end = 0;
-    SqlToken token, before;
-    while ((token = reader.next()).kind != SqlKind::End) {
-        if (token.kind == SqlKind::Open && !mayStandBeforeParenthesis(before)) return false;
-        // That of an owner is another function.
-        before = before.isSign(u'.') ? SqlToken{.kind = SqlKind::QuotedName} : token;
-        const bool isQuoted = token.kind == SqlKind::Text || token.kind == SqlKind::QuotedName;
-        const bool isOpen = isQuoted && std::ranges::count(token.text, token.text[0]) % 2 != 0;
-        const bool reachesOut = token.isSign(u';') || token.depth < 0 || token.is(u"select") ||
-                                token.is(u"table") || token.is(u"in");
-        // A comment could hide what follows the expression.
-        const bool hasComment = !trimSpace(sql.substr(end, token.start - end)).empty();
-        if (isOpen || reachesOut || hasComment) return false;
-        end = token.end;
-    }
-    return token.depth == 0 && trimSpace(sql.substr(end)).empty();
-}
-
 std::u16string shrSqlEnclosed(std::u16string_view expression) {
     std::vector<SqlToken> tokens = readTokens(expression);
     const bool isSigned = tokens[0].isSign(u'-') || tokens[0].isSign(u'+');
@@ -531,6 +503,20 @@ std::optional<std::u16string> shrSqlSelectColumnExpr(std::u16string_view sql, in
     if (item.end == 0) return std::nullopt;
     const std::size_t start = tokens[item.first].start;
     return std::u16string(sql.substr(start, endWithoutAlias(tokens, item.first, item.end - 1) - start));
+}
+
+std::vector<SqlSelected> shrSqlSelectColumns(std::u16string_view sql) {
+    const std::vector<SqlToken> tokens = readTokens(sql);
+    std::vector<SqlSelected> columns;
+    for (SelectItem item; (item = selectItem(tokens, static_cast<int>(columns.size()) + 1)).end != 0;) {
+        const SqlToken& last = tokens[item.end - 1];
+        const std::size_t start = tokens[item.first].start,
+                          end = endWithoutAlias(tokens, item.first, item.end - 1);
+        SqlSelected& column = columns.emplace_back();
+        column.expression = sql.substr(start, end - start);
+        column.name = end < last.end ? unquoted(last) : shrSqlSplitColumnName(column.expression).column;
+    }
+    return columns;
 }
 
 bool shrSqlSelectsAll(std::u16string_view sql) {

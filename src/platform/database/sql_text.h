@@ -66,10 +66,7 @@ std::vector<SqlRange> shrSqlFindArguments(std::u16string_view sql);
 // with its line.
 std::u16string shrSqlOnOneLine(std::u16string_view sql);
 
-// Whether an expression can stand for one number in a condition without reaching beyond it, or to other
-// tables. It may have operators and a few functions that only compute.
-bool shrSqlIsPlainExpression(std::u16string_view sql);
-// The same with parentheses around it, unless it is but a number or a name.
+// The expression with parentheses around it, unless it is but a number or a name.
 std::u16string shrSqlEnclosed(std::u16string_view expression);
 
 struct SqlTable {
@@ -86,6 +83,12 @@ bool shrSqlIsJoin(std::u16string_view sql);
 // The n-th expression of the select list (from 1) without its alias; none when there are fewer, or when a "*"
 // stands there or before it.
 std::optional<std::u16string> shrSqlSelectColumnExpr(std::u16string_view sql, int number);
+// All of them up to the first "*".
+struct SqlSelected {
+    std::u16string expression;
+    std::u16string name;  // in the result, if the statement tells it
+};
+std::vector<SqlSelected> shrSqlSelectColumns(std::u16string_view sql);
 // Whether a "*" stands in the select list, so that the database chooses the columns and their order.
 bool shrSqlSelectsAll(std::u16string_view sql);
 
