@@ -77,6 +77,7 @@ TEST_F(TypedValues, AreReadAsTheFieldShowsThem) {
         {u"datetime", moment, u"dd.mm.yyyy hh:mm:ss", u"05.06.2024 8:00", "2024-06-05 08:00:00:000000"},
         {u"number", u"0.5", u"0%", u"12%", "0.12"},
         {u"number", u"0.5", u"0%", u"15", "15"},
+        {u"number", u"1", u"#,##0", u"12,5", "1"},
         {u"number", u"1", u"$#,##0.00", u"$1,234.50", "1234.5"},
         {u"number", u"1", u"$#,##0.00", u"1,5", "1"},
         {u"char(9)", u"\"123456\"", u"@@@-@@@", u"123-457", "123457"},

@@ -239,6 +239,7 @@ class DateTimeReader {
             if (code == 0) break;
             if (!readPart(code, walk)) return std::nullopt;
         }
+        if (isDayNamed_ && !isDayTold_) return std::nullopt;
         if (!text_.atEnd()) {
             if (kind != DateTimeKind::DateTime || hasHour_) return std::nullopt;
             const DateTime time = parseDateTime(text_.rest(), DateTimeKind::Time);
@@ -265,6 +266,7 @@ class DateTimeReader {
         const auto isSign = [](char16_t unit) { return isBetweenParts(unit) || isSpace(unit); };
         if (text_.take(literal)) return true;
         if (!std::ranges::all_of(literal, isSign) || !isSign(text_.next())) return false;
+        if (mayBeHour_ && text_.next() == u':') return false;
         text_.takeWhile(isSpace);
         text_.takeWhile(isBetweenParts, 1);
         text_.takeWhile(isSpace);
@@ -288,12 +290,18 @@ class DateTimeReader {
         switch (code) {
             case Day:
             case DayPadded:
-                return number(day_);
+                return isDayTold_ = number(day_);
+            case DayShortName:
+            case DayLongName:
+                // The date decides which day it is.
+                isDayNamed_ = true;
+                return !text_.takeWhile([](char16_t) { return true; }, dayNameAtStart(text_.rest())).empty();
             case Month:
             case MonthPadded:
-                return number(month_);
+                return isDayTold_ = number(month_);
             case MonthShortName:
             case MonthLongName:
+                isDayTold_ = true;
                 if (const MonthName found = monthAtStart(text_.rest()); found.month != 0) {
                     month_ = found.month;
                     return text_.take(text_.rest().substr(0, found.length));
@@ -304,8 +312,9 @@ class DateTimeReader {
                 if (!number(year_, 2, code == YearShort && years_ == Years::AsInFormat ? 2 : 4) ||
                     length_ == 3)
                     return false;
+                mayBeHour_ = length_ == 2 && isDayTold_;
                 if (length_ == 2) year_ = fullYear(year_);
-                return hasYear_ = true;
+                return hasYear_ = isDayTold_ = true;
             case Hour:
             case HourPadded:
             case HalfDayHour:
@@ -332,13 +341,15 @@ class DateTimeReader {
                 return true;
             }
             default:
-                return code == Nothing;  // the name of a day tells nothing that could be stored
+                return code == Nothing;
         }
     }
 
     TypedText text_;
     Years years_;
     bool hasYear_ = false, hasHour_ = false;
+    bool isDayNamed_ = false, isDayTold_ = false;  // told by its number, its month or its year
+    bool mayBeHour_ = false;                       // what was taken for a year: "12.5 14:15" has none
     std::size_t length_ = 0;
     int year_ = 1900, month_ = 1, day_ = 1, hour_ = 0, minute_ = 0, second_ = 0, microsecond_ = 0;
     bool halfDay_ = false, afternoon_ = false;

@@ -52,6 +52,8 @@ struct MonthName {
     bool isShort = false;
 };
 MonthName monthAtStart(std::u16string_view text);
+// The same for the names of days: how long the one is, or 0.
+std::size_t dayNameAtStart(std::u16string_view text);
 
 // The year that two digits stand for.
 constexpr int fullYear(int twoDigits) {

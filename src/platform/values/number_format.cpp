@@ -354,7 +354,7 @@ class NumberReader {
         switch (code) {
             case Head:
                 percent_ = (walk.operand() & Percent) != 0;
-                walk.operand();
+                hasDecimals_ = walk.operand() > 0;
                 walk.operand();
                 return true;
             case Whole: {
@@ -373,7 +373,12 @@ class NumberReader {
                     groupDigits_ = 0;
                     hasGroups_ = true;
                 }
-                return true;
+                const bool hasMark = text_.next() == mark_;
+                // "12." was typed before anybody saw that there is no room for decimals.
+                const std::u16string_view rest = text_.rest();
+                if (hasMark && !hasDecimals_ && (rest.size() == 1 || !isDigit(rest[1]))) text_.take();
+                // "1,5" may be meant as one and a half: it is no 15.
+                return hasMark || !hasGroups_ || groupDigits_ == 0 || groupDigits_ >= 3;
             }
             case MaskPart: {
                 takeSign();
@@ -386,8 +391,7 @@ class NumberReader {
                 plain_ += u'.';
                 hasMark_ = text_.next() == mark_;
                 if (hasMark_) text_.take();
-                // "1,5" may be meant as one and a half: it is no 15.
-                return hasMark_ || !hasGroups_ || groupDigits_ == 0 || groupDigits_ >= 3;
+                return true;
             case Decimals: {
                 int required = walk.operand();
                 int most = required + walk.operand();
@@ -426,6 +430,7 @@ class NumberReader {
     bool negative_;
     bool signed_ = false;
     bool percent_ = false;
+    bool hasDecimals_ = false;
     bool hasDigits_ = false;
     bool hasMark_ = false;
     bool hasGroups_ = false;

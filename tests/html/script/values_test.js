@@ -96,6 +96,9 @@ test("Typed texts become values", () => {
         ["RV_TimeParse('13 pm')", null],
         ["RV_TimeParse('10:20:30.5')", "10:20:30:500000"],
         ["RV_DatetimeParse('7/4/03 10:20 pm')", "7/4/2003 22:20:0:000000"],
+        ["RV_DatetimeParse('7/4/03 22:20')", "7/4/2003 22:20:0:000000"],
+        ["RV_DatetimeParse('7/4 22:20')", null],
+        ["RV_DatetimeParse('July 4 22:20')", null],
         ["RV_IsDate('x')", false],
         ["RV_IsTime('', true)", true],
     ]);
@@ -117,6 +120,9 @@ test("The edit mask in force tells how a text is typed", () => {
     const cases = [
         ["#,##0", "RV_IntParse('1,234')", 1234],
         ["#,##0", "RV_IntParse('1,x')", null],
+        ["#,##0", "RV_FloatParse('12,5')", null],
+        ["0%", "RV_FloatParse('12.')", 0.12],
+        ["0%", "RV_FloatParse('12.5')", null],
         ["##0.00", "RV_FloatParse('1234.56')", 1234.56],
         ["##0.00", "RV_FloatParse('1.234')", null],
         ["#,##0.00", "RV_FloatParse('1,34.5')", 134.5],

@@ -37,6 +37,11 @@ TEST(EditMask, ReadsWhatWasTypedAndShowsItAgain) {
         {Kind::Number, u"###,##0.00", u"1,234.5", "1,234.50"},
         {Kind::Number, u"###,##0.00", u"1,34.5", "134.50"},  // a digit was taken out
         {Kind::Number, u"###,##0.00", u"1,5", "refused"},
+        {Kind::Number, u"#,##0", u"1,5", "refused"},
+        {Kind::Number, u"#,##0", u"1,500", "1,500"},
+        {Kind::Number, u"0%", u"12.%", "12%"},
+        {Kind::Number, u"0%", u"12.", "12%"},
+        {Kind::Number, u"0%", u"12.5", "refused"},
         {Kind::Number, u"###,##0.00", u"-12", "-12.00"},
         {Kind::Number, u"##0.00", u"1234", "refused"},
         {Kind::Number, u"##0.00", u"1.234", "refused"},

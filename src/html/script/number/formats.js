@@ -216,11 +216,14 @@ function RV_readNumber(text, section, isNegative) {
                 groupDigits = 0;
                 hasGroups = true;
             }
+            const hasMark = typed.rest.startsWith(RV_decimalChar);
+            // "12." was typed before anybody saw that there is no room for decimals.
+            if (hasMark && section.decimals === 0 && !/^.\d/.test(typed.rest)) typed.take(RV_decimalChar);
+            // "1,5" may be meant as one and a half: it is no 15.
+            isClear &&= hasMark || !hasGroups || groupDigits === 0 || groupDigits >= 3;
         },
         point() {
             hasPoint = typed.take(RV_decimalChar);
-            // "1,5" may be meant as one and a half: it is no 15.
-            isClear = hasPoint || !hasGroups || groupDigits === 0 || groupDigits >= 3;
             plain += ".";
         },
         decimals: ({count}) => hasPoint && takeDigits(count),
