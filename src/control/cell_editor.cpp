@@ -111,12 +111,23 @@ bool isTypedInto(const RVInstance& instance, const RVColumnGob& column, int row)
     }
 }
 
+TextCase textCaseOf(const RVColumnGob& column) {
+    switch (column.editStyle) {
+        case RVEditStyleKind::Edit:
+            return column.edit.textCase;
+        case RVEditStyleKind::InkEdit:
+            return column.inkEdit.textCase;
+        case RVEditStyleKind::DropDownList:
+            return column.dropDownList.textCase;
+        case RVEditStyleKind::DropDownReport:
+            return column.dropDownReport.textCase;
+        default:
+            return TextCase::Any;
+    }
+}
+
 std::uint32_t styleFor(const RVInstance& instance, const RVColumnGob& column, bool hasLines) {
     std::uint32_t style = WS_CHILD | WS_CLIPSIBLINGS;
-    auto fold = [&](TextCase textCase) {
-        if (textCase == TextCase::Upper) style |= ES_UPPERCASE;
-        if (textCase == TextCase::Lower) style |= ES_LOWERCASE;
-    };
     constexpr int right = 1, centred = 2;
     const int alignment = column.alignment ? rvExprEvalIntAttr(instance, column.alignment) : 0;
     if (alignment == right || column.rightToLeft) style |= ES_RIGHT;
@@ -126,10 +137,11 @@ std::uint32_t styleFor(const RVInstance& instance, const RVColumnGob& column, bo
     if (isEdit && column.isPassword()) return style | ES_PASSWORD | ES_AUTOHSCROLL;
     // Line breaks of the value stay, however low the cell is.
     style |= ES_MULTILINE;
-    if (column.editStyle == RVEditStyleKind::DropDownList) fold(column.dropDownList.textCase);
-    if (column.editStyle == RVEditStyleKind::DropDownReport) fold(column.dropDownReport.textCase);
+    // Who looks for something types it as it is stored.
+    const TextCase textCase = textCaseOf(column);
+    if (textCase == TextCase::Upper) style |= ES_UPPERCASE;
+    if (textCase == TextCase::Lower) style |= ES_LOWERCASE;
     auto withOptions = [&](const auto& options) {
-        fold(options.textCase);
         if (options.autoHScroll || !hasLines) style |= ES_AUTOHSCROLL;
         if (options.autoVScroll) style |= ES_AUTOVSCROLL;
         if (options.displayOnly) style |= ES_READONLY;
