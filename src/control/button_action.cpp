@@ -88,7 +88,7 @@ class ButtonPress {
                                                            : u"rowvane.querysort=yes");
             }
             case RV_ACTION_QUERY_CLEAR:
-                return modify(u"rowvane.querysort=no rowvane.queryclear=yes");
+                return modify(u"rowvane.queryclear=yes");
             case RV_ACTION_SORT:
                 return ask(RV_MSG_SET_SORT) < 0 ? 0 : ask(RV_MSG_SORT);
             case RV_ACTION_FILTER:

@@ -14,6 +14,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "data/arrange.h"
+#include "data/editing/accept_text.h"
 #include "data/exchange/sharing.h"
 #include "data/query/query_mode.h"
 #include "data/retrieve/result_columns.h"
@@ -263,9 +264,10 @@ bool modifyTable(RVSyntaxContext& context) {
     RVInstance& instance = context.instance;
     const RVTransaction& transaction = instance.table->transaction;
     if (transaction.fetching || transaction.updatedRow != 0) return false;
-    const bool wasLooking = leaveCriteria(instance);
+    if (instance.queryMode && !acceptText(instance)) return false;
+    const std::optional<PlaceInCriteria> place = leaveCriteria(instance);
     const bool replaced = replaceTable(context);
-    if (wasLooking && instance.table->criteria) returnToCriteria(instance);
+    if (place && instance.table->criteria) returnToCriteria(instance, *place);
     return replaced;
 }
 

@@ -591,13 +591,13 @@ TEST_F(Hands, DragWhatCanBeMoved) {
 
 TEST_F(Hands, SayWhatTheyLookFor) {
     // How long values may be says nothing about criteria.
-    ASSERT_EQ(modifyProperties(*instance, u"#1.edit.limit=1 rowvane.querymode=yes"), u"");
+    ASSERT_EQ(modifyProperties(*instance, u"#1.edit.limit=1 #1.edit.case=upper rowvane.querymode=yes"), u"");
     dispatchMessages();
     ASSERT_TRUE(instance->queryMode);
     click(window, {10, 10});
     typeText(u">b");
     click(window, {155, 10});
-    EXPECT_EQ(item(1, 1), u">b");
+    EXPECT_EQ(item(1, 1), u">B");
     EXPECT_EQ(item(1, 4), u"Y");
     click(window, {370, 10});
     typeText(u"t");
@@ -619,6 +619,34 @@ TEST_F(Hands, SayWhatTheyLookFor) {
     EXPECT_EQ(item(1, 1), u"Descending");
     typeText(u"a");  // it takes no other text
     EXPECT_EQ(item(1, 1), u"Ascending");
+}
+
+TEST_F(Hands, GoOnWithACriterionWhileProgramsReadTheData) {
+    ASSERT_EQ(modifyProperties(*instance, u"rowvane.querymode=yes"), u"");
+    dispatchMessages();
+    click(window, {390, 30});
+    typeText(u"> 31/2/20");
+    typeKey(VK_LEFT);
+    typeKey(VK_LEFT);
+    events.clear();
+    const auto readData = [&] {
+        const std::u16string page = describeProperties(*instance, u"rowvane.data.html");
+        EXPECT_NE(page.find(u"04/07/2003"), page.npos) << toUtf8(page);
+        dispatchMessages();
+    };
+    readData();
+    EXPECT_TRUE(events.empty()) << static_cast<int>(events.front());
+    typeText(u"20");
+    EXPECT_NE(modifyProperties(*instance, u"rowvane.querymode=no"), u"");
+    EXPECT_EQ(cell(), Cell(2, 7));
+    EXPECT_EQ(windowText(focusWindow()), u"> 31/2/2020");
+    readData();
+    typeKey(VK_HOME);
+    for (int key = 0; key < 3; ++key) typeKey(VK_RIGHT);
+    typeText(u"\b1");  // 11 February
+    EXPECT_EQ(modifyProperties(*instance, u"rowvane.querymode=no"), u"");
+    EXPECT_EQ(modifyProperties(*instance, u"rowvane.querymode=yes"), u"");
+    EXPECT_EQ(item(2, 7), u"> 11/2/2020");
 }
 
 TEST_F(Hands, SplitTheWindow) {

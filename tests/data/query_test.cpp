@@ -5,6 +5,7 @@
 #include "core/definition/modify.h"
 #include "core/notify.h"
 #include "core/rows/table_block.h"
+#include "data/editing/current_cell.h"
 #include "data/editing/item.h"
 #include "data/editing/row_edit.h"
 #include "data/query/query_criteria.h"
@@ -323,6 +324,35 @@ TEST_F(Query, LeavesCriteriaAloneWhenTheDataChanges) {
     EXPECT_EQ(report->table->text(*report->table->row(0), 1), u"a");
     EXPECT_TRUE(rvQueryModeToggle(*report));
     EXPECT_EQ(report->table->text(*report->table->row(0), 1), u"value");
+}
+
+// Without it a search would find everything.
+TEST_F(Query, KeepsPeopleWithAWrongCriterion) {
+    report->table->data().primary.push_back(report->table->data().newRow());
+    ASSERT_TRUE(look({{0, 1, u"a"}}));
+    ASSERT_EQ(modifyProperties(*report, u"#4.tabsequence=10"), u"");
+    ASSERT_TRUE(rvSetEditCell(*report, 1, 4));
+    const auto isThere = [&] {
+        return report->queryMode && currentCell(*report).row == 1 && report->table->currentColumn == 4 &&
+               report->editing.changed && report->editing.typedText == u"> 31/2/2023";
+    };
+    report->editing.typedText = u"> 31/2/2023";
+    report->editing.changed = true;
+    for (const char16_t* leaves : {u"rowvane.querymode=no", u"rowvane.querysort=yes"}) {
+        EXPECT_NE(modifyProperties(*report, leaves), u"");
+        EXPECT_TRUE(isThere()) << toUtf8(leaves);
+    }
+    EXPECT_EQ(rvTableRetrieve(*report), retrieveFailed);
+    EXPECT_TRUE(isThere());
+    EXPECT_TRUE(database.log.empty());
+
+    report->messageText.clear();
+    EXPECT_EQ(discardRowRange(*report, {1, 1, 0}), 0) << "needs the data meanwhile";
+    EXPECT_TRUE(isThere());
+    EXPECT_EQ(report->messageText, u"");
+
+    EXPECT_EQ(modifyProperties(*report, u"rowvane.queryclear=yes rowvane.querymode=no"), u"");
+    EXPECT_FALSE(report->queryMode);
 }
 
 TEST_F(Query, GraphicQueriesNarrowDownTheSame) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/control_view.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
@@ -77,7 +78,7 @@ bool rvQueryModeToggle(RVInstance& instance) {
     if (entering &&
         (instance.style == RVPresentationStyle::Label || instance.style == RVPresentationStyle::Graph))
         return false;
-    acceptText(instance);
+    if (!acceptText(instance)) return false;
     show(instance, entering);
     startAtFirstCell(instance);
     return true;
@@ -85,7 +86,7 @@ bool rvQueryModeToggle(RVInstance& instance) {
 
 bool rvQuerySortToggle(RVInstance& instance) {
     if (!instance.queryMode && !rvQueryModeToggle(instance)) return false;
-    acceptText(instance);
+    if (!acceptText(instance)) return false;
     RVTableBlock& table = *instance.table;
     RVQueryCriteria& criteria = criteriaOf(table);
     RVDataBuffer& rows = criteria.rows.primary;
@@ -178,17 +179,26 @@ void setCriteriaText(RVInstance& instance, std::u16string_view text) {
     }
 }
 
-bool leaveCriteria(RVInstance& instance) {
-    if (!instance.queryMode) return false;
-    acceptText(instance);
+std::optional<PlaceInCriteria> leaveCriteria(RVInstance& instance) {
+    if (!instance.queryMode) return std::nullopt;
+    const PlaceInCriteria place{currentRecord(instance), currentCell(instance), instance.editing};
     renumberCurrentRow(instance, -1);  // there is none among the data
     show(instance, false);
-    return true;
+    return place;
 }
 
-void returnToCriteria(RVInstance& instance) {
+void returnToCriteria(RVInstance& instance, const PlaceInCriteria& place) {
+    RVTableBlock& table = *instance.table;
+    const bool hasHeardOfRows = table.toldCell.row >= 0;
     show(instance, true);
-    startAtFirstCell(instance);
+    if (place.row.placeIn(table.rows()) < 0) return startAtFirstCell(instance);
+    stayInCell(instance, place.row, place.cell);
+    if (hasHeardOfRows) table.toldCell = {};
+    rowsReplaced(instance);
+    if (!place.editing.changed || place.row != currentRecord(instance)) return;
+    if (instance.view) instance.view->showEditorText(place.editing.typedText.value_or(u""));
+    instance.editing.typedText = place.editing.typedText;
+    instance.editing.changed = true;
 }
 
 }  // namespace rowvane

@@ -1,11 +1,14 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
+#include "core/instance.h"
+#include "data/editing/current_cell.h"
+
 namespace rowvane {
 
-class RVInstance;
 class RVTableBlock;
 
 // A control that looks for something shows rows of empty cells in place of its data: a criterion typed into a
@@ -16,7 +19,8 @@ class RVTableBlock;
 // select.
 bool canChangeQueryMode(const RVInstance&);
 
-// Turns from the data to the criteria or back, and goes to the first cell. False when it can't.
+// Turns from the data to the criteria or back, and goes to the first cell. False when it can't, or when
+// people have to stay with what they typed: a search without it would find too much.
 bool rvQueryModeToggle(RVInstance&);
 
 // Adds a row on top in which the user says how to sort, or takes it away. Shows the criteria.
@@ -39,16 +43,22 @@ CriteriaRows criteriaRows(const RVInstance&);
 std::u16string criteriaText(const RVInstance&);
 void setCriteriaText(RVInstance&, std::u16string_view text);
 
-// For withDataShown: from the criteria to the data, true when there was need to; and back.
-bool leaveCriteria(RVInstance&);
-void returnToCriteria(RVInstance&);
+// For withDataShown: from the criteria to the data, if there is need to; and back to where people were, with
+// what they are typing there.
+struct PlaceInCriteria {
+    MeantRow row;
+    EditCell cell;
+    Editing editing;
+};
+std::optional<PlaceInCriteria> leaveCriteria(RVInstance&);
+void returnToCriteria(RVInstance&, const PlaceInCriteria&);
 
 // Runs work that needs the data in its place, and shows again what the control showed before.
 template <typename Work>
 auto withDataShown(RVInstance& instance, Work work) {
-    const bool wasLooking = leaveCriteria(instance);
+    const std::optional<PlaceInCriteria> place = leaveCriteria(instance);
     auto result = work();
-    if (wasLooking) returnToCriteria(instance);
+    if (place) returnToCriteria(instance, *place);
     return result;
 }
 

@@ -139,7 +139,10 @@ class PostedAction {
 
  private:
     void showCriteria(bool shown) {
-        if (shown != instance_.queryMode) rvQueryModeToggle(instance_);
+        if (shown == instance_.queryMode || rvQueryModeToggle(instance_)) return;
+        // A text that the program left in the control keeps nobody from what the page shows.
+        rvCurrentEditReload(instance_);
+        rvQueryModeToggle(instance_);
     }
 
     // Of a page that this control hasn't made: finds its rows again.
