@@ -153,7 +153,11 @@ std::vector<std::u16string> splitList(std::u16string_view list) {
     return items;
 }
 
-std::optional<CrossTable> makeCrossTable(RVInstance& report, const CrosstabLists& lists) {
+bool CrossTable::fills(std::size_t columns) const {
+    return !groups.empty() && columns + groups.front().headers.size() * values.size() > mostColumns;
+}
+
+std::optional<CrossTable> makeCrossTable(RVInstance& report, const CrosstabLists& lists, Groups wanted) {
     CrossTable table;
     const std::vector<RVAttribute> columns = compileAll(report, splitList(lists.columns));
     table.rowValues = compileAll(report, splitList(lists.rows));
@@ -173,7 +177,7 @@ std::optional<CrossTable> makeCrossTable(RVInstance& report, const CrosstabLists
         std::vector<std::u16string> keys = keysOf(report, columns, first);
         if (table.groups.empty() || lastKeys != keys) {
             const std::size_t made = table.rowValues.size() + table.groups.size() * table.values.size();
-            if (made + columns.size() * table.values.size() > mostColumns) {
+            if (wanted == Groups::WithRoom && table.fills(made)) {
                 table.isCut = true;
                 break;
             }

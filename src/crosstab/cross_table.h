@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -34,10 +35,15 @@ struct CrossTable {
     std::vector<std::int32_t> order;  // the rows of the report, those of a cell together and as they came
     std::vector<Cell> cells;
     bool isCut = false;  // there were more groups than a report has columns
+
+    // Whether a report with so many columns has no room for another group.
+    bool fills(std::size_t columns) const;
 };
 
-// Nothing when an expression doesn't compile for the rows.
-std::optional<CrossTable> makeCrossTable(RVInstance& report, const CrosstabLists&);
+// With as many groups as a report can get columns for, or all, where it has its own. Nothing when an
+// expression doesn't compile for the rows.
+enum class Groups : std::uint8_t { WithRoom, All };
+std::optional<CrossTable> makeCrossTable(RVInstance& report, const CrosstabLists&, Groups);
 
 // The expressions of a list.
 std::vector<std::u16string> splitList(std::u16string_view list);

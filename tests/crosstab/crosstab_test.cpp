@@ -849,7 +849,26 @@ TEST_F(Crosstab, StopsAtTheMostColumns) {
     auto instance = report(byYear, amountObjects);
     EXPECT_EQ(rvTableRetrieve(*instance), 1);
     EXPECT_EQ(instance->table->columnCount(), 300);
-    EXPECT_EQ(instance->messageText, u"Warning: Crosstab can hold only up to 300 columns.");
+    constexpr std::u16string_view warning = u"Warning: Crosstab can hold only up to 300 columns.";
+    EXPECT_EQ(instance->messageText, warning);
+
+    auto fixed = open(allSales, byYear, {}, false);
+    for (int time = 0; time < 2; ++time) {
+        fixed->messageText.clear();
+        EXPECT_EQ(rvTableRetrieve(*fixed), time == 0 ? 1 : 3);
+        EXPECT_EQ(fixed->table->columnCount(), 300);
+        EXPECT_EQ(fixed->messageText, warning) << time;
+    }
+}
+
+TEST_F(Crosstab, FillsFixedColumnsAmongManyGroups) {
+    auto fixed = open(allSales, byYear, {}, false);
+    EXPECT_EQ(rvTableRetrieve(*fixed), 2);
+    run(u"WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 400) "
+        u"INSERT INTO sale SELECT 'North', i, 'Q1', 1 FROM n");
+    EXPECT_EQ(rvTableRetrieve(*fixed), 2);
+    EXPECT_EQ(describe(*fixed, u"rowvane.data"), "North\t5\t5\nSouth\t11\t");
+    EXPECT_EQ(fixed->messageText, u"");
 }
 
 TEST_F(Crosstab, LetsItsOwnerChangeTheStatement) {
