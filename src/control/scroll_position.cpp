@@ -61,7 +61,9 @@ bool showsPages(const RVInstance& instance) {
 
 bool isHigherThanWindow(const ReportView& view, const LayoutLine& line) {
     const RVLayout::Part part = view.layout.partOfRow(line.firstRow);
-    return part.bottom - part.top > view.frame().rows.height;
+    // Each header takes a pixel more than it is high, which a form as high as the window doesn't miss.
+    const auto besideHeaders = static_cast<std::int32_t>(view.frame().headers.size());
+    return part.bottom - part.top > view.frame().rows.height + besideHeaders;
 }
 
 std::int32_t rowBeginningAt(const ReportView& view, std::int64_t y) {

@@ -336,6 +336,27 @@ TEST_F(ScrolledCells, TurnByPagesWhereOnlyOneRowFits) {
     EXPECT_EQ(firstRow(), 1);
 }
 
+TEST_F(ScrolledCells, OfAFormAsHighAsTheWindowAreSeenRecordByRecord) {
+    open(cell(1, 0) + cell(2, 1), u"", 5, WS_VSCROLL);
+    ASSERT_EQ(modifyProperties(*instance, u"rowvane.header.height=0 rowvane.detail.height=100"), u"");
+    const auto position = [&] {
+        dispatchMessages();
+        return textToLong(describeProperties(*instance, u"rowvane.verticalscrollposition"));
+    };
+    for (const int code : {SB_LINEDOWN, SB_PAGEDOWN, SB_LINEDOWN, SB_PAGEDOWN, SB_LINEDOWN}) {
+        const int before = position();
+        sendMessage(window, WM_VSCROLL, packWords(code, 0));
+        EXPECT_EQ(position(), std::min(before + 100, 400)) << before;
+    }
+    sendMessage(window, WM_VSCROLL, packWords(SB_BOTTOM, 0));
+    EXPECT_EQ(position(), 400);
+    for (const int code : {SB_LINEUP, SB_PAGEUP, SB_LINEUP, SB_PAGEUP}) {
+        const int before = position();
+        sendMessage(window, WM_VSCROLL, packWords(code, 0));
+        EXPECT_EQ(position(), before - 100);
+    }
+}
+
 TEST_F(ScrolledCells, AreZoomedWithTheWheel) {
     open(cell(1, 0), u"", 30);
     click(window, {10, 25});
