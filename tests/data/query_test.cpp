@@ -107,6 +107,10 @@ TEST_F(Query, UnderstandsWhatUsersType) {
         {2, u"not 5", nullptr},
         {1, u"Smith", u"c1 = 'Smith'"},
         {1, u"O'Neil", u"c1 = 'O''Neil'"},
+        {1, u"'O''Neil'", u"c1 = 'O''Neil'"},
+        {1, u"> ''''", u"c1 > ''''"},
+        {1, u"in ('O''Neil', Bob)", u"c1 in ('O''Neil','Bob')"},
+        {1, u"like 'O''%'", u"c1 like 'O''%'"},
         {1, u"not 5", u"c1 = 'not 5'"},
         {1, u"not like x%", u"c1 not like 'x%'"},
         {1, u"in ('a', b)", u"c1 in ('a','b')"},
@@ -324,6 +328,16 @@ TEST_F(Query, LeavesCriteriaAloneWhenTheDataChanges) {
     EXPECT_EQ(report->table->text(*report->table->row(0), 1), u"a");
     EXPECT_TRUE(rvQueryModeToggle(*report));
     EXPECT_EQ(report->table->text(*report->table->row(0), 1), u"value");
+}
+
+// They are summed up when the criteria have chosen them.
+TEST_F(Query, RefusesToCompareSeveralRows) {
+    load(u"select c1, sum(c2) as c2, max(c3, 'x') from t group by c1, c3");
+    ASSERT_TRUE(look({{0, 1, u"a"}, {0, 3, u"b"}}));
+    EXPECT_FALSE(look({{0, 2, u"> 5"}}));
+    EXPECT_EQ(toUtf8(report->messageText),
+              "'c2' is made of several rows. Criteria choose these rows: type them for another column.");
+    EXPECT_TRUE(look({{0, 2, u""}}));
 }
 
 // Without it a search would find everything.

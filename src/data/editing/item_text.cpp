@@ -107,7 +107,7 @@ CheckedText rvItemSetFromText(RVInstance& instance, std::optional<std::u16string
 }
 
 ItemErrorAnswer rvItemError(RVInstance& instance, std::optional<std::u16string_view> text, int row,
-                            int column, bool required) {
+                            int column, bool required, std::u16string reason) {
     std::int32_t answer =
         notifyOwner(instance, RVNotifyCode::ItemError,
                     {row + 1, instance.findColumnObject(column), text.value_or(std::u16string_view())});
@@ -116,10 +116,9 @@ ItemErrorAnswer rvItemError(RVInstance& instance, std::optional<std::u16string_v
     if (answer >= 1 && answer <= 3) return static_cast<ItemErrorAnswer>(answer);
 
     const RVAttribute& message = instance.table->column(column).validationMessage;
-    std::u16string reason;
-    if (instance.queryMode)
+    if (reason.empty() && instance.queryMode)
         reason = stringOrNotice(text_id::CriterionNotValid);
-    else if (message)
+    else if (reason.empty() && message)
         reason = messageOf(instance, message, row, text);
     if (reason.empty() && required)
         reason = stringOrNotice(text_id::ValueRequired);

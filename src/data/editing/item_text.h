@@ -33,7 +33,8 @@ struct CheckedText {
 CheckedText rvItemSetFromText(RVInstance&, std::optional<std::u16string_view> text, int row, int column,
                               TextChecks = TextChecks::All, NumberForm = NumberForm::Regional);
 
-// What the owner wants done about a text that doesn't fit. Without an answer the user is told why.
+// What the owner wants done about a text that doesn't fit. Without an answer the user is told why, by the
+// message of the column if no reason is given.
 enum class ItemErrorAnswer : std::uint8_t {
     Told,         // refuse; the user has seen the message
     Refuse,       // without a message
@@ -41,7 +42,7 @@ enum class ItemErrorAnswer : std::uint8_t {
     RefuseLeave,  // without a message, and let the user go on
 };
 ItemErrorAnswer rvItemError(RVInstance&, std::optional<std::u16string_view> text, int row, int column,
-                            bool required);
+                            bool required, std::u16string reason = {});
 
 // Shows the owner a checked text before the item has it.
 enum class OwnerConsent : std::uint8_t {

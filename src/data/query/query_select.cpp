@@ -28,10 +28,11 @@ namespace rowvane {
 namespace {
 
 // The select of a control in SQL, to look up what its columns stand for.
-std::u16string selectText(const RVInstance& instance, const Database& database) {
+std::u16string selectText(const RVInstance& instance, const Database* database) {
     const std::u16string& text = instance.table->source.text;
     if (!isGraphicSelect(text)) return text;
-    auto sql = shrQFSelectToSql(text, database);
+    if (!database) return {};
+    auto sql = shrQFSelectToSql(text, *database);
     return sql ? std::move(*sql) : std::u16string();
 }
 
@@ -41,10 +42,11 @@ bool isVisible(const RVInstance& instance, int column) {
     return object && (!object->visible || rvExprEvalIntAttr(instance, object->visible) != 0);
 }
 
-// What the select of a control has for its columns. It may select more than the control has.
+// What the select of a control has for its columns. It may select more than the control has. Without a
+// database the names are as the definition has them, and nothing is known of a graphic query.
 class SelectList {
  public:
-    SelectList(const RVInstance& instance, const Database& database)
+    SelectList(const RVInstance& instance, const Database* database)
         : table_(*instance.table),
           database_(database),
           columns_(selectedColumns(table_)),
@@ -59,7 +61,8 @@ class SelectList {
         const auto place = static_cast<std::size_t>(number(column)) - 1;
         if (place < selected_.size()) return selected_[place].expression;
         const RVColumnDef& definition = table_.column(column);
-        return definition.compute ? definition.databaseName : database_.quotedName(definition.databaseName);
+        if (definition.compute || !database_) return definition.databaseName;
+        return database_->quotedName(definition.databaseName);
     }
     // By which an order may name it, from 1; 0 for a column that isn't selected.
     int number(int column) const {
@@ -69,7 +72,7 @@ class SelectList {
 
  private:
     const RVTableBlock& table_;
-    const Database& database_;
+    const Database* database_;
     std::vector<int> columns_;  // by their places in the select
     std::vector<SqlSelected> selected_;
 };
@@ -230,7 +233,7 @@ struct Condition {
 // "(((a = 1) and (b = 2)) or ((c = 3)))": conditions stand in rows and rows in a whole.
 std::vector<Condition> conditions(RVInstance& instance, const Database& database) {
     std::vector<Condition> all;
-    const SelectList selected(instance, database);
+    const SelectList selected(instance, &database);
     const CriteriaRows rows = criteriaRows(instance);
     for (int row = rows.first; row < rows.end; ++row) {
         const std::size_t before = all.size();
@@ -363,6 +366,12 @@ std::u16string orderName(const std::u16string& expression) {
 
 }  // namespace
 
+bool isSummedUp(const RVInstance& instance, int column) {
+    const RVTransaction& transaction = instance.table->transaction;
+    const Database* database = transaction.current ? transaction.current.get() : transaction.bound.get();
+    return shrSqlSumsUp(SelectList(instance, database).expression(column));
+}
+
 std::u16string rvCriteriaBuildWhere(RVInstance& instance, const Database& database) {
     const bool graphic = isGraphicSelect(instance.table->source.text);
     std::u16string text;
@@ -386,7 +395,7 @@ std::u16string rvQuerySortBuildOrder(RVInstance& instance, const Database& datab
     const RVQueryCriteria* criteria = instance.table->criteria.get();
     if (!criteria || !criteria->sorts || criteria->rows.primary.empty()) return {};
     const bool graphic = isGraphicSelect(instance.table->source.text);
-    const SelectList selected(instance, database);
+    const SelectList selected(instance, &database);
     std::u16string text;
     for (int column : columnsAsShown(instance)) {
         std::u16string_view choice = criteria->rows.text(*criteria->rows.primary.front(), column);

@@ -16,6 +16,9 @@ class RVInstance;
 std::u16string rvCriteriaBuildWhere(RVInstance&, const Database&);
 std::u16string rvQuerySortBuildOrder(RVInstance&, const Database&);
 
+// Whether the select sums up rows for a column: criteria choose them before.
+bool isSummedUp(const RVInstance&, int column);
+
 // The statement of the control with both.
 std::u16string retrieveTextWithCriteria(RVInstance&, const Database&);
 

@@ -348,6 +348,36 @@ std::vector<std::u16string> shrSqlCalledFunctions(std::u16string_view sql) {
     return names;
 }
 
+// The functions that make one value of several rows, as the servers call them.
+static bool isAggregate(std::u16string_view name) {
+    constexpr std::u16string_view names[] = {
+        u"any_value", u"avg",   u"bit_and",      u"bit_or",        u"bit_xor",        u"bool_and",
+        u"bool_or",   u"count", u"group_concat", u"json_arrayagg", u"json_objectagg", u"max",
+        u"median",    u"min",   u"std",          u"sum",           u"total",          u"variance",
+    };
+    const auto begins = [name](std::u16string_view start) { return name.starts_with(start); };
+    return std::ranges::find(names, name) != std::end(names) || name.ends_with(u"_agg") ||
+           begins(u"json_group_") || begins(u"percentile_") || begins(u"stddev") || begins(u"var_");
+}
+
+bool shrSqlSumsUp(std::u16string_view expression) {
+    const std::vector<SqlToken> tokens = readTokens(expression);
+    for (auto token = tokens.begin(); token->kind != SqlKind::End; ++token) {
+        if (token->kind == SqlKind::Close && token[1].is(u"over")) return true;
+        if (!token->isName() || token[1].kind != SqlKind::Open) continue;
+        const std::u16string name = toLower(unquoted(*token));
+        if (!isAggregate(name)) continue;
+        // SQLite has a max(a, b) for the values of one row.
+        const int depth = token->depth;
+        const auto end = std::find_if(token + 2, tokens.end(), [depth](const SqlToken& other) {
+            return other.depth <= depth || (other.depth == depth + 1 && other.isSign(u','));
+        });
+        const bool isOfRow = (name == u"max" || name == u"min") && end != tokens.end() && end->isSign(u',');
+        if (!isOfRow) return true;
+    }
+    return false;
+}
+
 std::u16string_view shrSqlProcedureCall(std::u16string_view sql) {
     SqlReader reader(sql);
     SqlToken verb = reader.next();

@@ -39,6 +39,9 @@ SqlTransactionStep shrSqlTransactionStep(std::u16string_view sql);
 // The functions that a statement calls: the last parts of their names, in lower case.
 std::vector<std::u16string> shrSqlCalledFunctions(std::u16string_view sql);
 
+// Whether an expression of a select sums up several rows, as sum(amount) does: WHERE can't have it.
+bool shrSqlSumsUp(std::u16string_view expression);
+
 // The procedure and its arguments in "execute name 'a', 5" or "CALL name('a', 5)". Empty for any other
 // statement.
 std::u16string_view shrSqlProcedureCall(std::u16string_view sql);
