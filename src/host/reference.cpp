@@ -123,7 +123,8 @@ constexpr Meaning meanings[] = {
     {u"graph.*.shadebackedge", u"1 for a wall in the shade colour in 3D"},
     {u"graph.*.sort", u"0 as the rows come, 1 up, 2 down"},
     {u"graph.spacing", u": between two categories, in percent of a bar: 0 to 999"},
-    {u"graph.values", u": what is measured, \"sum(amount for graph)\""},
+    {u"graph.values",
+     u": what is measured, \"sum(amount for graph)\". Two of them need two names in series, \"'A', 'B'\""},
     {u"graphtype",
      u": 1 area, 2 bars, 3 3D, 4 solid, 5 stacked, 6 solid stacked bars, 7 to 11 the same with columns, "
      u"12 lines, 13 pie, 14 scatter, 15 3D area, 16 3D lines, 17 3D pie. In areas the first series stands in front "
