@@ -78,33 +78,40 @@ TEST(Import, BringsFieldsToTheColumnsThatAreCalledLikeThem) {
         std::int32_t format;
         const char16_t* text;
         const char* rows;
+        const char16_t* leftOut = u"";
     } cases[] = {
         {D::Xml, u"<a><b><id>1</id><city>C</city></b><b><id>2</id><name>N</name></b></a>",
          "data( 1,null \"C\",null  2,\"N\",null null ) "},
         {D::Xml, u"<a><b><Post_Code>9</Post_Code><x:id>1</x:id></b></a>", "data( 1,null null \"9\",) "},
         {D::Xml, u"<a><s:schema><s:element>x</s:element></s:schema><b><id>1</id><city>C</city></b></a>",
          "data( 1,null \"C\",null ) "},
-        // Where a name is that of no column, all go in order.
+        // What no column is called like is left out.
         {D::Xml, u"<a><b><id>1</id><customer>K</customer><name>N</name></b></a>",
-         "data( 1,\"K\",\"N\",null ) "},
-        // But not when each column has its field.
+         "data( 1,\"N\",null null ) ", u"\"customer\""},
+        {D::Xml, u"<a><b><id>1</id><city>C</city><zip>9</zip><vat></vat></b></a>",
+         "data( 1,null \"C\",\"9\",) "},
+        // That tells nobody anything when each column has its field.
         {D::Xml, u"<a><b><new>x</new><id>1</id><name>N</name><place>C</place><zip>9</zip></b></a>",
          "data( 1,\"N\",\"C\",\"9\",) "},
         // The same name once more stands for the columns behind; alone it says nothing.
         {D::Xml, u"<a><b><id>1</id><city>C</city><city>D</city></b></a>", "data( 1,null \"C\",\"D\",) "},
         {D::Xml, u"<a><b><name>1</name><name>N</name></b></a>", "data( 1,\"N\",null null ) "},
         {csv, u" City ,\"ID\"\rC,1", "data( 1,null \"C\",null ) "},
-        {csv, u"id,name,town\n1,N,C", "data( 1,\"N\",\"C\",null ) "},
-        {csv, u"id,new,name\n1,x,N,more", "data( 1,\"N\",null \"more\",) "},
+        {csv, u"id,name,town\n1,N,C", "data( 1,\"N\",null null ) ", u"\"town\""},
+        {csv, u"id,new,name\n1,x,N,more", "data( 1,\"N\",null null ) ", u"\"new\", field 4"},
+        {csv, u"id,customer,city,city\n1,N,C,D", "data( 1,null \"C\",null ) ", u"\"customer\", \"city\""},
         {tabs, u"\"post\tcode\"\tname\n9\tN", "data(null \"N\",null \"9\",) "},
         {csv, u"name", "data() "},
         {csv, u"1,name,x\n2", "data( 1,\"name\",\"x\",null  2,null null null ) "},
         {D::Csv, u"1,name,city,zip", "data( 1,\"name\",\"city\",\"zip\",) "},
     };
-    for (const auto& [format, text, expected] : cases) {
+    for (const auto& [format, text, expected, leftOut] : cases) {
         auto instance = people();
         EXPECT_GE(importRows(*instance, D{.source = text, .flags = D::Text | format}), 0);
         EXPECT_EQ(rows(*instance), expected) << toUtf8(text);
+        const std::u16string told =
+            *leftOut ? u"The values of " + std::u16string(leftOut) + u" have no column and are left out." : u"";
+        EXPECT_EQ(toUtf8(instance->messageText), toUtf8(told)) << toUtf8(text);
     }
     // Who chooses places means these.
     auto instance = people();
@@ -113,6 +120,40 @@ TEST(Import, BringsFieldsToTheColumnsThatAreCalledLikeThem) {
     EXPECT_EQ(rows(*instance), "data(null null \"C\",\"N\",) ");
     for (const char16_t* text : {u"id;name\n1;N", u"id\tname", u"\"id\";\"name\""})
         EXPECT_EQ(importRows(*instance, D{.source = text, .flags = D::Text | csv}), -3) << toUtf8(text);
+}
+
+TEST(Import, TakesFieldsWithOtherNamesInOrderWhereNoneContradicts) {
+    const struct {
+        const char16_t* rows;
+        const char* taken;
+    } cases[] = {
+        {u"<b><id>1</id><who>N</who><city>C</city></b><b><id>2</id><city>D</city></b>",
+         "data( 1,\"N\",\"C\",null  2,null \"D\",null ) "},
+        {u"<b><id>1</id><x>X</x><name>N</name><y>Y</y></b>", "data( 1,\"X\",\"N\",\"Y\",) "},
+        // An element has its place behind all that any row has before it.
+        {u"<b><w>1</w><y>C</y></b><b><w>2</w><x>N</x><y>D</y></b><b><w>3</w><z>M</z><y>E</y></b>",
+         "data( 1,null \"C\",null  2,\"N\",\"D\",null  3,\"M\",\"E\",null ) "},
+        // Without such a place each row counts.
+        {u"<b><w>1</w><x>N</x><y>C</y></b><b><w>2</w><y>M</y><x>D</x></b>",
+         "data( 1,\"N\",\"C\",null  2,\"M\",\"D\",null ) "},
+        {u"<b><id>1</id><name>N</name><tag>C</tag><tag>D</tag></b>", "data( 1,\"N\",\"C\",\"D\",) "},
+        {u"<b><id>1</id><city>C</city><tag>X</tag><tag>Y</tag><name>N</name></b>",
+         "data( 1,\"N\",\"C\",null ) "},
+    };
+    for (const auto& [text, taken] : cases) {
+        auto instance = people();
+        const std::u16string document = u"<a>" + std::u16string(text) + u"</a>";
+        EXPECT_GT(importRows(*instance, D{.source = document, .flags = D::Text | D::Xml}), 0);
+        EXPECT_EQ(rows(*instance), taken) << toUtf8(text);
+    }
+}
+
+TEST(Import, TellsWhyItEndedAndNotWhatElseIsMissing) {
+    auto instance = people();
+    const char16_t* text = u"id,town\n1,C\nx,C";
+    EXPECT_EQ(importRows(*instance, D{.source = text, .flags = D::Text | D::Csv | D::Headings}), -4);
+    EXPECT_EQ(instance->messageText.find(u"town"), std::u16string::npos);
+    EXPECT_FALSE(instance->messageText.empty());
 }
 
 TEST(Import, KeepsTheShapeOfAFileThatSharesNamesWithOtherColumns) {
