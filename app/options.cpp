@@ -246,8 +246,8 @@ std::string usage() {
         "new numbers. With --modify 'id.identity=no' the column id keeps its own. Then\n"
         "PostgreSQL has to hear which number was the last:\n"
         "  SELECT setval(pg_get_serial_sequence('orders', 'id'), max(id)) FROM orders\n"
-        "An SQL file has NULL for such a column, which PostgreSQL refuses: --modify\n"
-        "'destroy column id' leaves it out.\n";
+        "An SQL file has NULL for new numbers, which PostgreSQL refuses: --modify\n"
+        "'destroy column id' leaves the column out.\n";
     return text +
            "\nFor example:\n  rowvane sales.rv --database sales.db --argument 2025 --output sales.pdf\n"
            "  rowvane --database sales.db --select 'SELECT name, city FROM customer' \\\n"

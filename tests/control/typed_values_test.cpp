@@ -119,6 +119,14 @@ TEST_F(TypedValues, KeepWhatTheirMaskDoesntShow) {
     EXPECT_EQ(value(), "(555) 123-4568");
 }
 
+TEST_F(TypedValues, LeaveOutDecimalsForWhichTheirMaskHasNoRoom) {
+    for (const std::u16string_view typed : {u"12", u"12.5", u"12.5%"}) {
+        openColumn(u"type=number", u"0.5", u"editmask.mask=\"0%\"");
+        typeOver(typed);
+        EXPECT_EQ(value(), "0.12") << toUtf8(typed);
+    }
+}
+
 // Somebody types a letter, takes it back and goes on.
 TEST_F(TypedValues, StayWhereTheTextIsWhatItWas) {
     struct Case {

@@ -266,7 +266,7 @@ class DateTimeReader {
         const auto isSign = [](char16_t unit) { return isBetweenParts(unit) || isSpace(unit); };
         if (text_.take(literal)) return true;
         if (!std::ranges::all_of(literal, isSign) || !isSign(text_.next())) return false;
-        if (mayBeHour_ && text_.next() == u':') return false;
+        if (mayBeHour_ && beginsWithMinutes(text_.rest())) return false;
         text_.takeWhile(isSpace);
         text_.takeWhile(isBetweenParts, 1);
         text_.takeWhile(isSpace);
@@ -349,7 +349,7 @@ class DateTimeReader {
     Years years_;
     bool hasYear_ = false, hasHour_ = false;
     bool isDayNamed_ = false, isDayTold_ = false;  // told by its number, its month or its year
-    bool mayBeHour_ = false;                       // what was taken for a year: "12.5 14:15" has none
+    bool mayBeHour_ = false;                       // what was taken for a year
     std::size_t length_ = 0;
     int year_ = 1900, month_ = 1, day_ = 1, hour_ = 0, minute_ = 0, second_ = 0, microsecond_ = 0;
     bool halfDay_ = false, afternoon_ = false;

@@ -44,6 +44,9 @@ void appendPadded(std::u16string& out, unsigned number, int width);
 // Whether a sign may stand between the parts of a day or a time, whichever the region or a format has there.
 bool isBetweenParts(char16_t);
 
+// Whether the two digits before it are an hour: "12.5. 14:15" has no year.
+bool beginsWithMinutes(std::u16string_view);
+
 // The month whose long or short name a text begins with, in the language of the settings or in English and in
 // any case: 1 to 12, or 0.
 struct MonthName {

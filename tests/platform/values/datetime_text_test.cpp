@@ -77,6 +77,10 @@ TEST(DateTimeText, FollowsTheRegionalOrder) {
     EXPECT_EQ(reread(u"1.2.2003", DateTimeKind::Date, shrDateTimeParse), "2003-02-01");
     EXPECT_EQ(reread(u"1 February 03", DateTimeKind::Date, shrDateTimeParse), "2003-02-01");
     EXPECT_EQ(reread(u"2003-02-01", DateTimeKind::Date, shrDateTimeParse), "2003-02-01");
+    settings().set(u"intl", u"sTime", u".");
+    EXPECT_EQ(reread(u"12.5.14 14.15", DateTimeKind::DateTime, shrDateTimeParse),
+              "2014-05-12 14:15:00:000000");
+    EXPECT_EQ(reread(u"12.5. 14.15", DateTimeKind::DateTime, shrDateTimeParse), "null");
     settings().reset();
 }
 
