@@ -25,15 +25,11 @@ namespace rowvane {
 
 namespace {
 
-std::u16string headingOf(const RVColumnDef& column) {
-    return column.name.empty() ? column.databaseName : column.name;
-}
-
 DescribedColumn describe(const RVInstance& control, int number) {
     constexpr int inch = 1000, pixelsOfInch = 96;
     const RVColumnDef& column = control.table->column(number);
     DescribedColumn described{.name = column.databaseName,
-                              .heading = headingOf(column),
+                              .heading = std::u16string(headingOf(column)),
                               .type = column.type,
                               .characters = column.type == RVColumnType::Char ? column.length : 0,
                               .decimals = column.type == RVColumnType::Decimal ? column.length : 0,
@@ -112,7 +108,7 @@ bool acceptCriteria(RVInstance& control, RVInstance& report) {
     std::u16string message;
     std::optional<CriteriaCell> cell = rvQueryFindRequired(report, {1, 1});
     if (cell) {
-        const std::u16string heading = headingOf(control.table->column(cell->column));
+        const std::u16string_view heading = headingOf(control.table->column(cell->column));
         message = rvMessageFormat(text_id::OnlyEqualityAllowed, {heading}).value_or(u"");
     } else if (cell = findUnknownArgument(report); cell) {
         message = stringOrNotice(text_id::SelectArgumentsNotValid);

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -61,6 +62,8 @@ class RVTableBlock {
         toldCell = {};
     }
     std::unique_ptr<RVQueryCriteria> criteria;  // null until the user first looked for something
+    // By which the rows were retrieved last, cell by cell; none before the first retrieve.
+    std::optional<std::vector<std::u16string>> searched;
     void showCriteria(bool shown) {
         rows_ = shown ? &criteria->rows : data_;
         log.everythingChanged();

@@ -12,6 +12,7 @@
 #include "data/editing/current_cell.h"
 #include "data/editing/item.h"
 #include "data/exchange/sharing.h"
+#include "data/query/query_mode.h"
 #include "data/retrieve/retrieve.h"
 #include "data/row_events.h"
 #include "platform/clock.h"
@@ -87,7 +88,9 @@ int rvTableInsertRow(RVInstance& instance, int before, RVBuffer code) {
     const ChangedRows rows(instance);
     RVDataBuffer& buffer = rows.set.buffer(code);
     const int count = static_cast<int>(buffer.size());
-    const int at = before >= 1 && before <= count ? before - 1 : count;
+    // The line that says how to sort stays on top.
+    const int top = instance.queryMode ? criteriaRows(instance).first : 0;
+    const int at = before >= 1 && before <= count ? std::max(before - 1, top) : count;
     buffer.insert(buffer.begin() + at, newInitialRow(instance, rows));
     if (code != RVBuffer::Primary) return at + 1;
     const MeantRow inserted(rows.set, at);
@@ -107,6 +110,7 @@ int rvTableDeleteRow(RVInstance& instance, int number, RVBuffer code) {
     if (index < 0 || static_cast<std::size_t>(index) >= buffer.size())
         return primary ? RV_ERR_ROW : RV_ERR_HANDLE;
 
+    if (instance.queryMode && index < criteriaRows(instance).first) instance.table->criteria->sorts = false;
     RVRowRecord* row = buffer[static_cast<std::size_t>(index)];
     if (rows.source.table->source.canUpdate())
         rows.set.deleteRow(row);

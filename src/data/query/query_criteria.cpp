@@ -306,6 +306,10 @@ std::optional<RVQueryCriterion> criterionAt(const RVInstance& instance, int colu
     return text.empty() ? std::nullopt : rvQueryCriterionParse(instance, text, column, row);
 }
 
+std::u16string_view headingOf(const RVColumnDef& column) {
+    return column.name.empty() ? column.databaseName : column.name;
+}
+
 std::optional<CriteriaCell> rvQueryFindRequired(const RVInstance& instance, CriteriaCell from) {
     if (!instance.table->criteria) return std::nullopt;
     const CriteriaRows rows = criteriaRows(instance);

@@ -9,6 +9,7 @@
 namespace rowvane {
 
 class RVInstance;
+struct RVColumnDef;
 
 // While the control looks for something, its cells hold criteria, not values: "> 5", "like A%", "in (1, 2)",
 // "or 7".
@@ -30,6 +31,9 @@ std::optional<RVQueryCriterion> criterionAt(const RVInstance&, int column, int r
 // The column that a name in one means, as SQL or the report calls it. It has to be one whose values people
 // see; 0 for any other.
 int namedColumn(const RVInstance&, std::u16string_view name);
+
+// The name by which people know a column among their criteria.
+std::u16string_view headingOf(const RVColumnDef&);
 
 // Takes a typed one into its cell as acceptText does.
 bool rvQueryCriteriaValidate(RVInstance&, std::optional<std::u16string> text, int column, int row);

@@ -179,6 +179,26 @@ void setCriteriaText(RVInstance& instance, std::u16string_view text) {
     }
 }
 
+std::vector<std::u16string> criteriaCells(const RVInstance& instance) {
+    std::vector<std::u16string> cells;
+    std::size_t used = 0;
+    const CriteriaRows rows = criteriaRows(instance);
+    for (int row = rows.first; row < rows.end; ++row) {
+        const RowSet& criteria = instance.table->criteria->rows;
+        const RVRowRecord& record = *criteria.primary[static_cast<std::size_t>(row)];
+        for (int column = 1; column <= instance.table->columnCount(); ++column) {
+            cells.emplace_back(criteria.text(record, column));
+            if (!cells.back().empty()) used = cells.size();
+        }
+    }
+    cells.resize(used);
+    return cells;
+}
+
+bool hasOtherCriteria(const RVInstance& instance) {
+    return criteriaCells(instance) != instance.table->searched.value_or(std::vector<std::u16string>());
+}
+
 std::optional<PlaceInCriteria> leaveCriteria(RVInstance& instance) {
     if (!instance.queryMode) return std::nullopt;
     const PlaceInCriteria place{currentRecord(instance), currentCell(instance), instance.editing};

@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "core/instance.h"
 #include "data/editing/current_cell.h"
@@ -42,6 +43,11 @@ CriteriaRows criteriaRows(const RVInstance&);
 // back, which leaves out what has no cell.
 std::u16string criteriaText(const RVInstance&);
 void setCriteriaText(RVInstance&, std::u16string_view text);
+
+// The same cell by cell, for RVTableBlock::searched.
+std::vector<std::u16string> criteriaCells(const RVInstance&);
+// Whether people look for something else than when the rows were retrieved.
+bool hasOtherCriteria(const RVInstance&);
 
 // For withDataShown: from the criteria to the data, if there is need to; and back to where people were, with
 // what they are typing there.

@@ -16,6 +16,7 @@
 #include "data/query/query_mode.h"
 #include "data/retrieve/result_columns.h"
 #include "data/transaction.h"
+#include "expr/node.h"
 #include "platform/database/graphic_select.h"
 #include "platform/database/sql_text.h"
 #include "platform/text/lexer.h"
@@ -39,7 +40,14 @@ std::u16string selectText(const RVInstance& instance, const Database* database) 
 // Criteria count only where the user sees them.
 bool isVisible(const RVInstance& instance, int column) {
     const RVGob* object = instance.findColumnObject(column);
-    return object && (!object->visible || rvExprEvalIntAttr(instance, object->visible) != 0);
+    if (!object || !object->visible || !object->visible->tree) return object && !object->isHidden();
+    // Where people see it on some rows there are none yet that could tell.
+    bool readsRows = false;
+    visitNodes(*object->visible->tree, [&readsRows](const RVExprNode& node) {
+        const NodeLayout layout = infoOf(node.opcode).layout;
+        return !(readsRows |= layout == NodeLayout::Column || layout == NodeLayout::Computed);
+    });
+    return readsRows || rvExprEvalIntAttr(instance, object->visible) != 0;
 }
 
 // What the select of a control has for its columns. It may select more than the control has. Without a
@@ -238,11 +246,9 @@ std::vector<Condition> conditions(RVInstance& instance, const Database& database
     for (int row = rows.first; row < rows.end; ++row) {
         const std::size_t before = all.size();
         for (int column = 1; column <= instance.table->columnCount(); ++column) {
-            const RowSet& cells = instance.table->criteria->rows;
-            const auto typed = cells.text(*cells.primary[static_cast<std::size_t>(row)], column);
-            if (trimSpace(typed).empty() || !isVisible(instance, column)) continue;
-            // Without one that can't be looked for, there would be more rows.
-            auto criterion = criterionAt(instance, column, row).value_or(RVQueryCriterion{.operation = u"="});
+            std::optional<RVQueryCriterion> sought = soughtAt(instance, column, row);
+            if (!sought) continue;
+            RVQueryCriterion& criterion = *sought;
             const RVColumnType type = instance.table->column(column).type;
             if (instance.parent && !criterion.isList && !criterion.values.empty() &&
                 criterion.values.front().starts_with(u':'))
@@ -370,6 +376,13 @@ bool isSummedUp(const RVInstance& instance, int column) {
     const RVTransaction& transaction = instance.table->transaction;
     const Database* database = transaction.current ? transaction.current.get() : transaction.bound.get();
     return shrSqlSumsUp(SelectList(instance, database).expression(column));
+}
+
+std::optional<RVQueryCriterion> soughtAt(const RVInstance& instance, int column, int row) {
+    const RowSet& cells = instance.table->criteria->rows;
+    const auto typed = cells.text(*cells.primary[static_cast<std::size_t>(row)], column);
+    if (trimSpace(typed).empty() || !isVisible(instance, column)) return std::nullopt;
+    return criterionAt(instance, column, row).value_or(RVQueryCriterion{.operation = u"="});
 }
 
 std::u16string rvCriteriaBuildWhere(RVInstance& instance, const Database& database) {

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
+#include "data/query/query_criteria.h"
 #include "platform/database/database.h"
 
 namespace rowvane {
@@ -10,6 +12,10 @@ namespace rowvane {
 class RVInstance;
 
 // How the text of a select grows by what the user looks for: SQL, or a graphic query.
+
+// What the select makes of a cell; none for an empty one, or where people don't see it. Without values for a
+// text that can't be looked for: that equals nothing.
+std::optional<RVQueryCriterion> soughtAt(const RVInstance&, int column, int row);
 
 // The condition that the criteria make, and the order that the sort row asks for, in the form of the
 // statement. Empty without any.

@@ -328,7 +328,9 @@ int retrieve(RVInstance& instance, const RetrieveArguments* args, Messages messa
     };
     bool retrieved = false, lacksMemory = false;
     try {
+        std::vector<std::u16string> criteria = criteriaCells(instance);
         retrieved = execute(instance, args ? *args : RetrieveArguments(), messages);
+        if (retrieved) table.searched = std::move(criteria);
         if (retrieved) arrange();
     } catch (const std::bad_alloc&) {
         lacksMemory = true;
@@ -388,6 +390,7 @@ void rvTableReset(RVInstance& instance) {
     const std::optional<PlaceInCriteria> place = leaveCriteria(owner);
     if (owner.table->transaction.moreRows) rvRetrieveCloseCursor(owner);
     discardRows(owner);
+    owner.table->searched.reset();
     if (place) returnToCriteria(owner, *place);
 }
 
