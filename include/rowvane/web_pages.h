@@ -42,6 +42,15 @@ extern "C" {
  * people overwrites what the first has saved; and who loads a page again after "Update" stores its new rows once more.
  * Answer a successful "Update" with a redirection to the page (303 See Other), then there is nothing to send again.
  *
+ * People sort and search by the columns and computed fields that they see on each row. Of a value that is shown as
+ * dots they can only ask whether it is the one that they type. A page holds the values that it shows, and those with
+ * which it computes itself, for a rule or a total; with "clientscriptable" or "sharedatarendering" it holds all.
+ *
+ * Who may change a field may also insert and delete rows, unless the program answers 1 to RV_EVENT_WEB_ACTION for
+ * "InsertRow", "AppendRow" and "DeleteRow". It is asked about each such row, also where the browser inserts and deletes
+ * them itself ("pagingmethod" 2), and about "Retrieve" when a control that is made anew repeats the search of a page:
+ * programs that list what they allow have to name these, too.
+ *
  * Of two reports on a page, such as an order and its lines, each sends only its own changes, and what was typed in the
  * other is lost: programs tell by the fields which one was meant. A script of the page can take the other along:
  * "lines_OnSubmit" adds to the form "lines_submitForm" the field "orders_context" with orders.GetFullContext(), and an

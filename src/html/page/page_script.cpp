@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <set>
 #include <span>
 
 #include "core/attributes/colors.h"
@@ -214,7 +213,8 @@ class ControlScript {
             if (column.type == RVColumnType::Decimal) out_.numberMember(u"decimals", column.length);
             const RVGob* object = instance_.findColumnObject(number);
             if (object) out_.textMember(u"object", work_.names.of(*object));
-            if (isOn(gen_.clientValidation, true)) {
+            // A rule may read values that the page doesn't hold otherwise.
+            if (object && !object->isHidden() && isOn(gen_.clientValidation, true)) {
                 if (column.validation)
                     out_.member(u"validate",
                                 functions_.function(column.name, u"validate", *column.validation));
@@ -357,23 +357,39 @@ class ControlScript {
     ScriptWriter out_;
 };
 
-// The columns whose values a page holds: strangers may read it.
-std::vector<bool> columnsInPage(const PageWork& work, const ScriptFunctions& functions) {
-    const RVTableBlock& table = *work.instance.table;
-    const bool holdsAll = work.settings.isScriptable || work.settings.gen.shareDataRendering;
-    std::vector<bool> held(static_cast<std::size_t>(table.columnCount()) + 1, holdsAll);
-    for (int column : functions.columns()) held[static_cast<std::size_t>(column)] = true;
-    std::set<int> passwords;
-    for (const RVBand* band : work.instance.bands())
-        for (const auto& object : band->objects()) {
-            if (object->kind() != RVGobKind::Column) continue;
-            const auto& column = static_cast<const RVColumnGob&>(*object);
-            held[static_cast<std::size_t>(column.column)] = true;
-            if (column.isPassword()) passwords.insert(column.column);
-        }
-    for (int column : passwords) held[static_cast<std::size_t>(column)] = false;
-    return held;
-}
+// Which values a page holds: strangers may read it.
+class ValuesInPage {
+ public:
+    ValuesInPage(const PageWork& work, const ScriptFunctions& functions) : instance_(work.instance) {
+        const bool holdsAll = work.settings.isScriptable || work.settings.gen.shareDataRendering;
+        columns_.resize(static_cast<std::size_t>(instance_.table->columnCount()) + 1, {.isHeld = holdsAll});
+        for (int column : functions.columns()) columns_[static_cast<std::size_t>(column)].isHeld = true;
+        for (const RVBand* band : instance_.bands())
+            for (const auto& object : band->objects()) {
+                if (object->kind() != RVGobKind::Column) continue;
+                const auto& field = static_cast<const RVColumnGob&>(*object);
+                Column& column = columns_[static_cast<std::size_t>(field.column)];
+                column.fields.push_back(&field);
+                column.isPassword |= field.isPassword();
+            }
+    }
+    // On the evaluation row.
+    bool hold(int number) const {
+        const Column& column = columns_[static_cast<std::size_t>(number)];
+        return !column.isPassword &&
+               (column.isHeld || std::ranges::any_of(column.fields, [this](const RVColumnGob* field) {
+                    return !field->visible || rvExprEvalIntAttr(instance_, field->visible) != 0;
+                }));
+    }
+
+ private:
+    struct Column {
+        bool isHeld = false, isPassword = false;
+        std::vector<const RVColumnGob*> fields;
+    };
+    const RVInstance& instance_;
+    std::vector<Column> columns_;
+};
 
 class RowScript {
  public:
@@ -382,7 +398,7 @@ class RowScript {
           work_(work),
           instance_(work.instance),
           table_(*work.instance.table),
-          held_(columnsInPage(work, functions)),
+          values_(work, functions),
           out_(text_) {}
 
     void write(std::u16string_view context) {
@@ -406,7 +422,7 @@ class RowScript {
             settings.gen.shareDataRendering && settings.gen.shareDataRenderingAsSlave;
         if (settings.hasFields && (!showsOthersRows || instance_.queryMode)) writeRows();
         if (settings.isScriptable) writeInfos();
-        if (work_.rowToAdd) writeRowToAdd(work_.rowToAdd->record());
+        if (work_.rowToAdd) writeRowToAdd(*work_.rowToAdd);
         out_.close(u'}');
         text_ += u");\n";
     }
@@ -433,29 +449,29 @@ class RowScript {
     }
 
     void writeRows() {
-        forEachRow(u"rows", [this](std::int32_t, const RVRowRecord& record) {
+        forEachRow(u"rows", [this](std::int32_t row, const RVRowRecord& record) {
             out_.number(record.isNew() ? isNew : 0);
-            writeValues(record);
+            writeValues(row, record);
         });
     }
 
-    void writeRowToAdd(const RVRowRecord& row) {
+    void writeRowToAdd(RowToAdd& row) {
+        const RowToAdd::Shown shown(row);
         out_.name(u"emptyRow");
         out_.open(u'[');
         key_.clear();
-        appendRowKey(key_, instance_, &row);
+        appendRowKey(key_, instance_, &row.record());
         out_.text(key_);
         out_.number(isNew);
-        writeValues(row);
+        writeValues(shown.number(), row.record());
         out_.close(u']');
     }
 
-    void writeValues(const RVRowRecord& record) {
-        for (int column = 1; column <= table_.columnCount(); ++column) {
-            const bool isHeld = held_[static_cast<std::size_t>(column)];
-            writeValue(isHeld ? table_.rows().value(record, column) : CellValue(),
+    void writeValues(std::int32_t row, const RVRowRecord& record) {
+        const AtRow at(instance_, row);
+        for (int column = 1; column <= table_.columnCount(); ++column)
+            writeValue(values_.hold(column) ? table_.rows().value(record, column) : CellValue(),
                        table_.rows().columnType(column));
-        }
     }
 
     void writeValue(const CellValue& value, RVColumnType type) {
@@ -492,7 +508,7 @@ class RowScript {
     PageWork& work_;
     RVInstance& instance_;
     const RVTableBlock& table_;
-    const std::vector<bool> held_;
+    const ValuesInPage values_;
     std::u16string key_, value_;
     ScriptWriter out_;
 };
@@ -505,7 +521,7 @@ void translateFields(PageWork& work, ScriptFunctions& functions) {
         return;
     for (const RVBand* band : work.instance.bands())
         for (const auto& object : band->objects())
-            if (object->kind() == RVGobKind::Compute)
+            if (object->kind() == RVGobKind::Compute && !object->isHidden())
                 functions.compute(static_cast<const RVComputeGob&>(*object));
 }
 

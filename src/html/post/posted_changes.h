@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "html/post/posted_context.h"
@@ -40,6 +41,7 @@ class PostedChanges {
     void note(int answer);
     void applyAll(std::span<const PostedChange>);
     int applyOne(const PostedChange&, PostedRows::Row);
+    std::u16string_view actionOf(const PostedChange&) const;
     int repeatChange(const PostedChange&, ServedPages::NewRow&);
     int insertRow(const PostedChange&);
     int modifyRow(const PostedChange&, PostedRows::Row);

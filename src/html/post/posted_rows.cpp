@@ -58,16 +58,22 @@ ServedPages::NewRow* PostedRows::newRow(std::int32_t number) const {
     return found == page_.newRows.end() ? nullptr : &found->second;
 }
 
+PostedRows::Row PostedRows::findPosted(const PostedChange& change) const {
+    return haveKeys_ ? find(change) : atNumber(change.row);
+}
+
+PostedRows::Row PostedRows::atNumber(std::int32_t number) const {
+    if (const ServedPages::NewRow* row = newRow(number)) return {row->id, number};
+    const std::int64_t place = std::int64_t{number} - page_.firstRow;
+    const bool isThere = page_.rows && place >= 0 && place < std::ssize(*page_.rows);
+    return {isThere ? (*page_.rows)[static_cast<std::size_t>(place)] : 0, number};
+}
+
 PostedRows::Row PostedRows::find(const PostedChange& change) const {
     // Hidden rows have no number by which they could be told apart.
     const bool hasNumber = change.row >= 0 || change.key.empty();
-    if (const ServedPages::NewRow* row = newRow(change.row); hasNumber && row) return {row->id, change.row};
     // What was recorded has all values in the place of a key.
-    if (!haveKeys_ && change.key.empty()) {
-        const std::int64_t place = std::int64_t{change.row} - page_.firstRow;
-        const bool isThere = page_.rows && place >= 0 && place < std::ssize(*page_.rows);
-        return {isThere ? (*page_.rows)[static_cast<std::size_t>(place)] : 0, change.row};
-    }
+    if ((hasNumber && newRow(change.row)) || (!haveKeys_ && change.key.empty())) return atNumber(change.row);
     const auto found = keys_.find(keyText(change.key));
     if (found == keys_.end()) return {};
     const RVRowRecord* atNumber = instance_.table->row(change.row);

@@ -32,11 +32,15 @@ class PostedRows {
     };
     // Of several rows with one key the one at the number is meant, otherwise the first that is there.
     Row find(const PostedChange&) const;
+    // The same for what people did on the page. Without key columns only recorded changes name a row by its
+    // values: an answer to others would tell hidden ones.
+    Row findPosted(const PostedChange&) const;
 
     // Where a row stands by now, from 0; -1 when it isn't in this buffer.
     int placeOf(Row, RVBuffer = RVBuffer::Primary) const;
 
  private:
+    Row atNumber(std::int32_t number) const;
     std::u16string keyText(const std::vector<PostedValue>& key) const;
     void findKeys(RVBuffer);
 

@@ -1,0 +1,340 @@
+#include <gtest/gtest.h>
+
+#include <set>
+#include <stdexcept>
+
+#include "core/definition/compile.h"
+#include "core/definition/modify.h"
+#include "core/instance.h"
+#include "core/notify.h"
+#include "core/rows/table_block.h"
+#include "data/editing/item.h"
+#include "data/editing/row_edit.h"
+#include "data/retrieve/retrieve.h"
+#include "html/page/page_settings.h"
+#include "html/page/row_context.h"
+#include "html/page/web_page.h"
+#include "html/post/posted_action.h"
+#include "layout/control_setup.h"
+#include "platform/database/database.h"
+#include "platform/text/text.h"
+
+using namespace rowvane;
+
+// What strangers can't have by any post, though the program keeps its control and allows pages to search.
+
+namespace {
+
+struct Table {
+    Table() {
+        database = std::move(*connectDatabase({.database = u":memory:"}));
+        run(u"CREATE TABLE account (id INTEGER PRIMARY KEY, owner TEXT, balance INTEGER, pin TEXT)");
+        run(u"INSERT INTO account VALUES (1, 'Ann', 5, '4711'), (2, 'Bob', 10, '0815'), (3, 'Cid', 0, "
+            u"'1234')");
+    }
+    void run(std::u16string_view statement) const {
+        auto cursor = database->openCursor();
+        ASSERT_TRUE(cursor->prepare(statement) && cursor->execute());
+    }
+    std::shared_ptr<Database> database;
+};
+
+struct Accounts {
+    struct Options {
+        std::u16string pin = u"visible=\"0\"";  // attributes of its object; none without one
+        std::u16string owner;
+        std::u16string sort;
+        bool hasKey = true;
+        bool isKept = true;  // otherwise pages carry what was done
+    };
+    explicit Accounts(const Table& table, const Options& options) {
+        const auto column = [](std::u16string_view type, std::u16string_view name,
+                               std::u16string_view more = u"") {
+            std::u16string text = u"column=(update=yes type=";
+            text.append(type).append(u" name=").append(name).append(u" dbname=\"account.").append(name);
+            return text.append(u"\" ").append(more).append(u") ");
+        };
+        const auto object = [](int number, std::u16string_view more) {
+            std::u16string text = u"column(band=detail x=\"0\" y=\"0\" width=\"40\" height=\"18\" id=";
+            return text.append(fromUtf8(std::to_string(number))).append(u" ").append(more).append(u") ");
+        };
+        const std::u16string text =
+            u"release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) table(" +
+            column(u"long", u"id", options.hasKey ? u"key=yes" : u"") + column(u"char(20)", u"owner") +
+            column(u"long", u"balance") + column(u"char(4)", u"pin") +
+            u"retrieve=\"SELECT id, owner, balance, pin FROM account\" update=\"account\" sort=\"" +
+            options.sort + u"\" arguments=((\"secret\", string))) " + object(1, u"") +
+            object(2, u"tabsequence=10 " + options.owner) +
+            object(3, u"visible=\"1~tif(balance = 0, 0, 1)\"") +
+            (options.pin.empty() ? u"" : object(4, options.pin)) +
+            u"compute(band=detail name=double expression=\"balance * 2\" x=\"0\" y=\"0\" width=\"40\" "
+            u"height=\"18\") ";
+        std::u16string error;
+        report = compileDefinition(text, &error);
+        if (!report) throw std::runtime_error(toUtf8(error));
+        setUpDataStore(*report);
+        report->table->transaction.bound = table.database;
+        report->table->source.argumentValues.push_back({.values = {std::u16string(u"k7")}});
+        modifyProperties(*report, u"rowvane.htmlgen.querymoderendering=yes");
+        if (options.isKept) modifyProperties(*report, u"rowvane.htmlgen.disabledatacontext=yes");
+        report->owner.eventWords[0] = report->owner.eventWords[1] = ~0u;
+        report->owner.listener = [this](RVInstance& told, RVNotifyCode code) {
+            if (code != RVNotifyCode::WebAction) return;
+            const std::string action = toUtf8(told.owner.text(0));
+            heard += action + ' ';
+            told.owner.answer(refused.contains(action));
+        };
+    }
+    int retrieve() {
+        const RetrieveArguments arguments{report->table->source.argumentValues};
+        return rvTableRetrieve(*report, &arguments);
+    }
+    int post(const std::string& context, const char16_t* action = u"") {
+        return performPostedAction(*report, action, fromUtf8(context));
+    }
+    // What people do on a page that the control knows.
+    int done(const std::string& items, const char16_t* action = u"") {
+        return post(page() + "(" + items + ")", action);
+    }
+    std::string page() { return toUtf8(pageContext(*report, PageSettings(*report, PageUse::Page))); }
+    // Types a criterion, returns to the data and retrieves.
+    int search(const std::string& lines) {
+        if (const int answer = done(lines, u"QueryModeOn"); answer < 0) return answer;
+        if (report->queryMode) post("", u"QueryModeOn");
+        return post("", u"Retrieve");
+    }
+    std::string rows() const {
+        std::string all;
+        for (const RVRowRecord* row : report->table->data().primary)
+            all += toUtf8(report->table->data().text(*row, 2)) + ' ';
+        return all;
+    }
+
+    std::unique_ptr<RVInstance> report;
+    std::set<std::string> refused;
+    std::string heard;
+};
+
+std::string criterion(int column, const std::string& text, int line = 0) {
+    return "(Query " + std::to_string(line) + " () ((" + std::to_string(column) + " 0 '" + text + "')))";
+}
+
+class PostedLimits : public testing::Test {
+ protected:
+    Table table;
+};
+
+}  // namespace
+
+TEST_F(PostedLimits, OrdersReadOnlyWhatPeopleSee) {
+    for (const char16_t* pin :
+         {u"", u"visible=\"0\"", u"edit.limit=0 edit.password=yes", u"visible=\"1~tif(id = 1, 1, 0)\""}) {
+        Accounts accounts(table, {.pin = pin});
+        EXPECT_EQ(accounts.retrieve(), 3);
+        for (const char* order : {"pin A", "if(pin = ~'0815~', 0, 1) A", "if(secret = ~'k7~', id, -id) D",
+                                  "owner A, max(pin for all) A", "describe(~'pin.tag~') A"}) {
+            EXPECT_EQ(accounts.done("(sortString '" + std::string(order) + "')", u"Sort"), -1) << order;
+            EXPECT_EQ(accounts.rows(), "Ann Bob Cid ") << order;
+        }
+        EXPECT_EQ(accounts.done("(sortString 'owner D')", u"Sort"), 1);
+        EXPECT_EQ(accounts.rows(), "Cid Bob Ann ");
+        EXPECT_EQ(accounts.done("(sortString 'double A')", u"Sort"), 1);
+        EXPECT_EQ(accounts.rows(), "Cid Ann Bob ");
+    }
+}
+
+// The page of a control that is gone names the order that the program had set.
+TEST_F(PostedLimits, AnOrderOfTheProgramStays) {
+    for (const bool hasKey : {true, false}) {
+        const Accounts::Options options{.sort = u"pin A", .hasKey = hasKey, .isKept = false};
+        Accounts accounts(table, options);
+        accounts.retrieve();
+        EXPECT_EQ(accounts.rows(), "Bob Cid Ann ");
+        EXPECT_EQ(accounts.done("(sortString 'pin A')", u"Sort"), 1);
+        const std::string change = accounts.page() + "((ModifyRow 0 " + (hasKey ? "((1 0 '2'))" : "()") +
+                                   " ((2 0 'Bill')))(sortString 'pin A'))";
+        Accounts other(table, {.hasKey = hasKey, .isKept = false});
+        other.retrieve();
+        // Nor does it help to send it again.
+        for (int time = 0; time < 2; ++time) {
+            EXPECT_EQ(other.post(change), hasKey ? 0 : -1);
+            EXPECT_EQ(other.rows(), hasKey ? "Ann Bill Cid " : "Ann Bob Cid ");
+        }
+    }
+}
+
+TEST_F(PostedLimits, SearchesFindNothingOut) {
+    struct Case {
+        std::string lines;
+        int answer;
+        const char* rows;
+    };
+    const std::string byName = criterion(2, "Bob");
+    for (const Case& searched : {
+             Case{criterion(2, "like B%"), 1, "Bob "},
+             Case{criterion(3, "> 1"), 2, "Ann Bob "},
+             Case{byName + criterion(4, "0815"), 1, "Bob "},
+             Case{byName + criterion(4, "0816"), 0, ""},
+             Case{criterion(4, "like 08%"), -5, "Ann Bob Cid "},
+             Case{criterion(4, "> 1"), -5, "Ann Bob Cid "},
+             Case{criterion(4, "in (~'0815~', ~'0816~')"), -5, "Ann Bob Cid "},
+             Case{criterion(4, "0815") + criterion(4, "4711", 1), -5, "Ann Bob Cid "},
+             // It would be one as soon as another stands before it.
+             Case{criterion(4, "or like 08%") + criterion(2, "x"), -5, "Ann Bob Cid "},
+             Case{"(QuerySort 0 () ((4 0 'Ascending')))", -5, "Ann Bob Cid "},
+             Case{"(QuerySort 0 () ((2 0 'Descending')))", 3, "Cid Bob Ann "},
+             Case{"(QuerySort 0 () ())" + criterion(4, "Ascending"), -5, "Ann Bob Cid "},
+         }) {
+        Accounts accounts(table, {.pin = u"edit.limit=0 edit.password=yes"});
+        accounts.retrieve();
+        EXPECT_EQ(accounts.search(searched.lines), searched.answer) << searched.lines;
+        EXPECT_EQ(accounts.rows(), searched.rows) << searched.lines;
+    }
+}
+
+// A line of criteria would say how to sort when that one went.
+TEST_F(PostedLimits, OnlyTheLineForTheOrderSorts) {
+    for (const char16_t* action : {u"DeleteRow", u"InsertRow"}) {
+        Accounts accounts(table, {.pin = u"edit.limit=0 edit.password=yes"});
+        accounts.retrieve();
+        accounts.post("", u"QueryModeOn");
+        accounts.done(criterion(4, "Ascending"));
+        accounts.post("", u"QuerySortOn");
+        accounts.done("(row 0)", action);
+        RVInstance& report = *accounts.report;
+        const bool sorts = report.table->criteria->sorts;
+        EXPECT_EQ(sorts, action == std::u16string_view(u"InsertRow"));
+        EXPECT_EQ(toUtf8(report.table->text(*report.table->row(0), 4)), sorts ? "(not sorted)" : "Ascending");
+    }
+}
+
+TEST_F(PostedLimits, ChangesTellNoHiddenValue) {
+    table.run(u"INSERT INTO account VALUES (4, 'Dan', 1, NULL)");
+    for (const char16_t* pin : {u"", u"visible=\"0\"", u"edit.limit=0 edit.password=yes"}) {
+        Accounts accounts(table, {.pin = pin});
+        accounts.retrieve();
+        for (const char* value : {"((1 0 '1')) ((4 0 '4711'))", "((1 0 '1')) ((4 0 '4712'))",
+                                  "((1 0 '1')) ((4 1 ))", "((1 0 '4')) ((4 1 ))", "((1 0 '4')) ((4 0 ''))"})
+            EXPECT_EQ(accounts.done("(ModifyRow 0 " + std::string(value) + ")"), -5) << value;
+        EXPECT_EQ(accounts.done("(ModifyRow 0 ((1 0 '1')) ((1 0 '1')))"), 0);  // they see it
+    }
+    // Pages name rows without a key by their numbers.
+    Accounts accounts(table, {.hasKey = false});
+    accounts.retrieve();
+    for (const char* guess : {"4711", "4712"})
+        EXPECT_EQ(accounts.done("(ModifyRow 9 ((1 0 '1')(2 0 'Ann')(3 0 '5')(4 0 '" + std::string(guess) +
+                                "')) ((2 0 'Ann')))"),
+                  -1);
+}
+
+TEST_F(PostedLimits, PagesHoldNoHiddenValue) {
+    struct Case {
+        const char16_t* pin;
+        bool isHeld;
+    };
+    for (const Case& shown : {Case{u"tag=\"\"", true}, Case{u"visible=\"0\"", false},
+                              Case{u"visible=\"0\" format=\"[general]\"", false},
+                              Case{u"visible=\"1~tif(id = 2, 1, 0)\"", false}}) {
+        Accounts accounts(table, {.pin = shown.pin});
+        accounts.retrieve();
+        const std::u16string page = rvHtmlPage(*accounts.report);
+        EXPECT_EQ(page.find(u"4711") != page.npos, shown.isHeld) << toUtf8(shown.pin);
+        EXPECT_NE(page.find(u"Ann"), page.npos);
+    }
+}
+
+TEST_F(PostedLimits, ProgramsRefuseInEachPost) {
+    Accounts accounts(table, {});
+    accounts.retrieve();
+    accounts.refused = {"DeleteRow", "InsertRow", "AppendRow", "Retrieve"};
+    for (const char16_t* action : {u"", u"Update"}) {
+        EXPECT_EQ(accounts.done("(DeleteRow ((1 0 '2')))", action), -4);
+        EXPECT_EQ(accounts.done("(InsertRow 0 ((2 0 'Eve')) 9)", action), -4);
+        EXPECT_EQ(accounts.done("(InsertRow 3 ((2 0 'Eve')) 9)", action), -4);
+    }
+    EXPECT_EQ(accounts.heard, "DeleteRow InsertRow AppendRow DeleteRow InsertRow AppendRow ");
+    // A page that the control doesn't know searches at once.
+    const std::string search = "(x 0)(77 " + criterion(3, "> 5") + "(Retrieve ))";
+    for (int time = 0; time < 2; ++time)
+        EXPECT_EQ(accounts.post(search + "((ModifyRow 0 ((1 0 '1')) ((2 0 'x'))))"), -4);
+    EXPECT_EQ(accounts.rows(), "Ann Bob Cid ");
+
+    // "Update" retrieves again, but looks for nothing else.
+    EXPECT_EQ(accounts.done(criterion(3, "> 5"), u"QueryModeOn"), 0);
+    EXPECT_EQ(accounts.done("", u"Update"), 1);
+    EXPECT_EQ(accounts.rows(), "Ann Bob Cid ");
+    accounts.refused.clear();
+    EXPECT_EQ(accounts.done("", u"Update"), 1);
+    EXPECT_EQ(accounts.rows(), "Bob ");
+}
+
+TEST_F(PostedLimits, RowsThatTheProgramInsertedNeedNoLeave) {
+    for (const bool isKept : {true, false}) {
+        Accounts accounts(table, {.isKept = isKept});
+        accounts.retrieve();
+        accounts.refused = {"DeleteRow", "InsertRow", "AppendRow"};
+        rvTableInsertRow(*accounts.report, 0, RVBuffer::Primary);
+        rvItemSetTyped(*accounts.report, {4, 4}, std::u16string_view(u"7777"));
+        const std::string page = accounts.page();
+        Accounts other(table, {.isKept = isKept});
+        other.retrieve();
+        other.refused = accounts.refused;
+        Accounts& asked = isKept ? accounts : other;
+        // The page has no hidden value; a forged one changes nothing, and its answer says nothing.
+        for (const char* pin : {"", "(4 0 '7777')", "(4 0 '1')"})
+            EXPECT_EQ(asked.post(page + "((InsertRow 3 ((2 0 'Eve')" + pin + ") 3))"), 0);
+        EXPECT_EQ(asked.post(page + "((InsertRow 3 ((2 0 'Eve')) 3))", u"Update"), 1);
+        EXPECT_EQ(asked.rows(), "Ann Bob Cid Eve ");
+        EXPECT_EQ(toUtf8(asked.report->table->data().text(*asked.report->table->row(3), 4)), "7777");
+        table.run(u"DELETE FROM account WHERE owner = 'Eve'");
+    }
+}
+
+TEST_F(PostedLimits, RequiredCriteriaAreRequired) {
+    const Accounts::Options options{.pin = u"edit.limit=0 edit.password=yes criteria.required=yes",
+                                    .owner = u"criteria.required=yes"};
+    const std::string ann = criterion(2, "Ann") + criterion(4, "4711");
+    struct Case {
+        std::string lines;
+        int answer;
+    };
+    for (const Case& searched : {
+             Case{ann, 1},
+             Case{criterion(2, "Ann"), -5},
+             Case{"", -5},
+             Case{criterion(3, "> 0"), -5},
+             Case{ann + criterion(3, "> 0", 1), -5},
+             Case{ann + criterion(3, "or > -1"), -5},
+             Case{ann + criterion(3, "and > 6", 1), 0},
+         }) {
+        Accounts accounts(table, options);
+        accounts.page();
+        EXPECT_EQ(accounts.search(searched.lines), searched.answer) << searched.lines;
+        EXPECT_EQ(accounts.rows(), searched.answer == 1 ? "Ann " : "") << searched.lines;
+    }
+
+    Accounts accounts(table, options);
+    EXPECT_EQ(accounts.post("(x 0)(77 " + criterion(2, "Ann") + "(Retrieve ))"), -5);
+    EXPECT_EQ(accounts.rows(), "");
+    EXPECT_EQ(accounts.search(ann), 1);
+    EXPECT_EQ(accounts.post("", u"QueryClear"), 0);
+    EXPECT_EQ(accounts.post("", u"Retrieve"), -5);
+    EXPECT_NE(accounts.report->messageText.find(u"'owner'"), std::u16string::npos);
+    EXPECT_EQ(accounts.done("", u"Update"), 1);
+    EXPECT_EQ(accounts.rows(), "Ann ");
+
+    // What the program has found without any can be read again.
+    accounts.retrieve();
+    EXPECT_EQ(accounts.post("", u"Retrieve"), 3);
+    EXPECT_EQ(accounts.post("", u"QueryModeOn"), 0);
+    EXPECT_EQ(accounts.post("", u"QueryModeOn"), 0);
+    EXPECT_EQ(accounts.rows(), "Ann Bob Cid ");
+}
+
+// There are no rows yet that could tell.
+TEST_F(PostedLimits, CriteriaCountWhereEmptyValuesAreHidden) {
+    Accounts accounts(table, {.pin = u"visible=\"1~tif(isnull(pin), 0, 1)\""});
+    accounts.retrieve();
+    EXPECT_EQ(accounts.search(criterion(4, "like 08%")), 1);
+    EXPECT_EQ(accounts.rows(), "Bob ");
+}
