@@ -50,9 +50,9 @@ std::vector<std::u16string> keysOf(RVInstance& report, const std::vector<RVAttri
                                    std::int32_t row) {
     const RVExprEvalContext context(report, row);
     TextBuffer buffer;
-    std::vector<std::u16string> keys(expressions.size());
-    for (std::size_t i = 0; i < keys.size(); ++i)
-        appendValueKey(keys[i], rvExprEvalValue(*expressions[i]->tree, context, buffer));
+    std::vector<std::u16string> keys;
+    for (const RVAttribute& expression : expressions)
+        keys.push_back(valueKey(rvExprEvalValue(*expression->tree, context, buffer)));
     return keys;
 }
 

@@ -16,6 +16,7 @@
 #include "expr/evaluate.h"
 #include "platform/parallel.h"
 #include "platform/values/double_sum.h"
+#include "platform/values/value_key.h"
 
 namespace rowvane {
 
@@ -158,8 +159,7 @@ struct RankedTexts : Texts {
 
 // --- Rows that take part
 
-// DISTINCT: rows whose key came before are left out. The parts of a key say how long they are, so that two
-// keys are equal only part by part.
+// DISTINCT: rows whose key came before are left out.
 class Distinct {
  public:
     Distinct(const RVExprNode& call, std::size_t arguments) : call_(call), arguments_(arguments) {}
@@ -167,48 +167,21 @@ class Distinct {
     bool accepts(const RVExprEvalContext& context) {
         if (call_.operands.size() == arguments_) return true;
         key_.clear();
-        for (std::size_t i = arguments_; i < call_.operands.size(); ++i)
-            if (!add(call_[i], context)) return true;
+        for (std::size_t i = arguments_; i < call_.operands.size(); ++i) {
+            // Null is never a duplicate, and neither is a condition.
+            if (rvExprStaticType(call_[i]) == RVExprType::Boolean) return true;
+            const CellValue value = rvExprEvalValue(call_[i], context, buffer_);
+            if (rowvane::isNull(value)) return true;
+            appendValueKey(key_, value);
+        }
         return seen_.insert(key_).second;
     }
 
  private:
-    // False for null, which is never a duplicate.
-    bool add(const RVExprNode& node, const RVExprEvalContext& context) {
-        auto append = [this](const void* data, std::size_t size) {
-            std::uint32_t length = static_cast<std::uint32_t>(size);
-            key_.append(reinterpret_cast<const char*>(&length), sizeof length);
-            key_.append(static_cast<const char*>(data), size);
-            return true;
-        };
-        switch (rvExprStaticType(node)) {
-            case RVExprType::String: {
-                std::u16string_view text = rvExprEvalString(node, context, buffer_);
-                return !isNull(text) && append(text.data(), text.size() * sizeof(char16_t));
-            }
-            case RVExprType::Number: {
-                double value = rvExprEvalDouble(node, context);
-                if (value == 0) value = 0;  // -0 is 0
-                return !isNull(value) && append(&value, sizeof value);
-            }
-            case RVExprType::Time:
-            case RVExprType::DateTime: {
-                DateTime value = rvExprEvalDateTime(node, context);
-                return !value.isNull() && append(&value, sizeof value);
-            }
-            case RVExprType::Decimal: {
-                std::u16string text = shrDecimalToText(rvExprEvalDecimal(node, context));
-                return !text.empty() && append(text.data(), text.size() * sizeof(char16_t));
-            }
-            default:
-                return false;
-        }
-    }
-
     const RVExprNode& call_;
     std::size_t arguments_;
-    std::string key_;
-    std::unordered_set<std::string> seen_;
+    std::u16string key_;
+    std::unordered_set<std::u16string> seen_;
     TextBuffer buffer_;
 };
 
@@ -327,7 +300,7 @@ std::vector<typename Type::Value> sortedValues(const RVInstance& instance, const
         if (Type::hasOrder(value)) values.push_back(value);
         return true;
     });
-    std::sort(values.begin(), values.end(), [](auto& a, auto& b) { return Type::compare(a, b) < 0; });
+    std::sort(values.begin(), values.end());
     return values;
 }
 

@@ -1,6 +1,7 @@
 #include "data/arrange.h"
 
 #include <algorithm>
+#include <functional>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -49,6 +50,8 @@ class GroupKey {
         switch (expression_.kind) {
             case RootKind::Number:
                 return take(number_, rvExprEvalDouble(tree, context), rvCompareDouble);
+            case RootKind::Boolean:
+                return take(truth_, rvExprEvalBoolean(tree, context), std::minus());
             case RootKind::Date:
                 return take(moment_, rvExprEvalDateTime(tree, context), rvCompareDate);
             case RootKind::Time:
@@ -84,6 +87,7 @@ class GroupKey {
 
     const RVExprRoot& expression_;
     double number_ = nullNumber;
+    int truth_ = -1;
     DateTime moment_;
     Decimal decimal_;
     std::u16string text_;

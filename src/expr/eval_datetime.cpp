@@ -69,7 +69,7 @@ DateTime relativeTime(const RVExprNode& node, const RVExprEvalContext& context) 
     DateTime time = rvExprEvalDateTime(node[0], context);
     double seconds = rvExprEvalDouble(node[1], context);
     if (!time.hasTime() || isNull(seconds)) return {};
-    double moment = time.hour * 3600 + time.minute * 60 + time.second + std::trunc(seconds);
+    double moment = time.hour * 3600 + time.minute * 60 + time.second + std::trunc(meantNumber(seconds));
     if (!(moment >= 0 && moment < 86400)) return {};
     int whole = static_cast<int>(moment);
     time.hour = static_cast<std::uint8_t>(whole / 3600);
@@ -85,7 +85,7 @@ DateTime momentInText(const RVExprNode& node, const RVExprEvalContext& context, 
     if (const auto* moment = std::get_if<DateTime>(&typed)) {
         if (kind == DateTimeKind::Time) return withoutDate(*moment);
         if (kind == DateTimeKind::Date) return withoutTime(*moment);
-        return moment->hasDate() && !moment->hasTime() ? withTime(*moment, midnight) : *moment;
+        return momentOf(*moment);
     }
     TextBuffer buffer;
     const std::u16string_view text = rvExprEvalString(node, context, buffer);

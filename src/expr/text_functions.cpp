@@ -30,10 +30,8 @@ View leftOf(View text, double count) {
 
 template <typename View>
 View rightOf(View text, double count) {
-    double whole = std::trunc(count);
-    return whole < 0 || whole >= static_cast<double>(text.size())
-               ? text
-               : text.substr(text.size() - wholeFrom0(whole));
+    const bool isShorter = toWhole(count) >= 0 && wholeFrom0(count) < text.size();
+    return isShorter ? text.substr(text.size() - wholeFrom0(count)) : text;
 }
 
 template <typename View>

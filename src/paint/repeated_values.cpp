@@ -1,6 +1,5 @@
 #include "paint/repeated_values.h"
 
-#include "core/attributes/text_value.h"
 #include "core/compare.h"
 #include "core/instance.h"
 #include "core/rows/at_row.h"
@@ -8,17 +7,9 @@
 #include "objects/column_gob.h"
 #include "objects/compute_gob.h"
 #include "platform/text/text.h"
+#include "platform/values/value_key.h"
 
 namespace rowvane {
-
-namespace {
-
-bool looksSame(const CellValue& a, const CellValue& b) {
-    auto *text = std::get_if<std::u16string_view>(&a), *other = std::get_if<std::u16string_view>(&b);
-    return text && other ? rvCompareStringLocale(*text, *other) == 0 : sameValue(a, b);
-}
-
-}  // namespace
 
 RepeatedValues::RepeatedValues(RVInstance& instance) : instance_(instance) {
     std::u16string_view names = instance.sparseNames;
@@ -39,7 +30,7 @@ bool RepeatedValues::isSame(const RVGob& gob, std::int32_t row) {
         const RVRowRecord *record = table.row(row), *above = table.row(row - 1);
         const int column = gob.tableColumn();
         return record && above &&
-               looksSame(table.rows().value(*record, column), table.rows().value(*above, column));
+               valueKey(table.rows().value(*record, column)) == valueKey(table.rows().value(*above, column));
     }
     if (gob.kind() != RVGobKind::Compute) return true;
     auto text = [&](std::int32_t of) {

@@ -55,6 +55,26 @@ TEST(RowSet, KeepsNoOriginalsOfNewRows) {
     EXPECT_FALSE(row.hasOriginals());
 }
 
+// A program puts in what it has calculated; what a column has is read as it is.
+TEST(RowSet, KeepsTheCentsThatAProductMeans) {
+    RowSet rows;
+    rows.addColumn(RVColumnType::Decimal, 2);
+    rows.addColumn(RVColumnType::Long);
+    rows.addColumn(RVColumnType::Number);
+    rows.addColumn(RVColumnType::Real);
+    RVRowRecord& row = *rows.newRow();
+    rows.primary.push_back(&row);
+    rows.storeValue(row, 1, 188.70 * 0.15);
+    rows.storeValue(row, 2, 19.99 * 100);
+    rows.storeValue(row, 3, 0.1 + 0.2);
+    rows.storeValue(row, 4, 9.99F);
+    EXPECT_EQ(shrDecimalToText(rows.decimal(row, 1)), u"28.31");
+    EXPECT_EQ(rows.number(row, 2), 1999);
+    EXPECT_EQ(rows.number(row, 3), 0.1 + 0.2);
+    EXPECT_EQ(shrDecimalToText(rows.decimal(row, 3)), u"0.30000000000000004");
+    EXPECT_EQ(rows.number(row, 4), 9.99);
+}
+
 TEST(RowSet, ConvertsNumbersToTheTypeOfTheColumn) {
     RowSet rows;
     addColumns(rows);

@@ -76,6 +76,7 @@ TEST(Aggregates, SumUpRows) {
         {pairs, u"mode(v)", 1, u"2"},
         {pairs, u"sum(v for all distinct v)", 1, u"6"},
         {pairs, u"sum(v for all distinct t)", 1, u"6"},
+        {pairs, u"count(v for all distinct if(v = 1, 0.1 + 0.2, 0.3))", 1, u"1"},
         {pairs, u"count(v for all distinct t, d)", 1, u"5"},
         {pairs, u"sum(v for group 1)", 3, u"4"},
         {large, u"sum(v)", 1, u"1"},

@@ -25,3 +25,21 @@ TEST(Filter, LeavesHiddenRowsTheirPlaces) {
     rvTableFilter(*control);
     EXPECT_THAT(numbersOf(*control, 1), ElementsAre(1, 2, 3, 4, 5));
 }
+
+TEST(Groups, EndWhereTheirValueChanges) {
+    auto startsBy = [](const std::u16string& by) {
+        auto control = compileDefinition(
+            u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=number name=n "
+            u"dbname=\"n\") "
+            u"column=(type=datetime name=paid dbname=\"paid\")) group(level=1 by=(\"" +
+            by + u"\")) data(0.1, null, 0.2, null, 0.3, 2026-01-05 00:00:00, 0.4, 2026-01-05 10:00:00)");
+        rvGroupsRecalc(*control);
+        std::vector<int> starts;
+        for (const GroupBreaks::Start& start : control->groupBreaks.starts) starts.push_back(start.row);
+        return starts;
+    };
+    EXPECT_THAT(startsBy(u"isnull(paid)"), ElementsAre(0, 2));
+    EXPECT_THAT(startsBy(u"paid"), ElementsAre(0, 2, 3));
+    EXPECT_THAT(startsBy(u"if(n < 0.25, 0.1 + 0.2, 0.3)"), ElementsAre(0));
+    EXPECT_THAT(startsBy(u"if(n < 0.35, date(paid), paid)"), ElementsAre(0, 2, 3));
+}

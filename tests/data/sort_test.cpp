@@ -59,6 +59,14 @@ TEST_F(Sort, GoesByOneKeyAfterTheOtherAndPutsNullsFirst) {
     }
 }
 
+TEST_F(Sort, TakesForEqualWhatMeansTheSame) {
+    control.addRow({1, {}, 0.1 + 0.2});
+    control.addRow({2, {}, 0.3});
+    control.addRow({3, {}, 0.1 + 0.2});
+    EXPECT_THAT(sortedBy(u"amount A, id D"), ElementsAre(3, 2, 1));
+    EXPECT_THAT(sortedBy(u"if(id = 2, datetime(2003-07-04), 2003-07-04) A, id A"), ElementsAre(1, 2, 3));
+}
+
 // Many texts with long common starts take several rounds.
 TEST_F(Sort, AgreesWithComparingTexts) {
     std::mt19937 random(5);

@@ -49,23 +49,14 @@ void RVCodeTable::add(std::u16string display, std::optional<std::u16string> data
     byDisplay_.emplace(entry.display, &entry);
     const TextValue value = valueOfText(entry.data, type_, length_, NumberForm::Either);
     const bool isText = std::holds_alternative<std::u16string_view>(value.value);
-    if (value.fits && !isNull(value.value) && !isText) byValue_.emplace(keyOf(value.value), &entry);
-}
-
-// The same for all forms of a value. A moment without a time is midnight.
-std::u16string RVCodeTable::keyOf(const CellValue& value) const {
-    std::u16string key;
-    if (const auto* moment = std::get_if<DateTime>(&value))
-        return shrDateTimeToText(*moment, *dateKindOf(type_));
-    appendValueKey(key, value);
-    return key;
+    if (value.fits && !isNull(value.value) && !isText) byValue_.emplace(valueKey(value.value), &entry);
 }
 
 const RVCodeTable::Entry* RVCodeTable::findValue(const CellValue& value) const {
     if (isNull(value)) return findData(u"null!");
     if (const auto* text = std::get_if<std::u16string_view>(&value)) return findData(*text);
     if (byValue_.empty()) return nullptr;
-    const auto found = byValue_.find(keyOf(value));
+    const auto found = byValue_.find(valueKey(value));
     return found == byValue_.end() ? nullptr : found->second;
 }
 

@@ -31,8 +31,6 @@ class RVCodeTable {
     const Entry* findDisplay(std::u16string_view display) const { return find(byDisplay_, display); }
 
  private:
-    std::u16string keyOf(const CellValue&) const;
-
     using Index = std::unordered_map<std::u16string_view, const Entry*>;
     static const Entry* find(const Index& index, std::u16string_view text) {
         auto found = index.find(text);

@@ -6,6 +6,7 @@
 #include <tuple>
 #include <type_traits>
 
+#include "core/compare.h"
 #include "core/types.h"
 
 namespace rowvane {
@@ -73,14 +74,14 @@ BGRDataType BGRValue::dataType() const {
 
 int BGRValue::compare(const BGRValue& other) const {
     if (moment() && other.moment()) return compareMoments(*moment(), *other.moment());
-    if (number() && other.number()) return order(*number(), *other.number());
+    if (number() && other.number()) return rvCompareDouble(*number(), *other.number());
     if (text() && other.text()) return order(*text(), *other.text());
     return isNull() && other.isNull() ? 0 : -1;
 }
 
 std::size_t BGRValue::hash() const {
     if (text()) return std::hash<std::u16string_view>()(*text());
-    if (number()) return std::hash<double>()(*number() == 0 ? 0 : *number());
+    if (number()) return std::hash<double>()(meantNumber(*number()));
     // A day equals all its moments.
     const DateTime* value = moment();
     return value && value->hasDate() ? std::size_t(value->year) * 372 + value->month * 31 + value->day : 0;

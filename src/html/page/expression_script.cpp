@@ -135,7 +135,7 @@ class ExpressionTranslator {
     }
     void chooseCase(const RVExprNode& node) {
         const auto type = static_cast<RVExprType>(node.column);
-        if (type == RVExprType::Boolean || type == RVExprType::Unknown) return fail();
+        if (type == RVExprType::Unknown) return fail();
         out_ += u"(subject=>";
         for (std::size_t when = 2; when < node.operands.size(); when += 2) {
             std::u16string_view before;

@@ -26,6 +26,18 @@ struct DateTime {
 };
 static_assert(sizeof(DateTime) == 12);
 
+// The moment for which a value stands: a day is its midnight. Equal ones have equal bytes.
+inline DateTime momentOf(DateTime value) {
+    if (!value.hasDate()) value.month = value.day = 0;
+    if (!value.hasTime()) {
+        value.hour = value.hasDate() ? 0 : DateTime::noTime;
+        value.minute = value.second = 0;
+        value.microsecond = 0;
+    }
+    value.reserved = 0;
+    return value;
+}
+
 // Years and months are written as people do here (1999, 12). Dates lie in the years 1 to 32000.
 
 // 0 for an impossible month.

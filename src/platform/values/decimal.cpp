@@ -304,16 +304,7 @@ Decimal shrDecimalFromReal(float value) {
 }
 
 double toDouble(const Decimal& value) {
-    if (value.isNull()) return std::numeric_limits<double>::max();
-    NumberDigits digits = digitsOf(value);
-    char text[64] = "-0.";
-    char* end = std::copy_n(digits.digits.data(), digits.count, text + 3);
-    *end++ = '0';
-    *end++ = 'e';
-    end = std::to_chars(end, text + sizeof(text), digits.point).ptr;
-    double result = 0;
-    std::from_chars(text + !digits.negative, end, result);
-    return result;
+    return value.isNull() ? std::numeric_limits<double>::max() : toDouble(digitsOf(value));
 }
 
 Decimal shrDecimalFromText(std::u16string_view text) {

@@ -2,11 +2,17 @@
 
 #include <array>
 #include <charconv>
+#include <cmath>
 
 namespace rowvane {
 
 // The double that has the digits of a float: 0.1, not 0.10000000149.
 inline double widen(float value) {
+    // Most have two decimals at most, and no more digits than a float holds for sure.
+    constexpr float most = 1e4;
+    const double rounded = std::nearbyint(value * 100.0) / 100;
+    if (std::abs(value) < most && static_cast<float>(rounded) == value) return rounded;
+
     std::array<char, 64> digits;
     char* end = std::to_chars(digits.data(), digits.data() + digits.size(), value).ptr;
     double result = value;

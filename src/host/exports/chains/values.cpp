@@ -7,6 +7,7 @@
 #include <new>
 
 #include "host/api_frame.h"
+#include "platform/values/meant_number.h"
 
 namespace rowvane {
 
@@ -77,7 +78,7 @@ template <typename Integer>
 std::optional<CellValue> wholeNumber(double number) {
     const bool fits = number > static_cast<double>(std::numeric_limits<Integer>::min()) - 1 &&
                       number < static_cast<double>(std::numeric_limits<Integer>::max()) + 1;
-    return fits ? std::optional<CellValue>(static_cast<Integer>(number)) : std::nullopt;
+    return fits ? std::optional<CellValue>(static_cast<Integer>(meantNumber(number))) : std::nullopt;
 }
 
 std::optional<CellValue> numberFor(const RVFunctionValue& value, RVColumnType type) {
@@ -85,7 +86,7 @@ std::optional<CellValue> numberFor(const RVFunctionValue& value, RVColumnType ty
     const double number = value.type == RV_DECIMAL ? toDouble(decimal) : value.number;
     switch (type) {
         case RVColumnType::Decimal:
-            return value.type == RV_DECIMAL ? decimal : shrDecimalFromDouble(number);
+            return value.type == RV_DECIMAL ? CellValue(decimal) : CellValue(number);
         case RVColumnType::Real:
             return static_cast<float>(number);
         case RVColumnType::Long:

@@ -51,7 +51,7 @@ var HTRV_PreCallbackArgClass = class {
 function RV_compareValues(a, b) {
     if (a === null || b === null) return (b === null) - (a === null);
     if (a.type) return RV_DatetimeCompare(a, b);
-    return typeof a === "string" ? a.localeCompare(b) : a - b;
+    return typeof a === "string" ? RV_compareNames(a, b) : RV_compareNumbers(a, b);
 }
 
 // The number that a formatted text shows: "($1,234.50)" is less than 0. Null without digits.

@@ -104,7 +104,7 @@ var RV_StyleSheet = class {
                 const isNumber = child.getAttribute("data-type") === "number";
                 const sign = child.getAttribute("order") === "descending" ? -1 : 1;
                 const keys = new Map(selected.map((item) => [item, this.textOf(select, {...context, node: item})]));
-                const compare = (a, b) => (isNumber ? a - b : a.localeCompare(b));
+                const compare = (a, b) => (isNumber ? a - b : RV_compareNames(a, b));
                 selected.sort((a, b) => sign * compare(keys.get(a), keys.get(b)));
             }
         }

@@ -91,6 +91,7 @@ function RV_readNumberFormat(format) {
 
 function RV_FormatNumber(format, value, control) {
     if (typeof value === "number" && !Number.isFinite(value)) return String(value);
+    if (typeof value === "number") value = RV_meantNumber(value);
     const sections = RV_readNumberFormat(format) ?? RV_readNumberFormat("[general]");
     // Zeros in the places of a null would pass for a value.
     if (value == null && !sections[3]) return "";

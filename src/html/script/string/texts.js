@@ -122,6 +122,43 @@ function RV_IsString(text) {
     return text === "" || RV_StringParse(text) !== null;
 }
 
+// Letters that have no decomposition but are looked up as others.
+var RV_likeLetters = {
+    "\u00df": "ss", "\u00e6": "ae", "\u00f8": "o", "\u0111": "d", "\u0131": "i", "\u0142": "l", "\u0153": "oe",
+};
+
+// What decides the order of names, one after the other over the whole text.
+function RV_letterWeights(text) {
+    const weights = [];
+    const add = ([letter, ...accents], isUpper) => {
+        const group = /\p{L}/u.test(letter) ? 2 : /[0-9]/.test(letter) ? 1 : 0;
+        // Accents written on their own belong to the letter before them.
+        if (weights.length > 0 && /\p{M}/u.test(letter)) accents.unshift(letter);
+        else weights.push({letter: group * 2 ** 24 + letter.codePointAt(0), accents: 0, isUpper});
+        const last = weights.at(-1);
+        for (const accent of accents) last.accents = last.accents * 0x110000 + accent.codePointAt(0);
+    };
+    for (const character of text) {
+        const lower = character.toLowerCase(), isUpper = lower !== character, like = RV_likeLetters[lower];
+        if (like) [...like].forEach((letter) => add([letter, lower], isUpper));
+        else add(lower.normalize("NFD"), isUpper);
+    }
+    return weights;
+}
+
+// The order that people expect of sorted names, the same as in the library: signs, digits, letters; letters first
+// without case and accents, then accents decide, then lower case before upper case. 0 only for identical texts.
+function RV_compareNames(a, b) {
+    const left = RV_letterWeights(a), right = RV_letterWeights(b);
+    for (const kind of ["letter", "accents", "isUpper"]) {
+        for (let i = 0; i < Math.max(left.length, right.length); ++i) {
+            const difference = (left[i]?.[kind] ?? -1) - (right[i]?.[kind] ?? -1);
+            if (difference !== 0) return difference;
+        }
+    }
+    return a < b ? -1 : Number(a > b);
+}
+
 function RV_Trim(text) {
     return text.replace(/^ +| +$/g, "");
 }
@@ -140,13 +177,13 @@ function RV_Fill(text, length) {
 
 // Positions count from 1.
 function RV_Mid(text, start, length = text.length) {
-    const first = Math.max(Math.trunc(start), 1) - 1;
-    return text.slice(first, first + Math.max(Math.trunc(length), 0));
+    const first = Math.max(RV_toWhole(start), 1) - 1;
+    return text.slice(first, first + Math.max(RV_toWhole(length), 0));
 }
 
 function RV_Replace(text, start, length, replacement) {
-    const first = Math.max(Math.trunc(start), 1) - 1;
-    return text.slice(0, first) + replacement + text.slice(first + Math.max(Math.trunc(length), 0));
+    const first = Math.max(RV_toWhole(start), 1) - 1;
+    return text.slice(0, first) + replacement + text.slice(first + Math.max(RV_toWhole(length), 0));
 }
 
 function RV_Right(text, length) {
