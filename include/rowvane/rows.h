@@ -117,11 +117,11 @@ typedef struct RVImportDescriptor {
     const char16_t *source; /* the name of a file, or the text itself */
     int32_t flags;          /* of RVImportFlag: a source, and for all but RV_IMPORT_NAMED_FILE a format */
     int32_t startRow, endRow, startColumn, endColumn;
-    /* Takes the first field, and those behind it the next ones. Where startColumn and this are 1 and endColumn 0, fields
-     * with names go to the columns that are called like them, by their own names or those in the database. What no
-     * column is called like is left out: a message names it when a column lacks its field. The first line of a text
-     * holds names when at least half of them are known, or every column has its field. XML and dBase files go by their
-     * order where that contradicts no known name, or at most half of the names are known. */
+    /* Takes the first field, and those behind it the next ones. Where startColumn and this are 1 and endColumn 0,
+     * fields with names go to the columns that are called like them, by their own names or those in the database.
+     * What no column is called like is left out: a message names it when a column lacks its field. The first line of
+     * a text holds names when at least half of them are known, or every column has its field. XML and dBase files go
+     * by their order where that contradicts no known name, or at most half of the names are known. */
     int32_t targetColumn;
 } RVImportDescriptor;
 /* Adds them: how many came, or below 0 why they didn't. Null: the user is asked for a file. They get new numbers from a
