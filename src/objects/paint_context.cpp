@@ -69,7 +69,7 @@ int RVPaintContext::textHeight(const RVGob& gob, const RVFont& font, const RVAtt
                                std::u16string_view text, unsigned flags) {
     if (text.find_first_not_of(u' ') == text.npos) return 0;
     constexpr unsigned byAlignment[] = {0, DT_RIGHT, DT_CENTER, DT_JUSTIFY};
-    const RealFont& real = this->font(font);
+    const RealFont& real = fontFor(font, text);
     const int width = gob.width(instance_);
     const bool isTorn =
         (showsNumber(instance_, gob) || showsDate(instance_, gob)) && !breaksAtBlanks(text, real, width);
@@ -82,7 +82,7 @@ int RVPaintContext::textHeight(const RVGob& gob, const RVFont& font, const RVAtt
 int RVPaintContext::textWidth(const RVGob& gob, const RVFont& font, const RVAttribute& alignment,
                               std::u16string_view text, unsigned flags) {
     if (rvExprEvalIntAttr(instance_, alignment) != 0) return gob.width(instance_);
-    return measureText({.font = &this->font(font)}, text, 0, flags).width;
+    return measureText({.font = &fontFor(font, text)}, text, 0, flags).width;
 }
 
 }  // namespace rowvane

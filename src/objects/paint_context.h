@@ -20,6 +20,7 @@ class RVPaintContext {
  public:
     explicit RVPaintContext(const RVInstance& instance, FontSource source = FontSource::Installed)
         : instance_(instance), source_(source) {}
+    virtual ~RVPaintContext() = default;
 
     FontSource source() const { return source_; }
     // For the evaluation row. Lives as long as this context.
@@ -40,6 +41,10 @@ class RVPaintContext {
                   unsigned flags);
 
     int lineHeight() const { return lineHeight_; }
+
+ protected:
+    // In which a text is set that needs room.
+    virtual const RealFont& fontFor(const RVFont& font, std::u16string_view) { return this->font(font); }
 
  private:
     const RVInstance& instance_;

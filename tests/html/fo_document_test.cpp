@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <cmath>
+
 #include "core/definition/compile.h"
 #include "core/instance.h"
 #include "layout/control_setup.h"
@@ -120,4 +122,80 @@ TEST(FoDocument, BeginsAPageForARowThatIsHigherThanTheOneBefore) {
                  u"width=\"3000\" height=\"200\" height.autosize=yes) ",
                  31);
     EXPECT_EQ(count(text.substr(0, text.find("word")), "break-before=\"page\""), 1);
+}
+
+namespace {
+
+// Where the block of a text begins and how high it is, in thousandths of an inch.
+struct Place {
+    int top, height;
+};
+Place placeOf(const std::string& document, std::string_view text) {
+    const auto number = [&](std::string_view name, std::size_t before) {
+        const std::size_t at = document.rfind(name, before) + name.size();
+        return static_cast<int>(std::lround(std::stod(document.substr(at)) * 1000));
+    };
+    const std::size_t at = document.find(text);
+    if (at == document.npos) return {-1, -1};
+    return {number(" top=\"", at), number("in\" height=\"", at)};
+}
+
+constexpr char16_t growing[] = u"header(height=0) detail(height=500 height.autosize=yes) footer(height=0)";
+std::u16string longText(const char16_t* letters, int count, const char16_t* more = u"") {
+    return u"compute(band=detail expression=\"fill('" + std::u16string(letters) + u"', " +
+           fromUtf8(std::to_string(count)) +
+           u") + 'END'\" x=\"0\" y=\"0\" width=\"3000\" height=\"200\" font.height=\"-10\" "
+           u"font.face=\"Arial\" " +
+           more + u") ";
+}
+constexpr char16_t below[] =
+    u"text(band=detail text=\"below\" x=\"0\" y=\"250\" width=\"1000\" height=\"200\" "
+    u"slideup=allabove) ";
+
+}  // namespace
+
+TEST(FoDocument, LowersWhatStandsBelowALongText) {
+    const std::string text =
+        document(u"", growing, longText(u"word ", 500, u"height.autosize=yes") + below, 1);
+    const Place grown = placeOf(text, "END"), next = placeOf(text, ">below");
+    EXPECT_GT(grown.height, 1000);
+    EXPECT_EQ(next.top, grown.top + grown.height + 50);
+    // Otherwise formatters would need more room than that.
+    EXPECT_EQ(count(text, " line-height=\""), 1);
+}
+
+// The end of the row is lost there.
+TEST(FoDocument, KeepsWhatStandsBelowATextThatIsHigherThanItsPage) {
+    const std::string text =
+        document(u"", growing, longText(u"word ", 9000, u"height.autosize=yes") + below, 1);
+    EXPECT_GT(placeOf(text, "END").height, 10000);
+    EXPECT_EQ(placeOf(text, ">below").top, 250);
+}
+
+TEST(FoDocument, LeavesNothingWhereAnEmptyTextGrows) {
+    const std::u16string empty =
+        u"compute(band=detail expression=\"''\" x=\"0\" y=\"0\" width=\"900\" height=\"200\" "
+        u"height.autosize=yes) ";
+    EXPECT_EQ(count(document(u"", growing, empty + below, 1), "<fo:block-container"), 1);
+}
+
+// Where they don't grow, texts are cut as on paper before they cover others.
+TEST(FoDocument, LetsOtherTextsHaveFreeRoomOnly) {
+    for (const bool isFree : {true, false}) {
+        const std::string text = document(u"", growing, longText(u"word ", 500) + (isFree ? u"" : below), 1);
+        EXPECT_EQ(placeOf(text, "END").height > 1000, isFree);
+        EXPECT_EQ(count(text, " overflow=\"hidden\""), isFree ? 0 : 1);
+    }
+}
+
+// Formatters set them in letters that are wider.
+TEST(FoDocument, HasRoomForNarrowFaces) {
+    const auto inFace = [](const char16_t* face, const char16_t* more) {
+        std::u16string text = longText(u"narrow ", 700, more);
+        const std::u16string arial = u"Arial";
+        return document(u"", growing, text.replace(text.find(arial), arial.size(), face) + below, 1);
+    };
+    constexpr char16_t narrow[] = u"Liberation Sans Narrow", grows[] = u"height.autosize=yes";
+    EXPECT_EQ(placeOf(inFace(narrow, grows), "END").height, placeOf(inFace(u"Arial", grows), "END").height);
+    EXPECT_EQ(count(inFace(narrow, u""), "font-size=\"10pt\""), 0);
 }
