@@ -38,6 +38,12 @@ double toPlaces(double x, double places) {
     return toDouble(digits);
 }
 
+// Of what the numbers mean: 0.3 has no rest with 0.1.
+double remainderOf(double a, double b) {
+    const Decimal rest = shrDecimalFromDouble(meantNumber(a)) % shrDecimalFromDouble(meantNumber(b));
+    return rest.isNull() ? std::fmod(a, b) : toDouble(rest);
+}
+
 double drawNumber(double upTo) {
     return upTo <= 0 ? nullNumber : std::ceil(randomNumbers().next() / 32768.0 * upTo);
 }
@@ -134,7 +140,8 @@ double ofNumber(const RVExprNode& node, const RVExprEvalContext& context) {
 // For questions such as whether it is whole.
 template <double (*of)(double)>
 double ofMeantNumber(const RVExprNode& node, const RVExprEvalContext& context) {
-    return ofNumber<[](double x) { return of(meantNumber(x)); }>(node, context);
+    const double x = rvExprEvalDouble(node[0], context);
+    return isNull(x) ? nullNumber : of(meantNumber(x));
 }
 
 template <double (*of)(double, double)>
@@ -199,7 +206,7 @@ constexpr NumberFunction functions[] = {
     {Op::Log, ofNumber<[](double x) { return std::log(x); }>},
     {Op::LogTen, ofNumber<[](double x) { return std::log10(x); }>},
     {Op::Minute, ofTime<[](Moment time) { return int{time.minute}; }>},
-    {Op::Mod, ofNumbers<[](double a, double b) { return std::fmod(a, b); }>},
+    {Op::Mod, ofNumbers<remainderOf>},
     {Op::Month, ofDate<[](Moment date) { return date.month + 1; }>},
     {Op::Page, positionFunction},
     {Op::PageAbs, positionFunction},

@@ -79,7 +79,7 @@ var RV_Expr = (function() {
     // A negative base has odd roots.
     const power = (base, exponent) => {
         if (base >= 0 || exponent <= 0 || exponent >= 1) return Math.pow(base, exponent);
-        const root = 1 / exponent;
+        const root = RV_meantNumber(1 / exponent);
         return root !== Math.floor(root) || root % 2 === 0 ? null : -Math.pow(-base, exponent);
     };
 
@@ -156,8 +156,8 @@ var RV_Expr = (function() {
         Subtract: strict((a, b) => a - b),
         Divide: strict((a, b) => b === 0 ? null : a / b),
         Power: strict(power),
-        Mod: strict((a, b) => a % b),
-        DecimalMod: strict((a, b) => b === 0 ? null : a % b),
+        Mod: strict((a, b) => RV_Mod(a, b)),
+        DecimalMod: strict((a, b) => b === 0 ? null : RV_Mod(a, b)),
         Abs: strict(Math.abs),
         Acos: strict(Math.acos),
         Asin: strict(Math.asin),

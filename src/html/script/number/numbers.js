@@ -181,6 +181,15 @@ function RV_Truncate(number, places) {
     return RV_shorten(number, (digits) => digits.cut(RV_toWhole(places)));
 }
 
+// Of what the numbers mean: 0.3 has no rest with 0.1.
+function RV_Mod(a, b) {
+    if (!Number.isFinite(a) || !Number.isFinite(b) || b === 0) return a % b;
+    const numbers = [a, b].map((number) => new RV_Digits(RV_meantNumber(number)));
+    const decimals = Math.max(...numbers.map((digits) => digits.fraction.length));
+    const [of, by] = numbers.map((digits) => BigInt(digits.whole + digits.fraction.padEnd(decimals, "0")));
+    return Number(`${numbers[0].isNegative ? "-" : ""}${of % by}e-${decimals}`);
+}
+
 function RV_Fact(number) {
     const most = RV_meantNumber(number);
     if (!Number.isInteger(most) || most < 1 || most > 170) return null;
