@@ -135,14 +135,16 @@ TEST(WebPage, CutsTextsAtTheirPlaceButNoNumbers) {
 TEST(WebPage, WritesNumbersAsScriptsReadThem) {
     auto instance = compile(
         u"rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=number name=n dbname=\"n\") "
-        u"column=(type=decimal(0) name=d dbname=\"d\")) data(1,1152921504606846977) column(band=detail id=1 "
+        u"column=(type=decimal(0) name=d dbname=\"d\") column=(type=real name=r dbname=\"r\")) "
+        u"data(1,1152921504606846977,9.99) column(band=detail id=3 x=\"18\" y=\"0\" width=\"9\" "
+        u"height=\"9\") column(band=detail id=1 "
         u"x=\"0\" "
         u"y=\"0\" width=\"9\" height=\"9\" tabsequence=10) column(band=detail id=2 x=\"9\" y=\"0\" "
         u"width=\"9\" "
         u"height=\"9\") ");
     RowSet& rows = instance->table->data();
     rows.storeValue(*rows.primary.front(), 1, -std::numeric_limits<double>::infinity());
-    EXPECT_THAT(page(*instance), HasSubstr(",0,-Infinity,\"1152921504606846977\"]"));
+    EXPECT_THAT(page(*instance), HasSubstr(",0,-Infinity,\"1152921504606846977\",9.99]"));
 }
 
 // Definitions write 0.872 everywhere; the script of the page would take it for 872 there.

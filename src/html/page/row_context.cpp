@@ -11,6 +11,7 @@
 #include "html/page/page_settings.h"
 #include "html/page/served_pages.h"
 #include "platform/values/datetime_text.h"
+#include "platform/values/real.h"
 #include "xml/web_settings.h"
 
 namespace rowvane {
@@ -143,7 +144,7 @@ void appendPlainValue(std::u16string& out, const CellValue& value, RVColumnType 
     if (auto* number = std::get_if<double>(&value))
         appendDigits(out, *number, 20);
     else if (auto* real = std::get_if<float>(&value))
-        appendDigits(out, *real, 10);
+        appendDigits(out, widen(*real), 10);
     else if (auto* whole = std::get_if<std::int32_t>(&value))
         appendNumber(out, *whole);
     else if (auto* natural = std::get_if<std::uint32_t>(&value))
