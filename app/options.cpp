@@ -85,11 +85,11 @@ constexpr Switch switches[] = {
     {'y', "style", "TEXT",
      "how it looks: 'style(type=grid)', also form, label, or 'style(type=group) group(1)'"},
     {'i', "import", "FILE", "fill the report with the rows of a text, CSV, dBase or XML file"},
-    {'m', "modify", "TEXT", "change properties: 'title.text=\"Sales\"'"},
+    {'m', "modify", "TEXT", "change properties: 'name_t.text=\"Customer\"'"},
     {'f', "filter", "EXPRESSION", "show only rows where it is true: 'amount > 100'"},
     {'s', "sort", "KEYS", "'region A, amount D': up and down"},
     {'g', "graph", "NAME", "write only this graph, or its points as rows"},
-    {'q', "describe", "REQUEST", "print properties: 'rowvane.bands title.text'"},
+    {'q', "describe", "REQUEST", "print properties: 'rowvane.bands name_t.text'"},
     {'o', "output", "FILE", "write the report, or - for the standard output; the ending tells the format"},
     {'w', "window", nullptr, "open the report on the desktop, to look at its rows, change and print them"},
     {'t', "type", "ENDING", "the format, where the ending doesn't tell it: xls5"},
@@ -252,7 +252,12 @@ std::string usage() {
            "\nFor example:\n  rowvane sales.rv --database sales.db --argument 2025 --output sales.pdf\n"
            "  rowvane --database sales.db --select 'SELECT name, city FROM customer' \\\n"
            "      --output labels.pdf --style 'style(type=label)\n"
-           "      rowvane(label.rows=7 label.columns=3 label.sheet=yes)'\n";
+           "      rowvane(label.rows=7 label.columns=3 label.sheet=yes)'\n"
+           "  rowvane --database sales.db --select 'SELECT name, city FROM customer' \\\n"
+           "      --output customers.pdf --style 'style(headers=2)' --modify 'rowvane.header[1].height=100\n"
+           "      create text(band=header[1] text=\"Customers\" x=\"37\" y=\"0\" width=\"900\" "
+           "height=\"80\"\n"
+           "      font.height=\"-14\")'\n";
 }
 
 Options readOptions(int count, char** words) {

@@ -72,14 +72,12 @@ class ColumnFitter {
     const ShownOn shownOn_;
     const double air_ = report_.isGridLike() ? airInGrid : 0;
     std::vector<Strip> strips_;  // from left to right
-    std::string headingBand_ = "header";
+    const std::string headingBand_ = report_.headingBand();
 };
 
 // False where people have placed a column themselves.
 bool ColumnFitter::findStrips() {
     for (const GeneratedObject& object : objects_) {
-        if (object.kind == "text" && object.band.starts_with("header["))
-            headingBand_ = std::max(headingBand_, object.band);
         const bool standsAboveRows = object.isNameOfGroup() && !report_.isTree();
         if (!object.isOfRow() && !standsAboveRows) continue;
         if (report_.isPeoples(object.name + ".x")) return false;
@@ -99,7 +97,7 @@ std::size_t ColumnFitter::stripAt(double x) const {
 // Of a heading whose column people have taken away.
 bool ColumnFitter::hasLostColumn(const GeneratedObject& heading) const {
     constexpr double rounding = 1;
-    if (!report_.is(GeneratedReport::Table) || heading.kind != "text" || heading.band != "header")
+    if (!report_.is(GeneratedReport::Table) || heading.kind != "text" || heading.band != headingBand_)
         return false;
     return report_.isWritten(heading) && !report_.isPeoples(heading.name + ".x") &&
            std::abs(strips_[stripAt(heading.x)].cell->x - heading.x) > rounding;
@@ -302,9 +300,13 @@ void ColumnFitter::place() {
         }
         const Strip& strip = strips_[stripAt(object.x)];
         const double before = strip.cell->x - object.x;
-        if ((object.kind == "text" && object.band == "header") || (object.isTotal() && !object.isOfRow())) {
+        if ((object.kind == "text" && object.band == headingBand_) ||
+            (object.isTotal() && !object.isOfRow())) {
             report_.setAcross(object.name + ".x", strip.x - before);
             report_.setAcross(object.name + ".width", strip.width + before);
+        } else if (object.kind == "title" ||
+                   (object.kind == "compute" && !object.isOfRow() && !report_.isTree())) {
+            report_.setAcross(object.name + ".x", strips_.front().x);  // of the page
         } else if (object.kind == "line") {
             report_.setAcross(object.name + ".x2", strips_.back().x + strips_.back().width);
         }

@@ -80,6 +80,16 @@ TEST_F(Program, PrintsTheOutlineOfADefinition) {
               "trailer.1  height 0\nsummary  height 0\nfooter  height 0\n");
 }
 
+TEST_F(Program, TitlesBeginWhereTheRowsDo) {
+    const std::string select = "-d staff.db -c 'SELECT dept, amt FROM staff' ";
+    EXPECT_EQ(run(select + "-y 'style(type=group) title(\"Staff\") group(1)' -o titled.rv"), "");
+    EXPECT_EQ(run("titled.rv -q 'obj_3.text obj_3.x obj_4.x obj_5.x dept_t.x dept.x'"),
+              "Staff\n18\n18\n18\n18\n18\n");
+    EXPECT_EQ(run(select + "-y 'style(headers=2)' -m 'create text(band=header[1] text=\"Staff\" x=\"37\" "
+                           "y=\"0\" width=\"99\" height=\"52\")' -q 'dept_t.band dept_t.x dept.x'"),
+              "header[2]\n37\n37\n");
+}
+
 TEST_F(Program, WritesADefinitionForASelect) {
     const std::string select = "-d staff.db --select \"SELECT dept, amt FROM staff WHERE dept <> :without\" ";
     EXPECT_EQ(run(select + "--style 'style(type=group) group(1)' -a A -o made.rv -o made.csv"), "");
@@ -592,7 +602,8 @@ TEST_F(Program, NamesPicturesAsPagesFindThem) {
 
 TEST_F(Program, ExplainsStatementsAndFunctions) {
     const std::string page = run("--reference");
-    for (const char* part : {"## bitmap", "filename=", "identity=no", "daysafter( d, d )", "units=0"})
+    for (const char* part : {"## bitmap", "filename=", "identity=no", "daysafter( d, d )", "units=0",
+                             "20 clear them", "horizontal_spread=", "`title(\"Sales\")`"})
         EXPECT_THAT(page, testing::HasSubstr(part));
     EXPECT_EQ(status, 0);
 }
