@@ -12,31 +12,32 @@ struct ButtonAction {
     // those that need fields.
     enum class Needs : std::uint8_t { Nothing, Fields, QueryMode, NetButtons };
 
-    std::u16string_view name;  // on pages, and of its picture there
+    std::u16string_view name;     // on pages, and of its picture there
+    std::u16string_view meaning;  // for people
     Needs needs = Needs::Nothing;
     int picture = 0;  // among those of the library
 };
 inline constexpr ButtonAction buttonActions[] = {
-    {u"Retrieve", ButtonAction::Needs::Nothing, 200},
-    {u"Retrieve", ButtonAction::Needs::Nothing, 200},
-    {u"Cancel", ButtonAction::Needs::NetButtons, 201},
-    {u"PageNext", ButtonAction::Needs::Nothing, 202},
-    {u"PagePrior", ButtonAction::Needs::Nothing, 203},
-    {u"PageFirst", ButtonAction::Needs::Nothing, 204},
-    {u"PageLast", ButtonAction::Needs::Nothing, 205},
-    {u"Sort", ButtonAction::Needs::NetButtons, 206},
-    {u"Filter", ButtonAction::Needs::NetButtons, 207},
-    {u"DeleteRow", ButtonAction::Needs::Fields, 208},
-    {u"AppendRow", ButtonAction::Needs::Fields, 209},
-    {u"InsertRow", ButtonAction::Needs::Fields, 210},
-    {u"Update", ButtonAction::Needs::Fields, 211},
-    {u"SaveRowsAs", ButtonAction::Needs::NetButtons, 212},
-    {u"Print2", ButtonAction::Needs::NetButtons, 213},
-    {u"Preview", ButtonAction::Needs::NetButtons, 214},
-    {u"Ruler", ButtonAction::Needs::NetButtons, 215},
-    {u"QueryModeOn", ButtonAction::Needs::QueryMode, 216},
-    {u"QuerySortOn", ButtonAction::Needs::QueryMode, 217},
-    {u"QueryClear", ButtonAction::Needs::QueryMode, 218},
+    {u"Retrieve", u"retrieve", ButtonAction::Needs::Nothing, 200},
+    {u"Retrieve", u"retrieve", ButtonAction::Needs::Nothing, 200},
+    {u"Cancel", u"cancel it", ButtonAction::Needs::NetButtons, 201},
+    {u"PageNext", u"next page", ButtonAction::Needs::Nothing, 202},
+    {u"PagePrior", u"prior page", ButtonAction::Needs::Nothing, 203},
+    {u"PageFirst", u"first row", ButtonAction::Needs::Nothing, 204},
+    {u"PageLast", u"last row", ButtonAction::Needs::Nothing, 205},
+    {u"Sort", u"sort", ButtonAction::Needs::NetButtons, 206},
+    {u"Filter", u"filter", ButtonAction::Needs::NetButtons, 207},
+    {u"DeleteRow", u"delete row", ButtonAction::Needs::Fields, 208},
+    {u"AppendRow", u"append row", ButtonAction::Needs::Fields, 209},
+    {u"InsertRow", u"insert row", ButtonAction::Needs::Fields, 210},
+    {u"Update", u"update", ButtonAction::Needs::Fields, 211},
+    {u"SaveRowsAs", u"save as", ButtonAction::Needs::NetButtons, 212},
+    {u"Print2", u"print", ButtonAction::Needs::NetButtons, 213},
+    {u"Preview", u"preview", ButtonAction::Needs::NetButtons, 214},
+    {u"Ruler", u"rulers of the preview", ButtonAction::Needs::NetButtons, 215},
+    {u"QueryModeOn", u"criteria on and off", ButtonAction::Needs::QueryMode, 216},
+    {u"QuerySortOn", u"an order among them", ButtonAction::Needs::QueryMode, 217},
+    {u"QueryClear", u"clear them", ButtonAction::Needs::QueryMode, 218},
 };
 
 // Null for a number without an action.

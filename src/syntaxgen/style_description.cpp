@@ -1,9 +1,11 @@
 #include "syntaxgen/style_description.h"
 
 #include <algorithm>
+#include <array>
 
 #include "core/attributes/attribute_table.h"
 #include "core/attributes/units.h"
+#include "core/definition/statement.h"
 #include "core/definition/syntax_read.h"
 #include "core/instance.h"
 #include "platform/text/text.h"
@@ -61,7 +63,7 @@ constexpr Attribute string(const char16_t* name, FieldAccess field) {
 }
 
 struct TypeWord {
-    std::u16string_view word;
+    const char16_t* word;
     Layout layout;
     RVPresentationStyle processing;
     bool isQuery = false;
@@ -83,10 +85,15 @@ constexpr TypeWord types[] = {
     {u"tree", Layout::Group, Style::Tree},
     {u"gridtree", Layout::Group, Style::GridTree},
 };
+constexpr auto typeChoices = [] {
+    std::array<Choice, std::size(types)> all{};
+    for (std::size_t i = 0; i < all.size(); ++i) all[i] = {types[i].word, static_cast<std::int32_t>(i)};
+    return all;
+}();
 
 bool readType(RVSyntaxContext& context, void* holder, const Attribute&) {
-    const auto word = readWord(context);
-    const auto type = std::ranges::find(types, word.value_or(u""), &TypeWord::word);
+    const std::u16string word = readWord(context).value_or(u"");
+    const auto type = std::ranges::find_if(types, [&](const TypeWord& known) { return word == known.word; });
     if (type == std::end(types)) return false;
     StyleDescription& style = *static_cast<StyleDescription*>(holder);
     style.layout = type->layout;
@@ -99,7 +106,7 @@ constexpr AttributeWays typeWays = {.read = readType};
 const AttributeTable& styleKeywords() {
     using S = StyleDescription;
     static constexpr Attribute rows[] = {
-        {.name = u"type", .ways = &typeWays},
+        {.name = u"type", .choices = typeChoices, .ways = &typeWays},
         yesNo(u"report", at<&S::isReport>()),
         yesNo(u"table_qualify_names", at<&S::namesTables>()),
         number(u"left_margin", at<&S::leftMargin>()),
@@ -120,10 +127,10 @@ const AttributeTable& styleKeywords() {
     return table;
 }
 
+constexpr Choice shapes[] = {{u"rectangle", 5}, {u"oval", 3}, {u"ellipse", 3}, {u"roundrectangle", 6}};
+
 // An unknown one changes nothing.
 bool readShape(RVSyntaxContext& context, void* holder, const Attribute&) {
-    static constexpr Choice shapes[] = {
-        {u"rectangle", 5}, {u"oval", 3}, {u"ellipse", 3}, {u"roundrectangle", 6}};
     const auto word = readWord(context);
     const auto shape = std::ranges::find(shapes, word.value_or(u""), &Choice::word);
     if (shape != std::end(shapes)) static_cast<StyleDescription*>(holder)->label.shape = shape->value;
@@ -161,7 +168,7 @@ const AttributeTable& reportKeywords() {
         number(u"label.rows.spacing", at<&S::label, &L::rowSpacing>()),
         number(u"label.ellipse_height", at<&S::label, &L::ellipseHeight>()),
         number(u"label.ellipse_width", at<&S::label, &L::ellipseWidth>()),
-        {.name = u"label.shape", .ways = &shapeWays},
+        {.name = u"label.shape", .choices = shapes, .ways = &shapeWays},
         yesNo(u"label.topdown", at<&S::label, &L::topDown>()),
         yesNo(u"label.sheet", at<&S::label, &L::sheet>()),
     };
@@ -203,7 +210,7 @@ constexpr AttributeWays computationsWays = {.read = readComputations};
 const AttributeTable& crosstabKeywords() {
     using C = StyleDescription::Crosstab;
     constexpr auto list = [](const char16_t* name, FieldAccess field) {
-        return Attribute{.name = name, .field = field, .ways = &listWays};
+        return Attribute{.name = name, .field = field, .form = Form::String, .ways = &listWays};
     };
     static constexpr Attribute rows[] = {
         list(u"columns", at<&C::columns>()),
@@ -214,7 +221,7 @@ const AttributeTable& crosstabKeywords() {
         number(u"numrows", at<&C::rowCount>()),
         number(u"numcolumns", at<&C::columnCount>()),
         number(u"numvalues", at<&C::valueCount>()),
-        {.name = u"computations", .ways = &computationsWays},
+        {.name = u"computations", .form = Form::String, .ways = &computationsWays},
     };
     static const AttributeTable table{std::span(rows)};
     return table;
@@ -261,8 +268,12 @@ const AttributeTable& lookKeywords() {
     return table;
 }
 
+struct Fonts {
+    FontWords column, text;
+};
+
 // group(2 1 newpage)
-bool readGroup(RVSyntaxContext& context, StyleDescription& style) {
+bool readGroup(RVSyntaxContext& context, StyleDescription& style, Fonts&) {
     while (context.tokens.peek() != TokenKind::CloseParen) {
         if (auto column = readInteger(context))
             style.groupColumns.push_back(*column);
@@ -276,30 +287,77 @@ bool readGroup(RVSyntaxContext& context, StyleDescription& style) {
     return true;
 }
 
-struct Fonts {
-    FontWords column, text;
-};
-
-bool readLook(RVSyntaxContext& context, GeneratedLook& look, FontWords& font) {
-    LookStatement statement{look, {}};
-    const bool read = readAttributes(context, lookKeywords(), &statement);
-    if (statement.font != FontWords()) font = std::move(statement.font);
-    return read;
-}
-
-bool readStatement(RVSyntaxContext& context, std::u16string_view keyword, StyleDescription& style,
-                   Fonts& fonts) {
-    if (keyword == u"style") return readAttributes(context, styleKeywords(), &style);
-    if (keyword == u"rowvane") return readAttributes(context, reportKeywords(), &style);
-    if (keyword == u"htmltable") return readAttributes(context, htmlTableKeywords(), &style.htmlTable);
-    if (keyword == u"crosstab") return readAttributes(context, crosstabKeywords(), &style.crosstab);
-    if (keyword == u"column") return readLook(context, style.column, fonts.column);
-    if (keyword == u"text") return readLook(context, style.text, fonts.text);
-    if (keyword == u"group") return readGroup(context, style);
-    if (keyword != u"title") return false;
+bool readTitle(RVSyntaxContext& context, StyleDescription& style, Fonts&) {
     auto title = readString(context);
     if (title) style.title = std::move(*title);
     return title.has_value();
+}
+
+StyleDescription& whole(StyleDescription& style) {
+    return style;
+}
+template <auto member>
+auto& part(StyleDescription& style) {
+    return style.*member;
+}
+
+template <auto keywords, auto holder>
+bool readInto(RVSyntaxContext& context, StyleDescription& style, Fonts&) {
+    return readAttributes(context, keywords(), &holder(style));
+}
+template <auto keywords, auto holder>
+void listed(const AttributeVisit& visit) {
+    RVInstance scale;
+    StyleDescription style = rvStyleDescParse(scale, u"");
+    visit({{}, keywords(), &holder(style)});
+}
+
+template <GeneratedLook StyleDescription::*member, FontWords Fonts::*font>
+bool readLook(RVSyntaxContext& context, StyleDescription& style, Fonts& fonts) {
+    LookStatement statement{style.*member, {}};
+    const bool read = readAttributes(context, lookKeywords(), &statement);
+    if (statement.font != FontWords()) fonts.*font = std::move(statement.font);
+    return read;
+}
+template <GeneratedLook StyleDescription::*member>
+void listedLook(const AttributeVisit& visit) {
+    RVInstance scale;
+    StyleDescription style = rvStyleDescParse(scale, u"");
+    LookStatement statement{style.*member, {}};
+    visit({{}, lookKeywords(), &statement});
+}
+
+struct StyleStatement {
+    const char16_t* keyword;
+    const char16_t* meaning;  // for people
+    bool (*read)(RVSyntaxContext&, StyleDescription&, Fonts&);
+    void (*attributes)(const AttributeVisit&) = nullptr;
+};
+using D = StyleDescription;
+constexpr StyleStatement styleStatements[] = {
+    {u"style", u"How the columns stand.", readInto<styleKeywords, whole>, listed<styleKeywords, whole>},
+    {u"title", u"`title(\"Sales\")`: what stands above a report with type=group.", readTitle},
+    {u"group",
+     u"`group(1 2 newpage)`: rows with the same values in these columns of the select belong together, where "
+     u"the type is group, tree or gridtree. With `newpage` each group begins a page, with `resetpagecount` "
+     u"its pages are counted anew.",
+     readGroup},
+    {u"column", u"What all columns look like.", readLook<&D::column, &Fonts::column>, listedLook<&D::column>},
+    {u"text", u"What all headings look like.", readLook<&D::text, &Fonts::text>, listedLook<&D::text>},
+    {u"crosstab", u"What makes the rows, columns and cells where the type is crosstab.",
+     readInto<crosstabKeywords, part<&D::crosstab>>, listed<crosstabKeywords, part<&D::crosstab>>},
+    {u"rowvane", u"The report, as in definitions.", readInto<reportKeywords, whole>,
+     listed<reportKeywords, whole>},
+    {u"htmltable", u"Tables on web pages.", readInto<htmlTableKeywords, part<&D::htmlTable>>,
+     listed<htmlTableKeywords, part<&D::htmlTable>>},
+};
+
+bool readStatement(RVSyntaxContext& context, StyleDescription& style, Fonts& fonts) {
+    const std::u16string keyword = readWord(context).value_or(u"");
+    const auto statement = std::ranges::find_if(
+        styleStatements, [&](const StyleStatement& known) { return keyword == known.keyword; });
+    return statement != std::end(styleStatements) && context.tokens.match(TokenKind::OpenParen) &&
+           statement->read(context, style, fonts) && context.tokens.match(TokenKind::CloseParen);
 }
 
 // --- What follows from the layout where nothing is said
@@ -345,17 +403,21 @@ void completeSpacing(StyleDescription& style, const RVInstance& scale) {
 
 }  // namespace
 
+void visitStyleStatements(const std::function<void(const Statement&)>& visit) {
+    for (const StyleStatement& statement : styleStatements)
+        visit({.keyword = statement.keyword,
+               .meaning = statement.meaning,
+               .read = nullptr,
+               .attributes = statement.attributes});
+}
+
 StyleDescription rvStyleDescParse(RVInstance& scale, std::u16string_view text, const RVInstance* other) {
     StyleDescription style;
     if (other) style.color = other->color;
     Fonts fonts;
     RVSyntaxContext context(scale, text, RVSyntaxContext::Mode::Definition);
-    while (style.isValid && !context.tokens.match(TokenKind::End)) {
-        const auto keyword = readWord(context);
-        style.isValid = keyword && context.tokens.match(TokenKind::OpenParen) &&
-                        readStatement(context, *keyword, style, fonts) &&
-                        context.tokens.match(TokenKind::CloseParen);
-    }
+    while (style.isValid && !context.tokens.match(TokenKind::End))
+        style.isValid = readStatement(context, style, fonts);
     if (style.layout == Layout::Group && style.groupColumns.empty()) style.layout = Layout::Tabular;
     // Its fields have no places, which only documents do without.
     if (style.layout == Layout::RichText) style.processing = Style::RichText;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -11,6 +12,7 @@
 namespace rowvane {
 
 class RVInstance;
+struct Statement;
 
 // How the objects of a generated definition stand.
 enum class Layout : std::uint8_t {
@@ -94,5 +96,8 @@ struct StyleDescription {
 // from then on. Where the text says nothing, units and colour are those of the other report, if there is one.
 StyleDescription rvStyleDescParse(RVInstance& scale, std::u16string_view text,
                                   const RVInstance* other = nullptr);
+
+// What a description may say, for people who want to know. They aren't read by themselves.
+void visitStyleStatements(const std::function<void(const Statement&)>&);
 
 }  // namespace rowvane
