@@ -63,7 +63,7 @@ const posted = async button => {
 // the posts have come to so far.
 const serve = async (context, definition, {statements = "", isKept = true, kind = "html", around = "PAGE"} = {}) => {
     await make("shop", definition, statements);
-    const served = {answers: [], delay: 0};
+    const served = {answers: [], delay: 0, showPicture: response => response.end()};
     const perform = async ({shop_action: action, shop_context: changes}) => {
         if (action === undefined) return;
         if (!isKept) await make("shop", definition, statements);
@@ -74,6 +74,7 @@ const serve = async (context, definition, {statements = "", isKept = true, kind 
     let last = Promise.resolve();
     const server = http.createServer(async (request, response) => {
         const body = Buffer.concat(await request.toArray()).toString();
+        if (request.url === "/picture") return void served.showPicture(response);
         if (request.url !== "/next") return response.writeHead(404).end();
         // One after the other.
         last = last.then(() => perform(Object.fromEntries(new URLSearchParams(body)))).then(async () => {

@@ -91,7 +91,7 @@ var HTRV_RowvaneClass = class {
             currRow: -1, currCol: -1, actionRow: -1, clickedRow: -1, clickedCol: -1, indicatorRow: -1,
             currentControl: null, acceptControl: null, forcingBackFocusTo: null,
             autoEventBind: true, bRvDotNet: false, bIsQueryMode: false, bIsQuerySort: false,
-            linkedRowvanes: [], bIsSlaveSharedRowvane: false,
+            isStoring: false, isRestored: false, linkedRowvanes: [], bIsSlaveSharedRowvane: false,
         });
         this.exprCtx = new HTRV_exprContextClass(this);
     }
@@ -143,6 +143,7 @@ var HTRV_RowvaneClass = class {
         this.bIsQuerySort = page.querySort ?? false;
         this.context = page.context ?? "";
         this.deletions = "";
+        this.isStoring = false;
         this.emptyRow = page.emptyRow;
         // Other controls may share the rows.
         if (page.rows) this.rows.length = 0;
@@ -287,6 +288,7 @@ var HTRV_RowvaneClass = class {
         const noteRows = () => newRows.forEach((row) => this.sentRows.add(row));
         if (isOfFramework) globalThis.addEventListener?.("beforeunload", noteRows, {once: true});
         else noteRows();
+        this.isStoring = action === "Update";
         if (!isCallback) this.keepChanges();
         if (isOfFramework) {
             if (this.submit) this.submit();

@@ -206,6 +206,9 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         element.isChosen = false;
         this.changeItem(row, object.column, value ?? null, element);
         element.shownText = typed;
+        // Slow browsers note the fields of a page before it hears that it goes. While it is there, a post was stopped.
+        this.isStoring &&= RV_isSending;
+        this.keepChanges();
         return true;
     },
 
