@@ -264,7 +264,7 @@ TEST_P(Databases, ShowWhatTheyMakeOfARow) {
                                : kind == "PostgreSQL" ? u"SERIAL PRIMARY KEY"
                                                       : u"INTEGER AUTO_INCREMENT PRIMARY KEY";
     run(u"CREATE TABLE article (id " + key +
-        u", name VARCHAR(9), price NUMERIC(9,2), state VARCHAR(9) DEFAULT 'new', total NUMERIC(9,2) "
+        u", name VARCHAR(9), price NUMERIC(9,2), state CHAR(9) DEFAULT 'new', total NUMERIC(9,2) "
         u"GENERATED ALWAYS AS (price * 2) STORED)");
     run(u"INSERT INTO article (name, price) VALUES ('first', 1)");
     for (bool watched : {false, true}) {
