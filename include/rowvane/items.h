@@ -59,7 +59,8 @@ RV_API int32_t rvSetItemULong(RVHandle control, int32_t row, int32_t column, con
 /* Changes an item of any buffer. `type` is an RVValueType, which tells what `value` points to; null makes it null. */
 RV_API int32_t rvSetItem(RVHandle control, int32_t type, int32_t row, int32_t column, int32_t buffer,
                          const void *value);
-/* The same from a text, converted to the type of the column: -5 for one that is no date. */
+/* The same from a text, converted to the type of the column: -5 for one that is no date. What is no number
+ * makes 0. */
 RV_API int32_t rvSetItemFromText(RVHandle control, int32_t row, int32_t column, int32_t buffer, const char16_t *text);
 RV_API int32_t rvSetItemNull(RVHandle control, int32_t row, int32_t column);
 

@@ -125,7 +125,9 @@ typedef struct RVImportDescriptor {
     int32_t targetColumn;
 } RVImportDescriptor;
 /* Adds them: how many came, or below 0 why they didn't. Null: the user is asked for a file. They get new numbers from a
- * database that numbers the table by itself, unless the program sets `id.identity=no` before: see rvRowsMove. */
+ * database that numbers the table by itself, unless the program sets `id.identity=no` before: see rvRowsMove. When a
+ * file is refused in the middle, the rows before and half of the refused one stay, and the next update writes them:
+ * rvRowsDiscard takes them away. */
 RV_API int32_t rvImportFile(RVHandle control, const RVImportDescriptor *source);
 
 /* Rows of typed values. */

@@ -6,7 +6,10 @@
  *
  * A file doesn't tell which rows are new or were changed: an update after loading deletes from the database what was
  * deleted, and writes no other change. With rvSnapshotSaveToBlob, all of that travels, but for the changes in the
- * reports inside a composite: update these before. */
+ * reports inside a composite: update these before.
+ *
+ * Numbers and days follow the settings of whoever opens a file, and a `bitmap` that names its picture shows what the
+ * picture's file has then. An `ole` object that rvSetDocument has filled before saving stays as it was. */
 
 #include "rowvane/types.h"
 
