@@ -73,6 +73,7 @@ TEST_F(TypedValues, AreReadAsTheFieldShowsThem) {
         {u"date", u"1941-07-01", u"", u"7/2/2041", "2041-07-02"},
         {u"date", u"1941-07-01", u"dd.mm.yy", u"02.07.2041", "2041-07-02"},
         {u"date", u"1941-07-01", u"dd.mm.yyyy", u"2.7.41", "1941-07-02"},
+        {u"date", u"1900-03-01", u"dd.mm.yy", u"29.02.00", "2000-02-29"},
         {u"datetime", moment, u"dd.mm.yyyy", u"05.06.2024", "2024-06-05 10:11:12:000000"},
         {u"datetime", moment, u"dd.mm.yyyy hh:mm:ss", u"05.06.2024 8:00", "2024-06-05 08:00:00:000000"},
         {u"number", u"0.5", u"0%", u"12%", "0.12"},

@@ -412,7 +412,8 @@ std::optional<DateTime> readTypedDateTime(std::u16string_view compiled, std::u16
 
     DateTime value = *now;
     if (value.hasDate() && before.hasDate()) {
-        if (value.year == was->year && !writesYear(text, value)) value.year = before.year;
+        const bool isYearHidden = (was->year - before.year) % 100 != 0;
+        if (isYearHidden && value.year == was->year && !writesYear(text, value)) value.year = before.year;
         if (value.month == was->month && value.day == was->day)
             value.month = before.month, value.day = before.day;
     }

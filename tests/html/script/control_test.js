@@ -184,6 +184,8 @@ test("A field reads what it shows, and keeps what it doesn't", () => {
         ["date", "dd.mm.yyyy", "1941-07-01", "15.1.41", "1941-01-15"],
         ["date", "dd.mm.yyyy", "1900-01-01", "2.7.00", "2000-07-02"],
         ["date", undefined, "1900-01-01", "7/2/00", "2000-07-02"],
+        ["date", "dd.mm.yyyy", "1900-01-01", "1.1.00", "1900-01-01"],
+        ["date", "dd.mm.yy", "1900-03-01", "29.02.00", "2000-02-29"],
         ["date", "dd.mm.yyyy", null, "31.9.2024", undefined],
         ["number", "0%", 0.2, "15", 15],
         ["number", "0%", 0.2, "15%", 0.15],

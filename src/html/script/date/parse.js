@@ -230,10 +230,12 @@ function RV_readTypedDatetime(text, type, format, before) {
     const parts = {...now};
     const keep = (...names) => names.forEach((name) => (parts[name] = before[name]));
     const hasWholeYear = text.includes(String(now.year + 1900).padStart(4, "0"));
-    // Old databases write "no date" as the first day of 1900: that has no century.
+    // Old databases write "no date" as the first day of 1900: that has no century for another day.
     const isNoDate = before.year === 0 && before.month === 0 && before.day === 1;
+    const hasCentury = !isNoDate || (now.month === 0 && now.day === 1);
     const isOfCentury = (now.year - before.year) % 100 === 0 && now.day <= RV_daysInMonth(before.year + 1900, now.month + 1);
-    if (!hasWholeYear && (isNoDate ? isSame("year", "month", "day") : isSame("year") || isOfCentury)) keep("year");
+    const isHidden = isSame("year") && (was.year - before.year) % 100 !== 0;
+    if (!hasWholeYear && (isHidden || (hasCentury && isOfCentury))) keep("year");
     if (isSame("month", "day")) keep("month", "day");
     if (isSame("hour", "min", "sec", "msec")) keep("hour", "min", "sec", "msec");
     const {year, month, day, hour, min, sec, msec} = parts;
