@@ -185,6 +185,7 @@ void OwnObjects::removeOthers() {
     table.replaceColumns({});
     table.source.sort.clear();
     table.source.crosstabData.clear();
+    table.source.crosstabKeys.clear();
     for (const RVGridColumnOrder::Column& column : columns_)
         if (!rvExprCompile(crosstab_, column.key->computedValue()->source, RootKind::Any, Split::Whole))
             for (const RVGob* object : column.objects) own_.erase(object);

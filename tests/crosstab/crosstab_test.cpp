@@ -19,6 +19,7 @@
 #include "layout/grid_columns.h"
 #include "objects/text_gob.h"
 #include "platform/database/database.h"
+#include "platform/settings.h"
 #include "platform/text/text.h"
 #include "platform/window/message_queue.h"
 #include "platform/window/window.h"
@@ -933,4 +934,114 @@ TEST_F(Crosstab, KeepsOwnTextsWithTheColumnWhereTheyBegin) {
     EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab.rows=\"year\" rowvane.crosstab.columns=\"region\""),
               u"");
     EXPECT_EQ(shown(*instance, u"legend.x legend_1.text"), "2!");
+}
+
+// With one level more than two, totals go by all values around it: 11 in 1 reads like 1 in 11.
+TEST_F(Crosstab, KeepsTotalsOfJoinedValuesApart) {
+    for (const bool isDynamic : {true, false}) {
+        auto instance = open(
+            u"SELECT 'a' AS g, 1 AS region, 11 AS district, 'f' AS sex, 100 AS n UNION ALL "
+            u"SELECT 'a', 11, 1, 'f', 7 UNION ALL SELECT 'a', 2, 1, 'm', 5",
+            u"rows=\"g\" columns=\"region, district, sex\" values=\"sum(n for crosstab)\"", {}, isDynamic);
+        for (int i = 0; i < 2; ++i) {
+            EXPECT_EQ(rvTableRetrieve(*instance), 1) << toUtf8(instance->messageText);
+            EXPECT_EQ(describe(*instance,
+                               u"rowvane.data evaluate('sum_n', 1) evaluate('sum_n_2', 1) "
+                               u"evaluate('sum_n_3', 1) evaluate('grand_sum_n', 1)"),
+                      "a\t100\t5\t7\n100\n5\n7\n112");
+        }
+        const std::string texts = shown(*instance, u"rowvane.syntax");
+        for (const char* heading : {"text=\"1 11 Total\"", "text=\"2 1 Total\"", "text=\"11 1 Total\""})
+            EXPECT_NE(texts.find(heading), texts.npos) << heading;
+    }
+}
+
+namespace {
+
+class RegionalCrosstab : public Crosstab {
+ protected:
+    void TearDown() override { settings().reset(); }
+};
+
+}  // namespace
+
+// Columns that stay are known by their values, however days and numbers are written here.
+TEST_F(RegionalCrosstab, KeepsItsColumnsUnderOtherSettings) {
+    const struct {
+        std::u16string_view columns, texts;
+        bool isWrittenOtherwise;
+    } cases[] = {
+        {u"date(day)", u"01/02/2025\t02/01/2025\t03/31/2025", true},
+        {u"datetime(day + ' 14:30')", u"", true},
+        {u"half", u"0.5\t1\t2025.5", true},
+        {u"year", u"1\t2\t3", false},
+    };
+    const auto select =
+        u"SELECT 'a' AS g, 1 AS year, 0.5 AS half, '2025-01-02' AS day, 100 AS n UNION ALL "
+        u"SELECT 'a', 2, 1, '2025-02-01', 7 UNION ALL SELECT 'a', 3, 2025.5, '2025-03-31', 5";
+    for (const auto& [columns, texts, isWrittenOtherwise] : cases) {
+        settings().reset();
+        auto instance = open(
+            select, u"rows=\"g\" values=\"sum(n for crosstab)\" columns=\"" + std::u16string(columns) + u"\"",
+            {}, false);
+        EXPECT_EQ(rvTableRetrieve(*instance), 1) << toUtf8(instance->messageText);
+        const std::u16string saved = describeReport(*instance, u"rowvane.syntax");
+        if (!texts.empty())
+            EXPECT_EQ(describe(*instance, u"rowvane.table.crosstabdata(0)"), toUtf8(texts))
+                << "older versions and programs read this";
+        const std::size_t keys = saved.find(u" data=\"");
+        EXPECT_EQ(keys != saved.npos, isWrittenOtherwise) << toUtf8(saved);
+
+        for (std::u16string_view days : {u"dd/mm/yyyy", u"dd.mm.yyyy", u"yyyy-mm-dd"}) {
+            settings().set(u"intl", u"sShortDate", days);
+            settings().set(u"intl", u"sDecimal", u",");
+            auto other = bind(saved);
+            for (int i = 0; i < 2; ++i) {
+                EXPECT_EQ(rvTableRetrieve(*other), 1);
+                EXPECT_EQ(describe(*other, u"rowvane.data"), "a\t100\t7\t5") << toUtf8(columns);
+                EXPECT_EQ(other->messageText, u"");
+                other = bind(describeReport(*other, u"rowvane.syntax"));
+            }
+        }
+    }
+}
+
+TEST_F(RegionalCrosstab, SaysWhenOlderDaysFindNoColumn) {
+    const auto open = [&](std::u16string_view columns) {
+        auto instance = Crosstab::open(
+            u"SELECT 'a' AS g, '2025-03-31' AS day, 2025 AS year, 5 AS n",
+            u"rows=\"g\" values=\"sum(n for crosstab)\" columns=\"" + std::u16string(columns) + u"\"", {},
+            false);
+        EXPECT_EQ(rvTableRetrieve(*instance), 1);
+        return instance;
+    };
+    // A program that writes the texts takes the values away, as older versions have none.
+    auto instance = open(u"date(day)");
+    EXPECT_EQ(modifyReport(*instance, u"rowvane.table.crosstabdata(0)=\"03/31/2025\""), u"");
+    const std::u16string older = describeReport(*instance, u"rowvane.syntax");
+    EXPECT_EQ(older.find(u" data=\""), older.npos);
+    instance = bind(older);
+    EXPECT_EQ(rvTableRetrieve(*instance), 1);
+    EXPECT_EQ(describe(*instance, u"rowvane.data"), "a\t5");
+    EXPECT_EQ(instance->messageText, u"");
+    settings().set(u"intl", u"sShortDate", u"dd.mm.yyyy");
+    instance = bind(older);
+    EXPECT_EQ(rvTableRetrieve(*instance), 1);
+    EXPECT_EQ(describe(*instance, u"rowvane.data"), "a\t");
+    EXPECT_EQ(instance->messageText, u"Please refresh your crosstab definition.");
+
+    // A day is its midnight.
+    instance = open(u"if(len(day) > 10, datetime(day), date(day))");
+    instance->table->source.text = u"SELECT 'a' AS g, '2025-03-31 00:00:00' AS day, 5 AS n";
+    EXPECT_EQ(rvTableRetrieve(*instance), 1);
+    EXPECT_EQ(describe(*instance, u"rowvane.data"), "a\t5");
+
+    // Values without a column are left out.
+    for (std::u16string_view columns : {u"date(day)", u"year"}) {
+        instance = open(columns);
+        instance->table->source.text = u"SELECT 'a' AS g, '2026-03-31' AS day, 2026 AS year, 5 AS n";
+        EXPECT_EQ(rvTableRetrieve(*instance), 1);
+        EXPECT_EQ(describe(*instance, u"rowvane.data"), "a\t");
+        EXPECT_EQ(instance->messageText, u"") << toUtf8(columns);
+    }
 }

@@ -104,7 +104,8 @@ struct RVTableSource {
     bool retrieveAsNeeded = false;
     bool storesOnDisk = false;
     std::u16string language, sortSequence;
-    std::vector<std::u16string> crosstabData;
+    std::vector<std::u16string> crosstabData;  // the texts over the columns of a crosstab
+    std::u16string crosstabKeys;               // what they stand for, under any settings
 };
 
 }  // namespace rowvane
