@@ -11,6 +11,7 @@
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "crosstab/cross_table.h"
+#include "crosstab/value_totals.h"
 #include "data/retrieve/table_statement.h"
 #include "objects/column_gob.h"
 #include "objects/crosstab_gob.h"
@@ -55,11 +56,6 @@ ValueText partsOf(const std::u16string& value) {
     }
     if (tokens.match(TokenKind::End)) parts.heading = shrMakeLabel(parts.function + u" of " + parts.argument);
     return parts;
-}
-
-bool hasTotals(const ValueText& value) {
-    constexpr std::u16string_view all[] = {u"sum", u"max", u"min", u"count", u"avg"};
-    return std::ranges::count(all, value.function) > 0;
 }
 
 // "font.height=-9 color=255 …": how an object looks, as a description of the style.
@@ -165,9 +161,10 @@ void LayoutWriter::addColumns() {
     for (const std::u16string& expression : splitList(lists_.values)) {
         const ValueText value = partsOf(expression);
         add(value.argument, value.heading);
-        layout_.functions.push_back(results_.back().isNumber && hasTotals(value) ? value.function
-                                                                                 : std::u16string());
-        totals.push_back(layout_.functions.back() + u'_' + value.argument);
+        layout_.functions.push_back(results_.back().isNumber ? totalFunction(expression) : std::u16string());
+        const std::u16string& total = layout_.functions.back();
+        totals.push_back((total.empty() || value.function.empty() ? total : value.function) + u'_' +
+                         value.argument);
     }
     for (const std::u16string& column : splitList(lists_.columns))
         layout_.headers.push_back(headerReference(column));
@@ -205,12 +202,6 @@ std::u16string LayoutWriter::tableStatement() {
 std::u16string writeLayout(RVInstance& crosstab, const CrosstabLists& lists,
                            std::vector<LayoutColumn> columns, const RVInstance* former) {
     return LayoutWriter(crosstab, lists, std::move(columns), former).write();
-}
-
-std::u16string totalFunction(const std::u16string& value) {
-    const ValueText parts = partsOf(value);
-    if (!hasTotals(parts)) return {};
-    return parts.function == u"count" ? u"sum" : parts.function;  // numbers that were counted are added up
 }
 
 std::u16string headerReference(std::u16string_view column) {

@@ -27,8 +27,6 @@ struct LayoutColumn {
 std::u16string writeLayout(RVInstance& crosstab, const CrosstabLists&, std::vector<LayoutColumn>,
                            const RVInstance* former);
 
-// What sums up these values, over columns or rows: "sum" for "count(amount for crosstab)". Empty for none.
-std::u16string totalFunction(const std::u16string& value);
 // What stands for a column value in headings: "@year".
 std::u16string headerReference(std::u16string_view column);
 // What stands over all column values: "Year, Quarter".

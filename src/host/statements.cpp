@@ -210,7 +210,12 @@ constexpr Statement all[] = {
      needsTable, creatable},
     {u"compute", u"The value of an expression.", object<RVComputeGob>, ofObject<RVComputeGob>, needsTable,
      creatable},
-    {u"crosstab", u"Which values of a crosstab make its rows, its columns and its cells.",
+    {u"crosstab",
+     u"Which values of a crosstab make its rows, its columns and its cells. A text in the summary belongs to "
+     u"a "
+     u"column and is repeated with it; a note below the whole table stands in band=foreground, or in a "
+     u"report "
+     u"below it in a composite.",
      object<RVCrosstabGob>, ofObject<RVCrosstabGob>, needsTable},
     {u"ellipse", u"An ellipse.", object<RVEllipseGob>, ofObject<RVEllipseGob>, needsTable, creatable},
     {u"graph", u"A business graph of the rows.", object<RVGraphGob>, ofObject<RVGraphGob>, needsTable,

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "core/definition/describe_write.h"
 #include "syntaxgen/definition_writer.h"
@@ -36,8 +37,7 @@ void DefinitionWriter::crosstabTotals(const CrosstabLayout& layout, std::u16stri
                                       std::u16string_view function, const Place& place,
                                       std::u16string_view format) {
     if (function.empty()) return;
-    // Numbers that were counted are added up.
-    std::u16string call(function == u"count" ? u"sum" : function);
+    std::u16string call(function);
     call.append(u"(").append(expression);
     for (int level = 1; level < layout.rowColumns; ++level)
         compute(u"trailer." + numberText(level), call + u" for group " + numberText(level) + u")", place,
@@ -127,22 +127,22 @@ void DefinitionWriter::crosstabRowTotals(const CrosstabLayout& layout, int& x) {
             isOfAll ? u"Grand" : layout.headers[static_cast<std::size_t>(levels - level)];
         const std::u16string longest = layout.longestHeader(isOfAll ? -1 : levels - level);
         const std::u16string title = (longest.empty() ? u"Grand" : longest) + u" Total";
+        bool hasTitle = false;
         for (int value = 0; value < values; ++value) {
             const std::u16string& function = layout.functions[static_cast<std::size_t>(value)];
             if (function.empty()) continue;
             const ResultColumn& result = columns_[static_cast<std::size_t>(layout.rowColumns + value)];
-            std::u16string call =
-                u"crosstab" + (function == u"count" ? u"sum" : function) + u"(" + numberText(value + 1);
+            std::u16string call = u"crosstab" + function + u"(" + numberText(value + 1);
             if (!isOfAll) call += u", " + numberText(level) + u", \"" + header + u"\"";
             call += u')';
             const Place place =
-                nextPlace(x, result, {values > 1 ? result.heading : u"", value == 0 ? title : u""});
+                nextPlace(x, result, {values > 1 ? result.heading : u"", hasTitle ? u"" : title});
             const std::u16string& name =
                 layout.totals[static_cast<std::size_t>((level - 2) * values + value)];
             compute(u"detail", call, place, Right, result.format, name);
             crosstabTotals(layout, call, function, place, result.format);
             if (values > 1) text(lastHeader, result.heading, place, Right);
-            if (value == 0)
+            if (!std::exchange(hasTitle, true))
                 text(values > 1 ? headerBand(levels + 1) : lastHeader, header + u" Total", place, Right,
                      isOfAll && values == 1 ? name + u"_t" : u"");
         }

@@ -248,12 +248,15 @@ void sortGroups(StyleDescription& style, RVTableSource& source, const std::vecto
 
 // A value may have several columns, which take the computations in turn.
 CrosstabLayout crosstabOf(const StyleDescription::Crosstab& crosstab, int columns) {
-    constexpr std::u16string_view sums[] = {u"sum", u"max", u"min", u"count", u"avg"};
+    constexpr std::u16string_view sums[] = {u"sum", u"max", u"min", u"avg"};
     CrosstabLayout layout{.rowColumns = std::clamp(crosstab.rowCount, 0, columns)};
     for (int value = 0; value < columns - layout.rowColumns; ++value) {
         const auto& functions = crosstab.computations;
         const std::u16string& function = functions[static_cast<std::size_t>(value) % functions.size()];
-        layout.functions.push_back(std::ranges::count(sums, function) > 0 ? function : u"");
+        // Numbers that were counted are added up.
+        layout.functions.push_back(function == u"count"                     ? u"sum"
+                                   : std::ranges::count(sums, function) > 0 ? function
+                                                                            : u"");
     }
     return layout;
 }

@@ -14,6 +14,7 @@
 #include "crosstab/crosstab_change.h"
 #include "crosstab/crosstab_from_report.h"
 #include "crosstab/crosstab_requests.h"
+#include "crosstab/value_totals.h"
 #include "data/retrieve/retrieve.h"
 #include "layout/control_setup.h"
 #include "layout/grid_columns.h"
@@ -953,6 +954,71 @@ TEST_F(Crosstab, KeepsTotalsOfJoinedValuesApart) {
         const std::string texts = shown(*instance, u"rowvane.syntax");
         for (const char* heading : {"text=\"1 11 Total\"", "text=\"2 1 Total\"", "text=\"11 1 Total\""})
             EXPECT_NE(texts.find(heading), texts.npos) << heading;
+    }
+}
+
+TEST_F(Crosstab, SumsUpOnlyWhatAddsUp) {
+    const std::pair<const char16_t*, const char16_t*> cases[] = {
+        {u"sum(n for crosstab)", u"sum"},
+        {u"count(n for crosstab)", u"sum"},
+        {u"avg(n * w for crosstab)", u"avg"},
+        {u"max(n for crosstab distinct) / 1000", u"max"},
+        {u"100 * sum(n for crosstab) / 1.19d", u"sum"},
+        {u"sum(n for crosstab) - sum(w for crosstab)", u"sum"},
+        {u"(sum(n for crosstab) + count(w for crosstab)) / 1000", u"sum"},
+        {u"-avg(n for crosstab) - avg(w for crosstab)", u"avg"},
+        {u"sum(n * w for crosstab) / sum(w for crosstab)", u""},
+        {u"count(n for crosstab distinct)", u""},
+        {u"sum(n for crosstab distinct w)", u""},
+        {u"max(n for crosstab) - min(n for crosstab)", u""},
+        {u"-max(n for crosstab)", u""},
+        {u"sum(n for crosstab) - avg(n for crosstab)", u""},
+        {u"sum(n for crosstab) * sum(w for crosstab)", u""},
+        {u"1 / sum(n for crosstab)", u""},
+        {u"sum(n for crosstab) + 1", u""},
+        {u"sum(n for crosstab) / area", u""},
+        {u"sum(n for all)", u""},
+        {u"median(n for crosstab)", u""},
+        {u"sum(n for crosstab) > 5", u""},
+        {u"n", u""},
+        {u"12", u""},
+        {u"sum(n", u""},
+        {u"", u""},
+    };
+    for (const auto& [value, total] : cases)
+        EXPECT_EQ(toUtf8(totalFunction(value)), toUtf8(total)) << toUtf8(value);
+    EXPECT_EQ(totalFunction(std::u16string(100'000, u'(')), u"");
+}
+
+// The title stands over the first total, whichever value has it.
+TEST_F(Crosstab, TitlesItsTotals) {
+    auto instance = open(allSales,
+                         u"rows=\"region\" columns=\"year\" "
+                         u"values=\"sum(amount for crosstab) / count(amount for crosstab), sum(amount for "
+                         u"crosstab)\"");
+    EXPECT_EQ(rvTableRetrieve(*instance), 2);
+    std::string titles;
+    for (auto& object : instance->headers[1]->objects())
+        titles += toUtf8(static_cast<RVTextGob&>(*object).text->source) + '|';
+    EXPECT_EQ(titles, "2024|2025|Grand Total|");
+    EXPECT_EQ(describe(*instance, u"evaluate('grand_sum_amount', 1)"), "10");
+}
+
+// Older layouts have totals of shares. They go with their lists, those of people's own stay.
+TEST_F(Crosstab, TakesFormerTotalsWithOtherLists) {
+    const std::u16string_view share =
+        u"rows=\"region\" columns=\"year\" values=\"sum(amount for crosstab) / count(amount for crosstab)\"";
+    for (const bool isGenerated : {true, false}) {
+        auto instance = open(allSales, share);
+        EXPECT_EQ(rvTableRetrieve(*instance), 2);
+        EXPECT_EQ(describe(*instance, u"grand_sum_amount.expression"), "!");
+        const std::u16string total = isGenerated ? u"grand_sum_amount" : u"all";
+        instance = bind(describeReport(*instance, u"rowvane.syntax") + u"compute(band=detail name=" + total +
+                        u" expression=\"crosstabsum(1)\" x=\"900\" y=\"0\" width=\"40\" height=\"20\")");
+        EXPECT_EQ(rvTableRetrieve(*instance), 2);
+        EXPECT_EQ(describe(*instance, total + u".expression"), "crosstabsum(1)") << "as it was stored";
+        EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab.rows=\"region, quarter\""), u"");
+        EXPECT_EQ(describe(*instance, total + u".expression"), isGenerated ? "!" : "crosstabsum(1)");
     }
 }
 
