@@ -229,7 +229,8 @@ class Import {
 
     std::u16string nameOf(std::size_t field) const {
         const bool hasName = field < source_.names().size() && !trimSpace(source_.names()[field]).empty();
-        return hasName ? u'"' + source_.names()[field] + u'"' : u"field " + fromUtf8(std::to_string(field + 1));
+        return hasName ? u'"' + source_.names()[field] + u'"'
+                       : u"field " + fromUtf8(std::to_string(field + 1));
     }
 
     // Criteria rows are there already.

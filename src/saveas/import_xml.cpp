@@ -55,7 +55,7 @@ std::unique_ptr<RVImportData> readXmlRows(RVInstance& instance, const XmlReading
     }
     failure = documentBroken;
     Status status = readDocument(*reader);
-    if (status && reader->startsAgain()) status = readDocument(*reader);
+    while (status && reader->startsAgain()) status = readDocument(*reader);
     if (!status) return fail(u"The XML document can't be read. " + status.error().text);
     trace.line(u"Rows in the document: " + fromUtf8(std::to_string(reader->rowCount())));
     return reader->take();

@@ -244,7 +244,7 @@ TEST(SaveXml, KnowsOlderEncodings) {
     std::filesystem::remove(file);
 }
 
-TEST(ImportXml, TellsElementsOfOneNameApartByTheirAttributes) {
+TEST(ImportXml, TellsElementsOfOneNameApart) {
     const std::u16string
         prices =
             u"<a><b __qfband='detail'><p c='1'>id</p><p c='2'>dept</p><p "
@@ -253,7 +253,10 @@ TEST(ImportXml, TellsElementsOfOneNameApartByTheirAttributes) {
         nested = u"<a><b __qfband='detail'><p c='DEPT'><v>dept</v></p><p c='JOB'><v>job</v></p></b></a>",
         one =
             u"<a><b __qfband='detail' lang='en'><t lang='en'>dept</t>"
-            u"<h kind='home'><c>job</c></h></b></a>";
+            u"<h kind='home'><c>job</c></h></b></a>",
+        currencies =
+            u"<a><b __qfband='detail'><p><i><c>'EUR'</c></i><v>dept</v></p><p><i><c>'CHF'</c></i>"
+            u"<v>job</v></p><p><i><c> 'JPY' </c></i><v>id</v></p></b></a>";
     const struct {
         const std::u16string& pattern;
         const char16_t* document;
@@ -275,6 +278,13 @@ TEST(ImportXml, TellsElementsOfOneNameApartByTheirAttributes) {
          u"<b lang='de'><t lang='de'>D</t></b><b lang='fr'><t lang='en'>E</t><t lang='de'>D</t>"
          u"<h kind='home'><c>H</c></h><h kind='work'><c>W</c></h></b>",
          "data(\"D\",null null null null \"E\",\"H\",null null null ) "},
+        // A text inside tells it as well, wherever it stands.
+        {currencies, u"<b><p><v>1<w>6</w>30</v><i><c>JPY</c></i></p><p><i><c>\nCHF</c></i><v>C</v></p></b>",
+         "data(null \"C\", 130,null null ) "},
+        {currencies, u"<b><p><i><c>USD</c></i><v>U</v></p><p><i><c>EUR</c></i><v>E</v></p></b>",
+         "data(\"E\",null null null null ) "},
+        {currencies, u"<b><p><i><c>Euro</c></i><v>E</v></p><p><i><c>Franken</c></i><v>C</v></p></b>",
+         "data(\"E\",\"C\",null null null ) "},
     };
     for (const auto& [pattern, document, expected] : cases) {
         auto instance = report(chosen(pattern) + u"import.xml(useTemplate=\"t\")", u"");
