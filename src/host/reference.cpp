@@ -67,8 +67,9 @@ constexpr Meaning meanings[] = {
     {u"editmask.mask", u": what can be typed, \"##.##.####\""},
     {u"export.xml.template",
      u"(name=\"prices\" xml=\"…\"): the XML text of a document in which a text names a column or is an "
-     u"expression. __qfband='detail' marks the element of a row; the elements around it stand once for each "
-     u"group. Attributes name objects, in any spelling: with a field eur, currency='EUR' writes the price. "
+     u"expression. __qfband='detail' marks the element of a row. The elements around it stand once for each "
+     u"outermost group, __qfband='group' marks the one that stands once for each group inside that, and so "
+     u"on. Attributes name objects, in any spelling: with a field eur, currency='EUR' writes the price. "
      u"Behind ~~t they are expressions: currency='~~t&apos;EUR&apos;' writes EUR. An import.xml with this "
      u"usetemplate reads such documents"},
     {u"font.escapement", u"the angle of the text, in tenths of a degree"},
