@@ -22,9 +22,10 @@ typedef struct RVDeclaredArgument {
 /* Writes a definition that shows what a select returns, ready for rvCompile. `style` tells how it looks, as in
  * "style(type=grid) column(font.height=-9)"; null gives a table. Its columns stand close together, as wide as the
  * database allows: `rowvane --select … --output my.rv` writes a definition that is ready to be shown. Where the style
- * makes no sense, `error` says so and the definition follows what stands before that. A null select is for programs
- * that say later where the rows come from. The text belongs to the caller: see rvStgFree. Null when that fails;
- * `error`, of at least 256 characters or null, gets the reason. */
+ * makes no sense, `error` says so and the definition follows what stands before that. `error` also names notes in the
+ * database that the definition goes without. A null select is for programs that say later where the rows come from. The
+ * text belongs to the caller: see rvStgFree. Null when that fails; `error`, of at least 256 characters or null, gets
+ * the reason. */
 RV_API char16_t *rvSyntaxFromSQL(RVTransactionHandle transaction, const char16_t *select,
                                  const RVDeclaredArgument *arguments, int32_t count, const char16_t *style,
                                  char16_t *error);

@@ -166,14 +166,13 @@ std::vector<LayoutColumn> layoutColumns(const RVCrosstabRV& root, const CrossTab
             } else if (model.source > 0 && model.source <= std::ssize(results)) {
                 ResultColumn noted;
                 RVColumnDef own = definition;
-                if (followNotes(*database, results[static_cast<std::size_t>(model.source) - 1], false, own,
-                                noted)) {
-                    column.format = std::move(noted.format);
-                    column.attributes = std::move(noted.attributes);
-                    column.heading = std::move(noted.heading);
-                    column.characters = noted.characters;
-                    definition.values = std::move(own.values);
-                }
+                followNotes(*database, results[static_cast<std::size_t>(model.source) - 1], false, own,
+                            noted);
+                column.format = std::move(noted.format);
+                column.attributes = std::move(noted.attributes);
+                column.heading = std::move(noted.heading);
+                column.characters = noted.characters;
+                definition.values = std::move(own.values);
             }
             columns.push_back(std::move(column));
         }

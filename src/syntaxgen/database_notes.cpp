@@ -17,11 +17,6 @@ namespace rowvane {
 
 namespace {
 
-Status refuse(std::u16string_view what, const std::u16string& name, const std::u16string& attributes) {
-    return Error{-1, u"The attributes of the " + std::u16string(what) + u" '" + name + u"' make no sense: " +
-                         attributes};
-}
-
 // Whether the attributes of an object are values. A database may come from anybody, so no expression in it is
 // run.
 template <typename Gob>
@@ -71,26 +66,22 @@ void makeRoomForButtons(std::u16string attributes, const RVColumnDef& column, Re
     result.lines = std::max(result.lines, (count + columns - 1) / columns);
 }
 
-Status followEditStyle(Database& database, const std::u16string& name, bool isQuery, RVColumnDef& column,
-                       ResultColumn& result) {
-    const auto style = name.empty() ? std::nullopt : database.editStyle(name);
-    if (!style) return ok();
-    if (!holdsValues<RVColumnGob>(style->attributes)) return refuse(u"edit style", name, style->attributes);
+void followEditStyle(const DbEditStyle& style, const std::u16string& name, bool isQuery, RVColumnDef& column,
+                     ResultColumn& result) {
     if (!isQuery) {
         writeQuoted(result.attributes, u"edit.name", name);
-        result.attributes.append(style->attributes) += u' ';
-        column.values = style->values;
-        makeRoomForButtons(style->attributes, column, result);
-        return ok();
+        result.attributes.append(style.attributes) += u' ';
+        column.values = style.values;
+        makeRoomForButtons(style.attributes, column, result);
+        return;
     }
     RVInstance scratch;
-    RVSyntaxContext context(scratch, style->attributes, RVSyntaxContext::Mode::Definition);
+    RVSyntaxContext context(scratch, style.attributes, RVSyntaxContext::Mode::Definition);
     RVColumnGob object;
     object.read(context);
-    CriteriaEdit edit = criteriaEdit(object, style->values);
+    CriteriaEdit edit = criteriaEdit(object, style.values);
     result.attributes += edit.attributes;
     column.values = std::move(edit.values);
-    return ok();
 }
 
 void followRule(Database& database, const std::u16string& name, RVColumnDef& column) {
@@ -129,17 +120,22 @@ std::u16string withTypedValue(std::u16string_view rule, RVColumnType type) {
     return expression;
 }
 
-Status followNotes(Database& database, const DbColumn& source, bool isQuery, RVColumnDef& column,
-                   ResultColumn& result) {
-    if (source.sourceTable.empty() || source.sourceColumn.empty()) return ok();
-    DbColumnNotes notes = database.columnNotes(source.sourceTable, source.sourceColumn);
-    if (Status style = followEditStyle(database, notes.editStyle, isQuery, column, result); !style)
-        return style;
-    if (isQuery) return ok();
-    if (!holdsValues<RVColumnGob>(notes.attributes))
-        return refuse(u"column", source.sourceColumn, notes.attributes);
-    if (!holdsValues<RVTextGob>(notes.headingAttributes))
-        return refuse(u"column", source.sourceColumn, notes.headingAttributes);
+std::vector<std::u16string> followNotes(Database& database, const DbColumn& source, bool isQuery,
+                                        RVColumnDef& column, ResultColumn& result) {
+    std::vector<std::u16string> leftOut;
+    if (source.sourceTable.empty() || source.sourceColumn.empty()) return leftOut;
+    const DbColumnNotes notes = database.columnNotes(source.sourceTable, source.sourceColumn);
+    const auto style = notes.editStyle.empty() ? std::nullopt : database.editStyle(notes.editStyle);
+    if (style && holdsValues<RVColumnGob>(style->attributes))
+        followEditStyle(*style, notes.editStyle, isQuery, column, result);
+    else if (style)
+        leftOut.push_back(u"edit style '" + notes.editStyle + u"'");
+    if (isQuery) return leftOut;
+    const bool hasValues = holdsValues<RVColumnGob>(notes.attributes),
+               headingHasValues = holdsValues<RVTextGob>(notes.headingAttributes);
+    if (hasValues) result.attributes += notes.attributes;
+    if (headingHasValues) result.headingAttributes = notes.headingAttributes;
+    if (!hasValues || !headingHasValues) leftOut.push_back(u"column '" + source.sourceColumn + u"'");
     followRule(database, notes.rule, column);
     column.initial = notes.initial;
     if (!notes.heading.empty()) result.heading = literalText(notes.heading);
@@ -148,9 +144,7 @@ Status followNotes(Database& database, const DbColumn& source, bool isQuery, RVC
     constexpr int mostLines = 100;
     if (notes.height > 0) result.lines = std::min(notes.height, mostLines);
     result.format = notes.format.substr(0, notes.format.find(u'\t'));
-    result.attributes += notes.attributes;
-    result.headingAttributes = notes.headingAttributes;
-    return ok();
+    return leftOut;
 }
 
 }  // namespace rowvane

@@ -430,6 +430,7 @@ Result<GeneratedSyntax> syntaxFromSql(const std::shared_ptr<Database>& database,
     }
     const bool isJoin = shrSqlIsJoin(table.source.text);
     std::vector<ResultColumn> columns;
+    std::set<std::u16string> leftOut;  // notes
     // The columns of a crosstab follow from its lists.
     if (style.layout == Layout::Crosstab && !style.crosstab.rows.empty()) {
         if (isJoin && style.crosstab.sourceNames.empty())
@@ -456,10 +457,9 @@ Result<GeneratedSyntax> syntaxFromSql(const std::shared_ptr<Database>& database,
             if (result.type == DbType::Binary)
                 checkBinaryData(table.column(number));  // without a rule of its own
             columns.push_back(columnOf(table.column(number), number, result, style, isJoin));
-            if (Status noted =
-                    followNotes(*database, result, style.isQuery, table.column(number), columns.back());
-                !noted)
-                return noted.error();
+            for (std::u16string& note :
+                 followNotes(*database, result, style.isQuery, table.column(number), columns.back()))
+                leftOut.insert(std::move(note));
             columns.back().canBeEntered =
                 style.isQuery ||
                 (canUpdate && !isNumbered && result.type != DbType::Timestamp && !isOneOf(known.workedOut));
@@ -468,6 +468,11 @@ Result<GeneratedSyntax> syntaxFromSql(const std::shared_ptr<Database>& database,
     auto definition = writeDefinition(report, style, std::move(columns), {}, Described::BySelect);
     if (!definition) return definition.error();
     GeneratedSyntax generated{std::move(*definition), {}};
+    std::u16string notes;
+    for (const std::u16string& note : leftOut) notes.append(notes.empty() ? u"" : u", ").append(note);
+    if (!notes.empty())
+        generated.complaint =
+            u"What the database notes for columns may only be values. It is left out for " + notes + u'.';
     if (!style.isValid) generated.complaint = failure(text_id::StyleNotValid, {description}).text;
     return generated;
 }

@@ -17,7 +17,8 @@ class RVInstance;
 
 struct GeneratedSyntax {
     std::u16string definition;
-    // The description makes no sense from some place on: the definition follows what stands before it.
+    // The description makes no sense from some place on: the definition follows what stands before it. Or it
+    // goes without some notes in the database.
     std::u16string complaint;
 };
 

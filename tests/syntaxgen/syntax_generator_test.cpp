@@ -310,32 +310,43 @@ TEST(SyntaxGenerator, FollowsWhatPeopleNotedInTheDatabase) {
 
 TEST(SyntaxGenerator, RunsNothingThatIsNotedInTheDatabase) {
     const struct {
-        std::u16string notes;
-        const char* text;  // of the heading; null: it is refused
+        std::u16string column, value;  // of the notes
+        const char *heading, *format;
+        const char16_t* leftOut = u"";
     } cases[] = {
-        {u"heading) VALUES ('orders', 'city', 'a' || char(9) || 'string(6 * 7)')", "a string(6 * 7)"},
-        {u"format) VALUES ('orders', 'city', '@@' || char(9) || 'string(6 * 7)')", "City"},
-        {u"attributes) VALUES ('orders', 'city', 'color=\"0~tlen(city)\"')", nullptr},
-        {u"attributes) VALUES ('orders', 'city', 'html.linkargs=\"a=''city''\"')", nullptr},
-        {u"heading_attributes) VALUES ('orders', 'city', 'text=\"0~tstring(42)\"')", nullptr},
+        {u"heading", u"'a' || char(9) || 'string(6 * 7)'", "a string(6 * 7)", "@@"},
+        {u"format", u"'@@' || char(9) || 'string(6 * 7)'", "Town", "@@"},
+        {u"attributes", u"'color=\"0~tstring(6 * 7)\"'", "Town", "@@", u"column 'city'"},
+        {u"attributes", u"'html.linkargs=\"a=''string(6 * 7)''\"'", "Town", "@@", u"column 'city'"},
+        {u"heading_attributes", u"'text=\"0~tstring(6 * 7)\"'", "Town", "@@", u"column 'city'"},
+        {u"edit_style", u"'red'", "Town", "@@", u"edit style 'red'"},
     };
-    for (const auto& [notes, heading] : cases) {
+    for (const auto& [column, value, heading, format, leftOut] : cases) {
         auto database = shop();
         for (const std::u16string& statement :
              {std::u16string(
                   u"CREATE TABLE rowvane_columns (table_name, column_name, heading, label, format, "
                   u"initial, edit_style, rule, attributes, heading_attributes, width, height)"),
-              u"INSERT INTO rowvane_columns (table_name, column_name, " + notes}) {
+              std::u16string(u"CREATE TABLE rowvane_edit_styles (name, attributes, code_table)"),
+              std::u16string(
+                  u"INSERT INTO rowvane_edit_styles VALUES ('red', 'color=\"0~tstring(6 * 7)\"', '')"),
+              std::u16string(u"INSERT INTO rowvane_columns (table_name, column_name, heading, format) VALUES "
+                             u"('orders', 'city', 'Town', '@@')"),
+              u"UPDATE rowvane_columns SET " + column + u" = " + value}) {
             auto cursor = database->openCursor();
             ASSERT_TRUE(cursor->prepare(statement) && cursor->execute()) << toUtf8(statement);
         }
-        auto text = syntaxFromSql(database, u"SELECT city FROM orders", {}, u"");
-        EXPECT_EQ(bool{text}, heading != nullptr) << toUtf8(notes);
-        if (!text) continue;
+        auto text = syntaxFromSql(database, u"SELECT city, city AS again FROM orders", {}, u"");
+        ASSERT_TRUE(text) << toUtf8(text.error().text);
         auto report = compileDefinition(text->definition);
         ASSERT_NE(report, nullptr) << toUtf8(text->definition);
         EXPECT_EQ(toUtf8(describeProperties(*report, u"city_t.text")), heading);
-        EXPECT_EQ(describeProperties(*report, u"city.format").find(u"string"), std::u16string::npos);
+        EXPECT_EQ(toUtf8(describeProperties(*report, u"city.format")), format);
+        EXPECT_TRUE(*heading != 'T' || text->definition.find(u"6 * 7") == text->definition.npos)
+            << toUtf8(text->definition);
+        const std::u16string told =
+            leftOut[0] ? u"It is left out for " + std::u16string(leftOut) + u'.' : u"";
+        EXPECT_TRUE(text->complaint.ends_with(told) && text->complaint.empty() == told.empty());
     }
 }
 
