@@ -62,7 +62,8 @@ RVPainter::RVPainter(ReportView& view, Canvas& canvas)
       borders_(view.instance),
       repeated_(view.instance) {}
 
-void RVPainter::paintPage(std::int32_t page) {
+void RVPainter::paintPage(std::int32_t page, Bands bands) {
+    bands_ = bands;
     view_.scrollY = std::int64_t{page} * view_.layout.pageHeight();
     rvVisibleRowsCompute(view_);
     paint({0, -1, view_.size.width, view_.size.height});
@@ -103,13 +104,15 @@ void RVPainter::paintPane(const Rect& update) {
     std::optional<PageTurn> sheet;
     if (view_.layout.placeAt(0).height > 0) sheet.emplace(view_.layout, view_.layout.pageAt(view_.scrollY));
 
+    const auto paintForeground = [&] { paintFixedBand(instance_.foreground.get(), all, lastRow); };
+    if (bands_ == Bands::Foreground) return paintForeground();
     paintFixedBand(instance_.background.get(), all, lastRow);
     for (std::size_t i = 0; i < frame.headers.size(); ++i)
         paintFixedBand(instance_.headers[i].get(), frame.headers[i], firstRow);
     paintRows();
     paintFixedBand(instance_.footer.get(), frame.footer, lastRow);
     if (!only_) paintGridLines();
-    paintFixedBand(instance_.foreground.get(), all, lastRow);
+    if (bands_ == Bands::All) paintForeground();
 }
 
 // The bands that stay where they are while the rows scroll. Each begins in the line that parts it from the
@@ -293,7 +296,9 @@ void RVPainter::paintObjects(const RVBand& band, const LayoutLine& line, Point c
 // Titles that stand on a page once go across all its newspaper columns, and the border of an object as wide
 // as the page stands in its margins.
 Rect RVPainter::areaFor(const RVGob& gob, const Rect& object, const Rect& withBorder) const {
-    if (gob.hideSnaked && (gob.band->kind() == RVBandKind::Header || gob.band->kind() == RVBandKind::Footer))
+    constexpr RVBandKind ofPage[] = {RVBandKind::Header, RVBandKind::Footer, RVBandKind::Background,
+                                     RVBandKind::Foreground};
+    if (gob.hideSnaked && std::ranges::find(ofPage, gob.band->kind()) != std::end(ofPage))
         return {area_.left, area_.top, area_.left + view_.layout.columns() * view_.size.width, area_.bottom};
     const int rounding = roundingOnPaper(instance_);
     if (!instance_.printRun.active || object.left < area_.left || object.right > area_.right + rounding)

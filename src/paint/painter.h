@@ -39,9 +39,10 @@ class RVPainter {
 
     // What the view shows now, as far as it meets this part of the canvas.
     void paint(const Rect& update);
-    // Turns the view to a page, from 0, and paints all of it. The layout has to be one for pages; newspaper
-    // columns are pages to it.
-    void paintPage(std::int32_t page);
+    // Turns the view to a page, from 0, and paints all of it, or what stands behind or in the foreground. The
+    // layout has to be one for pages; newspaper columns are pages to it.
+    enum class Bands : std::uint8_t { All, BehindForeground, Foreground };
+    void paintPage(std::int32_t page, Bands = Bands::All);
 
     // Leaves everything else out. Afterwards hasShownIt tells whether it came to paint the object.
     void showOnly(const RVGob& gob) { only_ = &gob; }
@@ -162,6 +163,7 @@ class RVPainter {
 
     const RVGob* only_ = nullptr;
     bool hasShownIt_ = false;
+    Bands bands_ = Bands::All;
     Pane pane_ = Pane::Left;
     Rect update_;     // what has to be painted in this pane
     Rect area_;       // of the band that is being painted; nothing is drawn outside

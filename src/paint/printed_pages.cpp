@@ -49,6 +49,16 @@ void PrintedPages::turnTo(int page, int sheet) {
 
 bool PrintedPages::paint(int page, int sheet, Canvas& canvas, const RVGob* only) {
     turnTo(page, sheet);
+    using Bands = RVPainter::Bands;
+    const RVBand* foreground = view_.instance.foreground.get();
+    if (columns_ == 1 || !foreground || foreground->objects().empty())
+        return paintColumns(page, canvas, only, Bands::All);
+    // It may go across all columns, whose rows must not cover it.
+    const bool hasShownIt = paintColumns(page, canvas, only, Bands::BehindForeground);
+    return paintColumns(page, canvas, only, Bands::Foreground) || hasShownIt;
+}
+
+bool PrintedPages::paintColumns(int page, Canvas& canvas, const RVGob* only, RVPainter::Bands bands) {
     bool hasShownIt = false;
     for (int column = 0; column < columns_; ++column) {
         const int part = page * columns_ + column;
@@ -59,7 +69,7 @@ bool PrintedPages::paint(int page, int sheet, Canvas& canvas, const RVGob* only)
         RVPainter painter(view_, canvas);
         if (only) painter.showOnly(*only);
         painter.exchange(texts_);
-        painter.paintPage(part);
+        painter.paintPage(part, bands);
         painter.exchange(texts_);
         hasShownIt |= painter.hasShownIt();
     }

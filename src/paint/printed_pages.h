@@ -30,6 +30,8 @@ class PrintedPages {
     void turnTo(int page, int sheet);
 
  private:
+    bool paintColumns(int page, Canvas&, const RVGob* only, RVPainter::Bands);
+
     ReportView& view_;
     RVPainter::TextMemory texts_;
     PageMargins margins_;

@@ -1,4 +1,5 @@
 #include "paint/painter.h"
+#include "paint/printed_pages.h"
 
 #include <gtest/gtest.h>
 
@@ -149,21 +150,51 @@ TEST(Painter, WhatStandsBelowALongTextKnowsItsSheet) {
     }
 }
 
-TEST(Painter, TitlesGoAcrossNewspaperColumnsWhenTheyStandThereOnce) {
-    for (const bool isOnce : {false, true}) {
-        auto instance = report(
-            u"rowvane(units=1 print.columns=2) header(height=20) detail(height=20) text(band=header "
-            u"text=\"\" "
-            u"x=\"0\" y=\"0\" width=\"190\" height=\"16\" background.color=\"255\" hidesnaked=" +
-                std::u16string(isOnce ? u"1)" : u"0)"),
-            1);
-        ReportView view(*instance);
-        view.size = {100, 120};
-        view.show(layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 120}));
-        RasterCanvas canvas({200, 120}, 0xFFFFFF);
-        RVPainter(view, canvas).paintPage(0);
-        EXPECT_EQ(canvas.image().at(150, 10) == pixelOf(255), isOnce);
-    }
+TEST(Painter, WhatStandsOnAPageOnceGoesAcrossItsNewspaperColumns) {
+    for (const char16_t* band : {u"header", u"footer", u"background", u"foreground"})
+        for (const bool isOnce : {false, true}) {
+            const std::u16string place =
+                u"band=" + std::u16string(band) + u" hidesnaked=" + (isOnce ? u"1" : u"0");
+            auto instance = report(
+                u"rowvane(units=1 print.columns=2) header(height=40) footer(height=40) detail(height=20) "
+                u"text(text=\"\" x=\"0\" y=\"0\" width=\"190\" "
+                u"height=\"16\" background.color=\"255\" " +
+                    place +
+                    u") text(text=\"MMM MMM MMM MMM\" x=\"0\" y=\"16\" width=\"190\" height=\"24\" "
+                    u"color=\"255\" font.height=\"-9\" " +
+                    place + u")",
+                1);
+            instance->printRun.active = true;
+            ReportView view(*instance);
+            view.size = {100, 120};
+            view.show(layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 120}));
+            RasterCanvas canvas({200, 120}, 0xFFFFFF);
+            RVPainter(view, canvas).paintPage(0);
+            bool hasLetters = false;
+            const int top = std::u16string_view(band) == u"footer" ? 80 : 0;
+            for (int y = 18; y < 40; ++y)
+                for (int x = 104; x < 200; ++x)
+                    hasLetters = hasLetters || canvas.image().at(x, top + y) != pixelOf(0xFFFFFF);
+            EXPECT_EQ(canvas.image().at(150, top + 10) == pixelOf(255), isOnce) << toUtf8(band);
+            EXPECT_EQ(hasLetters, isOnce) << toUtf8(band);
+        }
+}
+
+TEST(Painter, NoNewspaperColumnCoversTheForeground) {
+    auto instance = report(
+        u"rowvane(units=1 print.columns=2 print.columns.width=100) header(height=0) detail(height=20) "
+        u"footer(height=0) column(band=detail id=1 x=\"0\" y=\"0\" width=\"50\" height=\"16\") "
+        u"text(band=foreground "
+        u"text=\"DRAFT\" x=\"0\" y=\"0\" width=\"190\" height=\"16\" hidesnaked=1)",
+        {1, 2, 3, 4});
+    ReportView view(*instance);
+    PrintedPages pages(view);
+    pages.layOut({.width = 200, .height = 60}, {}, FontSource::Installed);
+    RecordingCanvas canvas;
+    pages.paint(0, 0, canvas);
+    const std::string shown = canvas.describe();
+    EXPECT_LT(shown.find("\"4\""), shown.find("\"DRAFT\"")) << shown;
+    EXPECT_EQ(shown.find("\"DRAFT\""), shown.rfind("\"DRAFT\""));
 }
 
 TEST(Painter, ShowsCriteriaAsTheyAreTypedWhereAColumnAsksForIt) {
