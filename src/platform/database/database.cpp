@@ -90,6 +90,14 @@ void Database::close(std::unique_ptr<DbCursor> cursor) {
     if (cursor && isBusy_) closing_.push_back(std::move(cursor));
 }
 
+Database::Hurry::Hurry(Database& database)
+    : database_(database),
+      isOn_(!database.isBusy() && !database.isInSavepoint() && database.setWaiting(false)) {}
+
+Database::Hurry::~Hurry() {
+    if (isOn_) quietly([&] { (void)database_.setWaiting(true); });
+}
+
 void Database::leave() {
     const std::lock_guard lock(busyMutex_);
     isLeft_ = isBusy_;
@@ -344,9 +352,9 @@ std::optional<std::u16string> Database::binaryLiteral(std::u16string_view hexade
     return u"X'" + std::u16string(hexadecimal) + u"'";
 }
 
-Result<std::unique_ptr<Database>> connectDatabase(const DbLogin& login) {
+Result<std::unique_ptr<Database>> connectDatabase(const DbLogin& login, ConnectFor whom) {
     const bool isSqlite = login.vendor.empty() || equalCaseBlind(login.vendor, u"SQLite");
-    return isSqlite ? connectSqlite(login) : connectOdbc(login);
+    return isSqlite ? connectSqlite(login, whom) : connectOdbc(login, whom);
 }
 
 }  // namespace rowvane

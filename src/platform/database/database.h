@@ -177,6 +177,8 @@ class Database {
 
     DbManners manners;
     TableFacts tableFacts;
+    // The same for all connections that lead to the same database, as the same user.
+    std::size_t target = 0;
 
     // For any number of statements at the same time. The database has to outlive its cursors.
     virtual std::unique_ptr<DbCursor> openCursor() = 0;
@@ -221,6 +223,21 @@ class Database {
     };
     // Ends a statement at once or, while another thread works, as soon as that is done.
     void close(std::unique_ptr<DbCursor>);
+
+    // As long as it lives, a statement that reads fails at once where others have locked what it wants.
+    class Hurry {
+     public:
+        explicit Hurry(Database&);
+        ~Hurry();
+        Hurry(const Hurry&) = delete;
+        Hurry& operator=(const Hurry&) = delete;
+        // False where the database can't do that, or somebody else is at work on the connection.
+        explicit operator bool() const { return isOn_; }
+
+     private:
+        Database& database_;
+        const bool isOn_;
+    };
 
     // Set on a thread of the library's own, which only does the work of the database.
     static thread_local bool isBackground;
@@ -286,6 +303,8 @@ class Database {
     // Ends the transaction, also a lost one.
     Status finish(End);
     virtual Status endTransaction(End) = 0;
+    // Whether statements wait for what others have locked. False where that can't be set.
+    virtual bool setWaiting(bool) { return false; }
     virtual bool isInTransaction() const { return true; }
     // Why the transaction is undone, or has to be, although nobody asked for it. Until the caller knows,
     // nothing may be written, or a commit would keep half of the work and answer success.
@@ -336,6 +355,9 @@ std::optional<std::u16string> sqlLiteral(const CellValue&, LargeNumbers = LargeN
 // Database::comparison().
 std::u16string dayComparison(std::u16string_view operation, std::u16string_view nextDay);
 
-Result<std::unique_ptr<Database>> connectDatabase(const DbLogin&);
+// People don't wait long for a server, nor for others who have locked the whole database: that can still be
+// so when there is a connection.
+enum class ConnectFor : bool { Program, People };
+Result<std::unique_ptr<Database>> connectDatabase(const DbLogin&, ConnectFor = ConnectFor::Program);
 
 }  // namespace rowvane

@@ -123,6 +123,7 @@ class OdbcDatabase final : public Database {
 
     Status endTransaction(End) override;
     bool isInTransaction() const override { return inTransaction_ || lost_; }
+    bool setWaiting(bool) override;
     Status setSavepoint(const std::u16string& name) override;
     Status removeSavepoint(const std::u16string& name) override;
     Status undoSavepoint(const std::u16string& name) override;
@@ -171,6 +172,6 @@ class OdbcDatabase final : public Database {
     SQLHSTMT running_ = nullptr;
 };
 
-Result<std::unique_ptr<Database>> connectOdbc(const DbLogin&);
+Result<std::unique_ptr<Database>> connectOdbc(const DbLogin&, ConnectFor);
 
 }  // namespace rowvane

@@ -5,6 +5,6 @@
 namespace rowvane {
 
 // Opens the file that the login names as its database. Errors carry -1000 less the code of SQLite.
-Result<std::unique_ptr<Database>> connectSqlite(const DbLogin&);
+Result<std::unique_ptr<Database>> connectSqlite(const DbLogin&, ConnectFor);
 
 }  // namespace rowvane

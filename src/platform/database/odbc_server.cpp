@@ -77,6 +77,9 @@ constexpr OdbcServer servers[] = {
      .settings = postgresSettings,
      .namesSetting = u"pqopt",
      .greeting = u"SET standard_conforming_strings = on",
+     .hurry = u"SELECT set_config('rowvane.patience', current_setting('lock_timeout'), $l), "
+              u"set_config('lock_timeout', '1ms', $l)",
+     .wait = u"SELECT set_config('lock_timeout', current_setting('rowvane.patience'), $l)",
      .owner = u"SELECT current_schema()",
      .process = u"SELECT pg_backend_pid()",
      .cancel = u"SELECT pg_cancel_backend($p)",
@@ -111,6 +114,8 @@ constexpr OdbcServer servers[] = {
     {.name = u"MariaDB",
      .package = u"odbc-mariadb",
      .settings = mariadbSettings,
+     .hurry = u"SET @rowvane_patience = @@lock_wait_timeout, lock_wait_timeout = 0",
+     .wait = u"SET lock_wait_timeout = @rowvane_patience",
      .owner = u"SELECT database()",
      .process = u"SELECT connection_id()",
      .cancel = u"KILL QUERY $p",

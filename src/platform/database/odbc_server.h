@@ -27,6 +27,9 @@ struct OdbcServer {
     // A driver may take the braces around a name for a part of it. This setting has names in quotes.
     std::u16string_view namesSetting = {};
     std::u16string_view greeting = {};  // a statement for each new connection
+    // Statements after which others that read fail at once where a table is locked, and wait again as before.
+    // "$l" tells whether that ends with the transaction.
+    std::u16string_view hurry = {}, wait = {};
 
     std::u16string_view owner = {};  // a query for the schema in which tables without an owner lie
     // Queries for the number of the process that serves a connection, and to cancel what that does ("$p"),
