@@ -119,13 +119,15 @@ RV_API int32_t rvRegisterDocumentServer(const char16_t *className, const RVDocum
 
 /* The contents of what an object shows on a row of the primary buffer; 0 stands for the current row. The first
  * writes as many bytes as there is room for and answers how many there are. The second is a change like one that
- * people make: the next update writes it. -1 no such row, -2 no such object, -5 */
+ * people make: the next update writes it. -1 no such row, -2 no such object, -5; -7 when the database can't give the
+ * contents now, and rvGetMessageText tells why */
 RV_API int64_t rvGetDocument(RVHandle control, const char16_t *object, int32_t row, void *bytes,
                              int64_t length);
 RV_API int32_t rvSetDocument(RVHandle control, const char16_t *object, int32_t row, const void *bytes,
                              int64_t length);
 
-/* Takes the ink from a drawing; row 0 stands for all. 1, or -1 when there was none; -5 for another object or row */
+/* Takes the ink from a drawing; row 0 stands for all. 1, or -1 when there was none; -5 for another object or row, -7 as
+ * above */
 RV_API int32_t rvResetInk(RVHandle control, const char16_t *object, int32_t row);
 
 enum RVDrawingPart {

@@ -1,6 +1,7 @@
 #include "data/row_moves.h"
 
 #include <algorithm>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -9,8 +10,11 @@
 #include "core/rows/buffer_room.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
+#include "data/exchange/sharing.h"
 #include "data/query/query_mode.h"
+#include "data/retrieve/left_documents.h"
 #include "data/row_events.h"
+#include "rowvane/codes.h"
 
 namespace rowvane {
 
@@ -57,21 +61,31 @@ namespace {
 
 // Documents of a copy count as unchanged: they are written with the new row, but not into a table of their
 // own, where it has no record. A row that moves gets room for them, and then hands them over as they are.
-void copyDocuments(RVRowRecord& to, RowSet& rows, const RVRowRecord& from, const RowSet& source,
+// Another control may have nobody who tells where they lie.
+void copyDocuments(RVRowRecord& to, RowSet& rows, const RVRowRecord& from, const RVTableBlock& table,
                    RowTransfer transfer) {
+    const RowSet& source = table.data();
+    const auto& places = table.documentPlaces;
     for (int column = 1; column <= rows.columnCount(); ++column) {
         const RVBlobValue* document = source.blob(from, column);
         if (!document) continue;
         RVBlobValue& taken = *rows.storeBlob(to, column);
         if (transfer == RowTransfer::Copy)
             taken = {.bytes = document->bytes, .background = document->background};
+        const auto place = static_cast<std::size_t>(column) - 1;
+        const bool isToldHere = !document->place && &rows != &source && place < places.size();
+        taken.place = isToldHere ? places[place] : document->place;
     }
 }
 
 void handOverDocuments(RVRowRecord& to, RowSet& rows, RVRowRecord& from, RowSet& source) {
     for (int column = 1; column <= rows.columnCount(); ++column)
-        if (source.blob(from, column))
-            *rows.storeBlob(to, column) = std::move(*source.storeBlob(from, column));
+        if (source.blob(from, column)) {
+            RVBlobValue& taken = *rows.storeBlob(to, column);
+            auto place = std::move(taken.place);
+            taken = std::move(*source.storeBlob(from, column));
+            taken.place = std::move(place);
+        }
 }
 
 // Rows on their way into a buffer. Until they are there, nothing has changed.
@@ -87,11 +101,11 @@ class ArrivingRows {
     ArrivingRows(const ArrivingRows&) = delete;
     ArrivingRows& operator=(const ArrivingRows&) = delete;
 
-    void copyFrom(const RowSet& source, RowTransfer transfer) {
+    void copyFrom(const RVTableBlock& source, RowTransfer transfer) {
         for (RVRowRecord*& row : rows) {
             const RVRowRecord& original = *std::exchange(row, set_.newRow());
             ++copies_;
-            set_.copyValues(*row, source, original);
+            set_.copyValues(*row, source.data(), original);
             copyDocuments(*row, set_, original, source, transfer);
             set_.setMarks(*row, {.isNew = true, .isModified = true});
         }
@@ -144,9 +158,13 @@ int moveRows(RVInstance& source, RowRange range, RVInstance& target, int before,
     int at = std::min(before - 1, static_cast<int>(to->size()));
     if (moves && from == to && at >= first && at <= range.last) return 0;  // they stand there already
 
+    const std::span<RVRowRecord* const> given(from->data() + first, static_cast<std::size_t>(count));
+    const bool areNewThere = !moves || !within;
+    if (areNewThere && !takeDocumentsAlong(source, given, isPrimary(range.buffer) ? first : -1))
+        return RV_ERR_FAILED;
     // All that needs memory comes before the first row leaves its place.
-    ArrivingRows arriving(targetRows, {from->begin() + first, from->begin() + range.last});
-    if (!moves || !within) arriving.copyFrom(sourceRows, transfer);
+    ArrivingRows arriving(targetRows, {given.begin(), given.end()});
+    if (areNewThere) arriving.copyFrom(*rowsOwner(source).table, transfer);
     arriving.markFor(static_cast<RVBuffer>(buffer));
     makeRoom(*to, arriving.rows.size());
     const auto begin = from->begin() + first, end = from->begin() + range.last;

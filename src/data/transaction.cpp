@@ -123,6 +123,23 @@ std::shared_ptr<Database> openTransaction(RVInstance& instance) {
     return transaction.bound;
 }
 
+Result<std::shared_ptr<Database>> documentConnection(RVInstance& instance, std::optional<ConnectFor> whom) {
+    RVTransaction& transaction = rowsOwner(instance).table->transaction;
+    const std::size_t source = rowsOwner(instance).table->data().whereLeft();
+    const std::shared_ptr<Database> none;
+    if (source == 0) return none;
+    transaction.bound = Database::inUse(std::move(transaction.bound));
+    for (const auto& known : {transaction.bound, transaction.current, transaction.forDocuments}) {
+        if (!known || known->target != source) continue;
+        return known->isBusy() ? Result<std::shared_ptr<Database>>(Database::busyError()) : known;
+    }
+    if (!whom || transaction.forDocuments || !isGiven(transaction.login)) return none;
+    auto connected = connectDatabase(transaction.login, *whom);
+    if (!connected) return connected.error();
+    transaction.forDocuments = std::move(*connected);
+    return transaction.forDocuments->target == source ? transaction.forDocuments : none;
+}
+
 bool hasTransaction(const RVInstance& instance) {
     return hasConnection(instance) || hasConnection(rowsOwner(instance));
 }

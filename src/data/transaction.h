@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -19,6 +20,9 @@ RVInstance& connectedControl(RVInstance&);
 // The connection for the next statements: the host's, or one of the control's own. Tells the owner when there
 // is none, and answers null.
 std::shared_ptr<Database> openTransaction(RVInstance&);
+// A connection to the database in which documents of the rows were left; null when none leads there any more.
+// Nobody hears of it when there can't be one now. One of the control's own is only made for somebody.
+Result<std::shared_ptr<Database>> documentConnection(RVInstance&, std::optional<ConnectFor>);
 // Whether the connection is free. It isn't while the database works for somebody and messages are processed:
 // then the owner is told.
 bool isConnectionFree(RVInstance&);

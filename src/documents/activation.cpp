@@ -73,6 +73,7 @@ Status activateDocument(RVInstance& instance, RVDocumentGob& gob, std::int32_t r
     const AtRow at(instance, row);
     const auto cell = documentCell(instance, gob, row);
     if (!cell) return Error{-1, u"There is no such row."};
+    if (Status came = cell->fetch(); !came) return came;  // a new one would take its place
     ShownDocument& shown = openDocument(*cell);
     ProgramDocumentPointer document = shown.program;
     if (!document && !cell->content()) document = newDocument(*cell, shown);

@@ -1,6 +1,7 @@
 #include "paint/document_paint.h"
 
 #include "core/rows/table_block.h"
+#include "data/retrieve/left_documents.h"
 #include "data/row_range.h"
 #include "documents/sent_rows.h"
 #include "documents/shown_documents.h"
@@ -76,6 +77,7 @@ bool bringRows(const DocumentCell& cell, ShownDocument& shown) {
 void paintDocument(ReportView& view, RVDocumentGob& gob, Canvas& canvas, const Rect& place) {
     RVInstance& instance = view.instance;
     const auto cell = place.isEmpty() ? std::nullopt : documentCell(instance, gob, instance.evaluation.row);
+    if (cell && cell->isLeft()) bringDocumentsToDraw(instance, instance.evaluation.row);
     const RVBlobValue* content = cell ? cell->content() : nullptr;
     if (!cell || (!content && !gob.shown)) return;
     const std::uint64_t generation = content ? content->generation : 0;

@@ -9,6 +9,7 @@
 #include "documents/document_server.h"
 #include "objects/document_gob.h"
 #include "platform/draw/geometry.h"
+#include "platform/result.h"
 
 namespace rowvane {
 
@@ -18,8 +19,11 @@ struct DocumentCell {
     RVDocumentGob& gob;
     RVRowRecord* row = nullptr;  // null for the object's own
 
-    // Null for an empty cell.
+    // Null for an empty cell, and for one whose content is still in the database.
     const RVBlobValue* content() const;
+    bool isLeft() const;
+    // Brings it from there, and waits if need be.
+    Status fetch() const;
     // Puts in other contents as a change of the user: the next update writes them.
     void change(std::vector<std::byte>) const;
     // Puts another picture under a drawing, which changes nothing in the database.

@@ -12,6 +12,7 @@
 #include "core/definition/syntax_read.h"
 #include "core/gob.h"
 #include "core/instance.h"
+#include "core/rows/document_place.h"
 #include "core/rows/table_block.h"
 #include "platform/text/text.h"
 
@@ -173,6 +174,7 @@ void finish(RVSyntaxContext& context) {
 }  // namespace
 
 void destroyObject(RVSyntaxContext& context, RVGob& gob) {
+    rememberDocumentPlace(context.instance, gob);
     context.instance.forgetName(gob);
     if (gob.computedValue() && !gob.name.empty()) context.changedNames.push_back(gob.name);
     context.instance.dependencies.reset();

@@ -64,6 +64,11 @@ bool RowSet::isKnown(const RVRowRecord& row, int column) const {
     return !row.changes_ || place >= row.changes_->unknown.size() || !row.changes_->unknown[place];
 }
 
+CellVersion RowSet::storedVersion(const RVRowRecord& row, int column) const {
+    const Original* changed = findOriginal(row, column);
+    return changed && !changed->isSaved ? CellVersion::Original : CellVersion::Current;
+}
+
 void RowSet::forgetWhatDatabaseHas(RVRowRecord& row, int column) {
     setBit(changes(row).unknown, column);
 }

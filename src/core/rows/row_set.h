@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "core/generation.h"
+#include "core/rows/document_place.h"
 #include "core/rows/row_memory.h"
 #include "core/rows/row_record.h"
 #include "core/rows/written_rows.h"
@@ -36,6 +37,8 @@ struct RVBlobValue {
     std::vector<std::byte> background = {};
     // Tells these contents from all others. New ones come with a new value.
     std::uint64_t generation = nextGeneration();
+    // Null unless it came with its row from another control: see RVTableBlock::documentPlaces.
+    std::shared_ptr<const DocumentPlace> place = {};
 };
 
 // The rows of a data source in their three buffers, with the memory in which they lie. Several controls may
@@ -194,8 +197,19 @@ class RowSet {
     const RVBlobValue* blob(const RVRowRecord&, int column) const;
     RVBlobValue* storeBlob(RVRowRecord&, int column);
     void releaseBlobs(RVRowRecord&);
+    bool hasBlobs(const RVRowRecord&) const;
     // Puts other bytes into a cell as a change of the user.
     void changeBlob(RVRowRecord&, int column, std::vector<std::byte> bytes);
+
+    // Documents that nobody shows are left in the database (Database::target) when their rows come. What was
+    // left in another one before can't be had any more.
+    void leaveBlobsIn(std::size_t database);
+    void leaveBlob(RVRowRecord&, int column);
+    bool isLeft(const RVRowRecord&, int column) const;
+    // 0 when there are none.
+    std::size_t whereLeft() const { return whereLeft_; }
+    // The database has none.
+    void clearBlob(RVRowRecord& row, int column) { storeValue(row, column, {}); }
 
     bool hasOriginal(const RVRowRecord& row, int column) const {
         return findOriginal(row, column) != nullptr;
@@ -206,6 +220,8 @@ class RowSet {
     void freeOriginals(RVRowRecord&);
     // Whether the control knows what the database has in a cell, and that from now on it doesn't.
     bool isKnown(const RVRowRecord& row, int column) const;
+    // Which value the database has by now: the one that is shown, unless that was changed since.
+    CellVersion storedVersion(const RVRowRecord&, int column) const;
     void forgetWhatDatabaseHas(RVRowRecord&, int column);
     // Made when it is asked for.
     RowChanges& changes(RVRowRecord&);
@@ -314,6 +330,7 @@ class RowSet {
     std::uint32_t lastId_ = 0;
     std::uint64_t generation_ = nextGeneration();
     int blobColumns_ = 0;
+    std::size_t whereLeft_ = 0;
     std::size_t changedRows_ = 0;  // rows with changes_
     std::vector<std::shared_ptr<WrittenRows>> written_;
     std::vector<std::u16string> places_;  // numbered from 1

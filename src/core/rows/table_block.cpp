@@ -38,6 +38,7 @@ void RVTableBlock::addColumn(RVColumnDef definition) {
 void RVTableBlock::replaceColumns(std::vector<RVColumnDef> columns) {
     assert(!sharePrimary && sharers.empty() && "others show these rows");
     columns_.clear();
+    documentPlaces.clear();
     codeTables_.clear();
     criteria.reset();
     ownRows_->removeColumns();

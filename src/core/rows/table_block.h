@@ -45,6 +45,9 @@ class RVTableBlock {
 
     RVTableSource source;
     RVTransaction transaction;
+    // By column, as an object told last; null where none ever did. While one shows the column, ask it
+    // (data/update/blob_cells.h).
+    std::vector<std::shared_ptr<const DocumentPlace>> documentPlaces;
 
     // The rows that are shown: the data, or in query mode what the user looks for.
     RowSet& rows() { return *rows_; }

@@ -40,6 +40,8 @@ struct RVTransaction {
     bool moreRows = false;
     std::optional<Error> incomplete;  // why rows are missing that the last retrieve should have brought
     bool processesMessages = false;   // while the database works
+    // One of the control's own, as long as windows may want documents that were left in the database.
+    std::shared_ptr<Database> forDocuments;
     // Whoever retrieves rows for this control looks there, too.
     std::shared_ptr<bool> cancelled = std::make_shared<bool>(false);
 

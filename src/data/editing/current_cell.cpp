@@ -11,6 +11,7 @@
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
+#include "data/retrieve/left_documents.h"
 
 namespace rowvane {
 
@@ -168,6 +169,7 @@ bool rvSetCurrentRow(RVInstance& instance, int row) {
     if (row >= 0 && (row = meant.nearestIn(table.rows())) < 0) return false;
     if (isTold()) return true;  // he has moved it, or people
     renumberCurrentRow(instance, row);
+    if (instance.view) bringDocumentsOfRecord(instance, row);
     if (table.currentColumn != 0) stayInOpenCell(instance);
     tellRow(instance);
     return true;

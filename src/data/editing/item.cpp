@@ -9,6 +9,7 @@
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/editing/edited_text.h"
+#include "data/retrieve/left_documents.h"
 #include "data/row_events.h"
 #include "rowvane/codes.h"
 
@@ -204,6 +205,9 @@ int rvRowSetStatus(RVInstance& instance, int number, int buffer, int status) {
     RVRowRecord* row;
     if (int fault = findItem(instance, {number, 1, buffer}, row)) return fault;
     if (status < 0 || status > 3) return RV_ERR_HANDLE;
+    const bool becomesNew = status >= 2 && !row->isNew();
+    const int first = buffer == static_cast<int>(RVBuffer::Primary) ? number - 1 : -1;
+    if (becomesNew && !takeDocumentsAlong(instance, {&row, 1}, first)) return RV_ERR_FAILED;
     RowSet& rows = instance.table->data();
     if (status == 0) rows.freeOriginals(*row);
     // A row that becomes new keeps what it knows of its changes.

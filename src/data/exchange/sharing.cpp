@@ -7,6 +7,7 @@
 #include "core/instance_registry.h"
 #include "core/rows/table_block.h"
 #include "data/editing/current_cell.h"
+#include "data/retrieve/left_documents.h"
 #include "data/retrieve/retrieve.h"
 #include "data/row_events.h"
 #include "data/row_moves.h"
@@ -24,8 +25,10 @@ void showRows(RVInstance& secondary, RVInstance* primary) {
 
 void leave(RVInstance& secondary) {
     RVInstance* primary = secondary.table->sharePrimary;
+    rememberDocumentPlaces(secondary);
     std::erase(primary->table->sharers, &secondary);
     secondary.table->sharePrimary = nullptr;
+    if (primary->table->sharers.empty()) primary->table->transaction.forDocuments.reset();
     showRows(secondary, nullptr);
 }
 
@@ -64,6 +67,7 @@ int shareData(RVInstance& with, RVInstance& secondary) {
     primary.table->sharers.push_back(&secondary);
     showRows(secondary, &primary);
     secondary.table->criteria.reset();
+    bringDocumentsOfRecord(secondary, 0);
     rvSetEditCell(secondary, 0);
     return 0;
 }

@@ -22,15 +22,6 @@ namespace {
 
 constexpr std::size_t mostInBlock = 500;
 
-// Which value the database has by now: the one that is shown, unless that was changed since.
-CellVersion storedVersion(const RowSet& rows, const RVRowRecord& row, int column) {
-    const RowChanges* changes = rows.changesIfAny(row);
-    const bool isChanged = changes && std::ranges::any_of(changes->originals, [&](const auto& original) {
-                               return original.column == column && !original.isSaved;
-                           });
-    return isChanged ? CellVersion::Original : CellVersion::Current;
-}
-
 // The items that the statements of a run have written, by row and column. A new row is written as a whole: 0.
 using Items = std::set<std::pair<std::uint32_t, int>>;
 Items itemsOf(const WrittenRows& run) {
@@ -88,7 +79,7 @@ class BackReader {
     bool appendCondition(const RVRowRecord& row) {
         for (std::size_t i = 0; i < keys_; ++i) {
             if (i > 0) where_.text += u" AND ";
-            if (!where_.appendComparison(row, columns_[i], storedVersion(rows_, row, columns_[i]), keysAre_))
+            if (!where_.appendComparison(row, columns_[i], rows_.storedVersion(row, columns_[i]), keysAre_))
                 return false;
         }
         return true;
@@ -101,7 +92,7 @@ class BackReader {
         UpdateStatement condition(context_.table, context_.columns, *context_.database);
         return keys_ == 1 && keysAre_ == Compared::Key &&
                std::ranges::all_of(rows, [&](const RVRowRecord* row) {
-                   const CellVersion stored = storedVersion(rows_, *row, key);
+                   const CellVersion stored = rows_.storedVersion(*row, key);
                    if (rows_.isNull(*row, key, stored)) return false;
                    if (row != rows.front() && !use.isMoment) return true;
                    condition.start(u"");
@@ -118,7 +109,7 @@ class BackReader {
             text += context_.columns[key].name + u" IN (";
             for (const RVRowRecord* row : rows) {
                 text += keys.empty() ? u"?" : u", ?";
-                keys.push_back(where_.parameter(*row, key, storedVersion(rows_, *row, key)));
+                keys.push_back(where_.parameter(*row, key, rows_.storedVersion(*row, key)));
             }
             text += u')';
         } else {
@@ -157,7 +148,7 @@ class BackReader {
         for (std::size_t i = 0; i < rows.size() && rows.size() > 1; ++i) {
             std::vector<CellValue> key;
             for (int column : context_.columns.keys)
-                key.push_back(rows_.value(*rows[i], column, storedVersion(rows_, *rows[i], column)));
+                key.push_back(rows_.value(*rows[i], column, rows_.storedVersion(*rows[i], column)));
             keys.add(std::move(key), i);
         }
         std::vector<int> records(rows.size());
@@ -195,7 +186,7 @@ class BackReader {
     }
 
     bool differs(const RVRowRecord& row, int column, const CellValue& value) {
-        const CellVersion stored = storedVersion(rows_, row, column);
+        const CellVersion stored = rows_.storedVersion(row, column);
         if (rows_.isKnown(row, column) && sameValue(value, rows_.value(row, column, stored))) return false;
         // What people see while they change it they shall not take for what somebody else wrote meanwhile.
         const bool isChanged = stored == CellVersion::Original;

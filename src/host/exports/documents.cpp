@@ -32,11 +32,19 @@ auto onDocument(RVInstance& instance, const char16_t* name, int32_t row, Work wo
     return cell ? work(*cell) : Answer{RV_ERR_ROW};
 }
 
+// Whether the cell has what the database has. Otherwise the control's message says why.
+bool isThere(const DocumentCell& cell) {
+    const Status came = cell.fetch();
+    if (!came) cell.instance.messageText = came.error().text;
+    return static_cast<bool>(came);
+}
+
 // What people drew on a row, from 1.
 std::optional<DocumentCell> drawing(RVInstance& instance, const char16_t* name, int32_t row) {
     RVDocumentGob* object = documentObject(instance, name);
     if (!object || object->kind() != RVGobKind::InkPicture || row < 1) return std::nullopt;
-    return documentCell(instance, *object, row - 1);
+    const auto cell = documentCell(instance, *object, row - 1);
+    return cell && isThere(*cell) ? cell : std::nullopt;
 }
 bool isDrawingPart(int32_t part) {
     return part == RV_PART_INK || part == RV_PART_PICTURE;
@@ -59,6 +67,7 @@ int32_t rvRegisterDocumentServer(const char16_t* className, const RVDocumentServ
 int64_t rvGetDocument(RVHandle control, const char16_t* object, int32_t row, void* bytes, int64_t length) {
     return askControl(control, [=](RVInstance& instance) {
         return onDocument(instance, object, row, [=](const DocumentCell& cell) -> int64_t {
+            if (!isThere(cell)) return RV_ERR_BUSY;
             const RVBlobValue* content = cell.content();
             if (!content) return 0;
             const auto size = static_cast<int64_t>(content->bytes.size());
@@ -75,6 +84,7 @@ int32_t rvSetDocument(RVHandle control, const char16_t* object, int32_t row, con
         if (length < 0 || (length > 0 && !bytes)) return RV_ERR_HANDLE;
         return onDocument(instance, object, row, [=](const DocumentCell& cell) -> int32_t {
             const auto* first = static_cast<const std::byte*>(bytes);
+            if (cell.gob.kind() == RVGobKind::InkPicture) (void)isThere(cell);  // the picture under it stays
             cell.change(std::vector<std::byte>(first, first + length));
             return 0;
         });
@@ -89,6 +99,7 @@ int32_t rvResetInk(RVHandle control, const char16_t* object, int32_t row) {
         const int32_t first = row > 0 ? row - 1 : 0, end = row > 0 ? row : instance.table->rowCount();
         for (int32_t at = first; at < end && at < instance.table->rowCount(); ++at) {
             const auto cell = documentCell(instance, *gob, at);
+            if (cell && !isThere(*cell)) return RV_ERR_BUSY;
             if (!cell || !cell->content() || cell->content()->bytes.empty()) continue;
             cell->change({});
             hadInk = true;
