@@ -72,7 +72,7 @@ RV_API char16_t *rvGetSelectStatement(RVHandle control);
 RV_API int32_t rvSetSelectStatement(RVHandle control, const char16_t *select);
 
 /* Moves rows from a buffer before a row of the target's, or copies them with flag 2. What lies behind the end stands
- * for the end. 0 or -5. Copies, and all rows that come to another control, are new ones: where the database numbers
+ * for the end. 0 or -5, or -1 when the database can't give their documents now. Copies, and all rows that come to another control, are new ones: where the database numbers
  * the table by itself, an update gives them new numbers, and rows that refer to the old ones don't follow. They keep
  * their numbers when the target's column doesn't count as numbered: rvModify(target, u"id.identity=no"). In SQLite
  * only AUTOINCREMENT counts. Who copies rows where there is a plain INTEGER PRIMARY KEY sets `id.identity=yes`.
@@ -99,7 +99,8 @@ RV_API int32_t rvShareDataOff(RVHandle control);
  * Both may change the same rows and go on before they hear each other: each change counts, and where both change one
  * item, both end with the same value. Bytes may get lost: the next ones say again what the other hasn't heard, but
  * there are none while nobody changes anything. Who doesn't know whether the last ones arrived sends them again, at any
- * time.
+ * time. What waits to be saved is said each time: two programs that exchange until both have nothing to say never end
+ * while nobody saves.
  *
  * A control exchanges changes with one that was made of its snapshot (rvSnapshotSaveToBlob), or that had no rows when
  * it first heard of some. */

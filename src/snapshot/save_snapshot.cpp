@@ -15,6 +15,7 @@
 #include "data/editing/drop_down_report.h"
 #include "data/exchange/row_state.h"
 #include "data/report_job.h"
+#include "data/retrieve/left_documents.h"
 #include "data/retrieve/retrieve.h"
 #include "data/transaction.h"
 #include "image/definition_image.h"
@@ -267,8 +268,25 @@ Status emptyOthers(RVStorage& storage, const std::vector<std::u16string_view>& w
     return ok();
 }
 
+// The rows come from no database any more, so what the control shows has to be with them.
+Status bringDocuments(RVInstance& instance) {
+    using Content = StreamColumn::Content;
+    const bool showsAny = std::ranges::any_of(streamColumns(instance), [](const StreamColumn& column) {
+        return column.content == Content::Document || column.content == Content::Drawing;
+    });
+    for (const BufferElements& elements : bufferElements) {
+        if (!showsAny) break;
+        const std::int32_t first = elements.buffer == RVBuffer::Primary ? 0 : -1;
+        if (Status came = readLeftDocuments(instance, instance.table->data().buffer(elements.buffer), first);
+            !came)
+            return came;
+    }
+    return ok();
+}
+
 // Rows first, then what they were before they were changed.
 Status writeData(RVInstance& instance, RVStorage& storage, RowStates states, InnerReports& inner) {
+    if (Status came = bringDocuments(instance); !came) return came;
     const bool isCrosstab = crosstabRoot(instance) != nullptr;
     const auto isWritten = [&](RVBuffer code) {
         return code == RVBuffer::Primary || (!isCrosstab && !instance.table->data().buffer(code).empty());

@@ -52,6 +52,7 @@ class ChangeBlobReader {
     void readOldCell(RVRowRecord&, int column, RVColumnType);
     void readBlobCell(RVRowRecord&, int column);
     void skipOldBlobCell();
+    void readDocument();
     void fail() { reader_.fail(); }
 
     const RVInstance& instance_;

@@ -43,6 +43,16 @@ class DocumentsOfRows : public testing::TestWithParam<std::string> {
         }
         connection = connect();
         ASSERT_NE(connection, nullptr);
+        if (GetParam() != "SQLite") {
+            // Tests may run side by side.
+            execute("CREATE SCHEMA " + schema);
+            rvTransactionFree(connection);
+            if (isPostgres)
+                parameters = u"ConnSettings=SET search_path TO " + wide(schema);
+            else
+                database = wide(schema);
+            connection = connect();
+        }
         const std::string bytes = isPostgres ? "BYTEA" : "LONGBLOB";
         execute("CREATE TABLE customer (id INTEGER PRIMARY KEY, name VARCHAR(20), photo " + bytes + ")");
         execute("CREATE TABLE past (id INTEGER PRIMARY KEY, name VARCHAR(20), photo " + bytes + ")");
@@ -56,8 +66,8 @@ class DocumentsOfRows : public testing::TestWithParam<std::string> {
     }
     void TearDown() override {
         for (RVHandle control : {form, list, other}) rvFree(control);
-        for (const char* table : {"customer", "past", "short", "picture"})
-            if (connection) execute("DROP TABLE " + std::string(table));
+        if (connection && GetParam() != "SQLite")
+            execute("DROP SCHEMA " + schema + (isPostgres ? " CASCADE" : ""));
         rvTransactionFree(connection);
         std::filesystem::remove(file);
     }
@@ -169,6 +179,7 @@ class DocumentsOfRows : public testing::TestWithParam<std::string> {
     std::u16string vendor, user, database, parameters;
     RVTransactionHandle connection = nullptr;
     RVHandle list = nullptr, form = nullptr, other = nullptr;
+    const std::string schema = "photos_" + std::to_string(getpid());
     const std::filesystem::path file =
         std::filesystem::temp_directory_path() / ("rowvane-photos-" + std::to_string(getpid()) + ".db");
 };
@@ -283,6 +294,64 @@ TEST_P(DocumentsOfRows, GoWithCopiesAndMovedRows) {
         execute("DELETE FROM past");
         execute("DELETE FROM short");
     }
+}
+
+TEST_P(DocumentsOfRows, ReachTheOfficeThroughListsThatShowNone) {
+    list = filled();
+    RVHandle branch = make(), branchForm = make("customer", "customer");
+    void* bytes = nullptr;
+    const auto send = [&](RVHandle from, RVHandle to) {
+        const int64_t length = rvWriteChangeBlob(from, &bytes, nullptr);
+        const int32_t taken = length < 0 ? -1 : rvApplyChangeBlob(to, bytes, length);
+        rvFreeBlob(from, bytes);
+        return taken;
+    };
+    for (int32_t row = 1; row <= 4; ++row) rename(list, row, u"known");
+    ASSERT_EQ(send(list, branch), 0);
+    save(list);
+    ASSERT_EQ(send(list, branch), 0);
+    ASSERT_EQ(rvShareData(branch, branchForm), 0);
+    for (const std::string content : {"from the branch", "once more"}) {
+        put(branchForm, 2, content);
+        ASSERT_EQ(send(branchForm, list), 0);
+
+        // Where the photos lie knows nobody here yet.
+        if (content == "from the branch") {
+            EXPECT_EQ(rvUpdate(list, 0, 0), -1);
+            EXPECT_NE(message(list).find("Open a window"), std::string::npos) << message(list);
+            EXPECT_EQ(rvModifiedCount(list), 1);
+            show();
+            close(form);
+        }
+        save(list);
+        EXPECT_EQ(stored(2), content);
+        ASSERT_EQ(send(list, branch), 0);
+        EXPECT_EQ(rvModifiedCount(branch), 0);
+    }
+    rvFree(branchForm);
+    rvFree(branch);
+}
+
+TEST_P(DocumentsOfRows, AreSavedFromASnapshot) {
+    list = filled();
+    show();
+    put(form, 2, "changed");
+    void* bytes = nullptr;
+    const int64_t length = rvSnapshotSaveToBlob(form, &bytes, nullptr);
+    ASSERT_GT(length, 0);
+    ASSERT_GT(rvSnapshotLoadFromBlob(nullptr, bytes, length, nullptr, &other), 0);
+    rvFreeBlob(list, bytes);
+    close(form);
+    close(list);
+    rvSetTrans(other, connection);
+    form = make("customer", "customer");
+    ASSERT_EQ(rvShareData(other, form), 0);
+    EXPECT_EQ(shown(form, 2), "changed");
+    EXPECT_EQ(shown(form, 1), "");  // these rows come from no database
+    close(form);
+    save(other);
+    EXPECT_EQ(stored(2), "changed");
+    EXPECT_EQ(stored(1), "photo1");
 }
 
 // A window must not wait for somebody who has locked the table. Later it shows the photo.
