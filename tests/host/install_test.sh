@@ -19,5 +19,6 @@ diff customers.csv - <<<$'Åse,Oslo\r\nBo,Oslo\r\nAnn,Rome\r' || {
     od -c customers.csv
     exit 1
 }
-pdftotext customers.pdf - | grep -qx Customers
-installed/bin/rowvane --help | grep -q usage
+# To the end: whoever still writes when nobody reads any more fails.
+pdftotext customers.pdf - | grep -x Customers >/dev/null
+installed/bin/rowvane --help | grep usage >/dev/null

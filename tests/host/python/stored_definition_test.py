@@ -90,7 +90,7 @@ class Attributes:
         text = subprocess.run([os.environ["ROWVANE"], "--reference"], capture_output=True, text=True, check=True,
                               env=environment).stdout.replace("\u2026", "").replace("needed: ", "")
         self.statements = {part.partition("\n")[0]: re.findall(r'^    ([\w.]+)="?([^\s"]*)"?  +([^:\n]*)', part, re.M)
-                           for part in re.split("^## ", text, flags=re.M)[1:]}
+                           for part in re.split("^## ", text.partition("\n# Styles\n")[0], flags=re.M)[1:]}
         self.count = 0
 
     def values(self, statement, pattern, wanted=lambda name: True):
