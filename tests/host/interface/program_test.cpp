@@ -90,6 +90,17 @@ TEST_F(Program, TitlesBeginWhereTheRowsDo) {
               "header[2]\n37\n37\n");
 }
 
+TEST_F(Program, RunsNoExpressionThatADatabaseNotes) {
+    run("--help; sqlite3 staff.db \"CREATE TABLE rowvane_columns (table_name, column_name, heading, label, "
+        "format, "
+        "initial, edit_style, rule, attributes, heading_attributes, width, height); INSERT INTO "
+        "rowvane_columns "
+        "(table_name, column_name, attributes) VALUES ('staff', 'amt', 'color=0~tamt')\"");
+    EXPECT_THAT(run("-d staff.db -c 'SELECT amt FROM staff' -t csv -o -"),
+                testing::AllOf(testing::HasSubstr("left out for column 'amt'."), testing::HasSubstr("30")));
+    EXPECT_EQ(status, 0);
+}
+
 TEST_F(Program, WritesADefinitionForASelect) {
     const std::string select = "-d staff.db --select \"SELECT dept, amt FROM staff WHERE dept <> :without\" ";
     EXPECT_EQ(run(select + "--style 'style(type=group) group(1)' -a A -o made.rv -o made.csv"), "");
@@ -324,6 +335,10 @@ TEST_F(Program, FillsAReportFromAFile) {
     EXPECT_EQ(status, 0);
     std::ofstream(folder + "turned.csv") << "amt,dept\r\n40,C\r\n";
     EXPECT_EQ(run("staff.rv --import turned.csv"), "C\t40\n");
+    std::ofstream(folder + "partner.csv") << "dept,tax\r\nC,7\r\n";
+    EXPECT_EQ(run("staff.rv --import partner.csv -o partner.xml"),
+              "rowvane: The values of \"tax\" have no column and are left out.\n");
+    EXPECT_EQ(status, 1);
     std::ofstream(folder + "semicolons.csv") << "dept;amt\n";
     EXPECT_THAT(run("staff.rv --import semicolons.csv"), testing::HasSubstr("separated by commas"));
     EXPECT_EQ(status, 1);
