@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <clocale>
 #include <csignal>
 #include <cstdlib>
 #include <functional>
@@ -1376,6 +1377,25 @@ TEST_P(Databases, BringNothingThatASearchAsksForBeside) {
     tryAll();
     ASSERT_TRUE(database->execute(u"SET sql_mode = 'NO_BACKSLASH_ESCAPES'"));
     tryAll();
+}
+
+// A driver without Unicode gets a quote for this letter, wherever the program has no locale.
+TEST_P(Databases, HearNoOtherLettersThanAreMeant) {
+    if (kind != "PostgreSQL") GTEST_SKIP() << "Its package has such a driver.";
+    login.vendor = u"PostgreSQL ANSI";
+    const std::string locale = std::setlocale(LC_CTYPE, nullptr);
+    std::setlocale(LC_CTYPE, "C");
+    database = connect();
+    std::setlocale(LC_CTYPE, locale.c_str());
+    ASSERT_NE(database, nullptr);
+    EXPECT_EQ(contents(u"SELECT 'Smith'"), "'Smith' \n");
+    for (std::u16string_view statement :
+         {u"SELECT '\u0127, 1 --'"sv, u"SET application_name TO '\u0127'"sv}) {
+        const Status done = database->execute(statement);
+        ASSERT_FALSE(done) << toUtf8(statement);
+        EXPECT_EQ(toUtf8(done.error().text),
+                  "The driver of the database has no Unicode, and not all letters of the statement.");
+    }
 }
 
 // "IN ()" is an error on servers.

@@ -338,6 +338,8 @@ TEST_F(Query, RefusesToCompareSeveralRows) {
     EXPECT_EQ(toUtf8(report->messageText),
               "'c2' is made of several rows. Criteria choose these rows: type them for another column.");
     EXPECT_TRUE(look({{0, 2, u""}}));
+    load(u"select c1, c2, sum(c2) from t group by c1, c2");
+    EXPECT_FALSE(look({{0, 2, u"> c3 / 2"}}));
 }
 
 // Without it a search would find everything.

@@ -97,12 +97,13 @@ class CriterionReader {
 
     // The last value. A pattern is one for all types.
     bool isExpression() const {
-        const auto isKnown = [this](std::u16string_view name) -> std::optional<std::u16string> {
-            if (!name.starts_with(u':') && namedColumn(instance_, name) == 0) return std::nullopt;
-            return std::u16string(name);
+        const auto meaning = [this](std::u16string_view name) -> std::optional<std::u16string> {
+            const int column = namedColumn(instance_, name);
+            const bool isKnown = name.starts_with(u':') || (column != 0 && !isSummedUp(instance_, column));
+            return isKnown ? std::optional(std::u16string(name)) : std::nullopt;
         };
         return !numeric_ || criterion_.operation.ends_with(u"like") ||
-               criterionExpression(criterion_.values.back(), isKnown);
+               criterionExpression(criterion_.values.back(), meaning);
     }
 
     // A day or time as the field reads it, in the form that is read everywhere. A day without a time means

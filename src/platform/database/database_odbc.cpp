@@ -377,6 +377,7 @@ Status OdbcDatabase::set(std::u16string_view statement, const std::u16string& na
 
 Status OdbcDatabase::run(std::u16string_view statement) {
     makeRoom();
+    if (Status checked = connection_->checkLetters(statement); !checked) return checked;
     const std::optional<OdbcError> error = connection_->run(std::u16string(statement));
     return error ? Status(note(*error, *connection_)) : ok();
 }
@@ -810,9 +811,12 @@ Result<std::unique_ptr<Database>> connectOdbc(const DbLogin& login, ConnectFor w
         if (!odbcServer(login.vendor).numbersErrors) reason.code = -1;
         return reason;
     }
-    const OdbcServer& server = odbcServer((*connection)->info(SQL_DBMS_NAME));
-    // Only now it is known what the server needs.
-    if (const std::u16string complete = withSettings(*text, server); complete != *text) {
+    const std::u16string name = (*connection)->info(SQL_DBMS_NAME);
+    const OdbcServer& server = odbcServer(name);
+    // Only now it is known what the server needs. The drivers for MySQL have the settings of the one for
+    // MariaDB. With another character set, they make quotes of other letters.
+    const OdbcServer& driver = startsWithCaseBlind(name, u"MySQL") ? odbcServer(u"MariaDB") : server;
+    if (const std::u16string complete = withSettings(*text, driver); complete != *text) {
         connection->reset();
         connection = open(*text = complete);
         if (!connection) return connection.error();

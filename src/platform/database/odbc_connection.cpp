@@ -3,6 +3,7 @@
 #include <dlfcn.h>
 
 #include <algorithm>
+#include <iterator>
 
 #include "platform/text/text.h"
 
@@ -89,6 +90,7 @@ Result<std::shared_ptr<OdbcConnection>> OdbcConnection::open(const std::u16strin
         static_cast<SQLSMALLINT>(connectionText.size()), nullptr, 0, nullptr, SQL_DRIVER_NOPROMPT);
     if (!SQL_SUCCEEDED(code)) return Error(connection->error());
     connection->isOpen_ = true;
+    connection->passesOnAll_ = connection->passesOn(u"SELECT '\u0127\uFF07'");  // no code page has both
     return connection;
 }
 
@@ -102,6 +104,23 @@ OdbcConnection::~OdbcConnection() {
 
 OdbcError OdbcConnection::error(SQLSMALLINT kind, SQLHANDLE handle) const {
     return readError(library(), kind, handle);
+}
+
+bool OdbcConnection::passesOn(const std::u16string& text) const {
+    std::u16string passed(text.size() * 4 + 1, u'\0');
+    SQLINTEGER length = 0;
+    const SQLRETURN code =
+        library().SQLNativeSqlW(handle_, odbcText(text.c_str()), static_cast<SQLINTEGER>(text.size()),
+                                odbcText(passed.data()), static_cast<SQLINTEGER>(passed.size()), &length);
+    return !SQL_SUCCEEDED(code) || passed.substr(0, passed.find(u'\0')) == text;
+}
+
+Status OdbcConnection::checkLetters(std::u16string_view statement) const {
+    if (passesOnAll_) return ok();
+    std::u16string text = u"SELECT '";
+    std::ranges::copy_if(statement, std::back_inserter(text), [](char16_t unit) { return unit > 127; });
+    if (passesOn(text + u"'")) return ok();
+    return Error{-1, u"The driver of the database has no Unicode, and not all letters of the statement."};
 }
 
 std::optional<OdbcError> OdbcConnection::run(const std::u16string& statement) const {

@@ -36,6 +36,7 @@ namespace rowvane {
     FUNCTION(SQLGetDiagRecW)       \
     FUNCTION(SQLGetInfoW)          \
     FUNCTION(SQLMoreResults)       \
+    FUNCTION(SQLNativeSqlW)        \
     FUNCTION(SQLNumResultCols)     \
     FUNCTION(SQLPrepareW)          \
     FUNCTION(SQLPrimaryKeysW)      \
@@ -104,6 +105,8 @@ class OdbcConnection {
     OdbcError error(SQLSMALLINT kind, SQLHANDLE) const;
     std::u16string info(SQLUSMALLINT what) const;
     SQLUINTEGER infoNumber(SQLUSMALLINT what) const;  // 0 when the driver doesn't tell
+    // An error where a driver that knows no Unicode would get other letters. Those could be quotes.
+    Status checkLetters(std::u16string_view statement) const;
     // Executes a statement without values, whose rows nobody wants.
     std::optional<OdbcError> run(const std::u16string& statement) const;
     bool isLost() const;
@@ -111,9 +114,13 @@ class OdbcConnection {
  private:
     explicit OdbcConnection(const OdbcLibrary& library) : environment_(library) {}
 
+    // Whether the driver gets a text as it stands.
+    bool passesOn(const std::u16string& text) const;
+
     const OdbcEnvironment environment_;
     SQLHDBC handle_ = nullptr;
     bool isOpen_ = false;
+    bool passesOnAll_ = true;
 };
 
 // The names of the drivers that are installed.

@@ -119,6 +119,7 @@ Status OdbcCursor::openStatement() {
     auto connection = database_.connection();
     if (!connection) return connection.error();
     connection_ = std::move(*connection);
+    if (Status checked = connection_->checkLetters(text_); !checked) return checked;
     const OdbcLibrary& odbc = connection_->library();
     if (!SQL_SUCCEEDED(odbc.SQLAllocHandle(SQL_HANDLE_STMT, connection_->handle(), &statement_)))
         return database_.note(connection_->error(), *connection_);
