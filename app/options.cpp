@@ -28,7 +28,8 @@ const std::vector<Format>& formats() {
         {"wk1", "Lotus 1-2-3, release 2", RV_SAVE_WK1, 6, true},
         {"dbf", "dBase III", RV_SAVE_DBASE3, 9},
         {"dbf2", "dBase II", RV_SAVE_DBASE2, 8},
-        {"sql", "SQL statements; the table is called like the file", RV_SAVE_SQL, 10},
+        {"sql", "SQL statements for the same kind of database; the table is called like the file",
+         RV_SAVE_SQL, 10},
         {"xml", "XML", RV_SAVE_XML, 12},
         {"fo", "XSL-FO, for formatters", RV_SAVE_XSLFO},
         {"hlx", "the report with its rows, which needs no database any more", RV_SAVE_SNAPSHOT},
@@ -221,7 +222,7 @@ std::string usage() {
         "       rowvane [options] --database WHERE --select SQL\n\n"
         "Retrieves the rows of a report definition and writes them; without an output, it\n"
         "shows them. A report that was written with its rows stands in the place of a\n"
-        "definition.\n\n";
+        "definition. From strangers, treat both like their programs.\n\n";
     for (const Switch& known : switches) {
         std::string names = std::string("  -") + known.letter + ", --" + known.word;
         if (known.value) names += std::string(" ") + known.value;

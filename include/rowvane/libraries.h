@@ -5,6 +5,9 @@
  *
  * Reports find those that they name themselves in the libraries from which they come, or in those that
  * rvSetLibrary gives them. A folder with definitions is a library as well.
+ *
+ * Treat the library of a stranger like his program: compiled reports are no safer than definitions as text, which may
+ * read settings files and change the database.
  */
 
 #include <stddef.h>

@@ -9,7 +9,10 @@
  * reports inside a composite: update these before.
  *
  * Numbers and days follow the settings of whoever opens a file, and a `bitmap` that names its picture shows what the
- * picture's file has then. An `ole` object that rvSetDocument has filled before saving stays as it was. */
+ * picture's file has then. An `ole` object that rvSetDocument has filled before saving stays as it was.
+ *
+ * A file brings its definition. Treat one from a stranger like his program: it is no safer than a definition as text,
+ * which may read settings files and change the database. */
 
 #include "rowvane/types.h"
 
@@ -28,7 +31,8 @@ RV_API RVHandle rvLoadRV(RVHandle control, const char16_t *name);
 RV_API void rvInfoSetHLXFileName(RVHandle control, const char16_t *fileName, void *);
 /* Fills a control with the rows of a file, in place of those that it has: 0, also when there is no such file, or none
  * with rows in it, and the control keeps its own; -5 without a name. -8 for a damaged file, one that can't be read and
- * rows of other columns: nothing changes then, and rvGetMessageText tells why. */
+ * rows of other columns: nothing changes then, and rvGetMessageText tells why. Don't update after loading the file of a
+ * stranger: the rows that it calls deleted would go from the database. */
 RV_API int32_t rvLoadData(const char16_t *fileName, RVHandle control);
 RV_API int32_t rvLoadDataProg(const char16_t *fileName, RVHandle control);
 
