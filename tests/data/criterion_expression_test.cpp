@@ -113,7 +113,10 @@ TEST(CriterionExpression, HasNothingElseInIt) {
                                             u"\x7F"})
         EXPECT_EQ(written(typed), "refused") << toUtf8(typed);
     EXPECT_EQ(written(std::u16string_view(u"5\0", 2)), "refused");
-    // Nor is it so deep that somebody gives up.
+    // Nor is it so deep or long that somebody gives up.
     const std::u16string many(100000, u'(');
     EXPECT_EQ(written(many + u'5' + std::u16string(many.size(), u')')), "refused");
+    std::u16string sum = u"5";
+    for (int i = 0; i < 5000; ++i) sum += u"+5";
+    EXPECT_EQ(written(sum), "refused");
 }

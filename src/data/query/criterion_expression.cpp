@@ -21,10 +21,11 @@ class ExpressionWriter {
 
  private:
     using Symbols = std::initializer_list<std::u16string_view>;
+    // Servers give up beyond some such limits, or take minutes.
+    static constexpr int deepest = 50, mostOperands = 1000;
 
     // Operands with operators between them. Which of them belong together is for the database to know.
     bool takeExpression() {
-        constexpr int deepest = 50;
         if (++depth_ > deepest) return false;
         do {
             while (take({u"-", u"+", u"not"})) {
@@ -42,6 +43,7 @@ class ExpressionWriter {
     }
 
     bool takeOperand() {
+        if (++operands_ > mostOperands) return false;
         for (const TokenKind number : {TokenKind::Integer, TokenKind::Number})
             if (const TokenStream::Text digits = tokens_.next(number)) return append(*digits);
         if (take(TokenKind::OpenParen)) return takeExpression() && take(TokenKind::CloseParen);
@@ -112,7 +114,7 @@ class ExpressionWriter {
     const NameMeaning& meaning_;
     std::u16string written_;
     bool wasApart_ = false;  // from what comes next
-    int depth_ = 0;
+    int depth_ = 0, operands_ = 0;
 };
 
 }  // namespace
