@@ -18,7 +18,7 @@ namespace rowvane {
 namespace {
 
 // Whether the attributes of an object are values. A database may come from anybody, so no expression in it is
-// run.
+// run. Where an attribute takes none, the definition would be refused for it.
 template <typename Gob>
 bool holdsValues(std::u16string_view attributes) {
     RVInstance scratch;
@@ -29,7 +29,7 @@ bool holdsValues(std::u16string_view attributes) {
     forEachExpression(object.attributes(), object.self(), [&](const RVAttribute& value, const Attribute&) {
         isExpression |= value->tree || value->placeholder;
     });
-    return !isExpression;
+    return !isExpression && context.error.empty();
 }
 
 std::u16string_view typedValue(RVColumnType type) {
@@ -120,22 +120,22 @@ std::u16string withTypedValue(std::u16string_view rule, RVColumnType type) {
     return expression;
 }
 
-std::vector<std::u16string> followNotes(Database& database, const DbColumn& source, bool isQuery,
-                                        RVColumnDef& column, ResultColumn& result) {
-    std::vector<std::u16string> leftOut;
+std::set<std::u16string> followNotes(Database& database, const DbColumn& source, bool isQuery,
+                                     RVColumnDef& column, ResultColumn& result) {
+    std::set<std::u16string> leftOut;
     if (source.sourceTable.empty() || source.sourceColumn.empty()) return leftOut;
     const DbColumnNotes notes = database.columnNotes(source.sourceTable, source.sourceColumn);
     const auto style = notes.editStyle.empty() ? std::nullopt : database.editStyle(notes.editStyle);
     if (style && holdsValues<RVColumnGob>(style->attributes))
         followEditStyle(*style, notes.editStyle, isQuery, column, result);
     else if (style)
-        leftOut.push_back(u"edit style '" + notes.editStyle + u"'");
+        leftOut.insert(u"edit style '" + notes.editStyle + u"'");
     if (isQuery) return leftOut;
     const bool hasValues = holdsValues<RVColumnGob>(notes.attributes),
                headingHasValues = holdsValues<RVTextGob>(notes.headingAttributes);
     if (hasValues) result.attributes += notes.attributes;
     if (headingHasValues) result.headingAttributes = notes.headingAttributes;
-    if (!hasValues || !headingHasValues) leftOut.push_back(u"column '" + source.sourceColumn + u"'");
+    if (!hasValues || !headingHasValues) leftOut.insert(u"column '" + source.sourceColumn + u"'");
     followRule(database, notes.rule, column);
     column.initial = notes.initial;
     if (!notes.heading.empty()) result.heading = literalText(notes.heading);

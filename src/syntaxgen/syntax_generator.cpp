@@ -435,6 +435,11 @@ Result<GeneratedSyntax> syntaxFromSql(const std::shared_ptr<Database>& database,
     if (style.layout == Layout::Crosstab && !style.crosstab.rows.empty()) {
         if (isJoin && style.crosstab.sourceNames.empty())
             if (Status named = nameSources(style.crosstab, results, *database); !named) return named.error();
+        for (const DbColumn& result : results) {  // it follows the notes each time when it makes its columns
+            RVColumnDef column;
+            ResultColumn noted;
+            leftOut.merge(followNotes(*database, result, style.isQuery, column, noted));
+        }
     } else {
         if (Status taken = takeColumns(table, results, *database, style.namesTables || isJoin); !taken)
             return taken.error();
@@ -457,9 +462,8 @@ Result<GeneratedSyntax> syntaxFromSql(const std::shared_ptr<Database>& database,
             if (result.type == DbType::Binary)
                 checkBinaryData(table.column(number));  // without a rule of its own
             columns.push_back(columnOf(table.column(number), number, result, style, isJoin));
-            for (std::u16string& note :
-                 followNotes(*database, result, style.isQuery, table.column(number), columns.back()))
-                leftOut.insert(std::move(note));
+            leftOut.merge(
+                followNotes(*database, result, style.isQuery, table.column(number), columns.back()));
             columns.back().canBeEntered =
                 style.isQuery ||
                 (canUpdate && !isNumbered && result.type != DbType::Timestamp && !isOneOf(known.workedOut));
@@ -472,7 +476,9 @@ Result<GeneratedSyntax> syntaxFromSql(const std::shared_ptr<Database>& database,
     for (const std::u16string& note : leftOut) notes.append(notes.empty() ? u"" : u", ").append(note);
     if (!notes.empty())
         generated.complaint =
-            u"What the database notes for columns may only be values. It is left out for " + notes + u'.';
+            u"What the database notes for columns may only be attributes with valid values, not expressions. "
+            u"It is left out for " +
+            notes + u'.';
     if (!style.isValid) generated.complaint = failure(text_id::StyleNotValid, {description}).text;
     return generated;
 }

@@ -317,6 +317,7 @@ TEST(SyntaxGenerator, RunsNothingThatIsNotedInTheDatabase) {
         {u"heading", u"'a' || char(9) || 'string(6 * 7)'", "a string(6 * 7)", "@@"},
         {u"format", u"'@@' || char(9) || 'string(6 * 7)'", "Town", "@@"},
         {u"attributes", u"'color=\"0~tstring(6 * 7)\"'", "Town", "@@", u"column 'city'"},
+        {u"attributes", u"'edit.limit=\"0~tstring(6 * 7)\"'", "Town", "@@", u"column 'city'"},
         {u"attributes", u"'html.linkargs=\"a=''string(6 * 7)''\"'", "Town", "@@", u"column 'city'"},
         {u"heading_attributes", u"'text=\"0~tstring(6 * 7)\"'", "Town", "@@", u"column 'city'"},
         {u"edit_style", u"'red'", "Town", "@@", u"edit style 'red'"},
@@ -347,6 +348,9 @@ TEST(SyntaxGenerator, RunsNothingThatIsNotedInTheDatabase) {
         const std::u16string told =
             leftOut[0] ? u"It is left out for " + std::u16string(leftOut) + u'.' : u"";
         EXPECT_TRUE(text->complaint.ends_with(told) && text->complaint.empty() == told.empty());
+        auto crosstab = syntaxFromSql(database, u"SELECT city, amount FROM orders", {},
+                                      u"style(type=crosstab) crosstab(rows=\"city\" values=\"amount\")");
+        EXPECT_TRUE(crosstab && crosstab->complaint == text->complaint);
     }
 }
 
