@@ -29,7 +29,8 @@ RV_API int32_t rvSort(RVHandle control);
 /* An expression that is true for the rows to be shown, empty for all, once rvFilter is called. 0, or RV_ERR_FAILED for a
  * wrong one */
 RV_API int32_t rvSetFilter(RVHandle control, const char16_t *condition);
-/* How many rows are hidden now. RV_ERR_FAILED, and none has moved, where people or the program stay in a record. */
+/* How many rows are hidden now. RV_ERR_FAILED, and none has moved, where people or the program stay in a record, or the
+ * rest of the rows can't come. */
 RV_API int32_t rvFilter(RVHandle control);
 
 /* Finds the groups again and computes what is summed over them. 0 */

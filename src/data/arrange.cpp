@@ -249,9 +249,26 @@ RVDataBuffer withHiddenRows(const RowSet& rows) {
     return all;
 }
 
+bool isGiven(const RVAttribute& filter) {
+    return filter != nullptr;
+}
+bool isGiven(const std::vector<SortKey>& sort) {
+    return !sort.empty();
+}
+
+// Rows are arranged when they come. A new filter or order waits for that, so that the rows which are there
+// stay as they are when the others can't come.
+template <typename Setting>
+bool hasAllRowsBefore(RVInstance& instance, Setting& wanted) {
+    Setting waiting = std::exchange(wanted, {});
+    const bool areThere = hasAllRows(instance);
+    if (!isGiven(wanted)) wanted = std::move(waiting);  // an owner who heard of the rows may want another
+    return areThere;
+}
+
 int sort(RVInstance& instance) {
     if (instance.table->source.sort.empty()) return 0;
-    if (!acceptAllTexts(instance) || !hasAllRows(instance)) return -1;
+    if (!acceptAllTexts(instance) || !hasAllRowsBefore(instance, instance.table->source.sort)) return -1;
     if (instance.table->data().primary.empty()) return 0;
     return withDataShown(instance, [&] {
         const EditCell before = currentCell(instance);
@@ -296,7 +313,12 @@ bool leaveRowsToFilter(RVInstance& instance) {
 }
 
 int filter(RVInstance& instance) {
-    if (!acceptAllTexts(instance) || (instance.table->source.filter && !hasAllRows(instance))) return -1;
+    if (!acceptAllTexts(instance)) return -1;
+    RVTableSource& source = instance.table->source;
+    const bool isChanged = std::exchange(source.filterChanged, false);
+    const bool areThere = !source.filter || hasAllRowsBefore(instance, source.filter);
+    source.filterChanged |= isChanged;
+    if (!areThere) return -1;
     return withDataShown(instance, [&] {
         if (!leaveRowsToFilter(instance)) return -1;
         rvFilterApply(instance);
