@@ -1,10 +1,14 @@
 #include "data/retrieve/retrieve.h"
 
 #include <gtest/gtest.h>
-
-#include <utility>
+#include <sqlite3.h>
+#include <unistd.h>
 
 #include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <thread>
+#include <utility>
 
 #include "core/control_view.h"
 #include "core/definition/compile.h"
@@ -409,6 +413,58 @@ TEST_F(Retrieve, FetchesWindowByWindowOnDemand) {
     auto sorted = report(u"retrieve=\"SELECT id, lname, pay FROM emp\" retrieve.asneeded=yes sort=\"id D\"");
     sorted->view = std::make_unique<SmallWindow>();
     EXPECT_EQ(rvTableRetrieve(*sorted), 3);
+}
+
+// Who can't have all rows sees those that are there as they were.
+TEST_F(Retrieve, HidesNothingWhereTheRestCannotCome) {
+    struct SmallWindow : ControlView {
+        int rowsThatFit() override { return 2; }
+    };
+    for (const bool filters : {true, false}) {
+        auto instance = report(
+            u"retrieve=\"SELECT id, lname, CASE id WHEN 3 THEN abs(-9223372036854775807 - 1) ELSE 1 END FROM "
+            u"emp\" retrieve.asneeded=yes");
+        instance->view = std::make_unique<SmallWindow>();
+        ASSERT_EQ(rvTableRetrieve(*instance), 2);
+        ASSERT_EQ(modifyProperties(*instance, filters ? u"rowvane.table.filter=\"id > 9\""
+                                                      : u"rowvane.table.sort=\"id D\""),
+                  u"");
+        EXPECT_EQ(filters ? rvTableFilter(*instance) : rvTableSort(*instance), -1);
+        EXPECT_EQ(rows(*instance), u"data( 1,\"O'Neil\", 1, 2,\"a\", 1,) ");
+    }
+}
+
+// Another program may make a table anew, also while this one waits for it.
+TEST_F(Retrieve, KnowsTheColumnsThatATableHasByNow) {
+    const std::string path = testing::TempDir() + "rowvane_columns" + std::to_string(getpid()) + ".db";
+    std::remove(path.c_str());
+    sqlite3* other = nullptr;
+    ASSERT_EQ(sqlite3_open(path.c_str(), &other), SQLITE_OK);
+    const auto run = [&](const char* statements) {
+        EXPECT_EQ(sqlite3_exec(other, statements, nullptr, nullptr, nullptr), SQLITE_OK);
+    };
+    run("CREATE TABLE emp (id INTEGER, lname TEXT, pay REAL); INSERT INTO emp VALUES (1, 'Ann', 5)");
+    auto connected = connectDatabase({.database = fromUtf8(path)});
+    ASSERT_TRUE(connected);
+    database = std::move(*connected);
+    auto instance = report(u"retrieve=\"SELECT * FROM emp\"");
+    ASSERT_EQ(rvTableRetrieve(*instance), 1);
+    run("DROP TABLE emp; CREATE TABLE emp (pay REAL, lname TEXT, id INTEGER); "
+        "INSERT INTO emp VALUES (5, 'Ann', 1)");
+    EXPECT_EQ(rvTableRetrieve(*instance), 1);
+    EXPECT_EQ(rows(*instance), u"data( 1,\"Ann\", 5,) ");
+
+    run("BEGIN EXCLUSIVE; DROP TABLE emp; CREATE TABLE emp (id INTEGER, lname TEXT, pay REAL); "
+        "INSERT INTO emp VALUES (1, 'Ann', 5)");
+    std::thread commits([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        run("COMMIT");
+    });
+    EXPECT_EQ(rvTableRetrieve(*instance), 1);
+    commits.join();
+    EXPECT_EQ(rows(*instance), u"data( 1,\"Ann\", 5,) ");
+    sqlite3_close(other);
+    std::remove(path.c_str());
 }
 
 // A definition that was written after one of its columns went still has the whole select.

@@ -227,7 +227,7 @@ bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messa
         return selectFailed(instance, prepared.error(), StatementStep::Prepare);
     if (!statement->parameters.empty())
         if (Status bound = cursor.bind(statement->parameters); !bound) return failed(bound.error());
-    if (Status described = cursor.describe(); !described) return failed(described.error());
+    if (Status described = cursor.peek(); !described) return failed(described.error());
     if (table.columnCount() == 0)
         if (Status taken = takeResult(table, cursor.columns(), *database); !taken)
             return failed(taken.error());

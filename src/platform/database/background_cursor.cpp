@@ -159,10 +159,18 @@ Status BackgroundCursor::bind(std::span<const DbParameter> parameters) {
     return statement_ ? statement_->cursor->bind(parameters) : noAnswer();
 }
 
-Status BackgroundCursor::describe() {
-    Status described = await([](Statement& mine) { return mine.cursor->describe(); });
+Status BackgroundCursor::withColumns(Status (DbCursor::*describe)()) {
+    Status described = await([describe](Statement& mine) { return (*mine.cursor.*describe)(); });
     if (statement_) columns_ = statement_->cursor->columns();
     return described;
+}
+
+Status BackgroundCursor::describe() {
+    return withColumns(&DbCursor::describe);
+}
+
+Status BackgroundCursor::peek() {
+    return withColumns(&DbCursor::peek);
 }
 
 Result<std::int64_t> BackgroundCursor::execute() {

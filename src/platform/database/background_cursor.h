@@ -23,6 +23,7 @@ class BackgroundCursor final : public DbCursor {
     Status prepareProcedure(std::u16string_view call, int resultNumber) override;
     Status bind(std::span<const DbParameter> parameters) override;
     Status describe() override;
+    Status peek() override;
     Result<std::int64_t> execute() override;
     Result<Fetched> fetch() override;
     void pause() override;
@@ -38,6 +39,7 @@ class BackgroundCursor final : public DbCursor {
     void settle(Function);
     void leave();
     void forgetRows();
+    Status withColumns(Status (DbCursor::*describe)());
 
     const Meanwhile meanwhile_;
     std::shared_ptr<Statement> statement_;  // none once it was left behind

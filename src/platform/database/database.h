@@ -87,6 +87,9 @@ class DbCursor {
     virtual Status bind(std::span<const DbParameter>) = 0;
     // Fills columns(). May execute a query to look at its first row: bind before.
     virtual Status describe() = 0;
+    // The same for who wants the rows next: so the columns are theirs, whoever has made the tables anew
+    // meanwhile.
+    virtual Status peek() { return describe(); }
     // Answers how many rows a writing statement touched.
     virtual Result<std::int64_t> execute() = 0;
     // Binds and executes a writing statement for many rows, whose values stand one behind the other. `done`

@@ -89,6 +89,7 @@ class SqliteCursor final : public DbCursor {
     Status prepare(std::u16string_view statement) override;
     Status bind(std::span<const DbParameter>) override;
     Status describe() override;
+    Status peek() override;
     Result<std::int64_t> execute() override;
     Result<Fetched> fetch() override;
     std::span<const std::byte> blob(int column) const override;
@@ -99,7 +100,7 @@ class SqliteCursor final : public DbCursor {
     // Where the result stands.
     enum class State : std::uint8_t {
         Ready,     // not executed
-        Peeked,    // executed by describe() up to its first row
+        Peeked,    // executed up to its first row, to describe it
         FirstRow,  // executed, the first row waits
         Running,
         Ahead,  // the other rows have been read
@@ -531,9 +532,8 @@ Status SqliteCursor::describe() {
         undeclared |= column.type == DbType::Unknown;
         columns_.push_back(std::move(column));
     }
-    if (undeclared && state_ == State::Ready && sqlite3_stmt_readonly(statement_.get())) {
-        if (Result<std::int64_t> started = start(); !started) return started.error();
-        state_ = State::Peeked;
+    if (undeclared && state_ == State::Ready && sqlite3_stmt_readonly(statement_.get())) return peek();
+    if (state_ == State::Peeked) {
         for (int i = 0; i < count; ++i) {
             DbColumn& column = columns_[static_cast<std::size_t>(i)];
             if (column.type != DbType::Unknown) continue;
@@ -544,6 +544,15 @@ Status SqliteCursor::describe() {
     for (DbColumn& column : columns_)
         column.fetchAs = column.type == DbType::Unknown ? DbType::Text : column.type;
     return ok();
+}
+
+// SQLite notices only with the first step that others have made a table anew.
+Status SqliteCursor::peek() {
+    if (statement_ && state_ == State::Ready && sqlite3_stmt_readonly(statement_.get())) {
+        if (Result<std::int64_t> started = start(); !started) return started.error();
+        state_ = State::Peeked;
+    }
+    return describe();
 }
 
 Result<std::int64_t> SqliteCursor::start() {
