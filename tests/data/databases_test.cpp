@@ -541,6 +541,23 @@ TEST_P(Databases, KeepRowsWaitingUntilTheirWorkIsForGood) {
               kind == "MariaDB" ? "'new' \n'inner' \n" : "'O''Neil' \n'b' \n");
 }
 
+// Who answers 2 sends the statement himself, maybe later. Until then the database has the old values.
+TEST_P(Databases, LeaveStatementsToTheProgram) {
+    auto instance = employees();
+    ASSERT_EQ(rvTableRetrieve(*instance), 3) << errorOf(*instance);
+    RowSet& rows = instance->table->data();
+    instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
+    instance->owner.listener = [](RVInstance& control, RVNotifyCode code) {
+        if (code == RVNotifyCode::SqlPreview) control.owner.answer(2);
+    };
+    rows.changeItem(*rows.primary[0], 2, u"later");
+    rows.changeItem(*rows.primary[1], 3, {});
+    ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    EXPECT_EQ(rows.text(*rows.primary[0], 2), u"later");
+    EXPECT_TRUE(rows.isNull(*rows.primary[1], 3));
+    EXPECT_EQ(contents(u"SELECT lname, pay FROM emp WHERE id = 2"), "'b' 7 \n");
+}
+
 TEST_P(Databases, FindMomentsOfWhichTheyKeepLess) {
     const bool isPostgres = kind == "PostgreSQL";
     run(u"CREATE TABLE seen (id INTEGER PRIMARY KEY, a TIMESTAMP" +

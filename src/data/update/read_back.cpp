@@ -185,9 +185,17 @@ class BackReader {
         return items_->contains({row.id, 0}) || items_->contains({row.id, column});
     }
 
+    // What a statement would write that hasn't been sent yet. Keys and defaults may come.
+    bool isOnItsWay(const RVRowRecord& row, int column) {
+        if (!context_.skipped.contains(row.id) || !context_.columns[column].isWritten) return false;
+        const bool isNew = wrote(row, 0);
+        return wrote(row, column) && !(isNew && rows_.isNull(row, column));
+    }
+
     bool differs(const RVRowRecord& row, int column, const CellValue& value) {
         const CellVersion stored = rows_.storedVersion(row, column);
         if (rows_.isKnown(row, column) && sameValue(value, rows_.value(row, column, stored))) return false;
+        if (isOnItsWay(row, column)) return false;
         // What people see while they change it they shall not take for what somebody else wrote meanwhile.
         const bool isChanged = stored == CellVersion::Original;
         const bool isTyped = std::ranges::find(typed_, std::pair(row.id, column)) != typed_.end();

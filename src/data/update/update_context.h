@@ -75,6 +75,8 @@ class RVUpdateContext {
     // Those with references to keys that other rows have left, which the database may have changed, and the
     // columns of these.
     std::set<std::pair<std::uint32_t, int>> followers;
+    // Rows whose statements the owner wants to send himself, maybe later.
+    std::set<std::uint32_t> skipped;
     // Whether the user may read what he writes.
     bool mayRead();
     // "SELECT a, b FROM t"

@@ -249,7 +249,10 @@ Outcome writeRow(RVUpdateContext& context) {
         sent = rvUpdateExecute(context, touched);
     }
     if (sent == Sent::Failed) return Outcome::Failed;
-    if (sent == Sent::Skipped) return Outcome::Nothing;
+    if (sent == Sent::Skipped) {
+        context.skipped.insert(context.at.id);
+        return Outcome::Nothing;
+    }
     if (byProcedure ? touched <= 0 : kind != StatementKind::Insert && touched != 1)
         if (!checkTouched(context, touched)) return Outcome::Failed;
     return byProcedure ? Outcome::ByProcedure : Outcome::ByStatement;
