@@ -146,3 +146,42 @@ TEST_F(SavedPlaces, EachTableGetsItsColumns) {
         ASSERT_TRUE(database->rollback());
     }
 }
+
+// The select may give the written table another name, or read it twice: then the key tells which one is
+// meant.
+TEST_F(SavedPlaces, NoTableGetsAColumnOfAnother) {
+    run({u"CREATE TABLE region (id INTEGER PRIMARY KEY, name TEXT)",
+         u"INSERT INTO region VALUES (7, 'North')",
+         u"CREATE TABLE customer (id INTEGER PRIMARY KEY, name TEXT, at INTEGER)",
+         u"INSERT INTO customer VALUES (1, 'Ann', 7)"});
+    const std::u16string
+        joined = u"select c.id, c.name, region.name from customer c join region on region.id = c.at",
+        twice = u"select c.id, c.name, x.name from customer x join customer as c on c.id = x.id";
+    struct {
+        std::u16string select, key, name, other;
+    } cases[] = {{joined, u"c.id", u"c.name", u"region.name"},
+                 {joined, u"id", u"name", u"region.name"},
+                 {joined, u"customer.id", u"customer.name", u"region.name"},
+                 {twice, u"c.id", u"c.name", u"x.name"}};
+    for (const auto& [select, key, name, other] : cases)
+        for (const bool writesOther : {false, true}) {
+            SCOPED_TRACE(toUtf8(name + u' ' + other));
+            report = retrieved(
+                u"release 10.5; rowvane(units=1) table(column=(type=long key=yes update=yes name=a "
+                u"dbname=\"" +
+                key + u"\") column=(type=char(9) update=yes name=b dbname=\"" + name +
+                u"\") column=(type=char(9) update=" + (writesOther ? u"yes" : u"no") + u" name=c dbname=\"" +
+                other + u"\") retrieve=\"" + select + u"\" update=\"customer\" updatewhere=2)");
+            set(1, 2, u"Anna");
+            if (!writesOther) set(1, 3, u"South");
+            insert(2, u"Bob");
+            set(2, 3, u"West");
+            EXPECT_EQ(rvUpdateRun(*report), 0) << toUtf8(report->table->transaction.errorText);
+            EXPECT_EQ(stored(u"SELECT name FROM customer ORDER BY id"), "'Anna' 'Bob' ");
+            if (writesOther) {
+                set(1, 3, u"South");
+                EXPECT_EQ(rvUpdateRun(*report), updateFailed);
+            }
+            ASSERT_TRUE(database->rollback());
+        }
+}

@@ -16,17 +16,37 @@ const std::u16string& nameOf(const RVColumnDef& column) {
     return column.databaseName.empty() ? column.name : column.databaseName;
 }
 
+// What stands before the names of the written table's columns: its own name, the one that the select gives
+// it, or nothing. A select that reads the table twice means two records by it, and the key belongs to the
+// written one.
+std::vector<std::u16string> namesOfWritten(const RVTableBlock& table) {
+    const std::u16string owner = shrSqlHeading(table.source.updateTable);
+    std::vector<std::u16string> names;
+    for (const SqlTable& read : shrSqlParse(table.source.text))
+        if (equalCaseBlind(read.name, owner)) names.push_back(read.alias.empty() ? read.name : read.alias);
+    if (names.empty()) return {owner};
+    if (names.size() == 1) return {names.front(), owner, {}};
+    for (int number = 1; number <= table.columnCount(); ++number) {
+        if (!table.column(number).key) continue;
+        const std::u16string ofKey = shrSqlSplitColumnName(nameOf(table.column(number))).table;
+        for (const std::u16string& name : names)
+            if (equalCaseBlind(name, ofKey)) return {name, {}};
+    }
+    return {owner, {}};
+}
+
 // Columns of another table that are called like one of this: "a.name" beside "p.name".
 std::vector<int> namesakes(const RVTableBlock& table) {
-    const std::u16string owner = shrSqlHeading(table.source.updateTable);
+    const std::vector<std::u16string> owners = namesOfWritten(table);
     std::vector<std::u16string> own;
     std::vector<std::pair<std::u16string, int>> others;
     for (int number = 1; number <= table.columnCount(); ++number) {
         const SqlColumnName name = shrSqlSplitColumnName(nameOf(table.column(number)));
-        if (name.table.empty()) continue;
-        if (equalCaseBlind(name.table, owner))
+        const bool isOwn = std::ranges::any_of(
+            owners, [&](const std::u16string& owner) { return equalCaseBlind(name.table, owner); });
+        if (isOwn)
             own.push_back(toLower(name.column));
-        else
+        else if (!name.table.empty())
             others.emplace_back(toLower(name.column), number);
     }
     std::vector<int> columns;
@@ -57,7 +77,8 @@ UpdateColumns::UpdateColumns(const RVTableBlock& table, Database& database, std:
             known.written.empty() || isOfOther ? u"" : toLower(shrSqlHeading(name));
         const bool isWorkedOut = has(known.workedOut, plainName);
         // The select may work out some that the table doesn't have.
-        const bool isOfTable = known.written.empty() || isWorkedOut || has(known.written, plainName);
+        const bool isOfTable =
+            !isOfOther && (known.written.empty() || isWorkedOut || has(known.written, plainName));
         areWorkedOut |= isWorkedOut;
         if (has(known.references, plainName)) references.push_back(number);
         const bool comparesWithIt =
@@ -69,6 +90,7 @@ UpdateColumns::UpdateColumns(const RVTableBlock& table, Database& database, std:
             .isWritten = definition.update && !isTimestamp && !isWorkedOut,
             .isCompared = definition.key || comparesWithIt,
             .isRead = (definition.update && isOfTable) || isTimestamp,
+            .isOfOther = isOfOther && !definition.key,
             .isMoment = (definition.key || comparesWithIt) &&
                         (definition.type == RVColumnType::DateTime || definition.type == RVColumnType::Time)};
         if (definition.key) keys.push_back(number);

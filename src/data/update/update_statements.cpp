@@ -74,7 +74,8 @@ bool belongsToWhere(const RVUpdateContext& context, int column) {
 
 // Where a column is left out, the database fills it in. A row that was there before keeps its nulls.
 bool belongsToInsert(const RVUpdateContext& context, int column) {
-    if (!context.columns[column].isWritten || column == context.columns.identity) return false;
+    const UpdateColumns::Column& use = context.columns[column];
+    if (!use.isWritten || use.isOfOther || column == context.columns.identity) return false;
     const RVRowRecord& row = context.row();
     return context.statement.listsNulls() || !context.rows.isNull(row, column) ||
            (row.isInDatabase() && context.rows.isKnown(row, column));
@@ -169,9 +170,13 @@ bool buildUpdate(RVUpdateContext& context) {
     statement.text += u" SET ";
     bool any = false;
     for (int column = 1; column <= context.columns.count(); ++column) {
-        if (!context.columns[column].isWritten || !statement.isItemChanged(context.row(), column)) continue;
+        const UpdateColumns::Column& use = context.columns[column];
+        if (!use.isWritten || !statement.isItemChanged(context.row(), column)) continue;
+        if (use.isOfOther)
+            return fail(context, {-1, u"The column " + context.table.column(column).databaseName +
+                                          u" belongs to another table."});
         if (std::exchange(any, true)) statement.text += u", ";
-        statement.text += context.columns[column].name;
+        statement.text += use.name;
         statement.text += u" = ";
         if (!statement.appendValue(context.row(), column)) return false;
     }

@@ -226,6 +226,9 @@ class TableReader {
             }
             if (tokens_[at_ + 1].kind != SqlKind::Open) {
                 anyRealTable_ = true;
+                const SqlToken& alias = tokens_[tokens_[at_ + 1].is(u"as") ? at_ + 2 : at_ + 1];
+                const bool isWord = alias.kind == SqlKind::Word && shrSqlIsReserved(alias.text);
+                if (alias.isName() && !isWord) table.alias = unquoted(alias);
                 tables_.push_back(std::move(table));
                 return;
             }

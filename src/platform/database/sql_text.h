@@ -75,6 +75,7 @@ std::u16string shrSqlEnclosed(std::u16string_view expression);
 struct SqlTable {
     std::u16string name;   // without quotes; the alias of a nested select
     std::u16string owner;  // what stands before the name's last dot
+    std::u16string alias = {};
 };
 
 // The tables that a SELECT reads, in the order of its FROM lists. A statement that reads nothing but one
