@@ -1,7 +1,11 @@
 #pragma once
 
+#include <functional>
 #include <memory>
+#include <optional>
+#include <set>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace rowvane {
@@ -16,10 +20,24 @@ struct ReportSources {
     // own.
     static ReportSources of(const RVInstance& around, const RVInstance* inner);
     bool operator==(const ReportSources&) const;
+    // Whoever looks.
+    bool arePlacesOf(const ReportSources&) const;
 
     std::vector<std::u16string> libraries;
     std::weak_ptr<Database> connection;
     unsigned job = 0;  // each looks anew
+};
+
+// What people were told that a control lacks. Each job looks again and names it in its own message, but
+// people hear of it once, until there is another library or connection.
+class ToldOfMissing {
+ public:
+    // Whether they haven't heard of it. They have then.
+    bool isNews(const ReportSources&, std::u16string_view reason);
+
+ private:
+    std::optional<ReportSources> sources_;
+    std::set<std::u16string, std::less<>> reasons_;
 };
 
 // A control has got other libraries or another connection: lists of choices and reports inside it that were

@@ -102,9 +102,9 @@ class RVNestedReport {
  private:
     struct Rows {
         RowSet set;
-        bool areStored = false;     // in the definition: the child shows its own
-        bool areRetrieved = false;  // by this object
-        bool areDue = false;        // they couldn't be had yet
+        bool areStored = false;            // in the definition: the child shows its own
+        bool areRetrieved = false;         // by this object
+        bool areDue = false;               // they couldn't be had yet
         std::optional<unsigned> failedIn;  // the attempt (MissingRows)
         GroupBreaks breaks;
         RowLog::Moment left;  // when other rows took their place
@@ -124,7 +124,7 @@ class RVNestedReport {
     // What belongs to the rows that the report around it shows.
     struct Found {
         std::uint64_t generation = 0;            // of those rows
-        std::optional<ReportSources> missingIn;  // the user was told; not again for the same
+        std::optional<ReportSources> missingIn;  // not looked for again there
         std::optional<unsigned> lackedIn;        // in this attempt rows didn't come that may come later
         std::unordered_map<std::string, std::unique_ptr<Rows>> rows;  // by their arguments
         std::unordered_map<std::uint32_t, LaidOut> laidOut;           // by the id of the row around
@@ -162,6 +162,7 @@ class RVNestedReport {
     std::shared_ptr<Database> database_;  // a connection of the parent's own
 
     Found found_;
+    ToldOfMissing told_;
     std::unordered_map<const Rows*, Found> waiting_;  // by the rows of the parent that aren't shown now
     Rows* shown_ = nullptr;
     std::unique_ptr<RVInstance, EndControl> child_;  // shows one of the rows above

@@ -186,6 +186,7 @@ void DropDownReport::retrieve(const RVInstance& parent, const RVColumnGob& colum
         isNews = asked.fail(reason);
     } else if (!isThere) {
         missingIn_ = ReportSources::of(parent, child_.get());
+        isNews = announced_.isNews(*missingIn_, reason);
     }
     if (child_->messageText.empty()) return;
     tell(parent, reason);

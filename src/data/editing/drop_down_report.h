@@ -78,7 +78,8 @@ class DropDownReport {
     std::uint64_t parentRows_ = 0;  // the rows for which it was last retrieved
     std::optional<ReportSources> missingIn_;
     std::optional<unsigned> lackedIn_;  // the attempt that failed, where another may do better
-    std::u16string told_;  // why something is missing
+    std::u16string told_;               // why something is missing
+    ToldOfMissing announced_;
     bool isRetrieving_ = false;
 
     // What was looked up: for these columns, and for the rows of the child at this moment.
