@@ -6,8 +6,10 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/at_row.h"
+#include "core/rows/table_block.h"
 #include "data/query/query_mode.h"
 #include "data/report_job.h"
+#include "data/retrieve/retrieve.h"
 #include "html/cell_content.h"
 #include "html/grid_lines.h"
 #include "html/page_scope.h"
@@ -180,6 +182,8 @@ class FormattedText {
 
 Status saveFormattedText(RVInstance& instance, const std::string& path, const TextLayout& layout,
                          TextEncoding encoding) {
+    if (instance.table)
+        if (Status came = retrieveRest(instance); !came) return came;
     const ReportJob job(instance);
     Result<OutputFile> file = OutputFile::create(path);
     if (!file) return file.error();

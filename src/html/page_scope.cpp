@@ -5,6 +5,8 @@
 #include "core/instance_registry.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
+#include "data/exchange/sharing.h"
+#include "data/report_job.h"
 #include "data/retrieve/retrieve.h"
 #include "expr/aggregate.h"
 
@@ -15,7 +17,9 @@ RowsOnPage allRowsOf(const RVInstance& instance) {
 }
 
 void completeRows(RVInstance& instance) {
-    if (instance.table) (void)retrieveRest(instance);
+    const bool isWhole = !instance.table || rowsOwner(instance).table->transaction.fetching;
+    if (const Status came = isWhole ? ok() : retrieveRest(instance); !came)
+        if (ReportJob* job = ReportJob::of(instance)) job->fail({-1, came.error().text});
     arrangeGroups(instance);
     if (instance.view) instance.view->bringUpToDate();
 }

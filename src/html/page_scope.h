@@ -11,7 +11,8 @@ struct RowsOnPage {
 };
 RowsOnPage allRowsOf(const RVInstance&);
 
-// Before a page is written: brings the rows that are still to come, with their groups and heights.
+// Before a page is written: brings the rows that are still to come, with their groups and heights. When
+// they can't come, the job fails. Who asks while rows come gets those that are there.
 void completeRows(RVInstance&);
 
 // While a report is written as a text page, lengths are those of an unzoomed screen, and what expressions ask

@@ -5,6 +5,7 @@
 #include "core/definition/syntax_read.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "data/report_job.h"
 #include "xml/named_number.h"
 
 namespace rowvane {
@@ -57,7 +58,13 @@ constexpr AttributeWays pageSizeWays = {.modify = modifyPageSize};
 
 // Who asks for the style sheet gets the page that has it.
 Answer describePage(RVDescribeContext& context, void*, const Attribute&) {
-    answerText(context, rvHtmlTable(context.instance));
+    const ReportJob job(context.instance, ReportJob::Message::Kept);
+    const std::u16string page = rvHtmlTable(context.instance);
+    if (const Status whole = job.status(); !whole) {
+        context.instance.messageText = whole.error().text;
+        return Answer::Failed;
+    }
+    answerText(context, page);
     return Answer::Done;
 }
 constexpr AttributeWays pageWays = {.describe = describePage};

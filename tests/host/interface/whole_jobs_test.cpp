@@ -11,6 +11,7 @@
 #include <thread>
 #include <vector>
 
+#include "rowvane/desktop.h"
 #include "rowvane/rowvane.h"
 
 // Bills with their lines, and with names for codes. What is made of them is whole, or there is nothing new,
@@ -74,6 +75,22 @@ class WholeJobs : public testing::Test {
         rvSetTrans(control, connection);
         ASSERT_EQ(rvRetrieve(control, nullptr, 0), 3);
     }
+    void openWindow(const std::u16string& definition) {
+        open(definition);
+        errors = 0;
+        DS_SetNotifyFunc(control, [](RVHandle, uint32_t, uintptr_t event, intptr_t, void*) {
+            errors += event >> 16 == RV_EVENT_DATABASE_ERROR;
+            return 0;
+        });
+        control = rvCreateWindow(u"", u"", RV_STYLE_VISIBLE, 0, 0, 300, 200, nullptr, 0, nullptr, control);
+    }
+    // How many rows the reports inside have then.
+    std::intptr_t paint() const {
+        std::vector<std::uint32_t> picture(300 * 200);
+        const RVPixels pixels{picture.data(), 300, 200, 300};
+        rvPaintDC(control, &pixels, nullptr);
+        return rvSendMessage(control, RV_MSG_NESTED_ROW_COUNT, 0, 0);
+    }
     std::string message() const {
         const char16_t* text = rvGetMessageText(control);
         return text ? std::filesystem::path(text).string() : "";
@@ -82,41 +99,52 @@ class WholeJobs : public testing::Test {
         std::ifstream input(file, std::ios::binary);
         return {std::istreambuf_iterator<char>(input), {}};
     }
+    std::string answer(const char16_t* page) const {
+        char16_t* text = rvDescribe(control, page);
+        const std::string all = std::filesystem::path(text ? text : u"").string();
+        rvStgFree(control, text);
+        return all;
+    }
+
+    // How people get a file of a report.
+    struct Way {
+        const char* name;
+        std::function<int(RVHandle)> make;
+    };
+    std::vector<Way> ways() const {
+        const auto save = [&](int code) {
+            return [&, code](RVHandle bills) { return rvSaveAs(bills, code, name.c_str(), RV_UTF8); };
+        };
+        return {
+            {"PDF", save(RV_SAVE_PDF)},
+            {"HTML", save(RV_SAVE_HTML)},
+            {"HTML table", save(RV_SAVE_HTML_TABLE)},
+            {"metafile", save(RV_SAVE_METAFILE)},
+            {"snapshot", save(RV_SAVE_SNAPSHOT)},
+            {"text", [&](RVHandle bills) { return rvSaveAsAscii(bills, name.c_str(), u";", u"", u"\n", 0); }},
+            {"print",
+             [&](RVHandle bills) {
+                 rvStgFree(bills, rvModify(bills, (u"rowvane.print.filename=\"" + name + u"\"").c_str()));
+                 return rvPrint(bills, 0);
+             }},
+        };
+    }
 
     const std::filesystem::path folder =
         std::filesystem::temp_directory_path() / ("rowvane-jobs-" + std::to_string(getpid()));
+    const std::filesystem::path file = folder / "a.out";
+    const std::u16string name = file.u16string();
     sqlite3* other = nullptr;  // another program at work in the same file
     RVTransactionHandle connection = nullptr;
     RVHandle control = nullptr;
+    static inline int errors = 0;  // of which the owner of the window has heard
 };
 
 }  // namespace
 
 TEST_F(WholeJobs, LeaveTheOldFileWhenRowsAreMissing) {
-    const std::filesystem::path file = folder / "a.out";
-    const std::u16string name = file.u16string();
-    struct Way {
-        const char* name;
-        std::function<int(RVHandle)> make;
-    };
-    const auto save = [&](int code) {
-        return [&, code](RVHandle bills) { return rvSaveAs(bills, code, name.c_str(), RV_UTF8); };
-    };
-    const Way ways[] = {
-        {"PDF", save(RV_SAVE_PDF)},
-        {"HTML", save(RV_SAVE_HTML)},
-        {"HTML table", save(RV_SAVE_HTML_TABLE)},
-        {"metafile", save(RV_SAVE_METAFILE)},
-        {"snapshot", save(RV_SAVE_SNAPSHOT)},
-        {"text", [&](RVHandle bills) { return rvSaveAsAscii(bills, name.c_str(), u";", u"", u"\n", 0); }},
-        {"print",
-         [&](RVHandle bills) {
-             rvStgFree(bills, rvModify(bills, (u"rowvane.print.filename=\"" + name + u"\"").c_str()));
-             return rvPrint(bills, 0);
-         }},
-    };
     for (const std::u16string inner : {withLines, withTowns})
-        for (const Way& way : ways) {
+        for (const Way& way : ways()) {
             if (inner == withLines && way.name == std::string("text")) continue;  // it has no reports inside
             SCOPED_TRACE(way.name);
             std::ofstream(file) << "old";
@@ -137,17 +165,46 @@ TEST_F(WholeJobs, PublishNoPageWithGaps) {
     for (const std::u16string inner : {withLines, withTowns})
         for (const char16_t* page : {u"rowvane.data.html", u"rowvane.data.xhtml", u"rowvane.data.xmlweb"}) {
             open(bills + inner);
-            const auto answer = [&] {
-                char16_t* text = rvDescribe(control, page);
-                const std::string all = std::filesystem::path(text ? text : u"").string();
-                rvStgFree(control, text);
-                return all;
-            };
             run("BEGIN EXCLUSIVE");
-            EXPECT_EQ(answer(), "!");
+            EXPECT_EQ(answer(page), "!");
             run("COMMIT");
-            EXPECT_THAT(answer(), testing::HasSubstr(inner == withLines ? "Plums" : "Porto"));
+            EXPECT_THAT(answer(page), testing::HasSubstr(inner == withLines ? "Plums" : "Porto"));
         }
+}
+
+// A window has the rows that fit into it. Those behind them can't come.
+TEST_F(WholeJobs, LeaveTheOldFileWhenTheListIsCutShort) {
+    const auto openList = [&] {
+        rvFree(control);
+        control = rvCompile(
+            u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id "
+            u"dbname=\"id\") "
+            u"retrieve.asneeded=yes retrieve=\"WITH RECURSIVE n(id) AS (SELECT 1 UNION ALL SELECT id + 1 "
+            u"FROM n "
+            u"WHERE id < 500) SELECT CASE id WHEN 400 THEN abs(-9223372036854775807 - 1) ELSE id END AS id "
+            u"FROM "
+            u"n\") column(band=detail id=1 x=\"0\" y=\"0\" width=\"50\" height=\"18\")",
+            nullptr, nullptr, nullptr);
+        control = rvCreateWindow(u"", u"", RV_STYLE_VISIBLE, 0, 0, 300, 200, nullptr, 0, nullptr, control);
+        rvSetTrans(control, connection);
+        const int there = rvRetrieve(control, nullptr, 0);
+        ASSERT_TRUE(there > 0 && there < 100) << there;
+    };
+    for (const Way& way : ways()) {
+        SCOPED_TRACE(way.name);
+        std::ofstream(file) << "old";
+        openList();
+        EXPECT_LT(way.make(control), 0);
+        EXPECT_EQ(content(file), "old");
+        EXPECT_THAT(message(), testing::HasSubstr("integer overflow"));
+    }
+    for (const char16_t* page :
+         {u"rowvane.data.html", u"rowvane.data.htmltable", u"rowvane.data.xslfo",
+          u"rowvane.htmltable.stylesheet", u"rowvane.data.xhtml", u"rowvane.data.xml"}) {
+        SCOPED_TRACE(std::filesystem::path(page).string());
+        openList();
+        EXPECT_EQ(answer(page), "!");
+    }
 }
 
 // Old definitions go on printing without what they name in vain.
@@ -162,22 +219,36 @@ TEST_F(WholeJobs, GoOnWithoutATableThatIsMissing) {
     EXPECT_EQ(message(), "");
 }
 
+// Each file lacks it and says so, but people close one box.
+TEST_F(WholeJobs, PeopleHearOnceWhatIsMissing) {
+    run("DROP TABLE line; DROP TABLE town");
+    static int boxes;
+    const RVDesktop desktop{.size = sizeof desktop,
+                            .showMessage = [](void*, const RVMessageQuestion*) { return ++boxes; }};
+    rvSetDesktop(&desktop);
+    const std::u16string absent =
+        u"report(band=detail x=\"0\" y=\"20\" width=\"200\" height=\"20\" dataobject=\"absent\")";
+    const std::pair<std::u16string, const char*> missing[] = {
+        {withLines, "no such table: line"}, {withTowns, "no such table: town"}, {absent, "absent failed"}};
+    for (const auto& [inner, reason] : missing) {
+        SCOPED_TRACE(reason);
+        boxes = 0;
+        openWindow(bills + inner);
+        paint();
+        for (const int format : {RV_SAVE_PDF, RV_SAVE_HTML, RV_SAVE_CSV, RV_SAVE_PDF}) {
+            EXPECT_GT(rvSaveAs(control, format, name.c_str(), RV_UTF8), 0);
+            if (format != RV_SAVE_CSV) EXPECT_THAT(message(), testing::HasSubstr(reason));
+            paint();
+        }
+        EXPECT_EQ(boxes, 1);
+        EXPECT_EQ(errors, inner == absent ? 0 : 1);
+    }
+    rvSetDesktop(nullptr);
+}
+
 // People hear of it once, and get the rows when they come back.
 TEST_F(WholeJobs, AWindowGoesOnWithoutRowsForAWhile) {
-    open(std::u16string(bills) + withLines);
-    static int errors;
-    errors = 0;
-    DS_SetNotifyFunc(control, [](RVHandle, uint32_t, uintptr_t event, intptr_t, void*) {
-        errors += event >> 16 == RV_EVENT_DATABASE_ERROR;
-        return 0;
-    });
-    const auto paint = [&] {
-        std::vector<std::uint32_t> picture(300 * 200);
-        const RVPixels pixels{picture.data(), 300, 200, 300};
-        rvPaintDC(control, &pixels, nullptr);
-        return rvSendMessage(control, RV_MSG_NESTED_ROW_COUNT, 0, 0);
-    };
-    control = rvCreateWindow(u"", u"", RV_STYLE_VISIBLE, 0, 0, 300, 200, nullptr, 0, nullptr, control);
+    openWindow(std::u16string(bills) + withLines);
     run("BEGIN EXCLUSIVE");
     EXPECT_EQ(paint(), 0);
     run("COMMIT");
