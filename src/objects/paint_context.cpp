@@ -71,8 +71,10 @@ int RVPaintContext::textHeight(const RVGob& gob, const RVFont& font, const RVAtt
     constexpr unsigned byAlignment[] = {0, DT_RIGHT, DT_CENTER, DT_JUSTIFY};
     const RealFont& real = fontFor(font, text);
     const int width = gob.width(instance_);
-    const bool isTorn =
-        (showsNumber(instance_, gob) || showsDate(instance_, gob)) && !breaksAtBlanks(text, real, width);
+    const bool isDate = showsDate(instance_, gob);
+    const std::u16string lines = isDate ? linesOfDate(text, real, width) : std::u16string();
+    if (!lines.empty()) text = lines;
+    const bool isTorn = (isDate || showsNumber(instance_, gob)) && !breaksAtBlanks(text, real, width);
     flags |= (isTorn ? DT_SINGLELINE : DT_WORDBREAK) | DT_NOPREFIX |
              byAlignment[static_cast<unsigned>(rvExprEvalIntAttr(instance_, alignment)) & 3];
     lineHeight_ = rowvane::lineHeight(real, flags);

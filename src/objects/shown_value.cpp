@@ -5,6 +5,7 @@
 #include "objects/column_gob.h"
 #include "objects/compute_gob.h"
 #include "platform/draw/font.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 
@@ -45,6 +46,34 @@ bool breaksAtBlanks(std::u16string_view value, const RealFont& font, int width) 
         if (word > width) return false;
     }
     return true;
+}
+
+std::u16string linesOfDate(std::u16string_view date, const RealFont& font, int width) {
+    std::u16string lines;
+    std::size_t behindSign = 0;    // where this line may end; 0: nowhere yet
+    int line = 0, sinceThere = 0;  // how wide it is
+    for (char16_t unit : date) {
+        if (unit == u' ' || unit == u'\n') {
+            behindSign = 0;
+            line = sinceThere = 0;
+            lines += unit;
+            continue;
+        }
+        const int advance = font.glyph(unit).advance;
+        line += advance;
+        sinceThere += advance;
+        if (line > width) {
+            if (behindSign == 0 || sinceThere > width) return {};
+            lines.insert(behindSign, 1, u'\n');
+            behindSign = 0;
+            line = sinceThere;
+        }
+        lines += unit;
+        if (isLetterOrDigit(unit) || unit == u':') continue;
+        behindSign = lines.size();
+        sinceThere = 0;
+    }
+    return lines;
 }
 
 }  // namespace rowvane

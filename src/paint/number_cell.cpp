@@ -1,6 +1,7 @@
 #include "paint/number_cell.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/expression.h"
 #include "core/instance.h"
@@ -106,6 +107,12 @@ void fitDate(std::u16string& text, const RVGob& gob, const RealFont& font, const
              unsigned& flags) {
     const std::u16string_view needed = neededOfDate(text);
     if (needed.empty()) return;
+    if (flags & DT_WORDBREAK)
+        if (std::u16string lines = linesOfDate(text, font, place.width());
+            !lines.empty() && missingWidth(neededOfDate(lines), gob, font, place, flags) == 0) {
+            text = std::move(lines);
+            return;
+        }
     // On a single line the beginning can only be read where it stands on the left.
     const bool beginsLeft = (flags & DT_WORDBREAK) || !(flags & (DT_RIGHT | DT_CENTER));
     const std::size_t seen = beginsLeft ? needed.size() : text.size();

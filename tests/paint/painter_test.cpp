@@ -278,7 +278,7 @@ TEST(Painter, NumbersLoseDecimalsButNoOtherDigits) {
 )=");
 }
 
-// "12345" above "678" would be two numbers.
+// "12345" above "678" would be two numbers, but "13.10." above "2026" is a day.
 TEST(Painter, FieldsThatGrowBreakNoNumber) {
     const auto field = [](const char16_t* expression, const char16_t* place) {
         return std::u16string(
@@ -289,12 +289,16 @@ TEST(Painter, FieldsThatGrowBreakNoNumber) {
     auto instance = report(u"rowvane(units=1) detail(height=20 height.autosize=yes) " +
                                field(u"12345678", u"x=\"0\" width=\"38\"") +
                                field(u"12345678", u"x=\"100\" width=\"70\" format=\"0 \'pieces\'\"") +
-                               field(u"date('2026-10-13')", u"x=\"200\" width=\"38\""),
+                               field(u"date('2026-10-13')", u"x=\"200\" width=\"45\" format=\"dd.mm.yyyy\"") +
+                               field(u"date('2026-10-13')", u"x=\"300\" width=\"27\" format=\"dd.mm.yyyy\""),
                            1);
     EXPECT_EQ(drawn(*instance, {400, 100}), R"=(  text 0,12 "####"  12 #000000
   text 100,12 "12345678"  12 #000000
   text 100,26 "pieces"  12 #000000
-  text 200,12 "####"  12 #000000
+  text 200,12 "13.10."  12 #000000
+  text 200,26 "2026"  12 #000000
+    clip 300,1 327,15
+    text 300,12 "####"  12 #000000
 )=");
 }
 
