@@ -13,6 +13,10 @@ extern "C" {
  * caller: see rvStgFree. */
 RV_API char16_t *rvReference(void);
 
+/* The short date of the settings with all digits of its year, as a format: "m/d/yyyy". The text belongs to the caller.
+ */
+RV_API char16_t *rvWholeShortDate(void);
+
 /* What a statement refers to as ":name". */
 typedef struct RVDeclaredArgument {
     const char16_t *name;

@@ -1,6 +1,7 @@
 #include "core/definition/generated_names.h"
 #include "host/api_frame.h"
 #include "host/reference.h"
+#include "platform/values/display_format.h"
 
 // What helps to write definitions.
 
@@ -25,4 +26,8 @@ char16_t* rvGenXTableName(int32_t forText, int32_t copy, int32_t copies, const c
 
 char16_t* rvReference(void) {
     return guarded([] { return handOut(reference()); });
+}
+
+char16_t* rvWholeShortDate(void) {
+    return guarded([] { return handOut(wholeShortDate()); });
 }

@@ -432,6 +432,22 @@ std::optional<std::u16string> shrFormatCompileDateTime(std::u16string_view forma
     return compileSections<DateSection>(format, 2);
 }
 
+std::u16string wholeShortDate() {
+    const std::u16string_view format = settings().regional().shortDate;
+    std::u16string whole;
+    FormatReader reader(format);
+    for (;;) {
+        const std::u16string_view before = reader.rest();
+        const FormatReader::Kind kind = reader.next();
+        if (kind == FormatReader::Kind::End) return whole;
+        if (kind == FormatReader::Kind::Bad) return std::u16string(format);
+        const bool isYear = kind == FormatReader::Kind::Symbol && toLower(reader.symbol()) == u'y';
+        const bool isShort = isYear && reader.takeRun() == 2;
+        whole += before.substr(0, before.size() - reader.rest().size());
+        if (isShort) whole += u"yy";
+    }
+}
+
 std::uint32_t shrFormatDateTime(std::u16string& out, std::u16string_view compiled, const DateTime& value) {
     SectionWalk walk(compiled, value.isNull() ? 1 : 0);
     while (char16_t code = walk.next(out)) {

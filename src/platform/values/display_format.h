@@ -28,6 +28,9 @@ std::optional<std::u16string> shrFormatCompileString(std::u16string_view format)
 // The format that [currency] stands for.
 std::u16string currencyFormat(bool negative);
 
+// The one that [shortdate] stands for, with all digits of its year.
+std::u16string wholeShortDate();
+
 // These append the formatted value and answer the colour of the section used, 0x00bbggrr, or 0 when it names
 // none; black is 0x01000000, which draws the same. Null is the largest double or float, a null date or
 // decimal, a text without data. Without a section for it, a null number gives no text; a null date and a null

@@ -172,6 +172,45 @@ TEST_F(Program, MakesColumnsAsWideAsTheirRows) {
     }
 }
 
+TEST_F(Program, ShowsDaysAsTheSettingsHaveThem) {
+    ASSERT_EQ(std::system(("sqlite3 " + folder +
+                           "staff.db \"CREATE TABLE d (day DATE); INSERT INTO d VALUES ('1941-07-01')\"")
+                              .c_str()),
+              0);
+    const std::pair<const char*, const char*> forms[] = {{"dd-mmm-yyyy", "dd-mmm-yyyy"},
+                                                         {"ddd d/m/yy", "ddd d/m/yyyy"},
+                                                         {"d' day of 'mmmm yy", "d' day of 'mmmm yyyy"},
+                                                         {"yy\\y mm dd", "yyyy\\y mm dd"}};
+    setenv("ROWVANE_SETTINGS", "days.ini", 1);
+    for (const auto& [form, shown] : forms) {
+        std::ofstream(folder + "days.ini") << "[intl]\nsShortDate=" << form << "\n";
+        EXPECT_EQ(run("-d staff.db -c 'SELECT day FROM d' -o made.rv -q day.format"),
+                  shown + std::string("\n"));
+    }
+    unsetenv("ROWVANE_SETTINGS");
+}
+
+// Only their rows tell the sales of last year from the year of birth.
+TEST_F(Program, AddsUpWhatIsNoYear) {
+    ASSERT_EQ(std::system(("sqlite3 " + folder +
+                           "staff.db \"CREATE TABLE s (region TEXT, last_year INTEGER, this_year REAL, "
+                           "birth_year INTEGER); INSERT INTO s VALUES ('N', 1950, 2000.5, 1941), "
+                           "('S', 70, 2010, 1950)\"")
+                              .c_str()),
+              0);
+    const std::string select = "-d staff.db -y 'style(type=group) group(1)' -o made.rv -c 'SELECT * FROM s";
+    const auto totals = [&](const std::string& rows) {
+        EXPECT_EQ(run(select + rows + "'"), "");
+        const std::string definition = content("made.rv");
+        std::string summed;
+        for (const std::string column : {"last_year", "this_year", "birth_year"})
+            if (definition.find("sum(" + column + " for group 1)") != definition.npos) summed += column + ' ';
+        return summed;
+    };
+    EXPECT_EQ(totals(""), "last_year this_year ");
+    EXPECT_EQ(totals(" WHERE region IS NULL"), "");
+}
+
 // What a written definition shows next month may be larger, and longer, and have other columns.
 TEST_F(Program, KeepsRoomForOtherRows) {
     const auto change = [&](const std::string& sql) {
