@@ -59,7 +59,8 @@ inline constexpr std::uint8_t KnownAge = 255;
 
 // The objects of the control that show blob columns, by column from 0; null for all others. Where there is
 // one, the contents travel in the record of their row. Those of other columns come behind everything else
-// when they are news: the number of the record and of the column, the length and the bytes.
+// when they are news: the number of the record and of the column, whether it was changed, the length and
+// the bytes.
 std::vector<const RVGob*> findBlobObjects(const RVInstance&);
 
 }  // namespace change_blob

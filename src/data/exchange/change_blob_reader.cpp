@@ -189,6 +189,7 @@ void ChangeBlobReader::readBlobCell(RVRowRecord& row, int column) {
 
 void ChangeBlobReader::readDocument() {
     const std::uint32_t number = reader_.readULong(), column = reader_.readULong();
+    const bool isChanged = reader_.readByte() != 0;
     const std::span<const std::byte> content = reader_.readBytes(reader_.readULong());
     if (reader_.failed()) return;
     RVRowRecord* row = number < records.size() ? records[number].row : nullptr;
@@ -196,7 +197,7 @@ void ChangeBlobReader::readDocument() {
                          rows.columnType(static_cast<int>(column)) == RVColumnType::Blob;
     if (!isThere) return fail();
     *rows.storeBlob(*row, static_cast<int>(column)) = {.bytes = {content.begin(), content.end()},
-                                                       .changed = true};
+                                                       .changed = isChanged};
 }
 
 void ChangeBlobReader::skipOldBlobCell() {

@@ -328,6 +328,14 @@ TEST_P(DocumentsOfRows, ReachTheOfficeThroughListsThatShowNone) {
         ASSERT_EQ(send(list, branch), 0);
         EXPECT_EQ(rvModifiedCount(branch), 0);
     }
+
+    // The branch hears of a photo that was saved before, though the row waits again.
+    show();
+    put(form, 1, "from the office");
+    save(list);
+    rename(list, 1, u"later");
+    ASSERT_EQ(send(list, branch), 0);
+    EXPECT_EQ(shown(branchForm, 1), "from the office");
     rvFree(branchForm);
     rvFree(branch);
 }
