@@ -232,9 +232,12 @@ TEST_F(PostedLimits, PagesHoldNoHiddenValue) {
         const char16_t* pin;
         bool isHeld;
     };
-    for (const Case& shown : {Case{u"tag=\"\"", true}, Case{u"visible=\"0\"", false},
-                              Case{u"visible=\"0\" format=\"[general]\"", false},
-                              Case{u"visible=\"1~tif(id = 2, 1, 0)\"", false}}) {
+    for (const Case& shown :
+         {Case{u"tag=\"\"", true}, Case{u"visible=\"0\"", false},
+          Case{u"visible=\"0\" format=\"[general]\"", false}, Case{u"visible=\"1~tif(id = 2, 1, 0)\"", false},
+          Case{u"visible=\"0\") compute(band=detail name=part expression=\"right(pin, 2)\" "
+               u"x=\"0\" y=\"0\" width=\"40\" height=\"18\"",
+               false}}) {
         Accounts accounts(table, {.pin = shown.pin});
         accounts.retrieve();
         const std::u16string page = rvHtmlPage(*accounts.report);
