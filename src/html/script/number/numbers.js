@@ -161,8 +161,9 @@ function RV_compareNumbers(a, b) {
     return a === b || Math.abs(a - b) < error ? 0 : RV_meantNumber(a) - RV_meantNumber(b);
 }
 
+// What isn't a number is 0, as in the library.
 function RV_toWhole(number) {
-    return Math.trunc(RV_meantNumber(number));
+    return Math.trunc(RV_meantNumber(number)) || 0;
 }
 
 // Rounds and cuts the digits, as formats do.
@@ -183,8 +184,8 @@ function RV_Truncate(number, places) {
 
 // Of what the numbers mean: 0.3 has no rest with 0.1.
 function RV_Mod(a, b) {
-    if (!Number.isFinite(a) || !Number.isFinite(b) || b === 0) return a % b;
-    const numbers = [a, b].map((number) => new RV_Digits(RV_meantNumber(number)));
+    const numbers = [a, b].map((number) => Number.isFinite(number) && new RV_Digits(RV_meantNumber(number)));
+    if (!numbers[0] || !numbers[1] || numbers[1].isZero) return a % b;
     const decimals = Math.max(...numbers.map((digits) => digits.fraction.length));
     const [of, by] = numbers.map((digits) => BigInt(digits.whole + digits.fraction.padEnd(decimals, "0")));
     return Number(`${numbers[0].isNegative ? "-" : ""}${of % by}e-${decimals}`);

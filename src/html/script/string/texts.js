@@ -139,7 +139,7 @@ function RV_letterWeights(text) {
         for (const accent of accents) last.accents = last.accents * 0x110000 + accent.codePointAt(0);
     };
     for (const character of text) {
-        const lower = character.toLowerCase(), isUpper = lower !== character, like = RV_likeLetters[lower];
+        const [lower] = character.toLowerCase(), isUpper = lower !== character, like = RV_likeLetters[lower];
         if (like) [...like].forEach((letter) => add([letter, lower], isUpper));
         else add(lower.normalize("NFD"), isUpper);
     }
