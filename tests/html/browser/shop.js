@@ -74,7 +74,10 @@ const serve = async (context, definition, {statements = "", isKept = true, kind 
     let last = Promise.resolve();
     const server = http.createServer(async (request, response) => {
         const body = Buffer.concat(await request.toArray()).toString();
-        if (request.url === "/picture") return void served.showPicture(response);
+        if (request.url === "/picture") {
+            response.setHeader("cache-control", "no-store");  // asked for with each visit
+            return void served.showPicture(response);
+        }
         if (request.url !== "/next") return response.writeHead(404).end();
         // One after the other.
         last = last.then(() => perform(Object.fromEntries(new URLSearchParams(body)))).then(async () => {
