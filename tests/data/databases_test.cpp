@@ -866,6 +866,26 @@ TEST_P(Databases, FindRowsBySinglesAndFractions) {
     EXPECT_EQ(rvUpdateRun(*byPace), 0) << errorOf(*byPace);
 }
 
+// What a product left in the table means 28.305, but that finds no row.
+TEST_P(Databases, FindRowsByAllDigitsOfAProduct) {
+    run(u"CREATE TABLE tax (id INTEGER PRIMARY KEY, amount DOUBLE PRECISION, n INTEGER)");
+    run(u"INSERT INTO tax VALUES (1, 28.304999999999996, 0), (2, 0.30000000000000004, 0)");
+    for (std::u16string_view type : {u"number", u"decimal(17)"}) {
+        if (kind == "PostgreSQL" && type != u"number") break;  // it keeps 15 digits when it compares decimals
+        auto instance = report(u"column=(type=long key=yes name=id dbname=\"tax.id\") column=(type=" +
+                               std::u16string(type) +
+                               u" update=yes name=amount dbname=\"tax.amount\") "
+                               u"column=(type=long update=yes name=n dbname=\"tax.n\") "
+                               u"retrieve=\"SELECT id, amount, n FROM tax\" update=\"tax\" updatewhere=1");
+        ASSERT_EQ(rvTableRetrieve(*instance), 2) << errorOf(*instance);
+        RowSet& rows = instance->table->data();
+        for (int time : {1, 2}) {
+            for (RVRowRecord* row : rows.primary) rows.changeItem(*row, 3, time);
+            EXPECT_EQ(rvUpdateRun(*instance), 0) << toUtf8(type) << errorOf(*instance);
+        }
+    }
+}
+
 TEST_P(Databases, FindRowsByNumbersOfAnySize) {
     constexpr double numbers[] = {0.33, -1.5e-70, 9.6e38, 1234567.891, 0};
     run(u"CREATE TABLE many (id INTEGER PRIMARY KEY, f DOUBLE PRECISION, b BIGINT, n INTEGER)");
