@@ -256,6 +256,9 @@ TEST_F(PostedLimits, ProgramsRefuseInEachPost) {
         EXPECT_EQ(accounts.done("(InsertRow 3 ((2 0 'Eve')) 9)", action), -4);
     }
     EXPECT_EQ(accounts.heard, "DeleteRow InsertRow AppendRow DeleteRow InsertRow AppendRow ");
+    // Programs compare the names as they know them.
+    for (const char16_t* action : {u"deleterow", u"INSERTROW", u"appendrow", u"retrieve"})
+        EXPECT_EQ(accounts.done("", action), -4) << toUtf8(action);
     // A page that the control doesn't know searches at once.
     const std::string search = "(x 0)(77 " + criterion(3, "> 5") + "(Retrieve ))";
     for (int time = 0; time < 2; ++time)
