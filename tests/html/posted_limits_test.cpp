@@ -192,6 +192,20 @@ TEST_F(PostedLimits, SearchesFindNothingOut) {
     }
 }
 
+// The definition of a nested report may look for what nobody sees, and for values of the one around it.
+TEST_F(PostedLimits, SearchesOfNestedReportsFindNothingOutEither) {
+    Accounts around(table, {}), accounts(table, {});
+    around.retrieve();
+    accounts.retrieve();
+    accounts.report->parent = around.report.get();
+    for (const char* typed : {"= pin - 4710", "> (0 * :pin)", "= :pin", ":pin"})
+        EXPECT_EQ(accounts.search(criterion(1, typed)), -5) << typed;
+    EXPECT_EQ(accounts.search(criterion(2, ":pin")), -5);
+    EXPECT_EQ(accounts.search(criterion(1, "> 1")), 2);
+    EXPECT_EQ(accounts.search(criterion(1, "like 1") + criterion(2, "like A%")), 1);
+    EXPECT_EQ(accounts.rows(), "Ann ");
+}
+
 // A line of criteria would say how to sort when that one went.
 TEST_F(PostedLimits, OnlyTheLineForTheOrderSorts) {
     for (const char16_t* action : {u"DeleteRow", u"InsertRow"}) {
