@@ -457,11 +457,12 @@ ChangeBlob writeChangeBlob(RVInstance& instance) {
             const RVRowRecord& row = *written[record];
             const RVBlobValue* document = rows.blob(row, column);
             if (!document || blobObjects[static_cast<std::size_t>(column) - 1]) continue;
-            if (!document->changed && RowSet::newsIn(row, column) <= messages.known) continue;
-            if (statusOf(*instance.table, row) & Updated) continue;
+            const std::uint16_t status = statusOf(*instance.table, row);
+            const bool waits = document->changed || (status & New);
+            if ((status & Updated) || (!waits && RowSet::newsIn(row, column) <= messages.known)) continue;
             blob.writeULong(static_cast<std::uint32_t>(record));
             blob.writeULong(static_cast<std::uint32_t>(column));
-            blob.writeByte(document->changed);
+            blob.writeByte(waits);
             blob.writeULong(static_cast<std::uint32_t>(document->bytes.size()));
             blob.writeBytes(document->bytes);
         }

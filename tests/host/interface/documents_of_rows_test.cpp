@@ -362,6 +362,39 @@ TEST_P(DocumentsOfRows, AreSavedFromASnapshot) {
     EXPECT_EQ(stored(1), "photo1");
 }
 
+// Copies wait with their photos, though nobody has changed these.
+TEST_P(DocumentsOfRows, GoWithCopiesToOtherPrograms) {
+    for (const bool bySnapshot : {true, false}) {
+        SCOPED_TRACE(bySnapshot);
+        list = filled();
+        show();
+        ASSERT_EQ(rvRowsMove(list, 1, 1, RV_PRIMARY, list, 99, RV_PRIMARY, 2), 0);
+        const double id = bySnapshot ? 11 : 12;
+        rvSetItemDouble(list, 5, 1, &id);
+        close(form);
+        void* bytes = nullptr;
+        if (bySnapshot) {
+            const int64_t length = rvSnapshotSaveToBlob(list, &bytes, nullptr);
+            ASSERT_GT(rvSnapshotLoadFromBlob(nullptr, bytes, length, nullptr, &other), 0);
+        } else {
+            other = make();
+            const int64_t length = rvWriteChangeBlob(list, &bytes, nullptr);
+            ASSERT_EQ(rvApplyChangeBlob(other, bytes, length), 0);
+        }
+        rvFreeBlob(list, bytes);
+        close(list);
+        rvSetTrans(other, connection);
+        EXPECT_EQ(rvUpdate(other, 0, 0), -1);  // where photos lie knows nobody here
+        form = make("customer", "customer");
+        ASSERT_EQ(rvShareData(other, form), 0);
+        close(form);
+        save(other);
+        EXPECT_EQ(stored(static_cast<int>(id)), "photo1");
+        close(other);
+        execute("DELETE FROM customer WHERE id > 4");
+    }
+}
+
 // A window must not wait for somebody who has locked the table. Later it shows the photo.
 TEST_P(DocumentsOfRows, KeepNoWindowWaiting) {
     for (const bool connectsItself : {false, true}) {
