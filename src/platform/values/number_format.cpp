@@ -361,8 +361,10 @@ class NumberReader {
             case Whole: {
                 takeSign();
                 bool grouped = walk.operand() != 0;
-                int most = walk.operand() + walk.operand();
+                const int required = walk.operand();
+                const int most = required + walk.operand();
                 char16_t group = settings().regional().thousandMark;
+                bool isFraction = false;
                 // Percentages are typed a hundred times as large.
                 int left = percent_ ? 1000 : most;
                 while (left > 0 && isDigit(text_.next())) {
@@ -371,6 +373,8 @@ class NumberReader {
                     ++groupDigits_;
                     if (!grouped || group == 0 || text_.next() != group) continue;
                     text_.take();
+                    // "0,564" is no 564, unless the format itself writes zeros before thousands.
+                    isFraction |= plain_ == u"0" && required <= 3;
                     groupDigits_ = 0;
                     hasGroups_ = true;
                 }
@@ -379,7 +383,7 @@ class NumberReader {
                 const std::u16string_view rest = text_.rest();
                 if (hasMark && !hasDecimals_ && (rest.size() == 1 || !isDigit(rest[1]))) text_.take();
                 // "1,5" may be meant as one and a half: it is no 15.
-                return hasMark || !hasGroups_ || groupDigits_ == 0 || groupDigits_ >= 3;
+                return hasMark || !hasGroups_ || (!isFraction && (groupDigits_ == 0 || groupDigits_ >= 3));
             }
             case MaskPart: {
                 takeSign();

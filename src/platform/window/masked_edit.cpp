@@ -275,7 +275,13 @@ void MaskedEdit::typeNumber(std::u16string_view replacement, bool canUndo) {
     const std::size_t start = selectionStart();
     std::u16string edited = text();
     edited.replace(start, selectionEnd() - start, replacement);
-    const std::size_t caret = start + replacement.size();
+    std::size_t caret = start + replacement.size();
+    // The marks between groups are the mask's: 12,345 without its 5 is 1234, not the 12.34 that "12,34" may be.
+    const char16_t group = settings().regional().thousandMark;
+    if (replacement.empty() && value() && !mask_.parse(edited)) {
+        caret -= static_cast<std::size_t>(std::ranges::count(edited.substr(0, caret), group));
+        std::erase(edited, group);
+    }
     while (decimalsOf(edited) > *decimals_ && caret < edited.size() && isDigit(edited[caret]))
         edited.erase(caret, 1);
     const bool isNumber = std::ranges::none_of(replacement, isLetter) || mask_.parse(edited);

@@ -121,6 +121,8 @@ test("The edit mask in force tells how a text is typed", () => {
         ["#,##0", "RV_IntParse('1,234')", 1234],
         ["#,##0", "RV_IntParse('1,x')", null],
         ["#,##0", "RV_FloatParse('12,5')", null],
+        ["#,##0", "RV_FloatParse('0,564')", null],
+        ["0,000", "RV_FloatParse('0,564')", 564],
         ["0%", "RV_FloatParse('12.')", 0.12],
         ["0%", "RV_FloatParse('12.5')", null],
         ["##0.00", "RV_FloatParse('1234.56')", 1234.56],

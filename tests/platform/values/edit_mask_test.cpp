@@ -39,6 +39,8 @@ TEST(EditMask, ReadsWhatWasTypedAndShowsItAgain) {
         {Kind::Number, u"###,##0.00", u"1,5", "refused"},
         {Kind::Number, u"#,##0", u"1,5", "refused"},
         {Kind::Number, u"#,##0", u"1,500", "1,500"},
+        {Kind::Number, u"#,##0", u"0,564", "refused"},
+        {Kind::Number, u"0,000", u"0,564", "0,564"},
         {Kind::Number, u"0%", u"12.%", "12%"},
         {Kind::Number, u"0%", u"12.", "12%"},
         {Kind::Number, u"0%", u"12.5", "refused"},

@@ -105,6 +105,23 @@ TEST_F(MaskedEditTest, EveryCharacterGoesToItsPlace) {
     }
 }
 
+TEST_F(MaskedEditTest, GroupsGoWithTheDigitsThatAreErased) {
+    const auto left = [&](std::u16string_view keys) {
+        edit->setValue(12345.0);
+        setFocus(parent);
+        setFocus(window);
+        typeKey(VK_END);
+        typeText(keys);
+        const auto value = edit->value();
+        setFocus(parent);
+        return value ? toUtf8(text()) : "refused";
+    };
+    make({.mask = u"#,##0", .kind = Kind::Number});
+    EXPECT_EQ(left(u"\b"), "1,234");
+    EXPECT_EQ(left(u"\b\b\b6"), "126");
+    EXPECT_EQ(left(u"\b\b\b,5"), "refused");
+}
+
 TEST_F(MaskedEditTest, ASignEndsWhatIsTypedBeforeIt) {
     const DateTime old = shrDateTimeMake(1999, 12, 15, 10, 11, 12), born = shrDateTimeMake(1941, 7, 1);
     struct Case {

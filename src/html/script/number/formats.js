@@ -206,14 +206,17 @@ function RV_readNumber(text, section, isNegative) {
     const takeDigits = (count) => (plain += typed.takeMatch(new RegExp(`\\d{0,${count}}`, "y")));
 
     const places = {
-        whole({count, isGrouped}) {
+        whole({required, count, isGrouped}) {
             takeSign();
+            let isFraction = false;
             // Only places between other signs are counted: a number may have more digits than its format.
             let left = section.kind === "mask" ? count : 1000;
             for (; left > 0 && /^\d/.test(typed.rest); --left) {
                 takeDigits(1);
                 ++groupDigits;
                 if (!isGrouped || section.kind === "mask" || !RV_thousandsChar || !typed.take(RV_thousandsChar)) continue;
+                // "0,564" is no 564, unless the format itself writes zeros before thousands.
+                isFraction ||= plain === "0" && required <= 3;
                 groupDigits = 0;
                 hasGroups = true;
             }
@@ -221,7 +224,7 @@ function RV_readNumber(text, section, isNegative) {
             // "12." was typed before anybody saw that there is no room for decimals.
             if (hasMark && section.decimals === 0 && !/^.\d/.test(typed.rest)) typed.take(RV_decimalChar);
             // "1,5" may be meant as one and a half: it is no 15.
-            isClear &&= hasMark || !hasGroups || groupDigits === 0 || groupDigits >= 3;
+            isClear &&= hasMark || !hasGroups || (!isFraction && (groupDigits === 0 || groupDigits >= 3));
         },
         point() {
             hasPoint = typed.take(RV_decimalChar);
