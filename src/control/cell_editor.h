@@ -19,7 +19,7 @@ ControlColors cellColors(RVInstance&, const RVColumnGob&);
 
 // The field over the current cell in which the user types, where cells are edited as text. It lives as long
 // as people stay in the column, and shows while the control has the focus or holds a text that isn't accepted
-// yet. RVInstance::typedText always is what the field holds.
+// yet. `editing.typedText` of the report always is what the field holds.
 class CellEditor {
  public:
     explicit CellEditor(ReportView& view) : view_(view) {}
