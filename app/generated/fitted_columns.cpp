@@ -307,6 +307,10 @@ void ColumnFitter::place() {
         } else if (object.kind == "title" ||
                    (object.kind == "compute" && !object.isOfRow() && !report_.isTree())) {
             report_.setAcross(object.name + ".x", strips_.front().x);  // of the page
+            if (object.kind != "title") continue;
+            // It is written twice as wide as its text, which may be more than the sheet has.
+            const double needed = widths_.ofText(report_.textOf(object), object);
+            if (needed > 0) report_.setAcross(object.name + ".width", std::min(needed, object.width));
         } else if (object.kind == "line") {
             report_.setAcross(object.name + ".x2", strips_.back().x + strips_.back().width);
         }

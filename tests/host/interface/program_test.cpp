@@ -85,6 +85,12 @@ TEST_F(Program, TitlesBeginWhereTheRowsDo) {
     EXPECT_EQ(run(select + "-y 'style(type=group) title(\"Staff\") group(1)' -o titled.rv"), "");
     EXPECT_EQ(run("titled.rv -q 'obj_3.text obj_3.x obj_4.x obj_5.x dept_t.x dept.x'"),
               "Staff\n18\n18\n18\n18\n18\n");
+    // A title with room on the sheet makes nothing smaller.
+    EXPECT_EQ(
+        run(select + "-y 'style(type=group) title(\"" + std::string(70, 'n') + "\") group(1)' -o long.rv"),
+        "");
+    const std::string paper = " -q 'rowvane.print.scale rowvane.print.margin.left'";
+    EXPECT_EQ(run("long.rv" + paper), run("titled.rv" + paper));
     EXPECT_EQ(run(select + "-y 'style(headers=2)' -m 'create text(band=header[1] text=\"Staff\" x=\"37\" "
                            "y=\"0\" width=\"99\" height=\"52\")' -q 'dept_t.band dept_t.x dept.x'"),
               "header[2]\n37\n37\n");
