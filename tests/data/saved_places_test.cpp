@@ -184,4 +184,17 @@ TEST_F(SavedPlaces, NoTableGetsAColumnOfAnother) {
             }
             ASSERT_TRUE(database->rollback());
         }
+    // The select doesn't need a column of the customer with this name.
+    for (const std::u16string other : {u"region.name", u"x.name"}) {
+        report = retrieved(
+            u"release 10.5; rowvane(units=1) table(column=(type=long key=yes update=yes name=a dbname=\"c.id\") "
+            u"column=(type=char(9) update=yes name=b dbname=\"" +
+            other + u"\") retrieve=\"select c.id, " + other +
+            u" from customer c join region on region.id = c.at join customer x on x.id = c.id\" "
+            u"update=\"customer\" updatewhere=0)");
+        set(1, 2, u"South");
+        EXPECT_EQ(rvUpdateRun(*report), updateFailed);
+        EXPECT_EQ(stored(u"SELECT name FROM customer"), "'Ann' ");
+        ASSERT_TRUE(database->rollback());
+    }
 }
