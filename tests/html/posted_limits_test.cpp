@@ -241,6 +241,18 @@ TEST_F(PostedLimits, ChangesTellNoHiddenValue) {
                   -1);
 }
 
+// A page tells how many rows have changed.
+TEST_F(PostedLimits, AnOpenFieldWithDotsTellsNoGuess) {
+    table.run(u"INSERT INTO account VALUES (4, 'Dan', 1, NULL)");
+    for (const char* guess : {"((1 0 '1')) ((4 0 '4711'))", "((1 0 '1')) ((4 0 '4712'))",
+                              "((1 0 '1')) ((4 1 ))", "((1 0 '4')) ((4 1 ))", "((1 0 '4')) ((4 0 '1'))"}) {
+        Accounts accounts(table, {.pin = u"tabsequence=20 edit.limit=0 edit.password=yes"});
+        accounts.retrieve();
+        EXPECT_EQ(accounts.done("(ModifyRow 0 " + std::string(guess) + ")"), 0) << guess;
+        EXPECT_NE(rvHtmlPage(*accounts.report).find(u"modifiedCount:1"), std::u16string::npos) << guess;
+    }
+}
+
 TEST_F(PostedLimits, PagesHoldNoHiddenValue) {
     struct Case {
         const char16_t* pin;
