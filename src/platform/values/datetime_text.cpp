@@ -259,8 +259,13 @@ bool writesYear(std::u16string_view text, const DateTime& read) {
     return text.find(year) != text.npos;
 }
 
+bool hasCentury(const DateTime& date) {
+    return date.hasDate() && (date.year != 0 || date.month != 0 || date.day != 1);
+}
+
 void keepCentury(DateTime& read, std::u16string_view text, const DateTime& before) {
     if (!read.hasDate() || !before.hasDate() || (read.year - before.year) % 100 != 0) return;
+    if (!hasCentury(before) && (read.month != 0 || read.day != 1)) return;
     if (!writesYear(text, read) && read.day <= daysInMonth(before.year + 1900, read.month + 1))
         read.year = before.year;
 }

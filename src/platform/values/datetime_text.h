@@ -65,6 +65,8 @@ constexpr int fullYear(int twoDigits) {
 
 // Whether a text has all digits of the year that was read from it.
 bool writesYear(std::u16string_view text, const DateTime& read);
+// Old databases write "no date" as the first day of 1900: that has no century for another day.
+bool hasCentury(const DateTime& date);
 // Whoever corrects a day and types two digits for its year means the century of the value before, where that
 // year ends like it.
 void keepCentury(DateTime& read, std::u16string_view text, const DateTime& before);
