@@ -81,8 +81,10 @@ class ButtonPress {
                 return modify(instance_.print.previewRulers ? u"rowvane.print.preview.rulers=no"
                                                             : u"rowvane.print.preview.rulers=yes");
             case RV_ACTION_QUERY_MODE:
+                if (!acceptCriterion()) return 0;
                 return modify(instance_.queryMode ? u"rowvane.querymode=no" : u"rowvane.querymode=yes");
             case RV_ACTION_QUERY_SORT: {
+                if (!acceptCriterion()) return 0;
                 const bool sorts = instance_.table->criteria && instance_.table->criteria->sorts;
                 return modify(instance_.queryMode && sorts ? u"rowvane.querysort=no"
                                                            : u"rowvane.querysort=yes");
@@ -169,6 +171,9 @@ class ButtonPress {
                 expandTreeNodes(instance_, Expand::Yes, TreeNodes::One, row, level);
         }
     }
+
+    // Whoever mistyped one hears of that alone.
+    bool acceptCriterion() { return !instance_.queryMode || ask(RV_MSG_ACCEPT_TEXT) == RV_DONE; }
 
     // What a button turns on and off is no change of the definition.
     std::intptr_t modify(std::u16string_view statements) {

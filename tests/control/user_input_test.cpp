@@ -1,5 +1,6 @@
 #include "control/user_input.h"
 
+#include "control/button_action.h"
 #include "control/control.h"
 #include "control/window_procedure.h"
 #include "core/attributes/value_text.h"
@@ -23,6 +24,7 @@
 #include "platform/window/user_interface.h"
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"
+#include "rowvane/window.h"
 #include "tests/support/fake_database.h"
 #include "tests/support/people.h"
 
@@ -640,6 +642,9 @@ TEST_F(Hands, GoOnWithACriterionWhileProgramsReadTheData) {
     EXPECT_NE(modifyProperties(*instance, u"rowvane.querymode=no"), u"");
     EXPECT_EQ(cell(), Cell(2, 7));
     EXPECT_EQ(windowText(focusWindow()), u"> 31/2/2020");
+    runAction(*instance, RV_ACTION_QUERY_MODE);  // a button
+    EXPECT_TRUE(instance->queryMode);
+    EXPECT_EQ(toUtf8(instance->messageText), "Specified criterion is invalid.");
     readData();
     typeKey(VK_HOME);
     for (int key = 0; key < 3; ++key) typeKey(VK_RIGHT);
