@@ -72,12 +72,13 @@ RV_API char16_t *rvGetSelectStatement(RVHandle control);
 RV_API int32_t rvSetSelectStatement(RVHandle control, const char16_t *select);
 
 /* Moves rows from a buffer before a row of the target's, or copies them with flag 2. What lies behind the end stands
- * for the end. 0 or -5, or -1 when the database can't give their documents now. Copies, and all rows that come to another control, are new ones: where the database numbers
- * the table by itself, an update gives them new numbers, and rows that refer to the old ones don't follow. They keep
- * their numbers when the target's column doesn't count as numbered: rvModify(target, u"id.identity=no"). In SQLite
- * only AUTOINCREMENT counts. Who copies rows where there is a plain INTEGER PRIMARY KEY sets `id.identity=yes`.
- * PostgreSQL doesn't notice numbers that rows bring along, and would begin with 1 for the next new one. After the
- * update follows SELECT setval(pg_get_serial_sequence('orders', 'id'), max(id)) FROM orders. */
+ * for the end. 0 or -5, or -1 when the database can't give their documents now. Copies, and all rows that come to
+ * another control, are new ones: where the database numbers the table by itself, an update gives them new numbers, and
+ * rows that refer to the old ones don't follow. They keep their numbers when the target's column doesn't count as
+ * numbered: rvModify(target, u"id.identity=no"). In SQLite only AUTOINCREMENT counts. Who copies rows where there is a
+ * plain INTEGER PRIMARY KEY sets `id.identity=yes`. PostgreSQL doesn't notice numbers that rows bring along, and would
+ * begin with 1 for the next new one. After the update follows SELECT setval(pg_get_serial_sequence('orders', 'id'),
+ * max(id)) FROM orders. */
 RV_API int32_t rvRowsMove(RVHandle control, int32_t first, int32_t last, int32_t buffer, RVHandle target,
                           int32_t before, int32_t targetBuffer, int32_t flags);
 /* Takes rows away without deleting them from the database. 0 or -5 */

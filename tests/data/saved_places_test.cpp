@@ -187,7 +187,8 @@ TEST_F(SavedPlaces, NoTableGetsAColumnOfAnother) {
     // The select doesn't need a column of the customer with this name.
     for (const std::u16string other : {u"region.name", u"x.name"}) {
         report = retrieved(
-            u"release 10.5; rowvane(units=1) table(column=(type=long key=yes update=yes name=a dbname=\"c.id\") "
+            u"release 10.5; rowvane(units=1) table(column=(type=long key=yes update=yes name=a "
+            u"dbname=\"c.id\") "
             u"column=(type=char(9) update=yes name=b dbname=\"" +
             other + u"\") retrieve=\"select c.id, " + other +
             u" from customer c join region on region.id = c.at join customer x on x.id = c.id\" "

@@ -28,7 +28,8 @@ bool hasName(const std::vector<std::u16string>& names, const std::u16string& nam
     return std::ranges::any_of(names, [&](const std::u16string& each) { return equalCaseBlind(each, name); });
 }
 
-// A select that reads the written table twice means two records by it, and the key belongs to the written one.
+// A select that reads the written table twice means two records by it, and the key belongs to the written
+// one.
 TableNames tableNames(const RVTableBlock& table) {
     const std::u16string owner = shrSqlHeading(table.source.updateTable);
     std::vector<std::u16string> names, joined;
