@@ -21,12 +21,30 @@ bool isLineBreak(char16_t unit) {
     return unit == u'\r' || unit == u'\n';
 }
 
+// The lines of other programs end as those that people type.
+std::u16string withTypedBreaks(std::u16string_view text) {
+    std::u16string typed;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        if (text[i] == u'\n' && i > 0 && text[i - 1] == u'\r') continue;
+        if (isLineBreak(text[i]))
+            typed += u"\r\n";
+        else
+            typed += text[i];
+    }
+    return typed;
+}
+
 std::u16string_view textAt(LParam parameter) {
     auto text = reinterpret_cast<const char16_t*>(parameter);
     return text ? std::u16string_view(text) : std::u16string_view();
 }
 
 }  // namespace
+
+EditControl* findEdit(WindowHandle handle) {
+    Window* window = findWindow(handle);
+    return window ? dynamic_cast<EditControl*>(window->control.get()) : nullptr;
+}
 
 LResult EditControl::handle(unsigned message, WParam wParam, LParam lParam) {
     auto signedWord = static_cast<std::int32_t>(wParam);
@@ -204,7 +222,7 @@ std::u16string EditControl::fitting(std::u16string_view text, std::size_t room) 
 }
 
 void EditControl::setText(std::u16string text) {
-    ++texts_;
+    subject_ = {++texts_, {}};
     text_ = fitting(text, text.size());
     select(0, 0);
     firstLine_ = 0;
@@ -303,14 +321,20 @@ void EditControl::paste() {
     if (!copied) return;
     // The cells of spreadsheets end with a line break, which nobody would see in a field of one line.
     const std::size_t end = hasStyle(ES_WANTRETURN) ? copied->npos : copied->find_first_of(u"\r\n");
-    replaceSelection(std::u16string_view(*copied).substr(0, end), true);
+    replaceSelection(withTypedBreaks(std::u16string_view(*copied).substr(0, end)), true);
+}
+
+bool EditControl::isStillAbout(const Subject& asked) const {
+    if (alive() && subject_ == asked) return true;
+    messageBeep();
+    return false;
 }
 
 void EditControl::openMenu() {
     enum Entry { Undo, Cut, Copy, Paste, SelectAll };
     const bool canChange = !hasStyle(ES_READONLY);
     const bool canCopy = anchor_ != caret_ && !hasStyle(ES_PASSWORD);
-    const unsigned asked = texts_;
+    const Subject asked = subject();
     const int chosen =
         currentUser().chooseFromMenu({.owner = window(),
                                       .entries = {{u"&Undo", canChange && undo_.possible},
@@ -318,7 +342,7 @@ void EditControl::openMenu() {
                                                   {u"&Copy", canCopy},
                                                   {u"&Paste", canChange && Clipboard::text().has_value()},
                                                   {u"Select &All", !text_.empty()}}});
-    if (!alive() || texts_ != asked) return;
+    if (chosen < 0 || !isStillAbout(asked)) return;
     switch (chosen) {
         case Undo:
             return undo();

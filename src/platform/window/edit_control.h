@@ -20,6 +20,10 @@ class EditControl : public Control {
 
     LResult handle(unsigned message, WParam wParam, LParam lParam) override;
 
+    // What the text is about, in any form that differs for something else. Each text from outside is about
+    // something new until its owner says so.
+    void setSubject(std::u16string name) { subject_ = {0, std::move(name)}; }
+
  protected:
     const std::u16string& text() const { return text_; }
     std::size_t selectionStart() const { return anchor_ < caret_ ? anchor_ : caret_; }
@@ -44,9 +48,15 @@ class EditControl : public Control {
     void showText(std::u16string text);
 
     bool modified_ = false;
-    // Raised with each text from outside, which may be that of something else. What people answer to a
-    // question of the field is meant for the one that they saw.
-    unsigned texts_ = 0;
+    struct Subject {
+        unsigned text = 0;
+        std::u16string name;
+        bool operator==(const Subject&) const = default;
+    };
+    const Subject& subject() const { return subject_; }
+    // What people answer to a question of the field is meant for the text that they saw. False, with a beep,
+    // where there is another one by now.
+    bool isStillAbout(const Subject& asked) const;
 
  private:
     bool key(int virtualKey);
@@ -87,6 +97,8 @@ class EditControl : public Control {
     void mouse(unsigned message, Point place);
 
     std::u16string text_;
+    unsigned texts_ = 0;  // from outside
+    Subject subject_;
     std::size_t anchor_ = 0;
     std::size_t caret_ = 0;
     std::size_t limit_ = 0;  // what a user may type, 0 for any length
@@ -106,5 +118,8 @@ class EditControl : public Control {
 
     mutable std::vector<TextLine> lines_;  // empty until somebody asks
 };
+
+// Null when the window is gone or of another class.
+EditControl* findEdit(WindowHandle window);
 
 }  // namespace rowvane

@@ -44,8 +44,7 @@ std::ptrdiff_t digitsOf(std::u16string_view mask) {
 }  // namespace
 
 MaskedEdit* findMaskedEdit(WindowHandle handle) {
-    Window* window = findWindow(handle);
-    return window ? dynamic_cast<MaskedEdit*>(window->control.get()) : nullptr;
+    return dynamic_cast<MaskedEdit*>(findEdit(handle));
 }
 
 LResult MaskedEdit::handle(unsigned message, WParam wParam, LParam lParam) {
@@ -433,9 +432,9 @@ void MaskedEdit::chooseDate() {
     DateRequest request = calendar_.value_or(DateRequest());
     request.field = window();
     request.day = date ? *date : systemClock().now();
-    const unsigned asked = texts_;
+    const Subject asked = subject();
     std::optional<DateTime> chosen = currentUser().chooseDate(request);
-    if (!chosen || !alive() || texts_ != asked) return;
+    if (!chosen || !isStillAbout(asked)) return;
     if (date) {  // only the day is new
         chosen->hour = date->hour;
         chosen->minute = date->minute;

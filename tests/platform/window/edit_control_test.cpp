@@ -230,6 +230,11 @@ TEST_F(EditControlTest, SharesTheClipboard) {
     select(0, -1);
     sendMessage(edit, WM_COPY);
     EXPECT_EQ(Clipboard::text(), u"bc");
+    // Lines end as those that people type, whoever copied them.
+    Clipboard::setText(u"a\nb\r\nc\rd\n\ne");
+    make(ES_MULTILINE | ES_WANTRETURN, u"");
+    sendMessage(edit, WM_PASTE);
+    EXPECT_EQ(windowText(edit), u"a\r\nb\r\nc\r\nd\r\n\r\ne");
 }
 
 }  // namespace
