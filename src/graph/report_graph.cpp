@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/attributes/attribute_table.h"
+#include "core/control_view.h"
 #include "core/instance.h"
 #include "core/notify.h"
 #include "core/program_call.h"
@@ -52,6 +53,9 @@ ShownGraph& graphOf(RVInstance& instance, RVGraphGob& gob, Size size) {
     else if (std::u16string fault = fillFromRows(instance, gob, rows, graph); !fault.empty())
         instance.messageText = std::move(fault);
     gob.made = makeOwned<ReportGraph>(ShownGraph(std::move(graph)), source, instance.scalesForDevice);
+    gob.made->shown.repaintReport = [&] {
+        tellViews(instance, [&](ControlView& view) { view.objectChanged(gob, -1); });
+    };
     announce(instance, gob);
     return gob.made->shown;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 
@@ -29,6 +30,7 @@ class ShownGraph {
 
     BGRGraph graph;
     GraphNumber number;
+    std::function<void()> repaintReport;  // where a report shows it; else empty
 
     // What belongs to the graph and ends with it, though others know what it is.
     struct Companion {

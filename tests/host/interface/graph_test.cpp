@@ -54,6 +54,21 @@ struct Pixels {
     }
 };
 
+// A desktop that counts how often windows want to be painted.
+struct PaintedWindows {
+    PaintedWindows() {
+        RVDesktop desktop{};
+        desktop.size = sizeof desktop;
+        desktop.context = &painted;
+        desktop.painted = [](void* count, RVHandle) { ++*static_cast<int*>(count); };
+        people = rvSetDesktop(&desktop);
+    }
+    ~PaintedWindows() { rvSetDesktop(nullptr); }
+
+    int painted = 0;
+    const RVDesktopInput* people;
+};
+
 // A window of the program, in which others can stand.
 RVHandle openWindow() {
     const RVHandle control =
@@ -191,38 +206,33 @@ TEST_F(OwnGraph, IsDrawnIntoPixelsAndFoundThere) {
 }
 
 TEST_F(OwnGraph, ItsWindowsAreShownAgainWhenItChanges) {
-    int painted = 0;
-    RVDesktop desktop{};
-    desktop.size = sizeof desktop;
-    desktop.context = &painted;
-    desktop.painted = [](void* count, RVHandle) { ++*static_cast<int*>(count); };
-    const RVDesktopInput* people = rvSetDesktop(&desktop);
+    PaintedWindows desktop;
     const RVHandle window = rvCreateWindow(u"QFGraph", u"", 0x10000000, 0, 0, 400, 300, nullptr, 0, nullptr,
                                            reinterpret_cast<RVHandle>(graph));
     Pixels shown;
     BGR_CreateSeries(graph, u"one", 0);
     for (const double value : {3.0, 4.0}) {
         rvPaintDC(window, &shown.device, nullptr);
-        people->work();
-        people->paint(window, &shown.device);
-        painted = 0;
+        desktop.people->work();
+        desktop.people->paint(window, &shown.device);
+        desktop.painted = 0;
         const std::vector<std::uint32_t> before = shown.all;
         BGR_InsertItem(graph, 1, 0, value, u"A");
-        people->work();
-        EXPECT_GT(painted, 0) << value;
-        people->paint(window, &shown.device);
+        desktop.people->work();
+        EXPECT_GT(desktop.painted, 0) << value;
+        desktop.people->paint(window, &shown.device);
         EXPECT_NE(shown.all, before) << value;
     }
     rvFree(window);
-    rvSetDesktop(nullptr);
 }
 
 TEST_F(OwnGraph, KeepsItsPointsWhenANumberDoesntFit) {
     BGR_SetGraphType(graph, BGR_SCATTER);
     BGR_CreateSeries(graph, u"one", 0);
     const double numbers[] = {1, 2};
-    const RVFunctionValue moment[] = {{.type = RV_DATE, .moment = {.year = 125, .month = 0, .day = 31, .hour = 255}},
-                                      {.type = RV_NUMBER, .number = 5}};
+    const RVFunctionValue moment[] = {
+        {.type = RV_DATE, .moment = {.year = 125, .month = 0, .day = 31, .hour = 255}},
+        {.type = RV_NUMBER, .number = 5}};
     EXPECT_EQ(BGR_InsertItemObData(graph, 1, 0, moment, 2), 1);
     EXPECT_LT(BGR_InsertItemDouble(graph, 1, 0, numbers, 2), 0);
     EXPECT_LT(BGR_SetItemDouble(graph, 1, 1, numbers, 2), 0);
@@ -405,6 +415,20 @@ TEST(ReportGraph, IsKnownOnceItWasMade) {
     EXPECT_NE(graphOf(control, true), graph);
     EXPECT_EQ(BGR_GetSeriesCount(graph), 0);
     rvFree(control);
+}
+
+TEST(ReportGraph, IsShownAgainWhenAProgramChangesIt) {
+    PaintedWindows desktop;
+    const RVHandle window = rvCreateWindow(nullptr, u"", RV_STYLE_VISIBLE, 0, 0, 600, 600, nullptr, 0,
+                                           nullptr, rvCompile(report, nullptr, nullptr, nullptr));
+    Pixels shown;
+    desktop.people->work();
+    desktop.people->paint(window, &shown.device);
+    desktop.painted = 0;
+    EXPECT_EQ(BGR_SetTitle(graphOf(window, false), u"clicked"), 0);
+    desktop.people->work();
+    EXPECT_GT(desktop.painted, 0);
+    rvFree(window);
 }
 
 TEST(ReportGraph, SortsRowsBySeriesAndCategory) {
