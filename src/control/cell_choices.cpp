@@ -87,7 +87,7 @@ void ItemBefore::putBack(RVInstance& instance) const {
         if (instance.queryMode) return putIntoItem(instance, isNull(before) ? u"null!" : text_);
         const std::u16string shown = editedText(instance, before, row, column);
         if (askOwnerAboutItem(instance, row, column, shown) == OwnerConsent::Given)
-            rvItemSetTyped(instance, {row + 1, column}, before);
+            setItemOfPeople(instance, {row + 1, column}, before);
     }
     rvCurrentEditReload(instance);
 }

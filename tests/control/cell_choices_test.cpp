@@ -138,6 +138,7 @@ TEST_F(ChosenCells, AreWhereTheProgramGoesBackToTheirRecord) {
 TEST_F(ChosenCells, TakeBackWhatKeysChose) {
     openList(u"One\t1/Two\t2/Three\t3");
     set(1, u"1");
+    rvRowSetStatus(*instance, 1, 0, 0);  // as it was retrieved
     typeKey(VK_TAB);
     typeKey(VK_LEFT);
     setKeyDown(VK_SHIFT, true);
@@ -148,8 +149,10 @@ TEST_F(ChosenCells, TakeBackWhatKeysChose) {
     EXPECT_EQ(item(1, 1), u"3");
     typeText(u"\x03");
     EXPECT_EQ(Clipboard::text(), u"Three");
+    EXPECT_TRUE(instance->table->row(0)->isModified());
     typeKey(VK_ESCAPE);
     EXPECT_EQ(item(1, 1), u"1");
+    EXPECT_FALSE(instance->table->row(0)->isModified()) << "there is nothing to save";
 }
 
 TEST_F(ChosenCells, HaveAButtonForEachEntry) {

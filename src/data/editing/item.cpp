@@ -168,7 +168,38 @@ void setStatus(RVInstance& instance, RVRowRecord& row, bool isNew, bool isModifi
     marksChanged(instance);
 }
 
+// The item holds what the database has.
+void unmarkItem(RVInstance& instance, RVRowRecord& row, int column) {
+    RowSet& rows = instance.table->data();
+    rows.freeOriginal(row, column);
+    bool hasChanges = row.hasOriginals();
+    for (int other = 1; other <= rows.columnCount(); ++other)
+        if (const RVBlobValue* document = rows.blob(row, other)) hasChanges |= document->changed;
+    if (!hasChanges) setStatus(instance, row, row.isNew(), false);
+}
+
 }  // namespace
+
+int setItemOfPeople(RVInstance& instance, const ItemPlace& place, const CellValue& value) {
+    const bool wasChanged = rvItemGetStatus(instance, place) == 1;
+    const int answer = rvItemSetTyped(instance, place, value);
+    if (answer == 0) forgetChange(instance, place, wasChanged);
+    return answer;
+}
+
+void forgetChange(RVInstance& instance, const ItemPlace& place, bool wasChanged) {
+    RVRowRecord* row;
+    if (findItem(instance, place, row) != 0 || row->isNew()) return;
+    const RowSet& rows = instance.table->data();
+    const int column = place.column;
+    if (!rows.hasOriginal(*row, column)) return;
+    const CellValue retrieved = rows.value(*row, column, CellVersion::Original);
+    const bool isStored = rows.isKnown(*row, column) && sameValue(rows.value(*row, column), retrieved);
+    // Other controls may have heard of the change, and other databases have got it.
+    const bool isOutside =
+        (wasChanged && !rows.origins.empty()) || !rows.changesIfAny(*row)->elsewhere.empty();
+    if (isStored && !isOutside) unmarkItem(instance, *row, column);
+}
 
 int rvItemGetStatus(RVInstance& instance, const ItemPlace& place) {
     RVRowRecord* row;
@@ -190,8 +221,7 @@ int rvItemSetStatus(RVInstance& instance, const ItemPlace& place, int status) {
         setStatus(instance, *row, row->isNew(), true);
         return 0;
     }
-    rows.freeOriginal(*row, place.column);
-    if (!row->hasOriginals()) setStatus(instance, *row, row->isNew(), false);
+    unmarkItem(instance, *row, place.column);
     return 0;
 }
 

@@ -311,9 +311,10 @@ int PostedChanges::checkValue(int row, const PostedValue& value) {
     const CheckedText checked =
         rvItemSetFromText(instance_, text, row, value.column, TextChecks::All, NumberForm::Invariant);
     if (checked.refused || moves != table.rowMoves) return RV_ERR_HANDLE;
+    const ItemPlace cell{row + 1, value.column};
     // Pages count the rows that have changed, which would tell who has guessed a value.
-    if (!checked.value && isSeen) return 0;
-    return std::min(rvItemSetTyped(instance_, {row + 1, value.column}, checked.value.value_or(posted)), 0);
+    if (!isSeen) return std::min(rvItemSetTyped(instance_, cell, checked.value.value_or(posted)), 0);
+    return checked.value ? std::min(setItemOfPeople(instance_, cell, *checked.value), 0) : 0;
 }
 
 // A control that was made anew has sorted its rows by what the database has. Where the changes would put a
