@@ -191,7 +191,8 @@ bool turnPages(RVRowvaneCtrl& control, const PagePreview& preview, ScrollAction 
 bool goToCell(RVInstance& instance, ScrollAction action, int argument) {
     const RVTableBlock& table = *instance.table;
     RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
-    if (PagePreview* preview = control ? control->preview() : nullptr)
+    // Without it the layout may wait until people are where they want to be.
+    if (PagePreview* preview = control && instance.print.preview ? control->preview() : nullptr)
         return turnPages(*control, *preview, action, argument);
     if (table.rowCount() == 0) return false;
     const EditCell before = currentCell(instance);

@@ -44,12 +44,17 @@ class UserInput {
     const Button& lastButton() const { return lastButton_; }
     // A press decides itself what becomes of the selected cells.
     bool isPressing() const { return isPressing_; }
-    // Whether a key goes on with a word whose beginning stands in a cell that is gone. Then it beeps and does
-    // nothing: where people are now, nobody has sent them.
+    // Whether a key goes on with a word whose beginning stands in a cell that is gone, or is meant for one
+    // that people neither see nor have chosen. Then it beeps and does nothing.
     bool isLost(unsigned message, int key);
     // Whether people have clicked or typed here, or a program has led them to a row but the first.
     bool isUsed() const { return isUsed_; }
     void use() { isUsed_ = true; }
+    // A button may stand so far from the rows that people never see both: this record it has brought into
+    // sight, and they have gone to no other since.
+    void hasShown(const MeantRow& record) { shown_ = record; }
+    bool isShown(const MeantRow& record) const { return shown_ == record; }
+    void currentCellChanges();
     // The report has moved below the mouse: what lights up is what lies there now.
     void followReport();
     // Over the report: where what the mouse holds would go.
@@ -70,6 +75,7 @@ class UserInput {
     bool walkTree(TreeStep);
     bool openNode(bool expand);
     const RVColumnGob* showCurrentCell();
+    bool changesCell(unsigned message, int key) const;
     LResult character(char16_t unit, LParam);
     std::optional<LResult> systemCharacter(char16_t unit);
 
@@ -111,6 +117,7 @@ class UserInput {
     Clicked clicked_;
     int wheelRest_ = 0, wheelRestAcross_ = 0;  // of a notch that isn't full yet
 
+    MeantRow shown_;  // by a button
     bool isUsed_ = false;
     char16_t systemCharacter_ = 0;
     bool swallowsMenu_ = false;  // that Alt would open now

@@ -271,31 +271,85 @@ int sort(RVInstance& instance) {
     if (!acceptAllTexts(instance) || !hasAllRowsBefore(instance, instance.table->source.sort)) return -1;
     if (instance.table->data().primary.empty()) return 0;
     return withDataShown(instance, [&] {
-        const EditCell before = currentCell(instance);
-        const MeantRow record = currentRecord(instance);
-        renumberCurrentRow(instance, -1);  // the first row is another one now, also for the owner
         rvTableResort(instance);
-        rowsReplaced(instance, CurrentRow::First);
-        if (currentDataRow(instance) < 0) stayInCell(instance, record, before);
+        rowsReplaced(instance, CurrentRow::FirstSorted);
         return 1;
     });
 }
 
-// Whether the owners let people leave the rows that the filter takes from them. Who filters goes to the first
-// one. Nothing has moved yet.
-bool leaveRowsToFilter(RVInstance& instance) {
-    const RVTableBlock& table = *instance.table;
-    const bool comeBack = table.source.filterChanged && !table.data().filtered.empty();
-    const auto isShown = [&](int row) {
-        const PagesScope pages(instance, onePage());
-        const RVAttribute& filter = table.source.filter;
-        return !filter || !filter->tree ||
-               rvExprEvalBoolean(*filter->tree, RVExprEvalContext(instance, row)) == 1;
+// The rows as a filter will leave them. Until apply() none has moved.
+class FilteredRows {
+ public:
+    explicit FilteredRows(RVInstance& instance)
+        : instance_(instance),
+          table_(*instance.table),
+          before_(buffers()),
+          filter_(table_.source.filter),
+          isOtherFilter_(table_.source.filterChanged) {
+        try {
+            rvFilterApply(instance);
+        } catch (...) {
+            putBack();
+            throw;
+        }
+        after_ = buffers();
+        putBack();
+        found_ = table_.now();
+    }
+
+    bool has(const RVRowRecord* row) const {
+        return std::ranges::find(after_.shown, row) != after_.shown.end();
+    }
+    bool beginWith(const RVRowRecord* row) const {
+        return !after_.shown.empty() && after_.shown.front() == row;
+    }
+    // Programs that were asked meanwhile may have changed them.
+    void apply() {
+        if (table_.source.filter != filter_ || table_.now() != found_ || buffers() != before_)
+            return rvFilterApply(instance_);
+        table_.source.filterChanged = false;
+        put(std::move(after_));
+    }
+
+ private:
+    struct Buffers {
+        RVDataBuffer shown, hidden;
+        std::vector<std::uint32_t> order;
+        bool operator==(const Buffers&) const = default;
     };
+    Buffers buffers() const {
+        const RowSet& rows = table_.data();
+        return {rows.primary, rows.filtered, rows.orderBeforeFilter};
+    }
+    void put(Buffers buffers) {
+        RowSet& rows = table_.data();
+        rows.primary = std::move(buffers.shown);
+        rows.filtered = std::move(buffers.hidden);
+        rows.orderBeforeFilter = std::move(buffers.order);
+        table_.log.everythingChanged();
+    }
+    void putBack() {
+        table_.source.filterChanged = isOtherFilter_;
+        put(before_);
+    }
+
+    RVInstance& instance_;
+    RVTableBlock& table_;
+    const Buffers before_;
+    Buffers after_;
+    const RVAttribute filter_;
+    const bool isOtherFilter_;
+    RowLog::Moment found_;
+};
+
+// Whether the owners let people leave the rows that the filter takes from them. Who filters goes to the first
+// one.
+bool leaveRowsToFilter(RVInstance& instance, const FilteredRows& rows) {
     const auto stays = [&](const RVInstance& control) {
+        if (!isInCurrentRow(control)) return true;
         const int row = currentDataRow(control);
-        return !isInCurrentRow(control) ||
-               (isShown(row) && (&control != &instance || (row == 0 && !comeBack)));
+        const RVRowRecord* record = control.table->row(row);
+        return &control == &instance ? row == 0 && rows.beginWith(record) : rows.has(record);
     };
     const auto next = [&](const RVInstance& control) {
         return &control == &instance ? 0 : currentDataRow(control);
@@ -320,8 +374,9 @@ int filter(RVInstance& instance) {
     source.filterChanged |= isChanged;
     if (!areThere) return -1;
     return withDataShown(instance, [&] {
-        if (!leaveRowsToFilter(instance)) return -1;
-        rvFilterApply(instance);
+        FilteredRows rows(instance);
+        if (!leaveRowsToFilter(instance, rows)) return -1;
+        rows.apply();
         rowsReplaced(instance, CurrentRow::FirstOrNone);
         return static_cast<int>(instance.table->data().filtered.size());
     });

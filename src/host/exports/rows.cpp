@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "control/control.h"
 #include "core/instance.h"
 #include "core/program_call.h"
 #include "core/rows/table_block.h"
@@ -143,12 +142,6 @@ int32_t rvGroupCalc(RVHandle control) {
         if (instance.style == RVPresentationStyle::RichText) return RV_ERR_HANDLE;
         if (instance.groups.empty()) return 0;
         rowsReplaced(instance);
-        RVRowvaneCtrl* shown = rvInstanceGetCtrl(instance);
-        if (shown && !shown->preview()) {  // a preview stays at its sheet
-            ReportView& view = shown->view();
-            view.scrollY = 0;
-            rvVisibleRowsCompute(view);
-        }
         return 0;
     });
 }

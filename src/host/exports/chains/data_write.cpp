@@ -1,11 +1,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/control_view.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
-#include "data/editing/accept_text.h"
-#include "data/editing/current_cell.h"
 #include "data/editing/item.h"
 #include "data/editing/row_edit.h"
 #include "data/row_events.h"
@@ -33,7 +30,7 @@ class DataWriter {
         if (hasBlobs(report_, range_)) return RV_CHAIN_FAILED;
         if (isSelected() && !beginAtSelectedRow()) return RV_CHAIN_FAILED;
         const int answer = writeRange(value);
-        if (isPrimary() && (answer == 0 || hasWritten_)) bringUpToDate(answer == 0);
+        if (isPrimary() && hasWritten_) groupsChanged(report_);
         return answer;
     }
 
@@ -193,29 +190,6 @@ class DataWriter {
         rowsReplaced(report_);
         hasWritten_ = true;
         return 0;
-    }
-
-    // Whoever fills rows one after the other sees the current one go with them. The editor shows what its
-    // cell holds now.
-    void bringUpToDate(bool isComplete) {
-        const RVTableBlock& table = *report_.table;
-        if (report_.window && !report_.groups.empty()) {  // where people type, rows would stay in theirs
-            report_.groupBreaks.found = {};
-            if (report_.view) report_.view->rowsReplaced();
-        }
-        if (!report_.window || table.rowCount() == 0) return;
-        const int current = currentDataRow(report_);
-        if (isComplete && !isSelected() && (table.currentRow < 0 || current >= range_.lastRow)) {
-            const int written = range_.lastRow - range_.firstRow + 1;
-            const int next = std::min(std::max(current, 0) + written, table.rowCount() - 1);
-            if (next != current) rvSetEditCell(report_, next, table.currentColumn);
-        }
-        const bool isShown = table.currentRow >= range_.firstRow && table.currentRow <= range_.lastRow &&
-                             table.currentColumn >= range_.firstColumn &&
-                             table.currentColumn <= range_.lastColumn;
-        if (!isShown) return;
-        report_.editing.changed = false;
-        rvCurrentEditReload(report_);
     }
 
     const DataRequest& request_;

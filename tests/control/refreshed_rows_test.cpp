@@ -1,0 +1,288 @@
+#include <functional>
+
+#include "control/scroll_actions.h"
+#include "data/arrange.h"
+#include "data/editing/accept_text.h"
+#include "data/editing/current_cell.h"
+#include "data/editing/item.h"
+#include "data/retrieve/retrieve.h"
+#include "data/update/update.h"
+#include "platform/database/database.h"
+#include "platform/window/input_time.h"
+#include "platform/window/user_interface.h"
+#include "tests/control/typed_cells.h"
+#include "tests/support/people.h"
+
+using namespace rowvane;
+
+namespace {
+
+// A hundred lots of a database, which the program reads again while people work in them.
+class RefreshedRows : public TypedCells {
+ protected:
+    void SetUp() override {
+        auto connected = connectDatabase({.database = u":memory:"});
+        ASSERT_TRUE(connected);
+        database = std::move(*connected);
+        run(u"CREATE TABLE lot (id INTEGER PRIMARY KEY, name TEXT, price DECIMAL(9,2), day DATE)");
+        run(u"WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 100) "
+            u"INSERT INTO lot SELECT i, 'lot ' || i, 125, '2024-01-02' FROM n");
+        openLots();
+    }
+    void TearDown() override {
+        setInputTime(std::nullopt);
+        TypedCells::TearDown();
+    }
+    void run(std::u16string_view statement) {
+        auto cursor = database->openCursor();
+        ASSERT_TRUE(cursor->prepare(statement) && cursor->execute()) << toUtf8(statement);
+        ASSERT_TRUE(database->commit());
+    }
+    void openLots(std::u16string_view table = u"", std::u16string_view more = u"") {
+        show(
+            u"release 10.5; rowvane(units=1) header(height=20) detail(height=20) footer(height=0) "
+            u"table(column=(type=long key=yes update=yes name=id dbname=\"id\") column=(type=char(9) "
+            u"update=yes name=name dbname=\"name\") column=(type=decimal(2) update=yes name=price "
+            u"dbname=\"price\") column=(type=date update=yes name=day dbname=\"day\") retrieve=\"SELECT id, "
+            u"name, price, day FROM lot WHERE id > :above ORDER BY id\" arguments=((\"above\", number)) "
+            u"update=\"lot\" " +
+            std::u16string(table) + u") " + cell(2, 0) + cell(3, 1) +
+            cell(4, 2, u"editmask.mask=\"dd.mm.yyyy\" editmask.ddcalendar=yes") + std::u16string(more));
+        instance->table->transaction.bound = database;
+        refresh();
+        dispatchMessages();
+    }
+    void refresh(double above = 0, Messages messages = Messages::Hold) {
+        const RetrieveArguments arguments{{{.type = RVColumnType::Number, .values = {above}}}};
+        ASSERT_GT(rvTableRetrieve(*instance, &arguments, messages), 0)
+            << toUtf8(instance->table->transaction.errorText) << toUtf8(instance->messageText);
+    }
+    // As rvSetRow does.
+    void setRow(int row) {
+        const int column = instance->view->word.columnOn(*instance->table, row - 1);
+        MoveToCell(*instance, {row - 1, column != 0 ? column : instance->table->currentColumn});
+    }
+    void enterPrice() {
+        setRow(3);
+        goToCell(*instance, ScrollAction::ToColumn, 3);
+        rvInstanceGetCtrl(*instance)->takeFocus();
+    }
+    void scrollToRow(int row) { goToCell(*instance, ScrollAction::ToRow, row - 1); }
+    int top() {
+        instance->view->bringUpToDate();
+        return instance->table->firstVisibleRow + 1;
+    }
+    void typeAfter(std::uint32_t pause, std::u16string_view text) {
+        setInputTime(now += pause);
+        typeText(text);
+    }
+
+    std::shared_ptr<Database> database;
+    std::uint32_t now = 5000;
+};
+
+}  // namespace
+
+TEST_F(RefreshedRows, LeaveTheWordWithItsItem) {
+    const auto write = [&](int row, double price) { rvItemSetTyped(*instance, {row, 3}, price); };
+    const struct {
+        const char* what;
+        std::function<void()> meanwhile;
+        std::u16string_view price;
+    } cases[] = {
+        {"another lot is written", [&] { write(2, 7); }, u"365"},
+        {"the lot is read again", [&] { reselectRow(*instance, 3); }, u"365"},
+        {"it gets the value that it had", [&] { write(3, 125); }, u"365"},
+        {"it gets what people type", [&] { write(3, 36); }, u"365"},
+        {"it gets another value", [&] { write(3, 1250); }, u"1250"},
+        {"all are read again", [&] { refresh(), setRow(3); }, u"365"},
+        {"and scrolled", [&] { refresh(), scrollToRow(3); }, u"365"},
+        {"with messages", [&] { refresh(0, Messages::Process), setRow(3); }, u"365"},
+        {"when it was saved", [&] { rvUpdateRun(*instance), refresh(), setRow(3); }, u"365"},
+        {"or only accepted", [&] { acceptText(*instance), refresh(), setRow(3); }, u"125"},
+        {"others come above", [&] { refresh(-1), setRow(3); }, u"365"},
+        {"it is another one by then", [&] { refresh(1), setRow(3); }, u"5"},
+        {"somebody has changed it",
+         [&] { run(u"UPDATE lot SET price = 1250 WHERE id = 3"), refresh(), setRow(3); }, u"1250"},
+    };
+    for (const auto& [what, meanwhile, price] : cases) {
+        run(u"UPDATE lot SET price = 125");
+        refresh();
+        click(window, {60, 70});
+        typeAfter(2000, u"36");
+        meanwhile();
+        dispatchMessages();
+        typeAfter(100, u"5");
+        typeKey(VK_TAB);
+        EXPECT_EQ(item(3, 3), price) << what;
+        EXPECT_EQ(currentCell(*instance), (EditCell{2, 4, currentCell(*instance).object})) << what;
+    }
+}
+
+// Who has only clicked or moved in a text goes on there, too.
+TEST_F(RefreshedRows, LeadBackIntoTheFieldWithTheCaret) {
+    click(window, {60, 70});
+    refresh();
+    setRow(3);
+    dispatchMessages();
+    EXPECT_EQ(currentCell(*instance).column, 3);
+    for (const int key : {VK_HOME, VK_RIGHT}) typeKey(key);
+    refresh();
+    setRow(3);
+    dispatchMessages();
+    typeText(u"0");
+    typeKey(VK_TAB);
+    EXPECT_EQ(item(3, 3), u"1025");
+}
+
+TEST_F(RefreshedRows, LeaveTheWindowWherePeopleAre) {
+    scrollToRow(60);
+    const int before = top();
+    ASSERT_GT(before, 50);
+    click(window, {10, 50});  // in the second line
+    const int row = currentDataRow(*instance) + 1;
+    for (const Messages messages : {Messages::Hold, Messages::Process}) {
+        refresh(0, messages);
+        setRow(row);
+        EXPECT_EQ(top(), before);
+        refresh(0, messages);
+        scrollToRow(row);
+        EXPECT_EQ(top(), before);
+        refresh(0, messages);
+        EXPECT_EQ(top(), 1) << "nobody leads them back";
+        scrollToRow(60);
+        click(window, {10, 50});
+    }
+    // Who reads elsewhere reads on.
+    turnWheel(-120 * 3);
+    dispatchMessages();
+    const int reads = top();
+    ASSERT_GT(reads, row);
+    for (const Messages messages : {Messages::Hold, Messages::Process}) {
+        refresh(0, messages);
+        EXPECT_EQ(top(), reads);
+        setRow(row);
+        EXPECT_EQ(top(), reads);
+    }
+    refresh(1);
+    EXPECT_EQ(top(), 1) << "these are others";
+}
+
+TEST_F(RefreshedRows, AreNoneInWhichPeopleTypeWithoutSeeingThem) {
+    click(window, {60, 70});
+    turnWheel(-120 * 10);
+    dispatchMessages();
+    ASSERT_GT(top(), 3);
+    refresh();
+    typeAfter(2000, u"7");
+    EXPECT_EQ(top(), 1);
+    typeKey(VK_TAB);
+    EXPECT_EQ(item(1, 2), u"lot 1");
+}
+
+namespace {
+
+struct SlowPerson : UserInterface {
+    std::optional<DateTime> chooseDate(const DateRequest&) override {
+        meanwhile();
+        return shrDateTimeMake(2024, 5, 6);
+    }
+    std::function<void()> meanwhile;
+};
+
+}  // namespace
+
+TEST_F(RefreshedRows, GetTheDayThatPeopleChoseMeanwhile) {
+    SlowPerson person;
+    UserPresence here{person};
+    for (const bool comesBack : {true, false}) {
+        person.meanwhile = [&] {
+            refresh();
+            if (comesBack) setRow(3);
+            dispatchMessages();
+        };
+        click(window, {110, 70});
+        typeKey(VK_F4);
+        acceptText(*instance);
+        EXPECT_EQ(item(3, 4), comesBack ? u"2024-05-06" : u"1/2/24");
+    }
+}
+
+// The second press of a button counts where people never see it together with their record.
+TEST_F(RefreshedRows, AreDeletedByAButtonBelowThem) {
+    destroyWindow(window);
+    openLots(u"",
+             u"summary(height=20) button(name=go band=summary x=\"0\" y=\"0\" width=\"40\" height=\"18\" "
+             u"text=\"x\" action=\"10\")");
+    const auto press = [&] {
+        sendMessage(window, WM_VSCROLL, SB_BOTTOM);
+        dispatchMessages();
+        const auto place =
+            rvObjectRowRect(rvInstanceGetCtrl(*instance)->view(), *instance->findObject(u"go"), 99);
+        ASSERT_TRUE(place);
+        click(window, {place->left + 5, place->top + 5});
+    };
+    click(window, {10, 70});
+    press();
+    EXPECT_EQ(top(), 3);
+    EXPECT_EQ(instance->table->rowCount(), 100);
+    click(window, {10, 50});
+    press();
+    EXPECT_EQ(instance->table->rowCount(), 100) << "it is another record";
+    press();
+    EXPECT_EQ(instance->table->rowCount(), 99);
+    EXPECT_EQ(item(4, 1), u"5");
+}
+
+// A colleague has changed the row, say, and people give up theirs.
+TEST_F(RefreshedRows, CountAsUnchangedWhenPeoplePutBackWhatTheyHad) {
+    const auto type = [&](std::u16string_view text) {
+        enterPrice();
+        typeText(text);
+        typeKey(VK_TAB);
+    };
+    const RVRowRecord& row = *instance->table->row(2);
+    type(u"36");
+    EXPECT_TRUE(row.isModified());
+    type(u"125.00");
+    EXPECT_FALSE(row.isModified());
+    rvItemSetTyped(*instance, {3, 2}, std::u16string_view(u"new"));
+    type(u"36");
+    type(u"125");
+    EXPECT_TRUE(row.isModified()) << "its name isn't what it was";
+}
+
+TEST_F(RefreshedRows, ShowWhatTheirColumnHasKeptOfANumber) {
+    for (const auto& [typed, shown] : {std::pair{u"1.239", u"1.24"}, {u"1.241", u"1.24"}, {u"3.", u"3."}}) {
+        enterPrice();
+        typeText(typed);
+        acceptText(*instance);
+        dispatchMessages();
+        EXPECT_EQ(windowText(rvInstanceGetCtrl(*instance)->editor().window()), shown);
+        typeKey(VK_TAB);
+    }
+}
+
+TEST_F(RefreshedRows, AreThereBehindAPreview) {
+    const auto preview = [&](const char16_t* shown) {
+        ASSERT_EQ(modifyProperties(*instance, std::u16string(u"rowvane.print.preview=") + shown), u"");
+        dispatchMessages();
+    };
+    for (const bool reads : {false, true}) {
+        scrollToRow(60);
+        const int row = currentDataRow(*instance);
+        if (reads) turnWheel(120 * 10);
+        dispatchMessages();
+        const int before = top();
+        preview(u"yes");
+        preview(u"no");
+        EXPECT_EQ(top(), before);
+        EXPECT_EQ(currentDataRow(*instance), row);
+    }
+    preview(u"yes");
+    goToCell(*instance, ScrollAction::NextPage);
+    const int ofPage = instance->table->firstVisibleRow + 1;
+    ASSERT_GT(ofPage, 1);
+    preview(u"no");
+    EXPECT_EQ(top(), ofPage);
+}
