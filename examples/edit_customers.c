@@ -55,9 +55,20 @@ static void arrange(void) {
     rvStgFree(form, rvModify(form, statement));
 }
 
+/* Others change customers, too. People stay with theirs, wherever he stands by then. A new one without a name would
+ * go. */
+static void refresh(void) {
+    if (rvGetItemStatus(form, rvGetRow(form), 0, 0) >= 2) return;
+    char16_t expression[32] = u"id = ";
+    const int hasKey = rvGetItemString(form, rvGetRow(form), 1, expression + 5, 26, 0, 0) == 0;
+    rvRetrieve(list, NULL, 0);
+    const int32_t row = hasKey ? rvFind(list, expression, 1, rvRowCount(list)) : 0;
+    if (row > 0) rvSetRow(form, row); /* rvScroll would fetch those who read elsewhere */
+}
+
 static int32_t save(void *context, RVHandle window) {
     (void)context, (void)window;
-    if (rvUpdate(list, 0, 0) == 0 && rvTransactionCommit(database, NULL) == 0) return 0;
+    if (rvUpdate(list, 0, 0) == 0 && rvTransactionCommit(database, NULL) == 0) return refresh(), 0;
     rvTransactionRollback(database, NULL);
     return -1;
 }

@@ -128,7 +128,9 @@ enum RVEvent {
     RV_EVENT_DATABASE_ERROR = 0x600,      /* 1.29: code, message, statement, buffer, row -> 1 for no message box */
     RV_EVENT_CELL_CHANGED = 0x700,        /* 1.20: row, object, column of the current cell */
     RV_EVENT_ROW_CHANGED = 0x800,         /* 2.31: the current row, 0 for none */
-    RV_EVENT_ROW_CHANGING = 0x802,        /* 2.22: current row, new row -> 1 stays */
+    RV_EVENT_ROW_CHANGING = 0x802,        /* 2.22: current row, new row -> 1 stays. Who stays when rows come or go above
+                                             him isn't told the new number of his record, and neither is anybody whose
+                                             people are in no field: rvGetCurrentRowCol knows it */
     RV_EVENT_FOCUS_LOST = 0x905,          /* 1.17 */
     RV_EVENT_FOCUS_GAINED = 0x906,        /* 2.30 */
     RV_EVENT_SQL_PREVIEW = 0x90F,         /* 2.29: 1 retrieve, 2 reselect or 3 update; 1 SELECT, 2 INSERT, 3 DELETE or

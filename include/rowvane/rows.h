@@ -21,7 +21,13 @@ typedef struct RVRetrieveArgs {
 
 /* Fills the control from its data source. Null: the user is asked for the arguments that it declares. With `messages`
  * 1, messages are handled between the rows. Answers the number of rows, -1 when it failed (see rvGetDBError and
- * rvGetMessageText), -9 when the owner refused. */
+ * rvGetMessageText), -9 when the owner refused.
+ *
+ * A list may be read again while people work in it: `rvSetRow` then leads them back to their record, at the number that
+ * it has by now (rvFind), and they go on typing there. Their window stays where it is; rvScroll would fetch those who
+ * read elsewhere. All changes go that weren't saved. So does a new row in which nothing stands yet, though
+ * rvModifiedCount doesn't count it: rvGetItemStatus(control, row, 0, 0) is 2 or 3 for it. An open list of choices
+ * closes, of which RV_EVENT_DROP_DOWN has told, so that the next click hits what lies below. */
 RV_API int32_t rvRetrieve(RVHandle control, const RVRetrieveArgs *args, int32_t messages);
 /* The same with arguments as people type them, one text for each that the control declares; null for none. The values
  * of a list stand between blanks or commas, but numbers only between blanks where they have a decimal comma. Single
