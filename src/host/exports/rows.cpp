@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "core/control_view.h"
 #include "core/instance.h"
 #include "core/program_call.h"
 #include "core/rows/table_block.h"
