@@ -14,7 +14,8 @@
     rowvane.report_of([(1, "Oslo")], ["id", "city"])           # and the other way round, without a layout for pages
 
 Values arrive as they are given, or an error tells which one can't. Only the zone of a datetime isn't kept, and `rows`
-has None for pictures. Texts of properties are written as in definitions: a tilde there stands as "~~".
+has None for pictures. In a column, numbers become what it holds: 2.5 is 2 in a long, and 1.235 is 1.24 in a decimal(2).
+Texts of properties are written as in definitions: a tilde there stands as "~~".
 
 Failures raise a rowvane.Error with a number; what a report had to leave out is told in a warning. The library is found like any other, or named by ROWVANE_LIBRARY.
 """

@@ -66,7 +66,6 @@ class DataReader {
             return isNumber ? RV_CHAIN_NUMBER : RV_CHAIN_FAILED;
         }
         value = cellValue(rows_, *buffer_[row - 1], number, version_, memory_);
-        if (value.type == RV_TEXT && *value.text == u'\0') value = textValue(u" ", memory_);
         return 0;
     }
 
