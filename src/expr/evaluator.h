@@ -103,6 +103,9 @@ std::optional<T> callResult(const RVExprNode& node, const RVExprEvalContext& con
     return result ? std::optional<T>(std::move(*result)) : std::nullopt;
 }
 
+// A number that was not calculated, with all its digits, where a binary one may lack some. Null for others.
+Decimal rvExprLongNumber(const RVExprNode&, const RVExprEvalContext&);
+
 // A value of any type as a text, as "+" joins it.
 std::u16string_view rvExprValueToText(const RVExprNode&, const RVExprEvalContext&, TextBuffer&);
 

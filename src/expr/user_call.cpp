@@ -63,7 +63,12 @@ HostVm::Value evaluate(const RVExprNode& argument, const RVExprEvalContext& cont
         return value < 0 ? HostVm::Value() : value != 0;
     }
     TextBuffer buffer;
-    return std::visit(ToHost(), rvExprEvalValue(argument, context, buffer));
+    HostVm::Value value = std::visit(ToHost(), rvExprEvalValue(argument, context, buffer));
+    // Functions for numbers get binary ones, however long a key is.
+    if (const auto* key = std::get_if<Decimal>(&value);
+        key && rvExprStaticType(argument) == RVExprType::Number)
+        return toDouble(*key);
+    return value;
 }
 
 }  // namespace

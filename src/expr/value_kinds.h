@@ -8,13 +8,24 @@
 
 namespace rowvane {
 
+// Long keys, such as 1234567890123456788 and …789, may be the same binary number.
 struct NumberValues {
-    using Value = double;
+    struct Value {
+        double number;
+        Decimal key;  // null for most
+    };
     static Value of(const RVExprNode& node, const RVExprEvalContext& context, TextBuffer&) {
-        return rvExprEvalDouble(node, context);
+        const double number = rvExprEvalDouble(node, context);
+        const bool isLong = std::abs(number) >= allWholeNumbers && !rowvane::isNull(number);
+        return {number, isLong ? rvExprLongNumber(node, context) : Decimal()};
     }
-    static bool isNull(double value) { return rowvane::isNull(value) || std::isnan(value); }
-    static int order(double a, double b) { return rvCompareDouble(a, b); }
+    static bool isNull(const Value& value) {
+        return rowvane::isNull(value.number) || std::isnan(value.number);
+    }
+    static int order(const Value& a, const Value& b) {
+        const int order = rvCompareDouble(a.number, b.number);
+        return order != 0 || a.key.isNull() || b.key.isNull() ? order : compare(a.key, b.key);
+    }
 };
 
 // By character code, with all blanks.

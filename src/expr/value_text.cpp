@@ -91,7 +91,12 @@ CellValue rvExprEvalValue(const RVExprNode& tree, const RVExprEvalContext& conte
     switch (rvExprStaticType(tree)) {
         case Type::Number: {
             double value = rvExprEvalDouble(tree, context);
-            return isNull(value) ? CellValue() : value;
+            if (isNull(value)) return {};
+            // What is only passed on keeps its digits: if(isnull(id), 0, id).
+            if (std::abs(value) >= allWholeNumbers)
+                if (const Decimal key = rvExprLongNumber(tree, context); !key.isNull() && !fitsDouble(key))
+                    return key;
+            return value;
         }
         case Type::Decimal: {
             Decimal value = rvExprEvalDecimal(tree, context);

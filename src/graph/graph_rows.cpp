@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <unordered_map>
 
 #include "core/attributes/value_text.h"
@@ -19,6 +20,28 @@ namespace {
 // The expressions of one pass over the rows. There may be none for the series.
 struct Expressions {
     const RVExprNode *series, *category, *value;
+};
+
+// A value by which rows belong together. The numbers of graphs have fewer digits than long keys.
+struct RowKey {
+    explicit RowKey(const CellValue& cell) : value(cell) {
+        if (auto* decimal = std::get_if<Decimal>(&cell)) exact = *decimal;
+    }
+
+    bool isLong() const { return !exact.isNull() && std::abs(toDouble(exact)) >= allWholeNumbers; }
+    int compare(const RowKey& other) const {
+        return exact.isNull() || other.exact.isNull() ? value.compare(other.value)
+                                                      : rowvane::compare(exact, other.exact);
+    }
+    std::u16string name() const {
+        if (isLong()) return shrDecimalToText(exact);
+        std::u16string text;
+        rvValueFormatText(text, value.cell(), static_cast<RVColumnType>(value.dataType()));
+        return text;
+    }
+
+    BGRValue value;
+    Decimal exact;  // null for others
 };
 
 // Rows that fall on one point.
@@ -55,9 +78,9 @@ class RowReader {
 
     // The groups of one series after those of another, in the order of the series.
     void sortBySeries(std::vector<Group>& groups) {
-        std::vector<std::pair<BGRValue, Group>> sorted;
+        std::vector<std::pair<RowKey, Group>> sorted;
         for (Group& group : groups)
-            sorted.emplace_back(BGRValue(evaluate(*expressions_.series, group.front())), std::move(group));
+            sorted.emplace_back(RowKey(evaluate(*expressions_.series, group.front())), std::move(group));
         std::ranges::stable_sort(sorted,
                                  [](const auto& a, const auto& b) { return a.first.compare(b.first) < 0; });
         for (std::size_t i = 0; i < groups.size(); ++i) groups[i] = std::move(sorted[i].second);
@@ -89,11 +112,22 @@ const RVExprNode* entry(const RVAttribute& list, std::size_t number) {
     return &entries[std::min(number, entries.size() - 1)];
 }
 
+// Whether rows would share a category as numbers. Then all of them are names.
+bool hasLongCategories(RVInstance& instance, const RVExprNode& category, RowSpan rows) {
+    const RVExprType type = rvExprStaticType(category);
+    if (type != RVExprType::Number && type != RVExprType::Decimal) return false;
+    RowReader reader(instance, {}, rows.first);
+    for (std::int32_t row = rows.first; row < rows.end; ++row)
+        if (RowKey(reader.evaluate(category, row)).isLong()) return true;
+    return false;
+}
+
 // Answers the list whose values have no place on their axis; null when all have one.
 const RVExprRoot* collect(RVInstance& instance, const RVGraphGob& gob, Expressions expressions, RowSpan rows,
                           BGRGraph& graph) {
     RowReader reader(instance, expressions, rows.first);
     const bool isScatter = graph.baseType() == BGRBaseType::Scatter;
+    const bool hasNames = !isScatter && graph.categoryAxis().dataType == BGRDataType::String;
     const bool hasAggregate = rvExprHasAggregate(*gob.values->tree);
     std::vector<Group> groups;
     if (!isScatter && hasAggregate) {
@@ -112,14 +146,13 @@ const RVExprRoot* collect(RVInstance& instance, const RVGraphGob& gob, Expressio
     for (const Group& group : groups) {
         const std::int32_t row = group.front();
         if (expressions.series) {
-            std::u16string next;
-            const BGRValue value(reader.evaluate(*expressions.series, row));
-            rvValueFormatText(next, value.cell(), static_cast<RVColumnType>(value.dataType()));
+            std::u16string next = RowKey(reader.evaluate(*expressions.series, row)).name();
             if (series < 0 || next != name) series = graph.createSeries(next);
             name = std::move(next);
         }
         const ObjectRows object(instance, group);
-        const BGRValue category(reader.evaluate(*expressions.category, row));
+        const RowKey key(reader.evaluate(*expressions.category, row));
+        const BGRValue category = hasNames && !key.value.isNull() ? BGRValue(key.name()) : key.value;
         const BGRValue value(reader.evaluate(*expressions.value, row));
         if (!category.isNull() && graph.insertPoint(series, 0, category, value) == BGRGraph::noPlace)
             misplaced = graph.hasPlaceFor(BGRAxisKind::Value, value) ? gob.category.get() : gob.values.get();
@@ -135,13 +168,22 @@ std::u16string fillFromRows(RVInstance& instance, const RVGraphGob& gob, RowSpan
     const BGRSortMode sort = graph.categories().sort;
     graph.setCategorySort(BGRSortMode::Unsorted);
     const RVExprRoot* misplaced = nullptr;
-    const std::size_t passes = gob.series && gob.series->tree ? gob.series->tree->operands.size() : 0;
-    for (std::size_t i = 0; i < std::max<std::size_t>(passes, 1); ++i) {
-        const Expressions expressions{passes ? entry(gob.series, i) : nullptr, entry(gob.category, i),
+    const std::size_t series = gob.series && gob.series->tree ? gob.series->tree->operands.size() : 0;
+    std::vector<Expressions> passes;
+    for (std::size_t i = 0; i < std::max<std::size_t>(series, 1); ++i) {
+        const Expressions expressions{series ? entry(gob.series, i) : nullptr, entry(gob.category, i),
                                       entry(gob.values, i)};
-        if (!expressions.category || !expressions.value) continue;
-        if (const RVExprRoot* wrong = collect(instance, gob, expressions, rows, graph)) misplaced = wrong;
+        if (expressions.category && expressions.value) passes.push_back(expressions);
     }
+    const bool isScatter = graph.baseType() == BGRBaseType::Scatter;
+    if (!isScatter && std::ranges::any_of(passes, [&](const Expressions& expressions) {
+            return hasLongCategories(instance, *expressions.category, rows);
+        })) {
+        graph.setDataType(BGRAxisKind::Category, BGRDataType::String);
+        graph.categoryAxis().tickText.format = u"[General]";  // one for numbers means something else there
+    }
+    for (const Expressions& expressions : passes)
+        if (const RVExprRoot* wrong = collect(instance, gob, expressions, rows, graph)) misplaced = wrong;
     graph.setCategorySort(sort);
     return misplaced && graph.slotCount() == 0
                ? misplaced->source + u": " + stringOrNotice(text_id::NumberExpected)
@@ -153,8 +195,8 @@ int compareRows(RVInstance& instance, const RVGraphGob& gob, std::int32_t first,
     RowReader reader(instance, {}, 0);
     for (const RVExprNode* expression : {entry(gob.series, 0), entry(gob.category, 0)}) {
         if (!expression) continue;
-        const BGRValue value(reader.evaluate(*expression, first));
-        if (const int order = value.compare(BGRValue(reader.evaluate(*expression, second)))) return order;
+        const RowKey key(reader.evaluate(*expression, first));
+        if (const int order = key.compare(RowKey(reader.evaluate(*expression, second)))) return order;
     }
     return rvExprEvalIntAttr(instance, gob.graphType) == scatter ? -1 : 0;  // each row is a point there
 }

@@ -13,7 +13,7 @@ namespace rowvane {
 
 // Whether an expression of this kind can give such an argument.
 bool fitsArgument(RootKind expression, RVColumnType argument);
-RVArgumentValue::Value argumentValue(const CellValue&, RVColumnType);
+RVArgumentValue argumentOf(const CellValue&, const RVArgument& declared);
 // Equal for equal values only.
 std::string keyOf(const std::vector<RVArgumentValue>&);
 // Whether rows that were stored with the first arguments are those for the others. Lists aren't stored.

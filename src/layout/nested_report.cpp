@@ -207,7 +207,7 @@ std::optional<std::vector<RVArgumentValue>> RVNestedReport::argumentsFor(std::in
             if (!list) return refuse();
             values.push_back(std::move(*list));
         } else {
-            values.push_back({declared[i].type, declared[i].list, {argumentValue(value, declared[i].type)}});
+            values.push_back(argumentOf(value, declared[i]));
         }
     }
     return values;

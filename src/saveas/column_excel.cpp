@@ -65,6 +65,8 @@ class ExcelWriter final : public ColumnWriter {
                          u"The worksheet has room for " + fromUtf8(std::to_string(mostRows())) + u" rows."};
         SavedValue saved(value);
         if (saved.form == SavedValue::Form::Null) return ok();
+        std::u16string key;
+        saved.keepKey(key);
         std::uint16_t format = options_.headings && row() == 0 ? headingCell : generalCell;
         Column& known = columns_[column];
         const bool isDecimal = known.kind == Kind::Decimal && saved.form != SavedValue::Form::Text;

@@ -41,6 +41,8 @@ class LotusWriter final : public ColumnWriter {
         if (row() == mostRows) return Error{-1, u"The worksheet has room for 65536 rows."};
         SavedValue saved(value);
         if (saved.form == SavedValue::Form::Null) return ok();
+        std::u16string key;
+        saved.keepKey(key);
         double number = saved.number;
         Format format = General;
         std::string label;

@@ -42,6 +42,8 @@ class RVExcelDataRenderer final : public ColumnWriter {
 
         SavedValue saved(value);
         if (saved.form == SavedValue::Form::Null) return ok();
+        std::u16string key;
+        saved.keepKey(key);
         startCell(column, isHeading ? headingLook : '\0');
         if (saved.form == SavedValue::Form::Number) {
             appendLittleEndian(data_, saved.number);

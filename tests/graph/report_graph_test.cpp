@@ -119,6 +119,18 @@ TEST_F(ReportGraphTest, TakesTheRowsOfItsGroup) {
     EXPECT_EQ(show(), ": B=5\n");
 }
 
+// As numbers, keys that differ in the 19th digit would share their column.
+TEST_F(ReportGraphTest, TellsLongKeysApart) {
+    const std::u16string key = u"if(dept = 'A', 1234567890123456788, 1234567890123456789)";
+    const std::u16string graph = u"graphtype=\"7\" values=\"sum(amt for graph)\" ";
+    open(u"\"A\",1,\"B\",2,\"A\",4", graph + u"category.dispattr.format=\"#,##0\" category=\"" + key + u"\"");
+    EXPECT_EQ(show(), ": 1234567890123456788=5 1234567890123456789=2\n");
+    EXPECT_EQ(ReportGraphTest::graph().categoryAxis().dataType, BGRDataType::String)
+        << "or they had no names";
+    open(u"\"B\",1,\"A\",2,\"B\",4", graph + u"category=\"'all'\" category.sort=\"1\" series=\"" + key + u"\"");
+    EXPECT_EQ(show(), "1234567890123456788: all=2\n1234567890123456789: all=5\n");
+}
+
 TEST_F(ReportGraphTest, CountsItsOwnRows) {
     open(u"\"A\",1,\"B\",2,\"B\",3", u"graphtype=\"7\" category=\"string(getrow())\" values=\"amt\" range=1",
          u"group(level=1 header.height=10 trailer.height=10 by=(\"dept\"))");

@@ -230,6 +230,40 @@ TEST_F(Nested, ColumnsShowWhatOtherReportsCallTheirValues) {
     }
 }
 
+// 1234567890123456788 and …789 are the same binary number.
+TEST_F(Nested, LongKeysFindTheirOwnRows) {
+    for (const char16_t* statement :
+         {u"DELETE FROM emp",
+          u"INSERT INTO emp VALUES (1234567890123456788, 'Ann'), (1234567890123456789, 'Bob')"}) {
+        auto cursor = database->openCursor();
+        ASSERT_TRUE(cursor->prepare(statement) && cursor->execute());
+    }
+    add(u"people",
+        u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0) "
+        u"table(column=(type=decimal(0) name=dept dbname=\"emp.dept\") "
+        u"column=(type=char(20) name=name dbname=\"emp.name\") "
+        u"retrieve=\"SELECT dept, name FROM emp WHERE dept = :d\" arguments=((\"d\", number))) "
+        u"compute(band=detail expression=\"name + ' ' + string(d) + if(d = 1234567890123456788, ' first', "
+        u"'')\" "
+        u"x=\"0\" y=\"0\" width=\"290\" height=\"16\" font.face=\"Arial\" font.height=\"-10\")");
+    add(u"names",
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=decimal(0) name=code "
+        u"dbname=\"emp.dept\") column=(type=char(20) name=name dbname=\"emp.name\") "
+        u"retrieve=\"SELECT dept, name FROM emp\")");
+    auto instance = compile(
+        u"release 10.5; rowvane(units=1) header(height=0) detail(height=40) footer(height=0) "
+        u"table(column=(type=decimal(0) name=id dbname=\"id\")) data(1234567890123456789 "
+        u"1234567890123456788) "
+        u"column(band=detail id=1 name=id x=\"0\" y=\"0\" width=\"90\" height=\"16\" font.face=\"Arial\" "
+        u"font.height=\"-10\" ddrv.name=names ddrv.displaycolumn=name ddrv.datacolumn=code "
+        u"ddrv.autoretrieve=yes) report(band=detail x=\"0\" y=\"20\" width=\"300\" height=\"20\" "
+        u"border=\"0\" "
+        u"dataobject=\"people\" nest_arguments=((\"id\")))");
+    EXPECT_THAT(
+        pages(*instance, 300),
+        ElementsAre("13 Bob, 34 Bob 1234567890123456789, 53 Ann, 74 Ann 1234567890123456788 first, "));
+}
+
 TEST_F(Nested, ColumnsFollowTheRowsThatHostsGiveTheirList) {
     add(u"names",
         u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=code dbname=\"id\") "

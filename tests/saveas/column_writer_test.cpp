@@ -163,6 +163,17 @@ TEST_F(ColumnWriterTest, ShowsDecimalsInWorksheets) {
     EXPECT_EQ(file[at + number.size()], 21);  // "0.00"
 }
 
+// Their numbers have 15 digits.
+TEST_F(ColumnWriterTest, LongKeysAreTextsInWorksheets) {
+    const std::string key = "4111111111111111";
+    for (std::int32_t format : {RV_SAVE_EXCEL, RV_SAVE_EXCEL5, RV_SAVE_WK1}) {
+        const std::string file = write(format, {{u"id", 0, Kind::Decimal}},
+                                       {shrDecimalFromText(fromUtf8(key)), shrDecimalFromText(u"123456")});
+        EXPECT_NE(file.find(key), file.npos) << format;
+        EXPECT_EQ(file.find("123456"), file.npos) << format;
+    }
+}
+
 // Many rows are written by several threads, and look the same.
 TEST_F(ColumnWriterTest, WritesManyRowsAsItWritesFew) {
     constexpr std::size_t rows = 20'000;

@@ -37,9 +37,7 @@ std::optional<RVArgumentValue> readArgument(std::span<const std::u16string> text
     return argument;
 }
 
-// From here on a double leaves whole numbers out: the next one would be another account.
 bool isLongNumber(const RVArgumentValue::Value& value) {
-    constexpr double allWholeNumbers = 9007199254740992;
     auto* number = std::get_if<double>(&value);
     return number && std::abs(*number) >= allWholeNumbers;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <optional>
 
 #include "core/instance.h"
@@ -176,8 +177,12 @@ class ExpressionTranslator {
         switch (node.opcode) {
             case Op::NumberConstant:
                 return number(node.number());
-            case Op::DecimalConstant:
-                return number(toDouble(node.decimal()));
+            case Op::DecimalConstant: {
+                const double value = toDouble(node.decimal());
+                // Only the library knows all digits of a long key.
+                const bool isKnown = std::abs(value) < allWholeNumbers || fitsDouble(node.decimal());
+                return isKnown ? number(value) : fail();
+            }
             case Op::TextConstant:
                 return appendScriptText(out_, node.text());
             case Op::DateConstant:

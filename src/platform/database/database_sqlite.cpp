@@ -433,8 +433,7 @@ Status SqliteCursor::bind(std::span<const DbParameter> parameters) {
 
 // Whole numbers are bound as such, so that they are stored like those of a literal.
 int bindNumber(sqlite3_stmt* statement, int number, double value) {
-    constexpr double exact = 9007199254740992;
-    if (std::abs(value) <= exact && value == std::trunc(value))
+    if (std::abs(value) <= allWholeNumbers && value == std::trunc(value))
         return sqlite3_bind_int64(statement, number, static_cast<std::int64_t>(value));
     return sqlite3_bind_double(statement, number, value);
 }

@@ -307,6 +307,10 @@ double toDouble(const Decimal& value) {
     return value.isNull() ? std::numeric_limits<double>::max() : toDouble(digitsOf(value));
 }
 
+bool fitsDouble(const Decimal& value) {
+    return shrDecimalFromDouble(toDouble(value)) == value;
+}
+
 Decimal shrDecimalFromText(std::u16string_view text) {
     return parse(trimSpace(text), Decimal::mostDecimals);
 }

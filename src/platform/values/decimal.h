@@ -56,6 +56,10 @@ Decimal shrDecimalFromDouble(double value);
 Decimal shrDecimalFromReal(float value);
 // The nearest binary number; of null, the largest one, which stands for null there.
 double toDouble(const Decimal& value);
+// Whether it can be had back from there.
+bool fitsDouble(const Decimal& value);
+// From here on binary numbers leave whole numbers out: the next one would be another account.
+inline constexpr double allWholeNumbers = 9007199254740992;
 
 // Reads "-12.34" or "1.5e-3", with blanks around it; "." is the decimal mark. Any other text gives null.
 Decimal shrDecimalFromText(std::u16string_view text);

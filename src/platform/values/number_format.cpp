@@ -274,6 +274,9 @@ class NumberWriter {
     void writeGeneral(char16_t decimalMark) {
         NumberDigits digits = digits_;
         digits.negative = false;
+        // A whole number with one more is exact, and mostly a key.
+        const bool isKey = trustedDigits_ == 15 && digits.point == 16 && digits.decimals() == 0;
+        if (isKey) return digits.appendPlain(out_, decimalMark);
         if (trustedDigits_ > 0) digits.limit(trustedDigits_);
         int exponent = digits.point - 1;
         if (trustedDigits_ == 0 || digits.isZero() || std::abs(exponent) < 15) {

@@ -59,6 +59,17 @@ std::string SavedValue::digits(std::size_t width) const {
     return toUtf8(text);
 }
 
+void SavedValue::keepKey(std::u16string& room) {
+    if (form != Form::Number || decimal.isNull()) return;
+    constexpr int mostDigits = 15;
+    const NumberDigits all = digitsOf(decimal);
+    if (all.point <= mostDigits || all.decimals() > 0) return;
+    room.clear();
+    all.appendPlain(room);
+    form = Form::Text;
+    text = room;
+}
+
 std::string SavedValue::momentText() const {
     std::string text;
     appendDateTime(text, moment, '.', FractionDigits::ThreeOrSix);

@@ -20,6 +20,8 @@ struct SavedValue {
     std::string digits(std::size_t width) const;
     // Of a moment, in ISO form.
     std::string momentText() const;
+    // For worksheets, whose numbers have 15 digits: a longer key becomes a text, for which there has to be room.
+    void keepKey(std::u16string& room);
 
     Form form = Form::Null;
     std::u16string_view text;

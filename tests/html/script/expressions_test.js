@@ -13,3 +13,18 @@ test("Pages have the operations that are marked for them, and no others", () => 
     const others = /^(IsRowModified|IsRowNew|CurrentRow|When.*)$/;
     assert.deepStrictEqual(names("OPCODE").filter((name) => name in RV_Expr && !others.test(name)), []);
 });
+
+test("Only the library tells long keys apart", () => {
+    const {RV_Expr} = loadScripts();
+    const rows = [[{}, "1234567890123456789", 5]], exprCtx = {row: 0, rv: {rows, rowCount: 1}};
+    const id = () => RV_Expr.decimalColumn(exprCtx, 1, 0);
+    for (const [expression, value] of [
+        [() => RV_Expr.Equal(id(), 1234567890123456788), undefined],
+        [() => RV_Expr.In(id(), 5, 1234567890123456788), undefined],
+        [() => id(), undefined],
+        [() => RV_Expr.Concat("no. ", id()), undefined],
+        [() => RV_Expr.Equal(id(), 5), false],
+        [() => RV_Expr.IsNull(id()) ? 0 : RV_Expr.column(exprCtx, 2, 0), 5],
+    ])
+        assert.strictEqual(RV_Expr.evaluate(expression), value, String(expression));
+});

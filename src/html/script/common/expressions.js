@@ -6,8 +6,13 @@ var RV_Expr = (function() {
     const strict = compute => (...values) => values.some(isMissing) ? null : compute(...values);
     const test = decide => (...values) => !values.some(isMissing) && decide(...values);
 
-    // Thrown where a row is needed that isn't on the page.
+    // Thrown where a row is needed that isn't on the page, or digits that numbers of scripts don't have.
     const elsewhere = {};
+    let hasLongKeys = false;  // among the values of the expression
+    const withAllDigits = value => {
+        if (hasLongKeys && typeof value === "number" && Math.abs(value) > Number.MAX_SAFE_INTEGER) throw elsewhere;
+        return value;
+    };
 
     // --- Dates: a date lacks the time, a time the date.
 
@@ -22,7 +27,11 @@ var RV_Expr = (function() {
 
     // Below 0, 0 or above 0. A day is its midnight, and texts go by character code. What isn't a number has no order.
     const order = (a, b) => {
-        if (typeof a === "number") return RV_compareNumbers(a, b);
+        if (typeof a === "number") {
+            const found = RV_compareNumbers(a, b);
+            if (found === 0) withAllDigits(a);
+            return found;
+        }
         if (typeof a !== "object") return a < b ? -1 : Number(a > b);
         return hasDate(a) === hasDate(b) ? RV_DatetimeCompare(a, b) : NaN;
     };
@@ -99,7 +108,7 @@ var RV_Expr = (function() {
     // As people read it, in the default formats.
     const toText = value => {
         if (isMissing(value)) return null;
-        if (typeof value === "number") return RV_FormatNumber("[general]", value);
+        if (typeof value === "number") return RV_FormatNumber("[general]", withAllDigits(value));
         if (typeof value !== "object") return String(value);
         if (!hasDate(value)) return RV_FormatDate("[TIME]", value);
         const isMidnight = !hasTime(value) || (RV_secondOfDay(value) === 0 && value.msec === 0);
@@ -126,13 +135,17 @@ var RV_Expr = (function() {
     };
 
     const operations = {
-        // The value of an expression; undefined where it needs a row that isn't on the page.
+        // The value of an expression; undefined where only the library can tell.
         evaluate(expression) {
+            const outer = hasLongKeys;
+            hasLongKeys = false;
             try {
-                return expression();
+                return withAllDigits(expression());
             } catch (problem) {
                 if (problem === elsewhere) return undefined;
                 throw problem;
+            } finally {
+                hasLongKeys = outer;
             }
         },
         // What a function of the page answered.
@@ -147,7 +160,9 @@ var RV_Expr = (function() {
         // Those with more digits than numbers hold come as texts.
         decimalColumn(exprCtx, column, offset) {
             const value = operations.column(exprCtx, column, offset);
-            return value === null ? null : Number(value);
+            if (value === null) return null;
+            hasLongKeys ||= Math.abs(value) > Number.MAX_SAFE_INTEGER;
+            return Number(value);
         },
 
         Negate: strict(a => -a),
