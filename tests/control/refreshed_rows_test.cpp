@@ -252,6 +252,23 @@ TEST_F(RefreshedRows, CountAsUnchangedWhenPeoplePutBackWhatTheyHad) {
     EXPECT_TRUE(row.isModified()) << "its name isn't what it was";
 }
 
+TEST_F(RefreshedRows, CountAsUnchangedWhenPeopleGiveUpWhatWasRefused) {
+    destroyWindow(window);
+    openLots(u"updatewhere=1");
+    const auto type = [&](std::u16string_view text) {
+        enterPrice();
+        typeText(text);
+        typeKey(VK_TAB);
+    };
+    type(u"36");
+    run(u"UPDATE lot SET price = 7 WHERE id = 3");
+    ASSERT_EQ(rvUpdateRun(*instance), -1);
+    ASSERT_TRUE(database->rollback());
+    EXPECT_TRUE(instance->table->row(2)->isModified());
+    type(u"125");
+    EXPECT_FALSE(instance->table->row(2)->isModified());
+}
+
 TEST_F(RefreshedRows, ShowWhatTheirColumnHasKeptOfANumber) {
     for (const auto& [typed, shown] : {std::pair{u"1.239", u"1.24"}, {u"1.241", u"1.24"}, {u"3.", u"3."}}) {
         enterPrice();

@@ -79,6 +79,26 @@ bool RowSet::learnWhatDatabaseHas(RVRowRecord& row, int column) {
     return true;
 }
 
+bool RowSet::isStoredEverywhere(RVRowRecord& row, int column) {
+    bool isStored = true;
+    inEachPlace(row, [&] {
+        const Original* changed = findOriginal(row, column);
+        isStored = isStored && changed && !changed->isSaved && isKnown(row, column) &&
+                   sameValue(value(row, column), value(row, column, CellVersion::Original));
+    });
+    return isStored;
+}
+
+void RowSet::unmarkItem(RVRowRecord& row, int column) {
+    inEachPlace(row, [&] {
+        freeOriginal(row, column);
+        bool hasChanges = row.hasOriginals();
+        for (int other = 1; blobColumns_ && other <= columnCount(); ++other)
+            if (const RVBlobValue* document = blob(row, other)) hasChanges |= document->changed;
+        if (!hasChanges) row.marks_ = {.isNew = row.isNew(), .isDeleted = row.marks_.isDeleted};
+    });
+}
+
 // --- Deleted rows
 
 void RowSet::deleteRow(RVRowRecord* row) {

@@ -223,6 +223,10 @@ class RowSet {
     // Which value the database has by now: the one that is shown, unless that was changed since.
     CellVersion storedVersion(const RVRowRecord&, int column) const;
     void forgetWhatDatabaseHas(RVRowRecord&, int column);
+    // Whether each database that gets the rows has what was changed to the value that is shown.
+    bool isStoredEverywhere(RVRowRecord&, int column);
+    // The item counts as stored, and the row, too, wherever nothing else of it was changed.
+    void unmarkItem(RVRowRecord&, int column);
     // Made when it is asked for.
     RowChanges& changes(RVRowRecord&);
     // One more change of an item, for those who compare with other controls.

@@ -171,11 +171,11 @@ void setStatus(RVInstance& instance, RVRowRecord& row, bool isNew, bool isModifi
 // The item holds what the database has.
 void unmarkItem(RVInstance& instance, RVRowRecord& row, int column) {
     RowSet& rows = instance.table->data();
-    rows.freeOriginal(row, column);
-    bool hasChanges = row.hasOriginals();
-    for (int other = 1; other <= rows.columnCount(); ++other)
-        if (const RVBlobValue* document = rows.blob(row, other)) hasChanges |= document->changed;
-    if (!hasChanges) setStatus(instance, row, row.isNew(), false);
+    const RowMarks before = row.marks();
+    rows.unmarkItem(row, column);
+    if (row.marks() == before) return;
+    rows.markNews(row, 0);
+    marksChanged(instance);
 }
 
 }  // namespace
@@ -190,15 +190,10 @@ int setItemOfPeople(RVInstance& instance, const ItemPlace& place, const CellValu
 void forgetChange(RVInstance& instance, const ItemPlace& place, bool wasChanged) {
     RVRowRecord* row;
     if (findItem(instance, place, row) != 0 || row->isNew()) return;
-    const RowSet& rows = instance.table->data();
-    const int column = place.column;
-    if (!rows.hasOriginal(*row, column)) return;
-    const CellValue retrieved = rows.value(*row, column, CellVersion::Original);
-    const bool isStored = rows.isKnown(*row, column) && sameValue(rows.value(*row, column), retrieved);
-    // Other controls may have heard of the change, and other databases have got it.
-    const bool isOutside =
-        (wasChanged && !rows.origins.empty()) || !rows.changesIfAny(*row)->elsewhere.empty();
-    if (isStored && !isOutside) unmarkItem(instance, *row, column);
+    RowSet& rows = instance.table->data();
+    // Other controls may have heard of the change.
+    const bool isTold = wasChanged && !rows.origins.empty();
+    if (!isTold && rows.isStoredEverywhere(*row, place.column)) unmarkItem(instance, *row, place.column);
 }
 
 int rvItemGetStatus(RVInstance& instance, const ItemPlace& place) {
