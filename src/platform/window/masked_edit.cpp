@@ -242,7 +242,7 @@ void MaskedEdit::endPart(std::u16string& text) const {
     if (isShortened) {
         const int typed = textToLong(digits);
         const auto* before = std::get_if<DateTime>(&shown_);
-        const bool endsAlike = before && hasCentury(*before) && before->year % 100 == typed;
+        const bool endsAlike = before && hasCentury(*before) && (before->year - typed) % 100 == 0;
         const int year = endsAlike ? before->year + 1900 : fullYear(typed);
         digits.clear();
         appendPadded(digits, static_cast<unsigned>(year), longYear);

@@ -140,6 +140,7 @@ TEST_F(MaskedEditTest, ASignEndsWhatIsTypedBeforeIt) {
         {u"yyyy-mm-dd", old, u"2025-2-1", u"2025-02-01"},
         {u"dd.mm.yyyy", born, u"2.7.41", u"02.07.1941"},
         {u"dd.mm.yyyy", born, u"020741", u"02.07.1941"},
+        {u"dd.mm.yyyy", shrDateTimeMake(1895, 5, 3), u"4.5.95", u"04.05.1895"},
         {u"dd.mm.yyyy", born, u"020742", u"02.07.2042"},
         {u"dd.mm.yyyy", born, u"02072041", u"02.07.2041"},
         {u"hh:mm", {}, u"8", u"08:00"},
