@@ -97,6 +97,8 @@ TEST_F(RefreshedRows, LeaveTheWordWithItsItem) {
         {"it gets another value", [&] { write(3, 1250); }, u"1250"},
         {"all are read again", [&] { refresh(), setRow(3); }, u"365"},
         {"and scrolled", [&] { refresh(), scrollToRow(3); }, u"365"},
+        {"by way of the first",
+         [&] { refresh(), scrollToRow(1), setRow(1), goToFirstRow(*instance), setRow(3); }, u"365"},
         {"with messages", [&] { refresh(0, Messages::Process), setRow(3); }, u"365"},
         {"when it was saved", [&] { rvUpdateRun(*instance), refresh(), setRow(3); }, u"365"},
         {"or only accepted", [&] { acceptText(*instance), refresh(), setRow(3); }, u"125"},
