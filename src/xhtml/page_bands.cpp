@@ -1,6 +1,7 @@
 #include "xhtml/page_bands.h"
 
 #include <algorithm>
+#include <climits>
 
 #include "core/attributes/colors.h"
 #include "core/attributes/units.h"

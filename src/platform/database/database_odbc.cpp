@@ -253,7 +253,8 @@ Status OdbcDatabase::endTransaction(End how) {
     if (inTransaction_ && !isLost_ && (!commits || !rowsOutliveCommit_)) readAllAhead();
     const bool wasOpen = std::exchange(inTransaction_, false);
     hasWritten_ = false;
-    if (!commits && server_.needsSavepoints) std::erase_if(settings_, &Setting::isOfTransaction);
+    if (!commits && server_.needsSavepoints)
+        std::erase_if(settings_, [](const Setting& setting) { return setting.isOfTransaction; });
     for (Setting& setting : settings_) setting.isOfTransaction = false;
     Status ended = ok();
     if (wasOpen && !isLost_) {
