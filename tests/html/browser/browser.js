@@ -10,9 +10,9 @@ const {join} = require("node:path");
 class Browser {
     static async start(browser = new Browser()) {
         browser.folder = mkdtempSync(join(tmpdir(), "rowvane-browser-"));
-        const options = ["--headless", "--remote-debugging-pipe", "--disable-gpu", "--disable-dev-shm-usage",
-                         "--no-first-run", "--window-size=1000,1000", "--disable-background-networking", "--disable-features=BackForwardCache", `--user-data-dir=${browser.folder}`];
-        if (process.getuid() === 0) options.push("--no-sandbox");
+        // The sandbox doesn't work for root or in most containers, and the tests only open our own pages.
+        const options = ["--headless", "--no-sandbox", "--remote-debugging-pipe", "--disable-gpu",
+                         "--disable-dev-shm-usage", "--no-first-run", "--window-size=1000,1000", "--disable-background-networking", "--disable-features=BackForwardCache", `--user-data-dir=${browser.folder}`];
         browser.process = spawn("chromium", [...options, "about:blank"], {stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"]});
         browser.waiting = new Map();
         browser.events = [];
