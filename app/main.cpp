@@ -1,3 +1,5 @@
+#include <langinfo.h>
+#include <locale.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -7,6 +9,7 @@
 #include <iostream>
 #include <optional>
 #include <stdexcept>
+#include <string_view>
 
 #include "desktop.h"
 #include "interruption.h"
@@ -14,6 +17,18 @@
 #include "report.h"
 
 namespace {
+
+// Selects UTF-8 if the environment selects another encoding or none, as in cron jobs, services and
+// containers. PostgreSQL's ODBC driver reads the environment when it is loaded, and can't return non-ASCII
+// text without UTF-8.
+void selectUtf8() {
+    const locale_t selected = newlocale(LC_CTYPE_MASK, "", nullptr);
+    const bool isUtf8 = selected && nl_langinfo_l(CODESET, selected) == std::string_view("UTF-8");
+    if (selected) freelocale(selected);
+    if (isUtf8) return;
+    const char* all = std::getenv("LC_ALL");  // overrides LC_CTYPE
+    setenv(all && *all ? "LC_ALL" : "LC_CTYPE", "C.UTF-8", 1);
+}
 
 void tell(const std::exception& error) {
     waitForInterruption();
@@ -81,6 +96,7 @@ bool run(const Options& options) {
 
 int main(int count, char** words) {
     try {
+        selectUtf8();  // before there are other threads, which may read the environment
         endOnSignals();
         Options options = readOptions(count, words);
         if (options.help || options.reference || options.version) {

@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <chrono>
+#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -229,6 +230,22 @@ TEST_P(Servers, ShareTheTransactionOfTheProgram) {
     EXPECT_EQ(rvTransactionRollback(connection, nullptr), 0);
     EXPECT_EQ(rvRetrieve(report, nullptr, 0), 1);
     EXPECT_EQ(item(1, 2), "5");
+}
+
+// Drivers convert text with the locale that they find in the environment.
+TEST_P(Servers, ReturnNonAsciiTextToTheProgramInAnyLocale) {
+    const char* socket = std::getenv("ROWVANE_MARIADB");
+    const std::string address =
+        isPostgres ? "postgresql://" : "mariadb://root@/rowvane?SOCKET=" + std::string(socket);
+    for (const char* locale : {"LC_ALL=C", "LC_ALL= LC_CTYPE=C", "LC_ALL=en_US.ISO-8859-1"}) {
+        const std::string command = std::string("env ") + locale + " " ROWVANE_PROGRAM " --database '" +
+                                    address + "' --select \"SELECT 'Zürich', '5 €'\" 2>&1";
+        std::FILE* output = popen(command.c_str(), "r");
+        char line[256] = {};
+        (void)!std::fread(line, 1, sizeof line - 1, output);
+        EXPECT_EQ(pclose(output), 0);
+        EXPECT_STREQ(line, "Zürich\t5 €\n") << locale;
+    }
 }
 
 namespace {
