@@ -1,7 +1,7 @@
 #ifndef ROWVANE_TYPES_H
 #define ROWVANE_TYPES_H
 
-/* The handles and values that all functions share. */
+/* Handles and values that all functions use. */
 
 #include <stddef.h>
 #include <stdint.h>
@@ -17,43 +17,51 @@
 extern "C" {
 #endif
 
-/* A control: what rvCompile and rvCreateWindow return. Every function takes either. */
+/* A control, or its window. Functions that expect a control accept both. */
 typedef struct RVControl *RVHandle;
 /* A connection to a database, with its transaction. */
 typedef struct RVConnection *RVTransactionHandle;
 
-/* A date lacks the time (hour 255), a time lacks the date (year -32767), null lacks both. */
+/* A date, a time, or both. A date without a time has hour 255, a time without a date has year -32767. A null value has
+ * both. */
 typedef struct RVDateTime {
     uint32_t microsecond;
-    int16_t year;  /* less 1900 */
-    uint8_t month; /* January is 0 */
-    uint8_t day;
+    int16_t year;  /* minus 1900: 124 for 2024 */
+    uint8_t month; /* from 0: January is 0 */
+    uint8_t day;   /* from 1 */
     uint8_t hour;
     uint8_t minute;
     uint8_t second;
     uint8_t reserved;
 } RVDateTime;
 
-/* A decimal number of 28 digits in its stored form. */
+/* A decimal number with up to 28 digits. Use the next two functions to convert it. */
 typedef struct RVDecimal {
     uint8_t bytes[16];
 } RVDecimal;
-/* Reads "-12.34". RV_DONE when the decimal says just the same; 0 when the text had more decimals, as "12.340" has;
- * RV_ERR_FAILED for a text that is no number, and null as the decimal. */
+
+/* Converts a string such as "-12.34" to a decimal number.
+ *
+ * Returns RV_DONE if the decimal has exactly these decimal places. Returns 0 if `text` has more or fewer, for example
+ * because it was rounded, or because "12.340" becomes 12.34. Returns RV_ERR_FAILED if `text` isn't a number; `decimal`
+ * is null then. */
 RV_API int32_t rvDecimalFromText(const char16_t *text, RVDecimal *decimal);
-/* Fills in "-12.34", for which 40 characters are enough: RV_DONE, or RV_ERR_NULL with an empty text. */
+
+/* Converts a decimal number to a string such as "-12.34". 40 characters are always enough.
+ *
+ * Returns RV_DONE, or RV_ERR_NULL with an empty string if the decimal is null. */
 RV_API int32_t rvDecimalToText(const RVDecimal *decimal, char16_t *text, int32_t length);
 
-/* Pixels from the upper left corner of the window's inside. */
+/* A point in a window, in pixels from the upper left corner of its content. */
 typedef struct RVPoint {
     int32_t x, y;
 } RVPoint;
-/* Right and bottom lie outside. */
+/* A rectangle in pixels. The pixels at `right` and `bottom` aren't part of it: the width is right - left. */
 typedef struct RVRect {
     int32_t left, top, right, bottom;
 } RVRect;
 
-/* Frees a text or a record that a call handed out; also when the control is gone. */
+/* Frees memory that another function has returned. `control` isn't used and may be null. */
 RV_API void rvStgFree(RVHandle control, void *text);
 
 #ifdef __cplusplus
