@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "core/attributes/code_table.h"
 #include "core/control_view.h"
 #include "core/expression.h"
@@ -194,14 +196,12 @@ int32_t rvSetColumnValue(RVHandle control, int32_t column, const char16_t* text,
         if (isDocument(instance)) return RV_ERR_HANDLE;
         if (entry < 1) return RV_ERR_NO_CODE;
         std::vector<std::u16string> entries;
-        int32_t number = 0;
-        for (const RVCodeTable::Entry& known : instance.table->codeTable(column).entries()) {
-            if (++number == entry)
-                entries.emplace_back(textOf(text));
-            else
-                entries.push_back(known.display + u'\t' + known.data);
-        }
-        if (number < entry) entries.emplace_back(textOf(text));
+        for (const RVCodeTable::Entry& known : instance.table->codeTable(column).entries())
+            entries.push_back(known.display + u'\t' + known.data);
+        const std::size_t place = std::min(static_cast<std::size_t>(entry) - 1, entries.size());
+        if (place < entries.size()) entries.erase(entries.begin() + static_cast<std::ptrdiff_t>(place));
+        if (const std::u16string_view given = textOf(text); !given.empty())
+            entries.emplace(entries.begin() + static_cast<std::ptrdiff_t>(place), given);
         setValues(instance, column, definition, entries);
         return 0;
     });

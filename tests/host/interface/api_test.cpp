@@ -454,6 +454,12 @@ TEST_F(Interface, ChangesPropertiesAndColumnsWhileItRuns) {
     EXPECT_EQ(rvGetColumnValue(control, 1, text, 16, 2), 0);
     EXPECT_EQ(std::u16string(text), u"In/Out\tB");
     EXPECT_EQ(rvGetColumnValueLength(control, 1, 3), RV_ERR_NO_CODE);
+    EXPECT_EQ(rvSetColumnValue(control, 1, u"Lab\tC", 3), 0);
+    EXPECT_EQ(rvSetColumnValue(control, 1, nullptr, 2), 0);
+    EXPECT_EQ(rvGetColumnValue(control, 1, text, 16, 1), 0);
+    EXPECT_EQ(std::u16string(text), u"Sales\tA");
+    EXPECT_EQ(rvGetColumnValue(control, 1, text, 16, 2), 0);
+    EXPECT_EQ(std::u16string(text), u"Lab\tC");
 
     EXPECT_EQ(rvSetCurrentRowCol(control, 2, 1), RV_ERR_NO_COLUMN_OBJECT);
     EXPECT_EQ(rvSetCurrentRowCol(control, 2, 2), 0);
