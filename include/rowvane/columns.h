@@ -1,10 +1,9 @@
 #ifndef ROWVANE_COLUMNS_H
 #define ROWVANE_COLUMNS_H
 
-/* What columns hold, check and offer.
+/* Types, validation rules, display formats and lists of values of columns.
  *
- * Where a text is filled in, one that takes all `length` characters stays without a zero: the function with "Length"
- * in its name answers how long the text is, which is one less than it needs. */
+ * Except for rvGetColumnNumber and rvGetTabOrder, these functions return RV_ERR_COLUMN if there is no such column. */
 
 #include "rowvane/types.h"
 
@@ -12,43 +11,81 @@
 extern "C" {
 #endif
 
-/* The number of a column by its name or that of the object that shows it; from 1001 for a computed field, 0 for any
- * other name. */
+/* Returns the number of a column. `name` is the name of the column, of the object that shows it, or of a computed
+ * field, whose number is at least 1001. Returns 0 if there is no such name. */
 RV_API int32_t rvGetColumnNumber(RVHandle control, const char16_t *name);
-/* An RVValueType, which is RV_TEXT for a timestamp, or a negative code: -5 for a blob. */
+
+/* Returns the RVValueType of a column or computed field. For a timestamp, this is RV_TEXT. For a BLOB, returns
+ * RV_ERR_HANDLE. */
 RV_API int32_t rvGetColumnType(RVHandle control, int32_t column);
 
-/* Fills in the rule that typed values have to fulfil: 0, -2 no such column. "Length" answers its length or -2. */
+/* --- Validation rule: the condition that entered values must fulfill ------------------------------------ */
+
+/* Writes the rule to `text`. It is empty if the column has none. Returns 0. */
 RV_API int32_t rvGetColumnValidation(RVHandle control, int32_t column, char16_t *text, int32_t length);
 RV_API int32_t rvGetColumnValidationLength(RVHandle control, int32_t column);
-/* An empty text takes the rule away. RV_ERR_EXPRESSION for a wrong one; the old rule then stays. */
+/* Sets the rule, or removes it if `rule` is empty. Example: u"price > 0"
+ *
+ * Returns 0, or RV_ERR_EXPRESSION if the rule contains an error; the old rule remains then. */
 RV_API int32_t rvSetColumnValidation(RVHandle control, int32_t column, const char16_t *rule);
 
-/* Fills in the display format of the object that shows a column: 0, -2 no such column, -4 nothing shows it. "Length"
- * answers its length or the same codes. */
+/* --- Display format of the object that shows the column ------------------------------------------------- */
+
+/* Writes the format to `text`. Returns 0, or RV_ERR_NO_COLUMN_OBJECT if no object shows the column. */
 RV_API int32_t rvGetColumnFormat(RVHandle control, int32_t column, char16_t *text, int32_t length);
+/* Returns the length of the format, or RV_ERR_NO_COLUMN_OBJECT if no object shows the column. */
 RV_API int32_t rvGetColumnFormatLength(RVHandle control, int32_t column);
-/* 0, -2 no such column or nothing shows it, RV_ERR_EXPRESSION for a wrong format. */
+/* Sets the format, for example u"#,##0.00".
+ *
+ * Returns 0, RV_ERR_EXPRESSION if the format contains an error, or RV_ERR_COLUMN if no object shows the column. */
 RV_API int32_t rvSetColumnFormat(RVHandle control, int32_t column, const char16_t *format);
 
-/* Fills in one of the values that a column offers, the text that is shown, a tab and the text that is stored: 0, -2 no
- * such column, -4 it has none, -15 no such entry. "Length" answers its length or the same codes. */
+/* --- List of values from which the user chooses --------------------------------------------------------- */
+
+/* Writes an entry of the list to `text`: the string that the user sees, a tab, and the value that is stored.
+ *
+ * `entry` begins with 1. Returns 0, RV_ERR_NO_COLUMN_OBJECT if the column has no list, or RV_ERR_NO_CODE if the list
+ * has no such entry. */
 RV_API int32_t rvGetColumnValue(RVHandle control, int32_t column, char16_t *text, int32_t length, int32_t entry);
+/* Returns the length of an entry, or the same errors as rvGetColumnValue. */
 RV_API int32_t rvGetColumnValueLength(RVHandle control, int32_t column, int32_t entry);
-/* Changes an entry; one behind the last adds another, and null takes it away. 0, or -2 */
+/* Replaces an entry of the list. `text` has the form u"Open\to". If `text` is null, the entry is removed. If `entry` is
+ * greater than the number of entries, the new one is appended. Returns 0. */
 RV_API int32_t rvSetColumnValue(RVHandle control, int32_t column, const char16_t *text, int32_t entry);
-/* Takes all of them away. 0, or -2 */
+/* Removes all entries. Returns 0, or RV_ERR_NO_COLUMN_OBJECT if there are none. */
 RV_API int32_t rvResetColumnValues(RVHandle control, int32_t column);
 
-/* The frame around the cells of a column, from 0 for none to 6. -2 no such column, -4 nothing shows it. */
-RV_API int32_t rvGetColumnBorder(RVHandle control, int32_t column);
-RV_API int32_t rvSetColumnBorder(RVHandle control, int32_t column, int32_t border);
-/* The place of a column object in the order in which the tab key reaches them, 0 for none; -5 no such object. Setting
- * that of a column answers the place before. */
-RV_API int32_t rvGetTabOrder(RVHandle control, const char16_t *object);
-RV_API int32_t rvSetTabOrder(RVHandle control, int32_t column, int32_t place);
+/* --- Appearance and tab order --------------------------------------------------------------------------- */
 
-/* Makes a column as wide as its cells in the first rows need, and a text beside them. 0, -2 no such column */
+/* The border around the cells of a column. Definitions use the same numbers. */
+enum RVColumnBorder {
+    RV_BORDER_NONE = 0,
+    RV_BORDER_SHADOW = 1,
+    RV_BORDER_BOX = 2,
+    RV_BORDER_RESIZE = 3, /* the user can change the size of the object */
+    RV_BORDER_UNDERLINE = 4,
+    RV_BORDER_LOWERED = 5,
+    RV_BORDER_RAISED = 6
+};
+/* Returns the RVColumnBorder of a column, or RV_ERR_NO_COLUMN_OBJECT if no object shows it. */
+RV_API int32_t rvGetColumnBorder(RVHandle control, int32_t column);
+/* Sets the RVColumnBorder of a column. Returns 0, or RV_ERR_NO_COLUMN_OBJECT if no object shows it. */
+RV_API int32_t rvSetColumnBorder(RVHandle control, int32_t column, int32_t border);
+
+/* Returns the position of an object in the tab order, or 0 if the Tab key skips it. `object` is the name of an object
+ * that shows a column. Returns RV_ERR_HANDLE for any other name. */
+RV_API int32_t rvGetTabOrder(RVHandle control, const char16_t *object);
+/* Sets the position of a column in the tab order. If `position` is 0, the Tab key skips the column, and the user can't
+ * edit it.
+ *
+ * Returns the previous position, RV_ERR_FAILED if no object shows the column, or RV_ERR_COLUMN if this object isn't in
+ * the detail band. */
+RV_API int32_t rvSetTabOrder(RVHandle control, int32_t column, int32_t position);
+
+/* Changes the width of a column so that its values in the first `rows` rows fit. In a grid, its heading also fits.
+ *
+ * If `extraText` isn't empty, there is also room for this string next to a value. If `forPrinter` is 1, the fonts of
+ * the printer are measured instead of those of the screen. Returns 0. */
 RV_API int32_t rvFitColumn(RVHandle control, int32_t column, int32_t rows, int32_t forPrinter,
                            const char16_t *extraText);
 
