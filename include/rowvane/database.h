@@ -9,58 +9,107 @@
 extern "C" {
 #endif
 
-/* Null stands for an empty text. For SQLite, `database` is the file. Servers are reached through ODBC: `vendor` is how
- * the name of a driver begins ("PostgreSQL", "MariaDB"), `server` may end in ":port", and `parm` holds further settings
- * of ODBC. With the vendor "ODBC" it says everything: "DSN=sales". `userid` and `databasepass` stand in for an empty
- * `logid` and `logpass`. Where somebody else has locked an SQLite file, statements wait two seconds before they fail,
- * or as long as the settings file says (ROWVANE_SETTINGS): `Patience` under `[SQLite]`, in milliseconds. */
+/* How to connect to a database. Null pointers are treated as empty strings.
+ *
+ * For SQLite, only set `database` to the name of the file.
+ *
+ * For a server, an ODBC driver must be installed:
+ * - `vendor` is the beginning of its name, for example u"PostgreSQL" or u"MariaDB".
+ * - `server` is the name of the host, which can be followed by ":port".
+ * - `logid` and `logpass` are the user and the password. If they are empty, `userid` and `databasepass` are used.
+ * - `parm` contains further ODBC settings.
+ * To use an ODBC data source, set `vendor` to u"ODBC", and `parm` to a connection string such as u"DSN=sales".
+ *
+ * If another program has locked an SQLite file, statements fail after two seconds. To change this, set `Patience` in
+ * the section `[SQLite]` of the settings file, in milliseconds. The environment variable ROWVANE_SETTINGS contains the
+ * name of this file. */
 typedef struct RVLogin {
     const char16_t *vendor, *logid, *logpass, *server, *database, *userid, *databasepass, *parm;
 } RVLogin;
 
-/* Connects; null when that fails. Here and below `error`, of at least 256 characters or null, gets the reason. */
+/* --- Connections ---------------------------------------------------------------------------------------- */
+
+/* Connects to a database. Close the connection with rvTransactionFree. Returns null if it failed. */
 RV_API RVTransactionHandle rvTransactionConnect(const RVLogin *login, char16_t *error);
-/* 0, -1 when the database refuses, -5 for a connection that is gone. What controls have written, and a rollback undoes,
- * waits there to be written again. A commit that failed has to be rolled back, or others may not get at the database.
- * Both are refused in the events of an update on this connection. */
+
+/* Commits the transaction. If this fails, roll it back; otherwise, it can keep other users from the database.
+ *
+ * Returns 0, RV_ERR_FAILED if the database reports an error, or RV_ERR_HANDLE if the connection has been closed. During
+ * an update on this connection, event handlers can neither commit nor roll back: the function returns RV_ERR_FAILED. */
 RV_API int32_t rvTransactionCommit(RVTransactionHandle transaction, char16_t *error);
+/* Rolls the transaction back. Rows that rvUpdate has saved in it count as changed again, so that the next rvUpdate
+ * saves them.
+ *
+ * Returns the same as rvTransactionCommit. */
 RV_API int32_t rvTransactionRollback(RVTransactionHandle transaction, char16_t *error);
-/* Executes a statement of the program's own in the same transaction as what controls save there. Rows that it selects
- * are left. Answers like the two above. What controls have written since "SAVEPOINT a" waits again when "ROLLBACK TO a"
- * undoes it. When a lost connection is replaced, the new one first hears again what began with SET or USE. Temporary
- * tables, and what functions have set, are gone. */
+
+/* Executes an SQL statement in the same transaction as rvUpdate. Rows that it selects are ignored.
+ *
+ * You can use savepoints: if "ROLLBACK TO a" undoes what rvUpdate has saved since "SAVEPOINT a", the rows count as
+ * changed again.
+ *
+ * If a connection is lost and replaced by a new one, statements that begin with SET or USE are executed there again.
+ * Temporary tables, and settings made by functions, are lost.
+ *
+ * Returns the same as rvTransactionCommit. */
 RV_API int32_t rvTransactionExecute(RVTransactionHandle transaction, const char16_t *statement, char16_t *error);
-/* Ends the statement that runs on the connection, which then fails. Alone among these functions, it may be called from
- * any thread. 0 or -5 */
+
+/* Cancels the statement that is running on the connection; the function that executes it fails. This is the only
+ * function that you can call in another thread.
+ *
+ * Returns 0, or RV_ERR_HANDLE if the connection has been closed. */
 RV_API int32_t rvTransactionCancel(RVTransactionHandle transaction);
-/* Gives the connection back; it ends, without a commit, when no control is bound to it any more. 0 or -5 */
+
+/* Closes the connection without a commit. If controls are bound to it, it remains open until the last of them is
+ * destroyed or bound to another connection.
+ *
+ * Returns 0, or RV_ERR_HANDLE if the connection has already been closed. */
 RV_API int32_t rvTransactionFree(RVTransactionHandle transaction);
 
-/* Binds a control to a connection, or to none for null. 0 */
+/* --- Controls and their connection ---------------------------------------------------------------------- */
+
+/* Binds a control to a connection. If `transaction` is null, ends the binding. Returns 0. */
 RV_API int32_t rvSetTrans(RVHandle control, RVTransactionHandle transaction);
-/* Ends a running retrieve and the binding. 0 */
+
+/* Ends the binding of a control to its connection, and the retrieve that is running. Returns 0. */
 RV_API int32_t rvResetTrans(RVHandle control);
-/* Ends a running retrieve: RV_DONE, -3 when none runs, RV_ERR_BUSY when the database is still busy. A server that
- * doesn't answer is left after three seconds. Whoever used its connection goes on with a new one; what was written on it
- * and not committed is lost, and the next commit says so. */
+
+/* Ends the retrieve that is running. The rows that have been retrieved remain.
+ *
+ * If a server doesn't respond within three seconds, its connection is replaced by a new one. Changes that haven't been
+ * committed are lost then, and the next commit returns an error.
+ *
+ * Returns RV_DONE, RV_ERR_NOTHING_CURRENT if no retrieve is running, or RV_ERR_BUSY if the database is still working.
+ */
 RV_API int32_t rvDBCancel(RVHandle control);
 
-/* Fills in the text of the last database error and answers its code. rvGetDBErrorLength answers how long the text is:
- * with that and one more character there is room for the zero. */
+/* Writes the message of the last database error to `text`. rvGetDBErrorLength returns its length.
+ *
+ * Returns the error code of the database, or 0 if there was no error. */
 RV_API int32_t rvGetDBError(RVHandle control, char16_t *text, int32_t length);
 RV_API int32_t rvGetDBErrorLength(RVHandle control);
 
-/* While the owner is told of RV_EVENT_SQL_PREVIEW: the statement that is about to be sent, and another in its place.
- * Null, or -5, at any other time. */
+/* --- In event handlers ---------------------------------------------------------------------------------- */
+
+/* Returns the statement that is about to be executed. Returns null outside an event handler for RV_EVENT_SQL_PREVIEW or
+ * RV_EVENT_DATABASE_ERROR. */
 RV_API const char16_t *rvSQLGetSyntax(RVHandle control);
+/* Replaces the statement that is about to be executed.
+ *
+ * Returns 0, or RV_ERR_HANDLE outside an event handler for RV_EVENT_SQL_PREVIEW. */
 RV_API int32_t rvSQLSetSyntax(RVHandle control, const char16_t *statement);
-/* The row that an update writes at this moment, and the buffer in which it stands; -5 at any other time. */
+
+/* During an update, returns the number of the row that is being saved. Otherwise, returns RV_ERR_HANDLE. */
 RV_API int32_t rvUpdateSQLGetRow(RVHandle control);
+/* During an update, returns the RVBufferCode of the row that is being saved. Otherwise, returns RV_ERR_HANDLE. */
 RV_API int32_t rvUpdateSQLGetQ(RVHandle control);
 
-/* The connection texts of a control that makes a connection of its own. A "Get" fills one in: 0. Its "Length" answers
- * how long it is; with that and one more character there is room for the zero. All answer -5 when the rows don't come
- * from a database. */
+/* --- Controls that connect on their own ----------------------------------------------------------------- */
+
+/* These functions read and set the members of the RVLogin that a control uses if it isn't bound to a connection.
+ *
+ * "Get" writes the string to `text`, "Length" returns its length, and "Set" changes it. "Get" and "Set" return 0. All
+ * return RV_ERR_HANDLE if the rows don't come from a database. */
 RV_API int32_t rvGetDBvendor(RVHandle control, char16_t *text, int32_t length);
 RV_API int32_t rvGetDBvendorLength(RVHandle control);
 RV_API int32_t rvSetDBvendor(RVHandle control, const char16_t *text);

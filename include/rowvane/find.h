@@ -1,7 +1,7 @@
 #ifndef ROWVANE_FIND_H
 #define ROWVANE_FIND_H
 
-/* Finding, sorting, filtering and grouping rows. */
+/* Finding, sorting, filtering and grouping rows, and checking expressions. */
 
 #include "rowvane/types.h"
 
@@ -9,43 +9,88 @@
 extern "C" {
 #endif
 
-/* The first row, from `start` to `end` upwards or downwards, for which the expression is true; 0 for none, -5 for a
- * wrong expression. */
+/* --- Finding -------------------------------------------------------------------------------------------- */
+
+/* Returns the first row for which an expression is true, such as u"price > 100", or 0 if there is none.
+ *
+ * The search begins at row `start` and ends at row `end`. If `end` is less than `start`, it goes backwards.
+ *
+ * Returns RV_ERR_HANDLE if the expression contains an error. */
 RV_API int32_t rvFind(RVHandle control, const char16_t *expression, int32_t start, int32_t end);
-/* The first row from `start` on at which a group of this level or one around it begins; 0 for none. */
+
+/* Returns the first row, from `start` on, at which a group begins, or 0 if there is none. `level` is the number of the
+ * group in the definition. The function also finds the beginning of groups that contain this one. */
 RV_API int32_t rvFindGroupChange(RVHandle control, int32_t start, int32_t level);
-/* Finds the next cell, from a place on, that must not be null but is: 0, with its place and the name of its object in
- * `name`, of at least 256 characters; row 0 when there is none. */
+
+/* Finds the next empty cell in which the user has to enter a value.
+ *
+ * The search begins at the cell in `row` and `column`, which receive the cell that was found. If there is none, `row`
+ * receives 0. To continue the search, call the function again with the next column. `buffer` is RV_PRIMARY or
+ * RV_FILTERED. If `onlyModified` is 1, only changed items and new rows are checked. `name` receives the name of the
+ * object that shows the column, and must have room for 256 characters. Returns 0. */
 RV_API int32_t rvFindRequired(RVHandle control, int32_t buffer, int32_t *row, int32_t *column, char16_t *name,
                               int32_t onlyModified);
-/* The first row behind `start` that the next update writes; 0 for none. */
+
+/* Returns the first row after `start` that the next update will write to the database, or 0 if there is none. To begin
+ * with the first row, pass 0. `buffer` is an RVBufferCode. */
 RV_API int32_t rvGetNextModifiedRow(RVHandle control, int32_t start, int32_t buffer);
 
-/* "name A, amount D" sorts upwards by the first column and then downwards by the second, once rvSort is called. 1, or
- * RV_ERR_FAILED for a wrong text */
+/* --- Sorting and filtering ------------------------------------------------------------------------------ */
+
+/* Sets the order of the rows. Call rvSort to apply it.
+ *
+ * `keys` contains columns or expressions, each followed by A (ascending) or D (descending), for example
+ * u"name A, amount D". If it is null, the user is asked.
+ *
+ * Returns 1, or RV_ERR_FAILED if `keys` contains an error or the user canceled. */
 RV_API int32_t rvSetSort(RVHandle control, const char16_t *keys);
-/* 1, or 0 when there is nothing to sort. */
+
+/* Sorts the rows, and makes the first row the current one. A pending edit is accepted first.
+ *
+ * Returns 1, or 0 if no order is set or there are no rows. Returns RV_ERR_FAILED if the pending edit was refused, or if
+ * rows that haven't been retrieved yet can't be read from the database. */
 RV_API int32_t rvSort(RVHandle control);
-/* An expression that is true for the rows to be shown, empty for all, once rvFilter is called. 0, or RV_ERR_FAILED for a
- * wrong one */
+
+/* Sets the condition for the rows to show, for example u"price > 100". An empty string shows all rows. Call rvFilter to
+ * apply it.
+ *
+ * Returns 0, or RV_ERR_FAILED if the condition contains an error. */
 RV_API int32_t rvSetFilter(RVHandle control, const char16_t *condition);
-/* How many rows are hidden now. RV_ERR_FAILED, and none has moved, where people or the program stay in a record, or the
- * rest of the rows can't come. */
+
+/* Filters the rows, and makes the first row the current one. A pending edit is accepted first.
+ *
+ * Returns the number of hidden rows. Returns RV_ERR_FAILED, and changes nothing, if the pending edit was refused, if an
+ * event handler refused RV_EVENT_ROW_CHANGING, or if rows that haven't been retrieved yet can't be read from the
+ * database. */
 RV_API int32_t rvFilter(RVHandle control);
 
-/* Finds the groups again and computes what is summed over them. 0 */
+/* Assigns the rows to groups again, and computes the totals of the groups. Call it after changing rows in a control
+ * without a window. Returns 0. */
 RV_API int32_t rvGroupCalc(RVHandle control);
-/* In which order two rows come to a graph, by series and category: -1, 0 when they fall on one point, or 1. */
+
+/* Compares the positions of two rows in a graph of the report, by series and category.
+ *
+ * Returns -1 if row `first` comes first, 1 if row `second` does, or 0 if both belong to the same point. */
 RV_API int32_t rvGraphSortCmp(RVHandle control, const char16_t *graph, int32_t first, int32_t second);
 
-/* Whether criteria can be typed in place of the rows, "rowvane.querymode=yes": 1, 0, or -5 without a control. */
+/* --- Search criteria and expressions -------------------------------------------------------------------- */
+
+/* Returns 1 if the control can show cells for search criteria instead of its rows, otherwise 0. To show them, set the
+ * property "rowvane.querymode=yes". The next retrieve only reads the rows that match. */
 RV_API int32_t rvCanChangeQryMode(RVHandle window, RVHandle control);
 
-/* 0, or RV_ERR_EXPRESSION for a wrong one: rvGetMessageText tells why. */
+/* Checks an expression. Returns 0, or RV_ERR_EXPRESSION if it contains an error. rvGetMessageText returns the reason.
+ */
 RV_API int32_t rvExprValidate(RVHandle control, const char16_t *expression);
-/* Let the user write an expression, or a condition for typed values. `text` points to what he starts with, or to null,
- * and when he accepts to his own text, which belongs to the caller; null for an empty one, where it may be that. 0, or
- * -9 when he cancelled. The third argument isn't used. */
+
+/* Shows a dialog in which the user writes an expression. rvValidationExprDialog asks for a condition that entered
+ * values must fulfill.
+ *
+ * `text` points to the expression that the dialog shows first, or to null. It receives the new expression, which the
+ * caller frees with rvStgFree, or null for an empty one. The previous expression isn't freed. `mayBeEmpty` is 1 if the
+ * user may enter an empty expression. The dialog appears above the window `owner`. `reserved` isn't used.
+ *
+ * Returns 0, or RV_ERR_CANCELLED if the user canceled. */
 RV_API int32_t rvExprDialog(RVHandle control, RVHandle owner, void *reserved, char16_t **text, int32_t mayBeEmpty);
 RV_API int32_t rvValidationExprDialog(RVHandle control, RVHandle owner, void *reserved, char16_t **text,
                                       int32_t mayBeEmpty);

@@ -1,11 +1,14 @@
 #ifndef ROWVANE_SAVE_H
 #define ROWVANE_SAVE_H
 
-/* Saving rows and printing pages. What is made is whole, or the call fails and an older file of that name is still
- * there: also when the rows of a report inside, or of a list that shows texts for codes, can't be had on the way
- * because somebody has locked the database or the server has gone. rvGetMessageText tells why. Calling again tries
- * again; rowvane/database.h tells how to wait longer for a lock. What a definition names in vain doesn't fail: a
- * picture, a report or a table that isn't there. Then rvGetMessageText tells of it behind a call that went well. */
+/* Saving rows to files, and printing reports.
+ *
+ * A file is either complete, or the function fails and an older file with this name remains. It also fails if the rows
+ * of a report inside this one, or of a drop-down list, can't be retrieved, for example because the database is locked.
+ * You can call the function again. See RVLogin for how to wait longer for a lock.
+ *
+ * A missing picture, report or table isn't an error. After the function has succeeded, rvGetMessageText returns what
+ * was missing. */
 
 #include "rowvane/types.h"
 
@@ -13,63 +16,101 @@
 extern "C" {
 #endif
 
-/* Saves the rows, with the values as they are stored. `code` is an RVSaveAsType, below 0 for headings; `encoding` an
- * RVEncoding, for formats that are text. Null asks the user for the file. How many rows were written, or 1 for XML; below
- * 0 when it failed: see rvGetMessageText. */
-RV_API int32_t rvSaveAs(RVHandle control, int32_t code, const char16_t *fileName, int32_t encoding);
-/* The same for RV_MSG_SAVE_AS. */
+/* --- Saving --------------------------------------------------------------------------------------------- */
+
+/* Errors of rvSaveAs. For other errors, it returns RV_ERR_FAILED. */
+enum RVSaveAsResult {
+    RV_SAVE_ERR_NO_NAME = -2 /* there is no file name: the user canceled, or the control doesn't show dialogs */
+};
+/* Saves the rows with their stored values.
+ *
+ * `format` is an RVSaveAsType. If it is negative, the file begins with the names of the columns. `encoding` is an
+ * RVEncoding, and is only used for text formats. If `fileName` is null or empty, the user is asked for a file.
+ *
+ * Returns the number of saved rows, or 1 for RV_SAVE_XML. Returns RV_SAVE_ERR_NO_NAME or another negative number if it
+ * failed. */
+RV_API int32_t rvSaveAs(RVHandle control, int32_t format, const char16_t *fileName, int32_t encoding);
+
+/* The arguments of RV_MSG_SAVE_AS, with the same meaning as in rvSaveAs. */
 typedef struct RVSaveAsRequest {
-    const char16_t *fileName; /* null or empty: the user is asked */
-    int32_t code;             /* an RVSaveAsType */
-    int32_t encoding;         /* an RVEncoding, for formats that are text */
+    const char16_t *fileName;
+    int32_t code; /* the format */
+    int32_t encoding;
 } RVSaveAsRequest;
 
-/* Saves the report as it is laid out as text in the ANSI code page, with the values as they are shown, a line for each
- * of its lines. Each text stands between two qualifiers and before a separator; null writes nothing. Line breaks inside
- * become blanks unless they are kept. 1, or -1 */
+/* Saves the report as text with its formatted values. Each line of the report becomes a line of the file.
+ *
+ * Each value is written as `qualifier`, value, `qualifier`, `separator`. `lineEnd` ends a line. Any of these strings
+ * can be null or empty. Line breaks inside a value become spaces, unless `keepLineBreaks` is 1.
+ *
+ * rvSaveAsAscii uses RV_ANSI, rvSaveAsAsciiEx any RVEncoding. Both return 1 or RV_ERR_FAILED. */
 RV_API int32_t rvSaveAsAscii(RVHandle control, const char16_t *fileName, const char16_t *separator,
                              const char16_t *qualifier, const char16_t *lineEnd, int32_t keepLineBreaks);
-/* In an RVEncoding. */
 RV_API int32_t rvSaveAsAsciiEx(RVHandle control, const char16_t *fileName, const char16_t *separator,
                                const char16_t *qualifier, const char16_t *lineEnd, int32_t keepLineBreaks,
                                int32_t encoding);
 
-/* Writes a text that the program has, such as a written definition or a web page, the way all files are written: it
- * appears under its name only when it is complete, and until then an older one stays as it is. 0, or -1: `error`, null
- * or of at least 256 characters, tells why. */
+/* Writes a string to a file, for example a definition or a web page. An older file is only replaced when the new one is
+ * complete. `encoding` is an RVEncoding.
+ *
+ * Returns 0 or RV_ERR_FAILED. */
 RV_API int32_t rvSaveText(const char16_t *fileName, const char16_t *text, int32_t encoding, char16_t *error);
 
-/* The text of a definition or another file, whose bytes the program has read: its byte order mark tells the encoding;
- * without one it is in UTF-8, or otherwise in the code page of the settings. It belongs to the caller: see rvStgFree.
- */
+/* Converts the bytes of a text file, such as a definition, to a string. The caller frees it with rvStgFree.
+ *
+ * The encoding is that of the byte order mark. Without one, it is UTF-8 if the bytes are valid UTF-8, otherwise the
+ * code page of the settings. */
 RV_API char16_t *rvTextOfFile(const char *bytes, size_t length);
 
-/* Prints into the file that the property "rowvane.print.filename" names, a PDF or, for a name that ends in .png,
- * pictures; without one into a PDF in the current folder, called like the report. 0, or -1. With `showProgress` the
- * user sees how far it is and may end it. */
+/* --- Printing ------------------------------------------------------------------------------------------- */
+
+/* Prints the report.
+ *
+ * If the property "rowvane.print.filename" contains a file name, the pages are written to this file: as pictures if it
+ * ends in .png, otherwise as PDF. If it is empty, they go to the printer in "rowvane.print.printername". Without a
+ * printer, a PDF file with the name of the report is written to the current folder.
+ *
+ * If `showProgress` is 1, a box shows the progress, and the user can cancel. The box has the keyboard focus, so the
+ * Enter key and the space bar press "Cancel". Pass 0 if the user may be typing, or scanning barcodes, while the report
+ * is printed.
+ *
+ * Returns 0, or a negative number if printing failed or was canceled. */
 RV_API int32_t rvPrint(RVHandle control, int32_t showProgress);
-/* The same; `device` isn't used. */
+/* Same as rvPrint. `device` isn't used. */
 RV_API int32_t rvPrintObject(RVHandle control, int32_t showProgress, void *device);
-/* Ends a running print job, from within one of its events: 1, or RV_ERR_FAILED when there is none. */
+
+/* Cancels the running print job. Call it in an event handler, for example of RV_EVENT_PRINT_PAGE.
+ *
+ * Returns 1, or RV_ERR_FAILED if nothing is being printed. */
 RV_API int32_t rvPrintCancel(RVHandle control);
-/* Tells that page header and footer leave no room for rows on the printer's paper; null when they do. The text belongs
- * to the caller. */
+
+/* Returns a warning if the page header and footer leave no room for rows on the paper of the printer, or null if there
+ * is room. The caller frees the string with rvStgFree. */
 RV_API char16_t *rvGetExceedPageMessage(RVHandle control);
 
-/* A picture of all rows as one page, for the clipboard and other programs. */
+/* Writes the pages that contain a graph to a file, without the other objects: as pictures if the file name ends in
+ * .png, otherwise as PDF.
+ *
+ * Returns 0, or RV_ERR_FAILED if there is no such graph or the file can't be written. */
+RV_API intptr_t rvGraphSaveAsPdf(RVHandle control, const char16_t *graph, const char16_t *file);
+
+/* --- Pictures ------------------------------------------------------------------------------------------- */
+
+/* A picture of a report in the format WMF. */
 typedef struct RVMetafilePicture {
-    int32_t mappingMode;   /* 8: it takes any size */
-    int32_t width, height; /* in hundredths of a millimetre */
-    uint32_t size;         /* of the Windows metafile */
+    int32_t mappingMode;   /* always 8: the picture can be scaled in both directions */
+    int32_t width, height; /* in hundredths of a millimeter */
+    uint32_t size;         /* the number of bytes */
     const void *bytes;
 } RVMetafilePicture;
-/* Width and height in pixels take the place of the report's own when both are given. rvStgFree frees it. Null for a
- * picture of 32768 pixels or more; rvGetMessageText tells why. */
+/* Creates a picture of the report with all its rows on one page, for example for the clipboard.
+ *
+ * If `width` and `height` are greater than 0, the picture has this size in pixels instead of that of the report.
+ * `unused` isn't used.
+ *
+ * Returns null if the picture would have 32768 pixels or more in one direction. The caller frees the result, including
+ * `bytes`, with a single call of rvStgFree. */
 RV_API RVMetafilePicture *rvMetaFile(RVHandle control, int32_t unused, int32_t width, int32_t height);
-
-/* Writes the pages on which a graph stands, with nothing else on them: as PDF or, for a name that ends in .png, as
- * pictures. 0 done, -1 when there is no such graph or the file can't be written. */
-RV_API intptr_t rvGraphSaveAsPdf(RVHandle control, const char16_t *graph, const char16_t *file);
 
 #ifdef __cplusplus
 }
