@@ -1,10 +1,11 @@
 #ifndef ROWVANE_EDIT_TEXT_H
 #define ROWVANE_EDIT_TEXT_H
 
-/* The text that a user is typing into the current cell: for menus with Cut, Copy and Paste, and for scripts.
+/* The text in the editor, which is the field in which the user edits the current cell. Use these functions for menus
+ * with Cut, Copy and Paste, and for scripts.
  *
- * Characters and lines count from 1. Without a field in which somebody types, all answer -1, or null where the
- * answer is a text. Texts belong to the caller: see rvStgFree. */
+ * Characters and lines are numbered from 1. If the control has no editor, because it has no window or no current cell,
+ * the functions return -1, or null if they return a string. The caller frees strings with rvStgFree. */
 
 #include "rowvane/types.h"
 
@@ -12,33 +13,48 @@
 extern "C" {
 #endif
 
-/* Work on the selected characters and answer how many they are. */
+/* --- Clipboard and undo --------------------------------------------------------------------------------- */
+
+/* Deletes, copies or cuts the selected characters. Returns their number. */
 RV_API int32_t RV_Clear(RVHandle control);
 RV_API int32_t RV_Copy(RVHandle control);
 RV_API int32_t RV_Cut(RVHandle control);
-/* How many characters were put in. */
+/* Replaces the selected characters with the text in the clipboard. Returns the number of inserted characters. */
 RV_API int32_t RV_Paste(RVHandle control);
-/* Puts a text in place of the selected one. Its length */
+/* Replaces the selected characters. Returns the length of `text`. */
 RV_API int32_t RV_ReplaceText(RVHandle control, const char16_t *text);
-/* 1, or -1 when there is nothing to undo. */
+/* Undoes the last change. Returns 1, or -1 if there is nothing to undo. */
 RV_API int32_t RV_Undo(RVHandle control);
-/* 1 or 0, also without a field. */
+/* Returns 1 if there is a change to undo, otherwise 0, also if there is no editor. */
 RV_API int32_t RV_CanUndo(RVHandle control);
 
-/* Selects characters, or with length 0 puts the caret there. How many are selected now */
+/* --- Selection and caret -------------------------------------------------------------------------------- */
+
+/* Selects `length` characters, beginning with character `start`. If `length` is 0, moves the caret before this
+ * character.
+ *
+ * Returns the number of selected characters. */
 RV_API int32_t RV_SelectText(RVHandle control, int32_t start, int32_t length);
+/* Returns the selected text. */
 RV_API char16_t *RV_SelectedText(RVHandle control);
+/* Returns the number of selected characters. */
 RV_API int32_t RV_SelectedLength(RVHandle control);
-/* The first selected character, or the one behind the caret. */
+/* Returns the number of the first selected character, or of the character after the caret if nothing is selected. */
 RV_API int32_t RV_SelectedStart(RVHandle control);
+/* Same as RV_SelectedStart. */
 RV_API int32_t RV_Position(RVHandle control);
 
-/* The line with the caret, its text, and how many there are; 0 for an empty text. */
+/* --- Lines ---------------------------------------------------------------------------------------------- */
+
+/* Returns the number of the line that contains the caret. */
 RV_API int32_t RV_SelectedLine(RVHandle control);
-/* Puts the caret where the selection began. */
+/* Returns the text of the line that contains the caret. Ends the selection: the caret moves to its beginning. */
 RV_API char16_t *RV_TextLine(RVHandle control);
+/* Returns the number of lines, or 0 if the text is empty. */
 RV_API int32_t RV_LineCount(RVHandle control);
-/* Moves the text up by so many lines and answers the first that can be seen; -1 for a field of one line. */
+/* Scrolls down by a number of lines, or up if `lines` is negative.
+ *
+ * Returns the number of the first visible line, or -1 if the editor has only one line. */
 RV_API int32_t RV_Scroll(RVHandle control, int32_t lines);
 
 #ifdef __cplusplus

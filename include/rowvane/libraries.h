@@ -1,14 +1,13 @@
 #ifndef ROWVANE_LIBRARIES_H
 #define ROWVANE_LIBRARIES_H
 
-/* Library files, which keep compiled reports under their names.
+/* Library files, which contain compiled reports. Each report is an entry with a name.
  *
- * Reports find those that they name themselves in the libraries from which they come, or in those that
- * rvSetLibrary gives them. A folder with definitions is a library as well.
+ * A report can contain other reports by name. They are loaded from the libraries that rvSetLibrary specifies, or
+ * otherwise from those that contain the outer report. Instead of a library file, you can use a folder with report
+ * definitions.
  *
- * Treat the library of a stranger like his program: compiled reports are no safer than definitions as text, which may
- * read settings files and change the database.
- */
+ * Only open libraries from people you trust. A report can change the database and read files. */
 
 #include <stddef.h>
 
@@ -18,15 +17,26 @@
 extern "C" {
 #endif
 
-/* Puts the definition of a report into a library file, which is made if there is none, in the place of an
- * entry of the same name. Names without an ending get ".rvo". Rows that it retrieved stay behind. 1, or 0 when it
- * can't be written: see rvGetMessageText. */
+/* Saves the report definition of a control in a library file, without its rows.
+ *
+ * The file is created if it doesn't exist. An entry with the same name is replaced. If `library` has no extension,
+ * ".rvo" is added.
+ *
+ * Returns 1, or 0 if it failed. rvGetMessageText returns the reason. */
 RV_API int32_t rvSaveLibrary(RVHandle control, const char16_t *library, const char16_t *entry);
-/* The report of this name from the first library that has one, ready for rvCreateWindow or rvRetrieve like
- * one that was just compiled; null when there is none, or when a library before it can't be read: rvGetMessageText
- * without a control tells why. `host` is handed to the control's callbacks. */
+
+/* Creates a control from an entry of a library, like rvCompile from a definition. Destroy it with rvFree.
+ *
+ * `libraries` contains `count` names of library files and folders. The first one that contains the entry is used.
+ * `host` has the same meaning as in rvCompile.
+ *
+ * Returns null if there is no such entry, or if a library that is searched before can't be read. rvGetMessageText(NULL)
+ * returns the reason. */
 RV_API RVHandle rvLoadLibrary(const char16_t *const *libraries, int32_t count, const char16_t *entry, void *host);
-/* The same for the content of an entry. */
+
+/* Creates a control from the content of a library entry in memory. Destroy it with rvFree.
+ *
+ * Returns null if the content is damaged. */
 RV_API RVHandle rvLoadMemory(const void *content, size_t length);
 
 #ifdef __cplusplus

@@ -1,7 +1,7 @@
 #ifndef ROWVANE_OLD_CALLERS_H
 #define ROWVANE_OLD_CALLERS_H
 
-/* Only kept for programs that have always called them: new ones need nothing of this. */
+/* Functions that do nothing. They only exist because old programs call them. Don't use them in new programs. */
 
 #include "rowvane/types.h"
 
@@ -9,21 +9,20 @@
 extern "C" {
 #endif
 
-/* Programs call it when they unload the library: there is nothing to do. */
+/* Was called before the library is unloaded. */
 RV_API void WEP(int32_t code);
 
-/* For dialog editors, which ask for the settings of a control: it has none. They answer 0, the last one 1. */
+/* Were called by dialog editors. They return 0, except for rvControlStyleDlgProc, which returns 1. */
 RV_API int32_t rvControlInfo(void);
 RV_API int32_t rvControlStyle(void *dialog, void *style, void *toText, void *toId);
 RV_API int32_t rvControlFlags(uint32_t flags, char16_t *text, uint32_t length);
 RV_API int32_t rvControlStyleDlgProc(void *dialog, uint32_t message, uintptr_t wParam, intptr_t lParam);
 
-/* Pictures and fonts are always kept as long as they help, and memory is reported by the tools of the system. 0 or
- * -5 */
+/* Were called to keep pictures and fonts in memory, and to report the use of memory. They return 0. */
 RV_API int32_t rvGDICacheControl(RVHandle control, int32_t on);
 RV_API int32_t rvStorageDump(RVHandle control, uintptr_t value);
 
-/* Reports that ask a program before they load pages from the web: there are none. -5 */
+/* Was called to allow reports to load pages from the web. Reports never do this. Returns RV_ERR_HANDLE. */
 RV_API int32_t rvSetWebLoadCallback(RVHandle control, void (*callback)(void));
 
 #ifdef __cplusplus
