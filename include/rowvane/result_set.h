@@ -1,7 +1,8 @@
 #ifndef ROWVANE_RESULT_SET_H
 #define ROWVANE_RESULT_SET_H
 
-/* Rows as a struct of functions: what a control hands out, and what a program brings to make a control of it. */
+/* Exchanging rows as a table of functions: reading the rows of a control, and creating a control from rows of the host
+ * program. */
 
 #include "rowvane/rowvane.h"
 
@@ -9,19 +10,25 @@
 extern "C" {
 #endif
 
-/* Functions answer 0, -1 when the rows are gone, -5 for no such row or column or one of another type. Rows and columns
- * count from 1. Values are good until the next call. */
+/* A set of rows with functions that read them.
+ *
+ * The functions return 0, RV_ERR_FAILED if the rows no longer exist, or RV_ERR_HANDLE if there is no such row or
+ * column, or if the column has another type. Strings are valid until the next call. `isNull` receives 1 if the value is
+ * null, otherwise 0. */
 typedef struct RVResultSet {
-    size_t size;                               /* sizeof(RVResultSet) */
-    void *data;                                /* for whoever brings the rows */
-    void (*Release)(struct RVResultSet *rows); /* ends it; may be null */
+    size_t size; /* sizeof(RVResultSet) */
+    void *data;  /* belongs to the creator of the result set */
+    /* Frees the result set. Can be null if the host program has created it. */
+    void (*Release)(struct RVResultSet *rows);
     int32_t (*GetRowCount)(struct RVResultSet *rows, int32_t *count);
     int32_t (*GetColumnCount)(struct RVResultSet *rows, int32_t *count);
-    /* The type is an RVValueType, 7 for a blob, whose values nobody asks for. The width is that of a text in
-     * characters, the decimals of a decimal. The name may hold a table's, "emp.id", or be null. */
+    /* `name` can contain the name of the table, such as "emp.id", or be null. `type` is an RVValueType, or 7 for a
+     * BLOB, whose values aren't read. `width` is the greatest number of characters for RV_TEXT, and the number of
+     * decimal places for RV_DECIMAL. */
     int32_t (*GetColumnMetadata)(struct RVResultSet *rows, int32_t column, const char16_t **name, int32_t *type,
                                  int32_t *width);
-    int32_t (*GetString)(struct RVResultSet *rows, int32_t row, int32_t column, const char16_t **text); /* null: none */
+    int32_t (*GetString)(struct RVResultSet *rows, int32_t row, int32_t column,
+                         const char16_t **text); /* `text` receives a null pointer for a null */
     int32_t (*GetDateTime)(struct RVResultSet *rows, int32_t row, int32_t column, RVDateTime *value, int32_t *isNull);
     int32_t (*GetDate)(struct RVResultSet *rows, int32_t row, int32_t column, RVDateTime *value, int32_t *isNull);
     int32_t (*GetTime)(struct RVResultSet *rows, int32_t row, int32_t column, RVDateTime *value, int32_t *isNull);
@@ -29,30 +36,47 @@ typedef struct RVResultSet {
     int32_t (*GetDecimal)(struct RVResultSet *rows, int32_t row, int32_t column, RVDecimal *value, int32_t *isNull);
 } RVResultSet;
 
-/* The rows of a buffer, to be given to Release. 0, or -5 */
+/* Creates a result set with the rows in a buffer of a control. `buffer` is an RVBufferCode. `rows` receives the result
+ * set; free it with its function Release. Returns 0. */
 RV_API int32_t rvResultSetCreate(RVHandle control, int32_t buffer, RVResultSet **rows);
 
-/* Makes a control with the columns of a result set, and copies its rows; null asks for a new one. In a window it takes
- * the place of what is there, otherwise that of the control, whose handle ends. `made` gets it. 0, -4 for a column of
- * no known type, -5 when the rows can't be read: then the control stays as it was. */
+/* Creates a control with the columns of a result set, and copies the rows.
+ *
+ * If `control` isn't null, the new control replaces it. If it has a window, the new control appears there. Otherwise,
+ * `control` is destroyed. `made` receives the new control.
+ *
+ * Returns 0, RV_ERR_TYPE if a column has an unknown type, or RV_ERR_HANDLE if the rows can't be read. If it failed,
+ * `control` remains unchanged. */
 RV_API int32_t rvResultSetSyntaxWrite(RVHandle control, RVResultSet *rows, RVHandle *made);
 
-/* --- To the client of an application server -------------------------------------------------------------- */
+/* --- Application servers -------------------------------------------------------------------------------- */
 
-/* Sends a buffer through the dispatch library that the settings name, "[server] dispatch=libname.so": 0, -5 for another
- * buffer, -10 outside a server, or for a decimal without the library behind "conversion=", -11 when one of its
- * functions is missing, -12 when one doesn't answer 1000. The rows of a control that shares them are sent twice.
+/* Errors of rvResultSetSend. */
+enum RVSendResult {
+    RV_SEND_NO_SERVER = -10, /* the program doesn't run inside an application server, or a column contains decimals, and
+                              * the library in the setting "conversion" can't be loaded */
+    RV_SEND_MISSING_FUNCTION = -11, /* the dispatch library lacks one of the functions below */
+    RV_SEND_FAILED = -12            /* one of these functions has returned something else than 1000 */
+};
+/* Sends the rows of a buffer to the client of an application server. `buffer` is an RVBufferCode.
  *
- *   int MarInMarmot(void);                     not 0 inside a server
- *   int MarBeginResults(int columns);
- *   int MarDescribeCol(int column, int unused, const char *name, int type, int length, int precision, int scale,
- *                      int one);
- *   int MarBindCol(int column, int unused, int type, void *value, int size, int *length, short *isNull);
- *   int MarSendData(void);                     a row: the values are where they were bound; isNull is -1 or 0
- *   int MarEndResults(int rows);
+ * The settings specify the dispatch library that sends the rows: "dispatch=libname.so" in the section [server]. It must
+ * contain these functions, which return 1000 if they succeed:
  *
- * Types are 0 a text, 2 a long text, 8 an int, 9 a float, 10 a double, 12 two ints, the days since 1900 and the time in
- * 300ths of a second, 17 a decimal of the server. Texts are in the ANSI code page; dates and times are texts. */
+ *     int MarInMarmot(void);                     returns 0 if the program isn't inside a server
+ *     int MarBeginResults(int columns);
+ *     int MarDescribeCol(int column, int unused, const char *name, int type, int length, int precision, int scale, int
+ * one); int MarBindCol(int column, int unused, int type, void *value, int size, int *length, short *isNull); int
+ * MarSendData(void);                     sends a row, whose values are in the bound variables; isNull is -1 or 0 int
+ * MarEndResults(int rows);
+ *
+ * The types are 0 for a string, 2 for a long string, 8 for int, 9 for float, 10 for double, 12 for two ints (the days
+ * since 1900, and the time in 1/300 seconds), and 17 for a decimal of the server. Strings are in the ANSI code page.
+ * Dates and times are sent as strings.
+ *
+ * If the control shares its rows with others, they are sent twice.
+ *
+ * Returns 0, an RVSendResult, or RV_ERR_HANDLE if there is no such buffer. */
 RV_API int32_t rvResultSetSend(RVHandle control, int32_t buffer);
 
 #ifdef __cplusplus
