@@ -1,12 +1,13 @@
 #ifndef ROWVANE_ACCESSIBLE_H
 #define ROWVANE_ACCESSIBLE_H
 
-/* What a control tells people who don't see it, for screen readers and their like. rowvane/gtk.h passes it on to the
- * desktop by itself.
+/* The content of a control for screen readers and other assistive tools. With rowvane/gtk.h, you don't need this
+ * header.
  *
- * A control has a child for each object that people can perceive, on each row: from 1, in the order foreground,
- * headers, rows with the bands of their groups, summary, footer, background. 0 is the control itself. Lists have
- * entries, also from 1. The numbers hold until rows or objects come or go. */
+ * A control has a numbered child for each object in each row. The numbers begin with 1, in the order foreground,
+ * headers, rows with the bands of their groups, summary, footer, background. Number 0 is the control itself. A child
+ * that is a list has entries, which also begin with 1. The numbers change when rows or objects are inserted or deleted.
+ */
 
 #include <stddef.h>
 
@@ -38,41 +39,48 @@ enum RVAccessibleState {
     RV_STATE_INVISIBLE = 0x8000,
     RV_STATE_OFF_SCREEN = 0x10000,
     RV_STATE_SIZEABLE = 0x20000,
-    RV_STATE_PROTECTED = 0x20000000 /* its value stays secret */
+    RV_STATE_PROTECTED = 0x20000000 /* the value is secret, such as a password */
 };
 
 enum RVAccessibleText {
     RV_ACCESSIBLE_NAME = 0,
     RV_ACCESSIBLE_VALUE = 1,
     RV_ACCESSIBLE_DESCRIPTION = 2,
-    RV_ACCESSIBLE_SHORTCUT = 3, /* "Alt+A" */
-    RV_ACCESSIBLE_ACTION = 4    /* what `act` does: "Press" */
+    RV_ACCESSIBLE_SHORTCUT = 3, /* for example "Alt+A" */
+    RV_ACCESSIBLE_ACTION = 4    /* the name of what `act` does, for example "Press" */
 };
 
+/* The direction in which `navigate` searches. */
 enum RVAccessibleWay { RV_WAY_NEXT = 5, RV_WAY_PREVIOUS = 6, RV_WAY_FIRST = 7, RV_WAY_LAST = 8 };
 
-/* Every function answers -5 for a control that is gone and -1 for a child that isn't there; null where it answers a
- * text. */
+/* Functions that read the content of a control.
+ *
+ * `child` is the number of a child, and `entry` an entry of its list. If `entry` is 0, the functions refer to the
+ * child. They return RV_ERR_ROW if there is no such child or entry. */
 typedef struct RVAccessible {
-    size_t size; /* of this struct */
-    /* Of the control, or the entries of a child that is a list. */
+    size_t size; /* sizeof(RVAccessible) */
+    /* Returns the number of entries of a child, or the number of children if `child` is 0. */
     int64_t (*count)(RVHandle control, int64_t child);
-    /* An RVAccessibleText, which belongs to the caller: see rvStgFree. Null where there is none. */
+    /* Returns a string that describes the child. `kind` is an RVAccessibleText. Returns null if there is no such
+     * string. The caller frees it with rvStgFree. */
     char16_t *(*text)(RVHandle control, int64_t child, int32_t entry, int32_t kind);
+    /* Returns an RVAccessibleRole. */
     int32_t (*role)(RVHandle control, int64_t child, int32_t entry);
-    int32_t (*state)(RVHandle control, int64_t child, int32_t entry); /* a sum of RVAccessibleState */
-    /* Where it is, from the upper left corner of the window's inside: 0 */
+    /* Returns a sum of RVAccessibleState. */
+    int32_t (*state)(RVHandle control, int64_t child, int32_t entry);
+    /* Gets the position of a child in the window. Returns 0. */
     int32_t (*place)(RVHandle control, int64_t child, RVRect *place);
-    /* Does what a click would: 0 */
+    /* Does what a click would do. Returns 0, or RV_ERR_FAILED if a click has no effect. */
     int32_t (*act)(RVHandle control, int64_t child, int32_t entry);
-    /* Children; 0 for the control itself. */
+    /* Returns the child at a point of the window, or 0 if there is none. */
     int64_t (*childAt)(RVHandle control, int32_t x, int32_t y);
+    /* Returns the child that has the keyboard focus, or 0 if there is none. */
     int64_t (*childWithFocus)(RVHandle control);
-    /* The next column, in an RVAccessibleWay, that the tab key reaches; 0 for none. */
+    /* Returns the next column that the Tab key reaches, or 0 if there is none. `way` is an RVAccessibleWay. */
     int64_t (*navigate)(RVHandle control, int32_t way, int64_t from);
 } RVAccessible;
 
-/* Null when there is no control in this window. */
+/* Returns the functions for the control in a window, or null if there is no control. Don't free them. */
 RV_API const RVAccessible *QF_CreateRowvaneAccessible(RVHandle window);
 
 #ifdef __cplusplus

@@ -1,24 +1,42 @@
 #ifndef ROWVANE_CHAINS_H
 #define ROWVANE_CHAINS_H
 
-/* Reports as scripts speak of them: report.data[2, 3], report.data.filter[1], report.region.visible = "0".
+/* Accessing reports from a scripting language, with expressions such as report.data[2, 3] or report.region.visible =
+ * "0". examples/rowvane.py is a Python module that uses these functions.
  *
- *   A chain begins with the control (rvCreateObjectStorage). Each link is a call: one that goes on gets an RV_OBJECT
- * for the next, the last one a value.
+ * --- Chains
  *
- * - On a control: "rowvane" for its properties, "data" for its rows, the name of a column or object.
- * - On data and columns: "primary", "filter" or "delete" for the buffer, "selected" for the rows that are, "current" or
- *   "original" for the values; then the items, or those of the given rows and columns, which count from 1:
- *   data[row], data[row, column], data[row, column, row, column], region[row], region[row, row].
- * - On a report in another report, and on a column whose values are chosen from one: "object" is that report.
- *   lines[row].object is the one that belongs to a row.
- * - On a document (rowvane/documents.h), "object" is what its program answers to: chart.object.title. What the report
- *   doesn't know is read there without that word, too.
- * - Any other word is a property, whose value is a text, and which can go on: region.font.height.
+ * An expression is a chain of names. Begin with rvCreateObjectStorage, which returns an object for the control. Then
+ * call a function for each name. All names but the last return the object for the next call; the last one reads or
+ * writes a value. A single call can also contain several names with dots between them: u"region.font.height".
  *
- * Functions answer 0 or an RVChainError. A name may hold several links, with dots between them. Parts of a report are
- * looked up when they are used: for what is gone, and for a control that is gone, the answer is RV_CHAIN_FAILED.
- * rowvane.py in the examples is a module for Python on top of this. */
+ * --- Names
+ *
+ * After a control:
+ * - "rowvane": its properties
+ * - "data": its rows
+ * - the name of a column or another object
+ *
+ * After "data" or a column, in this order, each of them optional:
+ * - "primary", "filter" or "delete": the buffer
+ * - "selected": only selected rows
+ * - "current" or "original": the current values, or those that were retrieved
+ * - rows and columns in brackets, which begin with 1: data[row], data[row, column], data[firstRow, firstColumn,
+ * lastRow, lastColumn], region[row], region[firstRow, lastRow]
+ *
+ * After a report inside this one, or a column with a drop-down report:
+ * - "object": this report. lines[row].object is the report that belongs to a row.
+ *
+ * After a document (see rowvane/documents.h):
+ * - "object": the properties and functions of the document, such as chart.object.title. If the report doesn't know a
+ * name, it is also searched in the document without "object".
+ *
+ * All other names are properties. Their values are strings.
+ *
+ * --- Results
+ *
+ * The functions return 0 or an RVChainError. If the control or a part of the report no longer exists, they return
+ * RV_CHAIN_FAILED. */
 
 #include "rowvane/rowvane.h"
 
@@ -27,39 +45,51 @@ extern "C" {
 #endif
 
 enum RVChainError {
-    RV_CHAIN_NUMBER = 20506,  /* there is no number in that row */
-    RV_CHAIN_NAME = 20536,    /* no column or object of this name */
-    RV_CHAIN_TYPE = 20537,    /* the value doesn't fit */
-    RV_CHAIN_INDEXES = 20538, /* too many or too few in the brackets */
+    RV_CHAIN_NUMBER = 20506,  /* there is no number in this row */
+    RV_CHAIN_NAME = 20536,    /* no such column or object */
+    RV_CHAIN_TYPE = 20537,    /* the value has the wrong type */
+    RV_CHAIN_INDEXES = 20538, /* too many or too few numbers in brackets */
     RV_CHAIN_FAILED = 20539,
-    RV_CHAIN_COLUMN = 20559, /* beyond the last, or another number of values than columns */
+    RV_CHAIN_COLUMN = 20559, /* no such column, or the number of values differs from that of the columns */
     RV_CHAIN_ROW = 20560     /* no such row, or no values */
 };
 
+/* A part of a report: the result of the names in a chain so far. */
 typedef struct RVObjectStorage RVObjectStorage;
 
-/* Null without a control. */
+/* Creates an object for a control, or returns null if there is no control. Free it with rvDestroyObjectStorage. */
 RV_API RVObjectStorage *rvCreateObjectStorage(RVHandle control);
 RV_API void rvDestroyObjectStorage(RVObjectStorage *object);
-/* Frees what a read put into a value; not an RV_OBJECT, which rvDestroyObjectStorage ends. */
+/* Frees the memory that a read value refers to. If it is an RV_OBJECT, call rvDestroyObjectStorage instead. */
 RV_API void rvFreeValue(RVFunctionValue *value);
 
-/* Read a link. Without `isLast` the value is an RV_OBJECT. Items have the types of their columns; several are lists,
- * and rows lists of lists. */
+/* Read what `name` refers to.
+ *
+ * If `isLast` is 0, `value` receives an RV_OBJECT for the next call. Otherwise, it receives the value. An item has the
+ * type of its column. Several items are an RV_LIST, several rows a list of such lists. `indexes` contains the `count`
+ * numbers in brackets. */
 RV_API int32_t rvGetProperty(const RVObjectStorage *object, const char16_t *name, int32_t isLast,
                              RVFunctionValue *value);
 RV_API int32_t rvGetPropertyItem(const RVObjectStorage *object, const char16_t *name, const uint32_t *indexes,
                                  int32_t count, int32_t isLast, RVFunctionValue *value);
-/* Write the last link. Rows that aren't there yet are added. A list fills rows and columns; without indexes it takes
- * the place of all rows, which stay as they are when that fails. One value for several rows writes the first. */
+
+/* Write what `name` refers to.
+ *
+ * Rows that don't exist are appended. A list sets several items. Without `indexes`, a list of rows replaces all rows;
+ * if this fails, the old rows remain. If a single value is written to several rows, only the first row changes. */
 RV_API int32_t rvSetProperty(const RVObjectStorage *object, const char16_t *name, const RVFunctionValue *value);
 RV_API int32_t rvSetPropertyItem(const RVObjectStorage *object, const char16_t *name, const uint32_t *indexes,
                                  int32_t count, const RVFunctionValue *value);
-/* Calls a function of the document in an object: name "redraw" on the part "chart". */
+
+/* Calls a function of a document. For chart.object.redraw(), `object` is the part "chart", and `name` is "redraw".
+ * `value` receives the result. */
 RV_API int32_t rvInvokeMethod(const RVObjectStorage *object, const char16_t *name, const RVFunctionValue *arguments,
                               int32_t count, RVFunctionValue *value);
 
-/* What lies at a point of a window, for a program that drags it, and on which row; 0 beside the rows. 0 or -5 */
+/* Creates an object for the column at a point of a window, so that the host program can drag it. If there is no column,
+ * it refers to the properties of the control. `row` receives the row, or 0 if there is none.
+ *
+ * Returns 0 or RV_ERR_HANDLE. Free the object with rvDragObjectDestroy, which returns 0. */
 RV_API int32_t rvDragObjectCreate(RVHandle window, int32_t x, int32_t y, RVObjectStorage **object, int32_t *row);
 RV_API int32_t rvDragObjectDestroy(RVHandle window, RVObjectStorage *object);
 

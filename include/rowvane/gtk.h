@@ -1,12 +1,11 @@
 #ifndef ROWVANE_GTK_H
 #define ROWVANE_GTK_H
 
-/* Shows the controls of a program on the desktop, under X11 and Wayland. These functions are in a library of their own,
- * librowvane-gtk.so, which brings GTK 3 along.
+/* Showing controls in windows on the desktop, with X11 and Wayland. These functions are in the library
+ * librowvane-gtk.so, which needs GTK 3.
  *
- *   rvGtkOpen, then make controls and give them windows with rvCreateWindow, then rvGtkRun.
- *
- * All of it belongs to one thread. Programs that use GTK themselves may run their own main loop in place of rvGtkRun. */
+ * Call rvGtkOpen, then create controls and their windows with rvCreateWindow, then call rvGtkRun. Use a single thread
+ * for all of this. If your program uses GTK itself, you can run your own main loop instead of calling rvGtkRun. */
 
 #include <stddef.h>
 
@@ -16,27 +15,34 @@
 extern "C" {
 #endif
 
+/* Functions and settings of the host program. Functions can be null. */
 typedef struct RVGtkProgram {
-    size_t size; /* sizeof(RVGtkProgram) */
-    void *context; /* handed to the functions */
-    /* People choose "Save", or close a window and want to keep the changes in it: writes those of a control back, of which
-     * it gets the window. It is called for each control of the window that has changes by then. 0, or any other code to
-     * leave the window open. Without this function "Save" writes the control in which people are, nobody asks them when they
-     * close a window, and unsaved changes are lost. */
+    size_t size;   /* sizeof(RVGtkProgram) */
+    void *context; /* passed to the functions */
+    /* Saves the changes in a control, because the user has chosen "Save", or wants to keep the changes when closing a
+     * window. `window` is the window of the control. The function is called for each control in the window that has
+     * changes. Returns 0 if they were saved, or another number to keep the window open.
+     *
+     * Without this function, "Save" saves the control that has the focus, and closing a window discards unsaved changes
+     * without a question. */
     int32_t (*save)(void *context, RVHandle window);
-    /* 1: windows of controls have a menu with what the buttons of reports do. */
+    /* 1: the windows of controls have a menu with the actions of RVAction. */
     int32_t hasMenu;
-    /* People have closed a window, or the one around it. It is gone: the handle only tells which one it was. */
+    /* Reports that the user has closed a window. It no longer exists: only use `window` to find out which one it was.
+     */
     void (*closed)(void *context, RVHandle window);
 } RVGtkProgram;
 
-/* From now on windows at the top level appear on the desktop, and people answer dialogs. 0, or -1 without a display.
- * `program` may be null. */
+/* Shows windows and dialogs on the desktop from now on. `program` may be null.
+ *
+ * Returns 0, or -1 if there is no display. */
 RV_API int32_t rvGtkOpen(const RVGtkProgram *program);
-/* Lets people work until no control has a window any more, or rvGtkQuit was called. */
+/* Processes the input of the user. Returns when the last control with a window has been destroyed, or after rvGtkQuit.
+ */
 RV_API void rvGtkRun(void);
+/* Ends rvGtkRun. */
 RV_API void rvGtkQuit(void);
-/* Takes the windows off the desktop. The controls stay. */
+/* Removes the windows from the desktop. The controls remain. */
 RV_API void rvGtkClose(void);
 
 #ifdef __cplusplus

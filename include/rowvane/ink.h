@@ -1,11 +1,13 @@
 #ifndef ROWVANE_INK_H
 #define ROWVANE_INK_H
 
-/* Handwriting in cells whose column is edited with "inkedit.…", for programs that bring a control which turns ink
- * into text. It stands over the current cell, where the program shows it and takes the pen; keys go to the library's
- * own field below it. Without such a control people type there as in any other cell.
+/* Handwriting in cells, for host programs that have a component for handwriting recognition.
  *
- * While one of its functions runs, the report can be asked but not changed; ending it is allowed everywhere. */
+ * If a definition edits a column with "inkedit.…", the control opens the component over the current cell. The component
+ * shows the handwriting and receives the input of the pen. Keys go to the editor of the control below it. Without a
+ * component, the user can only type.
+ *
+ * While a function of the component runs, the control can be read, but not changed. It can be destroyed at any time. */
 
 #include "rowvane/types.h"
 
@@ -13,42 +15,50 @@
 extern "C" {
 #endif
 
-/* What the column asks for, by the names of its attributes; 1 for yes. Texts are good during the call. */
+/* The settings of the column. The members have the names of the attributes in definitions; 1 means yes. Strings are
+ * valid during the call. */
 typedef struct RVInkSettings {
-    const char16_t *factoid; /* "DEFAULT" for none; several are parted by "|" */
-    int32_t recognitionTimer; /* milliseconds */
+    const char16_t *factoid;  /* the kind of text to expect, or "DEFAULT"; several are separated by "|" */
+    int32_t recognitionTimer; /* in milliseconds */
     int32_t inkMode, useMouseForInput, displayOnly, autoHScroll, autoVScroll, hScrollBar, vScrollBar;
     int32_t rightToLeft;
-    int32_t alignment; /* 0 to the left, 1 to the right, 2 centred */
-    uint32_t color, backColor; /* of the text and behind it, 0x00bbggrr */
-    int32_t hasPen; /* 0: the column says nothing about the pen, and what follows is 0 */
+    int32_t alignment;         /* 0 for left, 1 for right, 2 for centered */
+    uint32_t color, backColor; /* of the text and its background, as 0x00bbggrr */
+    int32_t hasPen;            /* 0 if the definition has no settings for the pen; the following members are 0 then */
     uint32_t penColor;
     int32_t penWidth, penHeight, penTip, transparency, antialiased, ignorePressure;
 } RVInkSettings;
 
-/* Any function but the first four may be null. */
+/* The functions of the component. `open`, `close`, `setText` and `text` are required, the others can be null. */
 typedef struct RVInkControl {
     uint32_t size; /* sizeof(RVInkControl) */
-    void *context; /* handed to `open` */
-    /* Over a cell of this window; null leaves the cell to the keys. */
+    void *context; /* passed to `open` */
+    /* Opens the component over a cell. Returns a pointer of your choice, which the other functions receive as `ink`.
+     * Returns null if the user can only type in this cell. */
     void *(*open)(void *context, RVHandle window, const RVRect *place, const RVInkSettings *settings);
     void (*close)(void *ink);
-    /* The text that the cell holds, or that was typed. */
+    /* Sets the text of the cell, because it is opened or the user has typed. */
     void (*setText)(void *ink, const char16_t *text);
-    /* What was recognised, together with the text before; good until the next call. */
+    /* Returns the text of the cell, including what has been recognized. It must remain valid until the next call. */
     const char16_t *(*text)(void *ink);
-    /* It has gone elsewhere, or to another cell. */
+    /* Moves the component to another position or cell. */
     void (*change)(void *ink, const RVRect *place, const RVInkSettings *settings);
-    /* Not 0 while people write: nobody leaves the cell then. "inkedit.status" tells it. */
+    /* Returns 0, or another number while the user is writing. The user can't leave the cell then. Reports read this
+     * number as "inkedit.status". */
     int32_t (*status)(void *ink);
-    /* People leave the cell: what they wrote has to become text now. */
+    /* Recognizes the handwriting at once, because the user is leaving the cell. */
     void (*recognize)(void *ink);
 } RVInkControl;
 
-/* For the cells into which people go from now on; null for none. 0, or -5 when one of the functions is missing. */
+/* Sets the component that is opened over cells from now on. Null removes it. The structure is copied.
+ *
+ * Returns 0, or RV_ERR_HANDLE if a required function is missing. */
 RV_API int32_t rvSetInkControl(const RVInkControl *control);
-/* There is a new text, and the cell takes it like a typed one: as much of it as the column allows. 0; -1 when nobody
- * writes in this window. */
+
+/* Tells a control that the component has recognized text. The control reads the text with the function `text`, and
+ * treats it as if the user had typed it. Text that is too long for the column is cut off.
+ *
+ * Returns 0, or RV_ERR_FAILED if the component isn't open in this window. */
 RV_API int32_t rvInkRecognized(RVHandle window);
 
 #ifdef __cplusplus
