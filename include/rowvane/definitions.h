@@ -1,7 +1,9 @@
 #ifndef ROWVANE_DEFINITIONS_H
 #define ROWVANE_DEFINITIONS_H
 
-/* Writing definitions, and making controls out of others. */
+/* Generating report definitions and crosstabs, and letting the user enter search criteria.
+ *
+ * The caller frees all strings that these functions return with rvStgFree. */
 
 #include "rowvane/types.h"
 
@@ -9,131 +11,173 @@
 extern "C" {
 #endif
 
-/* All statements with their attributes, and all functions of expressions, as a page for people. The text belongs to the
- * caller: see rvStgFree. */
+/* --- Reference ------------------------------------------------------------------------------------------ */
+
+/* Returns a description of all statements, attributes and functions of report definitions, for people to read. */
 RV_API char16_t *rvReference(void);
 
-/* The short date of the settings with all digits of its year, as a format: "m/d/yyyy". The text belongs to the caller.
- */
+/* Returns the short date format of the settings with a year of four digits, for example u"m/d/yyyy". */
 RV_API char16_t *rvWholeShortDate(void);
 
-/* What a statement refers to as ":name". */
+/* --- Generating definitions ----------------------------------------------------------------------------- */
+
+/* An argument of a SELECT statement, which the statement contains as ":name". */
 typedef struct RVDeclaredArgument {
     const char16_t *name;
-    int32_t type; /* as in RVRetrieveArgument */
-    int32_t list; /* 1 for a list of values */
+    int32_t type; /* RV_TEXT, RV_NUMBER, RV_DATETIME, RV_DATE, RV_TIME or RV_DECIMAL */
+    int32_t list; /* 1 for a list of values, 0 for a single value */
 } RVDeclaredArgument;
-/* Writes a definition that shows what a select returns, ready for rvCompile. `style` tells how it looks, as in
- * "style(type=grid) column(font.height=-9)"; null gives a table. Its columns stand close together, as wide as the
- * database allows: `rowvane --select … --output my.rv` writes a definition that is ready to be shown. Where the style
- * makes no sense, `error` says so and the definition follows what stands before that. `error` also names notes in the
- * database that the definition goes without. A null select is for programs that say later where the rows come from. The
- * text belongs to the caller: see rvStgFree. Null when that fails; `error`, of at least 256 characters or null, gets
- * the reason. */
+
+/* Generates a definition that shows the result of a SELECT statement. Pass it to rvCompile.
+ *
+ * `arguments` contains the `count` arguments of the statement. If `select` is null, the definition has no data source,
+ * and the host program provides the rows later.
+ *
+ * `style` describes the appearance, for example u"style(type=grid) column(font.height=-9)". If it is null, the report
+ * is a table.
+ *
+ * The columns are as wide as the longest value that the database allows. For a report that is ready to use, run
+ * `rowvane --select … --output my.rv` instead.
+ *
+ * Returns null if it failed; `error` receives the reason. `error` can also receive a warning if it succeeded: `style`
+ * contains an error, and only the part before it was used, or comments in the database were ignored. */
 RV_API char16_t *rvSyntaxFromSQL(RVTransactionHandle transaction, const char16_t *select,
                                  const RVDeclaredArgument *arguments, int32_t count, const char16_t *style,
                                  char16_t *error);
 
-/* Null texts and zeros say nothing. */
+/* A column for rvSyntaxFromDesc. All members except `name` and `type` can be null or 0. */
 typedef struct RVSyntaxGenColumn {
     const char16_t *name, *alias; /* in the database */
-    const char16_t *heading;      /* made of the name without one */
+    const char16_t *heading;      /* if it is null, the heading is generated from the name */
     int32_t type;                 /* an RVValueType */
-    int32_t characters;           /* of the longest value */
-    int32_t decimals;
-    int32_t width; /* in the report's units */
-    int32_t isKey;
-    const char16_t *expression; /* of a column that the report computes */
-    const char16_t *attributes; /* of the object, as definitions have them: format="#,##0" color="255" */
+    int32_t characters;           /* the length of the longest value */
+    int32_t decimals;             /* the number of decimal places */
+    int32_t width;                /* in the units of the report */
+    int32_t isKey;                /* 1 for a key column */
+    const char16_t *expression;   /* for a column that the report computes */
+    const char16_t *attributes;   /* attributes of the object, for example u"format=\"#,##0\" color=\"255\"" */
 } RVSyntaxGenColumn;
 typedef struct RVSyntaxGenDesc {
     const RVSyntaxGenColumn *columns;
     int32_t columnCount;
-    RVHandle report;                     /* lends its units, its colour and the heights of its bands */
-    int32_t headingHeight, columnHeight; /* of the objects */
+    RVHandle report;                     /* a control whose units, color and band heights are used, or null */
+    int32_t headingHeight, columnHeight; /* of the objects, in the units of the report */
 } RVSyntaxGenDesc;
 
-/* Writes a definition that shows these columns, as rvSyntaxFromSQL does for a select. `retrieve` is the select or
- * procedure from which the rows come. */
+/* Generates a definition that shows the described columns, without reading the database. `retrieve` is the SELECT
+ * statement or procedure that returns the rows. The other parameters and the result are those of rvSyntaxFromSQL. */
 RV_API char16_t *rvSyntaxFromDesc(const RVSyntaxGenDesc *description, const char16_t *retrieve,
                                   const RVDeclaredArgument *arguments, int32_t count, const char16_t *style,
                                   char16_t *error);
 
-/* A column of a statement's result, for which a definition needs a name. */
+/* A column in the result of a statement, for rvGenTableName. */
 typedef struct RVColumnDescription {
-    const char16_t *name;  /* null for none; may hold the table's: "emp.id" */
-    const char16_t *table; /* or null */
-    int32_t computed;
-    int32_t keepsName; /* though it is computed */
+    const char16_t *name;  /* can contain the name of the table, such as "emp.id", or be null */
+    const char16_t *table; /* can be null */
+    int32_t computed;      /* 1 if the column is an expression */
+    int32_t keepsName;     /* 1 to use `name` even if the column is an expression */
 } RVColumnDescription;
-/* The name of a column in a generated definition: lower case, of letters, digits, "_" and "$". With several tables it
- * holds the table's; `number` stands in for a missing one. `forText` 1 is for the text beside the column, `copy` (from
- * 0, or -1) for one of several `copies` in a band. The text belongs to the caller: see rvStgFree. */
+
+/* Returns a name for a column in a generated definition. It consists of lower-case letters, digits, "_" and "$".
+ *
+ * `tables` is the number of tables in the statement: if there are several, the name contains that of the table.
+ * `number` is the number of the column, which is used if it has no name. Set `forText` to 1 to get the name of its
+ * heading. If a band shows several rows side by side, `copies` is their number, and `copy` that of this one, which
+ * begins with 0; otherwise, `copy` is -1. */
 RV_API char16_t *rvGenTableName(int32_t forText, int32_t copy, int32_t copies, const RVColumnDescription *column,
                                 int32_t tables, int32_t number);
-/* The same for a column of a crosstab. */
+/* Returns a name for a column of a crosstab. The parameters are those of rvGenTableName. */
 RV_API char16_t *rvGenXTableName(int32_t forText, int32_t copy, int32_t copies, const char16_t *name, int32_t number);
 
-/* Makes another control, in a hidden window, out of a report that has rows: a crosstab, or one in another style with a
- * crosstab object in its foreground. rvCrosstabDef keeps the columns that there are, whatever it retrieves; those of
- * rvCrosstabDefDynamic follow its rows. `made` gets the control. Answers the window; null without rows. */
+/* --- Crosstabs ------------------------------------------------------------------------------------------ */
+
+/* Create a crosstab from a report that has rows. The report is a crosstab, or contains a crosstab object in its
+ * foreground.
+ *
+ * The columns of a crosstab are computed from its rows. With rvCrosstabDef, the new crosstab keeps the present columns.
+ * With rvCrosstabDefDynamic, they change when it retrieves other rows.
+ *
+ * `made` receives the new control. Returns its window, which is hidden, or null if the report has no rows. */
 RV_API RVHandle rvCrosstabDef(RVHandle report, RVHandle *made);
 RV_API RVHandle rvCrosstabDefDynamic(RVHandle report, RVHandle *made);
 
-/* New lists for a crosstab, expressions with commas between them, and how they differ from those that it has. The
- * numbers and marks are 0 when they share nothing. */
+/* The expressions for the columns, rows and values of a crosstab, and how they differ from the present ones. */
 typedef struct RVCrosstabModel {
-    const char16_t *columns, *rows, *values;   /* the texts that were given: they have to stay as long as the model */
-    int32_t columnCount, rowCount, valueCount; /* of the lists that the crosstab has */
+    const char16_t *columns, *rows,
+        *values; /* the strings that were passed to rvCrosstabBuildModel; don't free them before the model */
+    int32_t columnCount, rowCount, valueCount; /* the number of present expressions */
     int32_t columnsChanged, rowsChanged, valuesChanged;
 } RVCrosstabModel;
-/* 1, or 0 when a list is empty or names what the data source doesn't have. */
+/* Compares new expressions with those of a crosstab, and fills in `model`. Each string contains expressions with commas
+ * between them. If they have nothing in common with the present ones, the numbers in `model` are 0.
+ *
+ * Returns 1, or 0 if a string is empty or refers to a column that the data source doesn't have. */
 RV_API int32_t rvCrosstabBuildModel(RVHandle crosstab, const char16_t *columns, const char16_t *rows,
                                     const char16_t *values, RVCrosstabModel *model);
-
-/* Make another crosstab by these lists, as rvCrosstabDef and rvCrosstabDefDynamic do. */
+/* Create a crosstab with the expressions of a model. Its columns are fixed (Static) or follow its rows (Dynamic).
+ * `made` and the result are those of rvCrosstabDef. */
 RV_API RVHandle rvCrosstabModifyStatic(RVHandle crosstab, const RVCrosstabModel *model, RVHandle *made);
 RV_API RVHandle rvCrosstabModifyDynamic(RVHandle crosstab, const RVCrosstabModel *model, RVHandle *made);
 
-/* Lets people drag the columns of the data source into the three lists: 1 when they changed them. 0 also for another
- * report, or where nobody can be asked. */
+/* Shows a dialog in which the user chooses the columns, rows and values of a crosstab.
+ *
+ * Returns 1 if the user changed them, otherwise 0. */
 RV_API int32_t rvCrosstabDLG(RVHandle crosstab);
 
 typedef struct RVCrosstabNames {
     int32_t count;
     const char16_t *const *names;
 } RVCrosstabNames;
-/* The columns of the data source, and the expressions of the three lists. Each belongs to the caller. 1, -1 without a
- * crosstab or a database that knows the columns, -2 when a list doesn't fit them. */
+/* Errors of rvCrosstabNameLists. */
+enum RVCrosstabNamesResult {
+    RV_CROSSTAB_NO_SOURCE = -1,   /* the report isn't a crosstab, or its data source can't be read */
+    RV_CROSSTAB_OTHER_SOURCE = -2 /* an expression refers to a column that the data source doesn't have */
+};
+/* Gets the columns of the data source, and the expressions for the columns, rows and values of a crosstab. The caller
+ * frees each list with rvDeleteCrosstabSourceList.
+ *
+ * Returns 1 or an RVCrosstabNamesResult. */
 RV_API int32_t rvCrosstabNameLists(RVHandle crosstab, RVCrosstabNames **source, RVCrosstabNames **columns,
                                    RVCrosstabNames **rows, RVCrosstabNames **values);
 RV_API void rvDeleteCrosstabSourceList(RVHandle crosstab, RVCrosstabNames *names);
 
-/* In which order two rows of the data source come by an expression over them: -1, 0 when it gives the same for both,
- * or 1. */
+/* Compares two rows of the data source by an expression. Returns -1 if row `first` comes first, 1 if row `second` does,
+ * or 0 if the expression has the same value for both. */
 RV_API int32_t rvCrosstabSortCmp(RVHandle crosstab, const char16_t *expression, int32_t first, int32_t second);
 
-/* --- Criteria -------------------------------------------------------------------------------------------- */
+/* --- Search criteria ------------------------------------------------------------------------------------ */
 
-/* Lets people type criteria for the columns of a control, which may name the arguments as ":name". Answers them as a
- * text, a line for each row of cells with tabs between the columns; null when they cancelled. The control keeps them
- * for the next time. The text belongs to the caller. */
+/* Shows a dialog in which the user enters criteria for the columns of a control. They can refer to the arguments as
+ * ":name". The control remembers the criteria, and the dialog shows them the next time.
+ *
+ * Returns the criteria as a string, with a line for each row of the dialog, and tabs between the columns. Returns null
+ * if the user canceled. */
 RV_API char16_t *rvQryDialog(RVHandle control, const char16_t *select, const RVDeclaredArgument *arguments,
                              int32_t count);
-/* The criteria that a control keeps; null without any. The text belongs to the caller. */
+/* Returns the criteria that a control remembers, in the form of rvQryDialog, or null if there are none. */
 RV_API char16_t *rvInvokeCriteriaUpdate(RVHandle control);
-/* Opens the same on a page for a property sheet of the program, in a window of the library. The page goes with that
- * window. `changed` hears when people have applied new criteria; it may be null. Null without such a window. */
+
+/* Shows the same criteria as rvQryDialog on a page of a property sheet. `sheet` is a window of the library, and `place`
+ * the position of the page in it. `changed` is called with `argument` when the user has applied new criteria; it may be
+ * null.
+ *
+ * Returns the page, which is destroyed together with `sheet`, or null if there is no such window. */
 RV_API RVHandle rvOpenCriteriaPage(RVHandle control, const char16_t *select, const RVDeclaredArgument *arguments,
                                    int32_t count, RVHandle sheet, const RVRect *place, void (*changed)(void *argument),
                                    void *argument);
-/* What the sheet tells a page, as BGRPageNotices in graph.h: 0 when it wants to stay as it is, since people typed
- * something wrong. */
+/* Tells a page what happens in its property sheet. `notice` is a BGRPageNotices, see rowvane/graph.h.
+ *
+ * Returns 0 if the page has to remain open, because the user has entered something invalid. */
 RV_API int32_t rvTellPage(RVHandle page, int32_t notice);
 
-/* The same in a window of the program: rvCriteriaSyntax writes the definition of the grid in which people type,
- * rvCriteriaModifyReport shows the criteria in a control made of it, and rvCriteriaDataSave lets the first control keep
- * them. 0, or -1 when some make no sense: people are told. */
+/* These functions let the user enter criteria in a window of the host program:
+ * 1. rvCriteriaSyntax returns the definition of a grid for the criteria of `control`. Compile it, and create a window
+ * for it.
+ * 2. rvCriteriaModifyReport shows the criteria that `control` remembers in this grid.
+ * 3. rvCriteriaDataSave makes `control` remember the criteria in the grid.
+ *
+ * `report` is the grid. The last two functions return 0. rvCriteriaDataSave returns RV_ERR_FAILED if a criterion is
+ * invalid; the user sees a message then. */
 RV_API char16_t *rvCriteriaSyntax(RVHandle control, const char16_t *select);
 RV_API int32_t rvCriteriaModifyReport(RVHandle control, RVHandle report);
 RV_API int32_t rvCriteriaDataSave(RVHandle control, RVHandle report);

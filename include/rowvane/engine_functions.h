@@ -1,10 +1,12 @@
 #ifndef ROWVANE_ENGINE_FUNCTIONS_H
 #define ROWVANE_ENGINE_FUNCTIONS_H
 
-/* The functions of the library as a table, for other modules of a program that find them by their place: making and
- * ending controls, the lengths of texts before they are fetched, libraries of reports, checks. It is called like that
- * of control_functions.h: 1, or 0 when a call couldn't start; the function of the same name with "rv" before it tells
- * what goes into `answer`, which may be null. */
+/* More functions of the library as a table, for script engines and other components that find functions by their
+ * position. C programs call the functions directly.
+ *
+ * Each member does the same as the function with "rv" before its name, or the one that its comment names. Members with
+ * "ByWindow" in their names do the same as those without. All members return 1, or 0 if there is no such control.
+ * `answer` receives the result of the function. Pointers for results may be null. */
 
 #include "rowvane/chains.h"
 #include "rowvane/definition_walk.h"
@@ -20,7 +22,7 @@ extern "C" {
         int32_t height, RVHandle parent, uintptr_t menu, void *module, RVHandle control, RVHandle *window
 #define RV_ITEM RVHandle control, int32_t row, int32_t column, int32_t buffer
 
-/* How a window for a report is made. */
+/* How to create a window for a report. */
 typedef struct RVWindowClass {
     const char16_t *name;
     uint32_t style, exStyle;
@@ -28,11 +30,20 @@ typedef struct RVWindowClass {
     uintptr_t unused[2];
 } RVWindowClass;
 
-/* Keeps the picture of a graph on a web page, a PNG file, and writes the address from which browsers get it; `length`
- * is 1024. 1, or 0 for a picture that is to stand in the page itself. Rows count from 0. The control can be asked
- * meanwhile, but not changed. */
+/* A function of the host program that stores the picture of a graph for a web page.
+ *
+ * `picture` contains a PNG file of `size` bytes. `graph` is the name of the graph, and `row` its row, which begins with
+ * 0. Write the address from which browsers can load the picture to `address`, which has room for `length` characters,
+ * and return 1. Return 0 to include the picture in the page. The control can be read, but not changed during the call.
+ */
 typedef int32_t (*RVGraphImageCallback)(RVHandle control, const void *picture, size_t size, const char16_t *graph,
                                         int32_t row, char16_t *address, int32_t length);
+
+/* Errors of GenJSFile. */
+enum RVScriptFileResult {
+    RV_SCRIPT_NOT_OPENED = -2, /* the file can't be created */
+    RV_SCRIPT_NOT_WRITTEN = -3 /* the file can't be written */
+};
 
 typedef struct RVExternalFunctions {
     int32_t (*Release)(const struct RVExternalFunctions *functions);
@@ -55,7 +66,7 @@ typedef struct RVExternalFunctions {
     int32_t (*SaveLibrary)(RVHandle control, const char16_t *library, const char16_t *entry);
     int32_t (*Alloc)(RVHandle control, size_t size, void **block);
     int32_t (*AllocByWindow)(RVHandle control, size_t size, void **block);
-    int32_t (*FreeMemory)(RVHandle control, void *block); /* also texts that a call handed out, as the next two */
+    int32_t (*FreeMemory)(RVHandle control, void *block); /* rvStgFree, also for the next two */
     int32_t (*FreeMemoryByWindow)(RVHandle control, void *block);
     int32_t (*HeapFree)(void *unused, void *block);
     int32_t (*SyntaxFromDesc)(const RVSyntaxGenDesc *description, const char16_t *retrieve,
@@ -63,7 +74,8 @@ typedef struct RVExternalFunctions {
                               char16_t *error, char16_t **definition);
     int32_t (*SyntaxFromSQLTrans)(RVTransactionHandle transaction, const char16_t *select,
                                   const RVDeclaredArgument *arguments, int32_t count, const char16_t *style,
-                                  char16_t **error, char16_t **definition); /* the error belongs to the caller */
+                                  char16_t **error,
+                                  char16_t **definition); /* the caller frees `error` and `definition` with rvStgFree */
     int32_t (*SyntaxFromSQL)(RVTransactionHandle transaction, const char16_t *select,
                              const RVDeclaredArgument *arguments, int32_t count, const char16_t *style, char16_t *error,
                              char16_t **definition);
@@ -85,7 +97,8 @@ typedef struct RVExternalFunctions {
     int32_t (*GetColumnType)(RVHandle control, int32_t column, int32_t *answer);
     int32_t (*GetItemLength)(RV_ITEM, int32_t original, int32_t *answer);
     int32_t (*GetItemLengthByWindow)(RV_ITEM, int32_t original, int32_t *answer);
-    int32_t (*GetItemTextLength)(RV_ITEM, int32_t original, int32_t *answer); /* a bad item answers its code, too */
+    int32_t (*GetItemTextLength)(RV_ITEM, int32_t original,
+                                 int32_t *answer); /* `answer` receives the error if there is no such item */
     int32_t (*GetItemTextLengthByWindow)(RV_ITEM, int32_t original, int32_t *answer);
     int32_t (*GetItemOrComputeTextLength)(RV_ITEM, int32_t original, int32_t *answer);
     int32_t (*GetItemFormattedLength)(RV_ITEM, const char16_t *format, int32_t *answer);
@@ -100,11 +113,13 @@ typedef struct RVExternalFunctions {
     int32_t (*GetDBparmLength)(RVHandle control, int32_t *answer);
     int32_t (*GetColumnValidationLength)(RVHandle control, int32_t column, int32_t *answer);
     int32_t (*GetColumnValueLength)(RVHandle control, int32_t column, int32_t entry, int32_t *answer);
-    int32_t (*CreateInstance)(RVHandle control); /* from now on it works without a window */
-    intptr_t (*SendMessage)(RVHandle control, uint32_t message, uintptr_t wParam, intptr_t lParam); /* its answer */
+    int32_t (*CreateInstance)(RVHandle control); /* prepares the control to work without a window */
+    intptr_t (*SendMessage)(RVHandle control, uint32_t message, uintptr_t wParam,
+                            intptr_t lParam); /* returns the result of the message, also for SendMessage2 */
     intptr_t (*SendMessage2)(RVHandle control, uint32_t message, uintptr_t wParam, intptr_t lParam);
     int32_t (*SetDataStoreHWndBehavior)(int32_t value, int32_t *before);
-    /* The reports in a library: their names with tabs between them, and lines of name, time and comment. */
+    /* The reports in a library. "ReportNames" writes their names with tabs between them, "EntryList" a line for each
+     * report with its name, time and comment. */
     int32_t (*LibraryReportNamesLength)(const char16_t *library, int32_t *length);
     int32_t (*LibraryReportNames)(const char16_t *library, char16_t *text, int32_t length);
     int32_t (*LibraryEntryListLength)(const char16_t *library, int32_t *length);
@@ -112,42 +127,47 @@ typedef struct RVExternalFunctions {
     int32_t (*GetEditWindow)(RVHandle control, RVHandle *window);
     int32_t (*GetWindowClassInfo)(RVHandle control, RVWindowClass *windowClass);
     int32_t (*LoadDataStorage)(RVHandle control, struct RVStorage *storage, int32_t unused);
-    /* 1 tabular, 2 grid, 4 graph, 6 labels, 7 several rows side by side, 8 crosstab, 9 composite, 10 tree, otherwise 0
-     */
+    /* `answer` receives 1 for a tabular report, 2 grid, 4 graph, 6 labels, 7 several rows side by side, 8 crosstab,
+     * 9 composite, 10 tree, otherwise 0. */
     int32_t (*GetPresentationKind)(RVHandle control, int32_t *answer);
-    int32_t (*GetInstanceKind)(RVHandle control, int32_t *answer); /* 1 a list of a column, 2 inside a report, 0 */
-    int32_t (*SetObjectsMarked)(RVHandle control, int32_t on, int32_t unused); /* crosstab.repeat of all columns */
+    int32_t (*GetInstanceKind)(RVHandle control,
+                               int32_t *answer); /* 1 a drop-down list, 2 a report inside another, 0 others */
+    int32_t (*SetObjectsMarked)(RVHandle control, int32_t on,
+                                int32_t unused); /* sets "crosstab.repeat" of all columns */
     int32_t (*GetStyleWord)(RVHandle control, uint32_t *style, int32_t unused);
     int32_t (*SetStyleWord)(RVHandle control, uint32_t style, int32_t unused);
     int32_t (*IsGraphDataSet)(RVHandle control, const char16_t *graph, int32_t *isSet, int32_t *answer);
-    int32_t (*TestTableWords)(RVHandle control, int32_t *answer); /* 1 with key columns or an update table */
+    int32_t (*TestTableWords)(RVHandle control, int32_t *answer); /* 1 if there are key columns or a table to update */
     int32_t (*DecimalFromText)(const char16_t *text, RVDecimal *decimal, int32_t *isExact);
     int32_t (*DecimalToText)(const RVDecimal *decimal, char16_t *text, int32_t length, int32_t *isDone);
-    int32_t (*GetTableByte)(RVHandle control, int32_t *answer); /* 2 rows from a statement, 3 from a procedure */
-    /* rvPaintDC as if the window were as large as the area. */
+    int32_t (*GetTableByte)(RVHandle control, int32_t *answer); /* the data source: 2 a SELECT, 3 a stored procedure */
+    /* rvPaintDC, as if the window had the size of `area` */
     int32_t (*PaintToDC)(RVHandle control, const RVPixels *device, const RVRect *area);
-    int32_t (*SetPrintOption)(RVHandle control, int32_t value); /* no effect */
+    int32_t (*SetPrintOption)(RVHandle control, int32_t value); /* has no effect */
     int32_t (*GetColumnCount)(RVHandle control, int32_t *count, int32_t *answer);
     int32_t (*GetColumnName)(RVHandle control, int32_t column, const char16_t **name, int32_t unused);
     int32_t (*ExprDialog)(RVHandle control, RVHandle owner, const char16_t *text, int32_t mayBeEmpty, char16_t **edited,
                           int32_t *answer);
-    /* The rows alone, for the next slot. */
+    /* Saves only the rows to a block of memory, which the caller frees with rvFreeBlob. LoadFromStorageBlock loads
+     * them. */
     int32_t (*SaveAsStorage)(RVHandle control, void **bytes, int64_t *length, int32_t *answer);
     int32_t (*LoadFromStorageBlock)(RVHandle control, const void *bytes, int64_t length, int32_t *answer);
+    /* rvGenJSFile. Bits 0 to 3 of `flags` select the parts to write. `answer` receives 0 or an
+     * RVScriptFileResult. */
     int32_t (*GenJSFile)(const char16_t *fileName, int32_t flags, int32_t flags2, int32_t *answer);
-    int32_t (*SetInstanceFlag)(RVHandle control, int32_t on); /* no effect, as the next one */
+    int32_t (*SetInstanceFlag)(RVHandle control, int32_t on); /* has no effect, like the next one */
     int32_t (*SharedLibraryCall)(void);
-    int32_t (*PrepareHTMLGraphs)(RVHandle control);            /* pages make their graphs themselves */
-    int32_t (*SetRootSwitch)(RVHandle control, int32_t value); /* no effect */
+    int32_t (*PrepareHTMLGraphs)(RVHandle control);            /* has no effect */
+    int32_t (*SetRootSwitch)(RVHandle control, int32_t value); /* has no effect */
     int32_t (*GetSharePrimary)(RVHandle control, RVHandle *primary);
     int32_t (*IsNotShareSecondary)(RVHandle control, int32_t *answer);
-    /* RVHostServices.resolveName for the program of this control; 0 when it has none. */
+    /* Sets RVHostServices.resolveName for the `host` of this control. Returns 0 if it has no services. */
     int32_t (*SetHostCallback)(RVHandle control,
                                int32_t (*callback)(void *host, const char16_t *name, char16_t *text, int32_t length));
     int32_t (*GetFunctionListLength)(int32_t scope, int32_t *length); /* rvInfoFunctions */
     int32_t (*GetFunctionList)(int32_t scope, char16_t *text, int32_t length);
-    /* An expression of the kind 0 true or false, 1 to 3 a number, 4 to 6 a text, 9 a list "a, b", 10 a picture,
-     * otherwise any. */
+    /* Checks an expression. `kind` is the type of its result: 0 for a condition, 1 to 3 for a number, 4 to 6 for a
+     * string, 9 for a list such as "a, b", 10 for a picture, any other number for any type. */
     int32_t (*CompileExpression)(RVHandle control, const char16_t *expression, int32_t kind, int32_t *isValid,
                                  char16_t *error, int32_t length);
     int32_t (*VerifyFilter)(RVHandle control, const char16_t *filter, int32_t *isValid, char16_t *error,
@@ -159,34 +179,35 @@ typedef struct RVExternalFunctions {
                                     RVHandle *window);
     int32_t (*FindChildInstance)(RVHandle control, const char16_t *object, RVHandle *child, RVHandle *window);
     int32_t (*NoOp)(uintptr_t unused1, uintptr_t unused2);
-    /* The columns of the data source and the lists of the crosstab, as rvCrosstabNameLists. Each array is a block for
-     * FreeMemory, its texts with it. */
+    /* rvCrosstabNameLists. The caller frees each array, including its strings, with FreeMemory. */
     int32_t (*CrosstabLists)(RVHandle control, const char16_t ***source, int32_t *sourceCount,
                              const char16_t ***columns, int32_t *columnCount, const char16_t ***rows, int32_t *rowCount,
                              const char16_t ***values, int32_t *valueCount, int32_t *answer);
-    int32_t (*SetGraphImageCallback)(RVHandle control, RVGraphImageCallback callback); /* null: none */
+    int32_t (*SetGraphImageCallback)(RVHandle control, RVGraphImageCallback callback); /* null removes it */
     int32_t (*CanChangeQryMode)(RVHandle control, int32_t *answer);
-    /* The grid in which people type criteria; the next two show those of a control in it and take them over. */
+    /* rvCriteriaSyntax, rvCriteriaModifyReport and rvCriteriaDataSave */
     int32_t (*CriteriaSyntax)(RVHandle control, const char16_t *retrieve, const void *unused, char16_t **definition);
     int32_t (*CriteriaCreate)(RVHandle control, RVHandle criteria);
     int32_t (*CriteriaData)(RVHandle control, RVHandle criteria);
     int32_t (*IsQueryMode)(RVHandle control, int32_t *answer);
     int32_t (*QueryCriteriaValidate)(RVHandle control, int32_t row, int32_t column, const char16_t *criterion,
-                                     int32_t *answer); /* the row counts from 0 */
-    /* The reports from whose rows the values of columns are chosen; arrays have room for as many as there are. */
+                                     int32_t *answer); /* `row` begins with 0 */
+    /* The drop-down reports of the control. The arrays must have room for as many entries as DropDownChildCount
+     * returns. */
     int32_t (*DropDownChildCount)(RVHandle control, int32_t *count);
     int32_t (*DropDownChildren)(RVHandle control, RVHandle *children);
     int32_t (*DropDownChildNames)(RVHandle control, const char16_t **names);
-    /* "header", "detail", "summary", "footer", "header.1", "trailer.1" for a row, in the units of the report; the row
-     * of a detail counts from 0. */
+    /* Gets the height of a band in the units of the report. `band` is "header", "detail", "summary", "footer", or for
+     * groups "header.1" and "trailer.1". `row` is only used for "detail", and begins with 0. */
     int32_t (*GetBandHeight)(RVHandle control, const char16_t *band, int32_t row, int32_t *height);
+    /* Gets the height of the group headers above a row at the top of a page. `row` begins with 0. */
     int32_t (*GetGroupHeadersHeight)(RVHandle control, int32_t row, int32_t *height);
 } RVExternalFunctions;
 
 #undef RV_NEW_WINDOW
 #undef RV_ITEM
 
-/* One table for the whole program; there is nothing to free. */
+/* Returns the table, which is the same for the whole program. Don't free it. */
 RV_API const RVExternalFunctions *CreateExternalFunctions(void);
 
 #ifdef __cplusplus
