@@ -22,14 +22,14 @@
  * - "selected": only selected rows
  * - "current" or "original": the current values, or those that were retrieved
  * - rows and columns in brackets, which begin with 1: data[row], data[row, column], data[firstRow, firstColumn,
- * lastRow, lastColumn], region[row], region[firstRow, lastRow]
+ *   lastRow, lastColumn], region[row], region[firstRow, lastRow]
  *
  * After a report inside this one, or a column with a drop-down report:
  * - "object": this report. lines[row].object is the report that belongs to a row.
  *
  * After a document (see rowvane/documents.h):
  * - "object": the properties and functions of the document, such as chart.object.title. If the report doesn't know a
- * name, it is also searched in the document without "object".
+ *   name, it is also searched in the document without "object".
  *
  * All other names are properties. Their values are strings.
  *

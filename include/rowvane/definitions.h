@@ -172,7 +172,7 @@ RV_API int32_t rvTellPage(RVHandle page, int32_t notice);
 
 /* These functions let the user enter criteria in a window of the host program:
  * 1. rvCriteriaSyntax returns the definition of a grid for the criteria of `control`. Compile it, and create a window
- * for it.
+ *    for it.
  * 2. rvCriteriaModifyReport shows the criteria that `control` remembers in this grid.
  * 3. rvCriteriaDataSave makes `control` remember the criteria in the grid.
  *

@@ -1,39 +1,42 @@
 #ifndef ROWVANE_EXPORT_SETTINGS_H
 #define ROWVANE_EXPORT_SETTINGS_H
 
-// Lists of export and import settings, for programs in C++.
+// Settings for the export and import of a report, for C++ programs.
 //
-// CreateExportDataList makes three lists in a row, found by their ids: XML with its templates, PDF, XHTML
-// with its templates. CreateImportDataList makes the one that reads XML by the templates of an export list.
+// CreateExportDataList creates three lists, which are linked with each other: XML with its templates, PDF, and XHTML
+// with its templates. Use FindById to get one of them. CreateImportDataList creates the list for importing XML; its
+// templates are those of an export list.
 //
-// - Lists and texts count their references. What a function makes has one, and Release ends it. The lists of
-//   a row share their count, so that a reference to one keeps all.
-// - Other calls answer objects without a new reference. Setters take one of their own; null is none.
-// - The value of a list is its first template, the others follow that one. Templates end with their list; one
-//   without a list ends with Remove. Before the first is removed, the list needs its new value, and so does
-//   an import list that shows the same templates.
-// - References may be counted on any thread, everything else belongs to one.
+// - References to lists and strings are counted. An object that a "Create" function returns has one reference: call
+//   Release when you no longer need it. The three linked lists share their count, so one reference keeps them all.
+// - "Get" functions return objects without a new reference. "Set" functions add a reference of their own. A null
+//   pointer removes the value.
+// - The value of a list is its first template; the other templates follow it. Templates are destroyed together with
+//   their list. To destroy one that isn't in a list, call Remove. Before you remove the first template, set the new
+//   value of the export list, and of an import list with the same templates.
+// - You can add and release references in any thread. Use a single thread for everything else.
 
 #include <utility>
 
 #include "rowvane/rowvane.h"
 
-// A text that several objects share; it never changes.
+// A string that several objects can share. It can't be changed.
 struct IRV_String {
     virtual uint32_t AddRef() = 0;
     virtual uint32_t Release() = 0;
-    virtual int32_t Compare(const IRV_String* other) const = 0;  // 0 when equal
+    virtual int32_t Compare(const IRV_String* other) const = 0;  // returns 0 if both are equal
     virtual const char16_t* GetText() const = 0;
-    virtual IRV_String* Concat(const IRV_String* other) const = 0;  // a new one; null without memory
+    virtual IRV_String* Concat(
+        const IRV_String* other) const = 0;  // returns a new string, or null if there isn't enough memory
 
  protected:
     ~IRV_String() = default;
 };
 
-// Null for no text, or without memory.
+// Creates a string. Returns null if `text` is null, or if there isn't enough memory.
 extern "C" RV_API IRV_String* shrStringCreate(const char16_t* text);
 
-// Holds a reference to a text, or nothing.
+// A smart pointer for IRV_String.
 class RVStringPtr {
  public:
     RVStringPtr() = default;
@@ -57,7 +60,7 @@ class RVStringPtr {
     bool Equals(const RVStringPtr& other) const {
         return held_ && other.held_ ? held_->Compare(other.held_) == 0 : held_ == other.held_;
     }
-    // Both texts, one behind the other.
+    // Returns this string followed by the other one.
     RVStringPtr Concat(const RVStringPtr& other) const {
         if (!held_ || !other.held_) return held_ ? *this : other;
         RVStringPtr both;
@@ -73,7 +76,8 @@ class RVStringPtr {
 // --- Templates -------------------------------------------------------------------------------------------
 
 struct IRV_DataTemplate {
-    virtual IRV_DataTemplate* FindByName(const IRV_String* name) = 0;  // from this one on
+    // Searches this template and the following ones.
+    virtual IRV_DataTemplate* FindByName(const IRV_String* name) = 0;
     virtual IRV_DataTemplate* Next() = 0;
     virtual IRV_DataTemplate* Prev() = 0;
     virtual IRV_String* GetName() = 0;
@@ -83,7 +87,7 @@ struct IRV_DataTemplate {
     ~IRV_DataTemplate() = default;
 };
 
-// An XML template as the import sees it.
+// An XML template for imports, which can't change it.
 struct IRV_ImportDataXMLTemplate : IRV_DataTemplate {
     IRV_ImportDataXMLTemplate* FindByName(const IRV_String* name) override = 0;
     IRV_ImportDataXMLTemplate* Next() override = 0;
@@ -142,19 +146,25 @@ struct IRV_ExportDataXHTMLTemplate : IRV_DataTemplate {
 
 // --- Lists -----------------------------------------------------------------------------------------------
 
-// A setting that may be an expression has a value and a text: that of the expression, or null.
+// A list of templates.
+//
+// Some settings can be an expression. They have a function for the value, and one with "Text" for the expression, which
+// is null if there is none.
 struct IRV_DataTemplateList {
-    virtual IRV_DataTemplateList* FindById(int32_t id) = 0;  // from this one on; 0 XML, 1 PDF, 2 XHTML
-    // The first template: IRV_ExportDataXMLTemplate, IRV_ExportDataXHTMLTemplate, IRV_ImportDataXMLTemplate.
+    // Searches this list and the following ones. `id` is 0 for XML, 1 for PDF, 2 for XHTML.
+    virtual IRV_DataTemplateList* FindById(int32_t id) = 0;
+    // Returns the first template: an IRV_ExportDataXMLTemplate, IRV_ExportDataXHTMLTemplate or
+    // IRV_ImportDataXMLTemplate.
     virtual IRV_DataTemplate* GetValue() = 0;
     virtual void SetValue(IRV_DataTemplate* first) = 0;
-    virtual IRV_String* GetName() = 0;  // of the template to use
-    virtual IRV_String* GetText() = 0;  // of the expression that names it
+    virtual IRV_String* GetName() = 0;  // the name of the template to use
+    virtual IRV_String* GetText() = 0;  // the expression for this name
     virtual void SetName(IRV_String* text) = 0;
     virtual void SetText(IRV_String* text) = 0;
     virtual IRV_DataTemplateList* Next() = 0;
     virtual IRV_DataTemplateList* Prev() = 0;
-    // IRV_ExportDataXMLTemplateListProp or IRV_ExportDataPDFProperties; null for the other lists.
+    // Returns the IRV_ExportDataXMLTemplateListProp of an XML export list, the IRV_ExportDataPDFProperties of a PDF
+    // list, or null for the other lists.
     virtual void* GetProperties() = 0;
     virtual uint32_t AddRef() = 0;
     virtual uint32_t Release() = 0;
@@ -164,7 +174,7 @@ struct IRV_DataTemplateList {
 };
 
 struct IRV_ExportDataXMLTemplateListProp {
-    virtual int32_t GetHeadGroupsValue() = 0;  // 1 at first
+    virtual int32_t GetHeadGroupsValue() = 0;  // the default is 1
     virtual IRV_String* GetHeadGroupsText() = 0;
     virtual void SetHeadGroupsValue(int32_t value) = 0;
     virtual void SetHeadGroupsText(IRV_String* text) = 0;
@@ -172,9 +182,9 @@ struct IRV_ExportDataXMLTemplateListProp {
     virtual IRV_String* GetIncludeWhitespaceText() = 0;
     virtual void SetIncludeWhitespaceValue(int32_t value) = 0;
     virtual void SetIncludeWhitespaceText(IRV_String* text) = 0;
-    virtual int32_t GetMetaDataType() = 0;  // 0 none, 1 schema, 2 DTD
+    virtual int32_t GetMetaDataType() = 0;  // 0 for none, 1 for a schema, 2 for a DTD
     virtual void SetMetaDataType(int32_t value) = 0;
-    virtual int32_t GetSaveMetaData() = 0;  // 0 in the document, 1 in a file of its own
+    virtual int32_t GetSaveMetaData() = 0;  // 0 to include it in the document, 1 to save it to a separate file
     virtual void SetSaveMetaData(int32_t value) = 0;
 
  protected:
@@ -182,13 +192,13 @@ struct IRV_ExportDataXMLTemplateListProp {
 };
 
 struct IRV_ExportDataPDFProperties {
-    virtual int32_t GetMethod() = 0;  // 0 from the printed pages, 1 through XSL-FO
+    virtual int32_t GetMethod() = 0;  // 0 to save the printed pages, 1 to use XSL-FO
     virtual void SetMethod(int32_t value) = 0;
-    virtual int32_t GetDistillValue() = 0;  // whether to use a PostScript printer of one's own
+    virtual int32_t GetDistillValue() = 0;  // 1 to use the PostScript printer of the user
     virtual IRV_String* GetDistillText() = 0;
     virtual void SetDistillValue(int32_t value) = 0;
     virtual void SetDistillText(IRV_String* text) = 0;
-    virtual int32_t GetXslfopValue() = 0;  // whether to print the document
+    virtual int32_t GetXslfopValue() = 0;  // 1 to print the document
     virtual IRV_String* GetXslfopText() = 0;
     virtual void SetXslfopValue(int32_t value) = 0;
     virtual void SetXslfopText(IRV_String* text) = 0;
@@ -197,7 +207,7 @@ struct IRV_ExportDataPDFProperties {
     ~IRV_ExportDataPDFProperties() = default;
 };
 
-// New and empty; null without memory.
+// Create an empty template or list. They return null if there isn't enough memory.
 extern "C" {
 RV_API IRV_ExportDataXMLTemplate* CreateXMLTemplate();
 RV_API IRV_ExportDataXHTMLTemplate* CreateXHTMLTemplate();
@@ -205,13 +215,17 @@ RV_API IRV_DataTemplateList* CreateExportDataList();
 RV_API IRV_DataTemplateList* CreateImportDataList();
 }
 
-// A page of the report with one row, as XML, and its style sheet, "Stylesheet" with a "rule" for each rule.
-// What a program changes in the page holds for all pages of the report, once "export.xhtml" has it as a
-// template: a style, the type of an input, any attribute ("onclick" takes the place of what the page does).
-// The caller releases both. 0; -5 for a report without such a page.
+// Generates an XHTML template from a report, which you can change and then set as a template of "export.xhtml". All web
+// pages of the report then have your changes: styles, types of input fields, or any other attribute. An attribute such
+// as "onclick" replaces that of the page.
+//
+// `page` receives a page with one row as XML. `rules` receives its style sheet as XML: an element "Stylesheet" with a
+// "rule" for each rule. The caller releases both.
+//
+// Returns 0, or RV_ERR_HANDLE if the report can't be shown as such a page.
 extern "C" RV_API int32_t rvBuildXHTMLTemplate(RVHandle control, IRV_String** page, IRV_String** rules);
 
-// The encoding of XML documents whose template names none; the caller releases the text.
+// Gets the encoding of XML documents whose template doesn't specify one. The caller releases the string.
 extern "C" RV_API void rvXMLGetDefaultEncoding(IRV_String** encoding);
 
 #endif

@@ -63,12 +63,13 @@ enum RVSendResult {
  * The settings specify the dispatch library that sends the rows: "dispatch=libname.so" in the section [server]. It must
  * contain these functions, which return 1000 if they succeed:
  *
- *     int MarInMarmot(void);                     returns 0 if the program isn't inside a server
+ *     int MarInMarmot(void);      returns 0 if the program isn't inside a server
  *     int MarBeginResults(int columns);
- *     int MarDescribeCol(int column, int unused, const char *name, int type, int length, int precision, int scale, int
- * one); int MarBindCol(int column, int unused, int type, void *value, int size, int *length, short *isNull); int
- * MarSendData(void);                     sends a row, whose values are in the bound variables; isNull is -1 or 0 int
- * MarEndResults(int rows);
+ *     int MarDescribeCol(int column, int unused, const char *name, int type, int length,
+ *                        int precision, int scale, int one);
+ *     int MarBindCol(int column, int unused, int type, void *value, int size, int *length, short *isNull);
+ *     int MarSendData(void);      sends a row with the values of the bound variables; isNull is -1 or 0
+ *     int MarEndResults(int rows);
  *
  * The types are 0 for a string, 2 for a long string, 8 for int, 9 for float, 10 for double, 12 for two ints (the days
  * since 1900, and the time in 1/300 seconds), and 17 for a decimal of the server. Strings are in the ANSI code page.

@@ -1,15 +1,14 @@
 #ifndef ROWVANE_RICH_TEXT_H
 #define ROWVANE_RICH_TEXT_H
 
-/* Reports in the rich-text style, for programs that bring an editor of their own.
+/* Reports in the rich text style, for host programs that have their own text editor.
  *
- *   The library shows the document of the current row and lets people type into its fields. An editor of the program
- * takes the place of that in the window, with the toolbars, rulers and menus that the report asks for. It reads fields
- * and values with the functions below and changes the document itself with rvModify, as "rowvane.detail.text". On paper
- * the library prints the document.
+ * The library shows a document for the current row, and lets the user edit the fields in it. An editor of the host
+ * program can replace this in the window. It shows the toolbars, rulers and menus that the report requests, reads
+ * fields and values with the functions below, and changes the document with rvModify, as "rowvane.detail.text". The
+ * library prints the document.
  *
- * - Texts of documents are in Rich Text Format. A field is a merge field with the name of a column or computed field.
- */
+ * Documents are in Rich Text Format. A field is a merge field with the name of a column or computed field. */
 
 #include "rowvane/rowvane.h"
 
@@ -19,112 +18,135 @@ extern "C" {
 
 /* --- An editor of the program --------------------------------------------------------------------------- */
 
-/* What the report asks of it: the attributes "richtext.…" with these names, 1 for yes. */
+/* The settings of the report. The members have the names of the attributes "richtext.…"; 1 means yes. Strings are valid
+ * during the call. */
 typedef struct RVRichTextOptions {
-    const char16_t *detail, *header, *footer; /* the texts */
-    const char16_t *initialFile;              /* with which the document begins */
+    const char16_t *detail, *header, *footer; /* the documents */
+    const char16_t *initialFile;              /* the file from which a new document is created */
     uint32_t backColor, inputFieldBackColor;
     int32_t headerFooter, wordWrap, popMenu, pictureFrame, inputFieldNamesVisible, inputFieldsVisible, tabsVisible,
         spacesVisible, returnsVisible, tabBar, rulerBar, toolBar, statusBar, readOnly;
-    int32_t measuringBase; /* what an inch is in the report's measure: 1000 or 2540 */
+    int32_t measuringBase; /* the units of one inch: 1000 for thousandths of an inch, 2540 for thousandths of a
+                              centimeter */
     int32_t marginLeft, marginTop, marginRight, marginBottom, paperSize, orientation;
 } RVRichTextOptions;
 
+/* The functions of the editor. Only `update` can be null. */
 typedef struct RVRichTextEditor {
     uint32_t size; /* sizeof(RVRichTextEditor) */
-    void *context; /* handed to `create` */
-    /* An editor for the window of a control; null leaves it to the library. */
+    void *context; /* passed to `create` */
+    /* Creates an editor for the window of a control. Returns a pointer of your choice, which the other functions
+     * receive as `editor`. Returns null to let the library show the document. */
     void *(*create)(void *context, RVHandle window, const RVRichTextOptions *options);
     void (*destroy)(void *editor);
-    /* The report asks for something else, or its texts have changed. May be null. */
+    /* Reports that the settings or the documents have changed. */
     void (*update)(void *editor, const RVRichTextOptions *options);
-    /* Paints an area of the window; its upper left corner is that of the pixels. 1, or 0 when the library is to do
-     * it. */
+    /* Paints an area of the window. The upper left corner of the window is that of the picture. Returns 1, or 0 to let
+     * the library paint it. */
     int32_t (*paint)(void *editor, const RVPixels *pixels, const RVRect *area);
-    /* Keys, mouse and all other messages to the window: 1 with an answer, or 0 when the library is to handle it. */
+    /* Processes a message to the window, such as a key or a mouse message. Returns 1 and sets `answer` to the result,
+     * or returns 0 to let the library process the message. */
     int32_t (*handle)(void *editor, uint32_t message, uintptr_t wParam, intptr_t lParam, intptr_t *answer);
 } RVRichTextEditor;
 
-/* For the controls that are shown from now on; null for that of the library. 0, or -5 when one of the functions is
- * missing. */
+/* Sets the editor for the controls that are shown from now on. Null restores that of the library. The structure is
+ * copied.
+ *
+ * Returns 0, or RV_ERR_HANDLE if a required function is missing. */
 RV_API int32_t rvSetRichTextEditor(const RVRichTextEditor *editor);
 
 /* --- Fields and values ---------------------------------------------------------------------------------- */
 
 enum RVRichTextFieldFlags {
-    RV_FIELD_ALIGNED = 0x1, /* not to the left */
+    RV_FIELD_ALIGNED = 0x1, /* right-aligned or centered */
     RV_FIELD_EDITABLE = 0x4,
     RV_FIELD_VISIBLE = 0x20,
-    RV_FIELD_REMOVES_LINE = 0x40, /* when it is empty */
+    RV_FIELD_REMOVES_LINE = 0x40, /* if it is empty, its line is left out */
     RV_FIELD_FIXED_WIDTH = 0x80,
     RV_FIELD_MULTILINE = 0x100
 };
 
-/* A column or computed field that the document may show. Texts are good until the definition changes. */
+/* A column or computed field that the document can contain. Strings are valid until the definition changes. */
 typedef struct RVRichTextField {
     const char16_t *name;
     const char16_t *expression; /* of a computed field */
-    const char16_t *format;     /* null for none */
-    int32_t column;             /* its number; from 1001 on for computed fields */
-    int32_t flags;              /* RVRichTextFieldFlags */
+    const char16_t *format;     /* the display format, or null */
+    int32_t column;             /* its number, which is at least 1001 for computed fields */
+    int32_t flags;              /* a sum of RVRichTextFieldFlags */
     int32_t width;              /* in pixels */
 } RVRichTextField;
 
-/* Fields count from 1, columns and computed fields each for themselves. The number behind another one, which may be 0;
- * 0 behind the last. */
+/* Return the number of the field after `field`, or 0 if there is none. To get the first field, pass 0. Columns and
+ * computed fields are numbered separately. */
 RV_API int32_t rvrte_next_column(RVHandle window, int32_t field);
 RV_API int32_t rvrte_next_compute(RVHandle window, int32_t field);
-/* 1, or 0 for no such field. */
+/* Get a field by its number. They return 1, or 0 if there is no such field. */
 RV_API int32_t rvrte_column(RVHandle window, int32_t field, RVRichTextField *record);
 RV_API int32_t rvrte_compute(RVHandle window, int32_t field, RVRichTextField *record);
-/* Whether people may type into it. */
+/* Returns 1 if the user can edit this field, otherwise 0. */
 RV_API int32_t rvrte_check_gobcol_update(RVHandle window, int32_t field);
 
-/* By the number of the column in the data source: the name of its field, or null; whether people may type into it;
- * whether it is computed; what it has in new rows. */
+/* In the next four functions, `column` is the number of the column in the data source. */
+
+/* Returns the name of the field that shows the column, or null if there is none. */
 RV_API const char16_t *rvrte_column_name(RVHandle window, int32_t column);
+/* Returns 1 if the user can edit the column, otherwise 0. */
 RV_API int32_t rvrte_column_updateable(RVHandle window, int32_t column);
+/* Returns 1 if the column is computed, otherwise 0. */
 RV_API int32_t rvrte_check_tblcol_compute(RVHandle window, int32_t column);
+/* Returns the value of the column in new rows. */
 RV_API const char16_t *rvrte_get_initial_value(RVHandle window, int32_t column);
 
-/* A value as the format shows it, and that of a computed field on a row. With `forPages`, "$$PAGENO$$" stands where the
- * number of the page belongs. The texts belong to the caller: see rvStgFree. */
+/* Returns the value of a column in a display format. The caller frees the string with rvStgFree. */
 RV_API char16_t *rvrte_format_column(RVHandle window, const char16_t *format, int32_t column, int32_t row);
+/* Returns the value of a computed field. If `forPages` is 1, the string contains "$$PAGENO$$" instead of the page
+ * number. The caller frees the string with rvStgFree. */
 RV_API char16_t *rvrte_expr_compute(RVHandle window, int32_t field, int32_t row, int32_t forPages);
 
-/* Takes a text into an item, which is emptied first with `resets`. With `asks` the owner of the control is asked. 0;
- * 1 the text is refused; -1, -2 no such item; -5 */
+/* Sets an item to the text that the user has entered in a field.
+ *
+ * The text is checked first. If `asks` is 1, an event handler for RV_EVENT_ITEM_CHANGED can also refuse it. If `resets`
+ * is 1, the item becomes null even if the text is refused. If `text` is null, the item becomes null.
+ *
+ * Returns 0, 1 if the text was refused, RV_ERR_ROW or RV_ERR_COLUMN. */
 RV_API int32_t rvrte_update_inputfield(RVHandle window, int32_t row, int32_t column, const char16_t *text, int32_t asks,
                                        int32_t resets);
-/* The new row, before this one. */
+/* Inserts a row before row `row`. Returns the number of the new row. */
 RV_API int32_t rvrte_insert_row(RVHandle window, int32_t row);
-/* 1, or 0 */
+/* Deletes a row. Returns 1, or 0 if there is no such row. */
 RV_API int32_t rvrte_delete_row(RVHandle window, int32_t row);
-/* Whether rows are retrieved when they are needed, and the next of them: 1 while there are more. */
+/* Returns 1 if rows are only retrieved when they are needed, otherwise 0. */
 RV_API int32_t rvrte_retrieve_as_required(RVHandle window);
+/* Retrieves the next rows. Returns 1, or 0 if all rows have already been retrieved. */
 RV_API int32_t rvrte_retrieve_pending(RVHandle window);
 
 /* --- Events and printing -------------------------------------------------------------------------------- */
 
-/* Tells the owner of an RVEvent, with words that were set before (from 0): numbers, or the object that shows a column.
- * Answers what the owner does; the others 1, 0 for an index beyond the words. */
+/* These functions send an event to the event handler of the control. First, set its arguments: `index` begins with 0.
+ * The second function sets an argument to the object that shows a column. They return 1, or 0 if there is no such
+ * argument. */
 RV_API int32_t rvrte_set_notifyarg(RVHandle window, int32_t index, intptr_t value);
 RV_API int32_t rvrte_set_notifyarg_rvo(RVHandle window, int32_t index, int32_t column);
+/* Sends an RVEvent with these arguments. Returns what the event handler has passed to rvSetRC. */
 RV_API int32_t rvrte_notify(RVHandle window, int32_t event);
 
-/* The properties "rowvane.print.…". Texts are good until these change. */
+/* The properties "rowvane.print.…". Strings are valid until these properties change. */
 typedef struct RVRichTextPrint {
     const char16_t *pageRange, *documentName, *printerName, *fileName;
     int32_t marginLeft, marginRight, marginTop, marginBottom;
     int32_t copies, pageRangeInclude, paperSize, paperSource, orientation, collate, prompt;
     int32_t noUserPrompt;
 } RVRichTextPrint;
-/* 1. The second takes over orientation, paper, prompt and the name of the document. */
+/* Reads the print properties. Returns 1. */
 RV_API int32_t rvrte_print_info(RVHandle window, RVRichTextPrint *settings);
+/* Sets orientation, paper size and source, prompt and document name. The other members aren't used. Returns 1. */
 RV_API int32_t rvrte_print_info_set(RVHandle window, const RVRichTextPrint *settings);
+/* Sets the page margins. Returns 1. */
 RV_API int32_t rvrte_print_info_set_margins(RVHandle window, int32_t left, int32_t right, int32_t top, int32_t bottom);
+/* Switches the print preview on (1) or off (0). Returns 1. */
 RV_API int32_t rvrte_print_preview_set(RVHandle window, int32_t isPreview);
-/* Lengths in the report are thousandths of an inch for 1000, otherwise of a centimetre. */
+/* Sets the units of the report: 1000 for thousandths of an inch, any other number for thousandths of a centimeter.
+ * Returns 1. */
 RV_API int32_t rvrte_set_units(RVHandle window, int32_t measuringBase);
 
 #ifdef __cplusplus

@@ -1,15 +1,15 @@
 #ifndef ROWVANE_STORAGE_H
 #define ROWVANE_STORAGE_H
 
-// Storages and streams, in which reports travel with their rows, for programs in C++.
+// Storages and streams for C++ programs. They contain the rows and other parts of a snapshot, see rowvane/snapshots.h.
 //
-// A storage holds streams and other storages by their names, which are compared exactly. Programs get one
-// from QFStgCreateDocfile or QFStgOpenStorage, or bring one of their own: what has a body here may stay as it
-// is.
+// A storage contains streams and other storages. Each has a name; upper and lower case are different. Create a storage
+// with QFStgCreateDocfile or QFStgOpenStorage, or implement RVStorage and RVStream yourself. Functions that have a
+// default implementation here are optional.
 //
-// - Everything counts its references. What a call hands out has one for the caller, and Release ends it. A
-//   stream or storage lives as long as somebody holds it, also when its parent is gone.
-// - Modes, priority storages and lists of exclusions aren't used.
+// - References are counted. An object that a function returns has one reference, which belongs to the caller: call
+//   Release when you no longer need it. A stream or storage remains valid after its parent has been released.
+// - The parameters `mode`, `priority` and `exclude` aren't used. Pass 0 or null for `reserved`.
 
 #include "rowvane/types.h"
 
@@ -26,21 +26,21 @@ enum RVStorageResult : uint32_t {
 };
 
 struct RVStorageElement {
-    const char16_t *name;  // good as long as the element; null when it wasn't asked for
-    uint32_t type;         // 1 a storage, 2 a stream, 3 a storage in memory
-    uint64_t size;         // of a stream
+    const char16_t *name;  // valid as long as the element exists; null if `withoutName` is 1
+    uint32_t type;         // 1 for a storage, 2 for a stream, 3 for a storage in memory
+    uint64_t size;         // of a stream, in bytes
 };
 
 struct RVStream {
     virtual uint32_t AddRef() = 0;
     virtual uint32_t Release() = 0;
-    // The next bytes, fewer at the end.
+    // Reads the next bytes. `read` receives their number, which is less than `size` at the end of the stream.
     virtual RVStorageResult Read(void *buffer, uint32_t size, uint32_t *read) = 0;
-    // Appends.
+    // Appends bytes to the stream.
     virtual RVStorageResult Write(const void *bytes, uint32_t size, uint32_t *written) = 0;
     virtual RVStorageResult Seek(int64_t, uint32_t, uint64_t *) { return RV_STG_NOT_IMPLEMENTED; }
     virtual RVStorageResult SetSize(uint64_t size) = 0;
-    // From the place where the next Read would begin.
+    // Copies bytes to another stream, beginning where the next Read would begin.
     virtual RVStorageResult CopyTo(RVStream *target, uint64_t size, uint64_t *read, uint64_t *written) = 0;
     virtual RVStorageResult Commit(uint32_t) { return RV_STG_NOT_IMPLEMENTED; }
     virtual RVStorageResult Revert() { return RV_STG_NOT_IMPLEMENTED; }
@@ -56,23 +56,23 @@ struct RVStream {
 struct RVStorage {
     virtual uint32_t AddRef() = 0;
     virtual uint32_t Release() = 0;
-    // In place of one of this name, which then comes last.
+    // Creates a stream. An element with the same name is replaced.
     virtual RVStorageResult CreateStream(const char16_t *name, uint32_t mode, uint32_t reserved1, uint32_t reserved2,
                                          RVStream **stream) = 0;
-    // To be read from its start.
+    // Opens a stream. The first Read begins at its start.
     virtual RVStorageResult OpenStream(const char16_t *name, void *reserved1, uint32_t mode, uint32_t reserved2,
                                        RVStream **stream) = 0;
     virtual RVStorageResult CreateStorage(const char16_t *name, uint32_t mode, uint32_t reserved1, uint32_t reserved2,
                                           RVStorage **storage) = 0;
     virtual RVStorageResult OpenStorage(const char16_t *name, RVStorage *priority, uint32_t mode, void *exclude,
                                         uint32_t reserved, RVStorage **storage) = 0;
-    // Everything in it. A storage can't be copied into itself.
+    // Copies all elements to another storage, which can't be inside this one.
     virtual RVStorageResult CopyTo(uint32_t interfaceCount, const void *interfaces, void *exclude,
                                    RVStorage *target) = 0;
     virtual RVStorageResult MoveElementTo(const char16_t *, RVStorage *, const char16_t *, uint32_t) {
         return RV_STG_NOT_IMPLEMENTED;
     }
-    // Writes the file. Until then, and when it fails, the old one stays as it is.
+    // Writes the file. If this fails, the old file remains.
     virtual RVStorageResult Commit(uint32_t flags) = 0;
     virtual RVStorageResult Revert() { return RV_STG_NOT_IMPLEMENTED; }
     virtual RVStorageResult EnumElements(uint32_t, void *, uint32_t, void **) { return RV_STG_NOT_IMPLEMENTED; }
@@ -89,10 +89,12 @@ struct RVStorage {
 };
 
 extern "C" {
-// A new file, written by Commit; without a name one in the temporary folder. RV_STG_FAILED when there can't
-// be such a file, and no storage then.
+// Creates a storage for a new file, which Commit writes. If `name` is null, the file is in the temporary folder.
+//
+// Returns RV_STG_FAILED, and no storage, if the file can't be created.
 RV_API RVStorageResult QFStgCreateDocfile(const char16_t *name, uint32_t mode, uint32_t reserved, RVStorage **storage);
-// A file that QFStgCreateDocfile made, or an OLE compound file. It may be replaced while it is open.
+// Opens a file that was created with QFStgCreateDocfile, or an OLE compound file. The file can be replaced while it is
+// open.
 RV_API RVStorageResult QFStgOpenStorage(const char16_t *name, RVStorage *priority, uint32_t mode, void *exclude,
                                         uint32_t reserved, RVStorage **storage);
 }
