@@ -18,6 +18,7 @@ extern "C" {
  * - `server` is the name of the host, which can be followed by ":port".
  * - `logid` and `logpass` are the user and the password. If they are empty, `userid` and `databasepass` are used.
  * - `parm` contains further ODBC settings.
+ *
  * To use an ODBC data source, set `vendor` to u"ODBC", and `parm` to a connection string such as u"DSN=sales".
  *
  * If another program has locked an SQLite file, statements fail after two seconds. To change this, set `Patience` in

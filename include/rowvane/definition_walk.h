@@ -1,7 +1,7 @@
 #ifndef ROWVANE_DEFINITION_WALK_H
 #define ROWVANE_DEFINITION_WALK_H
 
-/* Reading a compiled definition as records: its bands, the objects in them, the columns and the source of its rows.
+/* Reading a compiled definition as C structures: its bands, the objects in them, its columns and its data source.
  *
  *   RVInfoWalker *walker = rvInfoBegin(control);
  *   for (int32_t more = rvInfoRegionFirst(walker, &region); more; more = rvInfoRegionNext(walker, &region))
@@ -9,11 +9,12 @@
  *           if (rvInfoGetObjectType(walker, object) == RV_INFO_TEXT) rvInfoText(walker, object, &text);
  *   rvInfoEnd(walker);
  *
- * - Members are called like the attributes of statements, which rvReference explains: text.font.height is
- * "font.height". Where one attribute begins like another, an underline stands for the dot: height and height_autosize.
- * - A text is what the definition says: a value, or a value, a tab and an expression. An attribute that isn't set is
- *   null, and 0 where it is a number. Those of an edit style are only filled in for columns in this style.
- * - Texts and lists are good until rvInfoEnd, also when the definition changes meanwhile. */
+ * - The members of the structures have the names of the attributes in definitions, which rvReference explains:
+ *   text.font.height is "font.height". Some names contain an underscore instead of a dot, such as height_autosize,
+ *   because there is also an attribute "height".
+ * - A string contains what the definition says: a value, or a value, a tab and an expression. If an attribute isn't
+ *   set, its member is null or 0. The members for an edit style are only set for columns with this style.
+ * - Strings and arrays are valid until rvInfoEnd, even if the definition changes. */
 
 #include "rowvane/rowvane.h"
 
@@ -24,7 +25,10 @@ extern "C" {
 typedef struct RVInfoWalker RVInfoWalker;
 typedef struct RVInfoObject RVInfoObject;
 
-/* Null without a control. Of a crosstab whose columns follow its rows, the definition that it makes them after. */
+/* Begins to read the definition of a control. End with rvInfoEnd.
+ *
+ * If the columns of a crosstab depend on its rows, this is the definition without the computed columns. Returns null if
+ * there is no control. */
 RV_API RVInfoWalker *rvInfoBegin(RVHandle control);
 RV_API void rvInfoEnd(RVInfoWalker *walker);
 
@@ -49,17 +53,19 @@ typedef struct RVInfoSortKey {
 typedef struct RVInfoRegion {
     int32_t height;
     int32_t kind;  /* an RVInfoRegionKind */
-    int32_t index; /* of a page header from 0, of a group from 1 */
+    int32_t index; /* the number of a page header, which begins with 0, or of a group, which begins with 1 */
     int32_t byCount;
     const char16_t *const *by; /* the expressions of a group */
     const char16_t *pointer, *color;
     int32_t sortCount;
-    const RVInfoSortKey *sort; /* of whole groups */
+    const RVInfoSortKey *sort; /* the order of the groups */
     int32_t newpage, resetpagecount, height_autosize, header_suppress;
 } RVInfoRegion;
 
-/* Background, page headers, headers of groups, detail, trailers of groups from the innermost, summary, footer,
- * foreground. 1, or 0 behind the last. */
+/* Read the first or the next band. They return 1, or 0 if there are no more.
+ *
+ * The order is: background, page headers, group headers, detail, group trailers from the innermost to the outermost
+ * group, summary, footer, foreground. */
 RV_API int32_t rvInfoRegionFirst(RVInfoWalker *walker, RVInfoRegion *region);
 RV_API int32_t rvInfoRegionNext(RVInfoWalker *walker, RVInfoRegion *region);
 
@@ -84,10 +90,10 @@ enum RVInfoKind {
     RV_INFO_INKPIC
 };
 
-/* Those of the last band, null behind the last. */
+/* Return the first or the next object of the band that was read last, or null if there are no more. */
 RV_API RVInfoObject *rvInfoGetFirstObject(RVInfoWalker *walker);
 RV_API RVInfoObject *rvInfoGetNextObject(RVInfoWalker *walker);
-/* An RVInfoKind; -1 for an object that is gone. */
+/* Returns the RVInfoKind of an object, or a negative number if it no longer exists. */
 RV_API int32_t rvInfoGetObjectType(RVInfoWalker *walker, const RVInfoObject *object);
 
 typedef struct RVInfoFont {
@@ -106,7 +112,7 @@ typedef struct RVInfoBrush {
 typedef struct RVInfoHtml {
     const char16_t *link, *linktarget, *linkargs, *valueishtml, *appendedhtml;
 } RVInfoHtml;
-/* Which objects above slide up with this one: all, or only those directly above. */
+/* "slideup": the object moves up if all objects above it, or those directly above it, are lower than designed. */
 typedef struct RVInfoSlideUp {
     int32_t allabove, directlyabove;
 } RVInfoSlideUp;
@@ -205,7 +211,7 @@ typedef struct RVInfoCompute {
     RVInfoBackground background;
     const char16_t *color, *x, *y, *width, *height, *format, *expression, *alignment, *border, *tag, *pointer;
     RVInfoHtml html;
-    int32_t valueType; /* of the expression: RV_TEXT, RV_NUMBER, RV_DATETIME, RV_TIME or RV_DECIMAL */
+    int32_t valueType; /* the type of the result: RV_TEXT, RV_NUMBER, RV_DATETIME, RV_TIME or RV_DECIMAL */
     int32_t resizeable, moveable, height_autosize, slideleft;
     RVInfoSlideUp slideup;
     int32_t hidesnaked, crosstab_repeat;
@@ -223,7 +229,7 @@ typedef struct RVInfoLine {
     int32_t hidesnaked;
 } RVInfoLine;
 
-/* Also of an oval. */
+/* Also used for ovals. */
 typedef struct RVInfoRect {
     const char16_t *visible, *name;
     RVInfoPen pen;
@@ -273,7 +279,7 @@ typedef struct RVInfoColumnObject {
     RVInfoBackground background;
     const char16_t *color, *width, *height, *x, *y, *alignment, *border, *tag, *pointer;
     RVInfoHtml html;
-    int32_t editStyle; /* an RVInfoEditStyle; its settings are answered by rvDescribe */
+    int32_t editStyle; /* an RVInfoEditStyle; rvDescribe returns its other settings */
     struct {
         const char16_t *name, *format;
     } edit;
@@ -283,8 +289,8 @@ typedef struct RVInfoColumnObject {
     } ddrv;
     const char16_t *protect;
     int32_t row_in_detail;
-    int32_t limit; /* the most characters that can be typed, 0 for no limit */
-    int32_t id;    /* the column of the data source */
+    int32_t limit; /* the greatest number of characters that the user can enter, or 0 for no limit */
+    int32_t id;    /* the number of the column in the data source */
     int32_t tabsequence, bitmapname;
     int32_t focusRectangle;
     const char16_t *accelerator;
@@ -311,7 +317,7 @@ typedef struct RVInfoColumnObject {
     } editmask;
 } RVInfoColumnObject;
 
-/* How a text of a graph looks. */
+/* The appearance of a text in a graph. */
 typedef struct RVInfoDisplay {
     RVInfoFont font;
     const char16_t *backcolor, *textcolor, *alignment, *format, *autosize, *displayexpression;
@@ -328,7 +334,7 @@ typedef struct RVInfoGraph {
     const char16_t *visible, *name, *x, *y, *width, *height, *tag, *pointer, *graphtype, *color, *backcolor,
         *shadecolor, *perspective, *rotation, *title;
     RVInfoDisplay title_dispattr, pie_dispattr;
-    RVInfoAxis seriesAxis, categoryAxis, valuesAxis; /* "series.label" is seriesAxis.label */
+    RVInfoAxis seriesAxis, categoryAxis, valuesAxis; /* the attribute "series.label" is seriesAxis.label */
     const char16_t *series, *series_sort, *category, *category_sort, *values, *spacing, *depth, *elevation,
         *overlappercent, *border, *legend, *plotnulldata;
     RVInfoDisplay legend_dispattr;
@@ -336,7 +342,7 @@ typedef struct RVInfoGraph {
     int32_t resizeable, moveable, sizetodisplay, slideleft;
     RVInfoSlideUp slideup;
     int32_t hidesnaked;
-    int32_t seriesType, categoryType, valuesType; /* as RVInfoCompute.valueType; 0 without an expression */
+    int32_t seriesType, categoryType, valuesType; /* see RVInfoCompute.valueType; 0 if there is no expression */
     const char16_t *accessibledescription, *accessiblename;
     int32_t accessiblerole;
 } RVInfoGraph;
@@ -346,12 +352,12 @@ typedef struct RVInfoCrosstab {
     int32_t sourceCount;
     const char16_t *const *sourcenames;
     int32_t crosstabonly;
-    int32_t dynamic; /* the columns follow the rows */
+    int32_t dynamic; /* 1 if the columns depend on the rows */
     const char16_t *accessibledescription, *accessiblename;
     int32_t accessiblerole;
 } RVInfoCrosstab;
 
-/* Fill in the record of an object: 1, or 0 when it is of another kind or gone. */
+/* Read the attributes of an object. They return 1, or 0 if it has another RVInfoKind or no longer exists. */
 RV_API int32_t rvInfoBitmap(RVInfoWalker *walker, const RVInfoObject *object, RVInfoBitmap *info);
 RV_API int32_t rvInfoBlob(RVInfoWalker *walker, const RVInfoObject *object, RVInfoBlob *info);
 RV_API int32_t rvInfoInkpic(RVInfoWalker *walker, const RVInfoObject *object, RVInfoInkpic *info);
@@ -375,13 +381,13 @@ typedef struct RVInfoFile {
     const char16_t *resourceBase, *publishPath;
 } RVInfoFile;
 
-/* A field in the text of a rich-text report. */
+/* A field in the document of a rich text report. */
 typedef struct RVInfoField {
     const char16_t *name, *format;
     const char16_t *expression; /* of a computed field; null for a column */
     int32_t lineremove, width_autosize, multiline, alignment;
     int32_t width;     /* in pixels */
-    int32_t valueType; /* as RVInfoCompute.valueType */
+    int32_t valueType; /* see RVInfoCompute.valueType */
 } RVInfoField;
 
 typedef struct RVInfoRowvane {
@@ -405,7 +411,7 @@ typedef struct RVInfoRowvane {
         int32_t overrideprintjob, cliptext, collate;
     } print;
     const char16_t *ole_client_class, *ole_client_name;
-    struct { /* in the label style */
+    struct { /* for labels */
         const char16_t *name;
         int32_t width, height, rows, rows_spacing, columns, columns_spacing, topdown, sheet;
         int32_t shape; /* RV_INFO_OVAL, RV_INFO_RECT or RV_INFO_ROUND_RECT */
@@ -440,8 +446,8 @@ typedef struct RVInfoRowvane {
         int32_t trace;
         const char16_t *tracefile;
     } import_xml;
-    struct {                                      /* in the rich-text style */
-        const char16_t *detail, *header, *footer; /* the texts of its bands */
+    struct {                                      /* for rich text */
+        const char16_t *detail, *header, *footer; /* the documents of its bands */
         int32_t fieldCount;
         const RVInfoField *fields;
         int32_t headerfooter, wordwrap, returnsvisible, spacesvisible, tabsvisible, inputfieldsvisible, pictureframe,
@@ -452,7 +458,7 @@ typedef struct RVInfoRowvane {
     int32_t hidegrayline;
 } RVInfoRowvane;
 
-/* The levels of a report in the tree style, from the outermost. */
+/* A level of a tree. The first one is the outermost. */
 typedef struct RVInfoTreeLevel {
     const char16_t *expandedtreenodeiconname, *collapsedtreenodeIconname, *expandedtreenodeicontranscolor,
         *collapsedtreenodeicontranscolor;
@@ -464,17 +470,17 @@ typedef struct RVInfoTree {
     int32_t defaultexpandtolevel, stateiconalignmode, selectnodebymouse, rtollayout;
 } RVInfoTree;
 
-/* 1, or 0 for a control that is gone. */
+/* Reads the attributes of the report. Returns 1, or 0 if the control no longer exists. */
 RV_API int32_t rvInfoRowvane(RVInfoWalker *walker, RVInfoRowvane *info);
-/* The same, also 0 for a report without a tree whose rows are nodes. */
+/* Reads the attributes of a tree. Returns 1, or 0 if the report isn't a tree or no longer exists. */
 RV_API int32_t rvInfoTree(RVInfoWalker *walker, RVInfoTree *info);
 
-/* --- The source of its rows ----------------------------------------------------------------------------- */
+/* --- The data source ------------------------------------------------------------------------------------ */
 
 /* A column of the data source. */
 typedef struct RVInfoColumn {
     const char16_t *name, *dbname, *validation, *validationmsg, *values, *compute, *initial;
-    int32_t length; /* of a text, in characters; otherwise the bytes of a value */
+    int32_t length; /* the greatest number of characters of a string; otherwise the size of a value in bytes */
     int32_t number;
     int32_t type; /* an RVValueType, 6 for a timestamp */
     int32_t key, update, criteria_dialog, identity, updatewhereclause;
@@ -482,24 +488,25 @@ typedef struct RVInfoColumn {
     int32_t binaryhex;
 } RVInfoColumn;
 
-/* 1, or 0 behind the last; also at the first blob. */
+/* Read the first or the next column. They return 1, or 0 if there are no more. Columns after the first BLOB aren't
+ * returned. */
 RV_API int32_t rvInfoGetFirstColumn(RVInfoWalker *walker, RVInfoColumn *info);
 RV_API int32_t rvInfoGetNextColumn(RVInfoWalker *walker, RVInfoColumn *info);
 
-/* What a statement refers to as ":name". */
+/* An argument, which the SELECT statement contains as ":name". */
 typedef struct RVInfoArgument {
     const char16_t *name;
     int32_t type; /* an RVValueType */
     int32_t list; /* 1 for a list of values */
 } RVInfoArgument;
-/* A stored procedure that writes rows. */
+/* A stored procedure that saves rows. */
 typedef struct RVInfoMethodArgument {
     const char16_t *name;
-    const char16_t *value; /* the column or expression from which it comes */
-    int32_t isOutput;      /* the procedure gives a value back */
+    const char16_t *value; /* the column or expression that is passed */
+    int32_t isOutput;      /* 1 if the procedure returns a value in it */
 } RVInfoMethodArgument;
 typedef struct RVInfoMethod {
-    const char16_t *name; /* null when rows are written by statements */
+    const char16_t *name; /* null if SQL statements save the rows */
     int32_t argumentCount;
     const RVInfoMethodArgument *arguments;
 } RVInfoMethod;
@@ -510,51 +517,73 @@ typedef struct RVInfoTable {
     int32_t argumentCount;
     const RVInfoArgument *arguments;
     const char16_t *updatetable, *filter, *retrieve, *language;
-    const char16_t *data; /* the rows as the statement "data(…)"; null without any */
+    const char16_t *data; /* the rows in the definition, as the statement "data(…)", or null */
     int32_t columnCount;
-    int32_t kind; /* 2 a statement, 3 a procedure, 4 rows from the program, otherwise 1 */
+    int32_t kind; /* 2 for a SELECT, 3 for a stored procedure, 4 for rows from the host program, otherwise 1 */
     int32_t updatewhere, updatekeyinplace;
-    int32_t canUpdate; /* it has key columns and a table to write to */
+    int32_t canUpdate; /* 1 if there are key columns and a table to update */
     int32_t retrieve_asneeded;
-    int32_t isInMemory; /* 0 for "data.storage=disk" */
+    int32_t isInMemory; /* 0 if the rows are stored on disk ("data.storage=disk") */
     int32_t crosstabCount;
     const char16_t *const *crosstabdata;
     RVInfoMethod insert_method, delete_method, update_method;
 } RVInfoTable;
 
+/* Reads the data source. Returns 1, or 0 if the control no longer exists. */
 RV_API int32_t rvInfoTable(RVInfoWalker *walker, RVInfoTable *info);
-/* The columns whose repeated values are left out, with tabs between them; null for none. Good until rvInfoEnd. */
+/* Returns the columns that don't show repeated values, separated by tabs, or null if there are none. The string is
+ * valid until rvInfoEnd. */
 RV_API const char16_t *rvInfoSparse(RVInfoWalker *walker);
 
-/* --- Checking and writing texts ------------------------------------------------------------------------- */
+/* --- Expressions and statements ------------------------------------------------------------------------- */
 
-/* A column that an expression may name. */
+/* A column to which an expression can refer. */
 typedef struct RVInfoName {
     const char16_t *name;
     int32_t type; /* an RVValueType */
 } RVInfoName;
 
-/* 1 for an expression that can be computed, or that filters rows; 0 for another: `error`, of at least 256 characters or
- * null, tells why. */
+/* Check an expression: rvInfoVerifyCompute for a computed field, rvInfoVerifyFilter for a filter. `columns` contains
+ * the `count` columns to which it can refer.
+ *
+ * They return 1, or 0 if the expression contains an error; `error` receives the reason. */
 RV_API int32_t rvInfoVerifyCompute(const char16_t *expression, const RVInfoName *columns, int32_t count,
                                    char16_t *error);
 RV_API int32_t rvInfoVerifyFilter(const char16_t *expression, const RVInfoName *columns, int32_t count,
                                   char16_t *error);
-/* The parts of a list of expressions, with tabs between them. The text belongs to the caller; null for a wrong list. */
+/* Checks a list of expressions with commas between them, and returns them with tabs between them. The caller frees the
+ * string with rvStgFree.
+ *
+ * Returns null if the list contains an error; `error` receives the reason. */
 RV_API char16_t *rvInfoVerifyStmt(const char16_t *expressions, const RVInfoName *columns, int32_t count,
                                   char16_t *error);
 
-/* The functions of expressions as people are offered them, "sum( #x for all )", with tabs between them. The scope is
- * the level of a group, -2 for "page", -3 for "crosstab", otherwise "all". The text belongs to the caller. */
+/* The rows to which functions such as "sum" refer. */
+enum RVFunctionScope {
+    RV_SCOPE_ALL = 0,
+    /* A positive number is the level of a group. */
+    RV_SCOPE_PAGE = -2,
+    RV_SCOPE_CROSSTAB = -3
+};
+/* Returns templates for all functions that expressions can use, with tabs between them, for example u"sum( #x for all
+ * )". `scope` is an RVFunctionScope. The caller frees the string with rvStgFree. */
 RV_API char16_t *rvInfoFunctions(int32_t scope);
 
-/* The pictures, reports (".rvo") and functions of the program (".fun") that a report names, with tabs between them. The
- * report is one in a library. The text belongs to the caller; empty when there is no such report. */
+/* Returns what a report in a library refers to, with tabs between the names: pictures, reports (with the extension
+ * ".rvo"), and functions of the host program
+ * (".fun"). The string is empty if there is no such report. The caller frees it with rvStgFree. */
 RV_API char16_t *rvInfoResourceNames(const char16_t *library, const char16_t *entry);
 
-/* A statement in which a value stands for each ":name", so that a database can say what it returns. `unused`, or null,
- * gets the first argument, from 0, that it doesn't name; -1 when it names all, -2 when it names another. The text
- * belongs to the caller; null in that last case. */
+/* What `unused` receives in rvDefaultArgs. */
+enum RVUnusedArgument {
+    /* 0 or a positive number is the index of the first argument that the statement doesn't contain. */
+    RV_ARGUMENTS_ALL_USED = -1,
+    RV_ARGUMENTS_UNKNOWN_NAME = -2 /* the statement contains a name that isn't in `arguments` */
+};
+/* Replaces each ":name" in a statement by a constant, so that a database can describe its result.
+ *
+ * `unused` receives an RVUnusedArgument, and may be null. Returns the statement, which the caller frees with rvStgFree,
+ * or null if it contains an unknown name. */
 RV_API char16_t *rvDefaultArgs(const char16_t *statement, const RVInfoArgument *arguments, int32_t count,
                                int32_t *unused);
 

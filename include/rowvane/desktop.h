@@ -1,12 +1,14 @@
 #ifndef ROWVANE_DESKTOP_H
 #define ROWVANE_DESKTOP_H
 
-/* For programs that show controls through a toolkit of their own, or through none. Those that use GTK need only
- * rowvane/gtk.h, which does all this for them.
+/* Showing controls with a desktop toolkit other than GTK, or without any. If you use GTK, you only need rowvane/gtk.h.
  *
- * The library keeps its windows to itself: it paints them and knows where the keys go. A program shows those at the top
- * level, as an RVDesktop tells it, and says with an RVDesktopInput what people do. Both sides belong to the thread that
- * called rvSetDesktop. Any call may end windows and controls. */
+ * The library manages its own windows: it paints them, and knows which one has the keyboard focus. The host program
+ * shows the top-level windows, and reports the input of the user:
+ * - RVDesktop contains the functions of the host program that the library calls.
+ * - RVDesktopInput contains the functions of the library that the host program calls.
+ *
+ * Use both only in the thread that has called rvSetDesktop. Any function can destroy windows and controls. */
 
 #include <stddef.h>
 
@@ -17,22 +19,23 @@ extern "C" {
 #endif
 
 enum RVWindowKind {
-    RV_WINDOW_CONTROL = 0, /* also that of a graph */
+    RV_WINDOW_CONTROL = 0, /* shows a control or a graph */
     RV_WINDOW_DIALOG = 1,
-    RV_WINDOW_POPUP = 2 /* opens for a moment beside a part of its owner, without a frame and without taking the keys */
+    RV_WINDOW_POPUP =
+        2 /* a menu or a list next to a part of its owner, without a frame and without the keyboard focus */
 };
 
 typedef struct RVWindowState {
     int32_t kind;      /* an RVWindowKind */
     int32_t isVisible; /* 1 or 0 */
-    RVHandle owner;    /* the window at the top level that it belongs to, or null */
+    RVHandle owner;    /* the top-level window to which it belongs, or null */
     int32_t width, height;
-    RVRect anchor; /* of a popup: the part of its owner beside which it opens */
+    RVRect anchor; /* RV_WINDOW_POPUP: the part of its owner next to which it opens */
     const char16_t *title;
-    int32_t hasKeys; /* 1: people are to work in it now */
+    int32_t hasKeys; /* 1: the window has to get the keyboard focus */
 } RVWindowState;
 
-/* The shapes of the mouse, as RVDesktop has them. */
+/* The shapes of the mouse pointer, for RVDesktop.pointerChanged. */
 enum RVPointerShape {
     RV_POINTER_ARROW = 32512,
     RV_POINTER_TEXT = 32513,
@@ -50,14 +53,16 @@ enum RVPointerShape {
     RV_POINTER_ROW_EDGE = 5
 };
 
-/* The buttons of a message: 0 OK, 1 OK and Cancel, 2 Abort, Retry and Ignore, 3 Yes, No and Cancel, 4 Yes and No, 5 Retry
- * and Cancel. */
+/* A message box. */
 typedef struct RVMessageQuestion {
-    RVHandle owner; /* or null, also below */
+    RVHandle owner; /* the window below the box, or null; also in the following structures */
     const char16_t *title, *text;
+    /* 0 for OK, 1 for OK and Cancel, 2 for Abort, Retry and Ignore, 3 for Yes, No and Cancel, 4 for Yes and No, 5 for
+     * Retry and Cancel */
     int32_t buttons;
-    int32_t sign; /* 0 none, 1 error, 2 question, 3 warning, 4 information */
+    int32_t sign; /* the icon: 0 for none, 1 error, 2 question, 3 warning, 4 information */
 } RVMessageQuestion;
+/* The button that the user has pressed. */
 enum RVMessageAnswer {
     RV_ANSWER_OK = 1,
     RV_ANSWER_CANCEL = 2,
@@ -73,26 +78,26 @@ typedef struct RVFileEncoding {
     int32_t code;
 } RVFileEncoding;
 typedef struct RVFileType {
-    const char16_t *name, *pattern; /* "*.txt" */
-    /* How its texts can be stored, and the code that is chosen at first; without any there is nothing to choose. */
-    const RVFileEncoding *encodings;
-    int32_t encodingCount, encoding;
+    const char16_t *name, *pattern;  /* for example "*.txt" */
+    const RVFileEncoding *encodings; /* from which the user can choose; null if there is no choice */
+    int32_t encodingCount, encoding; /* the number of encodings, and the code of the default */
 } RVFileType;
+/* A dialog for choosing a file. */
 typedef struct RVFileQuestion {
     RVHandle owner;
     const char16_t *title, *path, *folder;
-    const char16_t *ending; /* that a name without one gets; none: that of the chosen type */
-    int32_t saves;          /* 1: a new file, or one that may be written over; 0: one that is there */
+    const char16_t *ending; /* the extension for a name without one; if it is null, use that of the chosen type */
+    int32_t saves;          /* 1 to save a file, which may exist; 0 to open one */
     const RVFileType *types;
     int32_t typeCount;
-    /* The answer: the path is good until the next question. */
+    /* Set these members and `path` to the choice of the user. `path` must remain valid until the next call. */
     int32_t type, encoding;
-    int32_t headings; /* a box "Headers": 1 checked, 0 not; -1 for no box */
+    int32_t headings; /* the state of a check box "Headers": 1 or 0; a negative number if there is no such box */
 } RVFileQuestion;
 
 typedef struct RVMenuEntry {
-    const char16_t *text; /* "&Copy": the letter behind the sign chooses it */
-    int32_t isPossible;
+    const char16_t *text; /* for example "&Copy": the letter after the "&" selects the entry */
+    int32_t isPossible;   /* 0 if the entry is disabled */
 } RVMenuEntry;
 typedef struct RVMenuQuestion {
     RVHandle owner;
@@ -100,153 +105,180 @@ typedef struct RVMenuQuestion {
     int32_t count;
 } RVMenuQuestion;
 
+/* A calendar for choosing a date. */
 typedef struct RVDateQuestion {
     RVHandle owner;
-    RVRect field; /* in the owner; the calendar opens below it */
+    RVRect field; /* the field in `owner` below which the calendar opens */
     int32_t alignRight;
     uint32_t textColor, titleTextColor, otherMonthColor, color, titleColor; /* 0x00bbggrr */
-    RVDateTime day;                                                         /* also the answer */
+    RVDateTime day; /* the date to show first; set it to the choice of the user */
 } RVDateQuestion;
 
-/* A paper as it lies in the tray, and the border on which the printer can't draw; 0.01 mm. */
+/* The size of a sheet of paper in portrait orientation, and the width of the edges on which the printer can't print, in
+ * hundredths of a millimeter. */
 typedef struct RVPaper {
     int32_t width, height;
     int32_t left, top, right, bottom;
 } RVPaper;
 
-/* What people may change before a report is printed. Codes are those of the properties rowvane.print.*. */
+/* A dialog for the settings of a print job. Set the members to the choice of the user. They have the same values as the
+ * properties "rowvane.print.*". */
 typedef struct RVPrintQuestion {
     RVHandle owner;
-    const char16_t *printer; /* the answer is good until the next question */
-    int32_t range;           /* 0 as it was, 1 all pages, 2 those of the next text */
-    const char16_t *pages;   /* "2,5,8-10"; the answer is good until the next question */
-    int32_t pageCount;       /* 0 when nobody knows */
+    const char16_t *printer; /* the new string must remain valid until the next call */
+    int32_t range;           /* 0 to keep the pages, 1 for all pages, 2 for those in `pages` */
+    const char16_t *pages;   /* for example "2,5,8-10"; the new string must remain valid until the next call */
+    int32_t pageCount;       /* 0 if it isn't known */
     int32_t copies, collate;
     int32_t orientation, color, duplex, paperSize, paperSource, scale, quality;
-    int32_t currentPage; /* the one that people look at; 0 when they see rows instead */
-    RVPaper paper;       /* on which the report stands as things are, also when paperSize is 0 */
+    int32_t currentPage; /* the page that the user sees, or 0 if the window doesn't show pages */
+    RVPaper paper;       /* the present paper, also if `paperSize` is 0 */
 } RVPrintQuestion;
 
 typedef struct RVAccessibleEvent {
-    uint32_t event; /* 0x8000 made, 0x8001 gone, 0x8005 has the keys, 0x800A another state */
+    uint32_t event; /* 0x8000 created, 0x8001 destroyed, 0x8005 has the keyboard focus, 0x800A state changed */
     RVHandle window;
     int32_t object, child;
 } RVAccessibleEvent;
 
-/* What the library asks of a desktop. Functions may be missing: then the library does without, and questions are answered
- * so that nothing changes. Controls may be changed and ended in all of them but one: the pointer changes in the middle of
- * work, and until pointerChanged returns controls can be asked and ended, but not changed. What needs no answer is told
- * when the library's work is done, or before people are let in or asked. */
+/* The functions of the host program that the library calls. `context` is the member with this name.
+ *
+ * Functions can be null. If a function that asks the user is null, the library continues as if the user had canceled.
+ *
+ * You can change and destroy controls in all functions except `pointerChanged`: there, controls can be read and
+ * destroyed, but not changed. Functions without a result are called when the library has finished its work, or before
+ * it waits for the user. */
 typedef struct RVDesktop {
-    size_t size; /* sizeof(RVDesktop) */
-    void *context; /* handed to every function */
+    size_t size;   /* sizeof(RVDesktop) */
+    void *context; /* passed to every function */
 
-    /* A window appeared or changed; the state is null when it is gone. */
+    /* A window was created or has changed. `state` is null if it was destroyed. */
     void (*windowChanged)(void *context, RVHandle window, const RVWindowState *state);
-    /* It looks different now. */
+    /* The content of a window has changed: paint it again with RVDesktopInput.paint. */
     void (*painted)(void *context, RVHandle window);
-    /* There is work: call `work` soon, though not in here. */
+    /* The library has work to do: call RVDesktopInput.work soon, but not in this function. */
     void (*workWaits)(void *context);
-    /* In the middle of long work, such as a retrieve: tell what people have done meanwhile. */
+    /* Called repeatedly during long work, such as a retrieve: report the input of the user since the last call. */
     void (*letPeopleIn)(void *context);
-    /* An RVPointerShape, or a file with a picture. */
+    /* The mouse pointer has changed. `shape` is an RVPointerShape. If `file` isn't null, it is the name of a picture to
+     * use instead. */
     void (*pointerChanged)(void *context, int32_t shape, const char16_t *file);
-    /* One of the two was copied. */
+    /* The user has copied text or a picture; the other argument is null. */
     void (*copied)(void *context, const char16_t *text, const RVPixels *picture);
     void (*beep)(void *context);
     void (*accessible)(void *context, const RVAccessibleEvent *event);
 
-    /* Returns when `isOpen` answers 0 for the dialog, which is a window like others. */
+    /* Processes input until RVDesktopInput.isOpen returns 0 for the dialog. `windowChanged` has already reported its
+     * window. */
     void (*runDialog)(void *context, RVHandle dialog);
-    /* An RVMessageAnswer. */
+    /* Shows a message box. Returns an RVMessageAnswer. */
     int32_t (*showMessage)(void *context, const RVMessageQuestion *question);
-    /* These fill the answer in: 1, or 0 when people cancelled. */
+    /* Show a dialog, and set the members of `question` to the choice of the user. They return 1, or 0 if the user
+     * canceled. */
     int32_t (*chooseFile)(void *context, RVFileQuestion *question);
     int32_t (*chooseDate)(void *context, RVDateQuestion *question);
     int32_t (*setUpPrint)(void *context, RVPrintQuestion *question);
-    /* The name of another printer, good until the next question, or null. */
+    /* Lets the user choose a printer. Returns its name, which must remain valid until the next call, or null if the
+     * user canceled. */
     const char16_t *(*choosePrinter)(void *context, RVHandle owner, const char16_t *current);
-    /* Printers of the desktop, beside those of the settings: 1 when there is one of this name, and 1 when it took a PDF.
-     * Each job asks anew: a printer may have been off. */
+    /* Returns 1 if the desktop has a printer with this name, otherwise 0. Called for each print job, because printers
+     * can be switched on and off. */
     int32_t (*hasPrinter)(void *context, const char16_t *name);
+    /* Prints a PDF file. Returns 1 if the printer has accepted it, otherwise 0. */
     int32_t (*printFile)(void *context, const char16_t *printer, const char *path, const char16_t *title);
-    /* Opens a file of help; the topic may be null. */
+    /* Opens a help file. `topic` can be null. */
     void (*help)(void *context, const char16_t *file, const char16_t *topic);
-    /* A menu where the mouse is: the number of the entry that people chose, from 1, or 0. */
+    /* Shows a menu at the mouse pointer. Returns the number of the chosen entry, which begins with 1, or 0 if the user
+     * canceled. */
     int32_t (*chooseFromMenu)(void *context, const RVMenuQuestion *question);
-    /* People press a button that retrieves the rows of a control again: 0 when they keep what they changed in them. Without
-     * this function it is lost. */
+    /* Asks the user whether unsaved changes in a control can be discarded, because the rows are to be retrieved again.
+     * Returns 0 to keep them. Without this function, they are discarded. */
     int32_t (*mayReload)(void *context, RVHandle control);
-    /* Fills in the border of a paper that a printer of the desktop takes: 1, or 0 when nobody knows it. */
+    /* Sets the edges of `paper` on which the printer can't print. Returns 1, or 0 if they aren't known. */
     int32_t (*paperBorder)(void *context, const char16_t *printer, RVPaper *paper);
-    /* In place of printFile for programs that tell the printer its paper: 1 when it has the job. */
+    /* Does the same as `printFile`, which isn't called then, and also tells the printer which paper to use. */
     int32_t (*printOnPaper)(void *context, const char16_t *printer, const char *path, const char16_t *title,
                             const RVPaper *paper);
 } RVDesktop;
 
 enum RVMouseButton { RV_BUTTON_LEFT = 0, RV_BUTTON_RIGHT = 1, RV_BUTTON_MIDDLE = 2 };
+/* Keys that are held down. */
 enum RVHeldKeys { RV_HELD_SHIFT = 1, RV_HELD_CONTROL = 2, RV_HELD_ALT = 4 };
 
 /* A control in a window. */
 typedef struct RVShownControl {
-    RVHandle window;      /* its own */
-    RVHandle rowsOwner;   /* that of the control whose rows it shows, usually the same; null when it has none */
-    int32_t isCurrent;    /* 1: people work in it, or did last while a menu or another window has the keys */
-    int32_t isRetrieving; /* 1: rows are on their way to it */
-    int32_t isTyping;     /* 1: people are typing a text that isn't in its row yet */
-    RVRect place;         /* of its inside in the window */
+    RVHandle window;      /* the window of the control */
+    RVHandle rowsOwner;   /* the window of the control that owns the rows, which is usually the same; null if it has no
+                             window */
+    int32_t isCurrent;    /* 1: the control has the keyboard focus, or had it before a menu or another window got it */
+    int32_t isRetrieving; /* 1: rows are being retrieved */
+    int32_t isTyping;     /* 1: there is a pending edit */
+    RVRect place;         /* the position of its content in the window */
 } RVShownControl;
 
-/* What a desktop tells the library. Places count from the upper left corner of a window, in the library's pixels. */
+/* The functions of the library that the host program calls. Positions are relative to the upper left corner of a
+ * window, in the pixels of the library. */
 typedef struct RVDesktopInput {
     size_t size;
-    /* Does what waits. Answers after how many milliseconds there is more, -1 when something else has to happen first. */
+    /* Does the work that `workWaits` has announced. Returns after how many milliseconds to call it again, or a negative
+     * number if this isn't necessary. */
     int32_t (*work)(void);
-    /* How many pixels of the desktop one of the library's takes on each side: 2 on fine screens. */
+    /* Sets the size of a pixel of the library in pixels of the desktop, for example 2 on screens with a high
+     * resolution. */
     void (*setScale)(double scale);
-    /* Fills pixels, width times scale by height times scale, with what a window shows: 1, or 0 when it is gone. */
+    /* Paints a window into a picture, whose size is that of the window multiplied by the scale. Returns 1, or 0 if the
+     * window no longer exists. */
     int32_t (*paint)(RVHandle window, const RVPixels *pixels);
 
+    /* The size of a window has changed. */
     void (*resize)(RVHandle window, int32_t width, int32_t height);
-    /* Where a popup opened, from the corner of its owner. */
+    /* The position at which a popup has opened, relative to its owner. */
     void (*movePopup)(RVHandle window, int32_t x, int32_t y);
-    /* People work in this window now (1), or in another program or window (0). */
+    /* A window has got (1) or lost (0) the keyboard focus. */
     void (*activate)(RVHandle window, int32_t active);
-    /* They want to close it. 1 when that is up to the program, as with a control that doesn't print; 0 when the library has
-     * answered: a dialog is cancelled. */
+    /* The user wants to close a window. Returns 0 if the library has handled this, for example by canceling a dialog.
+     * Returns 1 if the host program has to decide, and to destroy the control. */
     int32_t (*close)(RVHandle window);
+    /* Returns 1 as long as a dialog is open, otherwise 0. */
     int32_t (*isOpen)(RVHandle dialog);
 
-    /* Before each of the following: an RVHeldKeys sum. */
+    /* Sets which keys are held down, as a sum of RVHeldKeys. Call it before each of the following functions. */
     void (*holdKeys)(int32_t keys);
     void (*moveMouse)(RVHandle window, int32_t x, int32_t y);
+    /* `button` is an RVMouseButton. `down` is 1 if it was pressed, 0 if it was released. */
     void (*pressMouse)(int32_t button, int32_t down);
-    /* 120 for each notch upwards. */
+    /* The mouse wheel was turned: 120 for each notch upwards, -120 for each notch downwards. */
     void (*turnWheel)(int32_t distance);
-    /* Keys that type nothing, as RVKey, and letters with control or alt. */
+    /* An RVKey, or a letter together with Control or Alt, was pressed (1) or released (0). */
     void (*pressKey)(int32_t key, int32_t down);
-    /* What was typed, also by an input method. 0 for a letter with alt that is no access key: it is for menus. */
+    /* The user has entered text, with keys or an input method. Returns 0 for Alt with a letter that the window doesn't
+     * use, so that it can open a menu. */
     int32_t (*type)(const char16_t *text);
-    /* Where the next character goes in a window: 1, or 0 when nobody types there. */
+    /* Gets the position of the caret. Returns 1, or 0 if there is none. */
     int32_t (*caret)(RVHandle window, RVRect *place);
 
-    /* Another program copied a text or a picture; none of both: it can't be pasted. */
+    /* Another program has copied text or a picture. Both are null if the content of the clipboard can't be pasted. */
     void (*setClipboard)(const char16_t *text, const RVPixels *picture);
 
-    /* Fills in the controls that a window holds, the outermost first, as many as there is room for, and answers how many
-     * there are. One of them is the current one. */
+    /* Gets the controls in a window, the outermost first. `controls` has room for `room` of them. Returns the number of
+     * controls, even if there is less room. One of them has isCurrent = 1. */
     int32_t (*controls)(RVHandle window, RVShownControl *controls, int32_t room);
-    /* 120 for each notch to the right, also of a touchpad. */
+    /* A wheel or touchpad was moved sideways: 120 for each notch to the right, -120 for each notch to the left. */
     void (*turnWheelAcross)(int32_t distance);
-    /* People choose in a menu what buttons do, too: 1 when the program lets them, which hears RV_EVENT_BUTTON_CLICKING.
-     * Who would delete a record that is out of sight only sees it, and the answer is 0. */
+    /* Asks whether an RVAction that the user has chosen in a menu may be executed, and sends RV_EVENT_BUTTON_CLICKING.
+     * Returns 1 if it may.
+     *
+     * If the user wants to delete a record that is scrolled out of view, the window first shows this record, and the
+     * function returns 0. */
     int32_t (*mayRunAction)(RVHandle control, int32_t action);
-    /* Before what people do with mouse and keys, like holdKeys: when they did it, in milliseconds from any start. It may
-     * have waited for the program. Without this it counts as done when the library hears of it. */
+    /* Sets when the next input has happened, in milliseconds from any start. Call it before the functions for mouse and
+     * keys if the input may have been delayed. Without it, the time of the call counts. */
     void (*setTime)(uint32_t time);
 } RVDesktopInput;
 
-/* The windows of this thread are shown there from now on; null ends that. The functions are copied. */
+/* Shows the windows of this thread with these functions from now on. Null ends this. The structure is copied.
+ *
+ * Returns the functions that the host program calls. Don't free them. */
 RV_API const RVDesktopInput *rvSetDesktop(const RVDesktop *desktop);
 
 #ifdef __cplusplus

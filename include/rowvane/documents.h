@@ -102,8 +102,8 @@ typedef struct RVDocumentServer {
     void *(*create)(void *context, RVDocumentHandle place, const char16_t *className, const char16_t *fileName);
     /* Opens the document for editing, at this position in the window of the control. */
     int32_t (*activate)(void *document, RVHandle window, const RVRect *place);
-    /* Ends editing. Returns 0 if this isn't possible now; the function is called again later. Returns -1 if the
-     * document remains open. */
+    /* Ends editing. Returns 0 if this isn't possible now; the function is called again later. Returns RV_ERR_FAILED if
+     * the document remains open. */
     int32_t (*deactivate)(void *document);
     /* Reports the size of the window around the document. `isTop` is the member of RVOleState. */
     void (*resize)(void *document, const RVRect *frame, int32_t isTop);

@@ -5,7 +5,7 @@
  * with Cut, Copy and Paste, and for scripts.
  *
  * Characters and lines are numbered from 1. If the control has no editor, because it has no window or no current cell,
- * the functions return -1, or null if they return a string. The caller frees strings with rvStgFree. */
+ * the functions return RV_ERR_FAILED, or null if they return a string. The caller frees strings with rvStgFree. */
 
 #include "rowvane/types.h"
 
@@ -23,7 +23,7 @@ RV_API int32_t RV_Cut(RVHandle control);
 RV_API int32_t RV_Paste(RVHandle control);
 /* Replaces the selected characters. Returns the length of `text`. */
 RV_API int32_t RV_ReplaceText(RVHandle control, const char16_t *text);
-/* Undoes the last change. Returns 1, or -1 if there is nothing to undo. */
+/* Undoes the last change. Returns 1, or RV_ERR_FAILED if there is nothing to undo. */
 RV_API int32_t RV_Undo(RVHandle control);
 /* Returns 1 if there is a change to undo, otherwise 0, also if there is no editor. */
 RV_API int32_t RV_CanUndo(RVHandle control);
@@ -54,7 +54,7 @@ RV_API char16_t *RV_TextLine(RVHandle control);
 RV_API int32_t RV_LineCount(RVHandle control);
 /* Scrolls down by a number of lines, or up if `lines` is negative.
  *
- * Returns the number of the first visible line, or -1 if the editor has only one line. */
+ * Returns the number of the first visible line, or RV_ERR_FAILED if the editor has only one line. */
 RV_API int32_t RV_Scroll(RVHandle control, int32_t lines);
 
 #ifdef __cplusplus

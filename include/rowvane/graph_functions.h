@@ -1,8 +1,10 @@
 #ifndef ROWVANE_GRAPH_FUNCTIONS_H
 #define ROWVANE_GRAPH_FUNCTIONS_H
 
-/* Graphs for scripts: what a script machine calls, in two forms. The functions beginning with fngr take the arguments as
- * the script passed them. The table of CreateGraphFunctions takes the graphs of reports by their name. */
+/* Graph functions for script engines. C programs use those in rowvane/graph.h.
+ *
+ * There are two forms: functions that begin with "fngr" receive the arguments as the script has passed them.
+ * CreateGraphFunctions returns a table of functions for the graphs of reports. */
 
 #include "rowvane/graph.h"
 
@@ -10,10 +12,10 @@
 extern "C" {
 #endif
 
-/* Types of script values beside RVValueType; their value stands in `number`. */
+/* Types of script values that RVValueType doesn't contain. The value is in RVFunctionValue.number. */
 enum RVScriptTypes {
     RV_SCRIPT_FILL = 0x4019,
-    RV_SCRIPT_COLOR_KIND = 0x401F, /* 0 foreground, 1 background, 2 shade, 3 line */
+    RV_SCRIPT_COLOR_KIND = 0x401F, /* 0 for foreground, 1 background, 2 shade, 3 line */
     RV_SCRIPT_ELEMENT = 0x4023,    /* BGRElements */
     RV_SCRIPT_SYMBOL = 0x4029,
     RV_SCRIPT_LINE = 0x403C, /* BGRLineStyles */
@@ -21,72 +23,84 @@ enum RVScriptTypes {
 };
 
 typedef struct RVGraphCall {
-    /* What the function was called on: a report, whose graph the first argument names, or a graph of its own with the
-     * window that shows it. What isn't there is null. */
+    /* The object whose function the script calls. This is either a report: the first argument is the name of a graph in
+     * it. Or it is a graph with the window that shows it. The other members are null. */
     RVHandle control;
     RVGraphHandle graph;
     RVHandle window;
-    /* Where a function hands something out, it writes into the argument. A null one has the type 0. */
+    /* The arguments of the script. Functions write results into arguments that the script has passed by reference. The
+     * type of a null is 0. */
     RVFunctionValue *arguments;
     int32_t count;
-    int32_t valueFirst;   /* of a point that is given by two values; otherwise the category comes first */
-    int32_t isRestricted; /* the script may touch no files */
-    void (*raiseError)(struct RVGraphCall *call, int32_t number, const char16_t *text); /* may be null */
-    /* Whole numbers are RV_LONG, in `number`. Null when an argument was null. */
+    int32_t valueFirst;   /* 1 if the value of a point comes before its category, 0 if the category comes first */
+    int32_t isRestricted; /* 1 if the script may not read or write files */
+    /* Called if the arguments are invalid. Can be null. */
+    void (*raiseError)(struct RVGraphCall *call, int32_t number, const char16_t *text);
+    /* The result of the function. Integers are RV_LONG. It is null if an argument is null. */
     RVFunctionValue result;
 } RVGraphCall;
 
-/* All answer 1, or 0 when they raised an error. Most results are 1 for done and -1 for refused, or the number of what
- * was made or found. These work on graphs without a report only: */
+/* The comments list the arguments of the script. Those after "->" receive a result; those in brackets are optional.
+ *
+ * All functions return 1, or 0 if they have called raiseError. `result` is 1 if the function succeeded, or the number
+ * of the series, category or point that was created or found. It is negative if the function failed. */
+
+/* Functions for graphs that don't belong to a report: */
 RV_API int32_t fngrAddCategory(RVGraphCall *call);    /* value */
 RV_API int32_t fngrAddData(RVGraphCall *call);        /* series, value [, value] */
 RV_API int32_t fngrAddSeries(RVGraphCall *call);      /* name */
 RV_API int32_t fngrDeleteCategory(RVGraphCall *call); /* value */
 RV_API int32_t fngrDeleteData(RVGraphCall *call);     /* series, point */
 RV_API int32_t fngrDeleteSeries(RVGraphCall *call);   /* name */
-/* [RV_SCRIPT_SAVE_AS: 1 text, 2 CSV, 7 or 8 dBase, 15 XML] [, first row, last row, first column] -> rows, as BGR_Import */
+/* [format] [, first row, last row, first column]. The format is an RV_SCRIPT_SAVE_AS: 1 for text, 2 CSV, 7 or 8 dBase,
+ * 15 XML. `result` is that of BGR_Import. */
 RV_API int32_t fngrImportClipboard(RVGraphCall *call);
-RV_API int32_t fngrImportFile(RVGraphCall *call);     /* the same, with the file behind the format */
-RV_API int32_t fngrImportString(RVGraphCall *call);   /* the same, with the text */
+RV_API int32_t fngrImportFile(RVGraphCall *call);     /* [format,] file [, first row, last row, first column] */
+RV_API int32_t fngrImportString(RVGraphCall *call);   /* [format,] string [, first row, last row, first column] */
 RV_API int32_t fngrInsertCategory(RVGraphCall *call); /* value, position */
 RV_API int32_t fngrInsertData(RVGraphCall *call);     /* series, position, value [, value] */
 RV_API int32_t fngrInsertSeries(RVGraphCall *call);   /* name, position */
 RV_API int32_t fngrModifyData(RVGraphCall *call);     /* series, point, value [, value] */
-RV_API int32_t fngrReset(RVGraphCall *call);          /* as BGR_Reset */
-/* and these also on the graph of a report, whose name comes first. Arguments behind "->" are written. */
+RV_API int32_t fngrReset(RVGraphCall *call);          /* what: see BGR_Reset */
+/* Functions for all graphs. For a graph in a report, its name comes before the other arguments: */
 RV_API int32_t fngrCategoryCount(RVGraphCall *call);
 RV_API int32_t fngrCategoryName(RVGraphCall *call); /* category */
 RV_API int32_t fngrClipboard(RVGraphCall *call);
-RV_API int32_t fngrDataCount(RVGraphCall *call);        /* series name */
-RV_API int32_t fngrDataStyleColor(RVGraphCall *call);   /* series, point, colour kind -> colour */
-RV_API int32_t fngrDataStyleFillPat(RVGraphCall *call); /* series, point -> pattern */
-RV_API int32_t fngrDataStyleLine(RVGraphCall *call);    /* series, point -> style [, width] */
-RV_API int32_t fngrDataStyleSymType(RVGraphCall *call); /* series, point -> symbol */
-RV_API int32_t fngrFindCategory(RVGraphCall *call);     /* value */
-RV_API int32_t fngrFindSeries(RVGraphCall *call);       /* name */
-RV_API int32_t fngrGetData(RVGraphCall *call);          /* series, point [, part, as for BGR_GetItemNumber] */
+RV_API int32_t fngrDataCount(RVGraphCall *call);         /* series name */
+RV_API int32_t fngrDataStyleColor(RVGraphCall *call);    /* series, point, color kind -> color */
+RV_API int32_t fngrDataStyleFillPat(RVGraphCall *call);  /* series, point -> pattern */
+RV_API int32_t fngrDataStyleLine(RVGraphCall *call);     /* series, point -> style [, width] */
+RV_API int32_t fngrDataStyleSymType(RVGraphCall *call);  /* series, point -> symbol */
+RV_API int32_t fngrFindCategory(RVGraphCall *call);      /* value */
+RV_API int32_t fngrFindSeries(RVGraphCall *call);        /* name */
+RV_API int32_t fngrGetData(RVGraphCall *call);           /* series, point [, part: see BGR_GetItemNumber] */
 RV_API int32_t fngrGetDataPieExplode(RVGraphCall *call); /* series, point -> percentage */
-/* series, point -> a number, text or moment, by the type that it has [, part] */
+/* series, point -> a number, string or date, depending on the type of the argument [, part] */
 RV_API int32_t fngrGetDataValue(RVGraphCall *call);
 RV_API int32_t fngrObjectAtPointer(RVGraphCall *call); /* -> series, point; the result is an RV_SCRIPT_ELEMENT */
 RV_API int32_t fngrResetDataColors(RVGraphCall *call); /* series, point */
-/* [file, format, headings [, encoding: 0 ANSI, 1 UTF-16, 2 UTF-8, 3 UTF-16 big-endian]] */
+/* [file, format, headings [, encoding]]. The encoding is 0 for ANSI, 1 for UTF-16, 2 for UTF-8, 3 for UTF-16
+ * big-endian. */
 RV_API int32_t fngrSaveAs(RVGraphCall *call);
 RV_API int32_t fngrSeriesCount(RVGraphCall *call);
 RV_API int32_t fngrSeriesName(RVGraphCall *call);         /* series */
-RV_API int32_t fngrSeriesStyleBool(RVGraphCall *call);    /* series name -> whether it is an overlay */
-RV_API int32_t fngrSeriesStyleColor(RVGraphCall *call);   /* series name, colour kind -> colour */
+RV_API int32_t fngrSeriesStyleBool(RVGraphCall *call);    /* series name -> true if it is an overlay */
+RV_API int32_t fngrSeriesStyleColor(RVGraphCall *call);   /* series name, color kind -> color */
 RV_API int32_t fngrSeriesStyleFillPat(RVGraphCall *call); /* series name -> pattern */
 RV_API int32_t fngrSeriesStyleLine(RVGraphCall *call);    /* series name -> style [, width] */
 RV_API int32_t fngrSeriesStyleSymType(RVGraphCall *call); /* series name -> symbol */
 RV_API int32_t fngrSetDataPieExplode(RVGraphCall *call);  /* series, point, percentage */
-/* series, point, a value of one of the types above [, colour or width] */
+/* series, point, a value of an RVScriptTypes [, color or width] */
 RV_API int32_t fngrSetDataStyle(RVGraphCall *call);
-RV_API int32_t fngrSetSeriesStyle(RVGraphCall *call); /* the same with a series name; RV_BOOLEAN makes an overlay */
+RV_API int32_t fngrSetSeriesStyle(
+    RVGraphCall *call); /* series name, a value of an RVScriptTypes, or true for an overlay [, color or width] */
 
-/* Every function takes the report and the name of its graph. It answers 1, or 0 without such a report, and puts into
- * `answer` what was asked for, or 1 for done; -1 refused, RV_ERR_NO_REPORT, or RV_ERR_NO_GRAPH for a graph that wasn't
- * shown yet. Colour kinds are those of RV_SCRIPT_COLOR_KIND. */
+/* Functions for the graphs of reports. `graph` is the name of the graph. `kind` of a color is that of
+ * RV_SCRIPT_COLOR_KIND.
+ *
+ * All functions return 1, or 0 if there is no such report. `answer` receives the result, or 1 if the function
+ * succeeded. It receives RV_ERR_FAILED if it failed, RV_ERR_NO_REPORT if there is no such report, or RV_ERR_NO_GRAPH if
+ * there is no such graph, or it hasn't been shown yet. */
 #define RV_GRAPH_OF_REPORT RVHandle control, const char16_t *graph
 typedef struct RVGraphFunctions {
     int32_t (*Release)(const struct RVGraphFunctions *functions);
@@ -144,7 +158,7 @@ typedef struct RVGraphFunctions {
 } RVGraphFunctions;
 #undef RV_GRAPH_OF_REPORT
 
-/* 1 */
+/* Gets the table of functions. Don't free it. Returns 1. */
 RV_API int32_t CreateGraphFunctions(const RVGraphFunctions **functions);
 
 #ifdef __cplusplus

@@ -35,7 +35,7 @@ typedef struct RVGtkProgram {
 
 /* Shows windows and dialogs on the desktop from now on. `program` may be null.
  *
- * Returns 0, or -1 if there is no display. */
+ * Returns 0, or RV_ERR_FAILED if there is no display. */
 RV_API int32_t rvGtkOpen(const RVGtkProgram *program);
 /* Processes the input of the user. Returns when the last control with a window has been destroyed, or after rvGtkQuit.
  */

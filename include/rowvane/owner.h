@@ -83,7 +83,7 @@ typedef struct RVHostServices {
 
     /* Finds a function that expressions can call, for example "discount" for discount(price, 'gold'). `name` is in
      * lower case. `types` contains the RVValueTypes of `count` arguments. Returns the type of the result, 0 if there is
-     * no such function, or -1 if it expects other arguments. */
+     * no such function, or a negative number if it expects other arguments. */
     int32_t (*findFunction)(void *host, const char16_t *name, const int32_t *types, int32_t count);
     /* Calls this function. `result` is null until the host program fills it in. */
     void (*callFunction)(void *host, const char16_t *name, const RVFunctionValue *arguments, int32_t count,

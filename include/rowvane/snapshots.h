@@ -59,7 +59,8 @@ RV_API int32_t rvLoadDataProg(const char16_t *fileName, RVHandle control);
 /* Loads the documents of `ole` objects that rvSaveOle has saved. */
 RV_API void rvLoadDataOle(const char16_t *fileName, RVHandle control);
 
-/* Returns the version of the rows in a snapshot file, which is 105 for new files, or -1 if it contains no rows. */
+/* Returns the version of the rows in a snapshot file, which is 105 for new files, or RV_ERR_FAILED if it contains no
+ * rows. */
 RV_API int32_t rvGetHlxDataVersion(const char16_t *fileName);
 
 /* --- Saving parts of a snapshot file: rvSaveAs with RV_SAVE_SNAPSHOT saves everything at once ----------- */

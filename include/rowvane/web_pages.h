@@ -62,6 +62,7 @@
  * - all operators except "like", and "if", "case" and "lookupdisplay",
  * - functions that are quick and return nothing longer than their arguments, such as "upper", "left", "month" and
  *   "abs".
+ *
  * An order can have 100 such parts, plus one for each column of the report. The order that the control already has is
  * always accepted, for example one by "sum" that the host program has set.
  *
