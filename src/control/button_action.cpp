@@ -66,7 +66,7 @@ class ButtonPress {
             case RV_ACTION_SAVE_ROWS_AS: {
                 if (ask(RV_MSG_ACCEPT_TEXT) != RV_DONE) return 1;
                 const std::intptr_t saved = ask(RV_MSG_SAVE_AS);
-                if (saved == RV_ERR_ROW) rvShowErrorDialog(instance_, u"Save Rows As failed.");
+                if (saved == RV_ERR_FAILED) rvShowErrorDialog(instance_, u"Save Rows As failed.");
                 return saved;
             }
             // On paper people expect what they have typed.

@@ -20,8 +20,6 @@ namespace rowvane {
 
 namespace {
 
-constexpr int refused = -5;
-
 RVDataBuffer* findBuffer(RVInstance& instance, int code) {
     return code >= 0 && code <= 2 ? &instance.table->data().buffer(static_cast<RVBuffer>(code)) : nullptr;
 }
@@ -142,14 +140,14 @@ int moveRows(RVInstance& source, RowRange range, RVInstance& target, int before,
         to = findBuffer(target, buffer);
         return from && to && sameColumnTypes(source, target) && before >= 1 && fitRange(range, *from);
     };
-    if (!isPossible()) return refused;
+    if (!isPossible()) return RV_ERR_HANDLE;
     // Whoever hears of one control may end or change the other.
     for (RVInstance* control : {&source, &target}) {
         const bool isAccepted = acceptAllTexts(*control);
         for (const RVInstance* each : {&source, &target}) stopIfEnded(*each);
-        if (!isAccepted) return refused;
+        if (!isAccepted) return RV_ERR_HANDLE;
     }
-    if (!isPossible()) return refused;
+    if (!isPossible()) return RV_ERR_HANDLE;
 
     RowSet& sourceRows = source.table->data();
     RowSet& targetRows = target.table->data();
@@ -194,9 +192,9 @@ int moveRows(RVInstance& source, RowRange range, RVInstance& target, int before,
 
 int discardRows(RVInstance& instance, RowRange range) {
     RVDataBuffer* rows = findBuffer(instance, range.buffer);
-    if (!rows) return refused;
+    if (!rows) return RV_ERR_HANDLE;
     if (rows->empty() && !isPrimary(range.buffer)) return 0;
-    if (!fitRange(range, *rows)) return refused;
+    if (!fitRange(range, *rows)) return RV_ERR_HANDLE;
     auto first = rows->begin() + range.first - 1, end = rows->begin() + range.last;
     for (auto row = first; row != end; ++row) instance.table->data().destroyRow(*row);
     rows->erase(first, end);

@@ -8,7 +8,7 @@ namespace rowvane {
 
 class RVInstance;
 
-// Work on ranges of rows. Rows count from 1; 0 done, -5 refused without any change.
+// Work on ranges of rows. Rows begin with 1. The functions return 0, or RV_ERR_HANDLE if nothing was changed.
 
 struct RowRange {
     int first, last;  // one beyond the end stands for the end

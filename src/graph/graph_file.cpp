@@ -117,19 +117,19 @@ int importGraphData(BGRGraph& graph, ImportSource wanted) {
     using From = ImportSource;
     constexpr int known = From::Clipboard | From::Text | From::FileByEnding | From::File |
                           From::TabSeparated | From::Dbase | From::Xml | From::Csv;
-    if ((wanted.flags & known) == 0) return importRefused;
+    if ((wanted.flags & known) == 0) return RV_IMPORT_ERR_ARGUMENT;
     wanted.startColumn = std::max(wanted.startColumn, 1);
     wanted.endColumn = wanted.startColumn + 2;
     wanted.targetColumn = 1;
     const std::unique_ptr<RVInstance> report = reportFor(graph);
-    if (!report) return importRefused;
+    if (!report) return RV_IMPORT_ERR_ARGUMENT;
 
     // The report reads the rows and turns their texts into values. The one at which it stopped isn't
     // complete.
     const int answer = importRows(*report, std::move(wanted));
     const RowSet& rows = report->table->data();
     std::size_t count = rows.primary.size();
-    if (answer == importStopped && count > 0) --count;
+    if (answer == RV_IMPORT_ERR_VALUE && count > 0) --count;
     for (std::size_t i = 0; i < count; ++i) {
         constexpr char16_t endOfFile = 26;
         const RVRowRecord& row = *rows.primary[i];
@@ -142,7 +142,7 @@ int importGraphData(BGRGraph& graph, ImportSource wanted) {
         if (category.isNull() || value.isNull()) return -2;
         graph.insertPoint(graph.createSeries(name), 0, category, value);
     }
-    return answer == importStopped ? -2 : answer < 0 ? answer : static_cast<int>(count);
+    return answer == RV_IMPORT_ERR_VALUE ? -2 : answer < 0 ? answer : static_cast<int>(count);
 }
 
 }  // namespace rowvane

@@ -20,9 +20,9 @@ struct GraphFile {
 // Points without a value are left out.
 Status saveGraphData(const BGRGraph&, const GraphFile&);
 
-// Adds a point for each row. Answers how many there were; below 0 why it ended, after the rows before: -2 at
-// a value that the axis doesn't show, otherwise an ImportFailure. The descriptor's end and target columns
-// don't count.
+// Adds a point for each row. Returns the number of rows, or an RVImportResult: RV_IMPORT_ERR_SOURCE also
+// means that the axis doesn't show a value. The points of the rows before remain. The end and target columns
+// of the source aren't used.
 int importGraphData(BGRGraph&, ImportSource);
 
 }  // namespace rowvane

@@ -42,7 +42,7 @@ auto guarded(Work work) noexcept -> decltype(work()) {
     try {
         return work();
     } catch (...) {  // the owner ended the control meanwhile, or there is no memory
-        return refusal<decltype(work())>(RV_ERR_ROW);
+        return refusal<decltype(work())>(RV_ERR_FAILED);
     }
 }
 
@@ -63,7 +63,7 @@ template <typename Work>
 auto withControl(RVHandle handle, Work work) noexcept {
     using Answer = std::invoke_result_t<Work, RVInstance&>;
     return askControl(handle, [&](RVInstance& instance) -> Answer {
-        return waitsForProgram(instance) ? refusal<Answer>(RV_ERR_ROW) : work(instance);
+        return waitsForProgram(instance) ? refusal<Answer>(RV_ERR_FAILED) : work(instance);
     });
 }
 // The same for the control that owns the rows.

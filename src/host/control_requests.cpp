@@ -51,7 +51,7 @@ namespace {
 // Without a text people are asked.
 int setSort(RVInstance& instance, const char16_t* text) {
     auto keys = text ? rvExprCompileSortKeys(instance, text, &instance.messageText) : rvSortDialog(instance);
-    if (!keys) return RV_ERR_ROW;
+    if (!keys) return RV_ERR_FAILED;
     instance.table->source.sort = std::move(*keys);
     return RV_DONE;
 }
@@ -64,7 +64,7 @@ int setFilter(RVInstance& instance, const char16_t* text) {
     // Programs may hand in what Describe answered, which has a tilde before each quote.
     if (filter && !compiles(*filter))
         if (std::u16string plain = unescapeSyntax(*filter); compiles(plain)) filter = std::move(plain);
-    return filter && rvFilterSet(instance, *filter) ? 0 : RV_ERR_ROW;
+    return filter && rvFilterSet(instance, *filter) ? 0 : RV_ERR_FAILED;
 }
 
 int modifiedCount(RVInstance& instance) {
@@ -81,7 +81,7 @@ int currentRow(const RVInstance& instance) {
 // Hosts ask for the reason later.
 int failed(RVInstance& instance, const Error& error) {
     instance.messageText = error.text;
-    return error.code < 0 ? error.code : RV_ERR_ROW;
+    return error.code < 0 ? error.code : RV_ERR_FAILED;
 }
 
 int import(RVInstance& instance, const ::RVImportDescriptor* given) {
@@ -110,8 +110,8 @@ int saveAs(RVInstance& instance, const ::RVSaveAsRequest* request, int code) {
 enum class Asks : std::uint8_t { Nobody, Desktop, Dialog };
 
 int print(RVInstance& instance, bool cancelDialog, Asks asks) {
-    if (asks != Asks::Nobody && instance.parent) return RV_ERR_ROW;
-    if (asks == Asks::Desktop && !askDesktopHowToPrint(instance)) return RV_ERR_ROW;
+    if (asks != Asks::Nobody && instance.parent) return RV_ERR_FAILED;
+    if (asks == Asks::Desktop && !askDesktopHowToPrint(instance)) return RV_ERR_FAILED;
     if (asks == Asks::Dialog && !rvPrintDialog(instance)) return 0;
     const Status printed = printReport(instance, {.cancelDialog = cancelDialog});
     if (printed) return 0;
@@ -215,7 +215,7 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
             return rvUpdateRun(instance, row != 0 ? UpdateFlags::Keep : UpdateFlags::Reset,
                                wParam != 0 ? TypedText::Leave : TypedText::Accept);
         case RV_MSG_SET_SELECT:
-            return lParam ? setSelectStatement(owner, text()) : RV_ERR_ROW;
+            return lParam ? setSelectStatement(owner, text()) : RV_ERR_FAILED;
         case RV_MSG_RESELECT_ROW:
             return reselectRow(instance, row);
         case RV_MSG_IMPORT:
@@ -264,7 +264,7 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
         case RV_MSG_CLICKED_ROW:
             return clicked(instance).row;
         case RV_MSG_ACCEPT_TEXT:
-            return acceptText(instance) ? RV_DONE : RV_ERR_ROW;
+            return acceptText(instance) ? RV_DONE : RV_ERR_FAILED;
         case RV_MSG_SET_TAB_ORDER:
             return setColumnTabOrder(instance, static_cast<int>(wParam), row);
         case RV_MSG_COLUMN_BORDER:
@@ -290,7 +290,7 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
                 postMessage(WindowHandle::of(lParam), WM_CLOSE);
             return 0;
         case RV_MSG_CANCEL_PRINT:
-            return cancelPrinting(instance) ? RV_DONE : RV_ERR_ROW;
+            return cancelPrinting(instance) ? RV_DONE : RV_ERR_FAILED;
         default:
             return answerViewRequest(instance, message, wParam, lParam);
     }

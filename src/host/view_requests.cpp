@@ -57,7 +57,7 @@ int reloadEditor(RVInstance& instance) {
 // The select belongs to the caller.
 int getSelect(RVInstance& instance, char16_t** text) {
     auto select = text ? rvSelectStatement(instance) : std::nullopt;
-    if (!select) return RV_ERR_ROW;
+    if (!select) return RV_ERR_FAILED;
     *text = handOut(*select);
     return 0;
 }
@@ -108,7 +108,7 @@ std::optional<LResult> answerViewRequest(RVInstance& instance, unsigned message,
         case RV_MSG_GET_SELECT:
             return getSelect(rowsOwner(instance), reinterpret_cast<char16_t**>(lParam));
         case requestWithoutMeaning:
-            return RV_ERR_ROW;
+            return RV_ERR_FAILED;
         case RV_MSG_TAB_STOPS:
             return countTabStops(instance);
         case RV_MSG_NESTED_ROW_COUNT:

@@ -408,8 +408,8 @@ bool RVNestedReport::retrieve(const std::vector<RVArgumentValue>& arguments) {
     child_->noUserPrompt = true;
     if (isLent) own.bound = nullptr;
     shown_->arguments = source.argumentValues;
-    shown_->areRetrieved = result != retrieveFailed;
-    if (result != retrieveFailed) return true;
+    shown_->areRetrieved = result != RV_ERR_FAILED;
+    if (result != RV_ERR_FAILED) return true;
     if (asked.mayComeLater()) {
         found_.lackedIn = InnerRetrieve::attempt(parent_);
         if (!asked.fail(definition_ + u": " + child_->messageText)) return false;

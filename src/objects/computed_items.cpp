@@ -47,7 +47,7 @@ int readItem(RVInstance& instance, int number, int row, Value& value, Evaluate e
     if (!field || !field->expression->tree) return RV_ERR_COLUMN;
     if (row < 0 || row >= instance.table->rowCount()) return RV_ERR_ROW;
     value = evaluate(*field->expression->tree, RVExprEvalContext(instance, row));
-    return isNull(value) ? noItemValue : 0;
+    return isNull(value) ? RV_ERR_NULL : 0;
 }
 
 }  // namespace

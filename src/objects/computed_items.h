@@ -5,6 +5,7 @@
 
 #include "platform/values/datetime.h"
 #include "platform/values/decimal.h"
+#include "rowvane/codes.h"
 
 namespace rowvane {
 
@@ -12,10 +13,9 @@ class RVComputeGob;
 class RVGob;
 class RVInstance;
 
-// What computed fields answer where hosts read items. They are taken for columns whose numbers start here;
-// rows from 0. -2 without such a field.
+// Reads computed fields as items for host programs. Their column numbers begin with firstComputedField, rows
+// begin with 0. The functions return 0, RV_ERR_NULL, or RV_ERR_COLUMN if there is no such field.
 inline constexpr int firstComputedField = 1001;
-inline constexpr int noItemValue = -6;
 
 // The field with this number; null when there is none.
 const RVComputeGob* rvComputeItemFind(const RVInstance&, int number);

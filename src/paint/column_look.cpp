@@ -60,7 +60,7 @@ int setColumnTabOrder(RVInstance& instance, int column, int sequence) {
         }
         return before;
     });
-    return answer == RV_ERR_NO_COLUMN_OBJECT ? int{RV_ERR_ROW} : answer;
+    return answer == RV_ERR_NO_COLUMN_OBJECT ? int{RV_ERR_FAILED} : answer;
 }
 
 }  // namespace rowvane

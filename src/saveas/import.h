@@ -31,7 +31,7 @@ struct ImportSource {
 };
 
 // Appends rows from elsewhere, or fills the criteria when the user looks for something. Answers how many rows
-// came, or below 0 an ImportFailure. Without a descriptor the user is asked for a file.
+// came, or an RVImportResult. Without a descriptor the user is asked for a file.
 int importRows(RVInstance&, std::optional<ImportSource>);
 
 }  // namespace rowvane

@@ -22,12 +22,13 @@ class DbaseRows final : public RVImportData {
     explicit DbaseRows(std::string file) : file_(std::move(file)) {}
 
     int readHead() {
-        if (file_.empty()) return fileBroken;
+        if (file_.empty()) return RV_IMPORT_ERR_DBASE_DAMAGED;
         const auto version = static_cast<unsigned char>(file_[0]);
         const bool isOld = version == 2;
-        if (!isOld && version != 3 && version != 0x83) return versionUnknown;  // 0x83: with memos
+        if (!isOld && version != 3 && version != 0x83)
+            return RV_IMPORT_ERR_DBASE_VERSION;  // 0x83: with memos
         const std::size_t headLength = isOld ? 8 : 32, fieldLength = isOld ? 16 : 32;
-        if (file_.size() < headLength) return fileBroken;
+        if (file_.size() < headLength) return RV_IMPORT_ERR_DBASE_DAMAGED;
         recordLength_ = number(isOld ? 6 : 10);
         if (!isOld)
             for (auto [codePage, mark] : dbaseCodePages)
@@ -37,7 +38,7 @@ class DbaseRows final : public RVImportData {
         constexpr std::size_t mostOldFields = 32;
         std::size_t at = headLength, offset = 1;
         for (; at < file_.size() && file_[at] != end; at += fieldLength) {
-            if (at + fieldLength > file_.size()) return fileBroken;
+            if (at + fieldLength > file_.size()) return RV_IMPORT_ERR_DBASE_DAMAGED;
             if (isOld && fields_.size() == mostOldFields) break;
             const std::size_t length = static_cast<unsigned char>(file_[at + (isOld ? 12 : 16)]);
             fields_.push_back({file_[at + 11], offset, length});
@@ -47,15 +48,15 @@ class DbaseRows final : public RVImportData {
             offset += length;
         }
         next_ = isOld ? headLength + mostOldFields * fieldLength + 1 : number(8);
-        return offset > recordLength_ || next_ > file_.size() ? fileBroken : 0;
+        return offset > recordLength_ || next_ > file_.size() ? RV_IMPORT_ERR_DBASE_DAMAGED : 0;
     }
 
     int nextRow() override {
         constexpr char endOfFile = 0x1A;
         do {
             const std::size_t left = file_.size() - next_;
-            if (left == 0 || (left == 1 && file_[next_] == endOfFile)) return noMoreRows;
-            if (left < recordLength_) return fileBroken;
+            if (left == 0 || (left == 1 && file_[next_] == endOfFile)) return RV_IMPORT_ERR_NO_ROWS;
+            if (left < recordLength_) return RV_IMPORT_ERR_DBASE_DAMAGED;
             record_ = std::string_view(file_).substr(next_, recordLength_);
             next_ += recordLength_;
         } while (record_[0] == '*');

@@ -9,32 +9,20 @@
 #include <string_view>
 #include <vector>
 
+#include "rowvane/rows.h"
 #include "xml/xml_reader.h"
 
 namespace rowvane {
 
 class RVInstance;
 
-// The codes that hosts get when an import fails.
-enum ImportFailure : int {
-    noMoreRows = -1,
-    sourceMissing = -2,
-    importRefused = -3,  // rows or columns that can't be, or no known format
-    importStopped = -4,  // at a value that doesn't fit
-    fileMissing = -5,
-    fileBroken = -7,
-    formatUnknown = -8,
-    versionUnknown = -10,
-    documentBroken = -11,
-    templateUnfit = -12,  // there is none of that name, or it has no column of the report
-};
-
 // A source of rows that are texts: a file, the clipboard, a text in memory.
 class RVImportData {
  public:
     virtual ~RVImportData() = default;
 
-    // Goes on to the next row, at first to the first one. 0, noMoreRows, or why it can't be read.
+    // Goes on to the next row, at first to the first one. Returns 0, or an RVImportResult:
+    // RV_IMPORT_ERR_NO_ROWS after the last row.
     virtual int nextRow() = 0;
     // False at the end of the row.
     virtual bool nextField(std::u16string& text) = 0;

@@ -21,7 +21,7 @@ class TextRows final : public RVImportData {
         if (hasRow_ && !atEnd() && text_[at_++] == u'\r' && !atEnd() && text_[at_] == u'\n') ++at_;
         hasRow_ = !atEnd();
         field_ = 0;
-        return hasRow_ ? 0 : noMoreRows;
+        return hasRow_ ? 0 : RV_IMPORT_ERR_NO_ROWS;
     }
 
     bool nextField(std::u16string& text) override {

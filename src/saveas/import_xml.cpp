@@ -37,7 +37,7 @@ std::unique_ptr<RVImportData> readXmlRows(RVInstance& instance, const XmlReading
         showMessage(instance, reason);
         return nullptr;
     };
-    failure = templateUnfit;
+    failure = RV_IMPORT_ERR_XML_TEMPLATE;
     std::unique_ptr<XmlRowReader> reader = readPlainXmlRows();
     std::u16string name;
     IRV_ImportDataXMLTemplate* chosen = nullptr;
@@ -53,7 +53,7 @@ std::unique_ptr<RVImportData> readXmlRows(RVInstance& instance, const XmlReading
         reader = readXmlRowsByTemplate(*instance.table, pattern->root, trace);
         if (!reader) return fail(u"The XML template \"" + name + u"\" names no column of the report.");
     }
-    failure = documentBroken;
+    failure = RV_IMPORT_ERR_XML;
     Status status = readDocument(*reader);
     while (status && reader->startsAgain()) status = readDocument(*reader);
     if (!status) return fail(u"The XML document can't be read. " + status.error().text);

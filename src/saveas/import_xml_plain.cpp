@@ -165,7 +165,7 @@ class PlainRows final : public XmlRows {
 
     int nextRow() override {
         while (next_ < frames_.size() && !frames_[next_].isRow) ++next_;
-        if (next_ == frames_.size()) return noMoreRows;
+        if (next_ == frames_.size()) return RV_IMPORT_ERR_NO_ROWS;
         left_.clear();
         for (std::uint32_t frame = next_++; frame != Frame::none; frame = frames_[frame].parent)
             left_.push_back(std::string_view(values_).substr(frames_[frame].start,

@@ -32,7 +32,7 @@ class TemplateRows final : public XmlRows {
         std::u16string skipped;
         while (isInRow_ && nextField(skipped)) continue;
         if (std::exchange(isInRow_, true)) ++next_;
-        return next_ < read_.columns.size() ? 0 : noMoreRows;
+        return next_ < read_.columns.size() ? 0 : RV_IMPORT_ERR_NO_ROWS;
     }
     int column() const override { return next_ < read_.columns.size() ? read_.columns[next_] : 0; }
     bool nextField(std::u16string& text) override {

@@ -11,14 +11,13 @@
 #include "data/retrieve/retrieve.h"
 #include "platform/window/wait_cursor.h"
 #include "rowvane/codes.h"
+#include "rowvane/save.h"
 #include "saveas/file_dialog.h"
 #include "saveas/formats.h"
 
 namespace rowvane {
 
 namespace {
-
-constexpr int noFileName = -2;
 
 // False when there is no name and none to be had.
 bool ensureFileName(RVInstance& instance, RVSaveAsArgs& args) {
@@ -37,7 +36,8 @@ TextEncoding encodingOf(std::int32_t code) {
 
 Result<std::int32_t> saveRowsAs(RVInstance& instance, const SaveRequest& request) try {
     RVSaveAsArgs args(request);
-    if (!ensureFileName(instance, args)) return Error{noFileName, u"There is no file name to save under."};
+    if (!ensureFileName(instance, args))
+        return Error{RV_SAVE_ERR_NO_NAME, u"There is no file name to save under."};
     const RVCursor waiting;
     if (instance.table)
         if (Status came = retrieveRest(instance); !came) return Error{-1, came.error().text};

@@ -330,7 +330,7 @@ TEST_F(Crosstab, KeepsItsColumnsWhenItIsStatic) {
     setUpDataStore(*fixed);
     for (std::u16string_view data : {u"2024 2", u"2024 2\t2025 2", u"2024 2\t2025 x", u""}) {
         fixed->table->source.crosstabData[1] = data;
-        EXPECT_EQ(rvTableRetrieve(*fixed), retrieveFailed) << toUtf8(data);
+        EXPECT_EQ(rvTableRetrieve(*fixed), RV_ERR_FAILED) << toUtf8(data);
     }
 }
 
@@ -462,7 +462,7 @@ TEST_F(Crosstab, KeepsTheNamesOfItsResults) {
     again = compileDefinition(saved);
     again->table->transaction.bound = database;
     setUpDataStore(*again);
-    EXPECT_EQ(rvTableRetrieve(*again), retrieveFailed);
+    EXPECT_EQ(rvTableRetrieve(*again), RV_ERR_FAILED);
     EXPECT_EQ(again->messageText, u"Please refresh your crosstab definition.");
 }
 
@@ -570,7 +570,7 @@ TEST_F(Crosstab, RefusesWhatDoesNotFit) {
         {u"columns=\"year\" rows=\"region, quarter\" values=\"sum(amount for crosstab)\"", message}};
     for (const auto& [lists, answer] : cases) {
         auto instance = report(lists, amountObjects);
-        EXPECT_EQ(rvTableRetrieve(*instance), retrieveFailed) << toUtf8(lists);
+        EXPECT_EQ(rvTableRetrieve(*instance), RV_ERR_FAILED) << toUtf8(lists);
         EXPECT_EQ(toUtf8(instance->messageText), answer) << toUtf8(lists);
     }
 }
@@ -892,7 +892,7 @@ TEST_F(Crosstab, LetsNobodyStartItsWorkAgain) {
     instance->owner.listener = [&](RVInstance& crosstab, RVNotifyCode code) {
         if (code != RVNotifyCode::CrosstabMessage) return;
         ++told;
-        EXPECT_EQ(rvTableRetrieve(crosstab), retrieveFailed);
+        EXPECT_EQ(rvTableRetrieve(crosstab), RV_ERR_FAILED);
         EXPECT_TRUE(waitsForProgram(crosstab)) << "nor change what is being made";
     };
     EXPECT_EQ(rvTableRetrieve(*instance), 2);

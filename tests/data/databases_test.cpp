@@ -497,7 +497,7 @@ TEST_P(Databases, HearWhomTheyWorkForWhenTheyConnectAgain) {
     run(u"DROP SCHEMA " + tenant + (kind == "PostgreSQL" ? u" CASCADE" : u""));
     // Who can't work for him doesn't work at all.
     loseConnection();
-    EXPECT_EQ(rvTableRetrieve(*instance), kind == "MariaDB" ? retrieveFailed : -1);
+    EXPECT_EQ(rvTableRetrieve(*instance), kind == "MariaDB" ? RV_ERR_FAILED : -1);
     EXPECT_EQ(rows.text(*rows.primary[0], 2), u"saved");
     database = connect();
 }
@@ -939,7 +939,7 @@ TEST_P(Databases, RefuseDatesThatNoCellHolds) {
 
     run(u"CREATE FUNCTION ides() RETURNS TABLE(a DATE) LANGUAGE sql AS 'SELECT date ''0044-03-15 BC'''");
     auto called = report(u"column=(type=date name=a dbname=\"a\") procedure=\"execute ides\"");
-    EXPECT_EQ(rvTableRetrieve(*called), retrieveFailed);
+    EXPECT_EQ(rvTableRetrieve(*called), RV_ERR_FAILED);
 }
 
 TEST_P(Databases, FindRowsByWhatIsReadAsNull) {
@@ -1167,7 +1167,7 @@ TEST_P(Databases, LetPeopleWorkAndCancel) {
     bool wasBusy = false;
     const Meanwhile cancel([&] {
         wasBusy = database->isBusy();
-        EXPECT_EQ(rvTableRetrieve(*other), retrieveFailed);
+        EXPECT_EQ(rvTableRetrieve(*other), RV_ERR_FAILED);
         EXPECT_NE(errorOf(*other).find("still at work"), std::string::npos) << errorOf(*other);
         EXPECT_FALSE(database->commit());
         rvRetrieveCloseCursor(*instance);

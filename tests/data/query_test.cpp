@@ -358,7 +358,7 @@ TEST_F(Query, KeepsPeopleWithAWrongCriterion) {
         EXPECT_NE(modifyProperties(*report, leaves), u"");
         EXPECT_TRUE(isThere()) << toUtf8(leaves);
     }
-    EXPECT_EQ(rvTableRetrieve(*report), retrieveFailed);
+    EXPECT_EQ(rvTableRetrieve(*report), RV_ERR_FAILED);
     EXPECT_TRUE(isThere());
     EXPECT_TRUE(database.log.empty());
 

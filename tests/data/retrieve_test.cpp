@@ -84,7 +84,7 @@ RetrieveArguments::Argument text(std::u16string value) {
 TEST_F(Retrieve, RefusesCrosstabs) {
     auto instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\"");
     instance->style = RVPresentationStyle::Crosstab;
-    EXPECT_EQ(rvTableRetrieve(*instance), retrieveFailed);
+    EXPECT_EQ(rvTableRetrieve(*instance), RV_ERR_FAILED);
     EXPECT_EQ(instance->table->rowCount(), 0);
 }
 
@@ -144,9 +144,9 @@ TEST_F(Retrieve, WritesArgumentsAsTheDatabaseReadsThem) {
     EXPECT_EQ(rvTableRetrieve(*instance, &args), 1);
     EXPECT_EQ(sent, u"SELECT id, lname, pay FROM emp WHERE lname = ? AND id IN (1,2)");
     args.arguments[0] = {RVColumnType::Number, false, {1.0}};
-    EXPECT_EQ(rvTableRetrieve(*instance, &args), retrieveFailed);
+    EXPECT_EQ(rvTableRetrieve(*instance, &args), RV_ERR_FAILED);
     args.arguments = {text(u"O'Neil")};
-    EXPECT_EQ(rvTableRetrieve(*instance, &args), retrieveFailed);
+    EXPECT_EQ(rvTableRetrieve(*instance, &args), RV_ERR_FAILED);
 }
 
 TEST_F(Retrieve, AsksTheOwnerBeforeRowsGoAndWhileTheyCome) {
@@ -159,7 +159,7 @@ TEST_F(Retrieve, AsksTheOwnerBeforeRowsGoAndWhileTheyCome) {
     };
     EXPECT_EQ(rvTableRetrieve(*instance), 3);
     start = 1;
-    EXPECT_EQ(rvTableRetrieve(*instance), retrieveRefused);
+    EXPECT_EQ(rvTableRetrieve(*instance), RV_ERR_CANCELLED);
     EXPECT_EQ(instance->table->rowCount(), 3);
     start = 2;
     EXPECT_EQ(rvTableRetrieve(*instance), 6);
@@ -196,7 +196,7 @@ TEST_F(Retrieve, FindsColumnsByNameWhereTheDatabaseChoosesTheirOrder) {
     EXPECT_EQ(rows(*all), u"data( 1,\"O\", 10.5,) ");
     // Where a column has another name now, places count as ever.
     rename(u"wages REAL, id INTEGER, more INTEGER, lname TEXT");
-    EXPECT_EQ(rvTableRetrieve(*all), retrieveFailed);
+    EXPECT_EQ(rvTableRetrieve(*all), RV_ERR_FAILED);
     // So they do where the select names its columns.
     auto named = report(u"retrieve=\"SELECT id AS pay, lname, more AS id FROM emp\"");
     EXPECT_EQ(rvTableRetrieve(*named), 1);
@@ -205,10 +205,10 @@ TEST_F(Retrieve, FindsColumnsByNameWhereTheDatabaseChoosesTheirOrder) {
 
 TEST_F(Retrieve, ReportsWhatTheDatabaseSays) {
     auto instance = report(u"retrieve=\"SELECT nosuch FROM emp\"");
-    EXPECT_EQ(rvTableRetrieve(*instance), retrieveFailed);
+    EXPECT_EQ(rvTableRetrieve(*instance), RV_ERR_FAILED);
     EXPECT_NE(instance->table->transaction.errorText.find(u"nosuch"), std::u16string::npos);
     auto differs = report(u"retrieve=\"SELECT lname, id, pay FROM emp\"");
-    EXPECT_EQ(rvTableRetrieve(*differs), retrieveFailed);
+    EXPECT_EQ(rvTableRetrieve(*differs), RV_ERR_FAILED);
     EXPECT_EQ(differs->table->transaction.errorText, u"Select Error: Column lists do not match.");
     // The owner hears the statement, too.
     for (const auto& wrong : {&instance, &differs}) {

@@ -92,7 +92,7 @@ TEST_F(SavedPlaces, NoRecordGetsTheChangesOfAnother) {
     database = first;
     run({u"INSERT INTO t VALUES (9, 'another')"});
     set(5, 2, u"newer");
-    EXPECT_EQ(save(first), updateFailed);
+    EXPECT_EQ(save(first), RV_ERR_FAILED);
     EXPECT_EQ(save(second), 0);
     EXPECT_EQ(storedIn(first), "1 'a' 2 'b' 3 'c' 4 'new' 9 'another' ");
     EXPECT_EQ(storedIn(second), "1 'a' 2 'b' 3 'c' 8 'h' 9 'newer' ");
@@ -180,7 +180,7 @@ TEST_F(SavedPlaces, NoTableGetsAColumnOfAnother) {
             EXPECT_EQ(stored(u"SELECT name FROM customer ORDER BY id"), "'Anna' 'Bob' ");
             if (writesOther) {
                 set(1, 3, u"South");
-                EXPECT_EQ(rvUpdateRun(*report), updateFailed);
+                EXPECT_EQ(rvUpdateRun(*report), RV_ERR_FAILED);
             }
             ASSERT_TRUE(database->rollback());
         }
@@ -194,7 +194,7 @@ TEST_F(SavedPlaces, NoTableGetsAColumnOfAnother) {
             u" from customer c join region on region.id = c.at join customer x on x.id = c.id\" "
             u"update=\"customer\" updatewhere=0)");
         set(1, 2, u"South");
-        EXPECT_EQ(rvUpdateRun(*report), updateFailed);
+        EXPECT_EQ(rvUpdateRun(*report), RV_ERR_FAILED);
         EXPECT_EQ(stored(u"SELECT name FROM customer"), "'Ann' ");
         ASSERT_TRUE(database->rollback());
     }

@@ -256,7 +256,7 @@ TEST_F(SavedRows, HaveTheDocumentsOfAllControlsThatShowThem) {
     report->owner.listener = [](RVInstance& control, RVNotifyCode code) {
         if (code == RVNotifyCode::SqlPreview && control.owner.words()[1] == 2) control.owner.answer(2);
     };
-    EXPECT_EQ(rvUpdateRun(*report), updateFailed);
+    EXPECT_EQ(rvUpdateRun(*report), RV_ERR_FAILED);
     EXPECT_EQ(stored(u"SELECT hex(doc) FROM t"), "'03' '03' '03' ");
 }
 
@@ -313,7 +313,7 @@ TEST_F(SavedRows, AnotherKeyKeepsWhatOthersHaveChanged) {
         set(1, 1, 9);
         // Where all columns are compared, the update is refused.
         const bool isRefused = report->table->source.updateWhere == 1;
-        EXPECT_EQ(rvUpdateRun(*report), isRefused ? updateFailed : 0);
+        EXPECT_EQ(rvUpdateRun(*report), isRefused ? RV_ERR_FAILED : 0);
         EXPECT_EQ(stored(u"SELECT s FROM t WHERE id IN (1, 9)"), "'theirs' ");
         run({u"UPDATE t SET id = 1, s = 'a' WHERE id IN (1, 9)"});
     }
@@ -324,7 +324,7 @@ TEST_F(SavedRows, AreNotTakenForGoneByAKeyThatTheyNeverHad) {
     run({u"UPDATE t SET s = 'theirs' WHERE id = 1"});
     set(1, 1, 9);
     remove(1);
-    EXPECT_EQ(rvUpdateRun(*report), updateFailed);
+    EXPECT_EQ(rvUpdateRun(*report), RV_ERR_FAILED);
     run({u"DELETE FROM t WHERE id = 1"});
     update();
     EXPECT_EQ(stored(), "2 'b' 3 'c' ");
@@ -359,7 +359,7 @@ TEST_F(SavedRows, AreFoundByWhatTheControlReadOfThem) {
         // Somebody else's change is still noticed.
         run({u"UPDATE v SET d = d + 1 WHERE id = 1"});
         set(1, 2, u"late");
-        EXPECT_EQ(rvUpdateRun(*report), updateFailed);
+        EXPECT_EQ(rvUpdateRun(*report), RV_ERR_FAILED);
     }
 }
 
@@ -373,7 +373,7 @@ TEST_F(SavedRows, AFailedUpdateLeavesTheHostsTransactionAsItWas) {
         const int row = rvTableInsertRow(*control, 0, RVBuffer::Primary);
         set(*control, row, 2, text);
     }
-    EXPECT_EQ(rvUpdateRun(*control), updateFailed);
+    EXPECT_EQ(rvUpdateRun(*control), RV_ERR_FAILED);
     EXPECT_EQ(stored(u"SELECT s FROM n ORDER BY id"), "'host' ");
     set(*control, 5, 2, u"better");
     update(*control);
@@ -393,10 +393,10 @@ TEST_F(SavedRows, DecimalsAreWrittenWholeOrNotAtAll) {
     update();
     EXPECT_EQ(stored(u"SELECT n || '', t FROM d"), "'9007199254740993' '12345678901234567890.12' ");
     set(1, 2, exact);
-    EXPECT_EQ(rvUpdateRun(*report), updateFailed);
+    EXPECT_EQ(rvUpdateRun(*report), RV_ERR_FAILED);
     set(1, 2, 1.239);
     EXPECT_EQ(report->table->number(*report->table->row(0), 2), 1.24);
-    EXPECT_EQ(rvItemSetTyped(*report, {1, 2}, 1e300), wrongItemType);
+    EXPECT_EQ(rvItemSetTyped(*report, {1, 2}, 1e300), RV_ERR_TYPE);
 }
 
 TEST_F(SavedRows, NamesOfColumnsMayBeAnyWord) {
@@ -455,7 +455,7 @@ TEST_F(SavedRows, AreFoundAlthoughTheDatabaseFilledThemIn) {
         update();
         run({u"UPDATE t SET state = 7 WHERE id > 3"});
         set(row, 2, u"y");  // others are still noticed, where the column is compared
-        EXPECT_EQ(rvUpdateRun(*report), rules[0] == u'1' ? updateFailed : 0);
+        EXPECT_EQ(rvUpdateRun(*report), rules[0] == u'1' ? RV_ERR_FAILED : 0);
         run({u"DELETE FROM t WHERE id > 3"});
     }
     // A column that the select doesn't bring.

@@ -108,9 +108,9 @@ TEST_F(Transactions, AnUpdateThatFailsUndoesWhatWasDoneInIt) {
         update(*inner);
         EXPECT_FALSE(database->commit());
         EXPECT_FALSE(database->execute(u"COMMIT"));
-        EXPECT_EQ(rvUpdateRun(*report), updateFailed);
+        EXPECT_EQ(rvUpdateRun(*report), RV_ERR_FAILED);
     });
-    EXPECT_EQ(rvUpdateRun(*report), updateFailed);
+    EXPECT_EQ(rvUpdateRun(*report), RV_ERR_FAILED);
     ASSERT_TRUE(database->commit());
     EXPECT_EQ(stored(), "1 'a' 2 'b' 3 'c' ");
     update(*inner);

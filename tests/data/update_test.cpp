@@ -252,7 +252,7 @@ TEST(Update, LeavesAllAsItWasWhenOneStatementFails) {
         report.set(3, 2, u"bad");
         std::string before = report.rowStates();
         if (!watched) report.instance->owner.eventWords[1] = 0;
-        EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
+        EXPECT_EQ(rvUpdateRun(*report.instance), RV_ERR_FAILED);
         EXPECT_EQ(contents(**outside), "5 'gone' \n6 'old' \n8 'c' \n");
         EXPECT_EQ(report.rowStates(), before);
         ASSERT_EQ(report.errors.size(), 1u);
@@ -293,7 +293,7 @@ TEST(Update, TellsWhyARowCannotBeWritten) {
             auto cursor = database->openCursor();
             ASSERT_TRUE(cursor->prepare(c.meanwhile) && cursor->execute());
         }
-        EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
+        EXPECT_EQ(rvUpdateRun(*report.instance), RV_ERR_FAILED);
         ASSERT_EQ(report.errors.size(), 1u);
         EXPECT_TRUE(report.errors[0].starts_with(c.start)) << report.errors[0];
         EXPECT_EQ(report.instance->table->transaction.errorCode, -3);
@@ -321,10 +321,10 @@ TEST(Update, LetsTheOwnerReplaceSkipAndStopStatements) {
     EXPECT_EQ(contents(*database), "5 'gone' \n6 'x' \n");
     report.set(2, 2, u"y");
     report.preview = [](RVInstance& control) { control.owner.answer(1); };
-    EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
+    EXPECT_EQ(rvUpdateRun(*report.instance), RV_ERR_FAILED);
     // Rows that go while they are written end the run.
     report.preview = [](RVInstance& control) { rvTableDeleteRow(control, 2, RVBuffer::Primary); };
-    EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
+    EXPECT_EQ(rvUpdateRun(*report.instance), RV_ERR_FAILED);
     report.preview = [&](RVInstance&) { LibraryCall::end(std::move(report.instance)); };
     RVInstance& gone = *report.instance;
     const LibraryCall call;
@@ -397,9 +397,9 @@ TEST(Update, TakesWhatTheDatabaseGivesARow) {
     database.failAt(FakeDatabase::Moment::Execute, {-7, u"full"}, 2);
     rvTableInsertRow(*report.instance, 0, RVBuffer::Primary);
     report.set(3, 2, u"newer");
-    EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
+    EXPECT_EQ(rvUpdateRun(*report.instance), RV_ERR_FAILED);
     CellValue id;
-    EXPECT_EQ(rvItemGet(*report.instance, {2, 1}, id), noItemValue);
+    EXPECT_EQ(rvItemGet(*report.instance, {2, 1}, id), RV_ERR_NULL);
 
     report.statements.clear();
     EXPECT_EQ(rvUpdateRun(*report.instance), 0);
@@ -421,7 +421,7 @@ TEST(Update, DeletesOneRecordForARow) {
     Report report(*database);
     report.retrieve();
     ASSERT_EQ(rvTableDeleteRow(*report.instance, 2, RVBuffer::Primary), 1);
-    EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
+    EXPECT_EQ(rvUpdateRun(*report.instance), RV_ERR_FAILED);
     ASSERT_EQ(report.errors.size(), 1u);
     EXPECT_TRUE(report.errors[0].starts_with("Key is not unique.")) << report.errors[0];
     // A select like this means them all.
@@ -443,7 +443,7 @@ TEST(Update, NamesTheRowThatWasRefused) {
         report.retrieve();
         if (!watched) report.instance->owner.eventWords[1] = 0;
         for (int id : {1, 6, 7}) report.set(rvTableInsertRow(*report.instance, 0, RVBuffer::Primary), 1, id);
-        EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
+        EXPECT_EQ(rvUpdateRun(*report.instance), RV_ERR_FAILED);
         EXPECT_EQ(report.refused, 5);
     }
     // Of changed rows, too, though others were on their way already. Somebody else has deleted one of them.
@@ -458,7 +458,7 @@ TEST(Update, NamesTheRowThatWasRefused) {
         ASSERT_TRUE(
             cursor->prepare(u"DELETE FROM emp WHERE id = 6 AND 'good' = '" + std::u16string(name) + u"'"));
         ASSERT_TRUE(cursor->execute());
-        EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
+        EXPECT_EQ(rvUpdateRun(*report.instance), RV_ERR_FAILED);
         EXPECT_EQ(report.refused, 2);
         EXPECT_TRUE(report.errors.back().ends_with("'" + toUtf8(name) + "' WHERE id = 6 "))
             << report.errors.back();
@@ -538,7 +538,7 @@ TEST(Update, WritesThroughProcedures) {
     report.instance->table->source.updateTable = u"Stored Procedure";
     rvTableInsertRow(*report.instance, 0, RVBuffer::Primary);
     report.set(2, 1, 5);
-    EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
+    EXPECT_EQ(rvUpdateRun(*report.instance), RV_ERR_FAILED);
     EXPECT_EQ(report.errors.front(), "No INSERT criterion has been specified for Rowvane");
 }
 

@@ -96,9 +96,9 @@ TEST_F(CriteriaDialog, NarrowsDownWhatIsRetrieved) {
 
 TEST_F(CriteriaDialog, RetrievesNothingUnlessPeopleAccept) {
     person.does = [](Dialog&) {};
-    EXPECT_EQ(rvTableRetrieve(*report), retrieveFailed);
+    EXPECT_EQ(rvTableRetrieve(*report), RV_ERR_FAILED);
     report->noUserPrompt = true;
-    EXPECT_EQ(rvTableRetrieve(*report), retrieveFailed);
+    EXPECT_EQ(rvTableRetrieve(*report), RV_ERR_FAILED);
 }
 
 TEST_F(CriteriaDialog, AsksForColumnsThatChooseFromAnotherReport) {

@@ -187,7 +187,7 @@ void DropDownReport::retrieve(const RVInstance& parent, const RVColumnGob& colum
     const FlagRaised retrieving(*child_, isRetrieving_);
     child_->messageText.clear();
     const bool isConnected = hasTransaction(*child_);
-    const bool isThere = rvTableRetrieve(*child_) != retrieveFailed;
+    const bool isThere = rvTableRetrieve(*child_) != RV_ERR_FAILED;
     if (isLent) transaction.bound = nullptr;
     const std::u16string reason = name_ + u": " + child_->messageText;
     bool isNews = true;

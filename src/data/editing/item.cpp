@@ -12,6 +12,7 @@
 #include "data/retrieve/left_documents.h"
 #include "data/row_events.h"
 #include "rowvane/codes.h"
+#include "rowvane/items.h"
 
 namespace rowvane {
 
@@ -41,8 +42,8 @@ int read(RVInstance& instance, const ItemPlace& place, std::initializer_list<Typ
     RVRowRecord* row;
     if (int fault = findItem(instance, place, row)) return fault;
     const RowSet& rows = instance.table->data();
-    if (!isOneOf(rows.columnType(place.column), types)) return wrongItemType;
-    if (rows.isNull(*row, place.column, versionOf(place))) return noItemValue;
+    if (!isOneOf(rows.columnType(place.column), types)) return RV_ERR_TYPE;
+    if (rows.isNull(*row, place.column, versionOf(place))) return RV_ERR_NULL;
     value = (rows.*get)(*row, place.column, versionOf(place));
     return 0;
 }
@@ -63,7 +64,7 @@ int rvItemGet(RVInstance& instance, const ItemPlace& place, CellValue& value) {
     RVRowRecord* row;
     if (int fault = findItem(instance, place, row)) return fault;
     value = instance.table->data().value(*row, place.column, versionOf(place));
-    return isNull(value) ? noItemValue : 0;
+    return isNull(value) ? RV_ERR_NULL : 0;
 }
 
 int rvItemGetDouble(RVInstance& instance, const ItemPlace& place, double& value) {
@@ -118,9 +119,9 @@ int rvItemGetText(RVInstance& instance, const ItemPlace& place, std::u16string& 
         return rvComputeItemGetString(instance, place.column, countedFrom0(place.row), text);
     CellValue value;
     const int answer = rvItemGet(instance, place, value);
-    if (answer != 0 && answer != noItemValue) return answer;
+    if (answer != 0 && answer != RV_ERR_NULL) return answer;
     const Type type = instance.table->column(place.column).type;
-    if (type == Type::Blob || type == Type::LargeValue) return wrongItemType;
+    if (type == Type::Blob || type == Type::LargeValue) return RV_ERR_TYPE;
     textBesideEditor(text, instance, value, type);
     return answer;
 }
@@ -129,7 +130,7 @@ int rvItemSetTyped(RVInstance& instance, const ItemPlace& place, const CellValue
     RVRowRecord* row;
     if (int fault = findItem(instance, place, row)) return fault;
     RVTableBlock& table = *instance.table;
-    if (!table.data().changeItem(*row, place.column, value)) return wrongItemType;
+    if (!table.data().changeItem(*row, place.column, value)) return RV_ERR_TYPE;
     if (place.buffer == 0) itemChanged(instance, place.row - 1, place.column);
     return 0;
 }
@@ -140,7 +141,7 @@ int rvItemSetNull(RVInstance& instance, const ItemPlace& place, RVColumnType val
     const Type type = instance.table->column(place.column).type;
     for (auto family : {texts, numbers, dates})
         if (isOneOf(type, family) && isOneOf(valueType, family)) return rvItemSetTyped(instance, place, {});
-    return wrongItemType;
+    return RV_ERR_TYPE;
 }
 
 int setItemFromText(RVInstance& instance, const ItemPlace& place, std::optional<std::u16string_view> text) {
@@ -207,7 +208,7 @@ int rvItemGetStatus(RVInstance& instance, const ItemPlace& place) {
 int rvItemSetStatus(RVInstance& instance, const ItemPlace& place, int status) {
     RVRowRecord* row;
     if (int fault = findItem(instance, place, row)) return fault;
-    if (status != 0 && status != 1) return RV_ERR_HANDLE;
+    if (status != RV_STATUS_UNCHANGED && status != RV_STATUS_CHANGED) return RV_ERR_HANDLE;
     RowSet& rows = instance.table->data();
     rows.hideSavedMarks(*row);
     if (rows.hasOriginal(*row, place.column) == (status == 1)) return 0;
@@ -229,7 +230,7 @@ int rvRowGetStatus(RVInstance& instance, int number, int buffer) {
 int rvRowSetStatus(RVInstance& instance, int number, int buffer, int status) {
     RVRowRecord* row;
     if (int fault = findItem(instance, {number, 1, buffer}, row)) return fault;
-    if (status < 0 || status > 3) return RV_ERR_HANDLE;
+    if (status < RV_STATUS_UNCHANGED || status > RV_STATUS_NEW_CHANGED) return RV_ERR_HANDLE;
     const bool becomesNew = status >= 2 && !row->isNew();
     const int first = buffer == static_cast<int>(RVBuffer::Primary) ? number - 1 : -1;
     if (becomesNew && !takeDocumentsAlong(instance, {&row, 1}, first)) return RV_ERR_FAILED;

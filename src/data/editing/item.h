@@ -13,10 +13,9 @@ namespace rowvane {
 class RVInstance;
 class RVRowRecord;
 
-// The items of a control as hosts name them: rows and columns from 1, buffers by their code. The results are
-// those of the interface for hosts: 0 done, -1 no such row, -2 no such column, -4 the column can't give or
-// take such a value, -5 no such buffer, -6 there is no value. While the control looks for something, these
-// are still items of the data. Reading takes computed fields for columns, too.
+// Reads and changes the items of a control for host programs. Rows and columns begin with 1. The functions
+// return 0 or an RVApiResult, see rowvane/items.h. In query mode, they still refer to the data, not to the
+// criteria. Functions that read items accept computed fields as columns.
 
 struct ItemPlace {
     int row;
@@ -24,7 +23,6 @@ struct ItemPlace {
     int buffer = 0;         // an RVBuffer
     bool original = false;  // the value as it was retrieved
 };
-inline constexpr int wrongItemType = -4;
 
 // What programs count from 1, rows and levels, as everybody else does; -1 for what is no such number, however
 // far off.
@@ -56,12 +54,11 @@ int setItemOfPeople(RVInstance&, const ItemPlace&, const CellValue&);
 void forgetChange(RVInstance&, const ItemPlace&, bool wasChanged);
 // Takes the value away, of a column that could hold one of this type.
 int rvItemSetNull(RVInstance&, const ItemPlace&, RVColumnType);
-// The same from a text that is converted without any further check; none for no value. -5 when it isn't a
-// date.
+// Converts a text to the type of the column and sets the item, without checking any rules. Without a text,
+// the item becomes null. Returns RV_ERR_HANDLE if the column contains dates and the text isn't one.
 int setItemFromText(RVInstance&, const ItemPlace&, std::optional<std::u16string_view>);
 
-// Whether an item was changed (0, 1), or a row (0 no, 1 yes, 2 new, 3 new and changed): what the next update
-// writes.
+// An RVItemStatus of an item or a row.
 int rvItemGetStatus(RVInstance&, const ItemPlace&);
 int rvItemSetStatus(RVInstance&, const ItemPlace&, int status);
 int rvRowGetStatus(RVInstance&, int row, int buffer);

@@ -11,6 +11,7 @@
 #include "data/retrieve/retrieve.h"
 #include "data/row_events.h"
 #include "data/row_moves.h"
+#include "rowvane/codes.h"
 
 namespace rowvane {
 
@@ -50,16 +51,15 @@ std::vector<std::uint32_t> allThatShow(const RVInstance& instance) {
 }
 
 int shareData(RVInstance& with, RVInstance& secondary) {
-    constexpr int refused = -5;
     RVInstance& primary = rowsOwner(with);  // a group has one
-    if (&primary == &secondary || !sameColumnTypes(primary, secondary)) return refused;
+    if (&primary == &secondary || !sameColumnTypes(primary, secondary)) return RV_ERR_HANDLE;
     if (secondary.table->sharePrimary == &primary) return 0;
     // The rows of a nested report change with the row in which it stands.
-    if (&primary.table->data() != &primary.table->ownRows()) return refused;
+    if (&primary.table->data() != &primary.table->ownRows()) return RV_ERR_HANDLE;
     if (secondary.table->transaction.moreRows && !secondary.table->transaction.fetching) {
         const std::uint32_t id = with.id;
         rvRetrieveCloseCursor(secondary);  // its owner hears of it
-        return findInstance(id) ? shareData(with, secondary) : refused;
+        return findInstance(id) ? shareData(with, secondary) : int{RV_ERR_HANDLE};
     }
     stopSharing(secondary);
     secondary.table->ownRows().clear();

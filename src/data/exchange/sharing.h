@@ -30,8 +30,8 @@ void forAllThatShow(const RVInstance& instance, Work work) {
 }
 
 // Several controls show one set of rows: the primary owns it, the others leave their own rows for it.
-// Definitions, current rows, groups and aggregates stay each control's own. 0 done, -5 refused without any
-// change.
+// Definitions, current rows, groups and aggregates stay each control's own. Returns 0, or RV_ERR_HANDLE if
+// nothing was changed.
 int shareData(RVInstance& primary, RVInstance& secondary);
 
 // Ends the sharing of a control: a secondary stands without rows then, a primary leaves all its secondaries

@@ -209,7 +209,7 @@ void takeParentValue(RVInstance& parent, RVColumnType type, RVQueryCriterion& cr
     const PlainNumber number = shrNumberTextPrepare(text);
     const bool isValue = answer == 0 && text.find(RVTableSource::referenceMark) == text.npos &&
                          (isTextual(type) || number.isValid);
-    if (answer == noItemValue) criterion.operation = isNothing;
+    if (answer == RV_ERR_NULL) criterion.operation = isNothing;
     if (!isValue)
         criterion.values.clear();
     else if (!isTextual(type))

@@ -49,14 +49,13 @@ void rvReselectApplyRow(RVUpdateContext& context, const std::vector<int>& column
 }
 
 int reselect(RVInstance& instance, int number) {
-    constexpr int failure = -1;
     RVTableBlock& table = *instance.table;
     const RVDataBuffer& rows = table.data().primary;
     if (table.source.kind != RVTableSource::Kind::Retrieve || table.source.updateTable.empty() ||
         number < 1 || static_cast<std::size_t>(number) > rows.size())
-        return failure;
+        return RV_ERR_FAILED;
     std::shared_ptr<Database> database = openTransaction(instance);
-    if (!database) return failure;
+    if (!database) return RV_ERR_FAILED;
 
     const FetchMark mark(instance);  // the columns stay as they are
     RVUpdateContext context(instance, database);
@@ -69,7 +68,7 @@ int reselect(RVInstance& instance, int number) {
     auto fail = [&](const Error& error, int message = text_id::SelectError) {
         if (cursor) cursor->close();
         reportDatabaseError(instance, message, error, context.statement.text);
-        return failure;
+        return int{RV_ERR_FAILED};
     };
     if (context.columns.keys.empty() || columns.empty()) return fail(noKeyError());
     if (!rvReselectBuildSelect(context, columns)) return fail(context.statement.error);

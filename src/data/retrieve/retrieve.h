@@ -7,16 +7,15 @@
 
 #include "data/retrieve/retrieve_args.h"
 #include "platform/database/database.h"
+#include "rowvane/codes.h"
 
 namespace rowvane {
 
 // Whether handlers of the host may run between rows: they may cancel, read, or end the control.
 enum class Messages : std::uint8_t { Hold, Process };
 
-inline constexpr int retrieveFailed = -1, retrieveRefused = -9;
-
-// Fills the control with rows from its data source. Answers how many there are, retrieveFailed when nothing
-// came, retrieveRefused when the owner didn't want it.
+// Fills the control with rows from its data source. Returns their number, RV_ERR_FAILED, or RV_ERR_CANCELLED
+// if an event handler refused.
 int rvTableRetrieve(RVInstance&, const RetrieveArguments* = nullptr, Messages = Messages::Hold);
 
 // The rows of a crosstab: worked out from those that its data source brings, which also tell its columns.

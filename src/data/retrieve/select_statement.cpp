@@ -8,6 +8,7 @@
 #include "platform/text/lexer.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
+#include "rowvane/codes.h"
 
 namespace rowvane {
 
@@ -32,14 +33,13 @@ bool databaseAccepts(RVInstance& instance, std::u16string_view select, std::u16s
 }  // namespace
 
 int setSelectStatement(RVInstance& instance, std::u16string_view select) {
-    constexpr int refused = -1;
-    if (instance.table->source.kind != RVTableSource::Kind::Retrieve) return refused;
+    if (instance.table->source.kind != RVTableSource::Kind::Retrieve) return RV_ERR_FAILED;
     const bool isWritten = !instance.table->source.updateTable.empty();
     std::u16string written;
-    if (isWritten && !databaseAccepts(instance, select, written)) return refused;
+    if (isWritten && !databaseAccepts(instance, select, written)) return RV_ERR_FAILED;
     std::u16string change = u"rowvane.table.select=";
     appendQuotedSyntax(change, select);
-    if (!modifyProperties(instance, change).empty()) return refused;
+    if (!modifyProperties(instance, change).empty()) return RV_ERR_FAILED;
     if (isWritten) instance.table->source.updateTable = std::move(written);
     return 1;
 }

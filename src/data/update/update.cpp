@@ -176,19 +176,19 @@ int update(RVInstance& instance, UpdateFlags flags, TypedText typed) {
     RVTransaction& transaction = table.transaction;
     if (!table.source.canUpdate()) {
         rvShowErrorDialog(instance, stringOrNotice(text_id::NoUpdateCapability));
-        return updateFailed;
+        return RV_ERR_FAILED;
     }
     if (transaction.isUpdating) {
         const Error busy = Database::busyError();
         tellDatabaseError(instance, busy.code, busy.text);
-        return updateFailed;
+        return RV_ERR_FAILED;
     }
-    if (typed == TypedText::Accept && !acceptAllTexts(instance)) return updateFailed;
-    if (AskedOwner(instance, RVNotifyCode::UpdateStart).tell() != 0) return updateRefused;
+    if (typed == TypedText::Accept && !acceptAllTexts(instance)) return RV_ERR_FAILED;
+    if (AskedOwner(instance, RVNotifyCode::UpdateStart).tell() != 0) return RV_ERR_CANCELLED;
 
     const RVCursor waiting;
     std::shared_ptr<Database> database = openTransaction(instance);
-    if (!database) return updateFailed;
+    if (!database) return RV_ERR_FAILED;
     if (transaction.moreRows && database->manners.resultsFollowChanges) (void)retrieveRest(instance);
     // Who wants a deleted row back finds it here, when the database has lost it.
     if (flags == UpdateFlags::Keep) (void)readLeftDocuments(instance, table.data().deleted, -1);
@@ -219,7 +219,7 @@ int update(RVInstance& instance, UpdateFlags flags, TypedText typed) {
         forAllThatShow(instance, [](RVInstance& control) {
             if (!control.editing.changed) rvCurrentEditReload(control);
         });
-    return done ? 0 : updateFailed;
+    return done ? 0 : RV_ERR_FAILED;
 }
 
 }  // namespace

@@ -113,7 +113,7 @@ constexpr RVAccessible functions = {
         return withControl(control, [=](RVInstance& instance) -> std::int32_t {
             const AccessibleReport report(instance);
             const auto found = report.child(child);
-            return found && report.act(*found, entry) ? 0 : RV_ERR_ROW;
+            return found && report.act(*found, entry) ? 0 : RV_ERR_FAILED;
         });
     },
     .childAt = [](RVHandle control, std::int32_t x, std::int32_t y) -> std::int64_t {

@@ -16,7 +16,7 @@ int64_t rvWriteChangeBlob(RVHandle control, void** bytes, int32_t* rows) {
     return withRows(control, [=](RVInstance& instance) -> int64_t {
         try {
             const ChangeBlob blob = rowvane::writeChangeBlob(instance);
-            if (blob.rows == 0) return RV_ERR_ROW;
+            if (blob.rows == 0) return RV_ERR_FAILED;
             *bytes = handOutBytes(blob.bytes);
             if (rows) *rows = blob.rows;
             return static_cast<int64_t>(blob.bytes.size());
@@ -29,7 +29,7 @@ int64_t rvWriteChangeBlob(RVHandle control, void** bytes, int32_t* rows) {
 int32_t rvApplyChangeBlob(RVHandle control, const void* bytes, int64_t length) {
     return withRows(control, [=](RVInstance& instance) -> int32_t {
         if (!bytes) return RV_ERR_HANDLE;
-        if (length <= 0) return RV_ERR_ROW;
+        if (length <= 0) return RV_APPLY_DAMAGED;
         return rowvane::applyChangeBlob(
             instance, {static_cast<const std::byte*>(bytes), static_cast<std::size_t>(length)});
     });

@@ -328,9 +328,9 @@ int32_t rvSaveAsAsciiEx(RVHandle control, const char16_t* fileName, const char16
         Status status = saveFormattedText(instance, toUtf8(textOf(fileName)), layout,
                                           static_cast<TextEncoding>(encoding));
         if (!status) instance.messageText = status.error().text;
-        return status ? 1 : -1;
+        return status ? RV_DONE : RV_ERR_FAILED;
     });
-    return saved == 1 ? 1 : -1;
+    return saved == RV_DONE ? RV_DONE : RV_ERR_FAILED;
 }
 
 char16_t* rvTextOfFile(const char* bytes, size_t length) {
@@ -343,9 +343,9 @@ int32_t rvSaveText(const char16_t* fileName, const char16_t* text, int32_t encod
         if (file) file->writeText(textOf(text), encodingOf(encoding));
         const Status saved = file ? file->close() : file.error();
         if (!saved) copyError(saved.error().text, error);
-        return saved ? 0 : -1;
+        return saved ? 0 : RV_ERR_FAILED;
     });
-    return answer == 0 ? 0 : -1;
+    return answer == 0 ? 0 : RV_ERR_FAILED;
 }
 
 int32_t rvCanChangeQryMode(RVHandle window, RVHandle control) {

@@ -132,18 +132,17 @@ int32_t rvCrosstabDLG(RVHandle crosstab) {
 int32_t rvCrosstabNameLists(RVHandle crosstab, RVCrosstabNames** source, RVCrosstabNames** columns,
                             RVCrosstabNames** rows, RVCrosstabNames** values) {
     return withControl(crosstab, [=](RVInstance& instance) -> int32_t {
-        constexpr int32_t done = 1, noSource = -1, noLists = -2;
         RVCrosstabRV* root = crosstabRoot(instance);
         const RVCrosstabGob* described = findCrosstab(instance);
         const RVInstance* from = root && described ? sourceColumns(*root) : nullptr;
-        if (!from || !source || !columns || !rows || !values) return noSource;
+        if (!from || !source || !columns || !rows || !values) return RV_CROSSTAB_NO_SOURCE;
         const CrosstabLists lists = rowvane::listsOf(*described);
-        if (!compareLists(instance, lists)) return noLists;
+        if (!compareLists(instance, lists)) return RV_CROSSTAB_OTHER_SOURCE;
         *source = new NameList(columnNames(*from->table));
         *columns = new NameList(splitList(lists.columns));
         *rows = new NameList(splitList(lists.rows));
         *values = new NameList(splitList(lists.values));
-        return done;
+        return RV_DONE;
     });
 }
 

@@ -38,7 +38,7 @@ int moveTo(RVInstance& instance, int row, int column) {
         return 0;
     }
     const Move move = MoveToCell(instance, {row - 1, onlyRow ? sameColumn : column});
-    return move == Move::TextRefused ? RV_ERR_ROW : 0;
+    return move == Move::TextRefused ? RV_ERR_FAILED : 0;
 }
 
 // What the cell shows: the text that the user is typing, or the value.
@@ -51,7 +51,7 @@ int currentText(RVInstance& instance, std::u16string& text) {
     }
     text = rvCurrentItemGetText(instance);
     const RVRowRecord* row = table.row(currentDataRow(instance));
-    return text.empty() && (!row || table.isNull(*row, table.currentColumn)) ? RV_ERR_NAME : 0;
+    return text.empty() && (!row || table.isNull(*row, table.currentColumn)) ? RV_ERR_NULL : 0;
 }
 
 }  // namespace

@@ -31,7 +31,7 @@ int32_t endTransaction(RVTransactionHandle transaction, char16_t* error, Status 
         if (!connection) return RV_ERR_HANDLE;
         Status ended = (*connection.*end)();
         copyError(ended ? u"" : ended.error().text, error);
-        return ended ? 0 : RV_ERR_ROW;
+        return ended ? 0 : RV_ERR_FAILED;
     });
 }
 
@@ -80,7 +80,7 @@ int32_t rvTransactionExecute(RVTransactionHandle transaction, const char16_t* st
         if (!connection) return RV_ERR_HANDLE;
         const Status done = connection->execute(textOf(statement));
         copyError(done ? u"" : done.error().text, error);
-        return done ? 0 : RV_ERR_ROW;
+        return done ? 0 : RV_ERR_FAILED;
     });
 }
 

@@ -104,7 +104,7 @@ int32_t rvResetInk(RVHandle control, const char16_t* object, int32_t row) {
             cell->change({});
             hadInk = true;
         }
-        return hadInk ? 1 : -1;
+        return hadInk ? RV_DONE : RV_ERR_FAILED;
     });
 }
 
@@ -148,7 +148,7 @@ int32_t rvOleActivateItem(RVHandle control, int32_t row, int32_t column, int32_t
         const Status activated =
             activateDocument(instance, static_cast<RVDocumentGob&>(*object), row - 1, place.value_or(Rect{}));
         if (!activated) instance.messageText = activated.error().text;
-        return activated ? 0 : RV_ERR_ROW;
+        return activated ? 0 : RV_ERR_FAILED;
     });
 }
 

@@ -15,25 +15,23 @@ using namespace rowvane;
 
 namespace {
 
-constexpr int32_t nothing = -1;
-
-// Works on the field over the current cell. `nothing` without one.
+// Works on the field over the current cell. RV_ERR_FAILED without one.
 template <typename Work>
 auto withEditor(RVHandle handle, Work work) {
     using Answer = std::invoke_result_t<Work, WindowHandle>;
     return withControl(handle, [=](RVInstance& instance) -> Answer {
         RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
-        if (!control) return refusal<Answer>(nothing);
+        if (!control) return refusal<Answer>(RV_ERR_FAILED);
         control->placeEditor();
         control->editor().placeForProgram();
         const WindowHandle editor = control->editor().window();
-        return isWindow(editor) ? work(editor) : refusal<Answer>(nothing);
+        return isWindow(editor) ? work(editor) : refusal<Answer>(RV_ERR_FAILED);
     });
 }
 template <typename Work>
 int32_t numberOf(RVHandle handle, Work work) {
     return std::max(withEditor(handle, [=](WindowHandle editor) -> int32_t { return work(editor); }),
-                    nothing);
+                    int32_t{RV_ERR_FAILED});
 }
 
 struct Selection {
@@ -80,7 +78,7 @@ int32_t RV_Paste(RVHandle control) {
 }
 
 int32_t RV_ReplaceText(RVHandle control, const char16_t* text) {
-    if (!text) return nothing;
+    if (!text) return RV_ERR_FAILED;
     return numberOf(control, [=](WindowHandle editor) {
         const WindowHandle window = parentOf(editor);
         sendMessage(editor, EM_REPLACESEL, 0, reinterpret_cast<LParam>(text));
@@ -92,7 +90,7 @@ int32_t RV_ReplaceText(RVHandle control, const char16_t* text) {
 
 int32_t RV_Undo(RVHandle control) {
     return numberOf(control, [](WindowHandle editor) {
-        if (!sendMessage(editor, EM_CANUNDO)) return nothing;
+        if (!sendMessage(editor, EM_CANUNDO)) return int32_t{RV_ERR_FAILED};
         sendMessage(editor, EM_UNDO);
         return int32_t{1};
     });
@@ -167,7 +165,7 @@ int32_t RV_LineCount(RVHandle control) {
 
 int32_t RV_Scroll(RVHandle control, int32_t lines) {
     return numberOf(control, [=](WindowHandle editor) {
-        if (!(windowStyle(editor) & ES_MULTILINE)) return nothing;
+        if (!(windowStyle(editor) & ES_MULTILINE)) return int32_t{RV_ERR_FAILED};
         sendMessage(editor, EM_LINESCROLL, 0, lines);
         return static_cast<int32_t>(sendMessage(editor, EM_GETFIRSTVISIBLELINE)) + 1;
     });
@@ -182,6 +180,6 @@ int32_t rvSetInkControl(const RVInkControl* control) {
 int32_t rvInkRecognized(RVHandle window) {
     return withControl(window, [](RVInstance& instance) {
         RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
-        return control && control->editor().takeWriting() ? 0 : nothing;
+        return control && control->editor().takeWriting() ? 0 : int{RV_ERR_FAILED};
     });
 }

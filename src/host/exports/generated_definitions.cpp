@@ -170,7 +170,7 @@ int32_t rvCriteriaDataSave(RVHandle control, RVHandle report) {
     return withControl(report, [=](RVInstance& shown) -> int32_t {
         RVInstance* asked = findControl(control);
         if (!asked) return RV_ERR_HANDLE;
-        if (!acceptCriteria(*asked, shown)) return RV_ERR_ROW;
+        if (!acceptCriteria(*asked, shown)) return RV_ERR_FAILED;
         rowvane::saveCriteria(*asked, shown);
         return 0;
     });

@@ -70,7 +70,7 @@ int formattedText(RVInstance& instance, const ItemPlace& place, const char16_t* 
     if (!format && (!object || !object->format)) return rvItemGetText(instance, place, text);
     CellValue value;
     const int answer = rvItemGet(instance, place, value);
-    if (answer != 0 && answer != noItemValue) return answer;
+    if (answer != 0 && answer != RV_ERR_NULL) return answer;
     const AtRow at(instance, place.row - 1);
     const std::u16string chosen = format ? format : rvExprEvalStringAttr(instance, object->format);
     text.clear();
@@ -112,7 +112,7 @@ int32_t rvGetItemStringLong(RVHandle control, int32_t row, int32_t column, char1
         prepareToRead(instance, place);
         std::u16string found;
         int answer = rvItemGetText(instance, place, found);
-        if (answer == 0 || answer == noItemValue) copyText(found, text, length);
+        if (answer == 0 || answer == RV_ERR_NULL) copyText(found, text, length);
         return answer;
     });
 }
@@ -138,7 +138,7 @@ int32_t rvGetItemFormattedString(RVHandle control, int32_t row, int32_t column, 
         prepareToRead(instance, place);
         std::u16string found;
         const int answer = formattedText(instance, place, format, found);
-        if (answer == 0 || answer == noItemValue) copyText(found, text, length);
+        if (answer == 0 || answer == RV_ERR_NULL) copyText(found, text, length);
         return answer;
     });
 }
@@ -168,7 +168,7 @@ int32_t rvIsItemNull(RVHandle control, int32_t row, int32_t column, int32_t buff
         if (column >= firstComputedField) {
             std::u16string text;
             const int answer = rvItemGetText(instance, place, text);
-            return answer == noItemValue ? 1 : answer;
+            return answer == RV_ERR_NULL ? 1 : answer;
         }
         RVRowRecord* record = nullptr;
         if (const int fault = findItem(instance, place, record)) return fault;
@@ -196,7 +196,7 @@ int32_t rvSetItem(RVHandle control, int32_t type, int32_t row, int32_t column, i
         const ItemPlace place{row, column, buffer};
         if (!value) return rvItemSetNull(instance, place, static_cast<RVColumnType>(type));
         const auto given = givenValue(type, value);
-        return given ? rvItemSetTyped(instance, place, *given) : wrongItemType;
+        return given ? rvItemSetTyped(instance, place, *given) : RV_ERR_TYPE;
     });
 }
 int32_t rvSetItemString(RVHandle control, int32_t row, int32_t column, const char16_t* value) {

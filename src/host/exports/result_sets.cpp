@@ -50,8 +50,8 @@ int32_t getItem(RVResultSet* set, const ItemPlace& place, std::initializer_list<
         if (std::ranges::find(types, instance.table->column(place.column).type) == types.end()) return 0;
         Value value{};
         const int answer = get(instance, {place.row, place.column, rows.buffer}, value);
-        if (answer != 0 && answer != noItemValue) return RV_ERR_HANDLE;
-        *isNull = answer == noItemValue;
+        if (answer != 0 && answer != RV_ERR_NULL) return RV_ERR_HANDLE;
+        *isNull = answer == RV_ERR_NULL;
         *given = *isNull ? Given{} : std::bit_cast<Given>(value);
         return 0;
     });
@@ -95,7 +95,7 @@ int32_t getString(RVResultSet* set, int32_t row, int32_t column, const char16_t*
         std::u16string& found = static_cast<ControlRows*>(set)->text;
         const int answer =
             isText ? rvItemGetText(instance, {row, column, rows.buffer}, found) : int{RV_ERR_HANDLE};
-        if (answer != 0 && answer != noItemValue) return RV_ERR_HANDLE;
+        if (answer != 0 && answer != RV_ERR_NULL) return RV_ERR_HANDLE;
         *text = answer == 0 ? found.c_str() : nullptr;
         return 0;
     });
@@ -161,7 +161,7 @@ int describeColumns(RVResultSet& set, std::unique_ptr<RVInstance>& report, HostV
         RVColumnDef column{.name = columnName(textOf(name), number),
                            .databaseName = std::u16string(textOf(name))};
         column.type = columnType(type);
-        if (column.type == RVColumnType::None) return wrongItemType;
+        if (column.type == RVColumnType::None) return RV_ERR_TYPE;
         const bool hasWidth = column.type == RVColumnType::Char || column.type == RVColumnType::Decimal;
         column.length = hasWidth ? std::max(width, 0) : 0;
         columns.table->addColumn(std::move(column));
@@ -220,7 +220,7 @@ int copyRows(RVResultSet& set, RVInstance& report) {
             const RVColumnType type = report.table->column(column).type;
             const auto value = valueOf(set, number, column, type);
             if (!value) return RV_ERR_HANDLE;
-            if (type != RVColumnType::Blob && !rows.changeItem(row, column, *value)) return wrongItemType;
+            if (type != RVColumnType::Blob && !rows.changeItem(row, column, *value)) return RV_ERR_TYPE;
         }
     }
     return 0;

@@ -28,7 +28,7 @@ int32_t rvRetrieveWithTexts(RVHandle control, const char16_t* const* texts, int3
     return withRows(control, [=](RVInstance& instance) -> int32_t {
         if (count < 0 || (count > 0 && !texts)) return RV_ERR_HANDLE;
         auto args = rvRetrieveArgsFromTexts(instance, argumentTexts(texts, count));
-        if (!args) return RV_ERR_ROW;
+        if (!args) return RV_ERR_FAILED;
         return rvTableRetrieve(instance, &*args, messages != 0 ? Messages::Process : Messages::Hold);
     });
 }

@@ -23,8 +23,6 @@ using namespace rowvane;
 
 namespace {
 
-constexpr int notInServer = -10, lacksFunction = -11, refused = -12;
-
 // One that the user's settings name; none without such an entry.
 class NamedLibrary {
  public:
@@ -218,18 +216,18 @@ class BoundColumn {
 
 int sendRows(RVInstance& instance, int32_t buffer) {
     const NamedLibrary library(u"dispatch");
-    if (!library) return notInServer;
+    if (!library) return RV_SEND_NO_SERVER;
     Dispatch server{};
-    if (!server.load(library)) return lacksFunction;
-    if (!server.inServer()) return notInServer;
+    if (!server.load(library)) return RV_SEND_MISSING_FUNCTION;
+    if (!server.inServer()) return RV_SEND_NO_SERVER;
 
     const RVTableBlock& table = *instance.table;
-    if (server.begin(table.columnCount()) != succeeded) return refused;
+    if (server.begin(table.columnCount()) != succeeded) return RV_SEND_FAILED;
     std::vector<BoundColumn> columns;
     columns.reserve(static_cast<std::size_t>(table.columnCount()));  // the server keeps their addresses
     for (int number = 1; number <= table.columnCount(); ++number) {
         columns.emplace_back(table.column(number), number);
-        if (!columns.back().describe(server)) return refused;
+        if (!columns.back().describe(server)) return RV_SEND_FAILED;
     }
 
     int answer = buffer >= RV_PRIMARY && buffer <= RV_FILTERED ? 0 : int{RV_ERR_HANDLE}, sent = 0;
@@ -239,14 +237,14 @@ int sendRows(RVInstance& instance, int32_t buffer) {
         for (const RVRowRecord* row : rows.buffer(static_cast<RVBuffer>(buffer))) {
             const auto isTaken = [&](BoundColumn& column) { return column.take(rows, *row, conversion); };
             if (!std::ranges::all_of(columns, isTaken))
-                answer = notInServer;
+                answer = RV_SEND_NO_SERVER;
             else if (server.send() != succeeded)
-                answer = refused;
+                answer = RV_SEND_FAILED;
             if (answer != 0) break;
             ++sent;
         }
     }
-    return server.end(sent) == succeeded ? answer : refused;
+    return server.end(sent) == succeeded ? answer : RV_SEND_FAILED;
 }
 
 }  // namespace

@@ -141,7 +141,7 @@ int32_t rvSaveFile(const char16_t* fileName, const char16_t* definition, RVHandl
     if (textOf(fileName).empty()) return RV_ERR_HANDLE;
     return guarded([=]() -> int32_t {
         const Result<Held<RVStorage>> storage = createStorageFile(textOf(fileName));
-        if (!storage) return RV_ERR_ROW;
+        if (!storage) return RV_ERR_FAILED;
         const int32_t answer = saveText(**storage, definition, compiled);
         return answer == 1 && (*storage)->Commit(0) != RV_STG_OK ? 0 : answer;
     });
@@ -201,7 +201,8 @@ int32_t rvSaveDataCopyStorage(RVStorage* target, RVStorage* source) {
 }
 
 int32_t rvGetHlxDataVersion(const char16_t* fileName) {
-    return guarded([=]() -> int32_t { return rowvane::snapshotDataVersion(textOf(fileName)).value_or(-1); });
+    return guarded(
+        [=]() -> int32_t { return rowvane::snapshotDataVersion(textOf(fileName)).value_or(RV_ERR_FAILED); });
 }
 
 int64_t rvSnapshotSaveToBlob(RVHandle control, void** bytes, int32_t* rows) {
@@ -210,7 +211,7 @@ int64_t rvSnapshotSaveToBlob(RVHandle control, void** bytes, int32_t* rows) {
     if (rows) *rows = 0;
     return withRows(control, [=](RVInstance& instance) -> int64_t {
         const std::vector<std::byte> blob = saveSnapshotToMemory(instance);
-        if (blob.empty()) return RV_ERR_ROW;
+        if (blob.empty()) return RV_ERR_FAILED;
         *bytes = handOutBytes(blob);
         if (rows) *rows = instance.table->rowCount();
         return static_cast<int64_t>(blob.size());
@@ -221,18 +222,19 @@ int32_t rvSnapshotLoadFromBlob(RVHandle before, const void* bytes, int64_t lengt
                                RVHandle* control) {
     if (!control) return RV_ERR_HANDLE;
     *control = nullptr;
-    if (!bytes || length <= 0) return RV_ERR_ROW;
+    if (!bytes || length <= 0) return RV_ERR_FAILED;
     return guarded([=]() -> int32_t {
         const std::span blob(static_cast<const std::byte*>(bytes), static_cast<std::size_t>(length));
         auto instance = loadSnapshotFromMemory(blob, servicesOf(host));
-        if (!instance) return RV_ERR_ROW;
-        constexpr int32_t sameReport = 1, otherReport = 2, newReport = 3;
-        int32_t answer = newReport;
+        if (!instance) return RV_ERR_FAILED;
+        int32_t answer = RV_SNAPSHOT_NEW_REPORT;
         if (const RVInstance* old = findControl(before)) {
             const bool isSame = haveSameColumns(*old, *instance) && old->style == instance->style;
             const bool becomesComposite =
                 old->style != instance->style && instance->style == RVPresentationStyle::Composite;
-            answer = isSame ? sameReport : becomesComposite ? newReport : otherReport;
+            answer = isSame             ? RV_SNAPSHOT_SAME_REPORT
+                     : becomesComposite ? RV_SNAPSHOT_NEW_REPORT
+                                        : RV_SNAPSHOT_OTHER_REPORT;
             instance->windowStyle = old->windowStyle;
             if (isSame) {
                 instance->owner.listener = old->owner.listener;

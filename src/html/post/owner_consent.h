@@ -3,12 +3,11 @@
 #include <string_view>
 
 #include "core/notify.h"
+#include "rowvane/web_pages.h"
 
 namespace rowvane {
 
 // What the owner of a control refuses as an action is refused in whichever way a page asks for it.
-
-inline constexpr int refusedByOwner = -4;
 
 inline bool ownerRefuses(RVInstance& instance, std::u16string_view action) {
     return notifyOwner(instance, RVNotifyCode::WebAction, {action}) == 1;

@@ -97,7 +97,7 @@ class PostedAction {
     int run(std::u16string_view action) {
         const Known* found = findAction(action);
         // However a post writes it, programs compare the name that they know.
-        if (ownerRefuses(instance_, found ? found->name : action)) return refusedByOwner;
+        if (ownerRefuses(instance_, found ? found->name : action)) return RV_WEB_REFUSED;
         if (!found) return RV_ERR_HANDLE;
         using enum ButtonAction::Needs;
         const ButtonAction::Needs needs =
@@ -144,7 +144,7 @@ class PostedAction {
     // that nothing of it may be done.
     int findRowsAgain(bool sorts) {
         const bool searches = gen_.queryModeRendering && !context_.searched.empty();
-        if (searches && ownerRefuses(instance_, u"Retrieve")) return refusedByOwner;
+        if (searches && ownerRefuses(instance_, u"Retrieve")) return RV_WEB_REFUSED;
         const int refusal = gen_.queryModeRendering ? repeatSearch() : 0;
         if (refusal != 0) rvQueryClear(instance_);
         showCriteria(false);

@@ -77,7 +77,7 @@ class DataReader {
         const auto at = static_cast<int>(row);
         const auto finish = [&](int answer, const RVFunctionValue& found) {
             value = answer == 0 ? found : RVFunctionValue{};
-            return answer == 0 || answer == noItemValue;
+            return answer == 0 || answer == RV_ERR_NULL;
         };
         switch (field->valueType()) {
             case RVColumnType::Number: {

@@ -196,8 +196,7 @@ void askForOneRow(std::u16string& statement) {
 
 char16_t* rvDefaultArgs(const char16_t* statement, const RVInfoArgument* arguments, int32_t count,
                         int32_t* unused) {
-    constexpr int32_t allUsed = -1, unknownName = -2;
-    if (unused) *unused = unknownName;
+    if (unused) *unused = RV_ARGUMENTS_UNKNOWN_NAME;
     return guarded([=]() -> char16_t* {
         const std::span<const RVInfoArgument> known(
             arguments, arguments && count > 0 ? static_cast<std::size_t>(count) : 0);
@@ -218,7 +217,9 @@ char16_t* rvDefaultArgs(const char16_t* statement, const RVInfoArgument* argumen
         out.append(text.substr(end));
         askForOneRow(out);
         const auto left = std::ranges::find(isUsed, false);
-        if (unused) *unused = left == isUsed.end() ? allUsed : static_cast<int32_t>(left - isUsed.begin());
+        if (unused)
+            *unused = left == isUsed.end() ? int32_t{RV_ARGUMENTS_ALL_USED}
+                                           : static_cast<int32_t>(left - isUsed.begin());
         return handOut(out);
     });
 }

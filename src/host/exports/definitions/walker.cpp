@@ -186,7 +186,7 @@ int32_t rvInfoGetObjectType(RVInfoWalker* walker, const RVInfoObject* object) {
     return guarded([=]() -> int32_t {
         const auto walk = findWalk(walker);
         const RVGob* gob = walk ? walk->find(object) : nullptr;
-        return gob ? static_cast<int32_t>(gob->kind()) : -1;
+        return gob ? static_cast<int32_t>(gob->kind()) : RV_ERR_FAILED;
     });
 }
 

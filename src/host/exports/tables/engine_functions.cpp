@@ -395,11 +395,10 @@ int32_t exprDialog(RVHandle control, RVHandle owner, const char16_t* text, int32
 
 int32_t jsFile(const char16_t* fileName, int32_t flags, int32_t flags2, int32_t* answer) {
     if (!fileName) return give(answer, RV_ERR_FAILED), 0;
-    constexpr int32_t notOpened = -2, notWritten = -3;
     const int32_t options[] = {
         flags & 1, flags >> 1 & 1, flags >> 2 & 1, flags >> 3 & 1, flags2 & 1, flags2 >> 1 & 1, 1};
     const int32_t written = rvGenJSFile(fileName, options);
-    give(answer, written >= 0 ? 0 : written == INT32_MIN ? notOpened : notWritten);
+    give(answer, written >= 0 ? 0 : written == INT32_MIN ? RV_SCRIPT_NOT_OPENED : RV_SCRIPT_NOT_WRITTEN);
     return 1;
 }
 
