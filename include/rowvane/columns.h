@@ -62,7 +62,7 @@ enum RVColumnBorder {
     RV_BORDER_NONE = 0,
     RV_BORDER_SHADOW = 1,
     RV_BORDER_BOX = 2,
-    RV_BORDER_RESIZE = 3, /* the user can change the size of the object */
+    RV_BORDER_THICK = 3, /* a thick frame */
     RV_BORDER_UNDERLINE = 4,
     RV_BORDER_LOWERED = 5,
     RV_BORDER_RAISED = 6

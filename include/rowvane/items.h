@@ -99,7 +99,7 @@ RV_API int32_t rvSetItemStatus(RVHandle control, int32_t row, int32_t column, in
 /* --- Changing ------------------------------------------------------------------------------------------- */
 
 /* These functions set an item in the primary buffer. If `value` is a null pointer, the item becomes null. Validation
- * rules aren't checked, and no event is sent.
+ * rules aren't checked, and RV_EVENT_ITEM_CHANGED isn't sent.
  *
  * They return RV_ERR_TYPE also for a date that doesn't exist and for an infinite number. */
 RV_API int32_t rvSetItemString(RVHandle control, int32_t row, int32_t column, const char16_t *value);

@@ -19,8 +19,8 @@ extern "C" {
 
 /* Saves the report definition of a control in a library file, without its rows.
  *
- * The file is created if it doesn't exist. An entry with the same name is replaced. If `library` has no extension,
- * ".rvo" is added.
+ * The file is created if it doesn't exist. An entry with the same name is replaced. If `entry` has no extension, ".rvo"
+ * is added.
  *
  * Returns 1, or 0 if it failed. rvGetMessageText returns the reason. */
 RV_API int32_t rvSaveLibrary(RVHandle control, const char16_t *library, const char16_t *entry);

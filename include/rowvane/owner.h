@@ -21,7 +21,7 @@ extern "C" {
  * Example:
  *     int32_t onEvent(RVHandle control, uint32_t message, uintptr_t wParam, intptr_t lParam, void *host) {
  *         const intptr_t *arguments = rvGetNotifyArgs(NULL, control);
- *         if (wParam >> 16 == RV_EVENT_ROW_CHANGING && arguments[1] == 0) rvSetRC(NULL, 1, control);
+ *         if (wParam >> 16 == RV_EVENT_PRINT_PAGE && arguments[0] > 10) rvSetRC(NULL, 1, control);  // skip the page
  *         return 0;
  *     }
  *
