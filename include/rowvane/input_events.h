@@ -83,8 +83,8 @@ enum RVInputEvent {
     RV_EVENT_BUTTON_CLICKED = 0x934,  /* row, result of rvRunAction, object */
 
     /* --- Window */
-    RV_EVENT_SCROLLED_ACROSS = 0x90D, /* 1.22: position in the units of the definition, pane: 1 for the left one, 2 for
-                                         the right one or the only one */
+    RV_EVENT_SCROLLED_ACROSS = 0x90D, /* 1.22: position in the units of the definition, pane: 1 for the left one or the
+                                         only one, 2 for the right one */
     RV_EVENT_SCROLLED_DOWN = 0x90E,   /* 2.23: position in the units of the definition */
     RV_EVENT_MARGINS_CHANGED = 0x919, /* 1.10: the user has moved a margin in the print preview */
     RV_EVENT_OBJECT_PLACED = 0x935,   /* the user has moved or resized an object */
