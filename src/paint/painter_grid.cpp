@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 
 #include "core/attributes/colors.h"
 #include "core/band.h"
@@ -52,7 +53,10 @@ void RVPainter::paintGridLines() {
     const int origin = rvLayoutToWindowX(view_, pane_, 0);
 
     const Rect pane = paneArea(view_, pane_);
-    const int thickness = rvScaleAtLeastOne(1, borders_.factorX());
+    constexpr double printedWidth = 0.4;  // of a pixel of the screen: 0.3 points
+    const int thickness = isOnScreen()
+                              ? rvScaleAtLeastOne(1, borders_.factorX())
+                              : std::max(static_cast<int>(std::lround(printedWidth * borders_.factorX())), 1);
     const int left = std::max(origin, pane.left);
     int right = left;  // where the last column ends that begins here
     for (const GridColumn& column : columns)
