@@ -443,10 +443,12 @@ void CellEditor::open(const RVColumnGob& column, const Rect& place) {
         std::shared_ptr(ink_)->follow(instance, column, place);
     const int limit = instance.queryMode ? 0 : column.limit;  // a criterion says more than a value
     sendMessage(window_, EM_LIMITTEXT, static_cast<WParam>(std::max(limit, 0)));
-    if (instance.isGridLike()) {  // letters stay where the cell has them
-        constexpr WParam bothSides = 3;
-        const int space = rvScaleAtLeastOne(spaceInGrid, RVPaintAccentHelper(instance).factorX());
-        sendMessage(window_, EM_SETMARGINS, bothSides, space << 16 | space);
+    if (EditControl* edit = findEdit(window_)) {
+        // Drop-down lists have a frame while the user edits them.
+        const BorderStyle border =
+            dropDownStyle(column).isDropDown ? BorderStyle::Box : cellLook(instance, context, column).border;
+        const double zoom = RVPaintAccentHelper(instance).factorX();
+        edit->setTextMargin(ofText ? 0 : textMargin(instance, border, zoom));
     }
     if (MaskedEdit* masked = findMaskedEdit(window_))
         masked->setButtonScale(RVPaintAccentHelper(instance).factorX());

@@ -20,6 +20,7 @@
 #include "objects/shape_gobs.h"
 #include "objects/text_gob.h"
 #include "paint/cell_buttons.h"
+#include "platform/draw/text_layout.h"
 #include "platform/window/button_glyphs.h"
 #include "xml/web_settings.h"
 
@@ -139,6 +140,24 @@ class ContentReader {
 };
 
 }  // namespace
+
+int paddingBeside(const RVInstance& instance, const CellContent& content, const Rect& place, double pixel) {
+    int padding = textMargin(instance, content.border);
+    if (!content.font || padding == 0) return 0;
+    const unsigned flags =
+        DT_NOPREFIX | (content.hasLines(place.height()) ? DT_WORDBREAK : unsigned{DT_SINGLELINE});
+    const auto sizeIn = [&](int width) {
+        return measureText({.font = content.font}, content.text, width, flags);
+    };
+    const int height = sizeIn(place.width()).height;
+    const auto hasRoom = [&] {
+        const int width = static_cast<int>(place.width() - 2 * padding * pixel);
+        const Size size = sizeIn(width);
+        return width > 0 && size.width <= width && size.height <= height;
+    };
+    while (padding > 0 && !hasRoom()) --padding;
+    return padding;
+}
 
 std::u16string pictureAddress(const RVInstance& instance, const TextPieces& pieces) {
     std::u16string address = resolveResourceName(instance, pageAddress(pieces, AddressOf::Picture));

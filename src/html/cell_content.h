@@ -29,6 +29,9 @@ struct CellContent : CellLook {
 bool hasCellContent(const RVInstance&, const RVGob&);
 // Nothing for a hidden object.
 std::optional<CellContent> cellContent(RVInstance&, RVPaintContext&, const RVGob&);
+// Returns the distance that browsers keep between text and the sides of its place, in pixels. It is smaller
+// than textMargin if the text needs the room. `pixel` is the size of a pixel in the units of the place.
+int paddingBeside(const RVInstance&, const CellContent&, const Rect& place, double pixel = 1);
 // Where pages find a picture: what the program answers, or the name in the definition.
 std::u16string pictureAddress(const RVInstance&, const TextPieces&);
 // The text of a label: "&File" underlines its F on the screen, "&&" is a "&", and "&nbsp;" a blank.

@@ -1,7 +1,5 @@
 #include "paint/cell_look.h"
 
-#include <algorithm>
-
 #include "core/attributes/colors.h"
 #include "core/expression.h"
 #include "core/gob.h"
@@ -12,7 +10,6 @@
 #include "objects/groupbox_gob.h"
 #include "objects/paint_context.h"
 #include "objects/text_gob.h"
-#include "platform/draw/text_layout.h"
 #include "platform/settings.h"
 
 namespace rowvane {
@@ -23,6 +20,12 @@ std::optional<Color> colorBehind(const RVInstance& instance, const RVBackground&
         return std::nullopt;
     const auto color = static_cast<RVColor>(rvExprEvalIntAttr(instance, background.color));
     return isTransparent(color) ? std::nullopt : std::optional(rvColorToRGB(color));
+}
+
+int textMargin(const RVInstance& instance, BorderStyle border, double zoom) {
+    const bool hasFrame = border != BorderStyle::None && border != BorderStyle::Underline;
+    const bool hasMargin = instance.isGridLike() || (hasFrame && !instance.printRun.active);
+    return hasMargin ? rvScaleAtLeastOne(3, zoom) : 0;
 }
 
 CellLook cellLook(const RVInstance& instance, RVPaintContext& context, const RVGob& gob) {
@@ -70,24 +73,6 @@ CellLook cellLook(const RVInstance& instance, RVPaintContext& context, const RVG
     if (look.border == BorderStyle::ShadowBox || look.border == BorderStyle::Underline)
         look.borderColor = black;
     return look;
-}
-
-Rect keepAway(const TextStyle& style, std::u16string_view text, const Rect& cell, unsigned flags,
-              int distance) {
-    if (text.empty() || flags & DT_CENTER) return cell;
-    Rect place = cell;
-    const auto size = [&](int width, unsigned without) {
-        return measureText(style, text, width, flags & ~(DT_RIGHT | without));
-    };
-    const int room = cell.width() - size(cell.width(), DT_WORDBREAK).width;
-    if (room > 0 || !(flags & DT_WORDBREAK)) {
-        const int space = std::clamp(room, 0, distance);
-        (flags & DT_RIGHT ? place.right : place.left) += flags & DT_RIGHT ? -space : space;
-    } else if (size(cell.width() - 2 * distance, 0).height <= size(cell.width(), 0).height) {
-        place.left += distance;
-        place.right -= distance;
-    }
-    return place;
 }
 
 }  // namespace rowvane

@@ -13,7 +13,6 @@ class RVGob;
 class RVInstance;
 class RVPaintContext;
 struct RVBackground;
-struct TextStyle;
 
 // How an object looks on the evaluation row, in windows, on paper and on pages alike. What people may read in
 // it rvCellText and rvComputeFormatText tell.
@@ -50,11 +49,10 @@ struct CellLook {
 
 CellLook cellLook(const RVInstance&, RVPaintContext&, const RVGob&);
 
-// Between the letters in the cells of a grid and the lines beside them, in pixels of the screen.
-inline constexpr int spaceInGrid = 3;
-// Where a text stands that keeps such a distance from the sides of its cell, or as much as there is room for.
-// All lines begin with the words with which they would begin without it.
-Rect keepAway(const TextStyle&, std::u16string_view text, const Rect& cell, unsigned flags, int distance);
+// Returns the distance between text and the lines at the sides of its cell, in pixels. Grids have it
+// everywhere, other cells only if they have a frame and are on the screen: printed text stays where its
+// definition places it. withTextMargin shrinks the distance if the text needs the room.
+int textMargin(const RVInstance&, BorderStyle, double zoom = 1);
 
 // What fills the place of an object; none where one sees through.
 std::optional<Color> colorBehind(const RVInstance&, const RVBackground&);

@@ -111,14 +111,15 @@ void RVPainter::drawText(const TextLook& look, std::u16string_view text, const R
 }
 
 void RVPainter::drawInCell(const TextLook& look, std::u16string_view text, const Rect& rect, unsigned flags) {
-    if (!instance_.isGridLike() || look.font->description().escapement != 0)
+    const int margin = textMargin(instance_, look.border, borders_.factorX());
+    if (margin == 0 || text.empty() || look.font->description().escapement != 0)
         return drawText(look, text, rect, flags);
     TextLook letters = look;
     if (letters.background)
         canvas_.fillRect(rect, {.color = *std::exchange(letters.background, std::nullopt)});
-    const int distance = rvScaleAtLeastOne(spaceInGrid, borders_.factorX());
     const TextStyle style{.font = look.font, .tabLength = 1};
-    drawText(letters, text, keepAway(style, text, rect, flags | DT_EXPANDTABS | DT_TABSTOP, distance), flags);
+    drawText(letters, text, withTextMargin(style, text, rect, flags | DT_EXPANDTABS | DT_TABSTOP, margin),
+             flags);
 }
 
 bool RVPainter::isTurned(const RVGob& gob) const {

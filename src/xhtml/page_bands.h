@@ -88,7 +88,8 @@ class PageBands {
     // What the look and the place of an object depend on.
     struct Appearance {
         CellLook look;
-        bool isPicture, keepsBlanks, hasSpace;
+        bool isPicture, keepsBlanks;
+        int padding;
         Rect place;
         bool operator==(const Appearance&) const = default;
     };
@@ -107,7 +108,6 @@ class PageBands {
     void writeObject(const PlacedObject&, const BandOnRow&);
     void writeContent(RVGob&, const Rect&, const BandOnRow&);
     XmlNode* ownElement(XmlNode& holder) const;
-    bool hasSpaceInGrid(const CellContent&, const Rect&) const;
     CssRules::Style styleOf(const RVGob&, const CellContent&, const Rect&, Known&);
     void writeGraph(RVGob&, const Rect&, const BandOnRow&);
     void writeShape(const RVRectGob&, const Rect&);

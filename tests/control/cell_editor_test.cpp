@@ -18,6 +18,7 @@
 #include "platform/window/dialogs.h"
 #include "platform/window/message_queue.h"
 #include "platform/window/user_interface.h"
+#include "platform/window/window_paint.h"
 #include "rowvane/codes.h"
 #include "tests/control/typed_cells.h"
 #include "tests/support/people.h"
@@ -37,6 +38,28 @@ TEST_F(TypedCells, BelongToTheObjectThatWasClicked) {
     typeKey(VK_TAB);
     setKeyDown(VK_SHIFT, false);
     EXPECT_EQ(editor(), (Point{50, 41}));
+}
+
+TEST_F(TypedCells, HaveTheirLettersInTheSamePlaceWhileTheyAreEdited) {
+    const auto firstInk = [&](int top) {  // in a cell at 50
+        const Image image = windowImage(window);
+        for (int x = 50; x < 100; ++x)
+            for (int y = top; y < top + 18; ++y)
+                if (image.at(x, y) != pixelOf(0xFFFFFF)) return x;
+        return 0;
+    };
+    int withoutFrame = 0;
+    for (const char16_t* look : {u"border=\"0\"", u"border=\"2\"", u"border=\"5\""}) {
+        destroyWindow(window);
+        open(cell(1, 1, look));
+        click(window, {90, 25});
+        typeKey(VK_END);  // the caret is after the letter
+        dispatchMessages();
+        ASSERT_TRUE(rvInstanceGetCtrl(*instance)->editor().isOpen());
+        if (withoutFrame == 0) withoutFrame = firstInk(41);
+        EXPECT_EQ(firstInk(21), firstInk(41)) << toUtf8(look);
+        EXPECT_EQ(firstInk(41), withoutFrame + (look[8] == u'0' ? 0 : 3)) << toUtf8(look);
+    }
 }
 
 TEST_F(TypedCells, MayBeEditedDifferentlyFromRowToRow) {

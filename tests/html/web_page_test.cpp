@@ -91,6 +91,18 @@ TEST(WebPage, CarriesTheChangesThatAreNotSaved) {
     EXPECT_THAT(contextOf(*other), Not(HasSubstr("Modify")));
 }
 
+TEST(WebPage, KeepsTextAwayFromFramesIfThereIsRoom) {
+    for (const char16_t* width : {u"100", u"10"}) {
+        auto instance = compile(
+            u"rowvane(units=1) detail(height=20) table(column=(type=char(9) name=a "
+            u"dbname=\"a\")) data(\"Ann\") htmlgen(htmlversion=\"4.0\") column(band=detail "
+            u"id=1 x=\"9\" y=\"0\" height=\"16\" border=\"2\" width=\"" +
+            std::u16string(width) + u"\")");
+        EXPECT_EQ(page(*instance).find("padding:0 3px") != std::string::npos,
+                  width == std::u16string(u"100"));
+    }
+}
+
 TEST(WebPage, ShowsGraphsWhereItIsToldTo) {
     for (const char16_t* version : {u"4.0", u"3.2"}) {
         auto instance = compile(

@@ -45,6 +45,28 @@ std::string drawn(RVInstance& instance, Size size) {
 
 }  // namespace
 
+TEST(Painter, KeepsTextAwayFromFramesOnTheScreenIfThereIsRoom) {
+    const auto left = [](int width, const std::u16string& look, bool isPrinted = false) {
+        const auto instance = report(
+            u"rowvane(units=1) header(height=100) detail(height=20) text(band=header text=\"Total\" "
+            u"x=\"10\" y=\"10\" height=\"16\" width=\"" +
+                fromUtf8(std::to_string(width)) + u"\" " + look + u")",
+            0);
+        instance->printRun.active = isPrinted;
+        const std::string calls = drawn(*instance, {200, 150});
+        return std::stoi(calls.substr(calls.find("text ") + 5));
+    };
+    const int width = 110 - left(100, u"alignment=\"1\"");
+    EXPECT_EQ(left(100, u""), 10);
+    EXPECT_EQ(left(100, u"border=\"4\""), 10) << "a line below";
+    EXPECT_EQ(left(100, u"border=\"2\""), 13);
+    EXPECT_EQ(left(100, u"border=\"2\"", true), 10);
+    EXPECT_EQ(left(100, u"border=\"5\" alignment=\"1\""), 107 - width);
+    EXPECT_EQ(left(width + 1, u"border=\"2\""), 11);
+    EXPECT_EQ(left(width, u"border=\"2\""), 10);
+    EXPECT_EQ(left(width, u"border=\"2\" alignment=\"1\""), 10);
+}
+
 TEST(Painter, ShapesCoverTheirRectangleExactly) {
     auto instance = report(
         u"rowvane(units=1) header(height=100) detail(height=20) "

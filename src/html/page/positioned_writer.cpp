@@ -132,6 +132,10 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
                 isButton ? placed.rect : borders_.GetBorderRect(border, placed.rect));
     look_.append(u";").append(lookOf(work_.settings, *content));
     if (content->font && !isButton) {
+        if (const int padding = paddingBeside(instance_, *content, placed.rect)) {
+            appendNumber(look_ += u";padding:0 ", padding);
+            look_ += u"px";
+        }
         const bool hasLines = content->hasLines(placed.rect.height());
         look_ += hasLines ? u";white-space:pre-wrap" : u";white-space:pre";
         // Like paper they break a word that is wider than its place.

@@ -36,8 +36,11 @@ constexpr std::u16string_view fieldRules =
     u".rv textarea[tabindex]{resize:none}\n";
 constexpr std::u16string_view placedRules =
     u".rv div,.rv fieldset{box-sizing:border-box}\n"
-    u".rv div>:is(input,select,textarea)[tabindex],.rv div>button:is([data-action],[name])"
-    u"{display:block;height:100%}\n";
+    // Fields cover their elements up to the frame, so that each click on one begins to edit.
+    // Lists have a distance of their own.
+    u".rv div>:is(input,select,textarea)[tabindex]{position:absolute;left:0;top:0;height:100%}\n"
+    u".rv div>:is(input,textarea)[tabindex]{padding:inherit}\n"
+    u".rv div>button:is([data-action],[name]){display:block;height:100%}\n";
 
 class WebPage {
  public:

@@ -369,6 +369,24 @@ Size measureText(const TextStyle& style, std::u16string_view text, int width, un
     return size;
 }
 
+Rect withTextMargin(const TextStyle& style, std::u16string_view text, const Rect& cell, unsigned flags,
+                    int margin) {
+    if (margin <= 0 || flags & DT_CENTER) return cell;
+    Rect place = cell;
+    const auto size = [&](int width, unsigned without) {
+        return measureText(style, text, width, flags & ~(DT_RIGHT | without));
+    };
+    const int room = cell.width() - size(cell.width(), DT_WORDBREAK).width;
+    if (room > 0 || !(flags & DT_WORDBREAK)) {
+        const int space = std::clamp(room, 0, margin);
+        (flags & DT_RIGHT ? place.right : place.left) += flags & DT_RIGHT ? -space : space;
+    } else if (size(cell.width() - 2 * margin, 0).height <= size(cell.width(), 0).height) {
+        place.left += margin;
+        place.right -= margin;
+    }
+    return place;
+}
+
 std::vector<TextLine> breakText(const TextStyle& style, std::u16string_view text, int width, unsigned flags) {
     std::vector<TextLine> all;
     LineReader lines(style, text, width, flags);

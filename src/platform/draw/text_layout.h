@@ -43,6 +43,10 @@ struct TextStyle {
 // word is wider than the line, inside it. A width of 0 or less breaks nothing.
 Size measureText(const TextStyle& style, std::u16string_view text, int width, unsigned flags);
 
+// Returns the part of a cell in which text is drawn if it keeps a margin to the sides. The margin shrinks
+// before letters are cut off or the text needs another line.
+Rect withTextMargin(const TextStyle&, std::u16string_view text, const Rect& cell, unsigned flags, int margin);
+
 // What stands on one line, without the blanks or the line break at its end.
 struct TextLine {
     std::size_t start;

@@ -487,11 +487,15 @@ std::size_t EditControl::wordBehind(std::size_t position) const {
 
 const std::vector<TextLine>& EditControl::lines() const {
     if (!lines_.empty()) return lines_;
+    const unsigned alignment = hasStyle(ES_RIGHT) ? DT_RIGHT : hasStyle(ES_CENTER) ? DT_CENTER : 0u;
+    textArea_ =
+        withTextMargin({.font = &font()}, shown(0, text_.size()), fieldArea(),
+                       alignment | DT_NOPREFIX | DT_EXPANDTABS | (wraps() ? DT_WORDBREAK : 0u), textMargin_);
     if (!isMultiLine()) {
         lines_.push_back({0, text_.size()});
         return lines_;
     }
-    lines_ = breakText({.font = &font()}, text_, textArea().width(), wraps() ? DT_WORDBREAK : 0u);
+    lines_ = breakText({.font = &font()}, text_, textArea_.width(), wraps() ? DT_WORDBREAK : 0u);
     if (!text_.empty() && isLineBreak(text_.back())) lines_.push_back({text_.size(), text_.size()});
     return lines_;
 }
@@ -515,7 +519,18 @@ LResult EditControl::lineLength(LParam position) const {
 
 // --- Where the text stands
 
+void EditControl::setTextMargin(int margin) {
+    if (std::exchange(textMargin_, margin) == margin) return;
+    lines_.clear();
+    invalidateWindow(window(), Erase::Yes);
+}
+
 Rect EditControl::textArea() const {
+    lines();
+    return textArea_;
+}
+
+Rect EditControl::fieldArea() const {
     Size size = clientSize(window());
     return {leftMargin_, 0, std::max(size.width - rightMargin_ - stripWidth(), leftMargin_), size.height};
 }

@@ -24,6 +24,10 @@ class EditControl : public Control {
     // something new until its owner says so.
     void setSubject(std::u16string name) { subject_ = {0, std::move(name)}; }
 
+    // The distance between the text and the sides of the field, in pixels. It shrinks while the text needs
+    // the room. EM_SETMARGINS sets margins that don't shrink.
+    void setTextMargin(int margin);
+
  protected:
     const std::u16string& text() const { return text_; }
     std::size_t selectionStart() const { return anchor_ < caret_ ? anchor_ : caret_; }
@@ -83,6 +87,7 @@ class EditControl : public Control {
     LResult lineLength(LParam position) const;
 
     // --- Where the text stands in the client area
+    Rect fieldArea() const;  // without fixed margins and buttons
     Rect textArea() const;
     bool wraps() const;
     ScrollInfo view() const;  // in lines
@@ -106,6 +111,7 @@ class EditControl : public Control {
     int scrolledX_ = 0;
     int leftMargin_ = 0;
     int rightMargin_ = 0;
+    int textMargin_ = 0;
 
     struct Undo {
         std::u16string text;
@@ -117,6 +123,7 @@ class EditControl : public Control {
     char16_t firstHalf_ = 0;              // of a character that is being typed
 
     mutable std::vector<TextLine> lines_;  // empty until somebody asks
+    mutable Rect textArea_;                // in which these lines were broken
 };
 
 // Null when the window is gone or of another class.
