@@ -58,7 +58,6 @@ class Report {
     void take(const std::string& name, const std::string& library);
     // A report that was saved with its rows. False when the file is none.
     bool load(const std::string& name);
-    std::string columnOrder();
     std::u16string definitionFor(const std::string& select, const std::string& style);
     void writeGraph(const std::string& name, const Format&, const Options&);
     void writeWebPage(const std::string& name, int saveAs);

@@ -133,7 +133,7 @@ void ColumnFitter::measure() {
             strip.headings.push_back({&object, {report_.textOf(object), object, widths_}, before});
         strip.least = std::max(strip.least, widthAround(object) - before);
     }
-    const bool isEmpty = rvSendMessage(report_.control(), RV_MSG_ROW_COUNT, 0, 0) == 0;
+    const bool isEmpty = rvRowCount(report_.control()) == 0;
     if (isEmpty || showsOtherRows(shownOn_))
         for (Strip& strip : strips_) measureForLater(strip);
 }

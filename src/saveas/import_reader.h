@@ -24,6 +24,8 @@ class RVImportData {
     // Goes on to the next row, at first to the first one. Returns 0, or an RVImportResult:
     // RV_IMPORT_ERR_NO_ROWS after the last row.
     virtual int nextRow() = 0;
+    // Returns the line of the text in which the row begins, from 1, or 0 if the source has no lines.
+    virtual int line() const { return 0; }
     // False at the end of the row.
     virtual bool nextField(std::u16string& text) = 0;
     // Where the next field belongs, for sources that say it; 0: the columns take the fields in turn.

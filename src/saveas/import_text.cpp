@@ -21,7 +21,15 @@ class TextRows final : public RVImportData {
         if (hasRow_ && !atEnd() && text_[at_++] == u'\r' && !atEnd() && text_[at_] == u'\n') ++at_;
         hasRow_ = !atEnd();
         field_ = 0;
+        rowStart_ = at_;
         return hasRow_ ? 0 : RV_IMPORT_ERR_NO_ROWS;
+    }
+
+    int line() const override {
+        int line = 1;
+        for (std::size_t i = 0; i < rowStart_; ++i)
+            line += text_[i] == u'\n' || (text_[i] == u'\r' && text_[i + 1] != u'\n');
+        return line;
     }
 
     bool nextField(std::u16string& text) override {
@@ -61,7 +69,7 @@ class TextRows final : public RVImportData {
 
     const std::u16string text_;
     const char16_t separator_;
-    std::size_t at_ = 0;
+    std::size_t at_ = 0, rowStart_ = 0;
     bool hasRow_ = false;
     std::vector<std::u16string> names_;
     std::size_t field_ = 0;

@@ -396,9 +396,13 @@ TEST_F(Program, FillsAReportFromAFile) {
     run("staff.rv -i more.csv -e utf-16 -o wide.csv");
     EXPECT_EQ(run("staff.rv -i wide.csv"), "C\t40\n") << "names of columns in another encoding";
     std::ofstream(folder + "wrong.csv") << "E,60\nF,many\n";
-    EXPECT_THAT(run("staff.rv -i wrong.csv"),
-                testing::AllOf(testing::StartsWith("rowvane: wrong.csv: "),
-                               testing::HasSubstr("row 2. The columns have to be, in this order: dept,amt")));
+    EXPECT_THAT(
+        run("staff.rv -i wrong.csv"),
+        testing::AllOf(testing::StartsWith("rowvane: wrong.csv: "),
+                       testing::EndsWith("line 2. The first line doesn't name the columns, so they have "
+                                         "to be in this order: dept, amt.\n")));
+    std::ofstream(folder + "wrong.csv") << "dept,amt\n\"E\r\n1\",60\nF,many\n";
+    EXPECT_THAT(run("staff.rv -d staff.db -a 15 -i wrong.csv"), testing::EndsWith(" It is in line 4.\n"));
     EXPECT_EQ(status, 1);
 }
 
@@ -705,10 +709,18 @@ TEST_F(Program, TellsWhatWentWrong) {
         {"staff.rv -d staff.db -a 1 -o none/staff.pdf", "none/staff.pdf"},
         {"staff.rv -d staff.db -a 1 -o staff.xyz", "There is no format 'xyz'."},
         {"-d staff.db -c \"SELECT dept, x'01' AS photo FROM staff\"", "Leave pictures and documents out"},
+        {"old.rv", "A definition begins with 'release 10.5;'."},
+        {"-d staff.db -c 'SELECT dept FROM staff' -y 'style(type=list)'", "Its types are tabular, grid"},
+        {"-d staff.db -c 'SELECT late FROM fault'", "As a text it does: CAST("},
         {"-d staff.db -c 'DELETE FROM staff' -o staff.pdf", "The statement returns no columns."},
         {"staff.rv --size 3", "There is no option '--size'."},
         {"staff.rv -d mysql://nowhere/shop", "Try mariadb://."},
     };
+    std::ofstream(folder + "old.rv") << "rowvane(units=1)";
+    ASSERT_EQ(std::system(("sqlite3 " + folder +
+                           "staff.db \"CREATE TABLE fault (late DATE); INSERT INTO fault VALUES ('soon')\"")
+                              .c_str()),
+              0);
     setenv("ROWVANE_SETTINGS", "", 1);
     EXPECT_THAT(run("staff.rv -d staff.db -a 1"), testing::HasSubstr("30"));
     setenv("ROWVANE_SETTINGS", "none.ini", 1);
