@@ -259,6 +259,10 @@ void fitToRows(GeneratedReport& report, ShownOn shownOn) {
     else if (hasColumns)
         fitColumns(report, objects, shownOn);
     if (areMade) keepLookOfColumns(report);
+    if (report.is(GeneratedReport::Graph)) {
+        hideNeedlessLegend(report);
+        report.change();
+    }
     const bool hasOwnSize = report.is(GeneratedReport::Labels) || report.is(GeneratedReport::Graph);
     if (hasOwnSize || report.isPeoples("rowvane.print.paper.size")) return;
     const bool growsAcross = areMade && shownOn == ShownOn::Definition;
