@@ -132,8 +132,10 @@ class Reports(unittest.TestCase):
             rowvane.save(made, file + ending)
             with open(file + ending, "rb") as saved:
                 self.assertTrue(saved.read().startswith(start))
-        with self.assertRaises(ValueError):
-            rowvane.save(made, file + ".xlsx")
+        for ending in ".xlsx", ".png":
+            with self.assertRaisesRegex(ValueError, "Use one of these formats"):
+                rowvane.save(made, file + ending)
+            self.assertFalse(os.path.exists(file + ending))
 
     def test_finds_what_a_definition_names(self):
         child = """release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=n dbname="n")) data(1)
