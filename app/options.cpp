@@ -86,7 +86,9 @@ constexpr Switch switches[] = {
     {'c', "select", "SQL", "write a definition for what this returns"},
     {'y', "style", "TEXT",
      "how it looks: 'style(type=grid)', also form, label, or 'style(type=group) group(1)'"},
-    {'i', "import", "FILE", "fill the report with the rows of a text, CSV, dBase or XML file"},
+    {'i', "import", "FILE",
+     "add the rows of a text, CSV, dBase or XML file, whose dates and numbers are written as "
+     "ROWVANE_SETTINGS says"},
     {'m', "modify", "TEXT", "change properties: 'name_t.text=\"Customer\"'"},
     {'f', "filter", "EXPRESSION", "show only rows where it is true: 'amount > 100'"},
     {'s', "sort", "KEYS", "'region A, amount D': up and down"},
@@ -244,6 +246,9 @@ std::string usage() {
     for (const Format& format : formats())
         text += explained(std::string("  ") + format.ending, 10, format.name);
     text +=
+        "\nAn imported 05.01.2026 is May 1, unless the file that ROWVANE_SETTINGS names has\n"
+        "sShortDate=dd.mm.yyyy under [intl]. With sDecimal=, and sThousand=. there, 1,50\n"
+        "is one and a half.\n"
         "\nImported rows are new: a database that numbers its table by itself gives them\n"
         "new numbers. With --modify 'id.identity=no' the column id keeps its own. Then\n"
         "PostgreSQL has to hear which number was the last:\n"
@@ -256,10 +261,7 @@ std::string usage() {
            "      --output labels.pdf --style 'style(type=label)\n"
            "      rowvane(label.rows=7 label.columns=3 label.sheet=yes)'\n"
            "  rowvane --database sales.db --select 'SELECT name, city FROM customer' \\\n"
-           "      --output customers.pdf --style 'style(headers=2)' --modify 'rowvane.header[1].height=100\n"
-           "      create text(band=header[1] text=\"Customers\" x=\"37\" y=\"0\" width=\"900\" "
-           "height=\"80\"\n"
-           "      font.height=\"-14\")'\n";
+           "      --output customers.pdf --style 'title(\"Customers\")'\n";
 }
 
 Options readOptions(int count, char** words) {

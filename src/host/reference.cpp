@@ -193,7 +193,9 @@ constexpr Meaning meanings[] = {
      u"edit.codetable=yes"},
     {u"table.filter", u": for the rows that are shown, \"amount > 0\""},
     {u"table.procedure", u"the call of a stored procedure that brings the rows"},
-    {u"table.retrieve", u"the select that brings the rows; its columns stand in the order of the table's"},
+    {u"table.retrieve",
+     u"the select that brings the rows; its columns stand in the order of the table's. Describe and Modify "
+     u"call it rowvane.table.select"},
     {u"table.unbound", u"\"yes\" in a report that only holds others, which retrieve for themselves"},
     {u"table.update", u"the table to which changes are written"},
     {u"tableblob.clientname", u": its title, \"'photo'\""},
@@ -420,6 +422,9 @@ numbers: ask `round(gross - net - tax, 2) = 0`. Decimals calculate exactly; `12.
 A day is its midnight. `today()` has a time, so `due = today()` is never true: `date(today())` is the day. In
 a column of moments `date(day) <= date(2026, 1, 31)` takes the whole 31st. SQLite compares days as texts: in a
 select, `day <= :to` needs a `datetime` argument.
+
+A year of two digits is between 1950 and 2049: 16.08.40 is in 2040. Many spreadsheets read it as 1940, so write
+all four digits in files that you import.
 
 With texts, `<=` and its like have the order of names, and blanks at the end don't count; `between`, `in` and
 `case` go by character code, with all blanks.

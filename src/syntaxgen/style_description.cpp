@@ -336,7 +336,11 @@ struct StyleStatement {
 using D = StyleDescription;
 constexpr StyleStatement styleStatements[] = {
     {u"style", u"How the columns stand.", readInto<styleKeywords, whole>, listed<styleKeywords, whole>},
-    {u"title", u"`title(\"Sales\")`: what stands above a report with type=group.", readTitle},
+    {u"title",
+     u"`title(\"Sales\")`: the title above the rows. The program `rowvane` prints it for all types except "
+     u"label "
+     u"and richtext, the library itself only for group.",
+     readTitle},
     {u"group",
      u"`group(1 2 newpage)`: rows with the same values in these columns of the select belong together, where "
      u"the type is group, tree or gridtree. With `newpage` each group begins a page, with `resetpagecount` "
