@@ -32,16 +32,15 @@ int32_t rvGenerateHTMLForm(RVHandle control, char16_t** html, char16_t** style, 
 }
 
 int32_t rvGenJSFile(const char16_t* fileName, const int32_t* options) {
-    constexpr auto failed = static_cast<int32_t>(0x80004005), notOpened = static_cast<int32_t>(0x80000000);
     return guarded([=]() -> int32_t {
-        if (!fileName || !*fileName || !options) return failed;
+        if (!fileName || !*fileName || !options) return RV_JS_FILE_NOT_WRITTEN;
         Result<OutputFile> file = OutputFile::create(toUtf8(fileName));
-        if (!file) return notOpened;
+        if (!file) return RV_JS_FILE_NOT_OPENED;
         file->write("// The script of web pages that Rowvane makes.\n");
         constexpr ScriptPart parts[] = {ScriptPart::Common, ScriptPart::Date, ScriptPart::Number,
                                         ScriptPart::String};
         for (int part = 0; part < 4; ++part)
             if (options[part] == 1) file->write(scriptText(parts[part]));
-        return file->close() ? 0 : failed;
+        return file->close() ? 0 : RV_JS_FILE_NOT_WRITTEN;
     });
 }

@@ -398,7 +398,9 @@ int32_t jsFile(const char16_t* fileName, int32_t flags, int32_t flags2, int32_t*
     const int32_t options[] = {
         flags & 1, flags >> 1 & 1, flags >> 2 & 1, flags >> 3 & 1, flags2 & 1, flags2 >> 1 & 1, 1};
     const int32_t written = rvGenJSFile(fileName, options);
-    give(answer, written >= 0 ? 0 : written == INT32_MIN ? RV_SCRIPT_NOT_OPENED : RV_SCRIPT_NOT_WRITTEN);
+    give(answer, written >= 0                       ? 0
+                 : written == RV_JS_FILE_NOT_OPENED ? RV_SCRIPT_NOT_OPENED
+                                                    : RV_SCRIPT_NOT_WRITTEN);
     return 1;
 }
 
