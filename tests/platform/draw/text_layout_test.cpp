@@ -205,4 +205,58 @@ TEST(TextLayout, SetsPlainTextsAsWhenTheyAreShaped) {
     EXPECT_EQ(measureText(style(20), u"co\u00ADop", 0, 0), measureText(style(20), u"coop", 0, 0));
 }
 
+TEST(LineGeometry, HasTheBoxesInWhichGlyphsAreDrawn) {
+    constexpr std::u16string_view texts[] = {
+        u"London\t12.5",   u"תקשורת ABC 123 בע\"מ", u"ABC תקשורת\t(2026) def",   u"أهلًا وسهلًا 1,234",
+        u"क्षेत्र हिन्दी ABC", u"ภาษาไทยน้ำที่นี่ abc",      u"a\u0301b \U0001F600 שָׁלוֹם",
+    };
+    struct Glyphs final : MeasuringCanvas {
+        void drawGlyphs(Point, const GlyphRun& run, Color) override {
+            glyphs.insert(glyphs.end(), run.glyphs.begin(), run.glyphs.end());
+        }
+        std::vector<Glyph> glyphs;
+    };
+    for (const std::u16string_view text : texts) {
+        for (const unsigned order : {0u, unsigned(DT_RTLREADING)}) {
+            const unsigned flags = DT_SINGLELINE | DT_NOPREFIX | DT_EXPANDTABS | DT_NOCLIP | order;
+            const LineGeometry geometry(style(20), text, {0, text.size()}, flags);
+            EXPECT_EQ(geometry.width(), measureText(style(20), text, 0, flags).width);
+            EXPECT_EQ(geometry.ranges(0, text.size()),
+                      (std::vector<LineGeometry::Range>{{0, geometry.width()}}));
+            Glyphs canvas;
+            Rect place{0, 0, 1000, 100};
+            shrDrawText(canvas, style(20), text, place, flags);
+            for (std::size_t i = 0, next = 0; i < canvas.glyphs.size(); i = next) {
+                const auto [index, x, y, start, length] = canvas.glyphs[i];
+                int left = x;  // of a letter, whose marks can come first
+                for (next = i + 1; next < canvas.glyphs.size() && canvas.glyphs[next].textLength == 0; ++next)
+                    left = std::min(left, canvas.glyphs[next].x);
+                if (belongsToCharacterBefore(characterAt(text, start).code)) continue;
+                const auto ranges = geometry.ranges(start, start + length);
+                ASSERT_EQ(ranges.size(), 1u) << toUtf8(text);
+                EXPECT_EQ(ranges[0].left, left) << toUtf8(text) << " " << start;
+            }
+        }
+    }
+}
+
+// The number follows a Hebrew word, so it is to the right of the next one, even at the beginning of a line.
+TEST(LineGeometry, KeepsTheOrderOfTheWholeParagraph) {
+    constexpr std::u16string_view text = u"first\r\nשלום 123 עולם";
+    const LineGeometry geometry(style(20), text, {12, text.size()}, 0);
+    EXPECT_EQ(geometry.ranges(12, 15)[0].right, geometry.width());
+}
+
+// In "ab שלום cd", the letters of the Hebrew word are displayed in reverse order.
+TEST(LineGeometry, SplitsASelectionWhereTheDirectionChanges) {
+    const LineGeometry geometry(style(20), u"ab שלום cd", {0, 10}, 0);
+    using Side = LineGeometry::CaretPosition::Side;
+    const std::vector<LineGeometry::Range> expected = {
+        {geometry.caretX({1}), geometry.caretX({3})},
+        {geometry.caretX({5}), geometry.caretX({3, Side::BeforeNext})},
+    };
+    EXPECT_EQ(geometry.ranges(1, 5), expected);
+    EXPECT_LT(expected[0].right, expected[1].left);
+}
+
 }  // namespace rowvane

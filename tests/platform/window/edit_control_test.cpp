@@ -28,10 +28,13 @@ class EditControlTest : public testing::Test {
         setKeyDown(VK_SHIFT, false);
     }
 
-    void make(std::uint32_t style, std::u16string_view text = {}) {
+    void make(std::uint32_t style, std::u16string_view text = {}, std::uint32_t exStyle = 0) {
         destroyWindow(edit);
-        edit =
-            createWindow({.className = u"EDIT", .text = text, .style = style | WS_CHILD, .parent = parent});
+        edit = createWindow({.className = u"EDIT",
+                             .text = text,
+                             .style = style | WS_CHILD,
+                             .exStyle = exStyle,
+                             .parent = parent});
         changes = 0;
     }
     void type(std::u16string_view text) {
@@ -52,7 +55,34 @@ class EditControlTest : public testing::Test {
         return buffer;
     }
 
+    // Makes a visible field with the focus.
+    void showField(std::uint32_t style, std::u16string_view text, std::uint32_t exStyle, Size size) {
+        static const std::shared_ptr<const RealFont> font =
+            shrFontCreate({.height = -em, .face = u"Liberation Sans"});
+        make(style | WS_VISIBLE, text, exStyle);
+        showWindow(parent, true);
+        moveWindow(parent, 0, 0, 1000, 300);
+        moveWindow(edit, 0, 0, size.width, size.height);
+        sendMessage(edit, WM_SETFONT, reinterpret_cast<WParam>(font.get()));
+        setFocus(edit);
+    }
+    int caret() {
+        dispatchMessages();
+        return caretOnScreen() ? screenToClient(edit, {caretOnScreen()->left, 0}).x : -1;
+    }
+    void clickAt(int x, int y = 1) {
+        systemClock().advance(std::chrono::milliseconds(doubleClickTime + 1));
+        click(edit, {x, y});
+    }
+    void press(int key) { sendMessage(edit, WM_KEYDOWN, static_cast<WParam>(key)); }
+
+    static constexpr int em = 16;
     WindowHandle parent, edit;
+};
+
+constexpr std::u16string_view mixedTexts[] = {
+    u"London 12.5",      u"עיריית חיפה",    u"תקשורת ABC 123 בע\"מ", u"ABC תקשורת (2026) def",
+    u"أهلًا وسهلًا 1,234", u"क्षेत्र हिन्दी ABC", u"ภาษาไทยน้ำที่นี่ abc",      u"שָׁלוֹם a\u0301b \U0001F600",
 };
 
 TEST_F(EditControlTest, TypesOverTheSelectionAndUndoesOnce) {
@@ -217,6 +247,122 @@ TEST_F(EditControlTest, ShowsTheStartOfATextThatHasRoom) {
     type(u"more than the field has room for");
     sendMessage(edit, WM_SETTEXT, 0, reinterpret_cast<LParam>(u"no"));
     EXPECT_EQ(first(), 0);
+}
+
+TEST_F(EditControlTest, PutsTheCaretWhereTheUserClicks) {
+    for (const std::u16string_view text : mixedTexts) {
+        for (const std::uint32_t exStyle : {0u, unsigned(WS_EX_RTLREADING)}) {
+            showField(exStyle ? ES_RIGHT : 0, text, exStyle, {400, 20});
+            const int width =
+                measureText({.font = shrFontCreate({.height = -em, .face = u"Liberation Sans"}).get()}, text,
+                            0, DT_SINGLELINE | (exStyle ? DT_RTLREADING : 0u))
+                    .width;
+            const int left = exStyle ? 400 - width : 0;
+            for (int x = left; x < left + width; x += 3) {
+                clickAt(x);
+                EXPECT_NEAR(caret(), x, em / 2 + 1) << toUtf8(text) << " " << exStyle;
+            }
+        }
+    }
+}
+
+TEST_F(EditControlTest, DoubleClickSelectsTheWordUnderTheMouse) {
+    showField(ES_RIGHT, u"עיריית חיפה", WS_EX_RTLREADING, {200, 20});
+    press(VK_END);
+    EXPECT_LT(caret(), 150);
+    doubleClick(edit, {caret() + 8, 1});
+    type(u"XYZ");
+    EXPECT_EQ(windowText(edit), u"עיריית XYZ");
+}
+
+TEST_F(EditControlTest, ArrowKeysMoveTheCaretAsTheyPoint) {
+    for (const std::u16string_view text :
+         {u"London", u"12345", u"12.50", u"עיריית חיפה", u"أهلًا وسهلًا", u"***"}) {
+        for (const std::uint32_t exStyle : {0u, unsigned(WS_EX_RTLREADING)}) {
+            showField(0, text, exStyle, {400, 20});
+            for (const auto& [key, back, towards] :
+                 {std::tuple{VK_LEFT, VK_RIGHT, -1}, {VK_RIGHT, VK_LEFT, 1}}) {
+                for (std::size_t i = 0; i < text.size(); ++i) press(back);
+                std::size_t moves = 0;
+                for (int last = caret(), now; press(key), (now = caret()) != last; last = now, ++moves)
+                    EXPECT_GT((now - last) * towards, 0) << toUtf8(text) << " " << exStyle;
+                EXPECT_GE(moves, 3u) << toUtf8(text) << " " << exStyle;
+            }
+        }
+    }
+    // In several lines of different directions, the keys reach both ends.
+    constexpr std::u16string_view lines = u"שלום\r\nabc\r\nעולם";
+    showField(ES_MULTILINE, lines, WS_EX_RTLREADING, {400, 100});
+    for (std::size_t i = 0; i < lines.size(); ++i) press(VK_LEFT);
+    EXPECT_EQ(selection().first, static_cast<int>(lines.size()));
+    for (std::size_t i = 0; i < lines.size(); ++i) press(VK_RIGHT);
+    EXPECT_EQ(selection().first, 0);
+}
+
+TEST_F(EditControlTest, TypingContinuesTheTextAfterAClickBesideIt) {
+    struct Case {
+        std::u16string_view text;
+        std::uint32_t exStyle;
+        bool atRight;
+        std::u16string_view typed;
+    };
+    const Case cases[] = {
+        {u"ABC תקשורת", 0, true, u"ABC תקשורתX"},
+        {u"תקשורת ABC", WS_EX_RTLREADING, false, u"תקשורת ABCX"},
+        {u"12 רחוב", WS_EX_RTLREADING, true, u"X12 רחוב"},
+        {u"רחוב", 0, false, u"רחובX"},
+        {u"רחוב", 0, true, u"Xרחוב"},
+        {u"London", WS_EX_RTLREADING, true, u"LondonX"},
+    };
+    for (const Case& now : cases) {
+        showField(ES_CENTER, now.text, now.exStyle, {400, 20});
+        clickAt(now.atRight ? 390 : 10);
+        type(u"X");
+        EXPECT_EQ(windowText(edit), now.typed) << toUtf8(now.text);
+    }
+}
+
+TEST_F(EditControlTest, KeysPassALetterWithItsMarks) {
+    showField(ES_MULTILINE, u"שָׁלוֹם", 0, {200, 40});
+    select(0, 0);
+    press(VK_LEFT);
+    EXPECT_EQ(selection().first, 3);
+    type(u"\b");
+    EXPECT_EQ(windowText(edit), u"שָלוֹם") << "Backspace removes the last mark";
+    select(0, 0);
+    press(VK_DELETE);
+    EXPECT_EQ(windowText(edit), u"לוֹם");
+    // An invisible character at the beginning of a line belongs to no letter.
+    showField(ES_MULTILINE, u"a\r\n\u200Fb", 0, {200, 40});
+    select(4, 4);
+    press(VK_LEFT);
+    EXPECT_EQ(selection().first, 3);
+    press(VK_RIGHT);
+    EXPECT_EQ(selection().first, 4);
+}
+
+TEST_F(EditControlTest, EndStaysOnALineThatBreaksWithinAWord) {
+    showField(ES_MULTILINE, u"中文日本語中文日本語", 0, {5 * em, 60});
+    ASSERT_EQ(sendMessage(edit, EM_GETLINECOUNT), 2);
+    select(0, 0);
+    press(VK_END);
+    press(VK_END);
+    EXPECT_EQ(selection().first, 5);
+    EXPECT_GT(caret(), 4 * em);
+    press(VK_RIGHT);
+    press(VK_HOME);
+    EXPECT_EQ(selection().first, 5);
+    EXPECT_EQ(caret(), 0);
+}
+
+TEST_F(EditControlTest, ShowsTheBeginningOfALongRightToLeftText) {
+    for (const auto& [text, x] :
+         {std::pair{u"עיריית חיפה עיריית חיפה", 58}, {u"London and Westminster", 1}}) {
+        showField(ES_RIGHT | ES_AUTOHSCROLL | ES_MULTILINE, u"", WS_EX_RTLREADING, {60, 20});
+        setWindowText(edit, text);
+        clickAt(x);
+        EXPECT_EQ(selection().first, 0) << toUtf8(text);
+    }
 }
 
 TEST_F(EditControlTest, SharesTheClipboard) {
