@@ -205,6 +205,21 @@ TEST(TextLayout, SetsPlainTextsAsWhenTheyAreShaped) {
     EXPECT_EQ(measureText(style(20), u"co\u00ADop", 0, 0), measureText(style(20), u"coop", 0, 0));
 }
 
+// Some Thai vowels are written before the consonant after which they are spoken, others after it.
+TEST(TextLayout, KeepsThaiVowelsOnTheLineOfTheirConsonant) {
+    constexpr std::u16string_view text = u"ภาษาไทยและภาษาอังกฤษและน้ำต่างๆ", leading = u"เแโใไ",
+                                  following = u"ฯะาำๅๆ";
+    const int widest = measureText(style(20), text, 0, 0).width;
+    for (int width = 40; width < widest; ++width) {
+        for (const TextLine& line : breakText(style(20), text, width, DT_WORDBREAK)) {
+            EXPECT_EQ(following.find(text[line.start]), following.npos) << width << " " << line.start;
+            EXPECT_EQ(leading.find(text[line.end - 1]), leading.npos) << width << " " << line.end;
+            EXPECT_LE(measureText(style(20), text.substr(line.start, line.end - line.start), 0, 0).width,
+                      width);
+        }
+    }
+}
+
 TEST(LineGeometry, HasTheBoxesInWhichGlyphsAreDrawn) {
     constexpr std::u16string_view texts[] = {
         u"London\t12.5",   u"תקשורת ABC 123 בע\"מ", u"ABC תקשורת\t(2026) def",   u"أهلًا وسهلًا 1,234",
