@@ -20,6 +20,7 @@
 #include "layout/grid_columns.h"
 #include "objects/text_gob.h"
 #include "platform/database/database.h"
+#include "platform/database/sql_text.h"
 #include "platform/settings.h"
 #include "platform/text/text.h"
 #include "platform/window/message_queue.h"
@@ -752,6 +753,18 @@ TEST_F(Crosstab, KeepsTheDecimalsOfItsExpressions) {
     EXPECT_EQ(describe(*instance, u"rowvane.data evaluate('grand_sum_x', 1)"),
               "2/3/90\t0.0098\t0.0049\t1.875\t0.018375\t1.5\n0.0098");
     EXPECT_EQ(describe(*instance, u"d.coltype x.coltype"), "date\ndecimal(4)");
+}
+
+TEST_F(Crosstab, NamesSavedColumnsLikeItsHeaders) {
+    run(u"CREATE TABLE rated (city TEXT, rate TEXT, net REAL)");
+    run(u"INSERT INTO rated VALUES ('Bonn', '5.5', 1), ('Bonn', 'Weg \"e.V.\"', 2), ('Bonn', 'plain', 3)");
+    auto instance =
+        open(u"SELECT * FROM rated", u"rows=\"city\" columns=\"rate\" values=\"sum(net for crosstab)\"");
+    EXPECT_EQ(rvTableRetrieve(*instance), 1);
+    std::vector<std::u16string> headings;
+    for (int column = 2; column <= instance->table->columnCount(); ++column)
+        headings.push_back(shrSqlHeading(instance->table->column(column).databaseAlias));
+    EXPECT_EQ(headings, (std::vector<std::u16string>{u"5.5", u"Weg \"e.V.\"", u"plain"}));
 }
 
 TEST_F(Crosstab, ShowsEachValueInItsOwnFormat) {
