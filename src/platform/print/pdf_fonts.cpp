@@ -177,17 +177,46 @@ int PdfFonts::SizedFont::add(std::uint32_t glyph) {
 bool PdfFonts::SizedFont::means(std::span<const Glyph> glyphs, std::u16string_view text) {
     constexpr std::u16string_view unbrokenBlank = u"\u00A0";
     if (text == unbrokenBlank) text = u" ";
+    const std::u16string_view whole = text;
     bool isSame = true;
     for (const Glyph& glyph : glyphs) {
         if (glyph.index >= face_.texts.size()) return false;
         face_.used[glyph.index] = true;
         std::u16string& own = face_.texts[glyph.index];
         if (own.empty() && glyphs.size() == 1) own = text;
+        if (own.empty()) rememberGroup(glyph.index, glyphs, whole);
         isSame = isSame && text.starts_with(own);
         if (isSame) text.remove_prefix(own.size());
     }
     // The marks of symbol faces are what people read, not the letters by which they were typed.
     return (isSame && text.empty()) || isSymbolFace(font_->description());
+}
+
+void PdfFonts::SizedFont::rememberGroup(std::uint32_t glyph, std::span<const Glyph> glyphs,
+                                        std::u16string_view text) {
+    const auto [entry, isNew] = face_.groups.try_emplace(glyph);
+    if (!isNew) return;
+    entry->second.text = text;
+    for (const Glyph& other : glyphs) entry->second.glyphs.push_back(other.index);
+}
+
+// Viewers that ignore /ActualText only know the text of single glyphs. A glyph without one gets the
+// characters of its group that no other glyph shows.
+void PdfFonts::findMissingTexts(Face& face) {
+    for (const auto& entry : face.groups) {
+        const std::uint32_t glyph = entry.first;
+        if (!face.texts[glyph].empty()) continue;
+        std::u16string rest = entry.second.text;
+        const bool othersAreKnown = std::ranges::all_of(entry.second.glyphs, [&](std::uint32_t other) {
+            if (other == glyph) return true;
+            const std::u16string& shown = face.texts[other];
+            const std::size_t place = rest.find(shown);
+            if (shown.empty() || place == rest.npos) return false;
+            rest.erase(place, shown.size());
+            return true;
+        });
+        if (othersAreKnown) face.texts[glyph] = rest;
+    }
 }
 
 PdfFonts::Face& PdfFonts::faceOf(const Typeface& typeface) {
@@ -221,7 +250,8 @@ PdfFonts::SizedFont* PdfFonts::use(const RealFont& font) {
 
 std::string PdfFonts::finish() {
     std::string entries;
-    for (const Face& face : faces_) {
+    for (Face& face : faces_) {
+        findMissingTexts(face);
         writeFace(face);
         writeUnicodeMap(face);
     }

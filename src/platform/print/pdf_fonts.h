@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <deque>
+#include <map>
 #include <memory>
 #include <span>
 #include <string>
@@ -22,6 +23,11 @@ class Typeface;
 // gives the glyph; ligatures and joined forms take it from the first text that they show.
 class PdfFonts {
  private:
+    // Glyphs that show a text together.
+    struct Group {
+        std::vector<std::uint32_t> glyphs;
+        std::u16string text;
+    };
     // One font file in the document.
     struct Face {
         const Typeface* typeface;
@@ -29,6 +35,8 @@ class PdfFonts {
         int descriptorObject;
         std::vector<std::u16string> texts;  // by glyph; none: not known yet
         std::vector<bool> used;
+        // Glyphs that have only been used together with others, such as a ligature with a mark on it.
+        std::map<std::uint32_t, Group> groups;
     };
 
  public:
@@ -70,6 +78,7 @@ class PdfFonts {
         SizedFont(const RealFont& font, Face& face, int number, int object)
             : font_(font.shared_from_this()), face_(face), number_(number), object_(object) {}
         int add(std::uint32_t glyph);
+        void rememberGroup(std::uint32_t glyph, std::span<const Glyph> glyphs, std::u16string_view text);
 
         std::shared_ptr<const RealFont> font_;
         Face& face_;
@@ -87,6 +96,7 @@ class PdfFonts {
 
  private:
     Face& faceOf(const Typeface& typeface);
+    static void findMissingTexts(Face& face);
     void writeFace(const Face& face);
     void writeUnicodeMap(const Face& face);
     void writeFont(const SizedFont& font);

@@ -1,9 +1,15 @@
 #include "platform/print/pdf_content.h"
 
+#include <zlib.h>
+
+#include <filesystem>
+#include <fstream>
 #include <map>
+#include <sstream>
 
 #include "platform/draw/text_layout.h"
 #include "platform/print/pdf_canvas.h"
+#include "platform/print/pdf_document.h"
 #include "platform/print/pdf_pictures.h"
 
 namespace rowvane {
@@ -111,6 +117,38 @@ TEST(PdfContent, SeparatesOperatorsFromOperandsInEveryScript) {
                 << operators;
         }
     }
+}
+
+// The text of all streams of a PDF.
+std::string unpacked(const std::string& path) {
+    std::ostringstream file;
+    file << std::ifstream(path, std::ios::binary).rdbuf();
+    const std::string bytes = std::move(file).str();
+    constexpr std::string_view begin = "stream\n";
+    std::string text(1 << 20, '\0'), all;
+    for (std::size_t at = 0; (at = bytes.find(begin, at)) != bytes.npos;) {
+        at += begin.size();
+        uLongf length = text.size();
+        if (uncompress(reinterpret_cast<Bytef*>(text.data()), &length,
+                       reinterpret_cast<const Bytef*>(bytes.data() + at), bytes.size() - at) == Z_OK)
+            all.append(text, 0, length);
+    }
+    return all;
+}
+
+// Viewers that ignore /ActualText take the text of each glyph from the fonts.
+TEST(PdfFonts, KnowTheTextOfALigatureThatOnlyOccursWithAMark) {
+    const std::string path = testing::TempDir() + "ligature.pdf";
+    PdfDocument document;
+    ASSERT_TRUE(document.open(path, u""));
+    const auto font = shrFontCreate({.height = -20, .face = u"DejaVu Sans"});
+    Rect place{0, 0, 100, 100};
+    shrDrawText(document.beginPage({.resolution = 96, .width = 100, .height = 100}), {.font = font.get()},
+                u"أهلًا", place, 0);
+    ASSERT_TRUE(document.endPage());
+    ASSERT_TRUE(document.close());
+    EXPECT_NE(unpacked(path).find("><06440627>"), std::string::npos);
+    std::filesystem::remove(path);
 }
 
 }  // namespace
