@@ -153,6 +153,7 @@ void RVRowvaneCtrl::layOutNow() {
         preview_.reset();
         changed_.reset();
         view_.scrollX = 0;
+        view_.hasScrolledAcross = false;
         view_.scrollY = 0;
         keepsFirstRow_ = true;
         arrangeGrid(instance_, RVGridColumnOrder::Objects::KeepTheirColumn);

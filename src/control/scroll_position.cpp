@@ -9,6 +9,7 @@
 #include "data/retrieve/retrieve.h"
 #include "layout/page_breaks.h"
 #include "platform/window/update_region.h"
+#include "platform/window/window_messages.h"
 
 namespace rowvane {
 
@@ -20,6 +21,13 @@ int& positionOf(ReportView& view, Pane pane) {
 
 void repaint(const ReportView& view) {
     invalidateWindow(static_cast<WindowHandle>(view.instance.window), Erase::No);
+}
+
+// A right-to-left window without a horizontal scroll bar starts at the left end: the user couldn't scroll to
+// the first columns.
+bool startsAtRightEnd(const RVInstance& instance) {
+    return (windowExStyle(static_cast<WindowHandle>(instance.window)) & WS_EX_RTLREADING) &&
+           (instance.windowStyle & WS_HSCROLL);
 }
 
 int narrowed(std::int64_t y) {
@@ -50,6 +58,7 @@ void scrollHorizontally(RVRowvaneCtrl& control, Pane pane, int position) {
         preview->scrollAcross(position);
     else
         positionOf(view, pane) = position;
+    view.hasScrolledAcross = true;
     repaint(view);
     notifyOwner(view.instance, RVNotifyCode::ScrolledHorizontally,
                 {placeInUnits(control, Axis::Horizontal, position), pane == Pane::Left ? 1 : 2});
@@ -212,7 +221,9 @@ int placeInPixels(RVRowvaneCtrl& control, Axis axis, std::int32_t units) {
 void keepScrollPositions(RVRowvaneCtrl& control) {
     ReportView& view = control.view();
     if (control.preview()) return;
-    view.scrollX = std::min(view.scrollX, horizontalScrollMaximum(control, Pane::Left));
+    const int rightEnd = horizontalScrollMaximum(control, Pane::Left);
+    const bool staysAtRightEnd = !view.hasScrolledAcross && startsAtRightEnd(view.instance);
+    view.scrollX = staysAtRightEnd ? rightEnd : std::min(view.scrollX, rightEnd);
     view.rightScrollX = std::min(view.rightScrollX, horizontalScrollMaximum(control, Pane::Right));
     const std::int64_t last = verticalScrollMaximum(control);
     if (view.scrollY <= last || view.frame().rows.height <= 0) return;
@@ -232,6 +243,7 @@ void splitWindow(RVRowvaneCtrl& control, int x) {
         view.rightScrollX = x + splitBarWidth;  // goes on where the left pane ends
     }
     view.splitX = x;
+    view.hasScrolledAcross = true;
     keepScrollPositions(control);
     repaint(view);
 }

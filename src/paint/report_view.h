@@ -58,6 +58,7 @@ struct ReportView {
     Point origin;              // of the report in the window: the margins of a page, the place in a parent
     std::int64_t scrollY = 0;  // how much of the layout lies above the rows' area
     int scrollX = 0, rightScrollX = 0;  // what lies to the left of each pane
+    bool hasScrolledAcross = false;     // the user or the host program has chosen scrollX
     int splitX = 0;                     // the left edge of the split bar; 0: not split
     Pane editedPane = Pane::Left;       // in which people are in the current cell
     int fieldHeight = 0;                // of the field there, where its text has outgrown the cell

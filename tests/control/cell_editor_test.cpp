@@ -98,6 +98,26 @@ TEST_F(TypedCells, AreEditedInTheirPane) {
     EXPECT_EQ(item(1, 1), u"right");
 }
 
+TEST_F(TypedCells, KeepTheOrderOfRightToLeftText) {
+    open(
+        u"column(id=1 band=detail x=\"0\" y=\"0\" width=\"150\" height=\"18\" tabsequence=10 righttoleft=1)");
+    click(window, {10, 25});
+    sendMessage(focusWindow(), EM_SETSEL, 0, -1);
+    typeText(u"שלום ABC");
+    const auto caret = [] {
+        dispatchMessages();
+        return caretOnScreen().value_or(Rect());
+    };
+    const int afterSecondWord = caret().left;
+    typeKey(VK_HOME);
+    EXPECT_GT(caret().left, afterSecondWord);
+    // The second word is to the left of the first one.
+    doubleClick(window, screenToClient(window, {afterSecondWord - 5, caret().top + 5}));
+    typeText(u"D");
+    typeKey(VK_TAB);
+    EXPECT_EQ(item(1, 1), u"שלום D");
+}
+
 TEST_F(TypedCells, TakeWhatTheListShows) {
     for (std::u16string_view style : {u"edit.codetable=yes", u"ddlb.allowedit=yes ddlb.limit=0"}) {
         open(cell(1, 0, style));
@@ -397,9 +417,10 @@ TEST_F(TypedCells, ShowAllLinesWhereTheRowGrows) {
 
 // Each letter has a page of its own.
 TEST_F(TypedCells, TakeLinesInLetters) {
-    show(u"release 10.5; rowvane(units=1 processing=7) detail(text=\"{\\rtf1\\fs20 {\\field{\\*\\fldinst "
-         u"MERGEFIELD note}}\\par}\") table(column=(type=char(99) name=note dbname=\"note\")) "
-         u"data(\"old\",\"next\") column(id=1 name=note tabsequence=10 multiline=yes)");
+    show(
+        u"release 10.5; rowvane(units=1 processing=7) detail(text=\"{\\rtf1\\fs20 {\\field{\\*\\fldinst "
+        u"MERGEFIELD note}}\\par}\") table(column=(type=char(99) name=note dbname=\"note\")) "
+        u"data(\"old\",\"next\") column(id=1 name=note tabsequence=10 multiline=yes)");
     click(window, {15, 20});
     sendMessage(focusWindow(), EM_SETSEL, 0, -1);
     typeKey(VK_RETURN);
@@ -414,9 +435,10 @@ TEST_F(TypedCells, TakeLinesInLetters) {
 }
 
 TEST_F(TypedCells, EndTheirSelectionWhereThereIsNoOtherLine) {
-    show(u"release 10.5; rowvane(units=1) detail(height=90) table(column=(type=char(99) name=a dbname=\"a\")) "
-         u"data(\"1 Mill Lane\",\"next\") column(id=1 band=detail x=\"0\" y=\"0\" width=\"150\" height=\"80\" "
-         u"tabsequence=10 edit.autovscroll=yes edit.autoselect=yes)");
+    show(
+        u"release 10.5; rowvane(units=1) detail(height=90) table(column=(type=char(99) name=a dbname=\"a\")) "
+        u"data(\"1 Mill Lane\",\"next\") column(id=1 band=detail x=\"0\" y=\"0\" width=\"150\" height=\"80\" "
+        u"tabsequence=10 edit.autovscroll=yes edit.autoselect=yes)");
     click(window, {10, 5});
     sendMessage(focusWindow(), EM_SETSEL, 0, -1);
     typeKey(VK_NEXT);

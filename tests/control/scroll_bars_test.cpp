@@ -40,6 +40,24 @@ TEST_F(ScrolledCells, StayUntilTheThumbIsReleased) {
     }
 }
 
+TEST_F(ScrolledCells, StartAtTheRightEndOfARightToLeftWindow) {
+    exStyle = WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR;
+    open(cell(1, 0) + cell(2, 9), u"", 5, WS_HSCROLL);
+    EXPECT_EQ(across(), 300);
+    moveWindow(window, 0, 0, 150, 100);
+    dispatchMessages();
+    EXPECT_EQ(across(), 350);
+    sendMessage(window, WM_HSCROLL, SB_LEFT);
+    for (const int width : {600, 200}) {
+        moveWindow(window, 0, 0, width, 100);
+        dispatchMessages();
+        EXPECT_EQ(across(), 0) << "the user has scrolled";
+    }
+    destroyWindow(window);
+    open(cell(1, 0) + cell(2, 9));
+    EXPECT_EQ(across(), 0) << "without a scroll bar, the first column couldn't be reached";
+}
+
 TEST_F(ScrolledCells, GoOnWithEveryPressOnTheBarAndWhileItIsHeld) {
     open(cell(1, 0), u"", 5000, WS_VSCROLL);
     const int x = windowRect(window).right - 5, bottom = clientToScreen(window, {0, 95}).y;

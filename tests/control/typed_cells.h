@@ -42,6 +42,7 @@ class TypedCells : public testing::Test {
         id = instance->id;
         window = createWindow({.className = controlWindowClass(),
                                .style = WS_VISIBLE | style,
+                               .exStyle = exStyle,
                                .width = 200,
                                .height = 100,
                                .parameter = reinterpret_cast<void*>(std::uintptr_t{id})});
@@ -74,6 +75,7 @@ class TypedCells : public testing::Test {
     HostVm* host = nullptr;
     std::uint32_t id = 0;
     WindowHandle window;
+    std::uint32_t exStyle = 0;
     std::vector<RVNotifyCode> events;
     RVNotifyCode refused{};
 };
