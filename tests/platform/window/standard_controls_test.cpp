@@ -67,6 +67,25 @@ TEST_F(StandardControlsTest, ShowTheirTextAndState) {
     EXPECT_GT(count(list, GetSysColor(COLOR_HIGHLIGHT)), 0);
 }
 
+TEST_F(StandardControlsTest, ListsAlignTheirEntriesInReadingDirection) {
+    for (const std::uint32_t exStyle : {0u, unsigned(WS_EX_RTLREADING)}) {
+        const WindowHandle list = createWindow({.className = u"LISTBOX",
+                                                .style = WS_CHILD | WS_VISIBLE,
+                                                .exStyle = exStyle,
+                                                .width = 100,
+                                                .height = 40,
+                                                .parent = parent});
+        sendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LParam>(u"one"));
+        dispatchMessages();
+        const Image image = windowImage(list);
+        const auto background = pixelOf(GetSysColor(COLOR_WINDOW));
+        const auto first =
+            std::ranges::find_if(image.pixels, [&](auto pixel) { return pixel != background; });
+        ASSERT_NE(first, image.pixels.end());
+        EXPECT_EQ((first - image.pixels.begin()) % image.width > 50, exStyle != 0);
+    }
+}
+
 TEST_F(StandardControlsTest, EditFieldsTakeTheirParentsColours) {
     WindowHandle edit = make(u"edit", u"some text", 0);
     EXPECT_GT(count(edit, green), 2000);
