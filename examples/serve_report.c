@@ -17,6 +17,10 @@
 
 enum { keyLength = 32, scriptParts = 4 };
 
+/* In bytes. It limits the work that a request can cause, which can add a row for every 20 bytes. Programs whose users
+ * write long texts may need more. */
+enum { longestRequest = 256 * 1024 };
+
 /* A part of the script that all pages have. */
 typedef struct Script {
     char name[32], *text;
@@ -36,6 +40,7 @@ static const char16_t htmlPage[] = u"rowvane.data.html";
 /* What a form sends. */
 typedef struct Post {
     struct MHD_PostProcessor *reader;
+    size_t length;
     char *action, *context;
 } Post;
 
@@ -315,10 +320,14 @@ static enum MHD_Result handle(void *given, struct MHD_Connection *connection, co
         return MHD_YES;
     }
     if (*length > 0) {
-        if (post->reader) MHD_post_process(post->reader, data, *length);
+        post->length += *length;
+        if (post->reader && post->length <= longestRequest) MHD_post_process(post->reader, data, *length);
         *length = 0;
         return MHD_YES;
     }
+    if (post->length > longestRequest)
+        return answer(connection, MHD_HTTP_CONTENT_TOO_LARGE,
+                      MHD_create_response_from_buffer(0, "", MHD_RESPMEM_PERSISTENT));
     if (*name) return sendFile(server, connection, name);
     if (!post->reader) MHD_get_connection_values(connection, MHD_GET_ARGUMENT_KIND, takeArgument, post);
     if (post->reader ? !post->action : !isLink(server, post)) return sendPage(server, connection);

@@ -284,8 +284,9 @@ class RowSorter {
         return all;
     }
 
-    // All texts agree in their first `known` units.
-    void sortByText(std::size_t number, Items items, std::size_t known) {
+    // All texts agree in their first `known` units. `round` counts how often these items were sorted by
+    // letters.
+    void sortByText(std::size_t number, Items items, std::size_t known, int round = 0) {
         const SortKey& key = keys_[number];
         const std::vector<std::u16string_view>& texts = texts_[number].byPlace;
         auto textOf = [&](const Item& item) { return texts[item.place]; };
@@ -296,7 +297,10 @@ class RowSorter {
 
         // Nothing more in common than before: what differs are accents, case or letters beyond the simple
         // ones.
-        bool compares = items.size() < 16 || (known > 0 && start.size() < known);
+        // After a few rounds, comparing whole texts is quicker: where each text is the start of the next one,
+        // every round would only place a few rows, and thousands of nested rounds exceed the stack.
+        constexpr int mostRounds = 20;
+        bool compares = items.size() < 16 || (known > 0 && start.size() < known) || round == mostRounds;
         if (compares) {
             auto compare = [&](const Item& a, const Item& b) {
                 std::u16string_view x = textOf(a), y = textOf(b);
@@ -321,7 +325,7 @@ class RowSorter {
                 if (key.descending) item.rank = ~item.rank;
             }
         });
-        sortByRank(items, [&](Items equal) { sortByText(number, equal, start.size() + 1); });
+        sortByRank(items, [&](Items equal) { sortByText(number, equal, start.size() + 1, round + 1); });
     }
 
     static std::size_t commonLength(const SortKey& key, std::u16string_view a, std::u16string_view b) {

@@ -20,6 +20,8 @@ TEST(CriterionExpression, IsWrittenAnew) {
         {u"-5", "-5"},
         {u"1e+3 * .5", "1e+3 * .5"},
         {u"-Round( ABS(price-1)/2,1 )", "-round( abs(\"unit price\"-1)/2,1 )"},
+        {u"round(price, -2) + 12345678901234567890.12345678901234",
+         "round(\"unit price\", -2) + 12345678901234567890.12345678901234"},
         {u"a.b * 2 > :least", "a.b * 2 > :least"},
         {u"1 OR 2 is  NOT\nnull", "1 or 2 is not null"},
         {u"5 not between 1 and price", "5 not between 1 and \"unit price\""},
@@ -113,10 +115,16 @@ TEST(CriterionExpression, HasNothingElseInIt) {
                                             u"\x7F"})
         EXPECT_EQ(written(typed), "refused") << toUtf8(typed);
     EXPECT_EQ(written(std::u16string_view(u"5\0", 2)), "refused");
+    // PostgreSQL computes with as many digits as it is given.
+    for (const std::u16string_view slow :
+         {u"round(price, 2000)", u"round(price, 0 + 2000)", u"round(price, price)", u"1e65000", u"1e-65000",
+          u"0e-16000", u"1e99999999999999999999"})
+        EXPECT_EQ(written(slow), "refused") << toUtf8(slow);
+    EXPECT_EQ(written(u"0." + std::u16string(2000, u'0')), "refused");
     // Nor is it so deep or long that somebody gives up.
     const std::u16string many(100000, u'(');
     EXPECT_EQ(written(many + u'5' + std::u16string(many.size(), u')')), "refused");
     std::u16string sum = u"5";
-    for (int i = 0; i < 5000; ++i) sum += u"+5";
+    for (int i = 0; i < 200; ++i) sum += u"+5";
     EXPECT_EQ(written(sum), "refused");
 }

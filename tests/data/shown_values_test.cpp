@@ -30,10 +30,10 @@ class ShownValues : public testing::Test {
         report = compileDefinition(text, &error);
         ASSERT_NE(report, nullptr) << testing::PrintToString(error);
     }
-    bool reads(std::u16string_view expression) {
-        const RVAttribute compiled = rvExprCompile(*report, expression, RootKind::Any, Split::Whole);
-        EXPECT_TRUE(compiled && compiled->tree) << testing::PrintToString(expression);
-        return compiled && compiled->tree && readsShownValues(*compiled->tree, *report);
+    bool allows(std::u16string_view order) {
+        const auto keys = rvExprCompileSortKeys(*report, order);
+        EXPECT_TRUE(keys) << testing::PrintToString(order);
+        return keys && allowsOrder(*report, *keys);
     }
 
     std::unique_ptr<RVInstance> report;
@@ -65,18 +65,55 @@ TEST_F(ShownValues, StandOnEveryRowAndNotAsDots) {
     }
 }
 
-TEST_F(ShownValues, AreAllThatAnAllowedExpressionReads) {
+TEST_F(ShownValues, AreAllThatAnOrderMayRead) {
     load(u"visible=\"0\"");
-    for (const char16_t* allowed :
-         {u"id * 2", u"upper(field)", u"if(name > 'B', id, -id)", u"sum(id for all)"})
-        EXPECT_TRUE(reads(allowed)) << testing::PrintToString(std::u16string(allowed));
-    for (const char16_t* refused : {u"pin", u"if(pin = '1', id, -id)", u"if(id = 1, left, id)",
-                                    u"max(pin for all)", u"id + long(pin[1])", u"if(secret = 'k7', id, -id)",
-                                    u"describe('pin.tag')", u"profilestring('a', 'b', 'c', 'd')"})
-        EXPECT_FALSE(reads(refused)) << testing::PrintToString(std::u16string(refused));
+    for (const char16_t* allowed : {u"id * 2 A", u"upper(field) D", u"if(name > 'B', id, -id) A, #3 A"})
+        EXPECT_TRUE(allows(allowed)) << testing::PrintToString(std::u16string(allowed));
+    for (const char16_t* refused :
+         {u"pin A", u"if(pin = '1', id, -id) A", u"if(id = 1, left, id) A", u"id A, max(pin for all) A",
+          u"id + long(pin[1]) A", u"if(secret = 'k7', id, -id) A", u"describe('pin.tag') A",
+          u"profilestring('a', 'b', 'c', 'd') A"})
+        EXPECT_FALSE(allows(refused)) << testing::PrintToString(std::u16string(refused));
 
     load(u"visible=\"0\"", u"visible=\"1~tif(id = 1, 1, 0)\"");
-    EXPECT_FALSE(reads(u"field"));
+    EXPECT_FALSE(allows(u"field A"));
     load(u"visible=\"0\"", u"visible=\"1~tif(field = 'x', 0, 1)\"");
-    EXPECT_TRUE(reads(u"field"));
+    EXPECT_TRUE(allows(u"field A"));
+}
+
+TEST_F(ShownValues, AreOrderedByQuickExpressionsOnly) {
+    load(u"tag=\"\"");
+    const auto repeated = [](std::u16string_view part, int count) {
+        std::u16string all(part);
+        for (int i = 1; i < count; ++i) all.append(u",").append(part);
+        return all;
+    };
+    std::u16string joined = u"name";
+    for (int i = 0; i < 20; ++i) joined += u" + name";
+    const std::u16string longest = u"name + '" + std::u16string(100, u'x') + u"' A";
+    const std::u16string quick[] = {u"#2 A",
+                                    u"lookupdisplay(name) A",
+                                    u"id * -1 A",
+                                    u"month(date(name)) A, string(id, '000') A",
+                                    u"mid(name, pos(name, ' ') + 1) A",
+                                    u"case(name when 'Bob', 'Ann' then 1 else 2) A",
+                                    longest,
+                                    repeated(u"name A", 100)};
+    for (const std::u16string& allowed : quick)
+        EXPECT_TRUE(allows(allowed)) << testing::PrintToString(allowed);
+    const std::u16string slow[] = {u"len(space(999999)) + id A",
+                                   u"fill(name, 32000) A",
+                                   u"pos(name, name) A",
+                                   u"name like '%a%' A",
+                                   u"match(name, 'a*b') A",
+                                   u"replace(name, 1, 1, name) A",
+                                   u"string(name, '@@') A",
+                                   u"page() A",
+                                   u"sum(id for all) A",
+                                   u"name + 'x" + longest.substr(8),
+                                   joined + u" A",
+                                   repeated(u"name A", 1000),
+                                   repeated(u"1 A", 1000)};
+    for (const std::u16string& refused : slow)
+        EXPECT_FALSE(allows(refused)) << testing::PrintToString(refused);
 }

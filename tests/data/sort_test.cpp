@@ -91,6 +91,18 @@ TEST_F(Sort, AgreesWithComparingTexts) {
     }
 }
 
+TEST_F(Sort, OrdersTextsThatContinueEachOther) {
+    constexpr int count = 600;
+    std::vector<double> order;
+    for (int i = 0; i < count; ++i) {
+        const int length = i * 7 % count;
+        control.addRow({length, std::u16string_view(std::u16string(length, u'x'))});
+        order.push_back(i);
+    }
+    EXPECT_EQ(sortedBy(u"name A"), order);
+    EXPECT_EQ(sortedBy(u"name D"), std::vector(order.rbegin(), order.rend()));
+}
+
 TEST_F(Sort, PutsManyRowsIntoTheSameOrderOnAllCores) {
     constexpr int rowCount = 60'000;
     std::mt19937 random(3);
