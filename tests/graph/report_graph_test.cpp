@@ -14,6 +14,7 @@
 #include "core/rows/table_block.h"
 #include "data/editing/item.h"
 #include "layout/control_setup.h"
+#include "layout/device_scale.h"
 #include "objects/graph_gob.h"
 #include "paint/graph_paint.h"
 #include "platform/draw/raster_canvas.h"
@@ -175,6 +176,20 @@ TEST_F(ReportGraphTest, ChoosesTheSizesOfTextsUnlessTheyAreFixed) {
          u"title.dispattr.autosize=\"1\" legend.dispattr.font.height=\"1\" legend.dispattr.autosize=\"0\"");
     EXPECT_GT(std::abs(graph().text(BGRTextKind::Title)->font.height), 10);
     EXPECT_EQ(std::abs(graph().text(BGRTextKind::Legend)->font.height), 1);
+}
+
+TEST_F(ReportGraphTest, ScalesFixedFontsForEachDevice) {
+    open(u"\"B\",1",
+         u"graphtype=\"7\" category=\"dept\" values=\"amt\" legend.dispattr.font.height=\"-10\" "
+         u"legend.dispattr.autosize=\"0\"");
+    const auto heightAt = [this](int resolution) {
+        using Scope = DeviceScaleScope;
+        const Scope device(*report, resolution, resolution, Scope::Zoom::Off, Scope::Steps::OfDevice);
+        return std::abs(graph().text(BGRTextKind::Legend)->font.height);
+    };
+    const auto onPaper = heightAt(600);
+    EXPECT_NEAR(heightAt(1200), 2 * onPaper, 1);
+    EXPECT_EQ(heightAt(600), onPaper);
 }
 
 TEST_F(ReportGraphTest, KeepsDefaultsForWhatADefinitionLeavesOut) {

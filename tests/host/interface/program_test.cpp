@@ -607,6 +607,21 @@ TEST_F(Program, ColorsGraphsInReportsAsAlone) {
     }
 }
 
+TEST_F(Program, WritesTheSameWebPageAfterOtherFormats) {
+    run("-d staff.db -y 'style(type=graph)' -m 'gr_1.category=\"dept\" gr_1.values=\"amt\"' "
+        "-c 'SELECT dept, amt FROM staff' -o graph.rv");
+    std::ofstream(folder + "year.rv")
+        << "release 10.5; rowvane(units=3 processing=5) detail(height=9000) table(unbound=\"yes\") "
+           "report(band=detail dataobject=\"graph\" x=\"0\" y=\"0\" width=\"17000\" height=\"8500\")";
+    EXPECT_EQ(run("year.rv -d staff.db -o year.html"), "");
+    const std::string alone = content("year.html");
+    EXPECT_THAT(alone, testing::HasSubstr("<img src=\"data:image/png"));
+    for (const char* other : {"pdf", "png", "emf"}) {
+        run(std::string("year.rv -d staff.db -o year.html -o year.") + other);
+        EXPECT_TRUE(content("year.html") == alone) << other;
+    }
+}
+
 TEST_F(Program, ShowsTheReportOfEachLabelOnce) {
     std::ofstream(folder + "inner.rv")
         << "release 10.5; rowvane(units=1 processing=0) detail(height=20) "
