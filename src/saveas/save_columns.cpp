@@ -71,7 +71,7 @@ std::shared_ptr<Database> databaseOf(RVInstance& instance) {
 std::u16string savedHeading(const RVColumnDef& column, int number) {
     const std::u16string& name = column.databaseAlias.empty() ? column.databaseName : column.databaseAlias;
     if (name.empty()) return u"col_" + fromUtf8(std::to_string(number));
-    return shrSqlHeading(name);
+    return shrSqlSplitStoredName(name).column;
 }
 
 Status saveColumns(RVInstance& instance, const SaveJob& job) {

@@ -457,7 +457,7 @@ Result<GeneratedSyntax> syntaxFromSql(const std::shared_ptr<Database>& database,
             const bool isNumbered = result.isIdentity || isOneOf(known.numbered);
             table.column(number).identity = isNumbered;
             // In files it is called as in the select: sum(amount) AS "Total sales".
-            if (shrSqlHeading(table.column(number).databaseName) != result.name)
+            if (shrSqlSplitStoredName(table.column(number).databaseName).column != result.name)
                 table.column(number).databaseAlias = database->exactName(result.name);
             if (result.type == DbType::Binary)
                 checkBinaryData(table.column(number));  // without a rule of its own

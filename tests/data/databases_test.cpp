@@ -777,6 +777,56 @@ TEST_P(Databases, NoticeEachLetterThatOthersHaveChanged) {
     }
 }
 
+TEST_P(Databases, FindColumnsByAnyName) {
+    std::vector<std::u16string_view> names = {u"E-Mail", u"unit price", u"Dr. X",
+                                              u"a + b",  u"\"a\"",      u"5\" nail"};
+    if (kind != "MariaDB") names.push_back(u"Name ");  // which refuses blanks at the end
+    run(u"CREATE TABLE trainer (id INTEGER PRIMARY KEY)");
+    run(u"INSERT INTO trainer VALUES (1)");
+    for (const std::u16string_view name : names) {
+        SCOPED_TRACE(toUtf8(name));
+        const std::u16string stored = database->exactName(name), quoted = database->quotedName(stored);
+        const auto column = [&](std::u16string_view table) {
+            std::u16string text = u"column=(type=char(9) update=yes name=n dbname=";
+            appendQuotedSyntax(text, std::u16string(table) + u'.' + stored);
+            return text + u") ";
+        };
+        const std::u16string key = u"column=(type=long key=yes update=yes name=id dbname=\"member.id\") ";
+        run(u"CREATE TABLE member (id INTEGER PRIMARY KEY, street VARCHAR(9), " + quoted +
+            u" VARCHAR(9), town VARCHAR(9))");
+        run(u"INSERT INTO member VALUES (1, 'Mill Lane', 'a', 'Oslo')");
+
+        // The street was added after the definition was written.
+        auto instance = report(key + column(u"member") +
+                               u"column=(type=char(9) name=town dbname=\"member.town\") "
+                               u"retrieve=\"SELECT * FROM member\" update=\"member\" updatewhere=1");
+        ASSERT_EQ(rvTableRetrieve(*instance), 1) << errorOf(*instance);
+        RowSet& rows = instance->table->data();
+        EXPECT_EQ(rows.text(*rows.primary[0], 2), u"a");
+        EXPECT_EQ(rows.text(*rows.primary[0], 3), u"Oslo");
+        rows.changeItem(*rows.primary[0], 2, u"b");
+        EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+        ASSERT_TRUE(database->commit());
+        run(u"UPDATE member SET " + quoted + u" = 'c'");
+        rows.changeItem(*rows.primary[0], 2, u"d");
+        EXPECT_EQ(rvUpdateRun(*instance), updateFailed) << "somebody else has changed it";
+
+        // A column of another table isn't written into this one.
+        run(u"ALTER TABLE trainer ADD " + quoted + u" VARCHAR(9)");
+        std::u16string joinedRows = u"retrieve=";
+        appendQuotedSyntax(joinedRows, u"SELECT member.id, trainer." + quoted +
+                                           u" FROM member JOIN trainer ON trainer.id = 1");
+        instance = report(key + column(u"trainer") + joinedRows + u" update=\"member\" updatewhere=0");
+        ASSERT_EQ(rvTableRetrieve(*instance), 1) << errorOf(*instance);
+        RowSet& joined = instance->table->data();
+        joined.changeItem(*joined.primary[0], 2, u"e");
+        EXPECT_EQ(rvUpdateRun(*instance), updateFailed);
+        ASSERT_TRUE(database->rollback());
+        EXPECT_EQ(contents(u"SELECT " + quoted + u" FROM member"), "'c' \n");
+        run(u"DROP TABLE member");
+    }
+}
+
 TEST_P(Databases, TellWhatTheyNumberAndRenew) {
     run(kind == "SQLite" ? u"CREATE TABLE item (id INTEGER PRIMARY KEY, name VARCHAR(20))"
         : kind == "PostgreSQL"

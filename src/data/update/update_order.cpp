@@ -43,7 +43,7 @@ bool insertsWholeRecord(const RVUpdateContext& context) {
         for (int column = 1; column <= context.columns.count(); ++column) {
             const UpdateColumns::Column& use = context.columns[column];
             if (use.isWritten && column != context.columns.identity &&
-                toLower(shrSqlHeading(use.name)) == name)
+                toLower(shrSqlSplitStoredName(use.name).column) == name)
                 return true;
         }
         return false;

@@ -123,7 +123,8 @@ bool UpdateStatement::canStore(int column, CellVersion version, const CellValue&
     const RVColumnDef& definition = table_.column(column);
     return database_.keepsDecimal(
         table_.source.updateTable,
-        shrSqlLastPart(definition.databaseName.empty() ? definition.name : definition.databaseName),
+        shrSqlSplitStoredName(definition.databaseName.empty() ? definition.name : definition.databaseName)
+            .column,
         *decimal);
 }
 

@@ -211,7 +211,8 @@ void TableWriter::writeColumns() {
     for (int column = 1; column <= table.columnCount(); ++column) {
         const RVColumnDef& shown = table.column(column);
         if (shown.destroyed) continue;
-        appendEscaped(rows_ += u"<th>", shown.name.empty() ? shrSqlHeading(shown.databaseName) : shown.name);
+        appendEscaped(rows_ += u"<th>",
+                      shown.name.empty() ? shrSqlSplitStoredName(shown.databaseName).column : shown.name);
         rows_ += u"</th>";
     }
     rows_ += u"</tr>\n";

@@ -284,7 +284,9 @@ std::u16string Database::exactName(std::u16string_view part) const {
     const std::u16string name(part);
     const bool isOther = (manners.nameLetters == DbManners::Letters::Lower && toLower(name) != name) ||
                          (manners.nameLetters == DbManners::Letters::Upper && toUpper(name) != name);
-    if (!isOther && part.find_first_of(std::u16string{u'.', manners.nameQuote}) == part.npos) return name;
+    const bool isReadLiterally =
+        part.find(u'.') == part.npos && (part.empty() || storedNameQuotes.find(part.front()) == part.npos);
+    if (!isOther && isReadLiterally) return name;
     std::u16string quoted(1, manners.nameQuote);
     for (char16_t unit : part) quoted.append(unit == manners.nameQuote ? 2 : 1, unit);
     return quoted + manners.nameQuote;

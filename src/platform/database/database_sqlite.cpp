@@ -313,7 +313,7 @@ bool SqliteDatabase::holdsLargeIntegers(const DbColumn& column) {
 bool SqliteDatabase::keepsDecimal(std::u16string_view table, std::u16string_view column,
                                   const Decimal& value) {
     if (isExactInteger(value) || isExactNumber(value)) return true;
-    const SqlColumnName name = shrSqlSplitColumnName(table);
+    const SqlColumnName name = shrSqlSplitStoredName(table);
     const char* declared = nullptr;
     const int code = sqlite3_table_column_metadata(
         connection_, name.table.empty() ? nullptr : toUtf8(name.table).c_str(), toUtf8(name.column).c_str(),

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/database/database.h"
 #include "platform/text/text.h"
 
 using namespace rowvane;
@@ -174,6 +175,7 @@ TEST(SqlText, QuotesOnlyNamesThatNeedIt) {
         {u"a\" or \"b", u"\"a\"\" or \"\"b\""},
         {u"\"a\"; drop table t", u"\"\"\"a\"\"; drop table t\""},
         {u"\"a\"\"", u"\"\"\"a\"\"\"\"\""},
+        {u"`a\"b`.c", u"\"a\"\"b\".c"},
         {u"", u""},
     };
     for (const Case& test : cases) EXPECT_EQ(toUtf8(shrSqlQuoteIdentifier(test.name)), toUtf8(test.quoted));
@@ -181,8 +183,22 @@ TEST(SqlText, QuotesOnlyNamesThatNeedIt) {
     EXPECT_EQ(shrSqlQuoteString(u"it's"), u"it''s");
     EXPECT_EQ(shrSqlLastPart(u"main.\"a\"\".b\""), u"\"a\"\".b\"");
     EXPECT_EQ(shrSqlLastPart(u"main.first name"), u"first name");
-    EXPECT_EQ(shrSqlHeading(u"main.\"a\"\".b\""), u"a\".b");
-    EXPECT_EQ(shrSqlHeading(u"main.first name"), u"first name");
+}
+
+TEST(SqlText, ReadsStoredNamesAsTheyWereWritten) {
+    const std::shared_ptr<Database> database = std::move(*connectDatabase({.database = u":memory:"}));
+    constexpr std::u16string_view parts[] = {u"id",     u"E-Mail", u"Name ",    u" price", u"a + b",
+                                             u"max(a)", u"1st",    u"Dr. X",    u"\"a\"",  u"\"a",
+                                             u"b\"",    u"`a`",    u"5\" nail", u"."};
+    for (const std::u16string_view table : parts)
+        for (const std::u16string_view column : parts) {
+            const std::u16string stored = database->exactName(table) + u'.' + database->exactName(column);
+            const SqlColumnName name = shrSqlSplitStoredName(stored);
+            EXPECT_EQ(toUtf8(name.table), toUtf8(table)) << toUtf8(stored);
+            EXPECT_EQ(toUtf8(name.column), toUtf8(column)) << toUtf8(stored);
+        }
+    EXPECT_EQ(database->exactName(u"E-Mail"), u"E-Mail");
+    EXPECT_EQ(shrSqlSplitStoredName(u"main.member.Name ").owner, u"main");
 }
 
 TEST(SqlText, SplitsColumnNames) {
