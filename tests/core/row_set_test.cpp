@@ -44,6 +44,13 @@ TEST(RowSet, KeepsTheFirstValueOfAChangedItem) {
     EXPECT_FALSE(rows.changeItem(row, Price, u"dear"));
     EXPECT_EQ(rows.number(row, Price), 2.5);
     EXPECT_FALSE(rows.hasOriginal(row, Price)) << "nothing was changed";
+
+    rows.storeBlob(row, Photo)->changed = true;
+    rows.unmarkItem(row, Name);
+    EXPECT_TRUE(row.isModified()) << "the photo would never be saved";
+    rows.storeBlob(row, Photo)->changed = false;
+    rows.unmarkItem(row, Name);
+    EXPECT_FALSE(row.isModified());
 }
 
 TEST(RowSet, KeepsNoOriginalsOfNewRows) {

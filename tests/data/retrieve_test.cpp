@@ -434,6 +434,22 @@ TEST_F(Retrieve, HidesNothingWhereTheRestCannotCome) {
     }
 }
 
+TEST_F(Retrieve, KeepsTheFilterThatAnEventHandlerSetsWhileTheRestIsRetrieved) {
+    struct SmallWindow : ControlView {
+        int rowsThatFit() override { return 2; }
+    };
+    auto instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\" retrieve.asneeded=yes");
+    instance->view = std::make_unique<SmallWindow>();
+    ASSERT_EQ(rvTableRetrieve(*instance), 2);
+    instance->owner.eventWords[0] = ~0u;
+    instance->owner.listener = [](RVInstance& control, RVNotifyCode code) {
+        if (code == RVNotifyCode::RetrieveEnd) EXPECT_TRUE(rvFilterSet(control, u"id = 2"));
+    };
+    ASSERT_TRUE(rvFilterSet(*instance, u"id = 1"));
+    rvTableFilter(*instance);
+    EXPECT_EQ(rows(*instance), u"data( 2,\"a\", 7,) ");
+}
+
 // Another program may make a table anew, also while this one waits for it.
 TEST_F(Retrieve, KnowsTheColumnsThatATableHasByNow) {
     const std::string path = testing::TempDir() + "rowvane_columns" + std::to_string(getpid()) + ".db";
@@ -465,6 +481,39 @@ TEST_F(Retrieve, KnowsTheColumnsThatATableHasByNow) {
     EXPECT_EQ(rows(*instance), u"data( 1,\"Ann\", 5,) ");
     sqlite3_close(other);
     std::remove(path.c_str());
+}
+
+TEST_F(Retrieve, FindsTheColumnsOfASelectedStarByTheirTables) {
+    const auto run = [&](std::u16string_view statement) {
+        const auto cursor = database->openCursor();
+        ASSERT_TRUE(cursor->prepare(statement) && cursor->execute());
+    };
+    run(u"CREATE TABLE a (id TEXT, street TEXT, town TEXT)");
+    run(u"CREATE TABLE b (town TEXT, more TEXT)");
+    run(u"CREATE VIEW best AS SELECT 'new' AS compute_0001, town, max(id) AS \"Highest id\" FROM a");
+    run(u"INSERT INTO a VALUES ('1', 'Mill Lane', 'Oslo')");
+    run(u"INSERT INTO b VALUES ('Bergen', 'x')");
+    const auto rowsOf = [&](std::u16string_view columns, std::u16string_view from) {
+        const auto instance =
+            compileDefinition(u"release 10.5; rowvane(units=1) table(" + std::u16string(columns) +
+                              u" retrieve=\"SELECT * FROM " + std::u16string(from) + u"\")");
+        instance->table->transaction.bound = database;
+        EXPECT_EQ(rvTableRetrieve(*instance), 1);
+        return toUtf8(rows(*instance));
+    };
+    // The street was added to `a`, so that its town is now where that of `b` was.
+    EXPECT_EQ(rowsOf(u"column=(type=char(9) name=a_id dbname=\"a.id\") "
+                     u"column=(type=char(9) name=a_town dbname=\"a.town\") "
+                     u"column=(type=char(9) name=b_town dbname=\"b.town\") "
+                     u"column=(type=char(9) name=b_more dbname=\"b.more\")",
+                     u"a, b"),
+              "data(\"1\",\"Oslo\",\"Bergen\",\"x\",) ");
+    // The expression of a view has its name only in the result. What is stored for it tells its old place.
+    EXPECT_EQ(
+        rowsOf(u"column=(type=char(9) name=town dbname=\"a.town\") "
+               u"column=(type=char(9) name=compute_0002 dbname=\"compute_0002\" dbalias=\"Highest id\")",
+               u"best"),
+        "data(\"Oslo\",\"1\",) ");
 }
 
 // A definition that was written after one of its columns went still has the whole select.
