@@ -19,18 +19,35 @@ struct Desktop::Library {
         find(open, "rvGtkOpen");
         find(run, "rvGtkRun");
         find(close, "rvGtkClose");
+        find(newMessageBox, "gtk_message_dialog_new");
+        find(setTitle, "gtk_window_set_title");
+        find(runDialog, "gtk_dialog_run");
+        find(destroyWidget, "gtk_widget_destroy");
+    }
+
+    void showMessage(const std::string& text) const {
+        constexpr int isModal = 1, withWarningSign = 1, withCloseButton = 2;  // as GTK numbers them
+        void* box = newMessageBox(nullptr, isModal, withWarningSign, withCloseButton, "%s", text.c_str());
+        setTitle(box, "Rowvane");
+        runDialog(box);
+        destroyWidget(box);
     }
 
     decltype(&rvGtkOpen) open;
     decltype(&rvGtkRun) run;
     decltype(&rvGtkClose) close;
+    // Functions of GTK, which the library has loaded. The program itself also runs on machines without GTK.
+    void* (*newMessageBox)(void* parent, int flags, int sign, int buttons, const char* format, ...);
+    void (*setTitle)(void* window, const char* title);
+    int (*runDialog)(void* dialog);
+    void (*destroyWidget)(void* widget);
 };
 
 Desktop::Desktop() : library_(std::make_unique<Library>()) {
     RVGtkProgram program{};
     program.size = sizeof program;
     program.context = this;
-    program.save = [](void* self, RVHandle) { return static_cast<Desktop*>(self)->report_->save() ? 0 : -1; };
+    program.save = [](void* self, RVHandle) { return static_cast<Desktop*>(self)->save() ? 0 : -1; };
     program.hasMenu = 1;
     if (library_->open(&program) != 0) throw std::runtime_error("There is no display to open a window on.");
 }
@@ -42,6 +59,15 @@ Desktop::~Desktop() {
 void Desktop::show(Report& report) {
     report_ = &report;
     report.open();
+}
+
+bool Desktop::save() {
+    try {
+        return report_->save();
+    } catch (const std::runtime_error& reason) {
+        library_->showMessage(reason.what());
+        return false;
+    }
 }
 
 void Desktop::run() {

@@ -20,6 +20,10 @@ class Desktop {
 
  private:
     struct Library;
+
+    // Saves the changes. If they can't be saved, the user is told why.
+    bool save();
+
     std::unique_ptr<Library> library_;
     Report* report_ = nullptr;
 };

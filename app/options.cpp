@@ -88,7 +88,8 @@ constexpr Switch switches[] = {
      "how it looks: 'style(type=grid)', also form, label, or 'style(type=group) group(1)'"},
     {'i', "import", "FILE",
      "add the rows of a text, CSV, dBase or XML file, whose dates and numbers are written as "
-     "ROWVANE_SETTINGS says"},
+     "ROWVANE_SETTINGS says. To add these rows to a database, leave out --database when you write the SQL "
+     "file: otherwise, the file also contains the rows that the database already has"},
     {'m', "modify", "TEXT", "change properties: 'name_t.text=\"Customer\"'"},
     {'f', "filter", "EXPRESSION", "show only rows where it is true: 'amount > 100'"},
     {'s', "sort", "KEYS", "'region A, amount D': up and down"},
@@ -248,7 +249,11 @@ std::string usage() {
     text +=
         "\nAn imported 05.01.2026 is May 1, unless the file that ROWVANE_SETTINGS names has\n"
         "sShortDate=dd.mm.yyyy under [intl]. With sDecimal=, and sThousand=. there, 1,50\n"
-        "is one and a half.\n"
+        "is one and a half.\n";
+    text +=
+        "\nSpreadsheets treat text such as =HYPERLINK(...) in a CSV file as a formula. Excel\n"
+        "files keep it as text.\n";
+    text +=
         "\nImported rows are new: a database that numbers its table by itself gives them\n"
         "new numbers. With --modify 'id.identity=no' the column id keeps its own. Then\n"
         "PostgreSQL has to hear which number was the last:\n"

@@ -487,7 +487,14 @@ void Report::fitToRows() {
 }
 
 bool Report::save() {
-    return rvRunAction(control_.get(), RV_ACTION_UPDATE) == RV_DONE;  // tells people why it can't
+    const std::intptr_t result = rvRunAction(control_.get(), RV_ACTION_UPDATE);
+    if (result != RV_ERR_COLUMN) return result == RV_DONE;
+    std::istringstream columns(property("rowvane.table.columns"));
+    for (std::string column; std::getline(columns, column, '\t');)
+        if (property(column + ".key") == "yes")
+            throw std::runtime_error(
+                "These rows can't be saved, because no column of the report can be edited.");
+    throw std::runtime_error("These rows can't be saved, because the table has no key.");
 }
 
 void Report::import(const std::string& file) {

@@ -31,7 +31,8 @@ class Report {
     void open();
     // Whether people haven't closed it.
     bool isOpen() { return rvShowWindow(window_, 1) == 0; }
-    // Writes back what people changed, or leaves the database as it was: false.
+    // Saves the changes in the database. Returns false if that fails, after a message to the user. Throws a
+    // std::runtime_error with the reason if these rows can never be saved.
     bool save();
     // Appends the rows of a file, whose ending tells the format.
     void import(const std::string& file);

@@ -42,6 +42,9 @@ constexpr Meaning meanings[] = {
     {u"checkbox.off", u": the value when it isn't checked"},
     {u"checkbox.on", u": the value when it is checked"},
     {u"color", u"red + 256 * green + 65536 * blue"},
+    {u"column.font.face",
+     u": its name. Each computer that prints barcodes needs the barcode font. Without it, labels show plain "
+     u"letters, and there is no message"},
     {u"column.id", u"the number of the column in the table, from 1"},
     {u"crosstab.columns",
      u": each of their values gets a column, \"year, quarter\". CSV, dBase and SQL name it after the value, "
@@ -189,7 +192,8 @@ constexpr Meaning meanings[] = {
     {u"style.vertical_spread", u": between fields below each other"},
     {u"table.arguments",
      u"(\"name\", type) for each \":name\" in the select: string, number, decimal, date, time or datetime, "
-     u"with \"list\" behind it for several values"},
+     u"with \"list\" behind it for several values. PostgreSQL refuses :m + interval '1 month' for a date; "
+     u"cast(:m as date) works"},
     {u"table.column.type",
      u"char(20), decimal(2), number, long, ulong, real, date, time, datetime, timestamp or blob. SQLite "
      u"keeps days as "
@@ -215,6 +219,9 @@ constexpr Meaning meanings[] = {
     {u"tableblob.id", u": that of its column in the table, which is of type blob and not selected"},
     {u"tableblob.table", u": the table that holds it"},
     {u"tabsequence", u": its place in the order of the Tab key; 0 when people don't get there"},
+    {u"text.text",
+     u": what it shows. In a crosstab with crosstab.columns=\"week\", \"@week\" shows the week of each "
+     u"column. This works from header[2] on"},
     {u"transparentcolor", u"the colour that isn't painted"},
     {u"tree.level", u"the icons of a level, from the outermost"},
     {u"units",
