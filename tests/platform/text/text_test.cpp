@@ -96,7 +96,13 @@ TEST(Text, TrimsAndLabels) {
     EXPECT_EQ(trimSpace(u"\t a b \r\n"), u"a b");
     EXPECT_EQ(shrMakeLabel(u"order_date id"), u"Order Date Id");
     EXPECT_EQ(shrMakeLabel(u"ORDER_ID"), u"Order Id");
-    EXPECT_EQ(shrMakeLabel(u"shipTo"), u"ShipTo");
+    for (const auto& [name, label] : {std::pair(u"shipTo", u"Ship To"),
+                                      {u"UnitsInStock", u"Units In Stock"},
+                                      {u"CustomerID", u"Customer ID"},
+                                      {u"PayPal fee", u"PayPal Fee"},
+                                      {u"MwSt", u"MwSt"},
+                                      {u"iPhone", u"IPhone"}})
+        EXPECT_EQ(shrMakeLabel(name), label);
 }
 
 TEST(Text, ConvertsUtf8BothWays) {
