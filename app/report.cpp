@@ -11,6 +11,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iostream>
+#include <set>
 #include <sstream>
 #include <stdexcept>
 #include <utility>
@@ -18,6 +19,7 @@
 #include "database_address.h"
 #include "generated/generated_look.h"
 #include "generated/graph_look.h"
+#include "generated/key_columns.h"
 #include "graph_colors.h"
 #include "interruption.h"
 #include "outline.h"
@@ -241,7 +243,10 @@ Report::Report(const Options& options)
     isWritten_ = !options.select.empty();
     shownOn_ = placeFor(options);
     if (isWritten_ && isSeen_) {
-        generated_.emplace(control_.get(), options.style);
+        const bool hasTotals = property("rowvane.syntax").find(" for group 1)") != std::string::npos;
+        generated_.emplace(
+            control_.get(), options.style,
+            hasTotals ? keyColumns(control_.get(), transaction_.get()) : std::set<std::string>());
         dress(*generated_);
     }
 }
@@ -510,6 +515,7 @@ void Report::import(const std::string& file) {
 }
 
 void Report::modify(const std::string& statements) {
+    if (generated_) generated_->noteChanges(statements);
     char16_t* error = rvModify(control_.get(), toUtf16(statements).c_str());
     if (!error) return;
     const std::string reason = toUtf8(error);

@@ -7,7 +7,7 @@
 std::map<std::string, std::string> settingsOf(const std::string& style) {
     // The begin of a statement, a setting in it, or a text that stands alone.
     static const std::regex word(
-        R"re(([\w.]+)\s*\(|([\w.]+)\s*=\s*(?:"([^"]*)"|'([^']*)'|\(?([^\s()]+))|"[^"]*"|'[^']*')re");
+        R"re(([\w.]+)\s*\(|([\w.]+)\s*=\s*(?:"([^"]*)"|'([^']*)'|\(?([^\s()]+))|("(?:~.|[^"~])*"|'(?:~.|[^'~])*'))re");
     const auto lower = [](std::string text) {
         std::ranges::transform(text, text.begin(), [](unsigned char sign) { return std::tolower(sign); });
         return text;
@@ -19,6 +19,8 @@ std::map<std::string, std::string> settingsOf(const std::string& style) {
         if (match[1].matched) statement = lower(match[1]) + ".";
         if (match[2].matched)
             settings[statement + lower(match[2])] = lower(match[3].str() + match[4].str() + match[5].str());
+        else if (match[6].matched && statement == "title.")
+            settings["title"] = match[6];
     }
     return settings;
 }

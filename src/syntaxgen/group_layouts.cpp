@@ -106,7 +106,13 @@ void DefinitionWriter::tree() {
     const int headerHeight = toY(headingLines() * line) + style_.headerTop + style_.headerBottom +
                              (isGrid ? 0 : toY(8 * dpi / 100));
     const int groupLines = isGrid ? static_cast<int>(style_.groupColumns.size()) : 1;
-    band(u"header", headerHeight);
+    // In a tree with grid lines, a title needs a header of its own, as in a grid.
+    const int headers = isGrid ? std::max(style_.headers, 1) : 1;
+    const std::u16string lastHeader = headers > 1 ? headerBand(headers) : u"header";
+    if (headers > 1)
+        pageHeaders(headers, headerHeight);
+    else
+        band(u"header", headerHeight);
     groupStatement(style_.headerTop + style_.headerBottom + groupLines * std::max(toY(line), height), 0);
     band(u"detail", style_.detailTop + height + style_.detailBottom);
 
@@ -130,7 +136,7 @@ void DefinitionWriter::tree() {
         column(u"detail", result, {x, style_.detailTop, fieldHeight(result), width},
                result.isNumber && !isFirst ? Right : Left);
         const int headingWidth = width + (isFirst ? indent : 0);
-        this->heading(u"header", result.heading, result, {headingX, headingY, heading.height, headingWidth},
+        this->heading(lastHeader, result.heading, result, {headingX, headingY, heading.height, headingWidth},
                       result.isNumber && !isFirst ? Right : Left);
         x += style_.horizontalSpread + width;
         headingX += style_.horizontalSpread + headingWidth;

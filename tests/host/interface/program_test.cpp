@@ -83,8 +83,9 @@ TEST_F(Program, PrintsTheOutlineOfADefinition) {
 TEST_F(Program, TitlesBeginWhereTheRowsDo) {
     const std::string select = "-d staff.db -c 'SELECT dept, amt FROM staff' ";
     EXPECT_EQ(run(select + "-y 'style(type=group) title(\"Staff\") group(1)' -o titled.rv"), "");
-    EXPECT_EQ(run("titled.rv -q 'obj_3.text obj_3.x obj_4.x obj_5.x dept_t.x dept.x'"),
-              "Staff\n18\n18\n18\n18\n18\n");
+    EXPECT_EQ(
+        run("titled.rv -q 'report_title.text report_title.x page_number.x total_group.x dept_t.x dept.x'"),
+        "Staff\n18\n18\n18\n18\n18\n");
     // A title with room on the sheet makes nothing smaller.
     EXPECT_EQ(
         run(select + "-y 'style(type=group) title(\"" + std::string(70, 'n') + "\") group(1)' -o long.rv"),
@@ -94,6 +95,70 @@ TEST_F(Program, TitlesBeginWhereTheRowsDo) {
     EXPECT_EQ(run(select + "-y 'style(headers=2)' -m 'create text(band=header[1] text=\"Staff\" x=\"37\" "
                            "y=\"0\" width=\"99\" height=\"52\")' -q 'dept_t.band dept_t.x dept.x'"),
               "header[2]\n37\n37\n");
+}
+
+TEST_F(Program, PlacesTheSameTitleAndFooterInAllStyles) {
+    const std::string select =
+        "-d staff.db -c 'SELECT dept, amt FROM staff' -o made.pdf -y 'title(\"The ~\"Staff~\"\") ";
+    for (const std::string style :
+         {"style(type=tabular)", "style(type=grid)", "style(type=form)", "style(type=group) group(1)",
+          "style(type=tree) group(1)", "style(type=gridtree) group(1)",
+          "style(type=crosstab) crosstab(rows=\"dept\" columns=\"dept\" values=\"sum(amt for crosstab)\")"}) {
+        EXPECT_EQ(run(select + style + "' -q 'report_title.font.height page_number.color report_title.name'"),
+                  "-14\n8421504\nreport_title\n")
+            << style;
+        run("--help; pdftotext made.pdf made.txt");
+        EXPECT_THAT(content("made.txt"), testing::HasSubstr("The \"Staff\"")) << style;
+        // Users can change and remove them.
+        EXPECT_EQ(run(select + style +
+                      "' -m 'report_title.text=\"People\" destroy page_number rowvane.footer.height=0' "
+                      "-q 'report_title.text rowvane.footer.height'"),
+                  "People\n0\n")
+            << style;
+    }
+}
+
+TEST_F(Program, AddsUpAmountsButNoIdentifiers) {
+    const std::string database =
+        "CREATE TABLE \"Order Items\" (Item INTEGER PRIMARY KEY, grp TEXT, paid INTEGER, CustomerID INTEGER, "
+        "zip_code INTEGER, no INTEGER, house_no INTEGER, UnitPrice REAL, rate REAL, discount REAL); "
+        "INSERT INTO \"Order Items\" VALUES (1, 'A', 12000, 7, 80331, 3, 4, 1.5, 0.5, 30), "
+        "(2, 'A', 50, 8, 10115, 4, 5, 2.5, 0.25, 0)";
+    std::ofstream(folder + "items.sql") << database;
+    ASSERT_EQ(std::system(("sqlite3 " + folder + "staff.db <" + folder + "items.sql").c_str()), 0);
+    const std::string select = "-d staff.db -y 'style(type=group) group(1)' -o made.rv -c 'SELECT grp, ";
+    const auto totals = [&](const std::string& columns) {
+        EXPECT_EQ(run(select + columns + " FROM \"Order Items\"'"), "");
+        std::string summed, definition = content("made.rv");
+        for (std::size_t at = 0; (at = definition.find("\"sum(", at)) != definition.npos; ++at)
+            if (const std::string sum = definition.substr(at + 5, definition.find(' ', at) - at - 5);
+                summed.find(sum + ' ') == summed.npos)
+                summed += sum + ' ';
+        return summed;
+    };
+    EXPECT_EQ(totals("Item, paid, CustomerID, zip_code, no, house_no, UnitPrice, rate, discount"),
+              "paid no discount ");
+    EXPECT_EQ(run("made.rv -q 'total_all.text paid.format no.format'"), "Grand Total\n#,##0\n[general]\n");
+    EXPECT_EQ(totals("count(*) AS number, CustomerID AS customers"), "number customers ")
+        << "corrected by the user";
+    EXPECT_EQ(totals("Item, rate"), "");
+    EXPECT_THAT(content("made.rv"), testing::Not(testing::HasSubstr("Total"))) << "no empty row";
+}
+
+TEST_F(Program, ShowsDatesInOneFormat) {
+    ASSERT_EQ(std::system(
+                  ("sqlite3 " + folder +
+                   "staff.db \"CREATE TABLE d (born DATETIME, hired DATETIME, seen DATETIME); INSERT INTO d "
+                   "VALUES ('1948-12-08 00:00:00', '1992-05-01 00:00:00', '2026-01-02 10:30:00')\"")
+                      .c_str()),
+              0);
+    const std::string select = "-d staff.db -c 'SELECT * FROM d' -q 'born.format hired.format seen.format' ";
+    EXPECT_EQ(run(select + "-o made.pdf"), "m/d/yyyy\nm/d/yyyy\nm/d/yyyy [time]\n");
+    EXPECT_EQ(run(select + "-o made.rv"), "m/d/yyyy [time]\nm/d/yyyy [time]\nm/d/yyyy [time]\n")
+        << "other rows may have times";
+    EXPECT_EQ(run(select + "-o made.pdf -m 'born.format=\"[shortdate] [time]\"'"),
+              "[shortdate] [time]\n[shortdate]\n[shortdate] [time]\n")
+        << "as the user says, even if it is the default";
 }
 
 TEST_F(Program, RunsNoExpressionThatADatabaseNotes) {

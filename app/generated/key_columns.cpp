@@ -1,0 +1,58 @@
+#include "generated/key_columns.h"
+
+#include <sstream>
+#include <vector>
+
+#include "rowvane/rowvane.h"
+#include "text.h"
+
+namespace {
+
+std::vector<std::string> columnsOf(RVHandle report) {
+    std::vector<std::string> columns;
+    std::istringstream names(propertyOf(report, "rowvane.table.columns"));
+    for (std::string name; std::getline(names, name, '\t');) columns.push_back(name);
+    return columns;
+}
+
+// Encloses each part of "shop.Order Items" in quotes.
+std::string quoted(const std::string& table, char quote) {
+    std::string name(1, quote);
+    for (char sign : table) {
+        if (sign == '.')
+            name += {quote, '.', quote};
+        else
+            name += sign == quote ? std::string(2, quote) : std::string(1, sign);
+    }
+    return name + quote;
+}
+
+}  // namespace
+
+// The library marks keys only in definitions that can save changes, and groups and joins can't. It does so in
+// the definition that it writes for the whole table.
+std::set<std::string> keyColumns(RVHandle report, RVTransactionHandle transaction) {
+    std::set<std::string> tables, keys;
+    for (const std::string& column : columnsOf(report)) {
+        const std::string name = propertyOf(report, column + ".dbname");
+        if (const std::size_t dot = name.rfind('.'); dot != name.npos) tables.insert(name.substr(0, dot));
+    }
+    constexpr char quotes[] = {'"', '`'};  // those of the standard, and those of MariaDB
+    for (const std::string& table : tables) {
+        for (char quote : quotes) {
+            char16_t error[256] = {};
+            char16_t* definition =
+                rvSyntaxFromSQL(transaction, toUtf16("SELECT * FROM " + quoted(table, quote)).c_str(),
+                                nullptr, 0, u"style(type=tabular)", error);
+            const RVHandle whole = definition ? rvCompile(definition, error, nullptr, nullptr) : nullptr;
+            rvStgFree(nullptr, definition);
+            if (!whole) continue;
+            for (const std::string& column : columnsOf(whole))
+                if (propertyOf(whole, column + ".key") == "yes")
+                    keys.insert(propertyOf(whole, column + ".dbname"));
+            rvFree(whole);
+            break;
+        }
+    }
+    return keys;
+}
