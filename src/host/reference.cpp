@@ -255,6 +255,23 @@ const Meaning* findMeaning(const std::u16string& statement, std::u16string_view 
     return nullptr;
 }
 
+// What holds for a text, a column or a computed field without a value of its own.
+constexpr struct {
+    std::u16string_view attribute, value;
+} unsetValues[] = {{u"alignment", u"0"},       {u"background.color", u"536870912"},
+                   {u"background.mode", u"1"}, {u"border", u"0"},
+                   {u"color", u"0"},           {u"font.charset", u"0"},
+                   {u"font.family", u"2"},     {u"font.italic", u"0"},
+                   {u"font.pitch", u"2"},      {u"font.strikethrough", u"0"},
+                   {u"font.underline", u"0"},  {u"format", u"[general]"}};
+
+std::u16string_view unsetValueOf(std::u16string_view statement, std::u16string_view attribute) {
+    if (statement != u"text" && statement != u"column" && statement != u"compute") return {};
+    for (const auto& [name, value] : unsetValues)
+        if (name == attribute) return value;
+    return {};
+}
+
 std::u16string_view kindOf(RootKind kind) {
     switch (kind) {
         case RootKind::Boolean:
@@ -373,6 +390,7 @@ void appendAttributes(std::u16string& out, const Statement& statement) {
             if (takesNumbers) defaults[i] = u"0";
             const bool isNeeded = std::ranges::find(needed, name) != needed.end();
             if (isNeeded) defaults[i] = u"\u2026";
+            if (defaults[i].empty()) defaults[i] = unsetValueOf(around, name);
             (line += name) += u'=';
             line += takes(entry, object, u"\"0\"") ? u'"' + defaults[i] + u'"' : defaults[i];
             line.resize(std::max(line.size() + 2, width), u' ');

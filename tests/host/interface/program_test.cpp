@@ -161,6 +161,21 @@ TEST_F(Program, ShowsDatesInOneFormat) {
         << "as the user says, even if it is the default";
 }
 
+TEST_F(Program, WritesDefinitionsWithoutDefaults) {
+    const std::string select =
+        "-d staff.db -c 'SELECT dept, amt, dept AS a, dept AS b, dept || \"\n\n color=0 \" AS c FROM staff' ";
+    for (const std::string style : {"tabular", "form", "label", "grid"}) {
+        std::ofstream(folder + "long.rv")
+            << run(select + "-y 'style(type=" + style + ")' -o short.rv -q rowvane.syntax");
+        EXPECT_LT(content("short.rv").size(), 3500) << style;
+        EXPECT_EQ(
+            run("short.rv -d staff.db -o short.png; " ROWVANE_PROGRAM " long.rv -d staff.db -o long.png"),
+            "");
+        EXPECT_EQ(content("short.png"), content("long.png")) << style;
+        EXPECT_THAT(content("short.rv"), testing::HasSubstr("\n\n color=0 ")) << "part of the value";
+    }
+}
+
 TEST_F(Program, RunsNoExpressionThatADatabaseNotes) {
     run("--help; sqlite3 staff.db \"CREATE TABLE rowvane_columns (table_name, column_name, heading, label, "
         "format, "
