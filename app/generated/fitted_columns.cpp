@@ -324,7 +324,7 @@ void ColumnFitter::place() {
             (object.isTotal() && !object.isOfRow())) {
             report_.setAcross(object.name + ".x", strip.x - before);
             report_.setAcross(object.name + ".width", strip.width + before);
-        } else if (object.name == GeneratedObject::title || object.name == GeneratedObject::footer) {
+        } else if (object.added == GeneratedObject::title || object.added == GeneratedObject::footer) {
             report_.setAcross(object.name + ".x", strips_.front().x - (report_.isTree() ? before : 0));
         } else if (object.kind == "line") {
             report_.setAcross(object.name + ".x2", strips_.back().x + strips_.back().width);

@@ -114,8 +114,8 @@ void dressHeader(GeneratedReport& report, const std::vector<GeneratedObject>& ob
     }
     if (!report.isGridLike()) {
         const std::string y = report.lengthDown(top + static_cast<double>(lines) * line + 1);
-        report.add("create line(band=" + band + " name=" + GeneratedObject::headingLine + " x1='" +
-                   report.lengthAcross(headings.front().object->x) + "' y1='" + y + "' x2='" +
+        report.add("create line(band=" + band + " name=" + report.nameOf(GeneratedObject::headingLine) +
+                   " x1='" + report.lengthAcross(headings.front().object->x) + "' y1='" + y + "' x2='" +
                    report.lengthAcross(right) + "' y2='" + y + "' pen.style='0' pen.width='" +
                    report.lengthAcross(1) + "' pen.color='" + grey +
                    "' background.mode='1' background.color='16777215')");

@@ -44,6 +44,13 @@ GeneratedReport::GeneratedReport(RVHandle control, const std::string& style, std
     const UnitScale scale = unitScale(number("rowvane.units"));
     across_ = scale.across, down_ = scale.down;
     isForm_ = is(Table) && said("style.type") == "form";
+    std::set<std::string> taken;
+    for (const std::string& column : columns()) taken.insert(toLower(column));
+    for (const char* added : {GeneratedObject::title, GeneratedObject::footer, GeneratedObject::headingLine,
+                              GeneratedObject::total, GeneratedObject::grandTotal}) {
+        std::string& name = addedNames_[added] = added;
+        while (taken.contains(name)) name += '_';
+    }
 }
 
 std::string GeneratedReport::said(const std::string& setting) const {
@@ -108,7 +115,9 @@ std::vector<GeneratedObject> GeneratedReport::objects() const {
         // The library names headings after their columns. Its own title has another name.
         const bool isOther =
             is(Table) && object.kind == "text" && object.band == headings && !name.ends_with("_t");
-        if (isOther || name == GeneratedObject::title) object.kind = "title";
+        for (const auto& [added, ownName] : addedNames_)
+            if (name == ownName) object.added = added;
+        if (isOther || object.added == GeneratedObject::title) object.kind = "title";
         object.x = across(name + ".x"), object.width = across(name + ".width");
         object.y = down(name + ".y"), object.height = down(name + ".height");
         all.push_back(object);

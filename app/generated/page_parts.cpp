@@ -1,7 +1,7 @@
 #include "generated/page_parts.h"
 
 #include <algorithm>
-#include <cstdlib>
+#include <regex>
 #include <string>
 
 #include "generated/heading_lines.h"
@@ -18,14 +18,17 @@ double lineHeight(const GeneratedReport& report, const std::string& object) {
     return -report.number(object + ".font.height") * pixelsPerPoint * withSpace;
 }
 
-const GeneratedObject* find(const std::vector<GeneratedObject>& objects, const char* name) {
-    const auto found = std::ranges::find(objects, name, &GeneratedObject::name);
+const GeneratedObject* find(const std::vector<GeneratedObject>& objects, const char* added) {
+    const auto found = std::ranges::find(objects, added, &GeneratedObject::added);
     return found == objects.end() ? nullptr : &*found;
 }
 
 void placeTitle(GeneratedReport& report, const std::vector<GeneratedObject>& objects, const std::string& like,
                 double left) {
-    const std::string text = report.said("title"), band = report.titleBand(), name = GeneratedObject::title;
+    // In a text, a single "&" underlines the next letter.
+    static const std::regex single("(^|[^&])&(?!&)");
+    const std::string text = std::regex_replace(report.said("title"), single, "$1&&"),
+                      band = report.titleBand(), name = report.nameOf(GeneratedObject::title);
     if (text.empty()) return;
     constexpr double height = 24, width = 640;
     const bool isAlone =
@@ -43,8 +46,9 @@ void placeTitle(GeneratedReport& report, const std::vector<GeneratedObject>& obj
 }
 
 void placeFooter(GeneratedReport& report, const std::string& like, double left) {
-    const std::string name = GeneratedObject::footer;
-    constexpr double height = 13;
+    const std::string name = report.nameOf(GeneratedObject::footer);
+    constexpr double usualHeight = 13;
+    const double height = like.empty() ? usualHeight : std::max(lineHeight(report, like), usualHeight);
     report.setDown("rowvane.footer.height", spaceAboveFooter + height + 3);
     report.create(
         "compute",
@@ -82,11 +86,10 @@ void fitTitle(GeneratedReport& report, const std::vector<GeneratedObject>& objec
 // In a grid, each object is as wide as its column. The footer is below the first one in which two lines are
 // enough, or else below the widest one.
 void fitFooter(GeneratedReport& report, const std::vector<GeneratedObject>& objects,
-               const TextWidths& widths) {
-    const GeneratedObject* footer = find(objects, GeneratedObject::footer);
-    if (!footer || !report.isGridLike() || report.isPeoples(footer->name + ".x")) return;
+               const GeneratedObject& footer, const TextWidths& widths) {
+    if (report.isPeoples(footer.name + ".x")) return;
     constexpr double spaceInCell = 10;
-    const HeadingLines lines("12/31/25    Page 10 of 12", *footer, widths);
+    const HeadingLines lines("12/31/25    Page 10 of 12", footer, widths);
     const GeneratedObject* best = nullptr;
     for (const GeneratedObject& object : objects) {
         if (!object.isOfRow()) continue;
@@ -95,14 +98,14 @@ void fitFooter(GeneratedReport& report, const std::vector<GeneratedObject>& obje
         if (isWideEnough) break;
     }
     if (!best) return;
-    const double more = (lines.in(best->width - spaceInCell) - 1) * footer->height;
-    report.setAcross(footer->name + ".x", best->x);
-    report.setDown(footer->name + ".height", footer->height + more);
+    const double more = (lines.in(best->width - spaceInCell) - 1) * footer.height;
+    report.setAcross(footer.name + ".x", best->x);
+    report.setDown(footer.name + ".height", footer.height + more);
     report.setDown("rowvane.footer.height", report.down("rowvane.footer.height") + more);
     // A grid finds the columns of its objects again when one is created.
-    report.add("create text(band=footer name=created x='0' y='0' width='0' height='0' text='')");
+    report.add("create text(band=footer name=created_ x='0' y='0' width='0' height='0' text='')");
     report.change();
-    report.add("destroy created");
+    report.add("destroy created_");
 }
 
 }  // namespace
@@ -131,6 +134,12 @@ void fitPageParts(GeneratedReport& report, ShownOn shownOn) {
     const std::vector<GeneratedObject> objects = report.objects();
     const TextWidths widths(report, objects, shownOn);
     fitTitle(report, objects, widths);
-    fitFooter(report, objects, widths);
+    const GeneratedObject* footer = find(objects, GeneratedObject::footer);
+    // A window with a footer only shows whole records, and those of a form are high. In a grid, a footer
+    // would look like a row.
+    if (footer && shownOn == ShownOn::Window && (report.isForm() || report.isGridLike()))
+        report.add("destroy " + footer->name + " rowvane.footer.height=0");
+    else if (footer && report.isGridLike())
+        fitFooter(report, objects, *footer, widths);
     report.change();
 }

@@ -118,6 +118,13 @@ TEST_F(Program, PlacesTheSameTitleAndFooterInAllStyles) {
     }
 }
 
+TEST_F(Program, KeepsColumnsThatAreNamedLikeThePartsOfAPage) {
+    EXPECT_EQ(
+        run("-d staff.db -c 'SELECT dept AS report_title, amt AS page_number FROM staff' -o made.pdf -y "
+            "'title(\"R & D\")' -q 'report_title.band report_title_.text page_number.band'"),
+        "detail\nR && D\ndetail\n");
+}
+
 TEST_F(Program, AddsUpAmountsButNoIdentifiers) {
     const std::string database =
         "CREATE TABLE \"Order Items\" (Item INTEGER PRIMARY KEY, grp TEXT, paid INTEGER, CustomerID INTEGER, "
