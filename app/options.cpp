@@ -321,7 +321,9 @@ Options readOptions(int count, char** words) {
         options.showsRows |= format->saveAs >= Format::pages;
     }
     // These come last: they change settings that the definition itself isn't to keep.
-    std::stable_partition(options.outputs.begin(), options.outputs.end(),
-                          [](const Output& output) { return output.format->saveAs != RV_SAVE_HTML; });
+    std::stable_partition(options.outputs.begin(), options.outputs.end(), [](const Output& output) {
+        const int saveAs = output.format->saveAs;
+        return saveAs != RV_SAVE_HTML && saveAs != Format::xhtml && saveAs != Format::xmlWeb;
+    });
     return options;
 }

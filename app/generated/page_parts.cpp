@@ -74,8 +74,9 @@ void fitTitle(GeneratedReport& report, const std::vector<GeneratedObject>& objec
     const HeadingLines lines(report.textOf(*title), *title, widths);
     double room = report.isPeoples(title->name + ".width") ? title->width : right - title->x;
     // Wide tables continue on other sheets, which would cut the title.
-    const double sheet = Paper(report).mostRoom();
-    if (lines.widthFor(lines.least()) > sheet) room = std::min(room, sheet);
+    const double sheet = Paper(report).mostRoom(), needed = lines.widthFor(lines.least());
+    if (needed > sheet) room = std::min(room, sheet);
+    if (!report.isGridLike()) room = std::min(room, needed);  // or a window would be wider than its rows
     const double line = lineHeight(report, title->name),
                  height = std::max(line * lines.in(room), title->height);
     report.setAcross(title->name + ".width", room);
@@ -108,6 +109,14 @@ void fitFooter(GeneratedReport& report, const std::vector<GeneratedObject>& obje
     report.add("destroy created_");
 }
 
+void removeFooter(GeneratedReport& report) {
+    const std::vector<GeneratedObject> objects = report.objects();
+    const GeneratedObject* footer = find(objects, GeneratedObject::footer);
+    if (!footer) return;
+    report.add("destroy " + footer->name + " rowvane.footer.height=0");
+    report.change();
+}
+
 }  // namespace
 
 void placePageParts(GeneratedReport& report) {
@@ -135,11 +144,13 @@ void fitPageParts(GeneratedReport& report, ShownOn shownOn) {
     const TextWidths widths(report, objects, shownOn);
     fitTitle(report, objects, widths);
     const GeneratedObject* footer = find(objects, GeneratedObject::footer);
-    // A window with a footer only shows whole records, and those of a form are high. In a grid, a footer
-    // would look like a row.
-    if (footer && shownOn == ShownOn::Window && (report.isForm() || report.isGridLike()))
-        report.add("destroy " + footer->name + " rowvane.footer.height=0");
-    else if (footer && report.isGridLike())
-        fitFooter(report, objects, *footer, widths);
+    if (footer && report.isGridLike()) fitFooter(report, objects, *footer, widths);
     report.change();
+    // A window with a footer only shows whole records, and those of a form are high.
+    if (shownOn == ShownOn::Window && report.isForm()) removeFooter(report);
+    if (shownOn == ShownOn::Window) removeFooterOfGrid(report);
+}
+
+void removeFooterOfGrid(GeneratedReport& report) {
+    if (report.isGridLike()) removeFooter(report);
 }

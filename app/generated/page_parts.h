@@ -12,3 +12,5 @@
 void placePageParts(GeneratedReport&);
 // Breaks a long title into lines, and finds room for the footer. In a grid, that is below a column.
 void fitPageParts(GeneratedReport&, ShownOn);
+// On the screen, the footer of a grid would look like one of its rows.
+void removeFooterOfGrid(GeneratedReport&);
