@@ -15,8 +15,9 @@ std::vector<std::string> columnsOf(RVHandle report) {
     return columns;
 }
 
-// Encloses each part of "shop.Order Items" in quotes.
+// Encloses each part of "shop.Order Items" in quotes. Some servers have done it already.
 std::string quoted(const std::string& table, char quote) {
+    if (table.find('"') != table.npos) return table;
     std::string name(1, quote);
     for (char sign : table) {
         if (sign == '.')
