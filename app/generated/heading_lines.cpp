@@ -4,7 +4,9 @@
 #include <sstream>
 
 HeadingLines::HeadingLines(const std::string& text, const GeneratedObject& shownIn, const TextWidths& widths)
-    : blank_(widths.ofText(" ", shownIn)) {
+    : blank_(widths.ofText(" ", shownIn)),
+      // Each word is measured with a little more room, which a line needs only once.
+      exactBlank_(widths.ofText("n n", shownIn) - 2 * widths.ofText("n", shownIn)) {
     std::istringstream lines(text);
     for (std::string line; std::getline(lines, line);) {
         std::istringstream words(line);
@@ -15,13 +17,17 @@ HeadingLines::HeadingLines(const std::string& text, const GeneratedObject& shown
 }
 
 int HeadingLines::in(double width) const {
+    return count(width, exactBlank_);
+}
+
+int HeadingLines::count(double width, double blank) const {
     int count = 0;
     for (const std::vector<double>& words : lines_) {
         ++count;
         double line = 0;
         for (double word : words) {
-            if (line > 0 && line + blank_ + word > width) ++count, line = 0;
-            line += word + (line > 0 ? blank_ : 0);
+            if (line > 0 && line + blank + word > width) ++count, line = 0;
+            line += word + (line > 0 ? blank : 0);
         }
     }
     return count;
@@ -32,6 +38,6 @@ double HeadingLines::widthFor(int lines) const {
     double width = 0;
     for (const std::vector<double>& words : lines_)
         for (double word : words) width = std::max(width, word);
-    while (in(width) > std::max(lines, least())) width += step;
+    while (count(width, blank_) > std::max(lines, least())) width += step;
     return width;
 }

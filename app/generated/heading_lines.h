@@ -16,6 +16,8 @@ class HeadingLines {
     int least() const { return static_cast<int>(lines_.size()); }  // which it has in any width
 
  private:
+    int count(double width, double blank) const;
+
     std::vector<std::vector<double>> lines_;  // the widths of their words
-    double blank_;
+    double blank_, exactBlank_;
 };

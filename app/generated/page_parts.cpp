@@ -60,17 +60,18 @@ void placeFooter(GeneratedReport& report, const std::string& like, double left) 
     report.set(name + ".color", "8421504");
 }
 
-// The title is as wide as the table, or as the sheet if that has more room. In a grid, it must not reach over
-// the last line, which would be interrupted there. A longer title gets more lines.
+// The title is as wide as the table, or as the sheet if that has more room. In a grid, it ends shortly before
+// the last line, which would be interrupted otherwise: printers round the widths of columns. A longer title
+// gets more lines.
 void fitTitle(GeneratedReport& report, const std::vector<GeneratedObject>& objects,
               const TextWidths& widths) {
     const GeneratedObject* title = find(objects, GeneratedObject::title);
     if (!title || report.isPeoples(title->name + ".height")) return;
-    constexpr double lineOfGrid = 1, uprightSheet = 640;
+    constexpr double beforeLastLine = 4, uprightSheet = 640;
     double right = report.isGridLike() ? 0 : uprightSheet;
     for (const GeneratedObject& object : objects)
         if (object.band == "detail") right = std::max(right, object.x + object.width);
-    if (report.isGridLike()) right -= lineOfGrid;
+    if (report.isGridLike()) right -= beforeLastLine;
     const HeadingLines lines(report.textOf(*title), *title, widths);
     double room = report.isPeoples(title->name + ".width") ? title->width : right - title->x;
     // Wide tables continue on other sheets, which would cut the title.

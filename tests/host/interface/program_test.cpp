@@ -99,7 +99,7 @@ TEST_F(Program, TitlesBeginWhereTheRowsDo) {
 
 TEST_F(Program, PlacesTheSameTitleAndFooterInAllStyles) {
     const std::string select =
-        "-d staff.db -c 'SELECT dept, amt FROM staff' -o made.pdf -y 'title(\"The ~\"Staff~\"\") ";
+        "-d staff.db -c 'SELECT dept, amt FROM staff' -o made.pdf -y 'title(\"~\"Staff~\"\") ";
     for (const std::string style :
          {"style(type=tabular)", "style(type=grid)", "style(type=form)", "style(type=group) group(1)",
           "style(type=tree) group(1)", "style(type=gridtree) group(1)",
@@ -108,7 +108,7 @@ TEST_F(Program, PlacesTheSameTitleAndFooterInAllStyles) {
                   "-14\n8421504\nreport_title\n")
             << style;
         run("--help; pdftotext made.pdf made.txt");
-        EXPECT_THAT(content("made.txt"), testing::HasSubstr("The \"Staff\"")) << style;
+        EXPECT_THAT(content("made.txt"), testing::HasSubstr("\"Staff\"")) << style;
         // Users can change and remove them.
         EXPECT_EQ(run(select + style +
                       "' -m 'report_title.text=\"People\" destroy page_number rowvane.footer.height=0' "
