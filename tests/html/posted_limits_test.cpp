@@ -273,6 +273,21 @@ TEST_F(PostedLimits, PagesHoldNoHiddenValue) {
     }
 }
 
+// The browser sorts the rows by them.
+TEST_F(PostedLimits, PagesHoldValuesThatOnlyRepeatTheRowAbove) {
+    table.run(u"UPDATE account SET pin = '4711'");
+    const auto count = [&](const char16_t* visible) {
+        Accounts accounts(table, {.pin = visible});
+        accounts.retrieve();
+        const std::u16string page = rvHtmlPage(*accounts.report);
+        int times = 0;
+        for (std::size_t at = 0; (at = page.find(u"4711", at)) != page.npos; ++at) ++times;
+        return times;
+    };
+    EXPECT_EQ(count(u"visible=\"1~tif(pin = pin[-1], 0, 1)\""), 4) << "the first field, and three values";
+    EXPECT_EQ(count(u"visible=\"1~tif(pin = '4711', 0, 1)\""), 0);
+}
+
 TEST_F(PostedLimits, ProgramsRefuseInEachPost) {
     Accounts accounts(table, {});
     accounts.retrieve();

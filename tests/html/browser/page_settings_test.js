@@ -82,6 +82,20 @@ for (const [paging, edits] of [[0, true], [0, false], [2, true], [2, false]])
         assert.strictEqual(sql("SELECT group_concat(price) FROM article"), "10,20,33,40");
     });
 
+test("A heading sorts rows by a value that is hidden because the row above shows it", async () => {
+    const grid = articles.replace("htmlrv=yes", "htmlrv=yes processing=1").replace("detail(", "header(height=20) detail(")
+        .replace("SELECT id, name", "SELECT id, CASE WHEN id < 3 THEN 'b' ELSE 'a' END AS name")
+        .replace("id=2 name=name ", 'id=2 name=name visible="1~tif(name = name[-1], 0, 1)" ');
+    await make("shop", grid + `text(band=header name=name_t text="name" ${place(1, 90)})`,
+               "rowvane.htmlgen.pagingmethod=2 rowvane.htmlgen.pagesize=9");
+    await open(await call("page", "shop", "xmlweb"));
+    await browser.click("[data-sort]", "name");
+    const ids = await browser.evaluate(`[...document.querySelectorAll("[data-region='0'][data-row]")]
+        .filter(band => band.offsetHeight > 0).sort((a, b) => a.offsetTop - b.offsetTop)
+        .map(band => band.querySelector("[data-object=id]").value).join()`);
+    assert.strictEqual(ids, "3,4,1,2");
+});
+
 for (const [kind, prefix] of [["html", ""], ["xmlweb", "shop_"]])
     test(`A column may stand on the page several times, each time in its own way, as ${kind}`, async () => {
         const size = (number) => `column(band=detail id=3 ${place(number, 90)} tabsequence=10 radiobuttons.columns=2) `;
