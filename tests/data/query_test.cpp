@@ -157,6 +157,15 @@ TEST_F(Query, UnderstandsWhatUsersType) {
     }
 }
 
+// The host program supplies the arguments of the select, and their values may be secret.
+TEST_F(Query, RefusesCriteriaThatReadAnArgumentOfTheSelect) {
+    report->table->source.arguments.push_back({.name = u"most"});
+    for (const Typed& typed :
+         {Typed{0, 2, u"> :most"}, {0, 2, u":MOST"}, {0, 2, u"= 2 * :most"}, {0, 4, u":most"}})
+        EXPECT_FALSE(look({typed})) << toUtf8(typed.text);
+    EXPECT_TRUE(look({{0, 2, u"> :least"}, {0, 1, u":most"}}));
+}
+
 TEST_F(Query, ReadsValuesAsTheirFieldsDo) {
     settings().set(u"intl", u"sDecimal", u",");
     settings().set(u"intl", u"sThousand", u".");

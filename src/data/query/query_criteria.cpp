@@ -232,13 +232,28 @@ bool meetsRequirement(const RVInstance& instance, int column, int row, const RVQ
     return rule.isMet();
 }
 
+// Whether a criterion compares with an argument of the select. In a nested report, ":name" at the beginning
+// is a column of the report around it.
+bool readsArgument(const RVInstance& instance, const RVQueryCriterion& criterion, int column) {
+    const RVColumnType type = instance.table->column(column).type;
+    if (instance.parent || criterion.operation.ends_with(u"like")) return false;
+    const auto meaning = [&](std::u16string_view name) {
+        return isArgumentOfSelect(instance, name) ? std::nullopt : std::optional(std::u16string(name));
+    };
+    return std::ranges::any_of(criterion.values, [&](const std::u16string& value) {
+        const bool isExpression = isNumber(type) || (dateKindOf(type) && value.starts_with(u':'));
+        return isExpression && !criterionExpression(value, meaning);
+    });
+}
+
 // A text that can go into the cell.
 bool isAcceptable(const RVInstance& instance, std::u16string_view text, int column, int row) {
     if (instance.table->criteria->sorts && row == 0) return true;
     std::optional<RVQueryCriterion> criterion;
     if (!text.empty()) {
         criterion = rvQueryCriterionParse(instance, text, column, row);
-        if (!criterion || isSummedUp(instance, column)) return false;
+        if (!criterion || isSummedUp(instance, column) || readsArgument(instance, *criterion, column))
+            return false;
     }
     return !editRules(instance, column).criteriaRequired ||
            meetsRequirement(instance, column, row, criterion ? &*criterion : nullptr);
@@ -287,6 +302,13 @@ int namedColumn(const RVInstance& instance, std::u16string_view name) {
     return column != 0 ? column : onlyOne([&](const RVColumnDef& definition) {
         return equalCaseBlind(name, definition.name);
     });
+}
+
+bool isArgumentOfSelect(const RVInstance& instance, std::u16string_view name) {
+    return name.starts_with(u':') &&
+           std::ranges::any_of(instance.table->source.arguments, [&](const RVArgument& argument) {
+               return equalCaseBlind(argument.name, name.substr(1));
+           });
 }
 
 std::optional<RVQueryCriterion> rvQueryCriterionParse(const RVInstance& instance, std::u16string_view text,

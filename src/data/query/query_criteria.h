@@ -32,6 +32,10 @@ std::optional<RVQueryCriterion> criterionAt(const RVInstance&, int column, int r
 // see; 0 for any other.
 int namedColumn(const RVInstance&, std::u16string_view name);
 
+// Whether ":name" refers to an argument of the select. The host program supplies its value, which may be
+// secret.
+bool isArgumentOfSelect(const RVInstance&, std::u16string_view name);
+
 // The name by which people know a column among their criteria.
 std::u16string_view headingOf(const RVColumnDef&);
 

@@ -219,13 +219,8 @@ void takeParentValue(RVInstance& parent, RVColumnType type, RVQueryCriterion& cr
 // What was typed for a number, in SQL.
 void writeExpressions(const RVInstance& instance, const SelectList& selected, RVQueryCriterion& criterion) {
     const auto meaning = [&](std::u16string_view name) -> std::optional<std::u16string> {
-        if (name.starts_with(u':')) {
-            // The select has its arguments from the program, and they may be secret.
-            const bool isSecret = std::ranges::any_of(
-                instance.table->source.arguments,
-                [&](const RVArgument& argument) { return equalCaseBlind(argument.name, name.substr(1)); });
-            return isSecret ? std::nullopt : std::optional(std::u16string(name));
-        }
+        if (isArgumentOfSelect(instance, name)) return std::nullopt;
+        if (name.starts_with(u':')) return std::u16string(name);
         const int column = namedColumn(instance, name);
         return column == 0 ? std::nullopt : std::optional(shrSqlEnclosed(selected.expression(column)));
     };
