@@ -72,7 +72,7 @@ void UserInput::press(const RVButtonGob& button, std::int32_t row) {
 LResult UserInput::press(Point at) {
     RVInstance& instance = this->instance();
     wheelRest_ = 0;
-    control_.word.end();
+    control_.edit.end();
     isUsed_ = true;
     pressedAt_ = at;
     // Nobody else wants to hear of what lies beside the report.

@@ -4,6 +4,7 @@
 #include "control/scroll_actions.h"
 #include "core/control_styles.h"
 #include "data/editing/accept_text.h"
+#include "data/editing/current_cell.h"
 #include "data/editing/row_edit.h"
 #include "objects/tree_settings.h"
 #include "platform/clock.h"
@@ -128,6 +129,25 @@ TEST_F(ScrolledCells, NeedNoBarThatOnlyTheOtherOneWouldCall) {
     dispatchMessages();
     EXPECT_FALSE(isScrollBarShown(window, SB_VERT));
     EXPECT_FALSE(isScrollBarShown(window, SB_HORZ));
+}
+
+TEST_F(ScrolledCells, ShowTheCurrentRecordInAFormAsHighAsItsWindow) {
+    for (const int header : {0, 20})
+        for (const int difference : {-1, 0, 1}) {
+            open(cell(1, 0));
+            const std::u16string heights = u"rowvane.header.height=" + fromUtf8(std::to_string(header)) +
+                                           u" rowvane.detail.height=" +
+                                           fromUtf8(std::to_string(100 - header + difference));
+            ASSERT_EQ(modifyProperties(*instance, heights), u"");
+            dispatchMessages();
+            click(window, {10, header + 10});
+            for (int row = 1; row < 4; ++row) {
+                typeKey(VK_RETURN);
+                EXPECT_EQ(firstRow(), row) << header << ' ' << difference;
+                EXPECT_EQ(currentDataRow(*instance), row);
+            }
+            destroyWindow(window);
+        }
 }
 
 TEST_F(ScrolledCells, AreFoundInRowsHigherThanTheWindow) {
