@@ -17,6 +17,7 @@
 #include "core/control_view.h"
 #include "core/definition/compile.h"
 #include "core/definition/describe.h"
+#include "core/definition/modify.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/program_call.h"
@@ -1082,6 +1083,7 @@ TEST_P(Databases, FindWhatPeopleLookFor) {
         u"column=(type=long name=ok dbname=\"ok\") column=(type=number name=price dbname=\"price\") "
         u"retrieve=\"SELECT id, at, born, pace, ok, price FROM seen ORDER BY id\"",
         objects);
+    ASSERT_EQ(modifyProperties(*instance, u"#5.edit.codetable=yes #5.values=\"Seen\t1/Missed\t0/\""), u"");
     constexpr int at = 2, born = 3, pace = 4, ok = 5, price = 6;
     struct {
         int column;
@@ -1118,6 +1120,8 @@ TEST_P(Databases, FindWhatPeopleLookFor) {
         {price, u"< 7", "12"},
         {price, u"<= 5.5", "1"},
         {price, u"5", "1"},
+        {ok, u"<> Seen", "2"},
+        {ok, u"in (Seen)", "13"},
     };
     for (const auto& one : cases) {
         SCOPED_TRACE(toUtf8(one.criterion));

@@ -188,6 +188,48 @@ TEST_F(Query, ReadsValuesAsTheirFieldsDo) {
     settings().reset();
 }
 
+// A list of a column shows names for its values.
+TEST_F(Query, FindsValuesByTheNamesThatAFieldShows) {
+    struct Case {
+        int column;
+        const char16_t* typed;
+        const char* where;
+    };
+    const Case cases[] = {
+        {1, u"<> Closed", "c1 <> 'c'"},
+        {1, u"= Open", "c1 = 'o'"},
+        {1, u"in (Open, 'On hold')", "c1 in ('o','h')"},
+        {1, u"<> c", "c1 <> 'c'"},
+        {1, u"o", "c1 = 'o'"},
+        {1, u"like Clo%", "c1 like 'Clo%'"},
+        {1, u"<> Lost", "c1 <> 'Lost'"},
+        {2, u"<> High", "c2 <>  3"},
+        {2, u"in (Low, High)", "c2 in (1,3)"},
+        {2, u"High", "c2 =  3"},
+        {2, u"> 1", "c2 >  1"},
+    };
+    for (const char16_t* style : {u"edit.codetable=yes", u"ddlb.allowedit=yes"}) {
+        for (const std::u16string column : {u"#1.", u"#2."})
+            ASSERT_EQ(modifyProperties(*report, column + style), u"");
+        ASSERT_EQ(modifyProperties(*report, u"#1.values=\"Open\to/Closed\tc/On hold\th/\""), u"");
+        ASSERT_EQ(modifyProperties(*report, u"#2.values=\"Low\t1/High\t3/\""), u"");
+        for (const Case& one : cases) {
+            rvQueryClear(*report);
+            EXPECT_TRUE(look({{0, one.column, one.typed}})) << toUtf8(one.typed);
+            EXPECT_EQ(toUtf8(rvCriteriaBuildWhere(*report, database)),
+                      "(((" + std::string(one.where) + ")))");
+        }
+    }
+    ASSERT_EQ(modifyProperties(*report, u"#1.criteria.override_edit=yes"), u"");
+    rvQueryClear(*report);
+    EXPECT_TRUE(look({{0, 1, u"<> Closed"}}));
+    EXPECT_EQ(toUtf8(rvCriteriaBuildWhere(*report, database)), "(((c1 <> 'Closed')))");
+    ASSERT_EQ(modifyProperties(*report, u"#2.edit.format=\"$#,##0.00\""), u"");
+    rvQueryClear(*report);
+    EXPECT_TRUE(look({{0, 2, u"$3,012.34"}}));
+    EXPECT_EQ(toUtf8(rvCriteriaBuildWhere(*report, database)), "(((c2 =  3012.34)))");
+}
+
 // Its statement may select more than a report has, and large values come by themselves.
 TEST(QueryColumns, AreThoseOfTheirNames) {
     FakeDatabase database;
