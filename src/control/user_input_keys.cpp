@@ -145,7 +145,7 @@ LResult UserInput::key(int key) {
     // After these keys, the next letter starts a new search in the list.
     constexpr int endsSearch[] = {VK_BACK, VK_DELETE, VK_ESCAPE, VK_RETURN};
     if (opensList || std::ranges::find(endsSearch, key) != std::end(endsSearch))
-        control_.word.letters.clear();
+        control_.edit.letters.clear();
     // An open list comes before everything else that these keys do.
     if (key == VK_ESCAPE && dropDown_.takeBack()) return 0;
     if ((key == VK_RETURN || opensList) && dropDown_.hide()) return 0;

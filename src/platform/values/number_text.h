@@ -24,4 +24,10 @@ struct PlainNumber {
 // mark, exponent, with blanks around them.
 PlainNumber shrNumberTextPrepare(std::u16string_view text, NumberForm form = NumberForm::Regional);
 
+// Whether the user may type this character between groups of three digits.
+bool isGroupMark(char16_t);
+// Removes all group marks from a number in which they no longer separate groups of three digits: "12,34"
+// becomes "1234". The caret stays between the same digits.
+void removeBrokenGroups(std::u16string& number, std::size_t& caret);
+
 }  // namespace rowvane

@@ -5,6 +5,7 @@
 
 #include "platform/draw/text_shaper.h"
 #include "platform/text/text.h"
+#include "platform/values/number_text.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/control_look.h"
 #include "platform/window/cursor.h"
@@ -237,6 +238,7 @@ std::u16string EditControl::fitting(std::u16string_view text, std::size_t room) 
 void EditControl::setText(std::u16string text) {
     subject_ = {++texts_, {}};
     text_ = fitting(text, text.size());
+    isGrouped_ = false;
     select(0, 0);
     firstLine_ = 0;
     scrolledX_ = 0;
@@ -264,7 +266,14 @@ void EditControl::replaceSelection(std::u16string_view replacement, bool canUndo
 
     std::u16string text = text_;
     text.replace(start, end - start, inserted);
-    change(std::move(text), start + inserted.size(), canUndo);
+    std::size_t caret = start + inserted.size();
+    repairGroups(text, caret, inserted);
+    change(std::move(text), caret, canUndo);
+}
+
+void EditControl::repairGroups(std::u16string& text, std::size_t& caret, std::u16string_view replacement) {
+    isGrouped_ = isGrouped_ && std::ranges::none_of(replacement, isGroupMark);
+    if (isGrouped_) removeBrokenGroups(text, caret);
 }
 
 void EditControl::change(std::u16string text, std::size_t caret, bool canUndo) {

@@ -28,6 +28,10 @@ class EditControl : public Control {
     // the room. EM_SETMARGINS sets margins that don't shrink.
     void setTextMargin(int margin);
 
+    // The text is a formatted number: its group marks were not typed by the user. If a change breaks a group,
+    // the field removes them. Valid until the user types such a mark, or the text is replaced.
+    void setGrouped() { isGrouped_ = true; }
+
  protected:
     const std::u16string& text() const { return text_; }
     std::size_t selectionStart() const { return anchor_ < caret_ ? anchor_ : caret_; }
@@ -48,6 +52,7 @@ class EditControl : public Control {
 
     // The user's change as a whole, with what belongs to it.
     void change(std::u16string text, std::size_t caret, bool canUndo);
+    void repairGroups(std::u16string& text, std::size_t& caret, std::u16string_view replacement);
     // Another form of the same text: nobody is told.
     void showText(std::u16string text);
 
@@ -106,6 +111,7 @@ class EditControl : public Control {
     void mouse(unsigned message, Point place);
 
     std::u16string text_;
+    bool isGrouped_ = false;
     unsigned texts_ = 0;  // from outside
     Subject subject_;
     std::size_t anchor_ = 0;
