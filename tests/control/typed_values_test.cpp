@@ -81,11 +81,15 @@ TEST_F(TypedValues, AreReadAsTheFieldShowsThem) {
         {u"date", u"1900-01-01", u"dd.mm.yyyy", u"1.1.00", "1900-01-01"},
         {u"datetime", moment, u"dd.mm.yyyy", u"05.06.2024", "2024-06-05 10:11:12:000000"},
         {u"datetime", moment, u"dd.mm.yyyy hh:mm:ss", u"05.06.2024 8:00", "2024-06-05 08:00:00:000000"},
+        {u"datetime", moment, u"mm/dd/yy", u"01/02/2023", "2023-01-02 10:11:12:000000"},
         {u"number", u"0.5", u"0%", u"12%", "0.12"},
         {u"number", u"0.5", u"0%", u"15", "15"},
         {u"number", u"1", u"#,##0", u"12,5", "1"},
         {u"number", u"1", u"$#,##0.00", u"$1,234.50", "1234.5"},
         {u"number", u"1", u"$#,##0.00", u"1,5", "1"},
+        {u"number", u"1", u"$#,##0.00", u"$12,345.59", "12345.59"},
+        {u"number", u"1", u"#,##0", u"12,34", "1"},
+        {u"number", u"1", u"0 \\k\\g", u"12 kg", "12"},
         {u"char(9)", u"\"123456\"", u"@@@-@@@", u"123-457", "123457"},
         {u"char(9)", u"\"123-456\"", u"@@@-@@@", u"123-457", "123-457"},
     };
@@ -96,6 +100,49 @@ TEST_F(TypedValues, AreReadAsTheFieldShowsThem) {
         typeOver(one.typed);
         EXPECT_EQ(value(), one.result) << toUtf8(one.format) << ": " << toUtf8(one.typed);
     }
+}
+
+TEST_F(TypedValues, LoseNoGroupMarkThatTheFieldHasWritten) {
+    struct Case {
+        std::u16string_view look, keys;
+        const char* result;
+    };
+    const Case cases[] = {
+        {u"edit.format=\"#,##0\"", u"\b", "1234"},
+        {u"edit.format=\"#,##0\"", u"6", "123456"},
+        {u"edit.format=\"#,##0\"", u"\b\b\b,5", "12345"},  // refused
+        {u"edit.format=\"$#,##0.00\"", u"\b9", "12345.09"},
+        {u"editmask.mask=\"#,##0\"", u"\b", "1234"},
+        {u"format=\"#,##0\"", u"\b", "1234"},
+    };
+    for (const Case& one : cases) {
+        openColumn(u"type=number", u"12345", one.look);
+        typeKey(VK_END);
+        typeText(one.keys);
+        typeKey(VK_TAB);
+        EXPECT_EQ(value(), one.result) << toUtf8(one.look);
+    }
+}
+
+TEST_F(TypedValues, KeepTheYearThatTheUserTypedThroughAMask) {
+    for (const std::u16string_view mask : {u"mm/dd/yy", u"mm/dd/yyyy", u"yyyy-mm-dd"}) {
+        openColumn(u"type=date", u"1999-05-06", u"editmask.mask=\"" + std::u16string(mask) + u'"');
+        typeText(u"01/02/2026");
+        EXPECT_EQ(toUtf8(*instance->editing.typedText), "2026-01-02") << toUtf8(mask);
+        typeKey(VK_HOME);
+        if (mask[0] == u'm') typeText(u"03");
+        typeKey(VK_TAB);
+        EXPECT_EQ(value(), mask[0] == u'm' ? "2026-03-02" : "2026-01-02") << toUtf8(mask);
+    }
+    openColumn(u"type=time", u"10:20:00", u"editmask.mask=\"hh:mm\"");
+    sendMessage(focusWindow(), EM_SETSEL, 0, -1);
+    typeKey(VK_DELETE);
+    typeKey(VK_TAB);
+    EXPECT_EQ(value(), "");
+    click(window, {30, 5});
+    typeText(u"0000");
+    typeKey(VK_TAB);
+    EXPECT_EQ(value(), "00:00:00:000000");
 }
 
 // Two fields for one moment.

@@ -241,9 +241,13 @@ class DateTimeReader {
         }
         if (isDayNamed_ && !isDayTold_) return std::nullopt;
         if (!text_.atEnd()) {
-            if (kind != DateTimeKind::DateTime || hasHour_) return std::nullopt;
-            const DateTime time = parseDateTime(text_.rest(), DateTimeKind::Time);
+            // The user may type more of the time than the format has. In "01/02/2015", the "15" is not an
+            // hour.
+            const bool mayHaveTime = kind == DateTimeKind::DateTime && !isDigit(text_.next());
+            if (kind == DateTimeKind::Date || (!hasHour_ && !mayHaveTime)) return std::nullopt;
+            const DateTime time = parseDateTime(hasHour_ ? time_ : text_.rest(), DateTimeKind::Time);
             if (!time.hasTime()) return std::nullopt;
+            halfDay_ = false;
             hour_ = time.hour, minute_ = time.minute, second_ = time.second;
             microsecond_ = static_cast<int>(time.microsecond);
         }
@@ -319,6 +323,7 @@ class DateTimeReader {
             case HourPadded:
             case HalfDayHour:
             case HalfDayHourPadded:
+                time_ = text_.rest();
                 return hasHour_ = number(hour_);
             case Minute:
             case MinutePadded:
@@ -353,6 +358,7 @@ class DateTimeReader {
     std::size_t length_ = 0;
     int year_ = 1900, month_ = 1, day_ = 1, hour_ = 0, minute_ = 0, second_ = 0, microsecond_ = 0;
     bool halfDay_ = false, afternoon_ = false;
+    std::u16string_view time_;  // the text from the hour on
 };
 
 }  // namespace
