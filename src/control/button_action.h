@@ -8,7 +8,7 @@ class RVButtonGob;
 class RVInstance;
 
 // What a button of the report does when it is pressed on a row, from 0. The owner is asked first and told
-// afterwards, unless the button keeps it to itself. Throws InstanceGone.
+// afterwards, unless the button keeps it to itself. Throws InstanceDestroyed.
 void rvButtonAction(RVInstance&, const RVButtonGob&, std::int32_t row);
 
 // Asks the owner in the same way before people do that without a button.

@@ -87,8 +87,8 @@ void ItemBefore::putBack(RVInstance& instance) const {
         record && column != 0 && !sameValue(instance.table->rows().value(*record, column), before)) {
         if (instance.queryMode) return putIntoItem(instance, isNull(before) ? u"null!" : text_);
         const std::u16string shown = editedText(instance, before, row, column);
-        if (askOwnerAboutItem(instance, row, column, shown) == OwnerConsent::Given)
-            setItemOfPeople(instance, {row + 1, column}, before);
+        if (askHostAboutItem(instance, row, column, shown) == HostConsent::Given)
+            setItemFromUser(instance, {row + 1, column}, before);
     }
     rvCurrentEditReload(instance);
 }

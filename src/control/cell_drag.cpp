@@ -96,7 +96,7 @@ class RowDrag final : public Drag {
         if (at.y < 0) goToCell(control_.instance(), ScrollAction::PriorRow);
         if (at.y >= control_.size().height) goToCell(control_.instance(), ScrollAction::NextRow);
     }
-    void finish(Point) override { notifyOwner(control_.instance(), RVNotifyCode::RowReached); }
+    void finish(Point) override { notifyHost(control_.instance(), RVNotifyCode::RowReached); }
 
  private:
     RVRowvaneCtrl& control_;

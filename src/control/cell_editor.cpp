@@ -13,13 +13,13 @@
 #include "core/attributes/value_text.h"
 #include "core/control_styles.h"
 #include "core/expression.h"
-#include "core/flag_raised.h"
 #include "core/generation.h"
 #include "core/instance_registry.h"
+#include "core/library_call.h"
 #include "core/notify.h"
-#include "core/program_call.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
+#include "core/scoped_flag.h"
 #include "data/editing/cell_text.h"
 #include "data/editing/current_cell.h"
 #include "data/editing/edited_text.h"
@@ -243,7 +243,7 @@ template <typename Tell>
 bool ownerTakes(Tell tell) {
     try {
         return tell() != 0;
-    } catch (const InstanceGone&) {
+    } catch (const InstanceDestroyed&) {
         return true;
     }
 }
@@ -316,7 +316,7 @@ LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LP
         case WM_CHAR:
             if (key == VK_TAB || key == VK_ESCAPE || (key == VK_RETURN && !takesLines(editor))) return 0;
             if (key == VK_RETURN &&
-                ownerTakes([&] { return notifyOwner(*instance, RVNotifyCode::KeyAction); }))
+                ownerTakes([&] { return notifyHost(*instance, RVNotifyCode::KeyAction); }))
                 return 0;
             break;
         case WM_SETFOCUS:  // people come back from another program, say
@@ -363,7 +363,7 @@ const RVColumnGob* CellEditor::wantedFor() const {
 void CellEditor::place() {
     RVInstance& instance = view_.instance;
     if (isPlacing_ || !instance.table || instance.printRun.active) return;
-    const FlagRaised placing(instance, isPlacing_);
+    const ScopedFlag placing(instance, isPlacing_);
     const RVColumnGob* column = currentColumnObject(instance);
     const std::int32_t row = currentDataRow(instance);
     const AtRow at(instance, row);
@@ -385,7 +385,7 @@ void CellEditor::placeForProgram() {
     place();
     RVInstance& instance = view_.instance;
     if (isPlacing_ || isOpen() || !instance.table || instance.printRun.active) return;
-    const FlagRaised placing(instance, isPlacing_);
+    const ScopedFlag placing(instance, isPlacing_);
     const RVColumnGob* column = wantedFor();
     if (!column) return;
     const AtRow at(instance, currentDataRow(instance));
@@ -563,9 +563,9 @@ void CellEditor::hide() {
         outgrow(0);
     }
     if (std::shared_ptr<InkEdit> ink = std::exchange(ink_, nullptr)) {
-        const ProgramCall call(view_.instance);
+        const HostCallback call(view_.instance);
         ink.reset();
-        call.comeBack();
+        call.throwIfDestroyed();
     }
 }
 
@@ -641,7 +641,7 @@ void CellEditor::load(const RVColumnGob& column, std::u16string text) {
     record_ = currentRecord(view_.instance);
     masked_ = text;
     {
-        const FlagRaised loading(view_.instance, isLoading_);
+        const ScopedFlag loading(view_.instance, isLoading_);
         MaskedEdit* masked = findMaskedEdit(window_);
         const RVRowRecord* row = table.row(currentDataRow(view_.instance));
         const EditMask::Value item =
@@ -751,9 +751,9 @@ LResult CellEditor::textChanged() {
         height > clientSize(window_).height || (view_.fieldHeight > 0 && height != view_.fieldHeight))
         invalidateWindow(static_cast<WindowHandle>(instance.window), Erase::No);  // which places it anew
     if (const std::shared_ptr<InkEdit> ink = ink_) ink->setText(instance, *instance.editing.typedText);
-    return notifyOwner(instance, RVNotifyCode::EditChanged,
-                       {currentDataRow(instance) + 1, currentColumnObject(instance),
-                        *instance.editing.typedText, instance.table->currentColumn});
+    return notifyHost(instance, RVNotifyCode::EditChanged,
+                      {currentDataRow(instance) + 1, currentColumnObject(instance),
+                       *instance.editing.typedText, instance.table->currentColumn});
 }
 
 }  // namespace rowvane

@@ -85,7 +85,7 @@ class CellEditor {
     WindowHandle window_;
     const void* object_ = nullptr;  // for whose cell the field was made
     int column_ = 0;
-    MeantRow record_;
+    RowReference record_;
     std::shared_ptr<InkEdit> ink_;  // over the field, where there is one
     std::u16string masked_;         // the value that a field with a mask was last given
     bool isPlacing_ = false, isLoading_ = false;

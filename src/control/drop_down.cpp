@@ -66,7 +66,7 @@ void DropDown::open() {
     close();
     RVInstance& instance = control_.instance();
     cell_ = currentCell();
-    if (!cell_.object || notifyOwner(instance, RVNotifyCode::DropDown) != 0) {
+    if (!cell_.object || notifyHost(instance, RVNotifyCode::DropDown) != 0) {
         refused_ = cell_;
         return;
     }

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "control/cell_choices.h"
-#include "core/rows/meant_row.h"
+#include "core/rows/row_reference.h"
 #include "data/editing/drop_down_report.h"
 #include "platform/window/window.h"
 

@@ -40,7 +40,7 @@ class MarginDrag final : public Drag {
         if (change.empty()) return;
         RVInstance& instance = control_.instance();
         modifyProperties(instance, change);
-        notifyOwner(instance, RVNotifyCode::MarginsChanged);
+        notifyHost(instance, RVNotifyCode::MarginsChanged);
     }
     void cancel() override {
         if (PagePreview* preview = control_.preview()) preview->cancelDrag();

@@ -7,7 +7,7 @@
 #include "core/attributes/colors.h"
 #include "core/expression.h"
 #include "core/instance_registry.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "core/program_structs.h"
 #include "data/editing/current_cell.h"
 #include "objects/column_gob.h"
@@ -72,11 +72,11 @@ std::shared_ptr<InkEdit> InkEdit::open(RVInstance& instance, const RVColumnGob& 
     const std::u16string factoid = factoidOf(column.inkEdit);
     const RVInkSettings settings = settingsOf(instance, column, factoid);
     const RVRect place = toProgram(cell);
-    const ProgramCall call(instance);
+    const HostCallback call(instance);
     void* ink =
         functions->open(functions->context, reinterpret_cast<RVHandle>(instance.window), &place, &settings);
     auto edit = ink ? std::make_shared<InkEdit>(*functions, ink) : nullptr;
-    call.comeBack();
+    call.throwIfDestroyed();
     if (!edit) return nullptr;
     edit->cell_ = cell;
     edit->row_ = currentDataRow(instance);
@@ -92,39 +92,39 @@ void InkEdit::follow(RVInstance& instance, const RVColumnGob& column, const Rect
     const std::u16string factoid = factoidOf(column.inkEdit);
     const RVInkSettings settings = settingsOf(instance, column, factoid);
     const RVRect place = toProgram(cell);
-    const ProgramCall call(instance);
+    const HostCallback call(instance);
     functions_.change(ink_, &place, &settings);
-    call.comeBack();
+    call.throwIfDestroyed();
 }
 
 void InkEdit::setText(const RVInstance& instance, const std::u16string& text) {
     if (text == std::exchange(text_, text)) return;
-    const ProgramCall call(instance);
+    const HostCallback call(instance);
     functions_.setText(ink_, text.c_str());
-    call.comeBack();
+    call.throwIfDestroyed();
 }
 
 const std::u16string& InkEdit::text(const RVInstance& instance) {
-    const ProgramCall call(instance);
+    const HostCallback call(instance);
     const char16_t* text = functions_.text(ink_);
     text_ = text ? text : u"";
-    call.comeBack();
+    call.throwIfDestroyed();
     return *text_;
 }
 
 int InkEdit::status(const RVInstance& instance) {
     if (!functions_.status) return 0;
-    const ProgramCall call(instance);
+    const HostCallback call(instance);
     const int status = functions_.status(ink_);
-    call.comeBack();
+    call.throwIfDestroyed();
     return status;
 }
 
 void InkEdit::recognize(const RVInstance& instance) {
     if (!functions_.recognize) return;
-    const ProgramCall call(instance);
+    const HostCallback call(instance);
     functions_.recognize(ink_);
-    call.comeBack();
+    call.throwIfDestroyed();
 }
 
 }  // namespace rowvane

@@ -13,7 +13,7 @@ class RVColumnGob;
 class RVInstance;
 
 // The control of a program in which people write by hand over the current cell. The program may end the
-// control of the report in each of its functions: InstanceGone.
+// control of the report in each of its functions: InstanceDestroyed.
 class InkEdit {
  public:
     // For the cells into which people go from now on. False without the functions that it can't do without.

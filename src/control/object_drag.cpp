@@ -211,8 +211,8 @@ void ObjectDrag::finish(Point at) {
     modifyProperties(instance, object->kind() == RVGobKind::Line
                                    ? lineStatements(static_cast<const RVLineGob&>(*object))
                                    : statements(*object));
-    notifyOwner(instance, RVNotifyCode::ColumnsMoved);
-    if (isColumnEdge_) notifyOwner(instance, RVNotifyCode::ColumnsResized);
+    notifyHost(instance, RVNotifyCode::ColumnsMoved);
+    if (isColumnEdge_) notifyHost(instance, RVNotifyCode::ColumnsResized);
 }
 
 // --- Columns of a grid
@@ -243,7 +243,7 @@ class GridColumnDrag final : public Drag {
         if (!order().move(instance, column_, before_)) return;
         instance.syntaxModified = true;
         control_.definitionChanged(Effect::Relayout, {});
-        notifyOwner(instance, RVNotifyCode::ColumnsMoved);
+        notifyHost(instance, RVNotifyCode::ColumnsMoved);
     }
     void paint(Canvas& canvas) const override {
         if (before_ == column_ || before_ == column_ + 1) return;

@@ -9,7 +9,7 @@
 
 namespace rowvane {
 
-MeantRow recordAt(const ReportView& view, const HitPlace& place) {
+RowReference recordAt(const ReportView& view, const HitPlace& place) {
     const RVBandKind kind = place.band ? place.band->kind() : RVBandKind::Header;
     const bool isOfRow =
         kind == RVBandKind::Detail || kind == RVBandKind::GroupHeader || kind == RVBandKind::GroupTrailer;
@@ -35,7 +35,7 @@ std::optional<int> PressedPlace::top() const {
 }
 
 bool PressedPlace::follow() {
-    if (record_ == MeantRow()) return true;
+    if (record_ == RowReference()) return true;
     const ReportView& view = control_.view();
     const RVInstance& instance = view.instance;
     if (band_ != instance.detail.get()) {  // a group may have grown: it counts where it still is

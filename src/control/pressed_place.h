@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/rows/meant_row.h"
+#include "core/rows/row_reference.h"
 #include "paint/hit_test.h"
 
 namespace rowvane {
@@ -8,7 +8,7 @@ namespace rowvane {
 class RVRowvaneCtrl;
 
 // The record that people mean at a place: none in headers and footers, which belong to all.
-MeantRow recordAt(const ReportView&, const HitPlace&);
+RowReference recordAt(const ReportView&, const HitPlace&);
 
 // Where people press in the report. Whoever hears of it may move the rows: the place goes along with the
 // record that people saw there.
@@ -26,7 +26,7 @@ class PressedPlace {
     RVRowvaneCtrl& control_;
     Point at_;
     const RVBand* band_ = nullptr;
-    MeantRow record_;
+    RowReference record_;
     int top_ = 0;
 };
 

@@ -9,7 +9,7 @@
 #include "core/definition/modify.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "core/rows/table_block.h"
 #include "layout/printer.h"
 #include "paint/print_job.h"
@@ -142,7 +142,7 @@ std::optional<std::u16string> choosePrintFile(WindowHandle owner) {
 
 }  // namespace
 
-bool askDesktopHowToPrint(RVInstance& instance) {
+bool runDesktopPrintDialog(RVInstance& instance) {
     PrintSettings& print = instance.print;
     const auto asNumber = [](int value) { return static_cast<std::int32_t>(value); };
     PrintRequest request{.pageCount = rvPrintPageCount(instance),
@@ -159,7 +159,7 @@ bool askDesktopHowToPrint(RVInstance& instance) {
                          .scale = print.scale,
                          .quality = print.quality};
     const bool isConfirmed = shrPrintDialog(WindowHandle(instance.window), request);
-    stopIfEnded(instance);
+    throwIfDestroyed(instance);
     endPreview(instance);
     if (!isConfirmed) return false;
     if (request.range != PrintRequest::Range::Unchanged)
@@ -183,7 +183,7 @@ bool rvPrintDialog(RVInstance& instance) {
     const bool isConfirmed = controlDialog(instance, templateNumber, owner, procedure, &state) == 1;
     if (!isConfirmed || !state.toFile) return isConfirmed;
     const std::optional<std::u16string> file = choosePrintFile(owner);
-    stopIfEnded(instance);
+    throwIfDestroyed(instance);
     if (file) instance.print.fileName = *file;
     return file.has_value();
 }

@@ -60,8 +60,8 @@ void scrollHorizontally(RVRowvaneCtrl& control, Pane pane, int position) {
         positionOf(view, pane) = position;
     view.hasScrolledAcross = true;
     repaint(view);
-    notifyOwner(view.instance, RVNotifyCode::ScrolledHorizontally,
-                {placeInUnits(control, Axis::Horizontal, position), pane == Pane::Left ? 1 : 2});
+    notifyHost(view.instance, RVNotifyCode::ScrolledHorizontally,
+               {placeInUnits(control, Axis::Horizontal, position), pane == Pane::Left ? 1 : 2});
 }
 
 bool showsPages(const RVInstance& instance) {
@@ -190,8 +190,8 @@ void scrollVertically(RVRowvaneCtrl& control, int position) {
     if (PagePreview* preview = control.preview()) {
         preview->scrollTo(position);
         repaint(view);
-        notifyOwner(view.instance, RVNotifyCode::ScrolledVertically,
-                    {placeInUnits(control, Axis::Vertical, preview->position())});
+        notifyHost(view.instance, RVNotifyCode::ScrolledVertically,
+                   {placeInUnits(control, Axis::Vertical, preview->position())});
         return;
     }
     if (view.layout.rowCount() == 0) return;
@@ -205,8 +205,8 @@ void scrollVertically(RVRowvaneCtrl& control, int position) {
     control.forgetAnchor();
     rvVisibleRowsCompute(view);
     repaint(view);
-    notifyOwner(view.instance, RVNotifyCode::ScrolledVertically,
-                {placeInUnits(control, Axis::Vertical, narrowed(top))});
+    notifyHost(view.instance, RVNotifyCode::ScrolledVertically,
+               {placeInUnits(control, Axis::Vertical, narrowed(top))});
 }
 
 std::int32_t placeInUnits(RVRowvaneCtrl& control, Axis axis, int pixels) {

@@ -61,9 +61,9 @@ Answer modifyPlace(RVSyntaxContext& context, void* holder, const Attribute&) {
 }
 
 template <Axis axis, auto get>
-constexpr AttributeWays placeWays = {.describe = describePlace<axis, get>};
+constexpr AttributeHooks placeHooks = {.describe = describePlace<axis, get>};
 template <Axis axis, auto get, auto set, In windows = In::AnyWindow>
-constexpr AttributeWays changedPlaceWays = {.describe = describePlace<axis, get>,
+constexpr AttributeHooks changedPlaceHooks = {.describe = describePlace<axis, get>,
                                             .modify = modifyPlace<axis, set, windows>};
 
 // --- Selected cells: none without a window.
@@ -88,26 +88,26 @@ Answer modifySelection(RVSyntaxContext& context, void*, const Attribute&) {
     return (control ? control->SelectCells(*cells) : cells->empty()) ? Answer::Done : Answer::Failed;
 }
 
-constexpr AttributeWays selection = {.describe = describeSelection, .modify = modifySelection},
+constexpr AttributeHooks selection = {.describe = describeSelection, .modify = modifySelection},
                         selectedData = {.describe = describeSelectedData};
 
-constexpr Attribute place(const char16_t* name, const AttributeWays* ways) {
-    return {.name = name, .form = Form::Integer, .ways = ways};
+constexpr Attribute place(const char16_t* name, const AttributeHooks* hooks) {
+    return {.name = name, .form = Form::Integer, .hooks = hooks};
 }
 
 constexpr Attribute rows[] = {
-    toldProperty(u"horizontalscrollmaximum", &placeWays<Axis::Horizontal, leftMaximum>),
-    toldProperty(u"horizontalscrollmaximum2", &placeWays<Axis::Horizontal, rightMaximum>),
-    place(u"horizontalscrollposition", &changedPlaceWays<Axis::Horizontal, leftPosition, scrollLeft>),
+    readOnlyProperty(u"horizontalscrollmaximum", &placeHooks<Axis::Horizontal, leftMaximum>),
+    readOnlyProperty(u"horizontalscrollmaximum2", &placeHooks<Axis::Horizontal, rightMaximum>),
+    place(u"horizontalscrollposition", &changedPlaceHooks<Axis::Horizontal, leftPosition, scrollLeft>),
     place(u"horizontalscrollposition2",
-          &changedPlaceWays<Axis::Horizontal, rightPosition, scrollRight, In::SplitWindows>),
+          &changedPlaceHooks<Axis::Horizontal, rightPosition, scrollRight, In::SplitWindows>),
     place(u"horizontalscrollsplit",
-          &changedPlaceWays<Axis::Horizontal, splitPosition, splitWindow, In::SplitWindows>),
-    {.name = u"selected", .ways = &selection},
-    toldProperty(u"selected.data", &selectedData),
-    toldProperty(u"verticalscrollmaximum", &placeWays<Axis::Vertical, verticalScrollMaximum>),
+          &changedPlaceHooks<Axis::Horizontal, splitPosition, splitWindow, In::SplitWindows>),
+    {.name = u"selected", .hooks = &selection},
+    readOnlyProperty(u"selected.data", &selectedData),
+    readOnlyProperty(u"verticalscrollmaximum", &placeHooks<Axis::Vertical, verticalScrollMaximum>),
     place(u"verticalscrollposition",
-          &changedPlaceWays<Axis::Vertical, verticalScrollPosition, scrollVertically>),
+          &changedPlaceHooks<Axis::Vertical, verticalScrollPosition, scrollVertically>),
 };
 
 }  // namespace

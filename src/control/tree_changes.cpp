@@ -5,7 +5,7 @@
 #include "core/control_view.h"
 #include "core/instance.h"
 #include "core/notify.h"
-#include "core/rows/meant_row.h"
+#include "core/rows/row_reference.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
@@ -18,7 +18,7 @@ namespace rowvane {
 namespace {
 
 std::int32_t tell(RVInstance& instance, RVNotifyCode code, std::int32_t row, std::int32_t level) {
-    return notifyOwner(instance, code, {row < 0 ? -1 : row + 1, level < 0 ? -1 : level + 1});
+    return notifyHost(instance, code, {row < 0 ? -1 : row + 1, level < 0 ? -1 : level + 1});
 }
 
 bool setExpanded(const RVInstance& instance, bool expanded, TreeNodes nodes, std::int32_t row,
@@ -39,7 +39,7 @@ bool setExpanded(const RVInstance& instance, bool expanded, TreeNodes nodes, std
 }
 
 void refresh(RVInstance& instance, Effect effect) {
-    tellViews(instance, [&](ControlView& view) { view.definitionChanged(effect, {}); });
+    notifyViews(instance, [&](ControlView& view) { view.definitionChanged(effect, {}); });
 }
 
 }  // namespace
@@ -48,7 +48,7 @@ int expandTreeNodes(RVInstance& instance, Expand expand, TreeNodes nodes, std::i
                     std::int32_t level) {
     if (!instance.tree) return RV_ERR_NO_TREE;
     const bool expands = expand == Expand::Yes;
-    const MeantRow record(instance.table->rows(), row);
+    const RowReference record(instance.table->rows(), row);
     if (tell(instance, expands ? RVNotifyCode::TreeNodeExpanding : RVNotifyCode::TreeNodeCollapsing, row,
              level))
         return 0;
@@ -61,7 +61,7 @@ int expandTreeNodes(RVInstance& instance, Expand expand, TreeNodes nodes, std::i
 
 int selectTreeNode(RVInstance& instance, Select select, std::int32_t row, std::int32_t level) {
     if (!instance.tree) return RV_ERR_NO_TREE;
-    const MeantRow record(instance.table->rows(), row);
+    const RowReference record(instance.table->rows(), row);
     // What people typed is their last word about the row that they leave.
     if (tell(instance, RVNotifyCode::TreeSelectionChanging, row, level) || !acceptText(instance)) return 0;
     row = record.placeIn(instance.table->rows());

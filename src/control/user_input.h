@@ -23,7 +23,7 @@ bool isModifier(int key);
 std::int32_t tellOfKey(RVInstance&, int key);
 
 // What people do to a control with mouse and keyboard. The owner is told and may end the control at any time:
-// InstanceGone.
+// InstanceDestroyed.
 class UserInput {
  public:
     explicit UserInput(RVRowvaneCtrl& control) : control_(control), dropDown_(control) {}
@@ -52,8 +52,8 @@ class UserInput {
     void use() { isUsed_ = true; }
     // A button may stand so far from the rows that people never see both: this record it has brought into
     // sight, and they have gone to no other since.
-    void hasShown(const MeantRow& record) { shown_ = record; }
-    bool isShown(const MeantRow& record) const { return shown_ == record; }
+    void hasShown(const RowReference& record) { shown_ = record; }
+    bool isShown(const RowReference& record) const { return shown_ == record; }
     void currentCellChanges();
     // The report has moved below the mouse: what lights up is what lies there now.
     void followReport();
@@ -113,12 +113,12 @@ class UserInput {
     Point pressedAt_;
     bool isPressing_ = false;
     const RVGob* pressedButton_ = nullptr;  // only compared: it may go while it is held
-    MeantRow pressedRow_;
+    RowReference pressedRow_;
     Button lastButton_;
     Clicked clicked_;
     int wheelRest_ = 0, wheelRestAcross_ = 0;  // of a notch that isn't full yet
 
-    MeantRow shown_;  // by a button
+    RowReference shown_;  // by a button
     bool isUsed_ = false;
     char16_t systemCharacter_ = 0;
     bool swallowsMenu_ = false;  // that Alt would open now

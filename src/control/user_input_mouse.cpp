@@ -8,9 +8,9 @@
 #include "control/user_input.h"
 #include "core/band.h"
 #include "core/control_styles.h"
-#include "core/flag_raised.h"
 #include "core/notify.h"
 #include "core/rows/table_block.h"
+#include "core/scoped_flag.h"
 #include "data/editing/cell_text.h"
 #include "data/editing/current_cell.h"
 #include "documents/activation.h"
@@ -35,14 +35,14 @@ HitPlace UserInput::placeAt(Point at) {
 
 LResult UserInput::tellOfMouse(RVNotifyCode code, Point at) {
     RVInstance& instance = this->instance();
-    if (!ownerWants(instance, code)) return 0;
+    if (!hostWants(instance, code)) return 0;
     const HitPlace place = placeAt(at);
     const std::optional<Point> onReport = control_.onReport(at);
     const auto row =
         place.band == instance.detail.get() ? rvRowRect(control_.view(), place.row) : std::nullopt;
     const Clicked outer = std::exchange(clicked_, {row && row->contains(*onReport) ? place.row + 1 : 0,
                                                    place.gob ? place.gob->tableColumn() : 0});
-    const LResult answer = notifyOwner(instance, code, {at.x, at.y, clicked_.row, place.gob});
+    const LResult answer = notifyHost(instance, code, {at.x, at.y, clicked_.row, place.gob});
     clicked_ = outer;
     return answer;
 }
@@ -97,7 +97,7 @@ LResult UserInput::press(Point at) {
         if (!isClick) return 1;
     }
     const bool isEdited = [&] {
-        const FlagRaised pressing(instance, isPressing_);
+        const ScopedFlag pressing(instance, isPressing_);
         return enterCellAt(place);
     }();
     at = place.at();
@@ -146,7 +146,7 @@ bool UserInput::enterCellAt(PressedPlace& place) {
     if (cell && pane != std::exchange(view.editedPane, pane)) repaint();
     const bool isHere = row == current.row && (!cell || object == current.object);
     const bool wasOpen = isHere && wasEditing;  // and hears of the press itself
-    const MeantRow record(instance.table->rows(), row);
+    const RowReference record(instance.table->rows(), row);
     // Beside the cells only the row is chosen.
     const int column = cell ? object->column : sameColumn;
     if (row >= 0 && !isHere && MoveToCell(instance, {row, column, object}) != Move::Done) return true;

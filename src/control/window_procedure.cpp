@@ -9,8 +9,8 @@
 #include "core/definition/load_library.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
+#include "core/library_call.h"
 #include "core/notify.h"
-#include "core/program_call.h"
 #include "data/editing/current_cell.h"
 #include "data/exchange/sharing.h"
 #include "layout/control_setup.h"
@@ -80,7 +80,7 @@ LResult create(WindowHandle window, const WindowCreation& creation) {
 bool waitsWithPeople(const RVInstance& instance, unsigned message) {
     const bool isOfPeople = (message >= WM_KEYDOWN && message <= WM_VSCROLL) ||
                             (message >= WM_MOUSEMOVE && message <= WM_MOUSEWHEEL);
-    return isOfPeople && waitsForProgram(instance);
+    return isOfPeople && isInHostCallback(instance);
 }
 
 std::u16string_view controlWindowClass() {
@@ -99,12 +99,12 @@ LResult windowProcedure(WindowHandle window, unsigned message, WParam wParam, LP
     RVRowvaneCtrl* control = instance ? rvInstanceGetCtrl(*instance) : nullptr;
     if (!instance && message == WM_CREATE)
         return create(window, *reinterpret_cast<const WindowCreation*>(lParam));
-    if (instance && message == WM_DESTROY) endControl(instance);
+    if (instance && message == WM_DESTROY) destroyControl(instance);
     if (!control || message == WM_DESTROY) return defaultWindowProcedure(window, message, wParam, lParam);
     if (waitsWithPeople(*instance, message)) return 0;
     try {
         return control->HandleMessage(message, wParam, lParam);
-    } catch (const InstanceGone&) {
+    } catch (const InstanceDestroyed&) {
         return -1;
     }
 }

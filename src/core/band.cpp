@@ -35,7 +35,7 @@ Answer describeText(RVDescribeContext& context, void* holder, const Attribute&) 
     return Answer::Done;
 }
 
-constexpr AttributeWays textWays = {.read = readText, .describe = describeText};
+constexpr AttributeHooks textHooks = {.read = readText, .describe = describeText};
 
 constexpr Attribute bandRows[] = {
     {.name = u"height",
@@ -53,7 +53,7 @@ constexpr Attribute bandRows[] = {
      .field = at<&RVBand::heightAutosize>(),
      .form = Form::YesNo,
      .effects = Effect::Relayout},
-    {.name = u"text", .written = Written::Never, .effects = Effect::Relayout, .ways = &textWays},
+    {.name = u"text", .written = Written::Never, .effects = Effect::Relayout, .hooks = &textHooks},
 };
 
 constexpr std::span allRows(bandRows);

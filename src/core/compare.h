@@ -7,7 +7,7 @@
 
 #include "core/types.h"
 #include "platform/text/text.h"
-#include "platform/values/meant_number.h"
+#include "platform/values/nearest_decimal.h"
 
 // The order of two values: -1, 0 or 1. A null is less than any value and equal to another null. All ask here
 // which comes first: operators, groups and aggregates. platform/values/value_key.h tells which are equal
@@ -20,8 +20,8 @@ inline int rvCompareDouble(double a, double b) {
     // 1 - 1/3 is 2/3, though no short number lies beside them.
     constexpr double error = 1e-15;
     if (a == b || std::abs(a - b) < error * std::min({std::abs(a), std::abs(b), 1.0})) return 0;
-    a = meantNumber(a);
-    b = meantNumber(b);
+    a = nearestDecimal(a);
+    b = nearestDecimal(b);
     return a < b ? -1 : a > b;
 }
 

@@ -2,7 +2,7 @@
 
 #include "core/instance.h"
 #include "core/instance_registry.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "platform/window/window_messages.h"
 
 namespace rowvane {
@@ -33,7 +33,7 @@ int controlDialog(RVInstance& instance, int templateNumber, WindowHandle owner, 
                   void* parameter) {
     Question question{instance.id, answer, parameter};
     const int result = shrDialogBoxParam(templateNumber, owner, procedure, &question);
-    stopIfEnded(instance);
+    throwIfDestroyed(instance);
     return result;
 }
 

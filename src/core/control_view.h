@@ -66,7 +66,7 @@ class ControlView {
 // Tells all that show a control: its window, and the object of the report around it. Programs that hear of it
 // may end any of them.
 template <typename Tell>
-void tellViews(const RVInstance& instance, Tell tell) {
+void notifyViews(const RVInstance& instance, Tell tell) {
     if (instance.view) tell(*instance.view);
     if (const std::shared_ptr<ControlView> watch = instance.watch) tell(*watch);
 }

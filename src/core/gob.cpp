@@ -53,15 +53,15 @@ Answer describeNames(RVDescribeContext& context, void* object, const Attribute&)
     return Answer::Done;
 }
 
-constexpr AttributeWays typeWays = {.describe = describeKeyword}, namesWays = {.describe = describeNames};
-constexpr AttributeWays bandWays = {.read = readBand, .describe = describeBand, .write = writeBand};
+constexpr AttributeHooks typeHooks = {.describe = describeKeyword}, namesHooks = {.describe = describeNames};
+constexpr AttributeHooks bandHooks = {.read = readBand, .describe = describeBand, .write = writeBand};
 
 constexpr Effect moved = Effect::Repaint | Effect::ReportWidth | Effect::Dependencies;
 
 // In written order; two of them are those of objects with texts alone.
 constexpr Attribute firstRows[] = {
-    {.name = u"type", .inStatement = false, .inModify = false, .ways = &typeWays},
-    {.name = u"attributes", .inStatement = false, .inModify = false, .ways = &namesWays},
+    {.name = u"type", .inStatement = false, .inModify = false, .hooks = &typeHooks},
+    {.name = u"attributes", .inStatement = false, .inModify = false, .hooks = &namesHooks},
     {.name = u"name", .field = at<RVGob, &RVGob::name>(), .form = Form::Word, .inModify = false},
     {.name = u"visible",
      .field = at<RVGob, &RVGob::visible>(),
@@ -109,7 +109,7 @@ constexpr Attribute lastRows[] = {
      .form = Form::Choice,
      .choices = slideUpWords,
      .effects = Effect::RowHeights | Effect::Repaint},
-    {.name = u"band", .inModify = false, .ways = &bandWays},
+    {.name = u"band", .inModify = false, .hooks = &bandHooks},
 };
 
 constexpr Attribute placeRows[] = {

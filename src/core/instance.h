@@ -160,7 +160,7 @@ struct Owner {
 
 // One compiled report definition with everything that belongs to it: settings, bands with their objects,
 // data, and the state of the control that shows it. Destroying it frees all. A program may end it in the
-// middle of work: its memory then stays until that work is done (LibraryCall in core/program_call.h).
+// middle of work: its memory then stays until that work is done (LibraryCall in core/library_call.h).
 class RVInstance {
  public:
     RVInstance();

@@ -12,7 +12,7 @@ RVInstance* findInstance(std::uint32_t id);
 
 // Thrown by calls to the outside when the instance went away under them. Only entry points of the library
 // catch it. What is unwound on the way must not touch the instance.
-struct InstanceGone {
+struct InstanceDestroyed {
     std::uint32_t id;
 };
 

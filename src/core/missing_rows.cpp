@@ -46,7 +46,7 @@ void MissingRows::beginAnew() {
     pause_ = 0;
 }
 
-bool MissingRows::isTimeToLook() {
+bool MissingRows::shouldRetry() {
     pause_ = std::max(pause_, shortestPause);
     if (!areMissing_ || systemClock().ticks() - failedAt_ < pause_) return false;
     pause_ = std::min(2 * pause_, longestPause);  // what never comes costs less and less

@@ -30,7 +30,7 @@ class MissingRows {
     // The same with another database, of which nobody has heard anything.
     void beginAnew();
     // Whether something is missing and it is time for another attempt, which has begun then.
-    bool isTimeToLook();
+    bool shouldRetry();
 
  private:
     unsigned attempt_ = 0;

@@ -5,7 +5,7 @@
 
 #include "core/gob.h"
 #include "core/instance.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "platform/job.h"
 
 namespace rowvane {
@@ -14,7 +14,7 @@ NotifyWord::NotifyWord(const RVGob* object) {
     if (object && !object->name.empty()) text_ = object->name;
 }
 
-bool ownerWants(const RVInstance& instance, RVNotifyCode code) {
+bool hostWants(const RVInstance& instance, RVNotifyCode code) {
     if (!instance.owner.listener) return false;
     auto isSet = [&](int word, int bit) {
         return word == 0 || (instance.owner.eventWords[word - 1] >> bit & 1) != 0;
@@ -45,8 +45,8 @@ class Telling {
 
 }  // namespace
 
-std::int32_t notifyOwner(RVInstance& instance, RVNotifyCode code, const NotifyWords& words) {
-    if (!ownerWants(instance, code)) return 0;
+std::int32_t notifyHost(RVInstance& instance, RVNotifyCode code, const NotifyWords& words) {
+    if (!hostWants(instance, code)) return 0;
     Owner::Event event{.code = code, .outer = instance.owner.event};
     std::ranges::transform(words, event.words, &NotifyWord::value);
     const Telling telling(instance.owner, event);
@@ -54,7 +54,7 @@ std::int32_t notifyOwner(RVInstance& instance, RVNotifyCode code, const NotifyWo
     const LibraryCall::Pause pause;
     const Job::Pause otherWork;
     listener(instance, code);
-    stopIfEnded(instance);
+    throwIfDestroyed(instance);
     return event.answer;
 }
 

@@ -16,10 +16,10 @@ enum class RVNotifyCode : std::uint16_t {
 #include "core/notifications.def"
 };
 
-// Tells the owner, if it wants to know. Returns its answer; 0 without one. Throws InstanceGone when the owner
-// destroyed the control.
-std::int32_t notifyOwner(RVInstance&, RVNotifyCode, const NotifyWords& = {});
+// Tells the owner, if it wants to know. Returns its answer; 0 without one. Throws InstanceDestroyed when the
+// owner destroyed the control.
+std::int32_t notifyHost(RVInstance&, RVNotifyCode, const NotifyWords& = {});
 // Whether the owner wants to know: for senders that would have to prepare much.
-bool ownerWants(const RVInstance&, RVNotifyCode);
+bool hostWants(const RVInstance&, RVNotifyCode);
 
 }  // namespace rowvane

@@ -35,7 +35,7 @@ constexpr Attribute option(const char16_t* name, FieldAccess field, bool fallbac
 Answer modifyInitialFile(RVSyntaxContext& context, void*, const Attribute&) {
     return readString(context) ? Answer::Done : Answer::Failed;
 }
-constexpr AttributeWays initialFileWays = {.modify = modifyInitialFile};
+constexpr AttributeHooks initialFileHooks = {.modify = modifyInitialFile};
 
 constexpr Attribute rows[] = {
     color(u"richtext.inputfieldbackcolor", at<&Settings::inputFieldBackColor>()),
@@ -64,7 +64,7 @@ constexpr Attribute rows[] = {
      .field = at<&Settings::initialFile>(),
      .form = Form::String,
      .inDescribe = false,
-     .ways = &initialFileWays},
+     .hooks = &initialFileHooks},
 };
 
 std::u16string fullName(std::u16string_view property) {

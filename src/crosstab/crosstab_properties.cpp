@@ -45,8 +45,8 @@ Answer modifyCrosstabList(RVSyntaxContext& context, void*, const Attribute&) {
     return Answer::Done;
 }
 template <auto list>
-constexpr AttributeWays crosstabWays = {.describe = describeCrosstabList<list>,
-                                        .modify = modifyCrosstabList<list>};
+constexpr AttributeHooks crosstabHooks = {.describe = describeCrosstabList<list>,
+                                          .modify = modifyCrosstabList<list>};
 
 Answer describeSourceNames(RVDescribeContext& context, void*, const Attribute&) {
     const RVCrosstabGob* crosstab = findCrosstab(context.instance);
@@ -81,19 +81,19 @@ Answer modifyStaticMode(RVSyntaxContext& context, void*, const Attribute&) {
     context.stop = true;
     return Answer::Done;
 }
-constexpr AttributeWays sourceNames = {.describe = describeSourceNames, .modify = modifySourceNames},
-                        staticMode = {.describe = describeStaticMode, .modify = modifyStaticMode};
+constexpr AttributeHooks sourceNames = {.describe = describeSourceNames, .modify = modifySourceNames},
+                         staticMode = {.describe = describeStaticMode, .modify = modifyStaticMode};
 
 }  // namespace
 
 const AttributeTable& crosstabProperties() {
     constexpr Effect changed = Effect::CrosstabRebuild;
     static constexpr Attribute rows[] = {
-        {.name = u"crosstab.columns", .effects = changed, .ways = &crosstabWays<&RVCrosstabGob::columns>},
-        {.name = u"crosstab.rows", .effects = changed, .ways = &crosstabWays<&RVCrosstabGob::rows>},
-        {.name = u"crosstab.sourcenames", .ways = &sourceNames},
-        {.name = u"crosstab.staticmode", .ways = &staticMode},
-        {.name = u"crosstab.values", .effects = changed, .ways = &crosstabWays<&RVCrosstabGob::values>},
+        {.name = u"crosstab.columns", .effects = changed, .hooks = &crosstabHooks<&RVCrosstabGob::columns>},
+        {.name = u"crosstab.rows", .effects = changed, .hooks = &crosstabHooks<&RVCrosstabGob::rows>},
+        {.name = u"crosstab.sourcenames", .hooks = &sourceNames},
+        {.name = u"crosstab.staticmode", .hooks = &staticMode},
+        {.name = u"crosstab.values", .effects = changed, .hooks = &crosstabHooks<&RVCrosstabGob::values>},
     };
     static const AttributeTable table{std::span(rows)};
     return table;

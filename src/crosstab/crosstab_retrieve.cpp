@@ -2,8 +2,8 @@
 #include <span>
 
 #include "core/definition/compile_finish.h"
+#include "core/library_call.h"
 #include "core/notify.h"
-#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "crosstab/crosstab_definition.h"
 #include "crosstab/generated_columns.h"
@@ -22,7 +22,7 @@ namespace {
 
 // The owner of the crosstab hears of the database and answers; the rows that come are none of its own.
 void tellOwner(RVInstance& crosstab, RVInstance& rows, RVNotifyCode code) {
-    stopIfEnded(crosstab);
+    throwIfDestroyed(crosstab);
     RVTransaction &from = rows.table->transaction, &to = crosstab.table->transaction;
     if (code == RVNotifyCode::TransactionNeeded || code == RVNotifyCode::DatabaseError ||
         code == RVNotifyCode::SqlPreview || code == RVNotifyCode::RowRetrieved) {
@@ -31,7 +31,7 @@ void tellOwner(RVInstance& crosstab, RVInstance& rows, RVNotifyCode code) {
         to.statement = from.statement;
         NotifyWords words;
         std::copy_n(rows.owner.words(), words.size(), words.begin());
-        rows.owner.answer(notifyOwner(crosstab, code, words));
+        rows.owner.answer(notifyHost(crosstab, code, words));
         from.statement = std::exchange(to.statement, {});
         from.bound = to.bound;
     }
@@ -67,7 +67,7 @@ void fillRows(RVInstance& instance, RVInstance& source, const CrossTable& table,
     auto store = [&](RVRowRecord& row, int column, const RVAttribute& value) {
         rows.storeValue(row, column, rvExprEvalValue(*value->tree, context, buffer));
     };
-    const ProgramCall call(instance);
+    const HostCallback call(instance);
     const std::size_t first = rows.primary.size();
     for (std::int32_t row : table.rows) {
         context.moveTo(row);
@@ -145,8 +145,8 @@ std::u16string faultOf(const CrosstabLists& lists, RVInstance& source) {
 bool calculateCrosstab(RVCrosstabRV& root) {
     RVInstance& instance = root.instance;
     const auto tell = [&](int message) {
-        const ProgramCall call(instance);
-        notifyOwner(instance, RVNotifyCode::CrosstabMessage, {stringOrNotice(message)});
+        const HostCallback call(instance);
+        notifyHost(instance, RVNotifyCode::CrosstabMessage, {stringOrNotice(message)});
     };
     const FetchMark mark(instance);  // the owner, who is told how far the work is, can't start it again
     tell(text_id::CalculatingCrosstabColumns);
@@ -158,7 +158,7 @@ bool calculateCrosstab(RVCrosstabRV& root) {
         return true;  // it stays as it is
     const bool makesColumns = instance.crosstabDynamic || !hasLayout(instance);
     const auto table = [&] {
-        const ProgramCall call(instance);  // the expressions are those of the source
+        const HostCallback call(instance);  // the expressions are those of the source
         return makeCrossTable(*root.source, lists, makesColumns ? Groups::WithRoom : Groups::All);
     }();
     if (!table) return refuse(instance, faultOf(lists, *root.source));
@@ -197,7 +197,7 @@ bool retrieveCrosstab(RVInstance& instance, const RetrieveArguments& args, Messa
     };
     source->table->transaction.cancelled = instance.table->transaction.cancelled;
     const int retrieved = rvTableRetrieve(*source, &args, messages);
-    stopIfEnded(instance);
+    throwIfDestroyed(instance);
     source->table->transaction.cancelled = std::make_shared<bool>(false);
     if (!source->messageText.empty()) instance.messageText = source->messageText;
     if (retrieved < 0) return false;

@@ -12,7 +12,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "core/rows/buffer_room.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
@@ -172,7 +172,7 @@ bool areGroupsCurrent(const RVInstance& instance) {
     const GroupBreaks& breaks = instance.groupBreaks;
     if (breaks.found == instance.table->now()) return true;
     const bool isFound = breaks.found != RowLog::Moment();
-    return isFound && staysWithPeople(instance) &&
+    return isFound && keepsEditedRowsInPlace(instance) &&
            !rvDependencies(const_cast<RVInstance&>(instance)).groupSums;
 }
 
@@ -358,7 +358,7 @@ bool leaveRowsToFilter(RVInstance& instance, const FilteredRows& rows) {
     forAllThatShow(instance, [&](RVInstance& control) {
         if (agree && !stays(control)) agree = mayLeaveRow(control, next(control));
     });
-    stopIfEnded(instance);
+    throwIfDestroyed(instance);
     if (!agree) return false;
     forAllThatShow(instance, [&](RVInstance& control) {
         if (!stays(control)) leaveRow(control, next(control));
@@ -479,7 +479,7 @@ void rvGroupLastRow(RVInstance& instance) {
     instance.groupBreaks.found = instance.table->now();
 }
 
-bool staysWithPeople(const RVInstance& instance) {
+bool keepsEditedRowsInPlace(const RVInstance& instance) {
     return instance.window != 0 && !(instance.windowStyle & controlIsDataStore) && !instance.print.preview;
 }
 
@@ -495,7 +495,7 @@ const GroupBreaks& groupsOf(const RVInstance& shown) {
     return breaks;
 }
 
-bool groupsWait(RVInstance& instance) {
+bool hasPendingGrouping(RVInstance& instance) {
     GroupBreaks& breaks = instance.groupBreaks;
     if (breaks.orderWaits) return true;
     if (areGroupsCurrent(instance)) return false;

@@ -28,9 +28,9 @@ void rvGroupsRecalc(RVInstance&);
 void rvGroupLastRow(RVInstance&);
 // In a window, rows don't jump away from who fills them in: new ones stay in the group where they were put,
 // and changed ones, too, where groups are neither summed up nor ordered by a sum.
-bool staysWithPeople(const RVInstance&);
+bool keepsEditedRowsInPlace(const RVInstance&);
 // Whether items have changed so that a layout has to do it.
-bool groupsWait(RVInstance&);
+bool hasPendingGrouping(RVInstance&);
 // Before the rows are printed or written: then all stand in their groups.
 void arrangeGroups(RVInstance&);
 

@@ -5,7 +5,7 @@
 
 #include "core/definition/load_library.h"
 #include "core/instance.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "data/report_sources.h"
 
 namespace rowvane {
@@ -31,7 +31,7 @@ ReportJob::ReportJob(RVInstance& instance, Message message)
         control.messageText.clear();
     }
     // Nothing moves under an expression that asks for a page.
-    if (!waitsForProgram(control)) sourcesChanged(control);
+    if (!isInHostCallback(control)) sourcesChanged(control);
 }
 
 ReportJob::~ReportJob() {

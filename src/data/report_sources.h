@@ -45,6 +45,6 @@ class ToldOfMissing {
 // a list. False when nothing was. Implemented in layout/.
 bool sourcesChanged(RVInstance&);
 // The same for what may be there by now, without another source.
-bool lookForMissing(RVInstance&);
+bool retryMissingRows(RVInstance&);
 
 }  // namespace rowvane

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "core/instance.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "core/rows/buffer_room.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
@@ -144,7 +144,7 @@ int moveRows(RVInstance& source, RowRange range, RVInstance& target, int before,
     // Whoever hears of one control may end or change the other.
     for (RVInstance* control : {&source, &target}) {
         const bool isAccepted = acceptAllTexts(*control);
-        for (const RVInstance* each : {&source, &target}) stopIfEnded(*each);
+        for (const RVInstance* each : {&source, &target}) throwIfDestroyed(*each);
         if (!isAccepted) return RV_ERR_HANDLE;
     }
     if (!isPossible()) return RV_ERR_HANDLE;
@@ -185,7 +185,7 @@ int moveRows(RVInstance& source, RowRange range, RVInstance& target, int before,
         }
     }
     if (moves && isPrimary(range.buffer)) rowsRemoved(source, first, count, std::max(first - 1, 0));
-    for (const RVInstance* each : {&source, &target}) stopIfEnded(*each);
+    for (const RVInstance* each : {&source, &target}) throwIfDestroyed(*each);
     if (isPrimary(buffer)) rowsArrived(target, at, count);
     return 0;
 }

@@ -128,39 +128,40 @@ std::int32_t& storagePageSize(RVInstance& instance) {
 }
 constexpr Choice pageSizes[] = {{u"default", 8192}, {u"medium", 32767}, {u"large", 65535}};
 
-constexpr AttributeWays retrieveAsNeeded = {.modify = modifyAsNeeded}, shownData = {.describe = describeData},
-                        storedRows = {.describe = describeStoredRows},
-                        queryMode = {.modify = modifyQueryMode},
-                        querySort = {.describe = describeQuerySort, .modify = modifyQuerySort},
-                        queryClear = {.modify = modifyQueryClear}, storage = {.describe = describeStorage},
-                        fullStorage = {.describe = describeFullStorage};
+constexpr AttributeHooks retrieveAsNeeded = {.modify = modifyAsNeeded},
+                         shownData = {.describe = describeData},
+                         storedRows = {.describe = describeStoredRows},
+                         queryMode = {.modify = modifyQueryMode},
+                         querySort = {.describe = describeQuerySort, .modify = modifyQuerySort},
+                         queryClear = {.modify = modifyQueryClear}, storage = {.describe = describeStorage},
+                         fullStorage = {.describe = describeFullStorage};
 
 constexpr Attribute rows[] = {
-    toldProperty(u"data", &shownData),
+    readOnlyProperty(u"data", &shownData),
     {.name = u"queryclear",
      .form = Form::YesNo,
      .fixedIf = hasNoCriteria,
      .listed = false,
-     .ways = &queryClear},
+     .hooks = &queryClear},
     {.name = u"querymode",
      .field = at<&RVInstance::queryMode>(),
      .form = Form::YesNo,
      .fixedIf = hasNoCriteria,
-     .ways = &queryMode},
-    {.name = u"querysort", .form = Form::YesNo, .fixedIf = hasNoCriteria, .ways = &querySort},
+     .hooks = &queryMode},
+    {.name = u"querysort", .form = Form::YesNo, .fixedIf = hasNoCriteria, .hooks = &querySort},
     {.name = u"retrieve.asneeded",
      .field = at<RVInstance, asNeeded>(),
      .form = Form::YesNo,
      .whose = Whose::Both,
-     .ways = &retrieveAsNeeded},
-    toldProperty(u"storage", &storage),
-    toldProperty(u"storagefull", &fullStorage),
+     .hooks = &retrieveAsNeeded},
+    readOnlyProperty(u"storage", &storage),
+    readOnlyProperty(u"storagefull", &fullStorage),
     {.name = u"storagepagesize",
      .field = at<RVInstance, storagePageSize>(),
      .form = Form::Choice,
      .choices = pageSizes,
      .absent = u"default"},
-    toldProperty(u"syntax.data", &storedRows),
+    readOnlyProperty(u"syntax.data", &storedRows),
 };
 
 }  // namespace

@@ -14,7 +14,7 @@
 #include "platform/parallel.h"
 #include "platform/stable_sort.h"
 #include "platform/text/text.h"
-#include "platform/values/meant_number.h"
+#include "platform/values/nearest_decimal.h"
 
 namespace rowvane {
 
@@ -200,7 +200,7 @@ class RowSorter {
 
     static std::uint64_t rankOf(double number) {
         if (isNull(number)) return 0;
-        auto bits = std::bit_cast<std::uint64_t>(meantNumber(number));
+        auto bits = std::bit_cast<std::uint64_t>(nearestDecimal(number));
         return bits >> 63 ? ~bits : bits | std::uint64_t{1} << 63;
     }
     static std::uint64_t rankOf(DateTime value, bool onlyDate, bool onlyTime) {

@@ -4,8 +4,8 @@
 
 #include "core/instance.h"
 #include "core/instance_registry.h"
+#include "core/library_call.h"
 #include "core/notify.h"
-#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/exchange/sharing.h"
 #include "platform/text/message_format.h"
@@ -64,7 +64,7 @@ void showMessageWithCaption(RVInstance& instance, std::u16string_view text, std:
     box.caption = caption;
     box.style = MessageBox::taskModal | MessageBox::exclamation;
     showMessageBox(box);
-    stopIfEnded(instance);
+    throwIfDestroyed(instance);
 }
 
 bool reportDatabaseError(RVInstance& instance, int message, const Error& reason,
@@ -81,8 +81,8 @@ bool tellDatabaseError(RVInstance& instance, int code, std::u16string text, std:
     transaction.errorText = text;
     const ShownStatement shown(instance, statement);
     const std::int32_t answer =
-        notifyOwner(instance, RVNotifyCode::DatabaseError,
-                    {code, text, statement, transaction.updatedBuffer, transaction.updatedRow});
+        notifyHost(instance, RVNotifyCode::DatabaseError,
+                   {code, text, statement, transaction.updatedBuffer, transaction.updatedRow});
     if (answer == 0) show(instance, text);
     return false;
 }
@@ -118,7 +118,7 @@ std::shared_ptr<Database> openTransaction(RVInstance& instance) {
         return std::move(*connected);
     }
     // The host may bind a connection now.
-    if (!transaction.bound) notifyOwner(instance, RVNotifyCode::TransactionNeeded);
+    if (!transaction.bound) notifyHost(instance, RVNotifyCode::TransactionNeeded);
     if (!transaction.bound) reportDatabaseError(instance, text_id::TransactionMissing);
     return transaction.bound;
 }

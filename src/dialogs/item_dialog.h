@@ -10,7 +10,7 @@ namespace rowvane {
 class ItemDialog {
  public:
     virtual ~ItemDialog() = default;
-    // False when people cancelled. The report may be ended meanwhile: InstanceGone.
+    // False when people cancelled. The report may be ended meanwhile: InstanceDestroyed.
     bool run(int templateNumber);
 
  protected:

@@ -63,7 +63,7 @@ Status activateDocument(RVInstance& instance, RVDocumentGob& gob, std::int32_t r
     const std::uint64_t names = instance.namesGeneration;
     const bool isOle = gob.kind() == RVGobKind::Ole;
     if (!acceptText(instance)) return Error{-1, u"The text in the current cell is refused."};
-    if (isOle) notifyOwner(instance, RVNotifyCode::OleActivating);
+    if (isOle) notifyHost(instance, RVNotifyCode::OleActivating);
     if (instance.documentState && instance.documentState->active &&
         endActivation(instance, AskAgain::No) == 0)
         return Error{-1, u"The document that is being edited can't end now."};
@@ -182,7 +182,7 @@ std::optional<int> answerAny(const FoundDocument& found, RVDocumentNotice& notic
         case RV_NOTICE_CONTENTS_CHANGED:
         case RV_NOTICE_INK_CHANGED:
             // While the control is at work its rows stay as they are.
-            if (waitsForProgram(instance))
+            if (isInHostCallback(instance))
                 postMessage(windowOf(instance), documentChanged, 0,
                             reinterpret_cast<LParam>(handleOf(instance, found.shown)));
             else
@@ -216,7 +216,7 @@ int answerNotice(const FoundDocument& found, RVDocumentNotice& notice) {
     RVOleState& state = *instance.documentState;
     switch (notice.code) {
         case RV_NOTICE_ACTIVATED:
-            if (kind == RVGobKind::Ole) notifyOwner(instance, RVNotifyCode::OleActivated);
+            if (kind == RVGobKind::Ole) notifyHost(instance, RVNotifyCode::OleActivated);
             return 0;
         case RV_NOTICE_DEACTIVATE:
             return endActivation(instance, AskAgain::Yes);
@@ -226,15 +226,15 @@ int answerNotice(const FoundDocument& found, RVDocumentNotice& notice) {
     if (kind == RVGobKind::TableBlob) return 0;
     switch (notice.code) {
         case RV_NOTICE_EDITED:
-            notifyOwner(instance, RVNotifyCode::OleUiActivated);
+            notifyHost(instance, RVNotifyCode::OleUiActivated);
             return 0;
         case RV_NOTICE_SHOWN:
             notice.value = state.shown;
-            notifyOwner(instance, RVNotifyCode::OleShown);
+            notifyHost(instance, RVNotifyCode::OleShown);
             return 0;
         case RV_NOTICE_RESIZED:
             state.resized = notice.value;
-            notifyOwner(instance, RVNotifyCode::OleResized);
+            notifyHost(instance, RVNotifyCode::OleResized);
             return 0;
         case 60:
         case 61:

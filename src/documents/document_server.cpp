@@ -18,9 +18,9 @@ Servers& servers() {
     return only;
 }
 
-ProgramDocumentPointer opened(const ProgramCall& call, const DocumentServerPointer& server, void* document) {
+ProgramDocumentPointer opened(const HostCallback& call, const DocumentServerPointer& server, void* document) {
     ProgramDocumentPointer made = document ? std::make_shared<ProgramDocument>(server, document) : nullptr;
-    call.comeBack();
+    call.throwIfDestroyed();
     return made;
 }
 
@@ -51,7 +51,7 @@ ProgramDocumentPointer loadDocument(const RVInstance& instance, RVDocumentKind k
                                     std::span<const std::byte> contents) {
     // The cell may get others while the program reads them.
     const std::vector<std::byte> bytes(contents.begin(), contents.end());
-    const ProgramCall call(instance);
+    const HostCallback call(instance);
     for (const DocumentServerPointer& server : documentServers(kind)) {
         const RVDocumentServer& own = server->functions;
         if (auto document = opened(call, server, own.load(own.context, place, bytes.data(), bytes.size())))
@@ -62,7 +62,7 @@ ProgramDocumentPointer loadDocument(const RVInstance& instance, RVDocumentKind k
 
 ProgramDocumentPointer makeDocument(const RVInstance& instance, RVDocumentKind kind, RVDocumentHandle place,
                                     const std::u16string& className, const std::u16string& templateFile) {
-    const ProgramCall call(instance);
+    const HostCallback call(instance);
     for (const DocumentServerPointer& server : documentServers(kind)) {
         const RVDocumentServer& own = server->functions;
         if (!own.create || !(className.empty() || equalCaseBlind(className, server->className))) continue;

@@ -8,7 +8,7 @@
 
 #include "core/instance.h"
 #include "core/instance_registry.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "rowvane/documents.h"
 
 namespace rowvane {
@@ -27,7 +27,7 @@ bool registerDocumentServer(std::u16string_view className, const RVDocumentServe
 std::vector<DocumentServerPointer> documentServers(RVDocumentKind);
 
 // A document that a program has open. Whoever calls it holds a pointer of his own: the program may close
-// anything meanwhile. It may end the control as well: InstanceGone. It hears of the end when all else is
+// anything meanwhile. It may end the control as well: InstanceDestroyed. It hears of the end when all else is
 // done.
 class ProgramDocument {
  public:
@@ -46,18 +46,18 @@ class ProgramDocument {
     template <typename... Parameters, typename... Arguments>
     int call(const RVInstance& instance, int (*function)(void*, Parameters...), Arguments... arguments) {
         const int answer = function ? function(document_, arguments...) : 0;
-        stopIfEnded(instance);
+        throwIfDestroyed(instance);
         return answer;
     }
     template <typename... Parameters, typename... Arguments>
     void call(const RVInstance& instance, void (*function)(void*, Parameters...), Arguments... arguments) {
         if (function) function(document_, arguments...);
-        stopIfEnded(instance);
+        throwIfDestroyed(instance);
     }
     // The same while the control is at work and must not change.
     template <typename Function, typename... Arguments>
     auto ask(const RVInstance& instance, Function function, Arguments... arguments) {
-        const ProgramCall guard(instance);
+        const HostCallback guard(instance);
         return call(instance, function, arguments...);
     }
 

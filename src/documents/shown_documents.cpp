@@ -23,11 +23,11 @@ RVDocumentKind kindOf(const RVDocumentGob& gob) {
     return gob.kind() == RVGobKind::InkPicture ? RV_DRAWING : RV_DOCUMENT;
 }
 
-RowName rowName(const DocumentCell& cell) {
-    return cell.row ? cell.instance.table->data().nameOf(*cell.row) : RowName();
+RowIdentity rowName(const DocumentCell& cell) {
+    return cell.row ? cell.instance.table->data().nameOf(*cell.row) : RowIdentity();
 }
 
-RVRowRecord* findRow(RowSet& rows, const RowName& name) {
+RVRowRecord* findRow(RowSet& rows, const RowIdentity& name) {
     if (rows.generation() != name.generation) return nullptr;
     for (const RVDataBuffer* buffer : {&rows.primary, &rows.filtered, &rows.deleted}) {
         const auto found = std::ranges::find(*buffer, name.id, &RVRowRecord::id);
@@ -120,7 +120,7 @@ std::optional<DocumentCell> documentCell(RVInstance& instance, RVDocumentGob& go
     return record ? std::optional(DocumentCell{instance, gob, record}) : std::nullopt;
 }
 
-ShownDocument& ShownDocuments::on(const RowName& row) {
+ShownDocument& ShownDocuments::on(const RowIdentity& row) {
     static std::atomic<std::uint32_t> numbers = 0;
     constexpr std::size_t most = 64;
     auto found = std::ranges::find(all_, row, &ShownDocument::row);

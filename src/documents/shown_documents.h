@@ -35,7 +35,7 @@ std::optional<DocumentCell> documentCell(RVInstance&, RVDocumentGob&, std::int32
 // A document that a program has open. The number names it to the program, for ever.
 struct ShownDocument {
     std::uint32_t number;
-    RowName row;                         // the object's own document has none
+    RowIdentity row;                     // the object's own document has none
     std::uint64_t content = 0;           // the generation of the contents that it holds; 0 for a new document
     ProgramDocumentPointer program;      // null when no program takes them
     std::u16string name;                 // that the program knows
@@ -49,7 +49,7 @@ struct ShownDocument {
 class ShownDocuments {
  public:
     // Made when it is missing. The one that was used longest ago makes room.
-    ShownDocument& on(const RowName&);
+    ShownDocument& on(const RowIdentity&);
     ShownDocument* find(std::uint32_t number);
     // They get the rows of the report again when they are drawn next.
     void sendRowsAgain();

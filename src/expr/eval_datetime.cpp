@@ -69,7 +69,7 @@ DateTime relativeTime(const RVExprNode& node, const RVExprEvalContext& context) 
     DateTime time = rvExprEvalDateTime(node[0], context);
     double seconds = rvExprEvalDouble(node[1], context);
     if (!time.hasTime() || isNull(seconds)) return {};
-    double moment = time.hour * 3600 + time.minute * 60 + time.second + std::trunc(meantNumber(seconds));
+    double moment = time.hour * 3600 + time.minute * 60 + time.second + std::trunc(nearestDecimal(seconds));
     if (!(moment >= 0 && moment < 86400)) return {};
     int whole = static_cast<int>(moment);
     time.hour = static_cast<std::uint8_t>(whole / 3600);

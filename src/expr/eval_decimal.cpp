@@ -75,7 +75,7 @@ Decimal rvExprEvalDecimal(const RVExprNode& node, const RVExprEvalContext& conte
         double value = rvExprEvalDouble(node, context);
         if (isNull(value)) return {};
         const Decimal key = std::abs(value) < allWholeNumbers ? Decimal() : rvExprLongNumber(node, context);
-        return key.isNull() ? shrDecimalFromDouble(meantNumber(value)) : key;
+        return key.isNull() ? shrDecimalFromDouble(nearestDecimal(value)) : key;
     }
     if (info.type != RVExprType::Decimal) return {};
     if (isAggregate(node.opcode)) {

@@ -13,7 +13,7 @@ namespace {
 // A negative base has odd roots: (-8) ^ (1/3) is -2.
 double power(double base, double exponent) {
     if (base >= 0 || exponent <= 0 || exponent >= 1) return std::pow(base, exponent);
-    const double root = meantNumber(1 / exponent);
+    const double root = nearestDecimal(1 / exponent);
     if (root != std::floor(root) || std::fmod(root, 2) == 0) return nullNumber;
     return -std::pow(-base, exponent);
 }

@@ -11,7 +11,7 @@
 #include "expr/evaluate.h"
 #include "platform/host_vm.h"
 #include "platform/values/datetime_text.h"
-#include "platform/values/meant_number.h"
+#include "platform/values/nearest_decimal.h"
 #include "platform/values/number_text.h"
 
 // What the evaluators share among themselves.
@@ -65,7 +65,7 @@ inline const RVExprNode& chosenBranch(const RVExprNode& node, const RVExprEvalCo
 // Whole numbers out of values: the fraction falls away, what doesn't fit is held at the limit.
 inline std::int32_t toWhole(double value) {
     if (std::isnan(value)) return 0;
-    return static_cast<std::int32_t>(std::clamp<double>(meantNumber(value), INT32_MIN, INT32_MAX));
+    return static_cast<std::int32_t>(std::clamp<double>(nearestDecimal(value), INT32_MIN, INT32_MAX));
 }
 // The same for lengths and places in texts: nothing below 0.
 inline std::size_t wholeFrom0(double value) {

@@ -4,7 +4,7 @@
 #include "core/definition/describe.h"
 #include "core/definition/resource_name.h"
 #include "core/instance.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "expr/evaluations.h"
 #include "expr/evaluator.h"
 #include "platform/profile_file.h"
@@ -178,14 +178,14 @@ class Function {
         // The request may evaluate expressions in turn.
         ReferredExpression self(node_, context_, describeStackShare);
         if (isNull(request) || !self) return {};
-        const ProgramCall asks(context_.instance);
+        const HostCallback asks(context_.instance);
         return buffer_.keep(describeProperties(instanceOf(context_), std::u16string(request)));
     }
 
     std::u16string_view lookUpDisplay() const {
         const RVExprNode& column = node_[0];
         if (!context_.record(column.rowOffset)) return {};
-        const ProgramCall asks(context_.instance);  // the values may have to be retrieved
+        const HostCallback asks(context_.instance);  // the values may have to be retrieved
         return buffer_.keep(
             itemDisplayText(instanceOf(context_), context_.row + column.rowOffset, column.column));
     }

@@ -2,7 +2,7 @@
 #include <iterator>
 
 #include "core/instance.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "expr/evaluator.h"
 #include "expr/parser.h"
 #include "platform/host_vm.h"
@@ -85,9 +85,9 @@ RVExprNode RVExprParser::userCall(std::u16string_view word) {
     }
     tokens.match(TokenKind::CloseParen);
 
-    const ProgramCall asks(instance_);
+    const HostCallback asks(instance_);
     const HostVm::Function function = instance_.host->vmFunctionFind(name, typesOf(arguments));
-    asks.comeBack();
+    asks.throwIfDestroyed();
     if (function.found == HostVm::Found::Unknown) return fail(text_id::UserFunctionNotFound);
     auto* result = std::ranges::find(valueTypes, function.returnType, &ValueType::type);
     if (function.found != HostVm::Found::Yes || result == std::end(valueTypes))
@@ -102,12 +102,12 @@ HostVm::Value rvExprCallUserFunction(const RVExprNode& call, const RVExprEvalCon
     if (!host) return {};
     std::vector<HostVm::Value> arguments;
     for (auto& argument : call.operands) arguments.push_back(evaluate(argument, context));
-    const ProgramCall calls(context.instance);
+    const HostCallback calls(context.instance);
     const HostVm::Function function = host->vmFunctionFind(call.text(), typesOf(call.operands));
-    calls.comeBack();
+    calls.throwIfDestroyed();
     if (function.found != HostVm::Found::Yes) return {};
     HostVm::Value result = host->vmFunctionInvoke(function, arguments);
-    calls.comeBack();
+    calls.throwIfDestroyed();
     return result;
 }
 

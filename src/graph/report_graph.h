@@ -31,8 +31,8 @@ class ReportGraph {
 };
 
 // The graph of an object for the evaluation row, in this size, made anew when the rows say something else by
-// now. The owner of the control hears of a new one before it is shown. Throws InstanceGone when somebody ends
-// the control.
+// now. The owner of the control hears of a new one before it is shown. Throws InstanceDestroyed when somebody
+// ends the control.
 ShownGraph& graphOf(RVInstance&, RVGraphGob&, Size);
 
 // Brings the settings of an object into a graph, for the evaluation row.

@@ -47,7 +47,7 @@ RVInstance* findControl(RVHandle handle) {
 
 void setUpIfNeeded(RVInstance& instance) {
     if (!instance.running) setUpDataStore(instance);
-    if (instance.watch && !waitsForProgram(instance)) instance.watch->bringUpToDate();
+    if (instance.watch && !isInHostCallback(instance)) instance.watch->bringUpToDate();
 }
 
 std::int32_t copyText(std::u16string_view text, char16_t* buffer, std::int32_t length) {

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <type_traits>
 
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "platform/window/window.h"
 #include "rowvane/rowvane.h"
 
@@ -63,7 +63,7 @@ template <typename Work>
 auto withControl(RVHandle handle, Work work) noexcept {
     using Answer = std::invoke_result_t<Work, RVInstance&>;
     return askControl(handle, [&](RVInstance& instance) -> Answer {
-        return waitsForProgram(instance) ? refusal<Answer>(RV_ERR_FAILED) : work(instance);
+        return isInHostCallback(instance) ? refusal<Answer>(RV_ERR_FAILED) : work(instance);
     });
 }
 // The same for the control that owns the rows.

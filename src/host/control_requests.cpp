@@ -9,7 +9,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/accept_text.h"
@@ -111,7 +111,7 @@ enum class Asks : std::uint8_t { Nobody, Desktop, Dialog };
 
 int print(RVInstance& instance, bool cancelDialog, Asks asks) {
     if (asks != Asks::Nobody && instance.parent) return RV_ERR_FAILED;
-    if (asks == Asks::Desktop && !askDesktopHowToPrint(instance)) return RV_ERR_FAILED;
+    if (asks == Asks::Desktop && !runDesktopPrintDialog(instance)) return RV_ERR_FAILED;
     if (asks == Asks::Dialog && !rvPrintDialog(instance)) return 0;
     const Status printed = printReport(instance, {.cancelDialog = cancelDialog});
     if (printed) return 0;
@@ -153,7 +153,7 @@ RVGraphHandle graphNamed(RVInstance& instance, std::u16string_view name, bool ma
     RVGob* object = instance.findObject(toLower(name));
     if (!object || object->kind() != RVGobKind::Graph) return nullptr;
     auto& gob = static_cast<RVGraphGob&>(*object);
-    if (make && !waitsForProgram(instance)) {
+    if (make && !isInHostCallback(instance)) {
         const Size size{rvExprEvalIntAttr(instance, gob.place.width),
                         rvExprEvalIntAttr(instance, gob.place.height)};
         return handleOf(graphOf(instance, gob, size));

@@ -44,8 +44,8 @@ Answer describeAttributes(RVDescribeContext& context, void* holder, const Attrib
     answerText(context, allAttributes(*static_cast<RVInstance*>(holder)));
     return Answer::Done;
 }
-constexpr AttributeWays attributesWays = {.describe = describeAttributes};
-constexpr Attribute ownRows[] = {toldProperty(u"attributes", &attributesWays)};
+constexpr AttributeHooks attributesHooks = {.describe = describeAttributes};
+constexpr Attribute ownRows[] = {readOnlyProperty(u"attributes", &attributesHooks)};
 
 void* richTextHolder(void* instance) {
     return richTextOf(*static_cast<RVInstance*>(instance)).self();

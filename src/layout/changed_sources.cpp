@@ -62,10 +62,10 @@ bool isArrangedBy(const RVInstance& control, const std::set<int>& columns) {
 
 bool sourcesChanged(RVInstance& control) {
     if (MissingRows* missing = MissingRows::of(control)) missing->beginAnew();
-    return lookForMissing(control);
+    return retryMissingRows(control);
 }
 
-bool lookForMissing(RVInstance& control) {
+bool retryMissingRows(RVInstance& control) {
     std::set<int> columns;
     bool hasOthers = false;
     for (const RVBand* band : control.bands())

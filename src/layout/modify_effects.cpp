@@ -44,8 +44,8 @@ void applyEffects(RVSyntaxContext& context) {
     else if (instance.running && has(context.effects, Effect::GridLayout))
         findGridColumns(instance);
     if (has(context.effects, Effect::Groups)) rvGroupsRecalc(instance);
-    tellViews(instance,
-              [&](ControlView& view) { view.definitionChanged(context.effects, context.changedColumns); });
+    notifyViews(instance,
+                [&](ControlView& view) { view.definitionChanged(context.effects, context.changedColumns); });
     // A report inside another is a part of what that one shows.
     for (RVInstance* outer = instance.parent; outer; outer = outer->parent) {
         ++outer->scaleGeneration;
@@ -54,7 +54,7 @@ void applyEffects(RVSyntaxContext& context) {
 }
 
 void rvObjectInvalidateRow(RVInstance& instance, RVGob& object, int row) {
-    tellViews(instance, [&](ControlView& view) { view.objectChanged(object, row); });
+    notifyViews(instance, [&](ControlView& view) { view.objectChanged(object, row); });
 }
 
 }  // namespace rowvane

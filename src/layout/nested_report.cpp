@@ -7,12 +7,12 @@
 #include "core/attributes/units.h"
 #include "core/definition/load_library.h"
 #include "core/expression.h"
-#include "core/flag_raised.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/rows/at_row.h"
 #include "core/rows/snapshot_record.h"
 #include "core/rows/table_block.h"
+#include "core/scoped_flag.h"
 #include "data/arrange.h"
 #include "data/editing/current_cell.h"
 #include "data/inner_retrieve.h"
@@ -263,7 +263,7 @@ RVInstance* RVNestedReport::report(std::int32_t row) {
             if (isRetrieving_) return;
             found_.laidOut.clear();
             found_.missingIn.reset();
-            tellViews(parent_, [](ControlView& view) { view.definitionChanged(Effect::Relayout, {}); });
+            notifyViews(parent_, [](ControlView& view) { view.definitionChanged(Effect::Relayout, {}); });
         };
         child_->watch = std::make_shared<RowWatch>(changed, [this] { bringUpToDate(); });
     }
@@ -381,7 +381,7 @@ bool RVNestedReport::retrieve(const std::vector<RVArgumentValue>& arguments) {
         return false;
     }
     const auto connect = [&] {
-        std::optional<FlagRaised> silent;
+        std::optional<ScopedFlag> silent;
         if (asked.isTold()) silent.emplace(connected, connected.noUserPrompt);
         return openTransaction(connected);
     };
@@ -563,7 +563,7 @@ bool RVNestedReport::lookAgain() {
         found.laidOut.clear();
         return true;
     };
-    bool isFound = child_ && lookForMissing(*child_);
+    bool isFound = child_ && retryMissingRows(*child_);
     isFound |= std::erase_if(waiting_, [&](const auto& other) { return isElsewhere(other.second); }) > 0;
     for (auto& [around, found] : waiting_) isFound |= isLater(found);
     isFound |= isLater(found_);

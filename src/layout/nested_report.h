@@ -165,8 +165,8 @@ class RVNestedReport {
     ToldOfMissing told_;
     std::unordered_map<const Rows*, Found> waiting_;  // by the rows of the parent that aren't shown now
     Rows* shown_ = nullptr;
-    std::unique_ptr<RVInstance, EndControl> child_;  // shows one of the rows above
-    std::uint32_t scaleGeneration_ = 0;              // of the parent, as the child has it
+    std::unique_ptr<RVInstance, DestroyControl> child_;  // shows one of the rows above
+    std::uint32_t scaleGeneration_ = 0;                  // of the parent, as the child has it
 };
 
 // How many rows the reports inside this one retrieved.

@@ -40,7 +40,7 @@ std::u16string documentTitle(const RVInstance& instance) {
     return name.empty() ? u"Rowvane" : name;
 }
 
-std::unique_ptr<Printer> RVPrinter::GetPrinterDC(PrinterNews news) {
+std::unique_ptr<Printer> RVPrinter::GetPrinterDC(PrinterLookup news) {
     const PrintSettings& print = instance_.print;
     const DEVMODE settings = BuildDevMode();
     std::optional<PrinterName> name = findPrinter(print.printerName);

@@ -24,7 +24,7 @@ class RVPrinter {
     explicit RVPrinter(RVInstance& instance) : instance_(instance) {}
 
     // Null when there is no such printer. Layouts do with what is known of those of the desktop.
-    std::unique_ptr<Printer> GetPrinterDC(PrinterNews = PrinterNews::Known);
+    std::unique_ptr<Printer> GetPrinterDC(PrinterLookup = PrinterLookup::Known);
     // What the report asks for beyond the printer's own settings.
     DEVMODE BuildDevMode() const;
     PageMargins ComputePageMargins(const DeviceFacts&) const;

@@ -127,7 +127,7 @@ bool readLimit(RVSyntaxContext& context, void* holder, const Attribute&) {
     static_cast<Column*>(holder)->limit = isStatement ? std::clamp(*limit, 0, mostShort) : *limit;
     return true;
 }
-constexpr AttributeWays limitWays = {.read = readLimit};
+constexpr AttributeHooks limitHooks = {.read = readLimit};
 
 bool readRadioColumns(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto columns = readInteger(context);
@@ -138,7 +138,7 @@ bool readRadioColumns(RVSyntaxContext& context, void* holder, const Attribute&) 
         isStatement ? std::clamp(*columns, 1, mostShort) : *columns;
     return true;
 }
-constexpr AttributeWays radioColumnsWays = {.read = readRadioColumns};
+constexpr AttributeHooks radioColumnsHooks = {.read = readRadioColumns};
 
 template <Kind kind>
 constexpr Attribute limitRow(const char16_t* name) {
@@ -148,7 +148,7 @@ constexpr Attribute limitRow(const char16_t* name) {
             .written = Written::Always,
             .writtenIf = hasStyle<kind>,
             .effects = Effect::Editor,
-            .ways = &limitWays};
+            .hooks = &limitHooks};
 }
 template <Kind kind>
 constexpr Attribute imeRow(const char16_t* name) {
@@ -162,7 +162,7 @@ bool readAccelerator(RVSyntaxContext& context, void* holder, const Attribute&) {
     static_cast<Column*>(holder)->accelerator = character->substr(0, 1);
     return true;
 }
-constexpr AttributeWays acceleratorWays = {.read = readAccelerator};
+constexpr AttributeHooks acceleratorHooks = {.read = readAccelerator};
 
 bool readValidateCode(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto value = readYesNo(context);
@@ -172,7 +172,7 @@ bool readValidateCode(RVSyntaxContext& context, void* holder, const Attribute&) 
     edit.codeTable |= *value;
     return true;
 }
-constexpr AttributeWays validateCodeWays = {.read = readValidateCode};
+constexpr AttributeHooks validateCodeHooks = {.read = readValidateCode};
 
 bool readListLines(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto lines = readInteger(context);
@@ -180,10 +180,10 @@ bool readListLines(RVSyntaxContext& context, void* holder, const Attribute&) {
     static_cast<Column*>(holder)->dropDownReport.lines = *lines > mostShort ? 0 : *lines;
     return true;
 }
-constexpr AttributeWays linesWays = {.read = readListLines};
+constexpr AttributeHooks linesHooks = {.read = readListLines};
 
 // Fixed by the statement, and not answered.
-constexpr AttributeWays unanswered = {
+constexpr AttributeHooks unanswered = {
     .describe = [](RVDescribeContext&, void*, const Attribute&) { return Answer::Failed; }};
 
 bool writesRowInDetail(const void* holder) {
@@ -199,7 +199,7 @@ constexpr Attribute placeRows[] = {
      .written = Written::Always,
      .writtenIf = writesRowInDetail,
      .inModify = false,
-     .ways = &unanswered},
+     .hooks = &unanswered},
 };
 
 constexpr Attribute lookRows[] = {
@@ -223,19 +223,19 @@ constexpr Attribute lookRows[] = {
     {.name = u"accelerator",
      .field = at<&Column::accelerator>(),
      .form = Form::String,
-     .ways = &acceleratorWays},
+     .hooks = &acceleratorHooks},
 };
 
 #define IN(style, member) in<&Column::style, &std::remove_cvref_t<decltype(Column::style)>::member>()
 
-constexpr AttributeWays styleWays = {
+constexpr AttributeHooks styleHooks = {
     .describe = [](RVDescribeContext& context, void* holder, const Attribute&) {
         answerText(context, styleWord(static_cast<Column*>(holder)->editStyle));
         return Answer::Done;
     }};
 
 constexpr Attribute editRows[] = {
-    {.name = u"edit.style", .inStatement = false, .inModify = false, .ways = &styleWays},
+    {.name = u"edit.style", .inStatement = false, .inModify = false, .hooks = &styleHooks},
     {.name = u"edit.name", .field = at<&Column::editName>(), .form = Form::String},
     {.name = u"edit.format",
      .field = IN(edit, format),
@@ -260,13 +260,13 @@ constexpr Attribute editRows[] = {
      .written = Written::Always,
      .writtenIf = hasStyle<Kind::Edit>,
      .effects = edited,
-     .ways = &validateCodeWays},
+     .hooks = &validateCodeHooks},
     option<Kind::Edit>(u"edit.nilisnull", IN(edit, nilIsNull)),
     option<Kind::Edit>(u"edit.required", IN(edit, required)),
 };
 
 // Tells of the control that recognises ink in the current cell.
-constexpr AttributeWays inkStatusWays = {
+constexpr AttributeHooks inkStatusHooks = {
     .read = [](RVSyntaxContext& context, void*,
                const Attribute&) { return readInteger(context).has_value(); },
     .describe =
@@ -308,7 +308,7 @@ constexpr Attribute inkEditRows[] = {
      .fallback = 1,
      .writtenIf = hasStyle<Kind::InkEdit>,
      .effects = edited},
-    {.name = u"inkedit.status", .form = Form::Integer, .ways = &inkStatusWays},
+    {.name = u"inkedit.status", .form = Form::Integer, .hooks = &inkStatusHooks},
     // Names of the plain edit style that this one hasn't got.
     {.name = u"inkedit.codetable", .inStatement = false, .inModify = false},
     {.name = u"inkedit.format", .inStatement = false, .inModify = false},
@@ -352,7 +352,7 @@ constexpr Attribute radioButtonsRows[] = {
      .written = Written::Always,
      .writtenIf = hasStyle<Kind::RadioButtons>,
      .effects = edited,
-     .ways = &radioColumnsWays},
+     .hooks = &radioColumnsHooks},
     option<Kind::RadioButtons>(u"radiobuttons.lefttext", IN(radioButtons, leftText)),
     option<Kind::RadioButtons>(u"radiobuttons.scale", IN(radioButtons, scale)),
     option<Kind::RadioButtons>(u"radiobuttons.threed", IN(radioButtons, threeD)),
@@ -379,7 +379,7 @@ constexpr Attribute dropDownReportRows[] = {
      .form = Form::Integer,
      .writtenIf = hasStyle<Kind::DropDownReport>,
      .effects = edited,
-     .ways = &linesWays},
+     .hooks = &linesHooks},
     option<Kind::DropDownReport>(u"ddrv.required", IN(dropDownReport, required)),
     option<Kind::DropDownReport>(u"ddrv.showlist", IN(dropDownReport, showList)),
     option<Kind::DropDownReport>(u"ddrv.vscrollbar", IN(dropDownReport, vScrollBar)),
@@ -477,7 +477,7 @@ Answer modifyWidthAutosize(RVSyntaxContext& context, void* holder, const Attribu
     static_cast<Column*>(holder)->widthAutosize = *value != 0;
     return Answer::Done;
 }
-constexpr AttributeWays widthAutosizeWays = {.modify = modifyWidthAutosize};
+constexpr AttributeHooks widthAutosizeHooks = {.modify = modifyWidthAutosize};
 
 constexpr Attribute criteriaRows[] = {
     switchRow(u"criteria.required", at<&Column::criteriaRequired>(), false, Written::Always),
@@ -488,14 +488,14 @@ constexpr Attribute criteriaRows[] = {
      .written = Written::Always,
      .inModify = false,
      .listed = false,
-     .ways = &unanswered},
+     .hooks = &unanswered},
     switchRow(u"multiline", at<&Column::multiLine>(), false, Written::WhenSet),
     switchRow(u"lineremove", at<&Column::lineRemove>(), false, Written::WhenSet),
     {.name = u"width.autosize",
      .field = at<Column, &RVGob::widthAutosize>(),
      .form = Form::YesNo,
      .answersOneZero = true,
-     .ways = &widthAutosizeWays},
+     .hooks = &widthAutosizeHooks},
     {.name = u"useinternalleading",
      .field = at<&Column::useInternalLeading>(),
      .form = Form::YesNo,
@@ -511,7 +511,7 @@ bool readTabSequence(RVSyntaxContext& context, void* holder, const Attribute&) {
         *sequence < 0 || *sequence == Column::neverReached ? 0 : *sequence;
     return true;
 }
-constexpr AttributeWays tabWays = {.read = readTabSequence};
+constexpr AttributeHooks tabHooks = {.read = readTabSequence};
 
 constexpr Attribute tabRows[] = {
     {.name = u"tabsequence",
@@ -519,11 +519,11 @@ constexpr Attribute tabRows[] = {
      .form = Form::Integer,
      .written = Written::Always,
      .effects = Effect::Editor | Effect::GridResort,
-     .ways = &tabWays},
+     .hooks = &tabHooks},
 };
 
 // What the data source knows of the column.
-constexpr AttributeWays sourceWays = {
+constexpr AttributeHooks sourceHooks = {
     .describe =
         [](RVDescribeContext& context, void* holder, const Attribute& attribute) {
             return describeTableColumn(context, static_cast<Column*>(holder)->column, attribute.name);
@@ -533,7 +533,7 @@ constexpr AttributeWays sourceWays = {
             return modifyTableColumn(context, static_cast<Column*>(holder)->column, attribute.name);
         }};
 constexpr Attribute sourceRow(const char16_t* name, bool inModify = true) {
-    return {.name = name, .inStatement = false, .inModify = inModify, .ways = &sourceWays};
+    return {.name = name, .inStatement = false, .inModify = inModify, .hooks = &sourceHooks};
 }
 constexpr Attribute sourceRows[] = {
     sourceRow(u"binaryhex", false),
@@ -563,7 +563,7 @@ std::optional<Kind> styleOf(std::u16string_view keyword) {
 }
 
 bool isOfDataSource(const Attribute& attribute) {
-    return attribute.ways == &sourceWays;
+    return attribute.hooks == &sourceHooks;
 }
 RVColumnGob::RVColumnGob()
     : RVGob(RVGobKind::Column),

@@ -44,7 +44,7 @@ std::u16string_view typeWord(RootKind kind) {
     }
 }
 
-constexpr AttributeWays typeWays = {
+constexpr AttributeHooks typeHooks = {
     .describe = [](RVDescribeContext& context, void* object, const Attribute&) {
         answerText(context, typeWord(static_cast<RVComputeGob*>(object)->expression->kind));
         return Answer::Done;
@@ -71,7 +71,7 @@ constexpr Attribute valueRows[] = {
     {.name = u"width.autosize", .field = at<RVComputeGob, &RVGob::widthAutosize>(), .form = Form::YesNo},
 };
 constexpr Attribute lastRows[] = {
-    {.name = u"coltype", .inStatement = false, .inModify = false, .ways = &typeWays},
+    {.name = u"coltype", .inStatement = false, .inModify = false, .hooks = &typeHooks},
     {.name = u"crosstab.repeat",
      .field = at<&RVComputeGob::crosstabRepeat>(),
      .form = Form::YesNo,

@@ -23,7 +23,7 @@ void writeBand(RVDescribeContext& context, void*, const Attribute&) {
     context.output += u" band=foreground ";
 }
 
-constexpr AttributeWays bandWays = {.read = readBand, .write = writeBand};
+constexpr AttributeHooks bandHooks = {.read = readBand, .write = writeBand};
 
 constexpr Attribute list(const char16_t* name, FieldAccess field) {
     return {.name = name, .field = field, .kind = RootKind::List};
@@ -45,7 +45,7 @@ const AttributeTable& RVCrosstabGob::attributes() const {
          .form = Form::YesNo,
          .written = Written::Always,
          .listed = false},
-        {.name = u"band", .listed = false, .ways = &bandWays},
+        {.name = u"band", .listed = false, .hooks = &bandHooks},
     };
     static const AttributeTable table{
         std::span(rows),

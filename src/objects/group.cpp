@@ -76,9 +76,9 @@ void writeSort(RVDescribeContext& context, void* holder, const Attribute&) {
         writeQuoted(context.output, u"sort", withWrittenNumbers(context.instance, sortText(group.sort)));
 }
 
-constexpr AttributeWays byWays = {.read = readBy, .write = writeBy};
-constexpr AttributeWays levelWays = {.read = readLevel, .write = writeLevel};
-constexpr AttributeWays sortWays = {.read = readGroupSort, .write = writeSort};
+constexpr AttributeHooks byHooks = {.read = readBy, .write = writeBy};
+constexpr AttributeHooks levelHooks = {.read = readLevel, .write = writeLevel};
+constexpr AttributeHooks sortHooks = {.read = readGroupSort, .write = writeSort};
 
 constexpr auto header = &RVGroup::header;
 constexpr auto trailer = &RVGroup::trailer;
@@ -106,18 +106,18 @@ constexpr Attribute fixedSwitch(const char16_t* name, FieldAccess field) {
 }
 
 constexpr Attribute rows[] = {
-    {.name = u"level", .written = Written::Always, .inModify = false, .ways = &levelWays},
+    {.name = u"level", .written = Written::Always, .inModify = false, .hooks = &levelHooks},
     heightRow(u"header.height", of<header, &RVBand::height>()),
     layoutSwitch(u"header.height.autosize", of<header, &RVBand::heightAutosize>()),
     heightRow(u"trailer.height", of<trailer, &RVBand::height>()),
     layoutSwitch(u"trailer.height.autosize", of<trailer, &RVBand::heightAutosize>()),
     layoutSwitch(u"header.suppress", at<&RVGroup::suppressHeader>()),
-    {.name = u"by", .written = Written::Always, .inModify = false, .ways = &byWays},
+    {.name = u"by", .written = Written::Always, .inModify = false, .hooks = &byHooks},
     colorRow(u"header.color", of<header, &RVBand::color>()),
     pointerRow(u"header.pointer", of<header, &RVBand::pointer>()),
     colorRow(u"trailer.color", of<trailer, &RVBand::color>()),
     pointerRow(u"trailer.pointer", of<trailer, &RVBand::pointer>()),
-    {.name = u"sort", .inModify = false, .ways = &sortWays},
+    {.name = u"sort", .inModify = false, .hooks = &sortHooks},
     fixedSwitch(u"newpage", at<&RVGroup::newPage>()),
     fixedSwitch(u"resetpagecount", at<&RVGroup::resetPageCount>()),
 };

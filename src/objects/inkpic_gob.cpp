@@ -11,7 +11,7 @@ namespace rowvane {
 namespace {
 
 // Old definitions name one that was never used.
-constexpr AttributeWays templateWays = {.read = [](RVSyntaxContext& context, void*, const Attribute&) {
+constexpr AttributeHooks templateHooks = {.read = [](RVSyntaxContext& context, void*, const Attribute&) {
     return readExpression(context, RootKind::Text) != nullptr;
 }};
 
@@ -23,11 +23,11 @@ Answer modifyColor(RVSyntaxContext& context, void* holder, const Attribute& attr
         static_cast<std::int32_t>(rvColorToRGB(static_cast<RVColor>(*color)));
     return Answer::Done;
 }
-constexpr AttributeWays colorWays = {.modify = modifyColor};
+constexpr AttributeHooks colorHooks = {.modify = modifyColor};
 
 constexpr Attribute colorRow(const char16_t* name, FieldAccess field) {
     Attribute row = numberRow(name, field);
-    row.ways = &colorWays;
+    row.hooks = &colorHooks;
     return row;
 }
 
@@ -41,7 +41,7 @@ const AttributeTable& RVInkPicGob::attributes() const {
         borderRow(at<RVInkPicGob, &RVGob::border>()),
         textRow(u"table", at<&RVInkPicGob::table>()),
         keyClauseRow(at<&RVInkPicGob::keyClause>()),
-        {.name = u"template", .inModify = false, .ways = &templateWays},
+        {.name = u"template", .inModify = false, .hooks = &templateHooks},
         lookRow(u"backimage", at<&RVInkPicGob::backImage>(), RootKind::Text),
         switchRow(u"inkpic.autoerase", at<&RVInkPicGob::autoErase>(), false, Written::WhenSet),
         colorRow(u"inkpic.backcolor", at<&RVInkPicGob::backColor>()),

@@ -11,7 +11,7 @@ Answer describeKeyword(RVDescribeContext& context, void*, const Attribute&) {
     answerText(context, u"ole");
     return Answer::Done;
 }
-constexpr AttributeWays typeWays = {.describe = describeKeyword};
+constexpr AttributeHooks typeHooks = {.describe = describeKeyword};
 
 constexpr Attribute firstRows[] = {
     {.name = u"type",
@@ -19,7 +19,7 @@ constexpr Attribute firstRows[] = {
      .form = Form::Integer,
      .written = Written::Never,
      .inModify = false,
-     .ways = &typeWays},
+     .hooks = &typeHooks},
     {.name = u"sizetodisplay",
      .field = at<RVOleGob, &RVGob::sizeToDisplay>(),
      .form = Form::ZeroOne,

@@ -54,10 +54,10 @@ void eachArgument(void* holder, const std::function<void(RVAttribute&)>& visit) 
     std::ranges::for_each(static_cast<RVReportGob*>(holder)->arguments, visit);
 }
 
-constexpr AttributeWays argumentWays = {.read = readArguments,
-                                        .describe = describeArguments,
-                                        .write = writeArguments,
-                                        .expressions = eachArgument};
+constexpr AttributeHooks argumentHooks = {.read = readArguments,
+                                          .describe = describeArguments,
+                                          .write = writeArguments,
+                                          .expressions = eachArgument};
 
 // A running report takes the name of another one only when there is such a report.
 Answer modifyDefinition(RVSyntaxContext& context, void* holder, const Attribute&) {
@@ -68,7 +68,7 @@ Answer modifyDefinition(RVSyntaxContext& context, void* holder, const Attribute&
     return Answer::Done;
 }
 
-constexpr AttributeWays definitionWays = {.modify = modifyDefinition};
+constexpr AttributeHooks definitionHooks = {.modify = modifyDefinition};
 
 // Only reports among the rows go by pages of their own; others keep what their statement says.
 Answer modifyPaging(RVSyntaxContext& context, void* holder, const Attribute& attribute) {
@@ -79,7 +79,7 @@ Answer modifyPaging(RVSyntaxContext& context, void* holder, const Attribute& att
     return Answer::Done;
 }
 
-constexpr AttributeWays pagingWays = {.modify = modifyPaging};
+constexpr AttributeHooks pagingHooks = {.modify = modifyPaging};
 
 // Separators alone look for nothing.
 bool readCriteria(RVSyntaxContext& context, void* holder, const Attribute&) {
@@ -90,7 +90,7 @@ bool readCriteria(RVSyntaxContext& context, void* holder, const Attribute&) {
     return true;
 }
 
-constexpr AttributeWays criteriaWays = {.read = readCriteria};
+constexpr AttributeHooks criteriaHooks = {.read = readCriteria};
 
 constexpr Effect paged = Effect::Relayout;
 
@@ -102,26 +102,26 @@ constexpr Attribute rows[] = {
      .fallback = 1,
      .written = Written::Always,
      .effects = paged,
-     .ways = &pagingWays},
+     .hooks = &pagingHooks},
     {.name = u"newpage",
      .field = at<&RVReportGob::newPage>(),
      .form = Form::YesNo,
      .effects = paged,
-     .ways = &pagingWays},
+     .hooks = &pagingHooks},
     {.name = u"criteria",
      .field = at<&RVReportGob::criteria>(),
      .form = Form::String,
      .effects = paged,
-     .ways = &criteriaWays},
+     .hooks = &criteriaHooks},
     {.name = u"dataobject",
      .field = at<&RVReportGob::definition>(),
      .form = Form::String,
      .effects = paged,
-     .ways = &definitionWays},
+     .hooks = &definitionHooks},
     {.name = u"nest_arguments",
      .kind = RootKind::Any,
      .effects = paged | Effect::Dependencies,
-     .ways = &argumentWays},
+     .hooks = &argumentHooks},
 };
 
 }  // namespace

@@ -84,7 +84,7 @@ void writeLinkArguments(RVDescribeContext& context, void* holder, const Attribut
     writeQuoted(context.output, attribute.name, isSame ? link.argumentText : text);
 }
 
-constexpr AttributeWays linkArgumentWays = {
+constexpr AttributeHooks linkArgumentHooks = {
     .read = readLinkArguments, .write = writeLinkArguments, .expressions = eachLinkArgument};
 
 constexpr Attribute htmlLinkRows[] = {
@@ -93,7 +93,7 @@ constexpr Attribute htmlLinkRows[] = {
      .field = at<&RVHtmlLink::argumentText>(),
      .form = Form::String,
      .kind = RootKind::Any,
-     .ways = &linkArgumentWays},
+     .hooks = &linkArgumentHooks},
     {.name = u"html.linktarget", .field = at<&RVHtmlLink::target>(), .kind = RootKind::Text},
 };
 
@@ -103,7 +103,7 @@ constexpr Attribute selfLinkRows[] = {
      .field = at<&RVHtmlLink::argumentText>(),
      .form = Form::String,
      .kind = RootKind::Any,
-     .ways = &linkArgumentWays},
+     .hooks = &linkArgumentHooks},
 };
 
 constexpr Attribute htmlValueRows[] = {

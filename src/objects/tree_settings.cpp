@@ -32,10 +32,10 @@ Answer describeRightToLeft(RVDescribeContext& context, void* holder, const Attri
     return Answer::Done;
 }
 
-constexpr AttributeWays levelWays = {.read = readLevel};
-constexpr AttributeWays expandWays = {
+constexpr AttributeHooks levelHooks = {.read = readLevel};
+constexpr AttributeHooks expandHooks = {
     .read = readExpandLevel, .describe = describeExpandLevel, .write = writeExpandLevel};
-constexpr AttributeWays rightToLeftWays = {.describe = describeRightToLeft};
+constexpr AttributeHooks rightToLeftHooks = {.describe = describeRightToLeft};
 
 bool selects(const void* holder) {
     const RVTree& tree = *static_cast<const RVTree*>(holder);
@@ -43,14 +43,14 @@ bool selects(const void* holder) {
 }
 
 constexpr Attribute yesNo(const char16_t* name, FieldAccess field, bool (*writtenIf)(const void*) = nullptr,
-                          const AttributeWays* ways = nullptr) {
+                          const AttributeHooks* hooks = nullptr) {
     return {.name = name,
             .field = field,
             .form = Form::YesNo,
             .written = Written::Always,
             .writtenIf = writtenIf,
             .effects = Effect::Repaint,
-            .ways = ways};
+            .hooks = hooks};
 }
 constexpr Attribute number(const char16_t* name, FieldAccess field, bool listed = true) {
     return {.name = name,
@@ -61,7 +61,7 @@ constexpr Attribute number(const char16_t* name, FieldAccess field, bool listed 
             .listed = listed};
 }
 
-constexpr AttributeWays blankWays = {
+constexpr AttributeHooks blankHooks = {
     .write = [](RVDescribeContext& context, void*, const Attribute&) { context.output += u' '; }};
 // Sets what follows apart.
 constexpr Attribute blank(bool (*writtenIf)(const void*) = nullptr) {
@@ -70,7 +70,7 @@ constexpr Attribute blank(bool (*writtenIf)(const void*) = nullptr) {
             .inStatement = false,
             .inModify = false,
             .listed = false,
-            .ways = &blankWays};
+            .hooks = &blankHooks};
 }
 
 constexpr Attribute treeRows[] = {
@@ -80,12 +80,15 @@ constexpr Attribute treeRows[] = {
     blank(),
     number(u"indent", at<&RVTree::indent>()),
     yesNo(u"showtreenodeicon", at<&RVTree::nodeIcons>()),
-    {.name = u"defaultexpandtolevel", .form = Form::Integer, .written = Written::Always, .ways = &expandWays},
+    {.name = u"defaultexpandtolevel",
+     .form = Form::Integer,
+     .written = Written::Always,
+     .hooks = &expandHooks},
     number(u"stateiconalignmode", at<&RVTree::iconAlignment>()),
     blank(selects),
     yesNo(u"selectnodebymouse", at<&RVTree::selectsByMouse>(), selects),
-    yesNo(u"rtollayout", at<&RVTree::rightToLeft>(), selects, &rightToLeftWays),
-    {.name = u"level", .written = Written::Never, .inModify = false, .listed = false, .ways = &levelWays},
+    yesNo(u"rtollayout", at<&RVTree::rightToLeft>(), selects, &rightToLeftHooks),
+    {.name = u"level", .written = Written::Never, .inModify = false, .listed = false, .hooks = &levelHooks},
 };
 
 constexpr Attribute icon(const char16_t* name, FieldAccess field, Written written = Written::WhenSet) {

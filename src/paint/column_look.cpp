@@ -23,7 +23,7 @@ int withObject(const RVInstance& instance, int column, Work work) {
 }
 
 void repaint(RVInstance& instance, RVGob& object) {
-    tellViews(instance, [&](ControlView& view) { view.objectChanged(object, -1); });
+    notifyViews(instance, [&](ControlView& view) { view.objectChanged(object, -1); });
 }
 
 }  // namespace

@@ -8,8 +8,8 @@
 #include "core/control_view.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
+#include "core/library_call.h"
 #include "core/notify.h"
-#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/report_job.h"
@@ -178,7 +178,7 @@ Status PrintJob::run() {
         const DEVMODE settings = chosen.BuildDevMode();
         own = std::make_unique<Printer>(*options_.name, &settings);
     } else if (!options_.printer) {
-        own = chosen.GetPrinterDC(PrinterNews::Latest);
+        own = chosen.GetPrinterDC(PrinterLookup::Latest);
         if (!own) return Error{-1, u"There is no such printer."};
     }
     printer_ = own ? own.get() : options_.printer;
@@ -197,13 +197,13 @@ Status PrintJob::run() {
     const PagesScope shown(instance_, view_.layout);
     const PrintingState state(instance_);
     const ResignedWindow window{WindowHandle(instance_.window)};
-    stopIfEnded(instance_);
+    throwIfDestroyed(instance_);
     const DeviceFacts& device = printer_->canvas().device();
     margins_ = chosen.ComputePageMargins(device);
     const DeviceScaleScope scale(instance_, device.dotsPerInchX, device.dotsPerInchY,
                                  DeviceScaleScope::Zoom::OfReport);
     if (own && options_.cancelDialog) dialog_.emplace(instance_, chosen.name());
-    stopIfEnded(instance_);  // the focus moved, and the owner was told
+    throwIfDestroyed(instance_);  // the focus moved, and the owner was told
     layOut();
 
     const std::u16string title = documentTitle(instance_);
@@ -214,13 +214,13 @@ Status PrintJob::run() {
         own->SetPort(pages().u16string());
     }
     if (own) check(own->StartDocW(title));
-    notifyOwner(instance_, RVNotifyCode::PrintStart, {pages_.pages()});
+    notifyHost(instance_, RVNotifyCode::PrintStart, {pages_.pages()});
     printAll(isSetUp && chosen.makesCopies() ? 1 : instance_.print.copies);
     check(job_.status());
     if (status_ && instance_.printRun.cancelled) status_ = cancelled();
     if (own && status_ && sheets_ == 0)
         status_ = Error{-1, u"There is nothing to print: none of the pages was asked for."};
-    notifyOwner(instance_, RVNotifyCode::PrintEnd, {sheets_});
+    notifyHost(instance_, RVNotifyCode::PrintEnd, {sheets_});
 
     if (own && status_) {
         check(own->EndDoc());
@@ -241,9 +241,9 @@ void PrintJob::printAll(int copies) {
         // The owner may add and remove rows on the way.
         for (int page = 1; page <= std::min(announced, pages_.pages()) && goesOn(); ++page) {
             if (!range.contains(page) || !isWanted(page)) continue;
-            if (notifyOwner(instance_, RVNotifyCode::PrintPage, {page, copy}) != 0 || !goesOn()) continue;
+            if (notifyHost(instance_, RVNotifyCode::PrintPage, {page, copy}) != 0 || !goesOn()) continue;
             showProgress(page, copy, copies);
-            if (!pages_.isLaidOut() || groupsWait(instance_)) layOut();
+            if (!pages_.isLaidOut() || hasPendingGrouping(instance_)) layOut();
             printPage(page);
         }
     }
@@ -279,7 +279,7 @@ void PrintJob::pumpMessages() {
     Message message;
     while (!instance_.printRun.cancelled) {
         const bool isThere = takeMessage(message);
-        stopIfEnded(instance_);
+        throwIfDestroyed(instance_);
         if (!isThere) return;
         if (message.message == WM_QUIT) {
             postQuit(static_cast<int>(message.wParam));
@@ -287,7 +287,7 @@ void PrintJob::pumpMessages() {
         } else if (!dialog_ || !isDialogMessage(dialog_->window(), message)) {
             dispatchMessage(message);
         }
-        stopIfEnded(instance_);
+        throwIfDestroyed(instance_);
     }
 }
 
@@ -308,7 +308,7 @@ Status printReport(RVInstance& instance, const PrintOptions& options) {
     if (instance.style == RVPresentationStyle::RichText)
         if (Status there = beginPrintingRichText(instance); !there) return there;
     Status printed = PrintJob(instance, options, job).run();
-    stopIfEnded(instance);  // its window got the focus back, and the owner was told
+    throwIfDestroyed(instance);  // its window got the focus back, and the owner was told
     return printed;
 }
 

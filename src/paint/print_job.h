@@ -24,7 +24,7 @@ struct PrintOptions {
 
 // Lays the report out for paper and prints the pages that its settings ask for, in as many copies. The owner
 // is told of the start, of every page, which it may leave out, and of the end. Messages are handled between
-// the pages, so the control may go away: InstanceGone. After an error there is no document.
+// the pages, so the control may go away: InstanceDestroyed. After an error there is no document.
 Status printReport(RVInstance&, const PrintOptions& = {});
 
 // How many pages it would print; 0 without a printer.

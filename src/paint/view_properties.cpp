@@ -39,18 +39,18 @@ Answer describeGridColumns(RVDescribeContext& context, void* holder, const Attri
     return Answer::Done;
 }
 
-constexpr AttributeWays gridColumns = {.describe = describeGridColumns},
-                        firstRow = {.describe = describeVisibleRow<&RVTableBlock::firstVisibleRow>},
-                        lastRow = {.describe = describeVisibleRow<&RVTableBlock::lastVisibleRow>};
+constexpr AttributeHooks gridColumns = {.describe = describeGridColumns},
+                         firstRow = {.describe = describeVisibleRow<&RVTableBlock::firstVisibleRow>},
+                         lastRow = {.describe = describeVisibleRow<&RVTableBlock::lastVisibleRow>};
 
 constexpr Attribute rows[] = {
-    toldProperty(u"firstrowonpage", &firstRow),
-    toldProperty(u"lastrowonpage", &lastRow),
+    readOnlyProperty(u"firstrowonpage", &firstRow),
+    readOnlyProperty(u"lastrowonpage", &lastRow),
     {.name = u"table.gridcolumns",
      .inModify = false,
      .listed = false,
      .whose = Whose::Definition,
-     .ways = &gridColumns},
+     .hooks = &gridColumns},
 };
 
 }  // namespace

@@ -1,7 +1,7 @@
 #include "richtext/program_editor.h"
 
 #include "core/instance.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "core/program_structs.h"
 #include "core/rich_text.h"
 #include "platform/draw/image_formats.h"
@@ -75,9 +75,9 @@ bool ProgramEditor::paint(RVInstance& instance, Canvas& canvas, const Rect& area
     if (area.isEmpty() || !image) return false;
     const RVPixels pixels{image->pixels.data(), image->width, image->height, image->width};
     const RVRect part = toProgram(area);
-    const ProgramCall call(instance);
+    const HostCallback call(instance);
     const bool isPainted = functions_.paint(editor_, &pixels, &part) == 1;
-    call.comeBack();
+    call.throwIfDestroyed();
     if (isPainted) canvas.drawImage(*image, area, area);
     return isPainted;
 }
@@ -86,7 +86,7 @@ std::optional<LResult> ProgramEditor::handle(RVInstance& instance, unsigned mess
                                              LParam lParam) {
     std::intptr_t answer = 0;
     const bool isHandled = functions_.handle(editor_, message, wParam, lParam, &answer) == 1;
-    stopIfEnded(instance);
+    throwIfDestroyed(instance);
     return isHandled ? std::optional<LResult>(answer) : std::nullopt;
 }
 

@@ -25,7 +25,7 @@ class ProgramEditor {
     ProgramEditor(const ProgramEditor&) = delete;
     ProgramEditor& operator=(const ProgramEditor&) = delete;
 
-    // False when the library has to do it. The program may end the control meanwhile: InstanceGone.
+    // False when the library has to do it. The program may end the control meanwhile: InstanceDestroyed.
     bool paint(RVInstance&, Canvas&, const Rect& area);
     std::optional<LResult> handle(RVInstance&, unsigned message, WParam, LParam);
     void update(RVInstance&);

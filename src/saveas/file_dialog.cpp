@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "core/instance.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "core/show_help.h"
 #include "platform/files.h"
 #include "platform/window/user_interface.h"
@@ -88,7 +88,7 @@ bool rvSaveAsFileDialog(RVInstance& instance, RVSaveAsArgs& args) {
     WindowHandle focused = focusWindow();
     std::optional<FileChoice> choice = shrGetSaveFileName(std::move(question));
     setFocus(focused);
-    stopIfEnded(instance);
+    throwIfDestroyed(instance);
     if (!choice) return false;
 
     bool isKnown = choice->type >= 0 && choice->type < count;

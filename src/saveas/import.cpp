@@ -9,7 +9,7 @@
 
 #include "core/attributes/text_value.h"
 #include "core/instance.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "core/rows/table_block.h"
 #include "core/show_help.h"
 #include "data/editing/current_cell.h"
@@ -52,7 +52,7 @@ std::optional<ImportSource> askForFile(RVInstance& instance) {
     }
     if (!instance.help.file.empty()) question.help = [&] { rvShowHelp(instance, instance.help.importFile); };
     auto choice = shrGetOpenFileName(std::move(question));
-    stopIfEnded(instance);
+    throwIfDestroyed(instance);
     if (!choice) return std::nullopt;
     return ImportSource{.source = std::move(choice->path)};
 }
@@ -347,7 +347,7 @@ class Import {
                             .caption = instance_.messageTitle.empty() ? stringOrNotice(text_id::RowvaneError)
                                                                       : instance_.messageTitle,
                             .style = MessageBox::taskModal | MessageBox::yesNo | MessageBox::question});
-        stopIfEnded(instance_);
+        throwIfDestroyed(instance_);
         return answer == BoxAnswer::Yes;
     }
 

@@ -77,7 +77,7 @@ std::string whatIsMissing(const std::string& said) {
 // To where a print job of the report would go.
 Status sendToPrinter(RVInstance& instance, const std::string& pages) {
     RVPrinter chosen(instance);
-    const std::unique_ptr<Printer> printer = chosen.GetPrinterDC(PrinterNews::Latest);
+    const std::unique_ptr<Printer> printer = chosen.GetPrinterDC(PrinterLookup::Latest);
     if (!printer) return Error{-1, u"There is no such printer."};
     const std::u16string title = documentTitle(instance);
     if (chosen.isOfDesktop())

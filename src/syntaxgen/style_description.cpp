@@ -101,12 +101,12 @@ bool readType(RVSyntaxContext& context, void* holder, const Attribute&) {
     style.isQuery = type->isQuery;
     return true;
 }
-constexpr AttributeWays typeWays = {.read = readType};
+constexpr AttributeHooks typeHooks = {.read = readType};
 
 const AttributeTable& styleKeywords() {
     using S = StyleDescription;
     static constexpr Attribute rows[] = {
-        {.name = u"type", .choices = typeChoices, .ways = &typeWays},
+        {.name = u"type", .choices = typeChoices, .hooks = &typeHooks},
         yesNo(u"report", at<&S::isReport>()),
         yesNo(u"table_qualify_names", at<&S::namesTables>()),
         number(u"left_margin", at<&S::leftMargin>()),
@@ -136,7 +136,7 @@ bool readShape(RVSyntaxContext& context, void* holder, const Attribute&) {
     if (shape != std::end(shapes)) static_cast<StyleDescription*>(holder)->label.shape = shape->value;
     return word.has_value();
 }
-constexpr AttributeWays shapeWays = {.read = readShape};
+constexpr AttributeHooks shapeHooks = {.read = readShape};
 
 const AttributeTable& reportKeywords() {
     using S = StyleDescription;
@@ -168,7 +168,7 @@ const AttributeTable& reportKeywords() {
         number(u"label.rows.spacing", at<&S::label, &L::rowSpacing>()),
         number(u"label.ellipse_height", at<&S::label, &L::ellipseHeight>()),
         number(u"label.ellipse_width", at<&S::label, &L::ellipseWidth>()),
-        {.name = u"label.shape", .choices = shapes, .ways = &shapeWays},
+        {.name = u"label.shape", .choices = shapes, .hooks = &shapeHooks},
         yesNo(u"label.topdown", at<&S::label, &L::topDown>()),
         yesNo(u"label.sheet", at<&S::label, &L::sheet>()),
     };
@@ -195,7 +195,7 @@ bool readList(RVSyntaxContext& context, void* holder, const Attribute& attribute
     *std::get<std::u16string*>(attribute.field(holder)) = readString(context).value_or(u"");
     return true;
 }
-constexpr AttributeWays listWays = {.read = readList};
+constexpr AttributeHooks listHooks = {.read = readList};
 
 // computations="sum" "count"
 bool readComputations(RVSyntaxContext& context, void* holder, const Attribute&) {
@@ -205,12 +205,12 @@ bool readComputations(RVSyntaxContext& context, void* holder, const Attribute&) 
         if (!function->empty()) functions.push_back(toLower(*function));
     return true;
 }
-constexpr AttributeWays computationsWays = {.read = readComputations};
+constexpr AttributeHooks computationsHooks = {.read = readComputations};
 
 const AttributeTable& crosstabKeywords() {
     using C = StyleDescription::Crosstab;
     constexpr auto list = [](const char16_t* name, FieldAccess field) {
-        return Attribute{.name = name, .field = field, .form = Form::String, .ways = &listWays};
+        return Attribute{.name = name, .field = field, .form = Form::String, .hooks = &listHooks};
     };
     static constexpr Attribute rows[] = {
         list(u"columns", at<&C::columns>()),
@@ -221,7 +221,7 @@ const AttributeTable& crosstabKeywords() {
         number(u"numrows", at<&C::rowCount>()),
         number(u"numcolumns", at<&C::columnCount>()),
         number(u"numvalues", at<&C::valueCount>()),
-        {.name = u"computations", .form = Form::String, .ways = &computationsWays},
+        {.name = u"computations", .form = Form::String, .hooks = &computationsHooks},
     };
     static const AttributeTable table{std::span(rows)};
     return table;

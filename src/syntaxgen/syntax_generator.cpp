@@ -373,7 +373,7 @@ bool setSource(RVTableSource& source, std::u16string_view text, std::vector<RVAr
 static Result<std::vector<DbColumn>> describeWith(const RetrieveArguments& arguments,
                                                   const RVTableSource& source, Database& database) {
     auto statement =
-        rvRetrieveStatementBuild(source, source.text, arguments, database, DbManners::Parameters::Literals);
+        rvRetrieveStatementBuild(source, source.text, arguments, database, DbFeatures::Parameters::Literals);
     if (!statement) return statement.error();
     std::unique_ptr<DbCursor> cursor = database.openCursor();
     Status status = prepareStatement(*cursor, *statement);

@@ -39,10 +39,11 @@ Answer describePage(RVDescribeContext& context, void* holder, const Attribute&) 
     return text ? Answer::Done : Answer::Failed;
 }
 
-constexpr AttributeWays xhtml = {.describe = describePage<rvXhtmlPage>},
-                        xmlWeb = {.describe = describePage<rvXmlWebPage>};
+constexpr AttributeHooks xhtml = {.describe = describePage<rvXhtmlPage>},
+                         xmlWeb = {.describe = describePage<rvXmlWebPage>};
 
-constexpr Attribute rows[] = {toldProperty(u"data.xhtml", &xhtml), toldProperty(u"data.xmlweb", &xmlWeb)};
+constexpr Attribute rows[] = {readOnlyProperty(u"data.xhtml", &xhtml),
+                              readOnlyProperty(u"data.xmlweb", &xmlWeb)};
 
 }  // namespace
 

@@ -28,11 +28,11 @@ struct SharedText {
     static void write(RVDescribeContext& context, void* holder, const Attribute& attribute) {
         if (of(holder)) writeQuoted(context.output, attribute.name, of(holder)->GetText());
     }
-    static constexpr AttributeWays ways = {.read = read, .describe = describe, .write = write};
+    static constexpr AttributeHooks ways = {.read = read, .describe = describe, .write = write};
 };
 template <typename Template, auto get, auto set>
 constexpr Attribute shared(const char16_t* name) {
-    return {.name = name, .form = Form::String, .ways = &SharedText<Template, get, set>::ways};
+    return {.name = name, .form = Form::String, .hooks = &SharedText<Template, get, set>::ways};
 }
 
 const AttributeTable& attributesOf(const IRV_ExportDataXMLTemplate&) {
@@ -109,15 +109,15 @@ struct Templates {
         return Answer::Done;
     }
 
-    static constexpr AttributeWays ways = {.read = read, .describe = describe, .write = write};
-    static constexpr AttributeWays countWays = {.describe = count};
+    static constexpr AttributeHooks ways = {.read = read, .describe = describe, .write = write};
+    static constexpr AttributeHooks countHooks = {.describe = count};
 
-    static constexpr Attribute all = {.name = u"template", .inModify = false, .ways = &ways};
+    static constexpr Attribute all = {.name = u"template", .inModify = false, .hooks = &ways};
     static constexpr Attribute number = {.name = u"templatecount",
                                          .written = Written::Never,
                                          .inStatement = false,
                                          .inModify = false,
-                                         .ways = &countWays};
+                                         .hooks = &countHooks};
 };
 using XMLTemplates = Templates<RVXMLExport, CRV_ExportDataXMLTemplate>;
 using XHTMLTemplates = Templates<RVXHTMLExport, CRV_ExportDataXHTMLTemplate>;
@@ -135,13 +135,13 @@ Answer chooseTemplate(RVSyntaxContext& context, void* holder, const Attribute&) 
     return Answer::Done;
 }
 template <typename Settings>
-constexpr AttributeWays chooseWays = {.modify = chooseTemplate<Settings>};
+constexpr AttributeHooks chooseHooks = {.modify = chooseTemplate<Settings>};
 template <typename Settings>
 constexpr Attribute templateChoice() {
     return {.name = u"useTemplate",
             .field = at<&Settings::useTemplate>(),
             .kind = RootKind::Text,
-            .ways = &chooseWays<Settings>};
+            .hooks = &chooseHooks<Settings>};
 }
 
 // Statements say true or false, a Modify may say a number.
@@ -152,11 +152,11 @@ Answer modifySwitch(RVSyntaxContext& context, void* holder, const Attribute& att
     **std::get_if<RVAttribute*>(&field) = std::move(value);
     return Answer::Done;
 }
-constexpr AttributeWays switchWays = {.modify = modifySwitch};
+constexpr AttributeHooks switchHooks = {.modify = modifySwitch};
 
 template <auto member>
 constexpr Attribute yesNo(const char16_t* name) {
-    return {.name = name, .field = at<member>(), .kind = RootKind::Boolean, .ways = &switchWays};
+    return {.name = name, .field = at<member>(), .kind = RootKind::Boolean, .hooks = &switchHooks};
 }
 
 constexpr Attribute named(const char16_t* name, FieldAccess field, std::span<const Choice> choices) {
@@ -165,7 +165,7 @@ constexpr Attribute named(const char16_t* name, FieldAccess field, std::span<con
             .form = Form::Integer,
             .choices = choices,
             .written = Written::Always,
-            .ways = &namedNumberWays};
+            .hooks = &namedNumberHooks};
 }
 
 // A file name that can't be read leaves none.
@@ -174,7 +174,7 @@ Answer modifyTraceFile(RVSyntaxContext& context, void* holder, const Attribute&)
     static_cast<RVXMLImport*>(holder)->traceFile = name.value_or(u"");
     return name ? Answer::Done : Answer::Failed;
 }
-constexpr AttributeWays traceFileWays = {.modify = modifyTraceFile};
+constexpr AttributeHooks traceFileHooks = {.modify = modifyTraceFile};
 
 // "literal TAB expression": the list gets the first as a name or a number, and the second as a text.
 struct Parts {
@@ -280,7 +280,7 @@ const AttributeTable& RVXMLImport::attributes() const {
          .field = at<&RVXMLImport::traceFile>(),
          .form = Form::String,
          .absent = u"",
-         .ways = &traceFileWays},
+         .hooks = &traceFileHooks},
     };
     static const AttributeTable table{std::span(rows)};
     return table;

@@ -35,6 +35,6 @@ Answer modifyNamed(RVSyntaxContext& context, void* holder, const Attribute& attr
 
 }  // namespace
 
-const AttributeWays namedNumberWays = {.describe = describeNamed, .modify = modifyNamed};
+const AttributeHooks namedNumberHooks = {.describe = describeNamed, .modify = modifyNamed};
 
 }  // namespace rowvane

@@ -41,7 +41,7 @@ const AttributeTable& fileAttributes() {
 bool readPaging(RVSyntaxContext& context, void*, const Attribute&) {
     return readInteger(context).has_value();
 }
-constexpr AttributeWays pagingWays = {.read = readPaging};
+constexpr AttributeHooks pagingHooks = {.read = readPaging};
 
 constexpr Choice pagingMethods[] = {{u"PostBack!", 0}, {u"Callback!", 1}, {u"XMLClientSide!", 2}};
 
@@ -54,7 +54,7 @@ Answer modifyPageSize(RVSyntaxContext& context, void* holder, const Attribute&) 
     settings.currentPageSize = -1;
     return Answer::Done;
 }
-constexpr AttributeWays pageSizeWays = {.modify = modifyPageSize};
+constexpr AttributeHooks pageSizeHooks = {.modify = modifyPageSize};
 
 // Who asks for the style sheet gets the page that has it.
 Answer describePage(RVDescribeContext& context, void*, const Attribute&) {
@@ -67,7 +67,7 @@ Answer describePage(RVDescribeContext& context, void*, const Attribute&) {
     answerText(context, page);
     return Answer::Done;
 }
-constexpr AttributeWays pageWays = {.describe = describePage};
+constexpr AttributeHooks pageHooks = {.describe = describePage};
 
 }  // namespace
 
@@ -87,7 +87,7 @@ const AttributeTable& RVXMLGen::attributes() const {
                                           .written = Written::Never,
                                           .inModify = false,
                                           .listed = false,
-                                          .ways = &pagingWays}};
+                                          .hooks = &pagingHooks}};
     static const AttributeTable table{AttributeTable::Part{fileAttributes(), memberPart<&RVXMLGen::file>()},
                                       std::span(rows)};
     return table;
@@ -118,7 +118,7 @@ const AttributeTable& RVHTMLTable::attributes() const {
          .field = at<&RVHTMLTable::styleSheet>(),
          .form = Form::String,
          .inModify = false,
-         .ways = &pageWays},
+         .hooks = &pageHooks},
     };
     static const AttributeTable table{std::span(rows)};
     return table;
@@ -143,13 +143,13 @@ const AttributeTable& RVHTMLGen::attributes() const {
         yesNo(u"netscapeLayers", at<&Gen::netscapeLayers>()),
         text(u"numberJSFile", at<&Gen::numberJSFile>()),
         text(u"objectName", at<&Gen::objectName>()),
-        {.name = u"pageSize", .field = at<&Gen::pageSize>(), .ways = &pageSizeWays},
+        {.name = u"pageSize", .field = at<&Gen::pageSize>(), .hooks = &pageSizeHooks},
         {.name = u"pagingMethod",
          .field = at<&Gen::pagingMethod>(),
          .form = Form::Integer,
          .choices = pagingMethods,
          .written = Written::Always,
-         .ways = &namedNumberWays},
+         .hooks = &namedNumberHooks},
         text(u"resourceBase", at<&Gen::resourceBase>()),
     };
     static constexpr Attribute lastRows[] = {

@@ -37,12 +37,12 @@ Answer describeXml(RVDescribeContext& context, void* holder, const Attribute&) {
     return Answer::Done;
 }
 template <auto document>
-constexpr AttributeWays xmlData = {.describe = describeXml<document>};
+constexpr AttributeHooks xmlData = {.describe = describeXml<document>};
 
 constexpr Attribute rows[] = {
-    toldProperty(u"data.xml", &xmlData<xmlDocument>),
-    toldProperty(u"data.xmldtd", &xmlData<xmlType>),
-    toldProperty(u"data.xmlschema", &xmlData<xmlSchema>),
+    readOnlyProperty(u"data.xml", &xmlData<xmlDocument>),
+    readOnlyProperty(u"data.xmldtd", &xmlData<xmlType>),
+    readOnlyProperty(u"data.xmlschema", &xmlData<xmlSchema>),
 };
 
 }  // namespace

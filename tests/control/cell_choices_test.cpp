@@ -15,7 +15,7 @@
 #include "platform/window/input_time.h"
 #include "platform/window/user_interface.h"
 #include "tests/control/typed_cells.h"
-#include "tests/support/people.h"
+#include "tests/support/user_actions.h"
 
 using namespace rowvane;
 
@@ -67,7 +67,7 @@ TEST(CellChoices, AreFoundByTheirNamesWhateverWasChosenBefore) {
 
 TEST_F(ChosenCells, FollowLettersInTheirOwnRow) {
     Hearer hearer;
-    const UserPresence here{hearer};
+    const UserInterfaceScope here{hearer};
     openList(u"Ash\ta/Asp\tp/Spruce\ts/Smith\t1/Smith\t2");
     typeText(u"a");
     typeKey(VK_RETURN);

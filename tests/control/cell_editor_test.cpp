@@ -21,7 +21,7 @@
 #include "platform/window/window_paint.h"
 #include "rowvane/codes.h"
 #include "tests/control/typed_cells.h"
-#include "tests/support/people.h"
+#include "tests/support/user_actions.h"
 
 using namespace rowvane;
 
@@ -489,7 +489,7 @@ TEST_F(TypedCells, HearWhenPeopleComeBackToTheirText) {
     struct Thinker : UserInterface {
         void answerDialog(Dialog&) override { dispatchMessages(); }
     } cancels;
-    UserPresence here{cancels};
+    UserInterfaceScope here{cancels};
     for (std::u16string_view after : {u"abc", u"c"}) {
         sendMessage(window, RV_MSG_SET_SORT);
         typeText(u"c");

@@ -4,7 +4,7 @@
 #include "paint/hit_test.h"
 #include "rowvane/window.h"
 #include "tests/control/typed_cells.h"
-#include "tests/support/people.h"
+#include "tests/support/user_actions.h"
 
 using namespace rowvane;
 

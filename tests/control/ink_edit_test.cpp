@@ -8,7 +8,7 @@
 #include "core/definition/compile.h"
 #include "core/definition/describe.h"
 #include "core/instance_registry.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "core/rows/table_block.h"
 #include "data/editing/edited_text.h"
 #include "data/editing/row_edit.h"
@@ -17,7 +17,7 @@
 #include "platform/window/input.h"
 #include "platform/window/message_queue.h"
 #include "platform/window/window_messages.h"
-#include "tests/support/people.h"
+#include "tests/support/user_actions.h"
 
 using namespace rowvane;
 
@@ -136,7 +136,7 @@ TEST_F(Handwriting, MayEndTheControlWhenItCloses) {
     setFocus({});
     pen.closes = window;
     const LibraryCall call;
-    EXPECT_THROW(control.placeEditor(), InstanceGone);
+    EXPECT_THROW(control.placeEditor(), InstanceDestroyed);
 }
 
 TEST_F(Handwriting, GoesOnWithoutTheOwnerOfTheRows) {
@@ -158,7 +158,7 @@ TEST_F(Handwriting, GoesOnWithoutTheOwnerOfTheRows) {
         pen.closes = ownerWindow;
         try {
             call();
-        } catch (const InstanceGone& gone) {
+        } catch (const InstanceDestroyed& gone) {
             EXPECT_NE(gone.id, instance->id);
         }
         EXPECT_FALSE(isWindow(ownerWindow));

@@ -12,7 +12,7 @@
 #include "objects/tree_settings.h"
 #include "rowvane/window.h"
 #include "tests/control/typed_cells.h"
-#include "tests/support/people.h"
+#include "tests/support/user_actions.h"
 
 using namespace rowvane;
 

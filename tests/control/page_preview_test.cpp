@@ -22,7 +22,7 @@
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"
 #include "tests/layout/report.h"
-#include "tests/support/people.h"
+#include "tests/support/user_actions.h"
 
 using namespace rowvane;
 
@@ -169,7 +169,7 @@ TEST_F(PagePreviewTest, TheDialogPrintsThePageThatIsSeen) {
         }
         bool canChoose = false;
     } person;
-    UserPresence here(person);
+    UserInterfaceScope here(person);
     RVInstance& control = open(tenToAPage, 45);
     scroll(control, ScrollAction::ToRow, 25);
     EXPECT_TRUE(rvPrintDialog(control));
@@ -197,14 +197,14 @@ TEST_F(PagePreviewTest, RowsAreBackWhenItWasPrinted) {
         }
         int currentPage = 0;
     } person;
-    UserPresence here(person);
+    UserInterfaceScope here(person);
     RVInstance& control = open(tenToAPage, 45);
     scroll(control, ScrollAction::ToRow, 25);
     const Image preview = image();
     const auto folder = std::filesystem::temp_directory_path() / ("preview-" + std::to_string(getpid()));
     std::filesystem::create_directory(folder);
     control.print.fileName = (folder / "out.pdf").u16string();
-    EXPECT_TRUE(askDesktopHowToPrint(control));
+    EXPECT_TRUE(runDesktopPrintDialog(control));
     EXPECT_EQ(person.currentPage, 3);
     EXPECT_TRUE(printReport(control));
     std::filesystem::remove_all(folder);

@@ -11,7 +11,7 @@
 #include "platform/window/input_time.h"
 #include "platform/window/user_interface.h"
 #include "tests/control/typed_cells.h"
-#include "tests/support/people.h"
+#include "tests/support/user_actions.h"
 
 using namespace rowvane;
 
@@ -313,7 +313,7 @@ struct SlowPerson : UserInterface {
 
 TEST_F(RefreshedRows, GetTheDayThatPeopleChoseMeanwhile) {
     SlowPerson person;
-    UserPresence here{person};
+    UserInterfaceScope here{person};
     for (const bool comesBack : {true, false}) {
         person.meanwhile = [&] {
             refresh();

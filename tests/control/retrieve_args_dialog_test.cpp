@@ -6,7 +6,7 @@
 #include "platform/window/user_interface.h"
 #include "platform/window/window_messages.h"
 #include "tests/data/data_fixture.h"
-#include "tests/support/people.h"
+#include "tests/support/user_actions.h"
 
 using namespace rowvane;
 
@@ -27,7 +27,7 @@ TEST(RetrieveArgsDialog, AsksForEveryArgument) {
             press(dialog, ok);
         }
     } person;
-    UserPresence here{person};
+    UserInterfaceScope here{person};
 
     DataFixture report{{.name = u"a"}};
     report.table->source.arguments = {{u"name", RVColumnType::Char},
@@ -53,7 +53,7 @@ TEST(RetrieveArgsDialog, AsksNoMoreWhenAllIsCancelled) {
         }
         int asked = 0;
     } person;
-    UserPresence here{person};
+    UserInterfaceScope here{person};
 
     DataFixture report{{.name = u"a"}}, first{{.name = u"a"}}, second{{.name = u"a"}};
     for (DataFixture* inside : {&first, &second}) {
@@ -87,7 +87,7 @@ TEST(RetrieveArgsDialog, GoesOnWithKeysBehindTheFieldsThatShow) {
             typeKey(VK_RETURN);
         }
     } person;
-    UserPresence here{person};
+    UserInterfaceScope here{person};
     DataFixture report{{.name = u"a"}};
     for (const char16_t* name : {u"a", u"b", u"c", u"d", u"e", u"f"})
         report.table->source.arguments.push_back({name, RVColumnType::Char});

@@ -12,7 +12,7 @@
 #include "platform/window/scroll_bar.h"
 #include "rowvane/window.h"
 #include "tests/control/typed_cells.h"
-#include "tests/support/people.h"
+#include "tests/support/user_actions.h"
 
 using namespace rowvane;
 

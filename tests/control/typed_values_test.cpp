@@ -7,7 +7,7 @@
 #include "platform/settings.h"
 #include "platform/window/clipboard.h"
 #include "tests/control/typed_cells.h"
-#include "tests/support/people.h"
+#include "tests/support/user_actions.h"
 
 // What a text means in the cell into which people type it.
 

@@ -8,7 +8,7 @@
 #include "platform/window/input_time.h"
 #include "platform/window/user_interface.h"
 #include "tests/control/typed_cells.h"
-#include "tests/support/people.h"
+#include "tests/support/user_actions.h"
 
 using namespace rowvane;
 
@@ -182,7 +182,7 @@ struct SlowPerson : UserInterface {
 
 TEST_F(TypedWords, AnAnswerIsForTheCellThatAsked) {
     SlowPerson person;
-    UserPresence here{person};
+    UserInterfaceScope here{person};
     for (bool moves : {false, true}) {
         openInRow3();
         person.meanwhile = [&] {

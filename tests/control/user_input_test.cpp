@@ -26,7 +26,7 @@
 #include "platform/window/window_paint.h"
 #include "rowvane/window.h"
 #include "tests/support/fake_database.h"
-#include "tests/support/people.h"
+#include "tests/support/user_actions.h"
 
 using namespace rowvane;
 
@@ -347,7 +347,7 @@ TEST_F(Hands, HearWhenNothingTakesTheirLetters) {
         void beep() override { ++beeps; }
         int beeps = 0;
     } hearer;
-    const UserPresence here{hearer};
+    const UserInterfaceScope here{hearer};
     ASSERT_EQ(modifyProperties(*instance, u"a.edit.limit=3"), u"");
     click(window, {10, 10});
     typeText(u"abcd");
@@ -467,7 +467,7 @@ TEST_F(Hands, ChooseDaysFromACalendar) {
         WindowHandle window;
         bool endsControl = false;
     } person;
-    UserPresence here{person};
+    UserInterfaceScope here{person};
     person.window = window;
     ASSERT_EQ(modifyProperties(*instance, u"d.editmask.ddcalendar=yes"), u"");
     click(window, {452, 30});
@@ -749,7 +749,7 @@ TEST_F(Hands, KeepTheirChangesWhenAButtonRetrieves) {
         bool mayReload(WindowHandle) override { return lets; }
         bool lets = false;
     } person;
-    UserPresence here{person};
+    UserInterfaceScope here{person};
     ASSERT_EQ(modifyProperties(*instance, u"more.action=2"), u"");
     click(window, {20, 90});
     EXPECT_FALSE(heard(RVNotifyCode::ButtonClicked));

@@ -6,7 +6,7 @@
 #include "platform/host_vm.h"
 #include "platform/window/dialogs.h"
 #include "platform/window/user_interface.h"
-#include "tests/support/people.h"
+#include "tests/support/user_actions.h"
 
 using namespace rowvane;
 
@@ -30,7 +30,7 @@ struct Reader : UserInterface {
 
 TEST(ErrorDialog, ScrollsLongTexts) {
     Reader reader;
-    UserPresence here(reader);
+    UserInterfaceScope here(reader);
     RVInstance instance;
     for (std::size_t length : {100, 101}) {
         const std::u16string text(length, u'x');

@@ -6,7 +6,7 @@
 
 #include "core/instance.h"
 #include "core/instance_registry.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "core/rowvane.h"
 
 using namespace rowvane;
@@ -19,9 +19,9 @@ TEST(Notify, AsksAnOwnerThatWantsToKnow) {
         EXPECT_EQ(code, RVNotifyCode::RowRetrieved);
         control.owner.answer(static_cast<std::int32_t>(control.owner.words()[0]));
     };
-    EXPECT_EQ(notifyOwner(instance, RVNotifyCode::RowRetrieved, {5}), 0);
+    EXPECT_EQ(notifyHost(instance, RVNotifyCode::RowRetrieved, {5}), 0);
     instance.owner.eventWords[0] = 1 << 1;
-    EXPECT_EQ(notifyOwner(instance, RVNotifyCode::RowRetrieved, {5}), 5);
+    EXPECT_EQ(notifyHost(instance, RVNotifyCode::RowRetrieved, {5}), 5);
     EXPECT_EQ(calls, 1);
     EXPECT_EQ(instance.owner.words()[0], 0);
 }
@@ -32,11 +32,11 @@ TEST(Notify, KeepsWordsAndAnswerWhileAnotherEventPasses) {
         if (code == RVNotifyCode::HitTest) return control.owner.answer(2);
         std::u16string text = u"typed";
         control.owner.answer(1);
-        EXPECT_EQ(notifyOwner(control, RVNotifyCode::HitTest, {8, text}), 2);
+        EXPECT_EQ(notifyHost(control, RVNotifyCode::HitTest, {8, text}), 2);
         EXPECT_EQ(control.owner.words()[0], 7);
         EXPECT_EQ(control.owner.text(1), u"outer");
     };
-    EXPECT_EQ(notifyOwner(instance, RVNotifyCode::Moved, {7, u"outer"}), 1);
+    EXPECT_EQ(notifyHost(instance, RVNotifyCode::Moved, {7, u"outer"}), 1);
 }
 
 TEST(Notify, UnwindsWhenTheOwnerDestroysTheControl) {
@@ -45,6 +45,6 @@ TEST(Notify, UnwindsWhenTheOwnerDestroysTheControl) {
     EXPECT_EQ(findInstance(id), instance.get());
     instance->owner.listener = [&](RVInstance&, RVNotifyCode) { LibraryCall::end(std::move(instance)); };
     const LibraryCall call;
-    EXPECT_THROW(notifyOwner(*instance, RVNotifyCode::HitTest), InstanceGone);
+    EXPECT_THROW(notifyHost(*instance, RVNotifyCode::HitTest), InstanceDestroyed);
     EXPECT_EQ(findInstance(id), nullptr);
 }

@@ -7,8 +7,8 @@
 #include "core/definition/compile.h"
 #include "core/expression.h"
 #include "core/instance_registry.h"
+#include "core/library_call.h"
 #include "core/notify.h"
-#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "crosstab/cross_table.h"
 #include "crosstab/crosstab_change.h"
@@ -906,7 +906,7 @@ TEST_F(Crosstab, LetsNobodyStartItsWorkAgain) {
         if (code != RVNotifyCode::CrosstabMessage) return;
         ++told;
         EXPECT_EQ(rvTableRetrieve(crosstab), RV_ERR_FAILED);
-        EXPECT_TRUE(waitsForProgram(crosstab)) << "nor change what is being made";
+        EXPECT_TRUE(isInHostCallback(crosstab)) << "nor change what is being made";
     };
     EXPECT_EQ(rvTableRetrieve(*instance), 2);
     EXPECT_EQ(told, 4);
@@ -932,7 +932,7 @@ TEST_F(Crosstab, MayBeEndedByItsOwner) {
         if (code == RVNotifyCode::SqlPreview) LibraryCall::end(std::move(instance));
     };
     const LibraryCall call;
-    EXPECT_THROW(rvTableRetrieve(*instance), InstanceGone);
+    EXPECT_THROW(rvTableRetrieve(*instance), InstanceDestroyed);
 }
 
 // Texts grow as wide as the column above them, which may be narrower with the next lists.

@@ -19,8 +19,8 @@
 #include "core/definition/describe.h"
 #include "core/definition/modify.h"
 #include "core/instance_registry.h"
+#include "core/library_call.h"
 #include "core/notify.h"
-#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/item.h"
@@ -1235,7 +1235,7 @@ TEST_P(Databases, LetPeopleWorkAndCancel) {
     {
         const LibraryCall call;
         const Meanwhile end([&] { LibraryCall::end(std::move(instance)); });
-        EXPECT_THROW(rvTableRetrieve(*instance, nullptr, Messages::Process), InstanceGone);
+        EXPECT_THROW(rvTableRetrieve(*instance, nullptr, Messages::Process), InstanceDestroyed);
     }
     EXPECT_EQ(rvTableRetrieve(*other), 1) << errorOf(*other);
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
@@ -1283,7 +1283,7 @@ TEST_P(Databases, EndAControlWhoseServerIsSilent) {
                                     silent.emplace(server);
                                     LibraryCall::end(std::move(instance));
                                 });
-            EXPECT_THROW(rvTableRetrieve(*instance, nullptr, Messages::Process), InstanceGone);
+            EXPECT_THROW(rvTableRetrieve(*instance, nullptr, Messages::Process), InstanceDestroyed);
         }
         EXPECT_EQ(rvTableRetrieve(*other), 1) << errorOf(*other);
     }

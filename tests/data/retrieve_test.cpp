@@ -15,8 +15,8 @@
 #include "core/definition/describe.h"
 #include "core/definition/modify.h"
 #include "core/instance_registry.h"
+#include "core/library_call.h"
 #include "core/notify.h"
-#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/current_cell.h"
@@ -140,7 +140,7 @@ TEST_F(Retrieve, WritesArgumentsAsTheDatabaseReadsThem) {
     EXPECT_EQ(rvTableRetrieve(*instance, &args), 0);
     EXPECT_EQ(sent, u"SELECT id, lname, pay FROM emp WHERE lname IS NULL AND id IN (1,2)");
     args.arguments[0].values[0] = u"O'Neil";
-    database->manners.queryParameters = DbManners::Parameters::Marks;
+    database->manners.queryParameters = DbFeatures::Parameters::Marks;
     EXPECT_EQ(rvTableRetrieve(*instance, &args), 1);
     EXPECT_EQ(sent, u"SELECT id, lname, pay FROM emp WHERE lname = ? AND id IN (1,2)");
     args.arguments[0] = {RVColumnType::Number, false, {1.0}};
@@ -256,7 +256,7 @@ TEST_F(Retrieve, LetsHandlersCancelItOrEndTheControl) {
     };
     RVInstance& gone = *instance;
     const LibraryCall call;
-    EXPECT_THROW(rvTableRetrieve(gone, nullptr, Messages::Process), InstanceGone);
+    EXPECT_THROW(rvTableRetrieve(gone, nullptr, Messages::Process), InstanceDestroyed);
 }
 
 TEST_F(Retrieve, ShowsTheFirstRowsWhileSlowOnesCome) {
@@ -373,7 +373,7 @@ TEST_F(Retrieve, MayBeLeftByClosingTheProgram) {
     };
     RVInstance& gone = *instance;
     const LibraryCall call;
-    EXPECT_THROW(rvTableRetrieve(gone, nullptr, Messages::Process), InstanceGone);
+    EXPECT_THROW(rvTableRetrieve(gone, nullptr, Messages::Process), InstanceDestroyed);
     destroyWindow(window);
     Message quit;
     while (takeMessage(quit)) continue;

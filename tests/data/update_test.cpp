@@ -11,8 +11,8 @@
 #include "core/definition/modify.h"
 #include "core/expression.h"
 #include "core/instance_registry.h"
+#include "core/library_call.h"
 #include "core/notify.h"
-#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/editing/item.h"
 #include "data/editing/row_edit.h"
@@ -328,7 +328,7 @@ TEST(Update, LetsTheOwnerReplaceSkipAndStopStatements) {
     report.preview = [&](RVInstance&) { LibraryCall::end(std::move(report.instance)); };
     RVInstance& gone = *report.instance;
     const LibraryCall call;
-    EXPECT_THROW(rvUpdateRun(gone), InstanceGone);
+    EXPECT_THROW(rvUpdateRun(gone), InstanceDestroyed);
 }
 
 // Somebody may collect the statements to send them elsewhere.
@@ -355,7 +355,7 @@ TEST(Update, BindsValuesAsTheDatabaseWants) {
     FakeDatabase database;
     database.answer(u"SELECT", {.columns = {{u"id", DbType::Long}, {u"lname", DbType::Text}},
                                 .rows = {{1, u"a"}, {2, {}}, {3, u"c"}}});
-    database.manners.updateParameters = DbManners::Parameters::Names;
+    database.manners.updateParameters = DbFeatures::Parameters::Names;
     Report report(database, u"updatewhere=1");
     report.retrieve();
     database.log.clear();

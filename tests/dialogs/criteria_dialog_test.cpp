@@ -13,7 +13,7 @@
 #include "platform/window/property_page.h"
 #include "platform/window/window_messages.h"
 #include "tests/dialogs/person.h"
-#include "tests/support/people.h"
+#include "tests/support/user_actions.h"
 
 using namespace rowvane;
 
@@ -59,7 +59,7 @@ class CriteriaDialog : public testing::Test {
     }
 
     Person person;
-    UserPresence here{person};
+    UserInterfaceScope here{person};
     std::unique_ptr<RVInstance> report;
 };
 

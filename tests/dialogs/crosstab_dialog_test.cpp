@@ -8,7 +8,7 @@
 #include "layout/control_setup.h"
 #include "platform/window/window_messages.h"
 #include "tests/dialogs/person.h"
-#include "tests/support/people.h"
+#include "tests/support/user_actions.h"
 
 using namespace rowvane;
 
@@ -41,7 +41,7 @@ TEST(CrosstabDialog, FollowsTheListsThatPeopleFill) {
         auto crosstab = sales();
         if (hasRows) EXPECT_EQ(rvTableRetrieve(*crosstab), 2);
         Person person;
-        UserPresence here{person};
+        UserInterfaceScope here{person};
         person.does = [](Dialog& dialog) {
             EXPECT_EQ(itemsOf(dialog, source), (Texts{u"city", u"year", u"amount"}));
             dragItem(dialog, columns, 1, rows, 2);
@@ -67,7 +67,7 @@ TEST(CrosstabDialog, KeepsAValueThatCanStandNowhereElse) {
     auto crosstab = sales();
     modifyReport(*crosstab, u"rowvane.crosstab.values=\"amount\"");
     Person person;
-    UserPresence here{person};
+    UserInterfaceScope here{person};
     person.does = [](Dialog& dialog) {
         dragItem(dialog, values, 1, rows);
         EXPECT_EQ(itemsOf(dialog, values).size(), 1u);
@@ -80,7 +80,7 @@ TEST(CrosstabDialog, KeepsAValueThatCanStandNowhereElse) {
 TEST(CrosstabDialog, IsLeftWithKeys) {
     auto crosstab = sales();
     Person person;
-    UserPresence here{person};
+    UserInterfaceScope here{person};
     person.does = [](Dialog& dialog) {
         for (int key = 0; key < 20 && windowId(focusWindow()) != acceptButton; ++key) typeKey(VK_TAB);
         EXPECT_EQ(windowId(focusWindow()), acceptButton) << "the lists keep the key";

@@ -3,7 +3,7 @@
 #include "platform/window/property_sheet.h"
 #include "platform/window/window_messages.h"
 #include "tests/dialogs/person.h"
-#include "tests/support/people.h"
+#include "tests/support/user_actions.h"
 
 using namespace rowvane;
 
@@ -55,7 +55,7 @@ class GraphSheet : public testing::Test {
     }
 
     Person person;
-    UserPresence here{person};
+    UserInterfaceScope here{person};
     ShownGraph graph;
 };
 

@@ -9,7 +9,7 @@
 #include "platform/window/dialogs.h"
 #include "platform/window/input.h"
 #include "platform/window/user_interface.h"
-#include "tests/support/people.h"
+#include "tests/support/user_actions.h"
 
 namespace rowvane {
 

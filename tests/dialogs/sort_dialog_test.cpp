@@ -6,7 +6,7 @@
 #include "platform/window/window_messages.h"
 #include "tests/data/data_fixture.h"
 #include "tests/dialogs/person.h"
-#include "tests/support/people.h"
+#include "tests/support/user_actions.h"
 
 using namespace rowvane;
 
@@ -17,7 +17,7 @@ constexpr int keys = 111, source = 112;
 class SortDialog : public testing::Test {
  protected:
     std::string sorted() {
-        UserPresence here{person};
+        UserInterfaceScope here{person};
         const auto chosen = rvSortDialog(report);
         return chosen ? toUtf8(sortText(*chosen)) : "cancelled";
     }

@@ -4,7 +4,7 @@
 #include "core/definition/describe.h"
 #include "core/definition/modify.h"
 #include "core/instance_registry.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "core/rows/table_block.h"
 #include "data/exchange/sharing.h"
 #include "data/retrieve/retrieve.h"
@@ -50,7 +50,7 @@ RVDocumentServer functions(RVDocumentRowsForm rows = RV_ROWS_NONE) {
     own.draw = [](void*, const RVPixels* pixels, std::int32_t) {
         for (int i = 0; i < pixels->width * pixels->height; ++i)
             pixels->pixels[i] = 0xFF000000 | static_cast<std::uint32_t>(server.contents.back()) << 16;
-        if (RVInstance* instance = findInstance(server.endsWhenDrawn)) endControl(instance);
+        if (RVInstance* instance = findInstance(server.endsWhenDrawn)) destroyControl(instance);
         return 1;
     };
     own.create = [](void* context, RVDocumentHandle place, const char16_t* name, const char16_t*) -> void* {
@@ -178,7 +178,7 @@ TEST_F(Documents, MayEndTheirControlWhileTheyAreDrawn) {
     RVInstance* instance = retrieved().release();
     const std::uint32_t id = server.endsWhenDrawn = instance->id;
     const LibraryCall call;
-    EXPECT_THROW(pixelAt(*instance, {50, 10}), InstanceGone);
+    EXPECT_THROW(pixelAt(*instance, {50, 10}), InstanceDestroyed);
     EXPECT_EQ(findInstance(id), nullptr);
 }
 

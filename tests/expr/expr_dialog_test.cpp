@@ -7,7 +7,7 @@
 #include "core/rows/table_block.h"
 #include "platform/window/dialogs.h"
 #include "platform/window/user_interface.h"
-#include "tests/support/people.h"
+#include "tests/support/user_actions.h"
 
 using namespace rowvane;
 
@@ -41,7 +41,7 @@ class ExprDialog : public testing::Test {
 
     RVInstance instance;
     Person person;
-    UserPresence here{person};
+    UserInterfaceScope here{person};
     std::optional<std::u16string> text;
 };
 

@@ -9,7 +9,7 @@
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/item.h"
@@ -166,7 +166,7 @@ TEST_F(ReportGraphTest, TellsTheOwnerWhoMayChangeOrEndIt) {
     rvItemSetTyped(*report, {1, 2}, 7.0);
     report->owner.listener = [&](RVInstance&, RVNotifyCode) { LibraryCall::end(std::move(report)); };
     const LibraryCall call;
-    EXPECT_THROW(paintGraph(*report, *gob, canvas, {0, 0, 500, 300}), InstanceGone);
+    EXPECT_THROW(paintGraph(*report, *gob, canvas, {0, 0, 500, 300}), InstanceDestroyed);
 }
 
 // A definition says little: the graph's own colours and fonts stay for the rest.

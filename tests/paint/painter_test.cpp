@@ -5,7 +5,7 @@
 
 #include "core/definition/modify.h"
 #include "core/instance_registry.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "data/exchange/sharing.h"
 #include "data/query/query_criteria.h"
 #include "data/query/query_mode.h"
@@ -485,7 +485,7 @@ TEST(Painter, StopsWhenAFunctionOfTheHostDestroysTheReport) {
             return {.found = Found::Yes, .returnType = Number};
         }
         Value vmFunctionInvoke(const Function&, std::span<const Value>) override {
-            endControl(report.release());
+            destroyControl(report.release());
             return 1.0;
         }
     } host;
@@ -501,6 +501,6 @@ TEST(Painter, StopsWhenAFunctionOfTheHostDestroysTheReport) {
     view.size = {100, 100};
     view.layOut();
     RecordingCanvas canvas;
-    EXPECT_THROW(RVPainter(view, canvas).paint({0, 0, 100, 100}), InstanceGone);
+    EXPECT_THROW(RVPainter(view, canvas).paint({0, 0, 100, 100}), InstanceDestroyed);
     EXPECT_EQ(canvas.describe(), "");
 }

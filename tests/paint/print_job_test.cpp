@@ -9,8 +9,8 @@
 
 #include "control/window_procedure.h"
 #include "core/instance_registry.h"
+#include "core/library_call.h"
 #include "core/notify.h"
-#include "core/program_call.h"
 #include "data/arrange.h"
 #include "platform/text/text.h"
 #include "platform/window/dialogs.h"
@@ -19,7 +19,7 @@
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"
 #include "tests/layout/report.h"
-#include "tests/support/people.h"
+#include "tests/support/user_actions.h"
 
 namespace rowvane {
 
@@ -337,7 +337,7 @@ TEST_F(PrintJob, KeepsThePictureOfItsWindowWhileItWorks) {
     onPage_ = [&](RVInstance&, int) { destroyWindow(window); };
     fs::remove(file_);
     const LibraryCall call;
-    EXPECT_THROW((void)printReport(*instance), InstanceGone);
+    EXPECT_THROW((void)printReport(*instance), InstanceDestroyed);
     EXPECT_TRUE(leftNothing());
 }
 
@@ -352,7 +352,7 @@ TEST_F(PrintJob, SurvivesOwnersThatChangeOrEndTheControl) {
     fs::remove(file_);
     onPage_ = [&](RVInstance&, int) { LibraryCall::end(std::move(instance)); };
     const LibraryCall call;
-    EXPECT_THROW((void)printReport(*instance), InstanceGone);
+    EXPECT_THROW((void)printReport(*instance), InstanceDestroyed);
     EXPECT_TRUE(leftNothing());
 }
 

@@ -16,8 +16,8 @@
 #include "platform/window/message_queue.h"
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"
-#include "tests/support/people.h"
 #include "tests/support/recording_canvas.h"
+#include "tests/support/user_actions.h"
 
 using namespace rowvane;
 

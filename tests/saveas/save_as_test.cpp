@@ -200,7 +200,7 @@ TEST_F(SaveAsTest, AsksForWhatIsMissing) {
         std::string asked;
         std::optional<FileChoice> answer;
     } user;
-    UserPresence presence(user);
+    UserInterfaceScope presence(user);
 
     auto instance = compile(employees, u"\"A\",2.5");
     struct {

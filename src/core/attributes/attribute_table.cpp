@@ -65,8 +65,8 @@ Reading readChoice(RVSyntaxContext& context, const Attribute& attribute, NumberF
 Reading readValue(RVSyntaxContext& context, const Entry& entry, void* object) {
     const Attribute& attribute = *entry.attribute;
     void* holder = entry.holder(object);
-    if (attribute.ways && attribute.ways->read)
-        return attribute.ways->read(context, holder, attribute) ? Reading::Stored : Reading::Refused;
+    if (attribute.hooks && attribute.hooks->read)
+        return attribute.hooks->read(context, holder, attribute) ? Reading::Stored : Reading::Refused;
     if (!attribute.field) return Reading::Refused;
 
     FieldPointer field = attribute.field(holder);
@@ -224,8 +224,8 @@ Answer describeAttribute(RVDescribeContext& context, const AttributeTable& table
     const Attribute& attribute = *entry->attribute;
     if (!attribute.inDescribe) return Answer::Failed;
     void* holder = entry->holder(object);
-    if (attribute.ways && attribute.ways->describe)
-        return attribute.ways->describe(context, holder, attribute);
+    if (attribute.hooks && attribute.hooks->describe)
+        return attribute.hooks->describe(context, holder, attribute);
     if (!attribute.field) return Answer::Failed;
 
     FieldPointer field = attribute.field(holder);
@@ -273,8 +273,8 @@ Answer modifyAttribute(RVSyntaxContext& context, const AttributeTable& table, vo
     const Attribute& attribute = *entry->attribute;
     if (!attribute.inModify || (attribute.fixedIf && attribute.fixedIf(entry->holder(object))))
         return Answer::Failed;
-    if (attribute.ways && attribute.ways->modify) {
-        Answer answer = attribute.ways->modify(context, entry->holder(object), attribute);
+    if (attribute.hooks && attribute.hooks->modify) {
+        Answer answer = attribute.hooks->modify(context, entry->holder(object), attribute);
         if (answer == Answer::Done) context.effects |= attribute.effects;
         return answer;
     }
@@ -296,8 +296,8 @@ void writeAttributes(RVDescribeContext& context, const AttributeTable& table, vo
         if (attribute.written == Written::Never) continue;
         void* holder = entry.holder(object);
         if (attribute.writtenIf && !attribute.writtenIf(holder)) continue;
-        if (attribute.ways && attribute.ways->write) {
-            attribute.ways->write(context, holder, attribute);
+        if (attribute.hooks && attribute.hooks->write) {
+            attribute.hooks->write(context, holder, attribute);
             continue;
         }
         if (!attribute.field) continue;
@@ -311,9 +311,9 @@ void forEachExpression(const AttributeTable& table, void* object,
                        const std::function<void(RVAttribute&, const Attribute&)>& visit) {
     for (const Entry& entry : table.entries()) {
         const Attribute& attribute = *entry.attribute;
-        if (attribute.ways && attribute.ways->expressions)
-            attribute.ways->expressions(entry.holder(object),
-                                        [&](RVAttribute& value) { visit(value, attribute); });
+        if (attribute.hooks && attribute.hooks->expressions)
+            attribute.hooks->expressions(entry.holder(object),
+                                         [&](RVAttribute& value) { visit(value, attribute); });
         if (attribute.form != Form::Expression || !attribute.field) continue;
         RVAttribute& value = expressionField(attribute.field(entry.holder(object)));
         if (value) visit(value, attribute);

@@ -80,7 +80,7 @@ enum class Written : std::uint8_t { Never, WhenSet, Always };
 struct Attribute;
 
 // What an odd attribute does its own way; null means as the form says.
-struct AttributeWays {
+struct AttributeHooks {
     bool (*read)(RVSyntaxContext&, void* object, const Attribute&) = nullptr;
     Answer (*describe)(RVDescribeContext&, void* object, const Attribute&) = nullptr;
     Answer (*modify)(RVSyntaxContext&, void* object, const Attribute&) = nullptr;
@@ -118,7 +118,7 @@ struct Attribute {
     bool listed = true;                             // named in the answer to "attributes"
     Whose whose = Whose::Report;                    // of a property of the report
 
-    const AttributeWays* ways = nullptr;
+    const AttributeHooks* hooks = nullptr;
 };
 
 // The rows of a class, together with those of the parts that it shares with other classes (font, background,

@@ -6,7 +6,7 @@
 #include "core/definition/compile_finish.h"
 #include "core/definition/statement.h"
 #include "core/definition/syntax_read.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "platform/host_vm.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
@@ -97,9 +97,9 @@ std::unique_ptr<RVInstance> compileDefinition(std::u16string_view text, std::u16
 
 std::unique_ptr<RVInstance> compileFor(const RVInstance& control, std::u16string_view text,
                                        std::u16string* error) {
-    const ProgramCall call(control);
+    const HostCallback call(control);
     auto compiled = compileDefinition(text, error, control.host);
-    call.comeBack();
+    call.throwIfDestroyed();
     return compiled;
 }
 

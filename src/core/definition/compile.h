@@ -13,7 +13,7 @@ namespace rowvane {
 std::unique_ptr<RVInstance> compileDefinition(std::u16string_view text, std::u16string* error = nullptr,
                                               HostVm* host = nullptr);
 // The same for the work of a control, with the functions of its program. These may end the control meanwhile:
-// InstanceGone.
+// InstanceDestroyed.
 std::unique_ptr<RVInstance> compileFor(const RVInstance& control, std::u16string_view text,
                                        std::u16string* error = nullptr);
 

@@ -1,7 +1,7 @@
 #include "core/definition/load_library.h"
 
 #include "core/definition/compile.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "core/rows/snapshot_record.h"
 #include "platform/host_vm.h"
 #include "platform/library_file.h"
@@ -56,7 +56,7 @@ std::unique_ptr<RVInstance> loadNamedReport(const RVInstance& from, std::u16stri
     for (const RVInstance* around = from.parent; around; around = around->parent) ++level;
     if (level > mostLevels) return nullptr;
     const std::u16string entry(name);
-    const ProgramCall call(from);
+    const HostCallback call(from);
     std::unique_ptr<RVInstance> report;
     if (RVSnapshotRecord* snapshot = snapshotOf(from)) report = snapshot->loadReport(entry);
     if (!report) {
@@ -65,7 +65,7 @@ std::unique_ptr<RVInstance> loadNamedReport(const RVInstance& from, std::u16stri
         std::u16string error;  // whoever shows the report tells in its own words
         report = loadFromLibrary(libraries, entry, &error, from.host);
     }
-    call.comeBack();
+    call.throwIfDestroyed();
     return report;
 }
 

@@ -22,7 +22,7 @@ std::unique_ptr<RVInstance> loadFromLibrary(std::span<const std::u16string> libr
 RVInstance& outermostReport(const RVInstance&);
 
 // The report that another one names, from where the control around that one looks for reports. Null when
-// there is none. The program behind it may end it meanwhile: InstanceGone.
+// there is none. The program behind it may end it meanwhile: InstanceDestroyed.
 std::unique_ptr<RVInstance> loadNamedReport(const RVInstance& from, std::u16string_view name);
 
 // A compiled definition, as libraries and snapshots keep it, ready to be started like one that was just

@@ -146,14 +146,14 @@ Answer makeDynamic(RVSyntaxContext& context, void* holder, const Attribute&) {
     return Answer::Done;
 }
 
-constexpr AttributeWays copiesWays = {.read = readCopies},
-                        printerWays = {.read = readPrinter, .describe = describePrinter},
-                        defaultPrinterWays = {.read = readDefaultPrinter},
-                        previewWays = {.read = readPreview}, intervalWays = {.read = readInterval},
-                        labelNumberWays = {.read = readLabelNumber},
-                        rangeIncludeWays = {.read = readRangeInclude}, silenceWays = {.read = readSilence},
-                        dynamicWays = {.modify = makeDynamic},
-                        ignoreNewWays = {.read = readIgnoreNew, .modify = makeDynamic};
+constexpr AttributeHooks copiesHooks = {.read = readCopies},
+                         printerHooks = {.read = readPrinter, .describe = describePrinter},
+                         defaultPrinterHooks = {.read = readDefaultPrinter},
+                         previewHooks = {.read = readPreview}, intervalHooks = {.read = readInterval},
+                         labelNumberHooks = {.read = readLabelNumber},
+                         rangeIncludeHooks = {.read = readRangeInclude}, silenceHooks = {.read = readSilence},
+                         dynamicHooks = {.modify = makeDynamic},
+                         ignoreNewHooks = {.read = readIgnoreNew, .modify = makeDynamic};
 
 template <auto member>
 constexpr FieldAccess printing() {
@@ -171,7 +171,7 @@ constexpr Attribute labelNumber(const char16_t* name, FieldAccess field) {
             .written = Written::Always,
             .writtenIf = isLabel,
             .effects = Effect::Labels,
-            .ways = &labelNumberWays};
+            .hooks = &labelNumberHooks};
 }
 
 constexpr Effect paged = Effect::Relayout;
@@ -189,7 +189,7 @@ constexpr Attribute rows[] = {
      .form = Form::Integer,
      .written = Written::Always,
      .effects = Effect::Dependencies,  // starts the timer again
-     .ways = &intervalWays},
+     .hooks = &intervalHooks},
     {.name = u"color",
      .field = at<&RVInstance::color>(),
      .form = Form::Integer,
@@ -211,12 +211,12 @@ constexpr Attribute rows[] = {
     {.name = u"print.printername",
      .field = printing<&PrintSettings::printerName>(),
      .form = Form::String,
-     .ways = &printerWays},
+     .hooks = &printerHooks},
     {.name = u"printer",
      .field = printing<&PrintSettings::printerName>(),
      .form = Form::String,
      .written = Written::Never,
-     .ways = &printerWays},
+     .hooks = &printerHooks},
     {.name = u"print.documentname",
      .field = printing<&PrintSettings::documentName>(),
      .form = Form::String,
@@ -271,13 +271,13 @@ constexpr Attribute rows[] = {
     {.name = u"print.canusedefaultprinter",
      .field = printing<&PrintSettings::canUseDefaultPrinter>(),
      .form = Form::YesNo,
-     .ways = &defaultPrinterWays},
+     .hooks = &defaultPrinterHooks},
     {.name = u"print.preview",
      .field = printing<&PrintSettings::preview>(),
      .form = Form::YesNo,
      .written = Written::Never,
      .effects = Effect::Relayout | Effect::RowHeights | Effect::ReportWidth,
-     .ways = &previewWays},
+     .hooks = &previewHooks},
     {.name = u"print.prompt", .field = printing<&PrintSettings::prompt>(), .form = Form::YesNo},
     {.name = u"print.buttons", .field = printing<&PrintSettings::buttons>(), .form = Form::YesNo},
     {.name = u"print.preview.buttons",
@@ -338,13 +338,13 @@ constexpr Attribute rows[] = {
      .effects = Effect::CrosstabRebuild,
      .inDescribe = false,
      .listed = false,
-     .ways = &dynamicWays},
+     .hooks = &dynamicHooks},
     {.name = u"crosstab.ignorenew",
      .written = Written::Never,
      .effects = Effect::CrosstabRebuild,
      .inDescribe = false,
      .listed = false,
-     .ways = &ignoreNewWays},
+     .hooks = &ignoreNewHooks},
 
     {.name = u"label.name",
      .field = labels<&LabelSettings::name>(),
@@ -400,7 +400,7 @@ constexpr Attribute rows[] = {
      .least = 0,
      .fallback = 1,
      .keepsOnBadNumber = true,
-     .ways = &copiesWays},
+     .hooks = &copiesHooks},
     {.name = u"print.collate",
      .field = printing<&PrintSettings::collate>(),
      .form = Form::YesNo,
@@ -437,7 +437,7 @@ constexpr Attribute rows[] = {
     {.name = u"print.page.rangeinclude",
      .field = printing<&PrintSettings::pageRangeInclude>(),
      .form = Form::Integer,
-     .ways = &rangeIncludeWays},
+     .hooks = &rangeIncludeHooks},
     {.name = u"print.custompage.width",
      .field = printing<&PrintSettings::customWidth>(),
      .form = Form::Integer,
@@ -456,7 +456,7 @@ constexpr Attribute rows[] = {
      .field = at<&RVInstance::noUserPrompt>(),
      .form = Form::YesNo,
      .writtenIf = isSilentByItself,
-     .ways = &silenceWays},
+     .hooks = &silenceHooks},
     {.name = u"hidegrayline",
      .field = at<&RVInstance::hideGrayLine>(),
      .form = Form::YesNo,

@@ -79,12 +79,12 @@ Answer describePreviewZoom(RVDescribeContext& context, void* holder, const Attri
     answerNumber(context, instance.print.previewZoom);
     return Answer::Done;
 }
-constexpr AttributeWays previewZoom = {.read = readPreviewZoom, .describe = describePreviewZoom};
+constexpr AttributeHooks previewZoom = {.read = readPreviewZoom, .describe = describePreviewZoom};
 
-constexpr AttributeWays columnCount = {.describe = describeColumnCount},
-                        nested = {.describe = describeNested}, syntax = {.describe = describeSyntax};
+constexpr AttributeHooks columnCount = {.describe = describeColumnCount},
+                         nested = {.describe = describeNested}, syntax = {.describe = describeSyntax};
 template <auto list>
-constexpr AttributeWays listWays = {.describe = describeList<list>};
+constexpr AttributeHooks listHooks = {.describe = describeList<list>};
 
 constexpr Attribute yesNo(const char16_t* name, FieldAccess field) {
     return {.name = name, .field = field, .form = Form::YesNo, .effects = Effect::Repaint};
@@ -100,11 +100,11 @@ constexpr Attribute dataStoreLength(const char16_t* name, FieldAccess field) {
 }
 
 constexpr Attribute rows[] = {
-    toldProperty(u"bands", &listWays<bandNames>, Whose::Definition),
-    toldProperty(u"column.count", &columnCount, Whose::Definition),
+    readOnlyProperty(u"bands", &listHooks<bandNames>, Whose::Definition),
+    readOnlyProperty(u"column.count", &columnCount, Whose::Definition),
     dataStoreLength(u"datastoreheight", at<&RVInstance::dataStoreHeight>()),
     dataStoreLength(u"datastorewidth", at<&RVInstance::dataStoreWidth>()),
-    toldProperty(u"header"),
+    readOnlyProperty(u"header"),
     {.name = u"help.command",
      .field = at<&RVInstance::help, &HelpSettings::command>(),
      .form = Form::Integer},
@@ -118,10 +118,10 @@ constexpr Attribute rows[] = {
     helpTopic<&HelpSettings::setFilter>(u"help.typeid.setfilter"),
     helpTopic<&HelpSettings::setSort>(u"help.typeid.setsort"),
     helpTopic<&HelpSettings::setSortExpression>(u"help.typeid.setsortexpr"),
-    toldProperty(u"name", &listWays<ownName>),
-    toldProperty(u"nested", &nested, Whose::Definition),
-    toldProperty(u"objects", &listWays<allObjects>, Whose::Definition),
-    {.name = u"objects.group", .inModify = false, .listed = false, .ways = &listWays<aboutObjects>},
+    readOnlyProperty(u"name", &listHooks<ownName>),
+    readOnlyProperty(u"nested", &nested, Whose::Definition),
+    readOnlyProperty(u"objects", &listHooks<allObjects>, Whose::Definition),
+    {.name = u"objects.group", .inModify = false, .listed = false, .hooks = &listHooks<aboutObjects>},
     {.name = u"print.preview.rulers",
      .field = at<&RVInstance::print, &PrintSettings::previewRulers>(),
      .form = Form::YesNo,
@@ -130,7 +130,7 @@ constexpr Attribute rows[] = {
      .field = at<&RVInstance::print, &PrintSettings::previewZoom>(),
      .form = Form::Integer,
      .effects = scaled,
-     .ways = &previewZoom},
+     .hooks = &previewZoom},
     {.name = u"readonly",
      .field = at<&RVInstance::readOnly>(),
      .form = Form::YesNo,
@@ -148,11 +148,11 @@ constexpr Attribute rows[] = {
      .form = Form::String,
      .absent = u"",
      .effects = Effect::Repaint},
-    toldProperty(u"syntax", &syntax),
+    readOnlyProperty(u"syntax", &syntax),
     {.name = u"syntax.modified", .field = at<&RVInstance::syntaxModified>(), .form = Form::YesNo},
-    toldProperty(u"trailer"),
-    toldProperty(u"type", &listWays<ownName>),
-    toldProperty(u"visualobjects", &listWays<visualObjects>, Whose::Definition),
+    readOnlyProperty(u"trailer"),
+    readOnlyProperty(u"type", &listHooks<ownName>),
+    readOnlyProperty(u"visualobjects", &listHooks<visualObjects>, Whose::Definition),
     {.name = u"zoom",
      .field = at<&RVInstance::zoom>(),
      .form = Form::Integer,

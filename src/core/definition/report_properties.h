@@ -8,9 +8,9 @@
 
 namespace rowvane {
 
-constexpr Attribute toldProperty(const char16_t* name, const AttributeWays* ways = nullptr,
-                                 Whose whose = Whose::Report) {
-    return {.name = name, .inModify = false, .whose = whose, .ways = ways};
+constexpr Attribute readOnlyProperty(const char16_t* name, const AttributeHooks* hooks = nullptr,
+                                     Whose whose = Whose::Report) {
+    return {.name = name, .inModify = false, .whose = whose, .hooks = hooks};
 }
 
 // Answers a whole document: it follows the answer before without a new line.

@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "core/instance.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "platform/host_vm.h"
 #include "platform/text/text.h"
 
@@ -14,9 +14,9 @@ namespace rowvane {
 // What the program answers.
 static std::optional<std::u16string> ownName(const RVInstance& instance, std::u16string_view name) {
     if (!instance.host) return std::nullopt;
-    const ProgramCall call(instance);
+    const HostCallback call(instance);
     auto own = instance.host->resolveResourceName(name);
-    call.comeBack();
+    call.throwIfDestroyed();
     return own;
 }
 

@@ -9,7 +9,7 @@
 #include <utility>
 
 #include "platform/quietly.h"
-#include "platform/values/meant_number.h"
+#include "platform/values/nearest_decimal.h"
 #include "platform/values/real.h"
 
 namespace rowvane {
@@ -18,7 +18,7 @@ namespace {
 
 // Towards zero; what doesn't fit into 64 bits gives 0, what doesn't fit into 32 keeps its low bits.
 std::uint32_t wordOf(double number) {
-    number = meantNumber(number);
+    number = nearestDecimal(number);
     if (!(std::abs(number) < 9223372036854775808.0)) return 0;
     return static_cast<std::uint32_t>(static_cast<std::int64_t>(number));
 }
@@ -420,7 +420,8 @@ bool RowSet::encode(std::byte* to, const Cell& place, const CellValue& value, bo
                         if constexpr (fromDecimal)
                             kept = given;
                         else if constexpr (std::is_same_v<T, double>)
-                            kept = toDecimal(meantNumber(given));  // 28.305, which a product misses by little
+                            kept =
+                                toDecimal(nearestDecimal(given));  // 28.305, which a product misses by little
                         else
                             kept = toDecimal(given);
                         kept = shrDecimalSetScale(kept, place.decimals);
@@ -654,12 +655,12 @@ void RowSet::copyValues(RVRowRecord& to, const RowSet& source, const RVRowRecord
     }
 }
 
-RowName RowSet::nameAt(int row) const {
+RowIdentity RowSet::nameAt(int row) const {
     const bool isThere = row >= 0 && static_cast<std::size_t>(row) < primary.size();
-    return isThere ? nameOf(*primary[static_cast<std::size_t>(row)]) : RowName();
+    return isThere ? nameOf(*primary[static_cast<std::size_t>(row)]) : RowIdentity();
 }
 
-int RowSet::placeOf(const RowName& name, int near) const {
+int RowSet::placeOf(const RowIdentity& name, int near) const {
     if (name.id == 0 || name.generation != generation_) return -1;
     const int rows = static_cast<int>(primary.size());
     for (int step = 0; near - step >= 0 || near + step < rows; ++step)

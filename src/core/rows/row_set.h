@@ -22,11 +22,11 @@ namespace rowvane {
 enum class CellVersion : std::uint8_t { Current, Original };
 
 // Tells a row from all others that there ever were, wherever it stands.
-struct RowName {
+struct RowIdentity {
     std::uint64_t generation = 0;  // of its set
     std::uint32_t id = 0;          // 0: no row
 
-    bool operator==(const RowName&) const = default;
+    bool operator==(const RowIdentity&) const = default;
 };
 
 // The content of a BLOB cell.
@@ -108,11 +108,11 @@ class RowSet {
     bool giveBack(RowSet& taken);
     // Changes whenever ids start again, and differs between sets: who keeps something by row id compares it.
     std::uint64_t generation() const { return generation_; }
-    RowName nameOf(const RVRowRecord& row) const { return {generation_, row.id}; }
+    RowIdentity nameOf(const RVRowRecord& row) const { return {generation_, row.id}; }
     // Of a row of the primary buffer, from 0; and where the row with this name stands there now, -1 when it
     // is gone. It is looked for from a place near which it was.
-    RowName nameAt(int row) const;
-    int placeOf(const RowName&, int near) const;
+    RowIdentity nameAt(int row) const;
+    int placeOf(const RowIdentity&, int near) const;
 
     bool isNull(const RVRowRecord& row, int column, CellVersion version = CellVersion::Current) const {
         return !find(row, column, version);

@@ -111,11 +111,11 @@ class RVTableBlock {
     std::int32_t currentColumn = 0;  // of the cell in which the user types; 0: none
     std::int32_t currentRowInDetail =
         0;  // that cell's row lies so much further, where a detail band shows several
-    RowName currentRowName;
+    RowIdentity currentRowName;
     // Of which cell the owner knows.
     struct ToldCell {
         std::int32_t row = -1, column = 0;
-        RowName name;
+        RowIdentity name;
 
         bool operator==(const ToldCell&) const = default;
     } toldCell;

@@ -6,7 +6,7 @@
 #include "core/control_view.h"
 #include "core/instance.h"
 #include "core/notify.h"
-#include "core/rows/meant_row.h"
+#include "core/rows/row_reference.h"
 #include "core/rows/table_block.h"
 #include "data/editing/cell_text.h"
 #include "data/editing/current_cell.h"
@@ -82,7 +82,7 @@ struct AskedItem {
     }
 
     RVInstance& instance;
-    const MeantRow record;
+    const RowReference record;
     const int column;
     const std::optional<std::u16string> chosen;  // where nobody typed it
     AskedItem* const outer;
@@ -115,18 +115,18 @@ bool acceptItem(RVInstance& instance, std::optional<std::u16string> text, int ro
         if (event && event->answer == 1) return false;  // he has refused it already
         asked->hasText = true;
         instance.editing.changed = false;
-        setItemOfPeople(instance, {row + 1, column}, value);
+        setItemFromUser(instance, {row + 1, column}, value);
         return true;
     }
     const AskedItem asked(instance, row, column, std::move(chosen));
-    const OwnerConsent consent = askOwnerAboutItem(instance, row, column, text.value_or(u""));
+    const HostConsent consent = askHostAboutItem(instance, row, column, text.value_or(u""));
     row = asked.row();
-    const bool isGiven = consent == OwnerConsent::Given || consent == OwnerConsent::GivenElsewhere;
+    const bool isGiven = consent == HostConsent::Given || consent == HostConsent::GivenElsewhere;
     if (!isGiven) asked.takeBack();
-    if (row >= 0 && consent == OwnerConsent::Refused)
+    if (row >= 0 && consent == HostConsent::Refused)
         return mayLeave(rvItemError(instance, editedText(instance, value, row, column), row, column, false));
     instance.editing.changed = false;
-    if (row >= 0 && isGiven && !asked.hasText) setItemOfPeople(instance, {row + 1, column}, value);
+    if (row >= 0 && isGiven && !asked.hasText) setItemFromUser(instance, {row + 1, column}, value);
     return true;
 }
 
@@ -168,7 +168,7 @@ bool acceptText(RVInstance& instance, std::optional<std::u16string> text) {
         forAllThatShow(instance, [&](RVInstance& member) {
             if (member.id == last) isAccepted = acceptText(member);
         });
-        stopIfEnded(instance);
+        throwIfDestroyed(instance);
         return isAccepted;
     }
 
@@ -189,7 +189,7 @@ bool acceptAllTexts(RVInstance& instance, int except) {
         const bool isAsked = !member.queryMode && (except < 0 || currentDataRow(member) != except);
         if (isAccepted && isAsked) isAccepted = acceptText(member);
     });
-    stopIfEnded(instance);
+    throwIfDestroyed(instance);
     return isAccepted;
 }
 

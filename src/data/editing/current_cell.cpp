@@ -51,21 +51,21 @@ void ownerKnowsCell(RVTableBlock& table) {
 }
 
 bool ownerAgrees(RVInstance& instance, int from, int to) {
-    return notifyOwner(instance, RVNotifyCode::RowFocusChanging, {from + 1, to + 1}) == 0;
+    return notifyHost(instance, RVNotifyCode::RowFocusChanging, {from + 1, to + 1}) == 0;
 }
 
 void tellRow(RVInstance& instance) {
     ownerKnowsCell(*instance.table);
     // Not to an owner that goes on from there itself.
     if (std::exchange(instance.editing.tellsRowChanged, true)) return;
-    notifyOwner(instance, RVNotifyCode::RowFocusChanged, {currentDataRow(instance) + 1});
+    notifyHost(instance, RVNotifyCode::RowFocusChanged, {currentDataRow(instance) + 1});
     instance.editing.tellsRowChanged = false;
 }
 
 void tellItem(RVInstance& instance) {
     ownerKnowsCell(*instance.table);
     const EditCell cell = currentCell(instance);
-    notifyOwner(instance, RVNotifyCode::ItemFocusChanged, {cell.row + 1, cell.object, cell.column});
+    notifyHost(instance, RVNotifyCode::ItemFocusChanged, {cell.row + 1, cell.object, cell.column});
 }
 
 }  // namespace
@@ -74,7 +74,7 @@ int currentDataRow(const RVInstance& instance) {
     return instance.table->currentRow + instance.table->currentRowInDetail;
 }
 
-MeantRow currentRecord(const RVInstance& instance) {
+RowReference currentRecord(const RVInstance& instance) {
     return {instance.table->rows(), currentDataRow(instance)};
 }
 
@@ -168,7 +168,7 @@ bool rvSetCurrentRow(RVInstance& instance, int row) {
     const auto isThere = [&] { return row == currentDataRow(instance) && row == told.row; };
     const auto isTold = [&] { return isThere() && told.name == table.rows().nameAt(row); };
     if (isTold()) return true;
-    const MeantRow meant(table.rows(), row);
+    const RowReference meant(table.rows(), row);
     if (!isThere() && !ownerAgrees(instance, told.row, row)) return false;
     if (row >= 0 && (row = meant.nearestIn(table.rows())) < 0) return false;
     if (isTold()) return true;  // he has moved it, or people
@@ -192,7 +192,7 @@ bool rvSetEditCell(RVInstance& instance, int row, int column, RVGob* object) {
         if (cell.column != 0 && !open) open = openCell(instance, cell, TabWay::HereOrNext);
         cell = open.value_or(EditCell{row});
     }
-    const MeantRow meant(table.rows(), cell.row);
+    const RowReference meant(table.rows(), cell.row);
     const bool agreed = rvSetCurrentRow(instance, cell.row);
     // The owner heard of the row, and may have moved it, gone on from there or taken the column away.
     cell.row = meant.nearestIn(table.rows());
@@ -212,7 +212,7 @@ bool goToFirstRow(RVInstance& instance) {
     return agreed;
 }
 
-void stayInCell(RVInstance& instance, const MeantRow& record, EditCell cell) {
+void stayInCell(RVInstance& instance, const RowReference& record, EditCell cell) {
     cell.row = record.placeIn(instance.table->rows());
     if (cell.row < 0) return;
     place(instance, cell.row, openCellOfColumn(instance, cell).value_or(EditCell{cell.row}));
@@ -223,7 +223,7 @@ void stayInCell(RVInstance& instance, const MeantRow& record, EditCell cell) {
 
 Move MoveToCell(RVInstance& instance, EditCell cell, const CellStep& step) {
     const bool isInRow = cell.row >= 0;
-    const MeantRow meant(instance.table->rows(), cell.row);
+    const RowReference meant(instance.table->rows(), cell.row);
     if (!acceptText(instance)) return Move::TextRefused;
     cell.row = meant.nearestIn(instance.table->rows());
     if (isInRow && cell.row < 0) return Move::Stopped;
@@ -232,7 +232,7 @@ Move MoveToCell(RVInstance& instance, EditCell cell, const CellStep& step) {
         if (!next) return Move::AtEnd;
         cell = *next;
     }
-    const MeantRow target(instance.table->rows(), cell.row);
+    const RowReference target(instance.table->rows(), cell.row);
     const bool moved = cell.column == sameColumn
                            ? rvSetCurrentRow(instance, cell.row)
                            : rvSetEditCell(instance, cell.row, cell.column, cell.object);

@@ -72,7 +72,7 @@ class DropDownReport {
     std::optional<std::u16string> listedText(int row);
 
     std::u16string name_;  // as it was loaded
-    std::unique_ptr<RVInstance, EndControl> child_;
+    std::unique_ptr<RVInstance, DestroyControl> child_;
     int display_ = 0, data_ = 0;  // columns of the child; 0 for the display of a computed field
     bool sharesFormat_ = false;
     std::uint64_t parentRows_ = 0;  // the rows for which it was last retrieved

@@ -181,7 +181,7 @@ void unmarkItem(RVInstance& instance, RVRowRecord& row, int column) {
 
 }  // namespace
 
-int setItemOfPeople(RVInstance& instance, const ItemPlace& place, const CellValue& value) {
+int setItemFromUser(RVInstance& instance, const ItemPlace& place, const CellValue& value) {
     const bool wasChanged = rvItemGetStatus(instance, place) == 1;
     const int answer = rvItemSetTyped(instance, place, value);
     if (answer == 0) forgetChange(instance, place, wasChanged);

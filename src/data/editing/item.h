@@ -49,7 +49,7 @@ int rvItemGetText(RVInstance&, const ItemPlace&, std::u16string&);
 // Changes an item, and all that depends on it.
 int rvItemSetTyped(RVInstance&, const ItemPlace&, const CellValue&);
 // The same for a value that people give: where it is the one that the database has, there is nothing to save.
-int setItemOfPeople(RVInstance&, const ItemPlace&, const CellValue&);
+int setItemFromUser(RVInstance&, const ItemPlace&, const CellValue&);
 // The same for an item that has got its value back. `wasChanged` tells whether it had another one before.
 void forgetChange(RVInstance&, const ItemPlace&, bool wasChanged);
 // Takes the value away, of a column that could hold one of this type.

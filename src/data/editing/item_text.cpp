@@ -109,8 +109,8 @@ CheckedText rvItemSetFromText(RVInstance& instance, std::optional<std::u16string
 ItemErrorAnswer rvItemError(RVInstance& instance, std::optional<std::u16string_view> text, int row,
                             int column, bool required, std::u16string reason) {
     std::int32_t answer =
-        notifyOwner(instance, RVNotifyCode::ItemError,
-                    {row + 1, instance.findColumnObject(column), text.value_or(std::u16string_view())});
+        notifyHost(instance, RVNotifyCode::ItemError,
+                   {row + 1, instance.findColumnObject(column), text.value_or(std::u16string_view())});
     // The owner may have given the control another data source.
     if (column > instance.table->columnCount()) return ItemErrorAnswer::Refuse;
     if (answer >= 1 && answer <= 3) return static_cast<ItemErrorAnswer>(answer);
@@ -128,14 +128,14 @@ ItemErrorAnswer rvItemError(RVInstance& instance, std::optional<std::u16string_v
     return ItemErrorAnswer::Told;
 }
 
-OwnerConsent askOwnerAboutItem(RVInstance& instance, int row, int column, std::u16string_view text) {
-    if (instance.owner.running(RVNotifyCode::ItemChanged)) return OwnerConsent::Given;
+HostConsent askHostAboutItem(RVInstance& instance, int row, int column, std::u16string_view text) {
+    if (instance.owner.running(RVNotifyCode::ItemChanged)) return HostConsent::Given;
     std::uint32_t moves = instance.table->rowMoves;
-    std::int32_t answer = notifyOwner(instance, RVNotifyCode::ItemChanged,
-                                      {row + 1, instance.findColumnObject(column), text, column});
-    if (answer == 1) return OwnerConsent::Refused;
-    if (answer == 2) return OwnerConsent::RefusedLeave;
-    return moves == instance.table->rowMoves ? OwnerConsent::Given : OwnerConsent::GivenElsewhere;
+    std::int32_t answer = notifyHost(instance, RVNotifyCode::ItemChanged,
+                                     {row + 1, instance.findColumnObject(column), text, column});
+    if (answer == 1) return HostConsent::Refused;
+    if (answer == 2) return HostConsent::RefusedLeave;
+    return moves == instance.table->rowMoves ? HostConsent::Given : HostConsent::GivenElsewhere;
 }
 
 }  // namespace rowvane

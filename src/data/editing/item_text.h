@@ -45,12 +45,12 @@ ItemErrorAnswer rvItemError(RVInstance&, std::optional<std::u16string_view> text
                             bool required, std::u16string reason = {});
 
 // Shows the owner a checked text before the item has it.
-enum class OwnerConsent : std::uint8_t {
+enum class HostConsent : std::uint8_t {
     Given,
     GivenElsewhere,  // but he has moved rows meanwhile: who goes on looks for the record
     Refused,
     RefusedLeave,
 };
-OwnerConsent askOwnerAboutItem(RVInstance&, int row, int column, std::u16string_view text);
+HostConsent askHostAboutItem(RVInstance&, int row, int column, std::u16string_view text);
 
 }  // namespace rowvane

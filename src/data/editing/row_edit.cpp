@@ -6,7 +6,7 @@
 #include "core/control_view.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
-#include "core/rows/meant_row.h"
+#include "core/rows/row_reference.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
@@ -68,7 +68,7 @@ RVRowRecord* newInitialRow(const RVInstance& instance, const ChangedRows& rows) 
 // People have the last word about what they type, but in the row `except`; a refused text stops nothing.
 // Answers where a row stands then, since whoever hears of it may move the rows.
 int acceptTypedFirst(RVInstance& instance, int row, int except) {
-    const MeantRow meant(ChangedRows(instance).set, row);
+    const RowReference meant(ChangedRows(instance).set, row);
     if (!instance.queryMode)
         acceptAllTexts(instance, except);
     else if (except < 0 || except != currentDataRow(instance))
@@ -93,7 +93,7 @@ int rvTableInsertRow(RVInstance& instance, int before, RVBuffer code) {
     const int at = before >= 1 && before <= count ? std::max(before - 1, top) : count;
     buffer.insert(buffer.begin() + at, newInitialRow(instance, rows));
     if (code != RVBuffer::Primary) return at + 1;
-    const MeantRow inserted(rows.set, at);
+    const RowReference inserted(rows.set, at);
     const std::uint32_t id = instance.id;
     rowsInserted(rows.teller, at, 1);  // whoever hears of it may move it on
     return findInstance(id) ? inserted.placeIn(ChangedRows(instance).set) + 1 : at + 1;
@@ -133,7 +133,7 @@ void selectRows(RVInstance& instance, int first, int end, bool isSelected) {
             instance.selectedRows.erase(id);
     }
     if (instance.selectedRows.changes() == before) return;
-    tellViews(instance, [](ControlView& view) { view.definitionChanged(Effect::Repaint, {}); });
+    notifyViews(instance, [](ControlView& view) { view.definitionChanged(Effect::Repaint, {}); });
 }
 
 int setDetailHeight(RVInstance& instance, int first, int last, int height) {
@@ -142,7 +142,7 @@ int setDetailHeight(RVInstance& instance, int first, int last, int height) {
     for (int row = first; row <= std::min(last, table.rowCount()); ++row)
         table.rowHeights[table.row(row - 1)->id] = std::max(height, 0);
     table.log.everythingChanged();
-    tellViews(instance, [](ControlView& view) { view.rowsReplaced(); });
+    notifyViews(instance, [](ControlView& view) { view.rowsReplaced(); });
     return 0;
 }
 

@@ -77,7 +77,7 @@ void stopSharing(RVInstance& instance) {
     while (!instance.table->sharers.empty()) leave(*instance.table->sharers.front());
 }
 
-void endControl(RVInstance* instance) {
+void destroyControl(RVInstance* instance) {
     const LibraryCall call;  // with which the memory goes, unless others are at work
     instance->watch.reset();
     LibraryCall::end(std::unique_ptr<RVInstance>(instance));

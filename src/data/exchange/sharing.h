@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "core/instance_registry.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 
 namespace rowvane {
 
@@ -23,7 +23,7 @@ void forAllThatShow(const RVInstance& instance, Work work) {
         const LibraryCall call;  // it may be younger than the one that changed the rows
         try {
             if (RVInstance* member = findInstance(id)) work(*member);
-        } catch (const InstanceGone&) {
+        } catch (const InstanceDestroyed&) {
             // The others still have to hear of it.
         }
     }
@@ -40,10 +40,10 @@ void stopSharing(RVInstance&);
 
 // Ends a control without a window, or one whose window is going: who shares its rows stands without them, and
 // everything that belongs to it is freed as soon as nobody is at work with it.
-void endControl(RVInstance*);
+void destroyControl(RVInstance*);
 // For owners of a control that hosts can reach.
-struct EndControl {
-    void operator()(RVInstance* control) const { endControl(control); }
+struct DestroyControl {
+    void operator()(RVInstance* control) const { destroyControl(control); }
 };
 
 }  // namespace rowvane

@@ -383,14 +383,14 @@ bool rvQueryCriteriaValidate(RVInstance& instance, std::optional<std::u16string>
                 break;
         }
     }
-    switch (askOwnerAboutItem(instance, row, column, text.value_or(u""))) {
-        case OwnerConsent::Refused:
+    switch (askHostAboutItem(instance, row, column, text.value_or(u""))) {
+        case HostConsent::Refused:
             return rvItemError(instance, text, row, column, false) == ItemErrorAnswer::RefuseLeave;
-        case OwnerConsent::RefusedLeave:
-        case OwnerConsent::GivenElsewhere:  // he has decided otherwise
+        case HostConsent::RefusedLeave:
+        case HostConsent::GivenElsewhere:  // he has decided otherwise
             instance.editing.changed = false;
             return true;
-        case OwnerConsent::Given:
+        case HostConsent::Given:
             break;
     }
     RVTableBlock& table = *instance.table;

@@ -52,7 +52,7 @@ bool hasOtherCriteria(const RVInstance&);
 // For withDataShown: from the criteria to the data, if there is need to; and back to where people were, with
 // what they are typing there.
 struct PlaceInCriteria {
-    MeantRow row;
+    RowReference row;
     EditCell cell;
     Editing editing;
 };

@@ -33,8 +33,8 @@ bool rvReselectBuildSelect(RVUpdateContext& context, const std::vector<int>& col
 void showOwner(RVUpdateContext& context) {
     std::u16string& text = context.statement.text;
     const ShownStatement shown(context.instance, text);
-    notifyOwner(context.instance, RVNotifyCode::SqlPreview,
-                {2, StatementKind::Select, text, 0, context.at.index + 1});
+    notifyHost(context.instance, RVNotifyCode::SqlPreview,
+               {2, StatementKind::Select, text, 0, context.at.index + 1});
     text = shown.text();
 }
 

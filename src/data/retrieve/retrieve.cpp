@@ -8,8 +8,8 @@
 #include "core/attributes/value_text.h"
 #include "core/control_view.h"
 #include "core/instance.h"
+#include "core/library_call.h"
 #include "core/notify.h"
-#include "core/program_call.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
@@ -44,8 +44,8 @@ constexpr int allRows = std::numeric_limits<int>::max();
 bool processMessages(RVInstance& instance) {
     bool& cancelled = *instance.table->transaction.cancelled;
     // A function that an expression calls may retrieve for another control.
-    if (!ProgramCall::isRunning() && !dispatchMessages()) cancelled = true;
-    stopIfEnded(instance);
+    if (!HostCallback::isRunning() && !dispatchMessages()) cancelled = true;
+    throwIfDestroyed(instance);
     return !cancelled;
 }
 
@@ -141,7 +141,7 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
         if (messages == Messages::Hold) continue;
         rowArrived(instance);
         if (!processMessages(instance) || !isShown()) break;
-        if (notifyOwner(instance, RVNotifyCode::RowRetrieved, {rows.primary.size()}) != 0) break;
+        if (notifyHost(instance, RVNotifyCode::RowRetrieved, {rows.primary.size()}) != 0) break;
         if (!transaction.cursor) break;
     }
     if (limit > 0)
@@ -196,7 +196,7 @@ bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messa
     for (int column = 1; column <= table.columnCount(); ++column)
         asks |= table.source.kind == RVTableSource::Kind::Retrieve && table.column(column).criteriaDialog;
     const bool literals = asks || table.source.kind == RVTableSource::Kind::Procedure;
-    auto style = literals ? DbManners::Parameters::Literals : database->manners.queryParameters;
+    auto style = literals ? DbFeatures::Parameters::Literals : database->manners.queryParameters;
     auto statement = rvRetrieveStatementBuild(table.source, retrieveTextWithCriteria(instance, *database),
                                               args, *database, style);
     if (!statement) return reportDatabaseError(instance, text_id::SelectArgumentsNotValid, statement.error());
@@ -210,7 +210,7 @@ bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messa
     {
         const ShownStatement shown(instance, statement->text);
         const std::uint64_t generation = table.ownRows().generation();
-        const std::int32_t answer = notifyOwner(instance, RVNotifyCode::SqlPreview, {1, 1, statement->text});
+        const std::int32_t answer = notifyHost(instance, RVNotifyCode::SqlPreview, {1, 1, statement->text});
         if (answer != 0) return true;  // no rows, as he wants
         statement->text = shown.text();
         // He may have retrieved meanwhile.
@@ -251,7 +251,7 @@ bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messa
 
 void endRetrieve(RVInstance& instance) {
     RowSet& rows = instance.table->data();
-    notifyOwner(instance, RVNotifyCode::RetrieveEnd, {rows.primary.size() + rows.filtered.size()});
+    notifyHost(instance, RVNotifyCode::RetrieveEnd, {rows.primary.size() + rows.filtered.size()});
 }
 
 // The rows that a retrieve is about to replace, should it fail. A crosstab makes its columns anew.
@@ -330,7 +330,7 @@ int retrieve(RVInstance& instance, const RetrieveArguments* args, Messages messa
     if (args && !rvRetrieveArgsValidate(instance, *args)) return RV_ERR_FAILED;
 
     if (!instance.parent) instance.promptsCancelled = false;
-    std::int32_t answer = notifyOwner(instance, RVNotifyCode::RetrieveStart);
+    std::int32_t answer = notifyHost(instance, RVNotifyCode::RetrieveStart);
     if (answer == 1) return RV_ERR_CANCELLED;
     leaveCriteria(instance);  // he may have turned to them
 
@@ -386,7 +386,7 @@ bool fetchMore(RVInstance& instance, MoreRows wanted) {
     const RVTransaction& transaction = instance.table->transaction;
     const auto isWaiting = [&] {
         return transaction.moreRows && transaction.cursor && !transaction.fetching &&
-               !transaction.current->isBusy() && !waitsForProgram(instance);
+               !transaction.current->isBusy() && !isInHostCallback(instance);
     };
     const bool all = wanted == MoreRows::All;
     if (!isWaiting()) return false;
@@ -432,7 +432,7 @@ int rvTableRetrieve(RVInstance& instance, const RetrieveArguments* args, Message
 
 bool rvRetrieveContinue(RVInstance& instance, MoreRows wanted) {
     const bool fetched = fetchMore(rowsOwner(instance), wanted);
-    stopIfEnded(instance);  // its own host heard of the rows
+    throwIfDestroyed(instance);  // its own host heard of the rows
     return fetched;
 }
 

@@ -14,7 +14,7 @@ namespace rowvane {
 
 namespace {
 
-using Parameters = DbManners::Parameters;
+using Parameters = DbFeatures::Parameters;
 
 // A date has no time of its own and a time no date, whatever the value brings along.
 CellValue valueOf(const RetrieveArguments::Argument& argument, const RetrieveArguments::Value& value) {

@@ -24,7 +24,7 @@ bool isProcedureCall(std::u16string_view text);
 // parameters where the database wants them so. The parameters are lent from the arguments.
 Result<RetrieveStatement> rvRetrieveStatementBuild(const RVTableSource&, std::u16string text,
                                                    const RetrieveArguments&, const Database&,
-                                                   DbManners::Parameters);
+                                                   DbFeatures::Parameters);
 
 // Of a call that begins with a number, "2 execute sales", that result is wanted.
 Status prepareStatement(DbCursor&, const RetrieveStatement&);

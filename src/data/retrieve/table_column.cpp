@@ -80,17 +80,17 @@ void writeValues(RVDescribeContext& context, void* holder, const Attribute&) {
     writeQuoted(context.output, u"values", column.values);
 }
 
-constexpr AttributeWays typeWays = {.read = readType, .write = writeType};
-constexpr AttributeWays nameWays = {.read = readName, .write = writeName};
-constexpr AttributeWays valuesWays = {.write = writeValues};
+constexpr AttributeHooks typeHooks = {.read = readType, .write = writeType};
+constexpr AttributeHooks nameHooks = {.read = readName, .write = writeName};
+constexpr AttributeHooks valuesHooks = {.write = writeValues};
 // The columns are numbered as they stand.
-constexpr AttributeWays idWays = {.read = [](RVSyntaxContext& context, void*, const Attribute&) {
+constexpr AttributeHooks idHooks = {.read = [](RVSyntaxContext& context, void*, const Attribute&) {
     return readInteger(context).has_value();
 }};
 
 constexpr Attribute columnRows[] = {
     {.name = u"compute", .field = at<&RVColumnDef::compute>(), .kind = RootKind::Any, .inModify = false},
-    {.name = u"type", .ways = &typeWays},
+    {.name = u"type", .hooks = &typeHooks},
     {.name = u"key", .field = at<&RVColumnDef::key>(), .form = Form::YesNo},
     {.name = u"identity", .field = at<&RVColumnDef::identity>(), .form = Form::YesNo},
     {.name = u"update", .field = at<&RVColumnDef::update>(), .form = Form::YesNo},
@@ -103,14 +103,14 @@ constexpr Attribute columnRows[] = {
     {.name = u"validation", .field = at<&RVColumnDef::validation>(), .kind = RootKind::Boolean},
     {.name = u"validationmsg", .field = at<&RVColumnDef::validationMessage>(), .kind = RootKind::Text},
     {.name = u"initial", .field = at<&RVColumnDef::initial>(), .form = Form::String, .absent = u"null"},
-    {.name = u"name", .field = at<&RVColumnDef::name>(), .form = Form::Word, .ways = &nameWays},
+    {.name = u"name", .field = at<&RVColumnDef::name>(), .form = Form::Word, .hooks = &nameHooks},
     {.name = u"dbname",
      .field = at<&RVColumnDef::databaseName>(),
      .form = Form::String,
      .written = Written::Always},
     {.name = u"dbalias", .field = at<&RVColumnDef::databaseAlias>(), .form = Form::String},
-    {.name = u"values", .field = at<&RVColumnDef::values>(), .form = Form::String, .ways = &valuesWays},
-    {.name = u"id", .written = Written::Never, .ways = &idWays},
+    {.name = u"values", .field = at<&RVColumnDef::values>(), .form = Form::String, .hooks = &valuesHooks},
+    {.name = u"id", .written = Written::Never, .hooks = &idHooks},
 };
 
 }  // namespace

@@ -75,7 +75,7 @@ std::shared_ptr<WrittenRows> beginWriting(RVUpdateContext& context) {
         rows->takeBack(*written);
         try {
             if (RVInstance* control = findInstance(id)) marksChanged(*control);
-        } catch (const InstanceGone&) {
+        } catch (const InstanceDestroyed&) {
             // Whoever ended the transaction goes on.
         }
     });

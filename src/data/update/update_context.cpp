@@ -5,7 +5,7 @@
 
 #include "core/error_dialog.h"
 #include "core/instance.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "core/rows/table_block.h"
 #include "data/transaction.h"
 #include "platform/database/table_facts.h"
@@ -18,7 +18,7 @@ namespace {
 RVInstance& controlToAsk(RVInstance& updated, RVNotifyCode code) {
     RVInstance* outermost = &updated;
     while (outermost->parent) outermost = outermost->parent;
-    return outermost->table && ownerWants(*outermost, code) ? *outermost : updated;
+    return outermost->table && hostWants(*outermost, code) ? *outermost : updated;
 }
 
 }  // namespace
@@ -40,15 +40,15 @@ AskedOwner::~AskedOwner() {
 }
 
 std::int32_t AskedOwner::tell(const NotifyWords& words) const {
-    const std::int32_t answer = notifyOwner(control, code_, words);
-    stopIfEnded(updated_);
+    const std::int32_t answer = notifyHost(control, code_, words);
+    throwIfDestroyed(updated_);
     return answer;
 }
 
 void AskedOwner::tellError(int message, const Error& error, std::u16string_view statement) const {
     RVTransaction& transaction = updated_.table->transaction;
     reportDatabaseError(control, message, error, statement, rvShowErrorDialog);
-    stopIfEnded(updated_);
+    throwIfDestroyed(updated_);
     transaction.errorCode = control.table->transaction.errorCode;
     transaction.errorText = control.table->transaction.errorText;
     updated_.messageText = control.messageText;
@@ -63,7 +63,7 @@ RVUpdateContext::RVUpdateContext(RVInstance& instance, std::shared_ptr<Database>
       onlyProcedures(table.source.updateTable.empty() ||
                      equalCaseBlind(table.source.updateTable, u"Stored Procedure")),
       columns(table, *database, updateTable),
-      isSeen(ownerWants(AskedOwner(instance, RVNotifyCode::SqlPreview).control, RVNotifyCode::SqlPreview)),
+      isSeen(hostWants(AskedOwner(instance, RVNotifyCode::SqlPreview).control, RVNotifyCode::SqlPreview)),
       statement(table, columns, *database, isSeen ? UpdateStatement::Seen::Yes : UpdateStatement::Seen::No,
                 &freeKeys),
       generation_(rows.generation()) {}

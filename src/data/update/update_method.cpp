@@ -162,24 +162,24 @@ bool readMethodKind(RVSyntaxContext& context, void* holder, const Attribute&) {
     return false;
 }
 
-constexpr AttributeWays methodKindWays = {.read = readMethodKind};
-constexpr AttributeWays methodNameWays = {.read = readMethodName, .describe = describeMethodName};
-constexpr AttributeWays methodArgumentWays = {.read = readMethodArguments,
-                                              .describe = describeMethodArguments};
+constexpr AttributeHooks methodKindHooks = {.read = readMethodKind};
+constexpr AttributeHooks methodNameHooks = {.read = readMethodName, .describe = describeMethodName};
+constexpr AttributeHooks methodArgumentHooks = {.read = readMethodArguments,
+                                                .describe = describeMethodArguments};
 
 // The same five rows for each of the three methods.
 #define METHOD_ROWS(method)                                                                              \
-    {.name = method u".method", .ways = &methodNameWays},                                                \
-        {.name = method u".arguments", .ways = &methodArgumentWays},                                     \
-        {.name = method u".method.arguments", .listed = false, .ways = &methodArgumentWays},             \
+    {.name = method u".method", .hooks = &methodNameHooks},                                              \
+        {.name = method u".arguments", .hooks = &methodArgumentHooks},                                   \
+        {.name = method u".method.arguments", .listed = false, .hooks = &methodArgumentHooks},           \
         {.name = method u".type",                                                                        \
          .field = at<&RVUpdateMethod::procedure>(),                                                      \
          .form = Form::Choice,                                                                           \
          .choices = methodKinds,                                                                         \
-         .ways = &methodKindWays},                                                                       \
+         .hooks = &methodKindHooks},                                                                     \
     {                                                                                                    \
         .name = method u".method.type", .field = at<&RVUpdateMethod::procedure>(), .form = Form::Choice, \
-        .choices = methodKinds, .listed = false, .ways = &methodKindWays                                 \
+        .choices = methodKinds, .listed = false, .hooks = &methodKindHooks                               \
     }
 
 constexpr Attribute deleteRows[] = {METHOD_ROWS(u"delete")};

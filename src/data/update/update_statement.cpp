@@ -16,7 +16,7 @@ namespace rowvane {
 
 namespace {
 
-using Parameters = DbManners::Parameters;
+using Parameters = DbFeatures::Parameters;
 
 bool hasParts(const DateTime& moment) {
     return moment.hasTime() && moment.microsecond != 0;

@@ -52,7 +52,7 @@ class UpdateStatement {
     bool appendKey(const RVRowRecord&);
     std::u16string text;
     bool hasCondition = true;  // false: its WHERE clause finds no row
-    void useLiterals() { style_ = DbManners::Parameters::Literals; }
+    void useLiterals() { style_ = DbFeatures::Parameters::Literals; }
     // The text with the values of the row in place of what stands for them, and the one that owners see:
     // that, unless the database wants them to see placeholders.
     std::u16string withValues(const RVRowRecord&) const;
@@ -61,7 +61,7 @@ class UpdateStatement {
     void replace(std::u16string text);
     bool isReplaced = false;
     // Whether an INSERT names the columns without a value. Where it doesn't, they take their defaults.
-    bool listsNulls() const { return style_ != DbManners::Parameters::Literals && !bindsUnseen_; }
+    bool listsNulls() const { return style_ != DbFeatures::Parameters::Literals && !bindsUnseen_; }
     // Whether an UPDATE has to write the item: a key that was set to what it was needn't.
     bool isItemChanged(const RVRowRecord&, int column) const;
 
@@ -109,7 +109,7 @@ class UpdateStatement {
     Database& database_;
     const Seen seen_;
     const FreeKeys* const freeKeys_;
-    DbManners::Parameters style_;
+    DbFeatures::Parameters style_;
     bool bindsUnseen_ = false;  // although the database shows literals to those who look
 
     struct Bound {

@@ -49,7 +49,7 @@ std::u16string timestampLiteral(const Database& database, std::u16string_view va
 }
 
 void writeTimestampTerm(RVUpdateContext& context) {
-    const DbManners& manners = context.database->manners;
+    const DbFeatures& manners = context.database->manners;
     const int column = context.columns.timestamp;
     const bool isNull = context.rows.isNull(context.row(), column);
     const std::u16string value =

@@ -52,7 +52,7 @@ int32_t end(RVHandle handle) {
         if (instance->window)
             destroyWindow(WindowHandle(instance->window));
         else
-            endControl(instance);
+            destroyControl(instance);
         return 1;
     });
 }
@@ -205,7 +205,7 @@ char16_t* rvDescribe(RVHandle control, const char16_t* request) {
 
 char16_t* rvModify(RVHandle control, const char16_t* statements) {
     return askControl(control, [=](RVInstance& instance) -> char16_t* {
-        if (waitsForProgram(instance)) return handOut(stringOrNotice(text_id::ControlIsEvaluated));
+        if (isInHostCallback(instance)) return handOut(stringOrNotice(text_id::ControlIsEvaluated));
         std::u16string error = modifyReport(instance, textOf(statements));
         return error.empty() ? nullptr : handOut(error);
     });

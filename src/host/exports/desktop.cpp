@@ -10,7 +10,7 @@
 
 #include "control/button_action.h"
 #include "core/instance.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "core/program_structs.h"
 #include "data/transaction.h"
 #include "host/api_frame.h"
@@ -143,7 +143,7 @@ class ProgramDesktop final : public Desktop, public UserInterface {
     }
     // It would come too late when the work is over.
     void cursorChanged(const Cursor& cursor) override {
-        const ProgramCall call;
+        const HostCallback call;
         if (program_->pointerChanged)
             program_->pointerChanged(program_->context, cursor.id, cursor.file.c_str());
     }
@@ -270,11 +270,11 @@ class ProgramDesktop final : public Desktop, public UserInterface {
     }
 
     std::optional<PaperBorder> findPrinter(const std::u16string& name, const Paper& paper,
-                                           PrinterNews news) override {
+                                           PrinterLookup news) override {
         const auto program = program_;
         const auto printers = printers_;
-        const ProgramCall call;  // whoever waits for a printer may let people in, in the middle of a layout
-        if (news == PrinterNews::Latest) printers->erase(name);
+        const HostCallback call;  // whoever waits for a printer may let people in, in the middle of a layout
+        if (news == PrinterLookup::Latest) printers->erase(name);
         if (!printers->contains(name)) {
             const bool isThere =
                 program->hasPrinter && program->hasPrinter(program->context, name.c_str()) == 1;
@@ -337,7 +337,7 @@ class ProgramDesktop final : public Desktop, public UserInterface {
     const std::shared_ptr<const RVDesktop> program_;
     const std::shared_ptr<std::map<std::u16string, KnownPrinter>> printers_ =
         std::make_shared<std::map<std::u16string, KnownPrinter>>();
-    std::optional<UserPresence> presence_;
+    std::optional<UserInterfaceScope> presence_;
     bool isWorking_ = false, isCopying_ = false;
     std::uint32_t lastPump_ = 0;
 };

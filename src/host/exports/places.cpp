@@ -129,7 +129,7 @@ int32_t rvPosition(RVHandle control, const char16_t* object, const char16_t* ban
             target->insertFirst(std::move(taken));
         instance.enterName(*gob);
         instance.dependencies.reset();
-        tellViews(instance, [](ControlView& view) {
+        notifyViews(instance, [](ControlView& view) {
             view.definitionChanged(Effect::Relayout | Effect::Dependencies, {});
         });
         return 0;

@@ -235,7 +235,7 @@ RVHandle replaceControl(RVInstance* before, std::unique_ptr<RVInstance> report) 
         report->owner.eventWords[0] = before->owner.eventWords[0];
         report->owner.eventWords[1] = before->owner.eventWords[1];
         report->owner.listener = std::move(before->owner.listener);
-        endControl(before);
+        destroyControl(before);
     }
     if (!window) {
         setUpDataStore(*report);
@@ -264,7 +264,7 @@ int32_t rvResultSetSyntaxWrite(RVHandle control, RVResultSet* rows, RVHandle* ma
     if (made) *made = nullptr;
     return guarded([=]() -> int32_t {
         RVInstance* before = findControl(control);
-        if ((control && (!before || before->parent || waitsForProgram(*before))) || !made ||
+        if ((control && (!before || before->parent || isInHostCallback(*before))) || !made ||
             !isComplete(rows))
             return RV_ERR_HANDLE;
         std::unique_ptr<RVInstance> report;

@@ -226,8 +226,7 @@ int32_t rvrte_update_inputfield(RVHandle window, int32_t row, int32_t column, co
         const CheckedText checked =
             rvItemSetFromText(instance, textOf(text), row - 1, column, TextChecks::WithoutEditRules);
         if (checked.refused) return 1;
-        if (asks && askOwnerAboutItem(instance, row - 1, column, textOf(text)) != OwnerConsent::Given)
-            return 1;
+        if (asks && askHostAboutItem(instance, row - 1, column, textOf(text)) != HostConsent::Given) return 1;
         if (checked.value && moves == instance.table->rowMoves)
             rvItemSetTyped(instance, place, *checked.value);
         return 0;
@@ -269,7 +268,7 @@ int32_t rvrte_set_notifyarg_rvo(RVHandle window, int32_t index, int32_t column) 
 int32_t rvrte_notify(RVHandle window, int32_t event) {
     return withControl(window, [=](RVInstance& instance) {
         const NotifyWords words = std::exchange(richTextOf(instance).eventWords, {});
-        return notifyOwner(instance, static_cast<RVNotifyCode>(event), words);
+        return notifyHost(instance, static_cast<RVNotifyCode>(event), words);
     });
 }
 

@@ -2,7 +2,7 @@
 
 #include "core/control_view.h"
 #include "core/instance.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/row_edit.h"
@@ -58,7 +58,7 @@ int32_t rvRowsMove(RVHandle control, int32_t first, int32_t last, int32_t buffer
     return withControl(control, [=](RVInstance& source) -> int32_t {
         constexpr int32_t copy = 2;
         RVInstance* to = findControl(target);
-        if (!to || waitsForProgram(*to)) return RV_ERR_HANDLE;
+        if (!to || isInHostCallback(*to)) return RV_ERR_HANDLE;
         setUpIfNeeded(*to);
         return moveRowRange(source, {first, last, buffer}, *to, before, targetBuffer,
                             flags & copy ? RowTransfer::Copy : RowTransfer::Move);
@@ -85,7 +85,7 @@ int32_t rvSetDetailHeight(RVHandle control, int32_t first, int32_t last, int32_t
 int32_t rvShareData(RVHandle primary, RVHandle secondary) {
     return withControl(primary, [=](RVInstance& instance) -> int32_t {
         RVInstance* other = findControl(secondary);
-        if (!other || waitsForProgram(*other)) return RV_ERR_HANDLE;
+        if (!other || isInHostCallback(*other)) return RV_ERR_HANDLE;
         setUpIfNeeded(*other);
         return shareData(instance, *other);
     });

@@ -3,7 +3,7 @@
 #include "core/attributes/colors.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/program_call.h"
+#include "core/library_call.h"
 #include "core/rows/table_block.h"
 #include "html/markup.h"
 #include "html/markup_filter.h"
@@ -219,9 +219,9 @@ void ObjectWriter::writeGraph(ElementWriter& out, RVInstance& report, RVGraphGob
     std::u16string address;
     const RVHTMLGen* gen = rvRendersGraphs(work_.instance);
     if (gen && gen->graphAddress) {
-        const ProgramCall call(work_.instance);
+        const HostCallback call(work_.instance);
         address = gen->graphAddress(*picture, place.name, work_.instance.evaluation.row);
-        call.comeBack();
+        call.throwIfDestroyed();
     }
     out.open(u"img");
     out.attribute(u"src", address.empty() ? u"data:image/png;base64," + base64(*picture) : address);

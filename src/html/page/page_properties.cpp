@@ -29,14 +29,14 @@ std::u16string foDocument(RVInstance& instance) {
     return rvXslFo(instance);
 }
 
-constexpr AttributeWays htmlTable = {.describe = describePage<rvHtmlTable>},
-                        htmlPage = {.describe = describePage<rvHtmlPage>},
-                        xslFo = {.describe = describePage<foDocument>};
+constexpr AttributeHooks htmlTable = {.describe = describePage<rvHtmlTable>},
+                         htmlPage = {.describe = describePage<rvHtmlPage>},
+                         xslFo = {.describe = describePage<foDocument>};
 
 constexpr Attribute rows[] = {
-    toldProperty(u"data.html", &htmlPage),
-    toldProperty(u"data.htmltable", &htmlTable),
-    toldProperty(u"data.xslfo", &xslFo),
+    readOnlyProperty(u"data.html", &htmlPage),
+    readOnlyProperty(u"data.htmltable", &htmlTable),
+    readOnlyProperty(u"data.xslfo", &xslFo),
 };
 
 }  // namespace

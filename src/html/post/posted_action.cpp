@@ -26,7 +26,7 @@
 #include "html/page/page_settings.h"
 #include "html/page/row_context.h"
 #include "html/page/served_pages.h"
-#include "html/post/owner_consent.h"
+#include "html/post/host_consent.h"
 #include "html/post/posted_changes.h"
 #include "html/post/posted_criteria.h"
 #include "objects/button_actions.h"

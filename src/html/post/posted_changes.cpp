@@ -22,7 +22,7 @@
 #include "html/page/field_writer.h"
 #include "html/page/page_settings.h"
 #include "html/page/row_context.h"
-#include "html/post/owner_consent.h"
+#include "html/post/host_consent.h"
 #include "objects/column_gob.h"
 #include "rowvane/codes.h"
 #include "xml/web_settings.h"
@@ -315,7 +315,7 @@ int PostedChanges::checkValue(int row, const PostedValue& value) {
     const ItemPlace cell{row + 1, value.column};
     // Pages count the rows that have changed, which would tell who has guessed a value.
     if (!isSeen) return std::min(rvItemSetTyped(instance_, cell, checked.value.value_or(posted)), 0);
-    return checked.value ? std::min(setItemOfPeople(instance_, cell, *checked.value), 0) : 0;
+    return checked.value ? std::min(setItemFromUser(instance_, cell, *checked.value), 0) : 0;
 }
 
 // A control that was made anew has sorted its rows by what the database has. Where the changes would put a

@@ -282,8 +282,8 @@ std::u16string Database::quotedName(std::u16string_view name) const {
 
 std::u16string Database::exactName(std::u16string_view part) const {
     const std::u16string name(part);
-    const bool isOther = (manners.nameLetters == DbManners::Letters::Lower && toLower(name) != name) ||
-                         (manners.nameLetters == DbManners::Letters::Upper && toUpper(name) != name);
+    const bool isOther = (manners.nameLetters == DbFeatures::Letters::Lower && toLower(name) != name) ||
+                         (manners.nameLetters == DbFeatures::Letters::Upper && toUpper(name) != name);
     const bool isReadLiterally =
         part.find(u'.') == part.npos && (part.empty() || storedNameQuotes.find(part.front()) == part.npos);
     if (!isOther && isReadLiterally) return name;

@@ -113,7 +113,7 @@ class DbCursor {
 };
 
 // How a database wants to be spoken to.
-struct DbManners {
+struct DbFeatures {
     enum class Parameters : std::uint8_t {
         Literals,  // values stand in the statement's text
         Names,     // ":name" in queries, ":1" in updates
@@ -178,7 +178,7 @@ class Database {
     Database(const Database&) = delete;
     Database& operator=(const Database&) = delete;
 
-    DbManners manners;
+    DbFeatures manners;
     TableFacts tableFacts;
     // The same for all connections that lead to the same database, as the same user.
     std::size_t target = 0;

@@ -88,7 +88,7 @@ OdbcDatabase::~OdbcDatabase() {
 Status OdbcDatabase::greet() {
     const std::u16string quote = connection_->info(SQL_IDENTIFIER_QUOTE_CHAR);
     if (!quote.empty()) manners.nameQuote = quote.front();
-    using Letters = DbManners::Letters;
+    using Letters = DbFeatures::Letters;
     const SQLUINTEGER letters = connection_->infoNumber(SQL_IDENTIFIER_CASE);
     manners.nameLetters = letters == SQL_IC_LOWER   ? Letters::Lower
                           : letters == SQL_IC_UPPER ? Letters::Upper
@@ -485,7 +485,7 @@ std::optional<DbRule> OdbcDatabase::validationRule(const std::u16string& name) {
 
 bool OdbcDatabase::isKeyword(std::u16string_view word) const {
     // Drivers list only some of the words. Where quotes change nothing else, every name gets them.
-    return manners.nameLetters == DbManners::Letters::Kept || keywords_.contains(toLower(word)) ||
+    return manners.nameLetters == DbFeatures::Letters::Kept || keywords_.contains(toLower(word)) ||
            (server_.keywords.empty() && shrSqlIsReserved(word));
 }
 

@@ -8,7 +8,7 @@
 #include "platform/values/datetime_text.h"
 #include "platform/values/display_format.h"
 #include "platform/values/format_code.h"
-#include "platform/values/meant_number.h"
+#include "platform/values/nearest_decimal.h"
 #include "platform/values/number_digits.h"
 #include "platform/values/number_text.h"
 
@@ -497,7 +497,7 @@ std::optional<std::u16string> shrFormatCompileNumber(std::u16string_view format)
 }
 
 std::uint32_t shrFormatDouble(std::u16string& out, std::u16string_view compiled, double value) {
-    return formatFloat(out, compiled, meantNumber(value), value == std::numeric_limits<double>::max(), 15);
+    return formatFloat(out, compiled, nearestDecimal(value), value == std::numeric_limits<double>::max(), 15);
 }
 
 std::uint32_t shrFormatReal(std::u16string& out, std::u16string_view compiled, float value) {

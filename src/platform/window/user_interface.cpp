@@ -43,9 +43,10 @@ BoxAnswer MessageBox::safeChoice() const {
     }
 }
 
-UserPresence::UserPresence(UserInterface& user) : before_(std::exchange(windowThread().user, &user)) {}
+UserInterfaceScope::UserInterfaceScope(UserInterface& user)
+    : before_(std::exchange(windowThread().user, &user)) {}
 
-UserPresence::~UserPresence() {
+UserInterfaceScope::~UserInterfaceScope() {
     windowThread().user = before_;
 }
 
@@ -84,7 +85,7 @@ bool mayReload(WindowHandle control) {
 }
 
 std::optional<PaperBorder> findDesktopPrinter(const std::u16string& name, const Paper& paper,
-                                              PrinterNews news) {
+                                              PrinterLookup news) {
     return currentUser().findPrinter(name, paper, news);
 }
 

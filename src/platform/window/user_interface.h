@@ -97,7 +97,7 @@ struct PrintRequest {
 };
 
 // Printers come and go, and asking for them may take seconds: what was found out once will do, or not.
-enum class PrinterNews : std::uint8_t { Known, Latest };
+enum class PrinterLookup : std::uint8_t { Known, Latest };
 
 struct HelpRequest {
     enum class Kind : std::uint8_t { Index, Context, Key, Dialog };
@@ -155,7 +155,7 @@ class UserInterface {
     // Printers of the desktop take a finished PDF. The border of this paper there; none without such a
     // printer.
     virtual std::optional<PaperBorder> findPrinter(const std::u16string& /*name*/, const Paper&,
-                                                   PrinterNews) {
+                                                   PrinterLookup) {
         return std::nullopt;
     }
     virtual Status printFile(const std::u16string& /*printer*/, const Paper&, const std::string& /*path*/,
@@ -167,12 +167,12 @@ class UserInterface {
 };
 
 // For this thread, as long as the object lives; the one before comes back afterwards.
-class UserPresence {
+class UserInterfaceScope {
  public:
-    explicit UserPresence(UserInterface& user);
-    ~UserPresence();
-    UserPresence(const UserPresence&) = delete;
-    UserPresence& operator=(const UserPresence&) = delete;
+    explicit UserInterfaceScope(UserInterface& user);
+    ~UserInterfaceScope();
+    UserInterfaceScope(const UserInterfaceScope&) = delete;
+    UserInterfaceScope& operator=(const UserInterfaceScope&) = delete;
 
  private:
     UserInterface* before_;
@@ -185,7 +185,7 @@ std::optional<FileChoice> shrGetOpenFileName(FileRequest request);
 std::optional<FileChoice> shrGetSaveFileName(FileRequest request);
 bool shrPrintDialog(WindowHandle owner, PrintRequest& request);
 std::optional<std::u16string> shrPrinterSetupDialog(WindowHandle owner, const std::u16string& current);
-std::optional<PaperBorder> findDesktopPrinter(const std::u16string& name, const Paper&, PrinterNews);
+std::optional<PaperBorder> findDesktopPrinter(const std::u16string& name, const Paper&, PrinterLookup);
 Status printOnDesktop(const std::u16string& printer, const Paper&, const std::string& path,
                       const std::u16string& title);
 bool mayReload(WindowHandle control);

@@ -3,7 +3,7 @@
 #include "platform/window/input.h"
 #include "platform/window/user_interface.h"
 #include "platform/window/window_messages.h"
-#include "tests/support/people.h"
+#include "tests/support/user_actions.h"
 
 namespace rowvane {
 namespace {
@@ -48,7 +48,7 @@ TEST(Dialogs, NobodyThereMeansCancel) {
 
 TEST(Dialogs, PeopleFillInAndPress) {
     Person person;
-    UserPresence here(person);
+    UserInterfaceScope here(person);
     person.act = [](Dialog& dialog) {
         EXPECT_EQ(dialog.state(3112), 1);
         EXPECT_FALSE(press(dialog, 3113));  // disabled
@@ -84,7 +84,7 @@ TEST(Dialogs, PeopleFillInAndPress) {
 TEST(Dialogs, EndWithTheirOwner) {
     WindowHandle owner = createWindow({.className = u"STATIC", .style = WS_VISIBLE});
     Person person;
-    UserPresence here(person);
+    UserInterfaceScope here(person);
     person.act = [&](Dialog& dialog) {
         EXPECT_FALSE(isWindowEnabled(owner));
         destroyWindow(owner);
@@ -184,7 +184,7 @@ TEST(UserInterface, CancelledPrintDialogChangesNothing) {
             return false;
         }
     } person;
-    UserPresence here(person);
+    UserInterfaceScope here(person);
     PrintRequest request;
     EXPECT_FALSE(shrPrintDialog({}, request));
     EXPECT_EQ(request.copies, 1);

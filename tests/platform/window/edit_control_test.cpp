@@ -4,7 +4,7 @@
 #include "platform/window/clipboard.h"
 #include "platform/window/input.h"
 #include "platform/window/window_messages.h"
-#include "tests/support/people.h"
+#include "tests/support/user_actions.h"
 
 namespace rowvane {
 namespace {

@@ -4,7 +4,7 @@
 #include "platform/clock.h"
 #include "platform/window/scroll_bar.h"
 #include "platform/window/window_messages.h"
-#include "tests/support/people.h"
+#include "tests/support/user_actions.h"
 
 namespace rowvane {
 namespace {

@@ -11,8 +11,8 @@
 #include "platform/window/message_queue.h"
 #include "platform/window/user_interface.h"
 #include "platform/window/window_messages.h"
-#include "tests/support/people.h"
 #include "tests/support/source_folder.h"
+#include "tests/support/user_actions.h"
 
 namespace rowvane {
 namespace {
@@ -346,7 +346,7 @@ TEST_F(MaskedEditTest, TheCalendarSetsTheDay) {
             return shrDateAddDays(request.day, 1);
         }
     } person;
-    UserPresence here(person);
+    UserInterfaceScope here(person);
     click(window, {195, 5});
     EXPECT_EQ(text(), u"2003-07-05 12:30");
     make({.mask = u"mm/dd/yy", .kind = Kind::Date, .calendar = DateRequest{}});

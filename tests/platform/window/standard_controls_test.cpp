@@ -4,7 +4,7 @@
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"
-#include "tests/support/people.h"
+#include "tests/support/user_actions.h"
 
 namespace rowvane {
 namespace {

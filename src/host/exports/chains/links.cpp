@@ -182,7 +182,7 @@ int writeProperty(const Storage& object, RVInstance& report, std::u16string_view
 int write(Storage object, std::u16string_view word, Indexes indexes, const RVFunctionValue& value,
           std::u16string& message) {
     RVInstance* report = object.report();
-    if (!report || waitsForProgram(*report)) return RV_CHAIN_FAILED;
+    if (!report || isInHostCallback(*report)) return RV_CHAIN_FAILED;
     if (object.has(Storage::Itself))
         return indexes.empty() ? writeDocument(object, *report, word, value) : int{RV_CHAIN_FAILED};
     const Storage before = object;
@@ -269,7 +269,7 @@ int32_t rvInvokeMethod(const RVObjectStorage* object, const char16_t* name, cons
     return answer(object, name, nullptr, 0, value,
                   [=](const Storage& last, std::u16string_view word, Indexes, std::u16string&) {
                       RVInstance* report = last.report();
-                      if (!report || waitsForProgram(*report)) return int{RV_CHAIN_FAILED};
+                      if (!report || isInHostCallback(*report)) return int{RV_CHAIN_FAILED};
                       const std::span given(arguments, static_cast<std::size_t>(count));
                       return callDocument(last, *report, word, given, *value);
                   });

@@ -7,7 +7,7 @@
 #include <new>
 
 #include "host/api_frame.h"
-#include "platform/values/meant_number.h"
+#include "platform/values/nearest_decimal.h"
 
 namespace rowvane {
 
@@ -78,7 +78,7 @@ template <typename Integer>
 std::optional<CellValue> wholeNumber(double number) {
     const bool fits = number > static_cast<double>(std::numeric_limits<Integer>::min()) - 1 &&
                       number < static_cast<double>(std::numeric_limits<Integer>::max()) + 1;
-    return fits ? std::optional<CellValue>(static_cast<Integer>(meantNumber(number))) : std::nullopt;
+    return fits ? std::optional<CellValue>(static_cast<Integer>(nearestDecimal(number))) : std::nullopt;
 }
 
 std::optional<CellValue> numberFor(const RVFunctionValue& value, RVColumnType type) {

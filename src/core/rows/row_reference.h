@@ -6,15 +6,15 @@ namespace rowvane {
 
 // A row as somebody meant it when he gave its number, wherever it stands by now: whoever is told or asked on
 // the way there may move the rows. Numbers count from 0.
-class MeantRow {
+class RowReference {
  public:
-    MeantRow() = default;
-    MeantRow(const RowSet& rows, int row) : MeantRow(rows.nameAt(row), row) {}
+    RowReference() = default;
+    RowReference(const RowSet& rows, int row) : RowReference(rows.nameAt(row), row) {}
     // One that may stand elsewhere already.
-    MeantRow(const RowName& name, int near) : name_(name), row_(near) {}
+    RowReference(const RowIdentity& name, int near) : name_(name), row_(near) {}
 
     // The same record, or none both times.
-    bool operator==(const MeantRow& other) const { return name_ == other.name_; }
+    bool operator==(const RowReference& other) const { return name_ == other.name_; }
 
     // -1 where it is gone, or never was.
     int placeIn(const RowSet& rows) const { return rows.placeOf(name_, row_); }
@@ -28,7 +28,7 @@ class MeantRow {
     }
 
  private:
-    RowName name_;
+    RowIdentity name_;
     int row_ = -1;
 };
 

@@ -1,4 +1,4 @@
-#include "platform/values/meant_number.h"
+#include "platform/values/nearest_decimal.h"
 
 #include <cmath>
 
@@ -14,7 +14,7 @@ double nearestWhole(double size) {
 
 }  // namespace
 
-double meantNumber(double value) {
+double nearestDecimal(double value) {
     const double size = std::abs(value);
     // What a sum leaves consists of the last bits of its terms. 1.6e-19 has more of them.
     constexpr double rest = 1e-15, lastBits = 0x1p64;

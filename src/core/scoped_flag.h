@@ -9,15 +9,15 @@ namespace rowvane {
 
 // Sets a flag that lives in a control, and brings it back to what it was. Whoever is called meanwhile may end
 // the control, and the flag with it, or only the owner of its rows: then the control lives on.
-class FlagRaised {
+class ScopedFlag {
  public:
-    FlagRaised(const RVInstance& instance, bool& flag)
+    ScopedFlag(const RVInstance& instance, bool& flag)
         : id_(instance.id), flag_(flag), before_(std::exchange(flag, true)) {}
-    ~FlagRaised() {
+    ~ScopedFlag() {
         if (findInstance(id_)) flag_ = before_;
     }
-    FlagRaised(const FlagRaised&) = delete;
-    FlagRaised& operator=(const FlagRaised&) = delete;
+    ScopedFlag(const ScopedFlag&) = delete;
+    ScopedFlag& operator=(const ScopedFlag&) = delete;
 
  private:
     const std::uint32_t id_;

@@ -1,4 +1,4 @@
-#include "core/program_call.h"
+#include "core/library_call.h"
 
 #include <algorithm>
 #include <deque>
@@ -14,7 +14,7 @@ namespace rowvane {
 
 namespace {
 
-thread_local constinit const ProgramCall* innermost = nullptr;
+thread_local constinit const HostCallback* innermost = nullptr;
 
 thread_local constinit LibraryCall* innermostCall = nullptr;
 thread_local std::deque<std::function<void()>> waiting;
@@ -35,7 +35,7 @@ std::vector<const RVInstance*> withAllAbove(const RVInstance& instance) {
 
 }  // namespace
 
-ProgramCall::ProgramCall(const RVInstance& instance)
+HostCallback::HostCallback(const RVInstance& instance)
     : id_(instance.id),
       rowsOwnerId_(instance.table && instance.table->sharePrimary ? instance.table->sharePrimary->id
                                                                   : instance.id),
@@ -45,22 +45,22 @@ ProgramCall::ProgramCall(const RVInstance& instance)
     innermost = this;
 }
 
-ProgramCall::ProgramCall() : id_(0), rowsOwnerId_(0), outer_(innermost) {
+HostCallback::HostCallback() : id_(0), rowsOwnerId_(0), outer_(innermost) {
     innermost = this;
 }
 
-ProgramCall::~ProgramCall() {
+HostCallback::~HostCallback() {
     innermost = outer_;
 }
 
-void ProgramCall::comeBack() const {
+void HostCallback::throwIfDestroyed() const {
     for (std::uint32_t id : {id_, rowsOwnerId_})
-        if (!findInstance(id)) throw InstanceGone{id};
+        if (!findInstance(id)) throw InstanceDestroyed{id};
     for (std::uint32_t id : around_)
-        if (!findInstance(id)) throw InstanceGone{id};
+        if (!findInstance(id)) throw InstanceDestroyed{id};
 }
 
-bool ProgramCall::isRunning() {
+bool HostCallback::isRunning() {
     return innermost != nullptr;
 }
 
@@ -104,14 +104,14 @@ void LibraryCall::tellWhatWaits() {
     }
 }
 
-void stopIfEnded(const RVInstance& instance) {
-    if (!findInstance(instance.id)) throw InstanceGone{instance.id};
+void throwIfDestroyed(const RVInstance& instance) {
+    if (!findInstance(instance.id)) throw InstanceDestroyed{instance.id};
 }
 
-bool waitsForProgram(const RVInstance& instance) {
+bool isInHostCallback(const RVInstance& instance) {
     if (!innermost) return false;
     const std::vector<const RVInstance*> own = withAllAbove(instance);
-    for (const ProgramCall* call = innermost; call; call = call->outer_) {
+    for (const HostCallback* call = innermost; call; call = call->outer_) {
         if (call->id_ == 0) return true;
         const RVInstance* waiting = findInstance(call->id_);
         if (!waiting) continue;

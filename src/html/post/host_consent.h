@@ -10,7 +10,7 @@ namespace rowvane {
 // What the owner of a control refuses as an action is refused in whichever way a page asks for it.
 
 inline bool ownerRefuses(RVInstance& instance, std::u16string_view action) {
-    return notifyOwner(instance, RVNotifyCode::WebAction, {action}) == 1;
+    return notifyHost(instance, RVNotifyCode::WebAction, {action}) == 1;
 }
 
 }  // namespace rowvane

@@ -8,6 +8,6 @@ namespace rowvane {
 //
 // Whoever compares, rounds or shows numbers asks for this. What is read, kept, saved or sent to a database
 // stays as it is.
-double meantNumber(double value);
+double nearestDecimal(double value);
 
 }  // namespace rowvane

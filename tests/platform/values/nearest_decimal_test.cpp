@@ -1,4 +1,4 @@
-#include "platform/values/meant_number.h"
+#include "platform/values/nearest_decimal.h"
 
 #include <gtest/gtest.h>
 
@@ -20,7 +20,7 @@ TEST(MeantNumber, IsTheShortOneBeside) {
     };
     for (const auto& [value, meant] : cases) {
         EXPECT_NE(value, meant);
-        EXPECT_EQ(meantNumber(value), meant) << value;
+        EXPECT_EQ(nearestDecimal(value), meant) << value;
     }
 }
 
@@ -30,5 +30,5 @@ TEST(MeantNumber, IsAnyOtherItself) {
          {19.99, -0.57, 1.0 / 3, 2.0 / 3, 1.00000000000001, 9.99999999999999, 4503599627370497.0,
           9007199254740991.0, 12345678901230.01, 1766682307.100001, 4102444799.999999, 1.6e-19, 1e-300,
           6.02214076e23, Limits::max(), Limits::infinity()})
-        EXPECT_EQ(meantNumber(value), value) << value;
+        EXPECT_EQ(nearestDecimal(value), value) << value;
 }

@@ -1,4 +1,4 @@
-#include "tests/support/people.h"
+#include "tests/support/user_actions.h"
 
 #include <algorithm>
 #include <string>

@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-#include "core/program_call.h"
+#include "core/library_call.h"
 
 namespace rowvane {
 
@@ -14,27 +14,27 @@ class RVInstance;
 // A way out of an expression: to a function of the program, or to an answer that may take just as long a way
 // round. While it lasts, the control whose expression it is can be asked but not changed, and so can all that
 // share its rows, stand inside it or around it. Programs may only end them.
-class ProgramCall {
+class HostCallback {
  public:
-    explicit ProgramCall(const RVInstance&);
-    ProgramCall();  // the same for all controls, where nobody knows which is at work
-    ~ProgramCall();
-    ProgramCall(const ProgramCall&) = delete;
-    ProgramCall& operator=(const ProgramCall&) = delete;
+    explicit HostCallback(const RVInstance&);
+    HostCallback();  // the same for all controls, where nobody knows which is at work
+    ~HostCallback();
+    HostCallback(const HostCallback&) = delete;
+    HostCallback& operator=(const HostCallback&) = delete;
 
-    // Behind the call: throws InstanceGone when the program ended the control, or the one whose rows it or a
-    // report around it shows.
-    void comeBack() const;
+    // Behind the call: throws InstanceDestroyed when the program ended the control, or the one whose rows it
+    // or a report around it shows.
+    void throwIfDestroyed() const;
 
     // Whether any lasts on this thread: then messages wait, too.
     static bool isRunning();
 
  private:
-    friend bool waitsForProgram(const RVInstance&);
+    friend bool isInHostCallback(const RVInstance&);
 
     const std::uint32_t id_, rowsOwnerId_;
     std::vector<std::uint32_t> around_;  // owners of the rows in which the control stands
-    const ProgramCall* const outer_;
+    const HostCallback* const outer_;
 };
 
 // A call into the library: of the program, or of whoever turns to a control of his own accord, as a message
@@ -76,11 +76,12 @@ class LibraryCall {
     int pauses_ = 0;
 };
 
-// Throws InstanceGone when the control has ended: behind calls to the outside, where work must not go on.
-void stopIfEnded(const RVInstance&);
+// Throws InstanceDestroyed when the control has ended: behind calls to the outside, where work must not go
+// on.
+void throwIfDestroyed(const RVInstance&);
 
 // Whether nothing of the control may change now. The frame of the exported functions (host/api_frame.h)
 // refuses by it, in one place for all.
-bool waitsForProgram(const RVInstance&);
+bool isInHostCallback(const RVInstance&);
 
 }  // namespace rowvane
