@@ -13,7 +13,8 @@ namespace {
 
 constexpr std::size_t none = SIZE_MAX;
 
-// What is being computed, and what waits for it in a circle, in the order in which it was begun.
+// The aggregates that are being computed, and those that wait for the result of a cycle, in the order in
+// which they were started.
 using Begun = std::vector<std::shared_ptr<RVAggregate>>;
 Begun& begun() {
     thread_local Begun all;
@@ -66,14 +67,14 @@ std::size_t RVAggregate::placeOf(const RVExprEvalContext& context) const {
         const auto rows = context.instance.evaluation.objectRows.rows;
         return static_cast<std::size_t>(std::ranges::find(rows, context.row) - rows.begin());
     }
-    // A row before the first wraps to a place that no list reaches.
+    // A row before the first becomes a huge index, which callers treat as out of range.
     if (everyRow) return static_cast<std::size_t>(std::int64_t{context.row} - firstRow);
     if (groupStarts.empty()) return 0;
     auto next = std::ranges::upper_bound(groupStarts, context.row);
     return static_cast<std::size_t>(next - groupStarts.begin()) - 1;
 }
 
-// --- Circles
+// --- Cycles
 
 AggregateRun::AggregateRun(RVAggregate& aggregate)
     : place_(begun().size() + 1), needed_(none), outer_(innermostRun) {
@@ -95,7 +96,7 @@ AggregateRun::~AggregateRun() {
 void AggregateRun::finish() {
     isFinished_ = true;
     if (needed_ < place_) {
-        // It stays open until that run knows whether the circle closes further out.
+        // Keep it open until the outer run knows whether the cycle includes further runs.
         outer_->needed_ = std::min(outer_->needed_, needed_);
         return;
     }
@@ -142,7 +143,7 @@ void rvExprBindAggregates(RVInstance& instance, RVExprNode& tree) {
 
 void bringAggregatesUpToDate(const RVInstance& instance) {
     groupsOf(instance);
-    const auto known = instance.evaluation.aggregates;  // evaluating may add some
+    const auto known = instance.evaluation.aggregates;  // copied, because evaluating can add aggregates
     for (const std::weak_ptr<RVAggregate>& aggregate : known)
         if (auto inUse = aggregate.lock()) inUse->bringUpToDate(instance);
 }

@@ -16,17 +16,17 @@ namespace rowvane {
 class RVExprEvalContext;
 class RVInstance;
 
-// An aggregate that expressions ask for, as in sum(qty for group 1). Equal calls of a definition share one.
-// It knows from which rows its results were computed, and computes them when they are read and no longer
-// hold.
+// An aggregate in an expression, such as sum(qty for group 1). Equal calls in a definition share one object.
+// It remembers which rows its results were computed from, and computes them again when they are read after a
+// change.
 struct RVAggregate : std::enable_shared_from_this<RVAggregate> {
     explicit RVAggregate(const RVExprNode& call) : call(call) {}
 
     // The function with its argument, its rows and its DISTINCT clause.
     const RVExprNode call;
 
-    // The result for the row of the context; null when there is none. An aggregate that needs its own result
-    // has none.
+    // Returns the result for the row of the context, or null if there is none. An aggregate that depends on
+    // its own result has none.
     template <typename T>
     const T* resultFor(const RVExprEvalContext& context) {
         if (!isReady(context)) return nullptr;
@@ -34,31 +34,31 @@ struct RVAggregate : std::enable_shared_from_this<RVAggregate> {
         std::size_t place = values ? placeOf(context) : 0;
         return values && place < values->size() ? &(*values)[place] : nullptr;
     }
-    // Computes what doesn't hold any more.
+    // Computes the results again if they are outdated.
     void bringUpToDate(const RVInstance&);
 
-    // --- What computeAggregate leaves here
+    // --- Results, stored by computeAggregate
 
-    // By the type of the function; numbers of an aggregate over decimals are decimals too.
+    // The type depends on the function. Aggregates over decimals have decimal results, too.
     std::variant<std::monostate, std::vector<double>, std::vector<Decimal>, std::vector<DateTime>,
                  std::vector<std::optional<std::u16string>>>
         results;
-    // The first row of each group, for a result per group; empty for a single result.
+    // The first row of each group if there is one result for each group; empty if there is a single result.
     std::vector<std::int32_t> groupStarts;
-    // Running sums have a result for every row from this one.
+    // Running aggregates have one result for each row, beginning with `firstRow`.
     bool everyRow = false;
     std::int32_t firstRow = 0;
-    // What it needs to take in the change of an item without a look at all rows.
+    // Intermediate results, with which a change of a few items doesn't require reading all rows again.
     std::shared_ptr<void> parts;
 
  private:
     friend class AggregateRun;
 
-    // What results are computed from.
+    // The state of the data from which the results were computed.
     struct Source {
         RowLog::Moment rows;
         std::uint64_t selection = 0;
-        std::uint64_t some = 0;  // which rows of a page or of an object
+        std::uint64_t some = 0;  // identifies the rows of a page or of an object
 
         bool operator==(const Source&) const = default;
     };
@@ -68,11 +68,11 @@ struct RVAggregate : std::enable_shared_from_this<RVAggregate> {
     std::size_t placeOf(const RVExprEvalContext&) const;
 
     Source source_;
-    std::size_t run_ = 0;  // see AggregateRun
+    std::size_t run_ = 0;  // index of the active run, see AggregateRun
 };
 
-// The computation of one aggregate. Those that it needs are computed inside it. When one of them needs it in
-// turn, all in this circle have no result, whichever was asked for first.
+// An active computation of one aggregate. The aggregates that it depends on are computed inside it. If one of
+// them depends on it in turn, no aggregate of this cycle has a result, whichever was read first.
 class AggregateRun {
  public:
     explicit AggregateRun(RVAggregate&);
@@ -83,28 +83,29 @@ class AggregateRun {
     void finish();
 
     static const AggregateRun* innermost();
-    // An expression needs its own value, whose evaluation began inside the run `around` or outside of all.
+    // Reports that an expression depends on its own value. Its evaluation began inside the run `around`, or
+    // outside of all runs if that is null.
     static void closeCircle(const AggregateRun* around);
-    // The innermost needs what can't be had.
+    // Marks the innermost run as failed, because it needs a value that can't be computed.
     static void giveUp();
 
  private:
     friend RVAggregate;
 
     const std::size_t place_;
-    std::size_t needed_;  // the first run that a value in this one needs
+    std::size_t needed_;  // index of the outermost run that a value in this one depends on
     AggregateRun* const outer_;
     bool isFinished_ = false;
 };
 
-// Gives every aggregate of a new tree its results, which are computed when they are asked for.
+// Binds each aggregate of a new tree to its shared results.
 void rvExprBindAggregates(RVInstance&, RVExprNode& tree);
 
-// Computes all that don't hold any more: for whoever puts other rows in the place of those that are shown.
+// Computes all outdated aggregates. Call this before you temporarily replace the rows of a control.
 void bringAggregatesUpToDate(const RVInstance&);
 
-// Computes the results of an aggregate, anew or after changes of the items on a few rows. Implemented in
-// data/.
+// Computes the results of an aggregate: all of them, or only what changes of items in `changedRows` affect.
+// Implemented in data/.
 void computeAggregate(const RVInstance&, RVAggregate&,
                       const std::optional<std::span<const std::int32_t>>& changedRows);
 

@@ -15,7 +15,7 @@ T literalOf(const RVExprRoot& root, T absent) {
     return value ? *value : absent;
 }
 
-// Within limits, so that places can be added up.
+// The result is limited, so that positions can be added without overflow.
 std::int32_t toPixels(const RVInstance& instance, const RVExprRoot& root, std::int32_t length) {
     constexpr std::int32_t most = 10'000'000;
     if (root.axis == Axis::None) return length;

@@ -41,7 +41,7 @@ RootKind kindFor(Type type) {
     }
 }
 
-// The message that an expression of this type can't stand for such a value; 0 when it can.
+// Returns the message for an expression whose type doesn't fit the attribute; 0 if it does.
 int mismatch(RootKind wanted, Type type) {
     const RootKind kind = kindFor(type);
     const bool isNumber = kind == RootKind::Number || kind == RootKind::Decimal;
@@ -73,7 +73,7 @@ bool isSwitchWord(std::u16string_view text) {
     return std::ranges::any_of(words, [text](auto word) { return equalCaseBlind(word, text); });
 }
 
-// Reads the fixed value of an attribute; 0 or a message.
+// Parses the literal of an attribute. Returns 0 or the id of a message.
 int readLiteral(RVExprRoot& root, std::u16string_view text) {
     switch (root.kind) {
         case RootKind::Boolean:
@@ -148,7 +148,7 @@ RVAttribute rvExprCompile(RVInstance& instance, std::u16string_view text, RootKi
     std::size_t tab = split == Split::Whole ? text.npos : text.find(u'\t');
     std::u16string_view expression = tab == text.npos ? text : text.substr(tab + 1);
     bool literalOnly = split == Split::LiteralOrExpression && tab == text.npos;
-    // Filters and rules are written without a literal.
+    // Filters and validation rules have no literal.
     if (kind == RootKind::Boolean && !isSwitchWord(text)) literalOnly = false;
     RVExprRoot literal(kind);
     if (literalOnly || tab != text.npos)
@@ -181,7 +181,7 @@ std::u16string messageCaption(const RVInstance& instance) {
     return instance.messageTitle.empty() ? stringOrNotice(text_id::Rowvane) : instance.messageTitle;
 }
 
-// The word or sign at which an expression ends to be one.
+// Returns the token at which the expression becomes invalid.
 static std::u16string whereToLook(RVExprParser& parser) {
     const TokenKind kind = parser.tokens.peek();
     if (kind == TokenKind::End) return {};
@@ -223,7 +223,7 @@ RVAttribute rvExprForRequest(RVInstance& instance, std::u16string_view text, Roo
         if (known.size() == mostRequests) known.pop_back();
         found = known.insert(known.end(), {std::u16string(text), kind, std::move(compiled)});
     }
-    std::rotate(known.begin(), found, found + 1);  // the last that nobody asks for goes first
+    std::rotate(known.begin(), found, found + 1);  // the least recently used one is removed first
     return known.front().compiled;
 }
 
@@ -241,7 +241,7 @@ RVAttribute rvExprFromColumn(const RVInstance& instance, int number) {
 
 namespace {
 
-// "3A" or "3D": a column by its number. An A is left to be read as the order.
+// Parses a column number with a sort order, such as "3A" or "3D". The "A" remains in the stream.
 std::optional<SortKey> numberedSortKey(const RVInstance& instance, TokenStream& tokens) {
     const std::size_t start = tokens.mark();
     const TokenKind kind = tokens.peek();

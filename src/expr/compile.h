@@ -3,26 +3,26 @@
 #include "core/expression.h"
 #include "expr/node.h"
 
-// What the folders above ask of the compiler, beside core/expression.h.
+// The interface of the compiler for higher folders, in addition to core/expression.h.
 
 namespace rowvane {
 
-// Why a text is no expression of this kind, for people: also the word at which it ends to be one. Empty when
-// it is one.
+// Returns a message for the user that explains why a string isn't an expression of this kind, with the word
+// where the error is. Returns an empty string if the expression is valid.
 std::u16string expressionFault(RVInstance&, std::u16string_view text, RootKind, Split = Split::Whole);
 
-// Compiles a whole text and shows people the reason when it doesn't compile.
+// Compiles an expression. If it isn't valid, shows the reason in a message box.
 RVAttribute rvExprCompileReport(RVInstance&, std::u16string_view text, RootKind);
-// The same for what somebody asks for by its text, perhaps for every row: the last few stay compiled, with
-// the results of their aggregates, as long as rows and definition stay.
+// Like rvExprCompileReport, for expressions that a host program requests by their text, perhaps for each row.
+// Caches the last few results with their aggregates until rows or definition change.
 RVAttribute rvExprForRequest(RVInstance&, std::u16string_view text, RootKind);
-// The caption of a report's messages.
+// The caption of the message boxes of a report.
 std::u16string messageCaption(const RVInstance&);
 
-// The root that reads one column; null when expressions can't hold such a value.
+// Returns an expression that reads one column, or null if expressions can't hold values of its type.
 RVAttribute rvExprFromColumn(const RVInstance&, int column);
 
-// The characters that a result takes when it is shown.
+// Returns the number of characters that the result needs when it is displayed.
 int rvExprWidthOf(const RVInstance&, const RVExprNode& tree);
 
 }  // namespace rowvane

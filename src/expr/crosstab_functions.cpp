@@ -19,7 +19,7 @@ bool takesPart(const RVExprNode& node, const RVRowvane& root, int column) {
 // Calls add(column) for the columns of the current row that hold the function's crosstab value.
 template <typename Add>
 void forColumns(const RVExprNode& node, const RVExprEvalContext& context, Add&& add) {
-    // Who owns the rows knows what their columns stand for.
+    // Controls that share rows read the meaning of the columns from the control that owns them.
     const RVInstance* primary = context.table->sharePrimary;
     const RVRowvane* root = (primary ? *primary : context.instance).root.get();
     for (int column = 1; root && column <= context.table->columnCount(); ++column)

@@ -26,7 +26,7 @@ void noteSums(RVDependencies& lists, const RVAttribute& attribute) {
     });
 }
 
-// What answers by more than its operands.
+// Functions that depend on more than their operands.
 bool looksAround(Op function) {
     switch (function) {
         case Op::Describe:
@@ -94,11 +94,11 @@ class Registration {
         if (movesWithPage_) enter(lists_.page);
     }
 
-    // Whether it asks for the current row.
+    // Returns whether the expression reads the current row.
     bool walk(const RVAttribute& attribute) {
         asksCurrentRow_ = false;
         noteSums(lists_, attribute);
-        // A graph shows many rows at once.
+        // A graph reads many rows at once.
         if (attribute && attribute->tree) walk(*attribute->tree, object_.kind() == RVGobKind::Graph);
         return asksCurrentRow_;
     }
@@ -113,7 +113,7 @@ class Registration {
         visitNodes(tree, [this, everyRow](const RVExprNode& node) { return visit(node, everyRow); });
     }
 
-    // Whether the operands are to be walked in the same way.
+    // Returns whether the operands have to be visited in the same way.
     bool visit(const RVExprNode& node, bool everyRow) {
         switch (infoOf(node.opcode).layout) {
             case NodeLayout::Column:
@@ -177,7 +177,7 @@ class Registration {
     RVGob& object_;
     RVDependencies& lists_;
     bool movesWithPage_, asksCurrentRow_ = false;
-    std::vector<const RVExprRoot*> visited_;  // computed fields, which may refer to each other
+    std::vector<const RVExprRoot*> visited_;  // computed fields, which can refer to each other
 };
 
 }  // namespace

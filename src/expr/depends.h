@@ -8,29 +8,29 @@ class RVExprNode;
 class RVGob;
 class RVInstance;
 
-// Which objects of a report read what, so that a change repaints those and no others.
+// Lists which objects of a report depend on which data, so that a change repaints only these objects.
 class RVDependencies {
  public:
     struct Reader {
         RVGob* object;
-        bool everyRow;  // it reads the value of other rows too
-        bool namesRow;  // by their distance: id[-1]
+        bool everyRow;  // it also reads values of other rows
+        bool namesRow;  // it refers to rows by their distance, as in id[-1]
     };
     using Readers = std::vector<Reader>;
 
     Readers& ofColumn(int column);
 
-    Readers rows;                // the set of rows: their number, aggregates
-    Readers page;                // what changes with the page that is shown
+    Readers rows;                // the set of rows: row count, aggregates
+    Readers page;                // the page that is shown
     Readers time;                // today() and now()
     Readers currentRow;          // currentrow()
-    bool selection = false;      // somebody asks whether rows are selected
+    bool selection = false;      // an expression reads whether rows are selected
     bool sums = false;           // there are aggregates
-    bool groupSums = false;      // over groups, or such that order them
-    bool order = false;          // values go on from row to row
-    bool bands = false;          // the colour of a band depends on something
-    bool places = false;         // so does where an object stands, or whether it is seen
-    bool currentPlaces = false;  // on whether its row is the current one
+    bool groupSums = false;      // over groups, or over rows whose order matters
+    bool order = false;          // a value depends on the previous row
+    bool bands = false;          // the color of a band depends on an expression
+    bool places = false;         // the position or visibility of an object depends on an expression
+    bool currentPlaces = false;  // … and this expression reads the current row
 
  private:
     std::vector<Readers> columns_;
@@ -38,16 +38,16 @@ class RVDependencies {
 
 RVDependencies& rvDependencies(RVInstance&);
 
-// Whether a value depends on nothing but the items of its own row. Such expressions may be evaluated on
-// several threads at once.
+// Returns whether a value depends only on the items of its own row. Such expressions can be evaluated on
+// several threads at the same time.
 bool rvExprIsOfRow(const RVExprNode&, const RVInstance&);
 
-// Repaints the readers on a row; on all visible ones for -1.
+// Repaints the dependent objects in a row, or in all visible rows if `row` is -1.
 void rvDependsRefreshList(RVInstance&, const RVDependencies::Readers&, int row);
 
 // --- In layout/ ---
 
-// Marks the place of an object on a row to be painted again; for row -1 on every visible row.
+// Invalidates the place of an object in a row, or in all visible rows if `row` is -1.
 void rvObjectInvalidateRow(RVInstance&, RVGob&, int row);
 
 }  // namespace rowvane

@@ -17,7 +17,7 @@ using Op = RVExprOpcode;
 
 namespace {
 
-// The comparisons stand in one order for every type: < <= <> = > >=.
+// The comparison opcodes have the same order for each type: < <= <> = > >=.
 bool holds(int relation, int order) {
     switch (relation) {
         case 0:
@@ -80,7 +80,7 @@ bool match(const RVExprNode& node, const RVExprEvalContext& context) {
     std::u16string_view text = rvExprEvalString(node[0], context, textBuffer);
     std::u16string_view pattern = rvExprEvalString(node[1], context, patternBuffer);
     if (isNull(text) || isNull(pattern)) return false;
-    // One pattern usually runs over many rows.
+    // Cache the compiled pattern, since the same one is usually applied to many rows.
     thread_local std::u16string last;
     thread_local std::optional<Pattern> compiled = Pattern::compile(last);
     if (last != pattern) {
@@ -133,7 +133,7 @@ DateTimeKind momentKind(Op test) {
                                 : DateTimeKind::DateTime;
 }
 
-// The row that an argument names, from 1; the current one without an argument.
+// The row that the argument specifies, from 1, or the current row if there is no argument.
 bool testRow(const RVExprNode& node, const RVExprEvalContext& context) {
     double given = node.has(0) ? rvExprEvalDouble(node[0], context) : nullNumber;
     double row = isNull(given) ? context.row : toWhole(given) - 1.0;

@@ -35,7 +35,7 @@ DateTime withTime(DateTime date, const DateTime& time) {
 
 constexpr DateTime midnight{.hour = 0};
 
-// One moment for all pages of a print job.
+// All pages of a print job show the same date and time.
 DateTime currentMoment(const RVExprEvalContext& context) {
     const DateTime& printed = context.instance.printRun.moment;
     return context.instance.printRun.active && !printed.isNull() ? printed : systemClock().now();
@@ -64,7 +64,7 @@ DateTime relativeDate(const RVExprNode& node, const RVExprEvalContext& context) 
     return date.hasDate() && !isNull(days) ? shrDateAddDays(date, toWhole(days)) : DateTime();
 }
 
-// Never beyond midnight.
+// The result stays within the same day.
 DateTime relativeTime(const RVExprNode& node, const RVExprEvalContext& context) {
     DateTime time = rvExprEvalDateTime(node[0], context);
     double seconds = rvExprEvalDouble(node[1], context);

@@ -66,7 +66,8 @@ Decimal rvExprEvalDecimal(const RVExprNode& node, const RVExprEvalContext& conte
     }
     auto& info = infoOf(node.opcode);
     if (info.type == RVExprType::String) {
-        // Definitions and databases write points; what people type is read as they do.
+        // Definitions and databases use a decimal point. Text that the user types has the separators of the
+        // settings.
         const auto form = node.opcode == Op::GetText ? NumberForm::TypedFirst : NumberForm::Either;
         const std::optional<PlainNumber> number = numberInText(node, context, form);
         return number && number->isValid ? shrDecimalFromText(number->text) : Decimal();

@@ -10,7 +10,7 @@ using Op = RVExprOpcode;
 
 namespace {
 
-// A negative base has odd roots: (-8) ^ (1/3) is -2.
+// Odd roots of negative numbers exist: (-8) ^ (1/3) is -2.
 double power(double base, double exponent) {
     if (base >= 0 || exponent <= 0 || exponent >= 1) return std::pow(base, exponent);
     const double root = nearestDecimal(1 / exponent);

@@ -8,7 +8,7 @@ using Op = RVExprOpcode;
 
 namespace {
 
-// Longer results are null.
+// Longer results become null.
 constexpr std::size_t longestJoin = 32000;
 
 std::u16string_view join(const RVExprNode& node, const RVExprEvalContext& context, TextBuffer& buffer) {
@@ -46,7 +46,7 @@ std::u16string_view rvExprEvalString(const RVExprNode& node, const RVExprEvalCon
         case Op::CaseText:
             return rvExprEvalString(rvExprCaseSelect(node, context), context, buffer);
         case Op::ComputedText: {
-            // What the field lends must outlive the visit.
+            // Strings of the field must outlive `field`, so they are stored in the buffer.
             ReferredExpression field(node, context);
             return field ? rvExprEvalString(*field, context, buffer) : std::u16string_view();
         }
@@ -60,7 +60,7 @@ std::u16string_view rvExprEvalString(const RVExprNode& node, const RVExprEvalCon
     }
     if (infoOf(node.opcode).type != RVExprType::String) return {};
     if (isAggregate(node.opcode)) {
-        // Copied: another operand may have the results computed anew.
+        // Copy the result, because another operand can cause the aggregate to be computed again.
         auto* result = aggregateResult<std::optional<std::u16string>>(node, context);
         return result && *result ? buffer.keep(**result) : std::u16string_view();
     }

@@ -6,11 +6,11 @@
 
 #include "expr/node.h"
 
-// Tables that give a function its evaluation. A function that has none doesn't compile.
+// Tables that assign an evaluator to each function. A function without one causes a compile error.
 
 namespace rowvane {
 
-// By opcode, so that no row has to search.
+// Returns the evaluators as an array indexed by opcode.
 template <typename Evaluation, typename Function, std::size_t count>
 constexpr auto evaluationsByOpcode(const Function (&functions)[count]) {
     std::array<Evaluation, opcodeCount> all{};
@@ -19,7 +19,7 @@ constexpr auto evaluationsByOpcode(const Function (&functions)[count]) {
     return all;
 }
 
-// Whether an operation is a function: not an operator, a choice or something that the parser makes of
+// Returns whether an opcode is a function, and not an operator or a node that the parser combines from
 // several.
 constexpr bool isFunction(RVExprOpcode opcode, NodeLayout layout) {
     using Op = RVExprOpcode;

@@ -14,17 +14,17 @@
 #include "platform/values/nearest_decimal.h"
 #include "platform/values/number_text.h"
 
-// What the evaluators share among themselves.
+// Internal functions that the evaluators share.
 
 namespace rowvane {
 
-// Entering an expression that another one refers to. An expression that is needed for its own value, or a
-// chain too long for the stack, can't be entered: its value is null.
+// Enters an expression that another one refers to. Entering fails if the expression depends on its own value,
+// or if the chain of references is too long for the stack. The value is then null.
 class ReferredExpression {
  public:
-    // The computed field that a node names.
+    // Enters the computed field that a node names.
     ReferredExpression(const RVExprNode& reference, const RVExprEvalContext&);
-    // Any tree on its way through other code, which takes its share of the stack.
+    // Enters a tree whose evaluation passes through other code, which needs additional stack.
     ReferredExpression(const RVExprNode& tree, const RVExprEvalContext&, int stackShare);
     ~ReferredExpression();
     ReferredExpression(const ReferredExpression&) = delete;
@@ -45,29 +45,30 @@ class ReferredExpression {
     ReferredExpression* outer_ = nullptr;
 };
 
-// What is known of a text operand before it is read; null for all but the one that is being typed.
+// Returns the known value of a text operand. Only gettext() in a validation rule has one; all others return
+// null.
 inline CellValue valueTyped(const RVExprNode& text, const RVExprEvalContext& context) {
     return text.opcode == RVExprOpcode::GetText ? context.typed : CellValue();
 }
-// The number in a text operand. None for null.
+// Returns the number that a text operand contains; nothing for null.
 std::optional<PlainNumber> numberInText(const RVExprNode& text, const RVExprEvalContext&,
                                         NumberForm = NumberForm::TypedFirst);
-// The day, time or moment in one; null for other texts.
+// Returns the date, time or both that a text operand contains; null if there is none.
 DateTime momentInText(const RVExprNode& text, const RVExprEvalContext&, DateTimeKind);
 
-// The result that a CASE chooses: one of its operands, or None.
+// Returns the operand that a CASE selects, or an empty node.
 const RVExprNode& rvExprCaseSelect(const RVExprNode&, const RVExprEvalContext&);
-// The chosen branch of an IF. Only false takes the second.
+// Returns the selected branch of an IF. Null selects the first one, like true.
 inline const RVExprNode& chosenBranch(const RVExprNode& node, const RVExprEvalContext& context) {
     return node[rvExprEvalBoolean(node[0], context) != 0 ? 1 : 2];
 }
 
-// Whole numbers out of values: the fraction falls away, what doesn't fit is held at the limit.
+// Converts a value to an integer. Decimals are cut off, and values out of range are limited.
 inline std::int32_t toWhole(double value) {
     if (std::isnan(value)) return 0;
     return static_cast<std::int32_t>(std::clamp<double>(nearestDecimal(value), INT32_MIN, INT32_MAX));
 }
-// The same for lengths and places in texts: nothing below 0.
+// Like toWhole, for lengths and positions in strings: negative values become 0.
 inline std::size_t wholeFrom0(double value) {
     return static_cast<std::size_t>(std::max(0, toWhole(value)));
 }
@@ -76,7 +77,7 @@ inline CellVersion versionOf(const RVExprNode& column) {
     return column.original ? CellVersion::Original : CellVersion::Current;
 }
 
-// Evaluating brings up to date what is computed when it is needed.
+// Evaluating can update cached values in the instance, so this casts away const.
 inline RVInstance& instanceOf(const RVExprEvalContext& context) {
     return const_cast<RVInstance&>(context.instance);
 }
@@ -86,7 +87,7 @@ const T* aggregateResult(const RVExprNode& node, const RVExprEvalContext& contex
     return node.aggregate()->resultFor<T>(context);
 }
 
-// The value of a retrieval argument; null when none of this type was given.
+// Returns the value of a retrieval argument; null if there is none of this type.
 template <typename T>
 const T* argumentValue(const RVExprNode& node, const RVExprEvalContext& context) {
     if (!context.table || node.column >= context.table->source.argumentValues.size()) return nullptr;
@@ -95,7 +96,7 @@ const T* argumentValue(const RVExprNode& node, const RVExprEvalContext& context)
 }
 
 HostVm::Value rvExprCallUserFunction(const RVExprNode&, const RVExprEvalContext&);
-// The result of a user function; null when it is of another type.
+// Returns the result of a user-defined function; nothing if it has another type.
 template <typename T>
 std::optional<T> callResult(const RVExprNode& node, const RVExprEvalContext& context) {
     HostVm::Value value = rvExprCallUserFunction(node, context);
@@ -103,13 +104,14 @@ std::optional<T> callResult(const RVExprNode& node, const RVExprEvalContext& con
     return result ? std::optional<T>(std::move(*result)) : std::nullopt;
 }
 
-// A number that was not calculated, with all its digits, where a binary one may lack some. Null for others.
+// Returns an uncalculated number with all digits, some of which a double might lose. Null for all other
+// expressions.
 Decimal rvExprLongNumber(const RVExprNode&, const RVExprEvalContext&);
 
-// A value of any type as a text, as "+" joins it.
+// Converts a value of any type to text, as the operator "+" does.
 std::u16string_view rvExprValueToText(const RVExprNode&, const RVExprEvalContext&, TextBuffer&);
 
-// Functions, by what they answer and deal with.
+// Evaluators of built-in functions, by type of result and subject.
 double numberFunction(const RVExprNode&, const RVExprEvalContext&);
 double positionFunction(const RVExprNode&, const RVExprEvalContext&);
 double crosstabNumber(const RVExprNode&, const RVExprEvalContext&);

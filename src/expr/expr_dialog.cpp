@@ -20,7 +20,7 @@ constexpr std::u16string_view contextProperty = u"CMPDILOG";
 
 enum ButtonId : int { Accept = 1, Cancel = 2 };
 
-// The dialogs have the same fields under other numbers. Buttons with an operator insert their text.
+// The dialogs have the same controls with different ids. Buttons for operators insert their text.
 struct Layout {
     int number;
     int expression, columns, functions, verify, help, firstOperator, lastOperator;
@@ -61,7 +61,7 @@ void addItem(WindowHandle list, const std::u16string& text, int data) {
     sendMessage(list, LB_SETITEMDATA, static_cast<WParam>(item), data);
 }
 
-// One without a name goes by its number, beside which people see what the database calls it.
+// A column without a name is shown by its number and its name in the database.
 std::u16string columnText(const RVColumnDef& column, int number) {
     if (!column.name.empty()) return column.name;
     std::size_t end = column.databaseName.rfind(u'.');
@@ -90,7 +90,8 @@ void showMessage(WindowHandle dialog, const RVExprDialogContext& context, int me
         {dialog, stringOrNotice(message), messageCaption(context.instance), MessageBox::exclamation});
 }
 
-// Whether the written text can be taken; it then stands in the result, none for an allowed empty one.
+// Returns whether the expression is valid, and stores it in `result`. `result` stays empty if an empty text
+// is allowed.
 bool rvExprDlgCheck(WindowHandle dialog, const RVExprDialogContext& context,
                     std::optional<std::u16string>& result, bool verifyOnly) {
     result.reset();
@@ -114,7 +115,7 @@ bool rvExprDlgCheck(WindowHandle dialog, const RVExprDialogContext& context,
     return true;
 }
 
-// The part of an inserted text that people will want to replace: a column's number, or what stands in
+// Returns the part of an inserted text that the user will replace: the number of a column, or the text in
 // parentheses.
 std::u16string_view partToReplace(std::u16string_view text) {
     std::size_t start = text.find(u'#');
@@ -152,7 +153,7 @@ void insertChosen(WindowHandle dialog, const RVExprDialogContext& context, int l
     sendMessage(list, LB_GETTEXT, index, reinterpret_cast<LParam>(text.data()));
     text.pop_back();
     if (listId == context.layout.columns) {
-        // Other names would not be read as one word.
+        // Names with other characters must be replaced by the column number.
         auto number = static_cast<int>(sendMessage(list, LB_GETITEMDATA, index));
         const std::u16string& name = context.instance.table->column(number).name;
         text =
@@ -165,7 +166,7 @@ void insertChosen(WindowHandle dialog, const RVExprDialogContext& context, int l
 void command(WindowHandle dialog, RVExprDialogContext& context, int id, unsigned notification) {
     const Layout& layout = context.layout;
     std::optional<std::u16string> text;
-    // Who is told about the text goes on in it.
+    // After an error message, the focus returns to the text.
     const auto goOnWriting = [&] { setFocus(childWithId(dialog, layout.expression)); };
     if (id == Accept) {
         if (!rvExprDlgCheck(dialog, context, text, false)) {

@@ -12,15 +12,18 @@ class RVInstance;
 
 enum class EmptyExpression : bool { Refused, Allowed };
 
-// Lets people write an expression over the report's columns, checked before it is taken. Answers 1 when they
-// accepted one, which then stands in `text`; an allowed empty one leaves none. 0 when they cancelled, or when
-// the report shows no messages. The second asks for a condition.
+// Shows a dialog in which the user writes an expression over the columns of the report. The dialog only
+// closes with a valid expression.
+//
+// Returns 1 if the user accepted it, and stores it in `text`, which is empty if an empty expression is
+// allowed. Returns 0 if the user canceled, or if the report is set to show no messages. The second function
+// asks for a condition.
 int rvExprDialogRun(RVInstance&, WindowHandle owner, std::u16string_view title,
                     std::optional<std::u16string>& text, EmptyExpression);
 int rvValidationExprDialogRun(RVInstance&, WindowHandle owner, std::u16string_view title,
                               std::optional<std::u16string>& text, EmptyExpression);
 
-// Lets people write a filter for the rows, beginning with the one that holds. None when they cancelled.
+// Shows a dialog in which the user edits the filter of the rows. Returns nothing if the user canceled.
 std::optional<std::u16string> rvFilterDialogRun(RVInstance&);
 
 }  // namespace rowvane

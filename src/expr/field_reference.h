@@ -7,13 +7,12 @@
 
 namespace rowvane {
 
-// A computed field that an expression refers to. It is found by name once and again only after names have
-// changed.
+// A reference to a computed field. It is looked up by its name, and again only if names have changed.
 class RVFieldReference {
  public:
     explicit RVFieldReference(std::u16string name) : name(std::move(name)) {}
 
-    // The field's expression; null when there is no such field any more.
+    // Returns the expression of the field, or null if the field no longer exists.
     const RVExprRoot* find(const RVInstance& instance) const {
         if (generation_ != instance.namesGeneration) {
             field_ = instance.findObject(name);

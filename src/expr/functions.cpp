@@ -80,7 +80,7 @@ RVExprNode RVExprParser::function() {
     if (!known) {
         if (instance_.host && tokens.peek() == TokenKind::OpenParen) {
             RVExprNode call = userCall(*word);
-            if (error == text_id::UserFunctionNotFound) tokens.rewind(start);  // people are told of its name
+            if (error == text_id::UserFunctionNotFound) tokens.rewind(start);  // the message shows the name
             return call;
         }
         tokens.pushBack();
@@ -118,7 +118,7 @@ RVExprNode RVExprParser::argument(char letter) {
     }
 }
 
-// Reads the arguments that the letters ask for behind those that are there already.
+// Parses the arguments that the letters describe, and appends them to those that exist already.
 RVExprNode RVExprParser::argumentsOf(Op opcode, const char* letters, std::vector<RVExprNode> arguments) {
     bool optional = false;
     for (; *letters; ++letters) {
@@ -175,7 +175,8 @@ RVExprNode RVExprParser::ifCall() {
     return chosen;
 }
 
-// DATE, DATETIME and TIME take a text or a value that holds one; dates are also made of their parts.
+// DATE, DATETIME and TIME accept a text or a value that contains one. A date can also be built from its
+// parts.
 RVExprNode RVExprParser::conversionCall(Op opcode) {
     RVExprNode first = argument('a');
     if (!first) return {};
@@ -256,7 +257,7 @@ bool RVExprParser::aggregateDistinct(RVExprNode& call) {
     if (tokens.peek() != TokenKind::Word) return true;
     bool valid = tokens.matchWord(u"distinct");
     if (valid && tokens.peek() == TokenKind::CloseParen) {
-        // The argument itself, or the value by which a ranked call orders its rows.
+        // The argument itself, or in ranked calls the value that orders the rows.
         RVExprNode key = call.operands[call.operands.size() == 1 ? 0 : 1];
         call.operands.push_back(std::move(key));
         return true;
@@ -288,7 +289,7 @@ RVExprNode RVExprParser::crosstabCall(Op opcode) {
     return call;
 }
 
-// Items of one type, separated by commas.
+// Parses items of one type, separated by commas.
 RVExprNode RVExprParser::valueList(RVExprNode (RVExprParser::*item)()) {
     std::vector<RVExprNode> values;
     do {

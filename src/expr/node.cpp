@@ -40,7 +40,7 @@ struct SameValue {
     bool operator()(const std::shared_ptr<const RVFieldReference>& a) const {
         return a->name == same<std::shared_ptr<const RVFieldReference>>()->name;
     }
-    // Follows from the operands and the range.
+    // Implied by the operands and the range.
     bool operator()(const std::shared_ptr<RVAggregate>&) const { return true; }
 };
 
@@ -81,7 +81,7 @@ std::size_t rvExprNodeSize(const RVExprNode& node) {
         case NodeLayout::List:
         case NodeLayout::Values:
         case NodeLayout::Case:
-            // A CASE holds its subject and ELSE in the first 16 bytes.
+            // The first 16 bytes of a CASE include its subject and ELSE.
             return size + 4 * (node.operands.size() - (layout == NodeLayout::Case ? 2 : 0));
         default:
             return size;

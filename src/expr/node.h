@@ -25,7 +25,7 @@ enum class RVExprOpcode : std::int16_t {
 };
 inline constexpr int opcodeCount = 339;
 
-// What a node of an opcode holds.
+// The operands and data of a node, depending on its opcode.
 enum class NodeLayout : std::uint8_t {
 #define LAYOUT(name, size) name,
 #include "expr/opcodes.def"
@@ -40,19 +40,19 @@ inline const OpcodeInfo& infoOf(RVExprOpcode opcode) {
     return opcodeTable[static_cast<std::size_t>(opcode)];
 }
 
-// The rows over which an aggregate runs: one of these, or the level of a group from 0.
+// The rows of an aggregate: one of these constants, or the level of a group, from 0.
 using RVAggregateRange = std::int16_t;
 inline constexpr RVAggregateRange allRows = -1, pageRows = -2, objectRows = -3;
 
-// One operation with its operands, which it owns and holds side by side. An operand left out is a node with
-// the opcode None.
+// One operation with its operands, which are stored next to each other. An omitted operand is a node with the
+// opcode None.
 class RVExprNode {
  public:
     using Text = std::shared_ptr<const std::u16string>;
     using Value = std::variant<std::monostate, double, DateTime, Decimal, Text, std::shared_ptr<RVAggregate>,
                                std::shared_ptr<const RVFieldReference>>;
 
-    // No tree is higher: whoever walks one needs no more stack than this many calls.
+    // The maximum height of a tree. Recursive functions never need more nested calls.
     static constexpr int maxHeight = 1000;
 
     RVExprNode();
@@ -80,36 +80,36 @@ class RVExprNode {
     }
 
     RVExprOpcode opcode = RVExprOpcode::None;
-    std::uint16_t column = 0;    // a column from 1, an argument from 0, a value of a crosstab
+    std::uint16_t column = 0;    // a column from 1, an argument from 0, or a value of a crosstab
     std::int16_t rowOffset = 0;  // from the current row
     RVAggregateRange range = allRows;
-    std::uint16_t level = 0;  // of a crosstab's header
+    std::uint16_t level = 0;  // of the header, in a crosstab
     std::uint16_t height = 1;
-    bool original = false;  // the value as it was retrieved
+    bool original = false;  // the value as it was retrieved from the database
 
     Value value;
     std::vector<RVExprNode> operands;
 };
 static_assert(sizeof(RVExprNode) == 64, "a node fills one cache line");
 
-// The static type of a tree's result.
+// The type of the result.
 RVExprType rvExprStaticType(const RVExprNode&);
-// The length of a node in stored definitions, without what it points to.
+// The size of a node in compiled definitions, without the data that it points to.
 std::size_t rvExprNodeSize(const RVExprNode&);
-// The form of an operation for operands of this type; None if there is none.
+// Returns the variant of an opcode for operands of this type, or None if it doesn't exist.
 RVExprOpcode typedForm(RVExprOpcode general, RVExprType);
-// The way back: sum over decimals is Sum with operands of type Decimal.
+// The reverse of typedForm: a sum over decimals becomes Sum with operands of the type Decimal.
 struct GeneralForm {
     RVExprOpcode opcode;
     RVExprType operands;
 };
 GeneralForm generalForm(RVExprOpcode typed);
 
-// Same operations over the same columns and constants.
+// Returns whether two trees consist of the same operations, columns and constants.
 bool rvExprEqual(const RVExprNode&, const RVExprNode&);
 
-// Calls visit(node) for a tree's nodes, each before its operands. A visit that answers false leaves the
-// operands out.
+// Calls visit(node) for the nodes of a tree, each one before its operands. If a call returns false, the
+// operands are skipped.
 template <typename Visit>
 void visitNodes(const RVExprNode& tree, Visit&& visit) {
     if (!tree || !visit(tree)) return;
@@ -117,7 +117,7 @@ void visitNodes(const RVExprNode& tree, Visit&& visit) {
 }
 
 bool isAggregate(RVExprOpcode);
-// Whether the tree's value depends on more rows than the current one.
+// Returns whether the value depends on other rows than the current one.
 bool rvExprHasAggregate(const RVExprNode&);
 
 }  // namespace rowvane

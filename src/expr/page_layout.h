@@ -8,29 +8,28 @@ namespace rowvane {
 
 class RVInstance;
 
-// What expressions ask about pages. Whoever lays a report out, paints or writes it answers for the medium at
-// hand (the screen, a preview, paper, web pages) for as long as that takes: see PagesScope. Pages count
+// The page numbers that expressions can read. The code that lays out, draws or writes a report provides them
+// for its medium (screen, preview, paper or web pages) as long as it runs: see PagesScope. Pages are numbered
 // from 1.
 class RVPageLayout {
  public:
     virtual ~RVPageLayout() = default;
 
-    // Counted anew behind each group that says so, and through the whole report.
+    // Page numbers that begin again after groups which request it, and page numbers of the whole report.
     virtual int page(int /*row*/) const { return 1; }
     virtual int absolutePage(int row) const { return page(row); }
     virtual int pageCount(int /*row*/) const { return 1; }
-    // Of a report wider than the paper.
+    // For reports that are wider than the paper.
     virtual int pageAcross() const { return 1; }
     virtual int pageCountAcross() const { return 1; }
-    // The height of a row's detail area in report units, where it differs from the band's.
+    // The height of the detail area of a row in report units, if it differs from the height of the band.
     virtual std::optional<std::int32_t> rowHeight(int /*row*/) const { return std::nullopt; }
-    // What stands in a text for the page number and the number of pages, in a file whose reader fills them
-    // in.
+    // Placeholders for the page number and the number of pages, in a file format whose reader inserts them.
     virtual std::u16string_view pageMark() const { return {}; }
     virtual std::u16string_view pageCountMark() const { return {}; }
 };
 
-// Expressions of a report ask these pages while it lives.
+// Provides page numbers for the expressions of a report during its lifetime.
 class PagesScope {
  public:
     PagesScope(RVInstance&, const RVPageLayout&);
@@ -42,25 +41,24 @@ class PagesScope {
     RVInstance& instance_;
     const RVPageLayout* const before_;
 };
-// Everything stands on one page: also while rows are put into order, when nothing can be laid out.
+// Treats the whole report as one page, for example while rows are sorted and can't be laid out.
 const RVPageLayout& onePage();
 
-// At any other time they ask what the control shows. It first lays out what waits, and with that finds the
-// groups and the rows that can be seen. Null without pages. Implemented in control/.
+// The pages that the control shows, which are used when there is no PagesScope. Updates the layout first, and
+// thereby the groups and the visible rows. Returns null if there are no pages. Implemented in control/.
 const RVPageLayout* shownPages(RVInstance&);
 const RVPageLayout& currentPages(const RVInstance&);
-// Finds the first and the last row that can be seen, also where there are no pages. Implemented in control/.
+// Updates the first and the last visible row, also if there are no pages. Implemented in control/.
 void findShownRows(const RVInstance&);
 
 class RVExprNode;
-// The mark that stands for the value of PAGE or PAGECOUNT in the file being written; empty where there is
-// none.
+// Returns the placeholder for PAGE or PAGECOUNT in the file that is being written; empty if it has none.
 std::u16string_view rvExprPageMark(const RVExprNode&, const RVInstance&);
 
-// Pages with a fixed number of rows, as web generation makes them.
+// Pages with a fixed number of rows, as on web pages.
 class RowsPerPage : public RVPageLayout {
  public:
-    // 0 rows: all on one page.
+    // 0 puts all rows on one page.
     RowsPerPage(const RVInstance& instance, int rowsPerPage)
         : instance_(instance), rowsPerPage_(rowsPerPage) {}
 

@@ -11,9 +11,9 @@ namespace rowvane {
 
 class RVInstance;
 
-// Reads expressions from a text and types them against the columns, computed fields and arguments of an
-// instance. Every part answers the empty node when it fails or finds nothing; the first error stands in
-// `error`.
+// Parses expressions, and determines their types from the columns, computed fields and arguments of an
+// instance. Each function returns an empty node if it fails or finds nothing. `error` contains the first
+// error.
 class RVExprParser {
  public:
     RVExprParser(RVInstance& instance, std::u16string_view text) : tokens(text), instance_(instance) {}
@@ -28,7 +28,7 @@ class RVExprParser {
  private:
     struct Operator;
 
-    // Operators that bind at least as tightly.
+    // Parses operators that bind at least this tightly.
     RVExprNode operation(int tightness);
     std::optional<Operator> nextOperator();
     RVExprNode apply(const Operator&, RVExprNode left);
@@ -52,7 +52,7 @@ class RVExprParser {
     RVExprNode conversionCall(RVExprOpcode);
     RVExprNode aggregateCall(RVExprOpcode);
     RVExprNode percentCall(RVExprOpcode);
-    // FOR … DISTINCT …; false after an error.
+    // Parses FOR … DISTINCT …, and returns false after an error.
     bool aggregateRange(RVExprNode&, bool* crosstab = nullptr);
     bool aggregateDistinct(RVExprNode&);
     RVExprNode crosstabCall(RVExprOpcode);
@@ -60,7 +60,7 @@ class RVExprParser {
     RVExprNode caseValue();
     RVExprNode valueList(RVExprNode (RVExprParser::*item)());
 
-    // A node over these operands, unless the tree grows too high.
+    // Creates a node with these operands, or fails if the tree becomes too high.
     RVExprNode node(RVExprOpcode, std::vector<RVExprNode> operands);
 
     RVInstance& instance_;
@@ -73,14 +73,15 @@ inline bool isNumeric(RVExprType type) {
 inline bool isComparable(RVExprType type) {
     return type != RVExprType::Boolean && type != RVExprType::Bitmap && type != RVExprType::Unknown;
 }
-// The type in which operands meet: numbers and decimals as numbers. Unknown if they don't.
+// Returns the type in which operands are compared or combined, which is Number for numbers and decimals.
+// Unknown if the types don't match.
 RVExprType commonType(RVExprType, RVExprType);
 RVExprType commonType(const std::vector<RVExprNode>&);
 
-// The reference to a column of this type; None for types that expressions can't hold.
+// Returns the opcode that reads a column of this type; None if expressions can't hold it.
 RVExprOpcode columnForm(RVColumnType);
 
-// Operand lists are built from nodes that can't be copied cheaply.
+// Moves nodes into a list of operands. An initializer list would copy them.
 template <typename... Nodes>
 std::vector<RVExprNode> operandsOf(Nodes&&... nodes) {
     std::vector<RVExprNode> operands;

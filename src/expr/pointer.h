@@ -8,8 +8,8 @@ namespace rowvane {
 
 class RVInstance;
 
-// The mouse pointer that an attribute names for the evaluation row: one of the known names ("hourglass!"), or
-// a file. An arrow when it names none.
+// Returns the mouse pointer that an attribute specifies for the evaluation row: a predefined name such as
+// "hourglass!", or a file. Returns an arrow if it specifies none.
 Cursor rvExprEvalPointerAttr(const RVInstance&, const RVAttribute&);
 
 }  // namespace rowvane

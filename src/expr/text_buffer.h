@@ -8,14 +8,14 @@
 
 namespace rowvane {
 
-// Room for the text that an operation makes for one row. Short texts need no memory of their own.
+// Memory for the text that an operation creates for one row. Short text needs no allocation.
 class TextBuffer {
  public:
     TextBuffer() = default;
     TextBuffer(const TextBuffer&) = delete;
     TextBuffer& operator=(const TextBuffer&) = delete;
 
-    // Room for so many units; what stood in the buffer is kept.
+    // Makes room for `size` code units, and keeps the content.
     char16_t* reserve(std::size_t size) {
         if (size > capacity_) {
             auto larger = std::make_unique_for_overwrite<char16_t[]>(std::max(size, 2 * capacity_));
@@ -27,12 +27,13 @@ class TextBuffer {
         return text_;
     }
 
-    // Whether the text stands here. Any other is lent, and stays good when the buffer is used again.
+    // Returns whether a view points into this buffer. All other text stays valid when the buffer is used
+    // again.
     bool holds(std::u16string_view text) const {
         return std::less_equal<>()(text_, text.data()) && std::less<>()(text.data(), text_ + capacity_);
     }
 
-    // The text followed by another. The first may stand anywhere in the buffer.
+    // Appends text. `text` can be anywhere in the buffer.
     std::u16string_view join(std::u16string_view text, std::u16string_view more) {
         auto offset = static_cast<std::size_t>(text.data() - text_);
         const bool here = holds(text);
@@ -41,7 +42,7 @@ class TextBuffer {
         std::copy(more.begin(), more.end(), start + text.size());
         return {start, text.size() + more.size()};
     }
-    // A copy of the text at the start of the buffer, to be changed there.
+    // Copies text to the start of the buffer, where the caller can modify it.
     char16_t* copy(std::u16string_view text) {
         join(text, {});
         return text_;

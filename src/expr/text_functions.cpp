@@ -21,7 +21,7 @@ constexpr std::u16string_view emptyText = u"";
 constexpr double longestFill = 32000, longestByteFill = 64000, longestSpace = 10e6;
 constexpr std::size_t longestProfileText = 255;
 
-// Cutting works alike on characters and on the bytes of the code page.
+// These functions work on characters as well as on bytes of the code page.
 
 template <typename View>
 View leftOf(View text, double count) {
@@ -39,7 +39,7 @@ View from(View text, double start) {
     return text.substr(std::min(text.size(), wholeFrom0(start - 1)));
 }
 
-// The parts before and behind what REPLACE takes out.
+// Returns the text before and after the part that REPLACE removes.
 template <typename View>
 std::pair<View, View> around(View text, double start, double count) {
     View head = text.substr(0, wholeFrom0(start - 1));
@@ -112,7 +112,7 @@ class Function {
         return unit == 0 ? emptyText : filled({&unit, 1}, 1);
     }
 
-    // A count of 0 gives one blank.
+    // A count of 0 returns one blank.
     std::u16string_view space() const {
         double count = number(0);
         if (isNull(count) || count > longestSpace) return {};
@@ -120,8 +120,8 @@ class Function {
         return filled(u" ", std::max<std::size_t>(1, wholeFrom0(count)));
     }
 
-    // The same functions on the bytes of the code page. A text that has no such bytes, or a result that is no
-    // text, gives an empty text.
+    // The functions that work on bytes of the code page. The result is empty if the text can't be converted
+    // to the code page, or the result can't be converted back.
     std::u16string_view bytes() const {
         if (node_.opcode == Op::CharByte) {
             double code = number(0);
@@ -175,7 +175,7 @@ class Function {
 
     std::u16string_view describe() const {
         auto request = operand(0);
-        // The request may evaluate expressions in turn.
+        // The request can evaluate expressions itself.
         ReferredExpression self(node_, context_, describeStackShare);
         if (isNull(request) || !self) return {};
         const HostCallback asks(context_.instance);
@@ -185,7 +185,7 @@ class Function {
     std::u16string_view lookUpDisplay() const {
         const RVExprNode& column = node_[0];
         if (!context_.record(column.rowOffset)) return {};
-        const HostCallback asks(context_.instance);  // the values may have to be retrieved
+        const HostCallback asks(context_.instance);  // the values may have to be retrieved first
         return buffer_.keep(
             itemDisplayText(instanceOf(context_), context_.row + column.rowOffset, column.column));
     }
@@ -220,7 +220,7 @@ class Function {
         return {changed, text.size()};
     }
 
-    // The text over and over, to this length.
+    // Repeats the text up to this length.
     std::u16string_view filled(std::u16string_view text, std::size_t length) const {
         if (text.empty()) return emptyText;
         char16_t* all = buffer_.reserve(length);

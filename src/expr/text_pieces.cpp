@@ -19,7 +19,7 @@ bool isConstant(const RVExprNode& node) {
            layout == NodeLayout::DecimalConstant || layout == NodeLayout::DateTimeConstant;
 }
 
-// False for null.
+// Returns false for null.
 bool addPieces(TextPieces& pieces, const RVExprNode& node, const RVExprEvalContext& context) {
     switch (node.opcode) {
         case Op::Concat:
@@ -53,7 +53,7 @@ TextPieces rvExprTextPieces(const RVInstance& instance, const RVAttribute& attri
     if (!attribute) return pieces;
     if (attribute->tree && addPieces(pieces, *attribute->tree, {instance, instance.evaluation.row}))
         return pieces;
-    // The literal stands in for null.
+    // The literal replaces a null value.
     const auto* literal = std::get_if<std::u16string>(&attribute->literal);
     return {{literal ? *literal : std::u16string(), false}};
 }

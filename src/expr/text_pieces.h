@@ -9,15 +9,16 @@ namespace rowvane {
 
 class RVInstance;
 
-// A part of a text, and whose it is: the author of the definition wrote its constants, also those that "+",
-// "if" and "case" put together or char() makes; items, arguments and what functions answer are data.
+// A part of a text, and whether it is data. Constants are written by the author of the definition, also if
+// "+", "if", "case" or char() combine them. Items, arguments and results of functions are data, and can
+// contain anything.
 struct TextPiece {
     std::u16string text;
     bool isData = true;
 };
 using TextPieces = std::vector<TextPiece>;
 
-// The text of an attribute for the evaluation row in its parts. Nothing for null.
+// Returns the parts of a text attribute for the evaluation row; empty for null.
 TextPieces rvExprTextPieces(const RVInstance&, const RVAttribute&);
 
 }  // namespace rowvane

@@ -9,7 +9,7 @@
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
 
-// Calls of functions that the host's scripts define.
+// Calls of functions that are defined in scripts of the host program.
 
 namespace rowvane {
 
@@ -17,8 +17,8 @@ using Op = RVExprOpcode;
 
 namespace {
 
-// What expressions make of the values that functions take and return. Arguments have the first type of each
-// form.
+// The types of expressions for the types of function arguments and results. An argument is converted to the
+// first type with the matching form.
 struct ValueType {
     HostVm::Type type;
     RVExprType of;
@@ -64,7 +64,7 @@ HostVm::Value evaluate(const RVExprNode& argument, const RVExprEvalContext& cont
     }
     TextBuffer buffer;
     HostVm::Value value = std::visit(ToHost(), rvExprEvalValue(argument, context, buffer));
-    // Functions for numbers get binary ones, however long a key is.
+    // Functions with numeric parameters get a double, even for long keys.
     if (const auto* key = std::get_if<Decimal>(&value);
         key && rvExprStaticType(argument) == RVExprType::Number)
         return toDouble(*key);
@@ -73,7 +73,7 @@ HostVm::Value evaluate(const RVExprNode& argument, const RVExprEvalContext& cont
 
 }  // namespace
 
-// The name has been read, and a parenthesis follows.
+// Called after the name has been read, when a parenthesis follows.
 RVExprNode RVExprParser::userCall(std::u16string_view word) {
     std::u16string name = toLower(word);
     tokens.match(TokenKind::OpenParen);

@@ -11,10 +11,10 @@ using Type = RVExprType;
 
 namespace {
 
-// Longer results of STRING are cut.
+// Longer results of STRING are truncated.
 constexpr std::size_t longestFormatted = 511;
 
-// Unlike a column, an expression shows no fractions of a second, and midnight as a time.
+// Unlike columns, expressions don't show fractions of a second, and show midnight as a time.
 std::u16string_view defaultFormat(const DateTime& value) {
     return !value.hasDate() ? u"[time]" : !value.hasTime() ? u"[shortdate]" : u"[shortdate] [time]";
 }
@@ -34,11 +34,11 @@ std::u16string_view formatted(const RVExprNode& node, const RVExprEvalContext& c
     thread_local std::u16string text;
     text.clear();
     if (isText) {
-        // Without a section for null, a format shows it like an empty text.
+        // A format without a section for null values shows them like an empty text.
         rvValueFormatText(text, isNull(value) ? std::u16string_view() : value, RVColumnType::Char, format);
         return buffer.keep(text);
     }
-    // Only a given format has a say in what null looks like.
+    // Only an explicit format can specify how null is displayed.
     const auto appendNumber = [&](RVColumnType numbers) {
         if (isNull(value))
             rvNullFormatText(text, numbers, format);
@@ -92,7 +92,7 @@ CellValue rvExprEvalValue(const RVExprNode& tree, const RVExprEvalContext& conte
         case Type::Number: {
             double value = rvExprEvalDouble(tree, context);
             if (isNull(value)) return {};
-            // What is only passed on keeps its digits: if(isnull(id), 0, id).
+            // A value that isn't calculated keeps its digits: if(isnull(id), 0, id).
             if (std::abs(value) >= allWholeNumbers)
                 if (const Decimal key = rvExprLongNumber(tree, context); !key.isNull() && !fitsDouble(key))
                     return key;
@@ -139,7 +139,7 @@ std::u16string_view formatFunction(const RVExprNode& node, const RVExprEvalConte
     return date.hasDate() ? shrDayName(shrDateDayOfWeek(date)) : std::u16string_view();
 }
 
-// A list becomes one text: 'a' 'b', or 1 2.
+// A list argument becomes one string, such as 'a' 'b' or 1 2.
 std::u16string_view argumentText(const RVExprNode& node, const RVExprEvalContext& context,
                                  TextBuffer& buffer) {
     auto* source = context.table ? &context.table->source : nullptr;

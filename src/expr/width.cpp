@@ -14,7 +14,7 @@ namespace {
 
 constexpr int widest = 32000, unknown = 255;
 
-// The width of a text that is cut or filled to a constant length.
+// The width of a text that is truncated or padded to a constant length.
 int constantLength(const RVExprNode& node) {
     if (node.opcode != Op::NumberConstant) return unknown;
     return static_cast<int>(std::clamp<double>(node.number(), 0, widest));

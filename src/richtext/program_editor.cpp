@@ -61,7 +61,7 @@ std::shared_ptr<ProgramEditor> ProgramEditor::of(RVInstance& instance) {
     RVRichTextSettings& settings = richTextOf(instance);
     if (settings.editor || settings.isShownByLibrary) return settings.editor;
     const auto functions = chosen.get();
-    settings.isShownByLibrary = true;  // also for what it asks of the control while it is made
+    settings.isShownByLibrary = true;  // also for calls that the editor makes while it is created
     if (!functions) return nullptr;
     const RVRichTextOptions options = optionsOf(instance);
     void* made = functions->create(functions->context, reinterpret_cast<RVHandle>(instance.window), &options);

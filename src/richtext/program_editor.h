@@ -11,13 +11,13 @@ namespace rowvane {
 
 class RVInstance;
 
-// The editor that a program brings for the windows of reports in the rich-text style.
+// An editor of the host program, which replaces the library's own in windows of rich-text reports.
 class ProgramEditor {
  public:
-    // For the controls that are shown from now on. False without the functions that it can't do without.
+    // Sets the editor for windows that are shown later. Returns false if a required function is missing.
     static bool use(const RVRichTextEditor*);
-    // The editor of a control, made when it is asked for first; null when the library shows the document
-    // itself.
+    // Returns the editor of a control, and creates it if necessary. Returns null if the library shows the
+    // document itself.
     static std::shared_ptr<ProgramEditor> of(RVInstance&);
 
     ProgramEditor(RVRichTextEditor functions, void* editor) : functions_(functions), editor_(editor) {}
@@ -25,7 +25,8 @@ class ProgramEditor {
     ProgramEditor(const ProgramEditor&) = delete;
     ProgramEditor& operator=(const ProgramEditor&) = delete;
 
-    // False when the library has to do it. The program may end the control meanwhile: InstanceDestroyed.
+    // These functions return false or nothing if the library has to do the work. They throw InstanceDestroyed
+    // if the host program has destroyed the control.
     bool paint(RVInstance&, Canvas&, const Rect& area);
     std::optional<LResult> handle(RVInstance&, unsigned message, WParam, LParam);
     void update(RVInstance&);

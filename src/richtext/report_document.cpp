@@ -36,7 +36,7 @@ double pixelsPerInch(const RVInstance& instance) {
     return std::max(dotsPerInch(instance) * zoom / 100.0, 1.0);
 }
 
-// In a field that holds one line the others follow behind a blank.
+// Replaces line breaks by blanks, for fields with a single line.
 void joinLines(std::u16string& text) {
     for (std::size_t at = 0; (at = text.find_first_of(u"\r\n", at)) != text.npos; ++at) {
         const std::size_t length = text.compare(at, 2, u"\r\n") == 0 ? 2 : 1;
@@ -44,7 +44,7 @@ void joinLines(std::u16string& text) {
     }
 }
 
-// What people type into a row of the window, until it is accepted.
+// Returns the pending edit if the user is typing in this row of the window; otherwise null.
 const std::u16string* typedText(const RVInstance& instance, std::int32_t row) {
     const bool isTyping = instance.editing.changed && instance.editing.typedText &&
                           !instance.scalesForDevice && row == currentDataRow(instance);
@@ -58,7 +58,7 @@ bool isKnown(const RVInstance& instance, std::u16string_view fieldName) {
            instance.table->findColumn(name) != 0;
 }
 
-// The columns that people may type into.
+// Returns a column that the user can edit, or null.
 RVGob* editableColumn(const RVInstance& instance, std::u16string_view name) {
     RVGob* object = instance.findObject(toLower(name));
     return object && object->kind() == RVGobKind::Column ? object : nullptr;
@@ -68,7 +68,7 @@ std::u16string digits(int number) {
     return fromUtf8(std::to_string(number));
 }
 
-// What a field shows on a row.
+// Returns the text of a field for a row.
 FieldValue fieldValue(RVInstance& instance, const FieldPiece& field, std::int32_t row) {
     const std::u16string name = toLower(field.name);
     const RVRichTextSettings& settings = richTextOf(instance);
@@ -88,7 +88,7 @@ FieldValue fieldValue(RVInstance& instance, const FieldPiece& field, std::int32_
         if (const std::u16string* typed = typedText(instance, row);
             typed && currentCell(instance).object == object) {
             value.text = *typed;
-            // It stays on one line, where its field is.
+            // Keep the value on the line of its field.
             if (!isMultiLine) std::ranges::replace(value.text, u' ', u'\xA0');
         }
     } else if (object && object->kind() == RVGobKind::Compute) {
@@ -99,7 +99,7 @@ FieldValue fieldValue(RVInstance& instance, const FieldPiece& field, std::int32_
     } else if (const int column = instance.table->findColumn(name)) {
         if (instance.table->row(row)) value.text = itemDisplayText(instance, row, column);
     } else {
-        value.text = field.name;  // what the field showed last was right for somebody else
+        value.text = field.name;  // the stored text of the field belongs to another row
     }
     if (color != 0) value.color = rvColorToRGB(color);
     if (!isMultiLine) joinLines(value.text);
@@ -148,7 +148,7 @@ Status ReportDocument::readInitialFile(RVInstance& instance) {
     const RVRichTextSettings& settings = richTextOf(instance);
     if (!settings.detail.empty() || settings.initialFile.empty() || initial_.isRead) return ok();
     const auto bytes = readFile(toUtf8(resolveResourceName(instance, settings.initialFile)));
-    if (!bytes) return bytes.error();  // it may be there next time
+    if (!bytes) return bytes.error();  // keep trying, since the file may exist the next time
     initial_ = {{}, true, readRtfFile(*bytes)};
     lately_.clear();
     return ok();
@@ -179,13 +179,13 @@ Status ReportDocument::beginPrinting(RVInstance& instance) {
 const RichText& ReportDocument::text(RVInstance& instance, RVBandKind band) {
     const RVRichTextSettings& settings = richTextOf(instance);
     const std::u16string& source = settings.detail;
-    std::ignore = readInitialFile(instance);  // a window shows what there is
+    std::ignore = readInitialFile(instance);  // on errors, a window shows the text that exists
     const RichDocument& document =
         source.empty() && initial_.isRead ? initial_.document : read(detail_, source);
     if (band == RVBandKind::Detail) return document.body;
     static const RichText none;
     if (!settings.headerFooter) return none;
-    // Those of the definition come before those that the document brings along.
+    // Header and footer of the definition take precedence over those of the document.
     if (band == RVBandKind::Header)
         return settings.header.empty() ? document.header : read(header_, settings.header).body;
     if (band == RVBandKind::Footer)
@@ -207,7 +207,7 @@ std::shared_ptr<const TextFlow> ReportDocument::flow(RVInstance& instance, const
     bool isOfPage = !rvDependencies(instance).page.empty();
     const auto valueOf = [&](const FieldPiece& field) -> FieldValue {
         if (field.kind == FieldPiece::Kind::Merge) return fieldValue(instance, field, row);
-        // It is laid out before anybody knows its numbers.
+        // The layout uses "1", because the page numbers aren't known yet.
         const bool isPage = field.kind == FieldPiece::Kind::Page;
         isOfPage |= isPage;
         return {.text = u"1", .shown = digits(isPage ? page : now.pageCount)};
@@ -287,7 +287,7 @@ void paintRichText(ReportView& view, Canvas& canvas, const RVBand& band, std::in
         if (image) shrPictureDraw(canvas, *image, {place.left, place.top});
         if (!image || (isWindow && settings.pictureFrame)) canvas.frameRect(place, {.color = 0x808080});
     }
-    // High letters reach out of a line of fixed height, but not over to the page before.
+    // In a line with a fixed height, tall letters extend beyond it. Don't draw them on the previous page.
     const auto isOnOtherPage = [&](const Rect& place) {
         return scrolls && !isWindow &&
                view.layout.pageAt(top + (place.top + place.bottom) / 2) != view.layout.pageAt(view.scrollY);

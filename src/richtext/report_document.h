@@ -14,18 +14,18 @@ namespace rowvane {
 
 class RVInstance;
 
-// The document of a report in the rich-text style: its texts as they were read, and as they were set lately.
+// The document of a rich-text report: the parsed text, and the layouts that were computed last.
 class ReportDocument {
  public:
-    // Made when it is asked for.
+    // Returns the document of a report, and creates it if necessary.
     static ReportDocument& of(RVInstance&);
 
     void begin(RVInstance&, const RichTextSpace&);
-    // Fails when the document isn't there. Tells which fields nobody can fill.
+    // Returns an error if the document can't be read, or if no value exists for some of its fields.
     Status beginPrinting(RVInstance&);
-    // The text of a band with the values of a row. Good until the next one is asked for.
+    // Returns the text of a band, filled with the values of a row. The result is valid until the next call.
     std::shared_ptr<const TextFlow> flow(RVInstance&, const RVBand&, std::int32_t row);
-    // How far the text lies inside the window.
+    // The distance between the window and the text.
     int margin() const { return margin_; }
 
  private:
@@ -34,7 +34,7 @@ class ReportDocument {
         bool isRead = false;
         RichDocument document;
     };
-    // What a text was set for.
+    // The data from which a layout was computed.
     struct Moment {
         RVBandKind band;
         std::int32_t row, pageCount;
@@ -45,7 +45,7 @@ class ReportDocument {
     };
     struct Set {
         Moment moment;
-        std::optional<std::int32_t> page;  // none where all pages have the same text
+        std::optional<std::int32_t> page;  // empty if the text is the same on all pages
         std::shared_ptr<const TextFlow> flow;
     };
 
@@ -59,7 +59,8 @@ class ReportDocument {
     std::deque<Set> lately_;
 };
 
-// That of the field in which people type a column; null when the document of the row has none.
+// Returns the font of the field in which the user edits a column, or null if the document contains no such
+// field.
 std::shared_ptr<const RealFont> fieldFont(RVInstance&, const RVGob& column, std::int32_t row);
 
 }  // namespace rowvane

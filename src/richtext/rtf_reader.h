@@ -6,10 +6,10 @@
 
 namespace rowvane {
 
-// Reads a text in Rich Text Format; one in any other form is taken as it stands. Nothing in it is trusted:
-// what makes no sense or has no place here is left out.
+// Parses a document in Rich Text Format. Any other text becomes plain text. Invalid or unsupported parts are
+// skipped.
 RichDocument readRtf(std::u16string_view);
-// The same from a file.
+// Parses the content of a file in Rich Text Format.
 RichDocument readRtfFile(std::string_view bytes);
 
 }  // namespace rowvane

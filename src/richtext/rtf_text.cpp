@@ -15,12 +15,12 @@ void appendRtfText(std::string& out, std::u16string_view text) {
         } else if (unit == u'\n') {
             out += "\\line ";
         } else if (unit == u'\r') {
-            // Alone it is a line break as well.
+            // A carriage return without a line feed is also a line break.
             if (at + 1 == text.size() || text[at + 1] != u'\n') out += "\\line ";
         } else if (unit >= u' ' && unit < 0x7F) {
             out += static_cast<char>(unit);
         } else if (unit >= 0x7F) {
-            // Numbers have 16 bits and a sign; readers that don't know them show the question mark.
+            // The format uses signed 16-bit numbers. Readers that don't support them show the question mark.
             out += "\\u" + std::to_string(static_cast<std::int16_t>(unit)) + "?";
         }
     }

@@ -5,8 +5,8 @@
 
 namespace rowvane {
 
-// Appends a text to a document in Rich Text Format, which is ASCII throughout: what has a meaning there is
-// escaped, tabs and line breaks become those of the document.
+// Appends text to a document in Rich Text Format. Escapes characters with a special meaning and characters
+// that aren't ASCII, and converts tabs and line breaks.
 void appendRtfText(std::string& out, std::u16string_view text);
 
 }  // namespace rowvane

@@ -42,7 +42,7 @@ class RtfWriter {
     void unless(int usual, const char* name, int number) {
         if (number != usual) word(name, number);
     }
-    // The first entry of the table stands for no colour.
+    // The first entry of the color table means "automatic".
     std::size_t color(std::uint32_t value) { return placeIn(colors_, value) + 1; }
 
     void part(const char* name, const RichText& text) {
@@ -102,7 +102,7 @@ class RtfWriter {
         if (look.isStruckOut) word("\\strike");
         if (look.raised) word(look.raised > 0 ? "\\super" : "\\sub");
         if (look.color) word("\\cf", static_cast<std::int64_t>(color(look.color)));
-        // Readers know one of the two.
+        // Some readers only support one of the two.
         if (look.background) {
             word("\\chcbpat", static_cast<std::int64_t>(color(*look.background)));
             word("\\highlight", static_cast<std::int64_t>(color(*look.background)));

@@ -6,7 +6,7 @@
 
 namespace rowvane {
 
-// A document in Rich Text Format, all ASCII. Word processors know its fields as merge fields.
+// Writes a document in Rich Text Format, as ASCII. Its fields become merge fields of word processors.
 std::string writeRtf(const RichDocument&);
 
 }  // namespace rowvane

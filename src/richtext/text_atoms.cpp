@@ -14,14 +14,15 @@ namespace {
 
 constexpr int twipsPerInch = 1440, halfPointsPerInch = 144;
 
-// Between Asian characters lines may end.
+// Lines can be broken between these East Asian characters.
 bool standsAlone(char16_t unit) {
     return (unit >= 0x2E80 && unit < 0xD7A4) || (unit >= 0xF900 && unit < 0xFB00) || unit >= 0xFF00;
 }
 
-// A part that stays together: up to a blank, a hyphen or a character that stands alone.
+// Returns the length of the first part that must not be broken: up to a blank, a hyphen or an East Asian
+// character.
 std::size_t wordLength(std::u16string_view text) {
-    constexpr std::size_t longest = 500;  // what is longer is broken anyway
+    constexpr std::size_t longest = 500;  // longer words are broken anyway
     std::size_t length = 1;
     while (length < std::min(text.size(), longest) && text[length - 1] != u'-' && text[length] > u' ' &&
            !standsAlone(text[length]))
@@ -29,7 +30,8 @@ std::size_t wordLength(std::u16string_view text) {
     return length;
 }
 
-// A blank behind a character that the font lacks comes from the font that has it.
+// Returns the width of a blank. After a character that is missing in the font, the blank comes from the
+// substitute font.
 int widthBehind(const TextAtom& before, const TextAtom& blank) {
     if (before.look != blank.look || before.text.empty() || before.text.back() < 0x80) return widthOf(blank);
     TextAtom both = before;
@@ -49,7 +51,7 @@ int widthOf(const TextAtom& atom) {
 }
 
 int raiseOf(const TextAtom& atom, const FlowSpace& space) {
-    constexpr int part = 3;  // of the font's height
+    constexpr int part = 3;  // divisor of the font height
     return atom.look->raised *
            static_cast<int>(atom.look->halfPoints * space.pixelsPerInch / halfPointsPerInch / part);
 }
@@ -130,7 +132,7 @@ void TextAtoms::addText(std::vector<TextAtom>& atoms, std::u16string_view text, 
     breaksNext_ = breaksBefore;
 }
 
-// True when it is empty and takes its line along.
+// Returns true if the field is empty and removes its line.
 bool TextAtoms::addField(std::vector<TextAtom>& atoms, const FieldPiece& field, const TextLook& look) {
     const FieldValue value = values_(field);
     const int number = static_cast<int>(fields_.size());
@@ -162,7 +164,7 @@ TextAtom TextAtoms::pictureAtom(const PicturePiece& piece, const TextLook& look)
         size = {toPixels(space_, std::int64_t{own.width} * twipsPerPixel),
                 toPixels(space_, std::int64_t{own.height} * twipsPerPixel)};
     }
-    // A picture that is too large keeps its shape.
+    // Scale a picture that is too large, and keep its aspect ratio.
     if (space_.width > 0 && size.width > space_.width)
         size = {space_.width, mulDiv(size.height, space_.width, size.width)};
     if (space_.pageHeight > 0 && size.height > space_.pageHeight)

@@ -8,17 +8,17 @@
 
 namespace rowvane {
 
-// The smallest part of a text that a line doesn't break, unless it is wider than the line.
+// A part of a text that stays on one line, unless it is wider than the line.
 struct TextAtom {
     enum class Kind : std::uint8_t { Word, Blank, Tab, LineEnd, PageEnd, Picture };
     Kind kind = Kind::Word;
     std::u16string text;
-    std::u16string shown;            // in its place, once lines are broken
-    const TextLook* look = nullptr;  // lent by the document
+    std::u16string shown;            // replaces `text` when the line breaks are known
+    const TextLook* look = nullptr;  // points into the document
     std::shared_ptr<const RealFont> font;
     int width = 0, height = 0;  // the height of a picture
-    int field = -1;             // which one it belongs to
-    bool breaksBefore = false;  // a line may begin here
+    int field = -1;             // index of its field, or -1
+    bool breaksBefore = false;  // a line can begin here
     bool isRightToLeft = false;
     std::shared_ptr<const std::string> picture;
 
@@ -26,19 +26,19 @@ struct TextAtom {
 };
 
 int widthOf(const TextAtom&);
-// How far a raised or lowered one stands above the line.
+// Returns the distance of superscript or subscript text from the line.
 int raiseOf(const TextAtom&, const FlowSpace&);
 int toPixels(const FlowSpace&, std::int64_t twips);
 
-// Takes the paragraphs of a text apart, with the values in their fields.
+// Splits paragraphs into atoms, and fills in their fields.
 class TextAtoms {
  public:
     TextAtoms(const FlowSpace& space, const FieldValues& values) : space_(space), values_(values) {}
 
-    // None when the paragraph has nothing to show and goes.
+    // Returns nothing if the paragraph has to be removed because its fields are empty.
     std::optional<std::vector<TextAtom>> of(const Paragraph&);
     std::shared_ptr<const RealFont> font(const TextLook&);
-    // By the numbers that atoms have.
+    // Returns the field with this index, see TextAtom::field.
     const FieldPiece& field(int number) const { return *fields_[static_cast<std::size_t>(number)]; }
 
  private:
@@ -49,9 +49,9 @@ class TextAtoms {
     const FlowSpace& space_;
     const FieldValues& values_;
     std::vector<std::pair<TextLook, std::shared_ptr<const RealFont>>> fonts_;
-    std::vector<std::unique_ptr<TextLook>> looks_;  // with colours that formats chose
+    std::vector<std::unique_ptr<TextLook>> looks_;  // styles with colors from display formats
     std::vector<const FieldPiece*> fields_;
-    bool breaksNext_ = false;  // the next piece may begin a line
+    bool breaksNext_ = false;  // a line can begin with the next piece
 };
 
 }  // namespace rowvane

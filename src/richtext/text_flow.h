@@ -12,31 +12,31 @@
 
 namespace rowvane {
 
-// What a text is set for.
+// The area for which a text is laid out.
 struct FlowSpace {
-    int width = 0;       // in pixels; 0: lines end only where the text says so
-    int pageHeight = 0;  // 0: there are no pages
+    int width = 0;       // in pixels; 0: no automatic line breaks
+    int pageHeight = 0;  // 0: no pages
     double pixelsPerInch = 96;
     FontSource fonts = FontSource::Installed;
-    // What people see of characters that show nothing.
+    // Whether to show symbols for these invisible characters.
     bool showsTabs = false, showsReturns = false, showsSpaces = false;
-    int emptyFieldWidth = 0;  // so that somebody can click into it
+    int emptyFieldWidth = 0;  // makes empty fields clickable
 
     bool operator==(const FlowSpace&) const = default;
 };
 
-// What stands in the place of a field.
+// The text that replaces a field.
 struct FieldValue {
     std::u16string text;
-    std::optional<std::uint32_t> color = {};  // that a format chose
-    bool removesLine = false;                 // a line that holds nothing but this, when it is empty
-    std::u16string shown = {};                // in place of the text, once it is known where lines end
+    std::optional<std::uint32_t> color = {};  // from a display format
+    bool removesLine = false;                 // an empty value removes a line that contains nothing else
+    std::u16string shown = {};                // replaces `text` when the line breaks are known
 };
 using FieldValues = std::function<FieldValue(const FieldPiece&)>;
 
-// A text set into lines: where everything stands, in pixels from its upper left corner.
+// A text after layout. All positions are in pixels from its upper left corner.
 struct TextFlow {
-    struct Box {  // the background of a cell, or a line around it
+    struct Box {  // the background of a cell, or one of its borders
         Rect place;
         std::uint32_t color;
     };
@@ -53,7 +53,7 @@ struct TextFlow {
         std::shared_ptr<const std::string> content;
     };
     struct Field {
-        Rect place;  // of its part on a line
+        Rect place;  // of its part on one line
         std::u16string name;
         std::shared_ptr<const RealFont> font;
     };
@@ -61,7 +61,7 @@ struct TextFlow {
     std::vector<Box> boxes;
     std::vector<Text> texts;
     std::vector<Picture> pictures;
-    std::vector<Field> fields;  // each line of one by itself
+    std::vector<Field> fields;  // a field that continues on the next line has several entries
     std::int64_t height = 0;
 };
 

@@ -85,14 +85,14 @@ class LineSetter {
         breakAt_ = line_.places.size();
         breakX_ = x_;
     }
-    // What stands behind the last place for a break comes to the next line.
+    // Moves the atoms after the last possible break to the next line.
     void takeBack() {
         next_ -= line_.places.size() - breakAt_;
         line_.places.resize(breakAt_);
         x_ = breakX_;
     }
 
-    // A word that is wider than the line goes on in the next one. False when there is nothing to split.
+    // Splits a word that is wider than the line. Returns false if it can't be split.
     bool splitWord() {
         TextAtom& atom = atoms_[next_];
         std::size_t fits = characterAt(atom.text, 0).length;
@@ -107,7 +107,8 @@ class LineSetter {
         line_.places.push_back({x_, std::move(start)});
         atom.text.erase(0, fits);
         atom.breaksBefore = true;
-        // Of a text without blanks only as much is measured as shows that it doesn't fit on the next line.
+        // Don't measure a very long word completely. It is enough to know that the rest doesn't fit on the
+        // next line.
         const int widest = limit_ - edges_.left - pixels(look_.left);
         std::size_t length = fits;
         do {
@@ -123,7 +124,7 @@ class LineSetter {
         for (const TabStop& tab : look_.tabs)
             if (edges_.left + pixels(tab.position) > x_)
                 return {edges_.left + pixels(tab.position), tab.kind};
-        // A hanging first line has one at the indent of the others.
+        // A hanging first line has an implicit tab stop at the left indent.
         if (look_.first < 0 && edges_.left + pixels(look_.left) > x_)
             return {edges_.left + pixels(look_.left)};
         constexpr int usualDistance = 720;
@@ -137,12 +138,12 @@ class LineSetter {
         if (stop.kind == TabStop::Kind::Left) x_ = stop.position;
     }
 
-    // What stands behind a tab finds its place when it is known how wide it is.
+    // Positions the text after a tab, whose width is known now.
     void closeTab() {
         if (!tab_) return;
         const OpenTab open = *std::exchange(tab_, std::nullopt);
         const int width = x_ - open.x;
-        int before = 0;  // how much of it stands before the stop
+        int before = 0;  // the width before the tab stop
         switch (open.stop.kind) {
             case TabStop::Kind::Left:
                 return;
@@ -171,9 +172,9 @@ class LineSetter {
         return width;
     }
 
-    // --- The whole line
+    // --- Complete lines
 
-    // Numbers of pages find their room within the line: no word goes to another one, or pages would change.
+    // Inserts page numbers without moving words to another line, since that could change the pages.
     void showNumbers(int start) {
         const auto isNumber = [](const SetLine::Place& place) { return !place.atom.shown.empty(); };
         if (std::ranges::none_of(line_.places, isNumber)) return;
@@ -194,14 +195,14 @@ class LineSetter {
         }
     }
 
-    // A word or a part of it, with the free space behind it.
+    // A word or a part of it, with the space after it.
     struct Part {
         TextAtom atom;
         int space = 0;
         std::uint8_t level = 0;
     };
 
-    // Who reads from right to left does so along the whole line, also where a word looks different.
+    // Arranges right-to-left text across the whole line, also if the style changes within it.
     void orderForReading() {
         auto& places = line_.places;
         const auto isTurned = [](const SetLine::Place& place) {
@@ -211,7 +212,7 @@ class LineSetter {
         };
         if (places.empty() || (!look_.isRightToLeft && std::ranges::none_of(places, isTurned))) return;
         std::vector<Part> parts = partsOfLine();
-        // Blanks at the end stand in front then, where they have no room.
+        // Trailing blanks move to the beginning of the line, outside of its edge.
         int x = places.front().x;
         for (auto part = parts.rbegin(); part != parts.rend() && !part->atom.isSeen() && part->level % 2;
              ++part)
@@ -273,7 +274,7 @@ class LineSetter {
             std::find_if(places.rbegin(), places.rend(), [](const auto& p) { return p.atom.isSeen(); });
         if (last == places.rend()) return;
         const int free = limit_ - (last->x + last->atom.width);
-        // A number that needs more room than there is takes it from the blanks.
+        // If a page number needs more room than there is, reduce the blanks.
         if (free < 0 || (isFull && look_.alignment == TextAlignment::Justified))
             return justify(static_cast<std::size_t>(places.rend() - last), free);
         const bool endsAtRight = look_.alignment == TextAlignment::Right ||
@@ -282,7 +283,7 @@ class LineSetter {
         for (auto& place : places) place.x += shift;
     }
 
-    // Blanks behind the last tab grow, or shrink.
+    // Distributes the free space among the blanks after the last tab.
     void justify(std::size_t end, int free) {
         auto& places = line_.places;
         std::size_t first = end;
@@ -310,7 +311,7 @@ class LineSetter {
         }
         if (line_.places.empty()) add(emptyFont, 0);
         const int natural = line_.height = line_.ascent + descent;
-        constexpr int whole = 240;  // of a factor
+        constexpr int whole = 240;  // the value of `lineHeight` for one line
         if (look_.isFactor && look_.lineHeight != 0)
             line_.height =
                 mulDiv(natural, std::clamp(std::abs(look_.lineHeight), whole / 10, whole * 100), whole);
@@ -323,19 +324,19 @@ class LineSetter {
 
     struct OpenTab {
         TabStop stop;
-        int x;              // where it begins
-        std::size_t first;  // of the places behind it
+        int x;              // the start of the tab
+        std::size_t first;  // index of the first atom after it
     };
 
     std::vector<TextAtom> atoms_;
     const ParagraphLook& look_;
     const FlowSpace& space_;
     const LineEdges edges_;
-    std::size_t next_ = 0;  // atom
+    std::size_t next_ = 0;  // index of the next atom
 
     SetLine line_;
     int x_ = 0, limit_ = 0;
-    std::size_t breakAt_ = 0;  // the line may end before this place
+    std::size_t breakAt_ = 0;  // index of the last possible break
     int breakX_ = 0;
     std::optional<OpenTab> tab_;
 };

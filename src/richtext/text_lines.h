@@ -6,7 +6,7 @@
 
 namespace rowvane {
 
-// A line of a paragraph: what stands on it, from the left edge of the text.
+// One line of a paragraph, with the horizontal positions of its atoms.
 struct SetLine {
     struct Place {
         int x;
@@ -14,18 +14,18 @@ struct SetLine {
     };
     std::vector<Place> places;
     int ascent = 0, height = 0;
-    int above = 0;  // free space
+    int above = 0;  // spacing
     bool startsPage = false;
 };
 
-// Sets a paragraph between two edges. `emptyFont` gives a line its height on which nothing stands.
+// Breaks a paragraph into lines between two edges. `emptyFont` determines the height of an empty line.
 struct LineEdges {
     int left, right;
 };
 std::vector<SetLine> setLines(std::vector<TextAtom>, const ParagraphLook&, const FlowSpace&, LineEdges,
                               const RealFont& emptyFont);
 
-// Where texts end that aren't broken.
+// The right edge if there are no automatic line breaks.
 inline constexpr int farRight = 1 << 28;
 
 }  // namespace rowvane

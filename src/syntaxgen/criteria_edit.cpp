@@ -12,7 +12,7 @@ void writeYesNo(std::u16string& out, std::u16string_view name, bool value) {
     writeWord(out, name, value ? u"yes" : u"no");
 }
 
-// "Y/N/"
+// Returns the values of a check box as a code table, such as "Y/N/".
 std::u16string valuesOf(const CheckBoxStyle& box) {
     std::u16string values;
     for (const std::u16string* value : {&box.on, &box.off, &box.other}) {

@@ -7,8 +7,8 @@ namespace rowvane {
 
 class RVColumnGob;
 
-// How a column is edited while people type criteria into it, for its object and column in a definition. Lists
-// stay lists, in which other texts can be typed.
+// The edit style of a column in query mode, as attributes for its object and as a list of values. Lists
+// remain lists, but also accept other text.
 struct CriteriaEdit {
     std::u16string attributes, values;
 };

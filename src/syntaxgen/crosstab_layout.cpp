@@ -5,11 +5,12 @@
 #include "syntaxgen/definition_writer.h"
 #include "syntaxgen/generated_text.h"
 
-// The definition of a crosstab: each value once, however many columns it gets. See crosstab/README.md.
+// Writes the definition of a crosstab. It contains each value once, for any number of columns. See
+// crosstab/README.md.
 
 namespace rowvane {
 
-// Under the title and the column values stand the names of the values, where there are several.
+// The headers are the title, the column values, and the names of the values if there are several.
 int DefinitionWriter::headerCount(const CrosstabLayout& layout) const {
     if (layout.headers.empty()) return std::max(style_.headers, 1);
     return static_cast<int>(layout.headers.size()) + (valueCount(layout) > 1 ? 2 : 1);
@@ -32,7 +33,7 @@ void DefinitionWriter::crosstabBands(const CrosstabLayout& layout) {
             .word(u"by", u"(\"" + columns_[static_cast<std::size_t>(level) - 1].name + u"\")");
 }
 
-// Below the rows of each group, and below all.
+// Writes the totals below each group of rows and below all rows.
 void DefinitionWriter::crosstabTotals(const CrosstabLayout& layout, std::u16string_view expression,
                                       std::u16string_view function, const Place& place,
                                       std::u16string_view format) {
@@ -68,7 +69,7 @@ void DefinitionWriter::crosstabRows(const CrosstabLayout& layout, int& x) {
     const std::u16string lastHeader = headerBand(headerCount(layout));
     for (int i = 0; i < layout.rowColumns; ++i) {
         const ResultColumn& result = columns_[static_cast<std::size_t>(i)];
-        const bool hasTotal = layout.hasTotals() && i + 1 < layout.rowColumns;  // "Rome Total"
+        const bool hasTotal = layout.hasTotals() && i + 1 < layout.rowColumns;  // such as "Rome Total"
         ResultColumn widest = result;
         if (hasTotal) widest.characters += 6;
         const bool isCorner = i == 0 && values == 1 && !layout.headers.empty();
@@ -116,7 +117,7 @@ void DefinitionWriter::crosstabValues(const CrosstabLayout& layout, int& x) {
     }
 }
 
-// Behind the columns of an outer value their total, behind all the total of the row.
+// Writes the totals to the right: one after the columns of each outer value, and one at the end of the row.
 void DefinitionWriter::crosstabRowTotals(const CrosstabLayout& layout, int& x) {
     const int values = valueCount(layout);
     const int levels = static_cast<int>(layout.headers.size());

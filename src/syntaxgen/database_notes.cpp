@@ -17,8 +17,8 @@ namespace rowvane {
 
 namespace {
 
-// Whether the attributes of an object are values. A database may come from anybody, so no expression in it is
-// run. Where an attribute takes none, the definition would be refused for it.
+// Returns whether all attributes are constant values. Expressions aren't allowed, because a database can come
+// from an untrusted source. An expression where only a value is valid would also make the definition invalid.
 template <typename Gob>
 bool holdsValues(std::u16string_view attributes) {
     RVInstance scratch;
@@ -47,8 +47,8 @@ std::u16string_view typedValue(RVColumnType type) {
     }
 }
 
-// Buttons stand beside their texts, and radio buttons beside each other: they need more room than the letter
-// that they stand for.
+// Check boxes have a text next to them, and radio buttons can be next to each other. They need more room than
+// the stored value.
 void makeRoomForButtons(std::u16string attributes, const RVColumnDef& column, ResultColumn& result) {
     constexpr int button = 6, mostColumns = 100;  // characters
     if (const std::u16string text = takeAttribute(attributes, u"checkbox.text"); !text.empty())
@@ -97,7 +97,7 @@ void followRule(Database& database, const std::u16string& name, RVColumnDef& col
 
 }  // namespace
 
-// What stands in quotes stays as it is; there a tilde escapes the next character.
+// Quoted strings aren't changed. A tilde in them escapes the next character.
 std::u16string withTypedValue(std::u16string_view rule, RVColumnType type) {
     std::u16string expression;
     char16_t quote = 0;

@@ -10,12 +10,15 @@
 
 namespace rowvane {
 
-// Lets a generated column look and behave as people noted in the database for the column behind a result.
-// While criteria are typed nothing but its list of values matters. Answers whose attributes hold more than
-// values and are left out, as "column 'city'".
+// Applies the notes that users have stored in the database for a column, see README.md. If criteria are
+// edited, only the list of values matters.
+//
+// Returns the columns whose notes were ignored, such as "column 'city'", because their attributes contain
+// more than constant values.
 std::set<std::u16string> followNotes(Database&, const DbColumn&, bool isQuery, RVColumnDef&, ResultColumn&);
 
-// "@pay > 0" as an expression over what is typed into a column of this type: " real(gettext())  > 0".
+// Converts a rule such as "@pay > 0" to an expression that reads the typed text, depending on the type of the
+// column: " real(gettext())  > 0".
 std::u16string withTypedValue(std::u16string_view rule, RVColumnType);
 
 }  // namespace rowvane

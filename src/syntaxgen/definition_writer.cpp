@@ -32,7 +32,7 @@ void writeLook(StatementWriter& statement, const GeneratedLook& look, int dotsPe
 
 }  // namespace
 
-// --- Measures
+// --- Measuring
 
 int DefinitionWriter::toX(int pixels) const {
     return rvPixelsToUnitsX(scale_, pixels);
@@ -204,7 +204,8 @@ void DefinitionWriter::form() {
     const int most = style_.verticalSize < 1 ? INT32_MAX : style_.verticalSize;
     int x = style_.leftMargin, bottom = 0;
     for (int copy = 0; copy < style_.rowsPerDetail; ++copy) {
-        // One block after the other, each with its labels as wide as the widest.
+        // Several blocks next to each other. The widest label determines the width of the labels in its
+        // block.
         for (std::size_t next = 0; next < columns_.size();) {
             const std::size_t first = next;
             int y = style_.detailTop, labelWidth = 0, width = 0;

@@ -11,66 +11,68 @@
 
 namespace rowvane {
 
-// A column for which a definition is written, whoever described it: a database or a program.
+// A column for which a definition is written. A database or a host program has described it.
 struct ResultColumn {
-    int number = 0;  // in the data source, from 1; 0: it is computed by the report
+    int number = 0;  // in the data source, from 1; 0: the report computes it
     std::u16string name = {};
-    std::u16string heading = {};     // over the column, as its text object has it
-    std::u16string label = {};       // beside the field, likewise
-    std::u16string expression = {};  // of a computed one
+    std::u16string heading = {};     // the text object above the column
+    std::u16string label = {};       // the text object next to the field
+    std::u16string expression = {};  // of a computed field
     bool isNumber = false;
     bool canBeEntered = false;
-    bool hasCodeTable = false;  // which says other texts than the values
-    int characters = 0;         // the longest value
-    int lines = 1;              // that its object has room for
-    int width = 0;              // 0: as the characters need
-    int limit = 0;              // of what can be typed; 0: none
+    bool hasCodeTable = false;  // a code table, which shows other text than the values
+    int characters = 0;         // length of the longest value
+    int lines = 1;              // number of lines in the object
+    int width = 0;              // 0: depends on `characters`
+    int limit = 0;              // maximum length of typed text; 0: none
     std::u16string format = {};
-    std::u16string attributes = {};  // what else its object shall have, as statements say it
+    std::u16string attributes = {};  // further attributes of the object, as in a definition
     std::u16string headingAttributes = {};
 };
 
-// What a program settles beside the style.
+// Heights that a host program specifies in addition to the style.
 struct GeneratedHeights {
-    const RVInstance* bands = nullptr;  // a report whose bands are as high; null: they fit their objects
-    int heading = 0, column = 0;        // of the objects; 0: as high as their texts
+    const RVInstance* bands =
+        nullptr;                  // copy the heights of the bands from this report; null: fit the objects
+    int heading = 0, column = 0;  // heights of the objects; 0: fit the text
 };
 
-// What stands over and beside the columns of a crosstab: those of the row values, then one for each value.
+// The headers and totals of a crosstab. Its columns are those of the row values, followed by one for each
+// value.
 struct CrosstabLayout {
     int rowColumns = 0;
-    // "@year": the column values, outermost first. Without any, each column has its own heading and nothing
-    // is over it.
+    // The expressions of the column values, such as "@year", outermost first. If empty, each column only has
+    // its own heading.
     std::vector<std::u16string> headers;
-    std::u16string title;                        // over all of them
-    std::vector<std::u16string> longestHeaders;  // that will stand there, as far as one knows
+    std::u16string title;                        // above all columns
+    std::vector<std::u16string> longestHeaders;  // an estimate for each level
     std::u16string longestHeader(int level) const {
         return level >= 0 && level < std::ssize(longestHeaders)
                    ? longestHeaders[static_cast<std::size_t>(level)]
                    : std::u16string();
     }
-    // For each value the function that sums it up over columns and rows; empty: none.
+    // For each value, the function that computes its totals; empty: no totals.
     std::vector<std::u16string> functions;
     bool hasTotals() const {
         return std::ranges::any_of(functions, [](const std::u16string& name) { return !name.empty(); });
     }
-    // The names of a row's totals: for each level of the headers from the inside, for each value.
+    // The names of the row totals, for each header level from the inside, and for each value.
     std::vector<std::u16string> totals;
 };
 
-// Writes the bands and objects of a generated definition. All lengths are in the report's units.
+// Writes the bands and objects of a generated definition. All lengths are in report units.
 class DefinitionWriter {
  public:
     DefinitionWriter(const RVInstance& scale, const StyleDescription& style,
                      std::vector<ResultColumn> columns, GeneratedHeights heights = {})
         : scale_(scale), style_(style), columns_(std::move(columns)), heights_(heights) {}
 
-    // The room that the fields of a label need.
+    // Returns the size of a label that contains all fields.
     Size labelSize() const;
 
     void tabular();
     void form();
-    // Fields one below the other, without labels: for label sheets and small reports inside others.
+    // Writes fields below each other, without labels. For label sheets and small nested reports.
     void fields();
     void group();
     void tree();
@@ -97,18 +99,18 @@ class DefinitionWriter {
     int headingHeight(int measured) const { return heights_.heading > 0 ? heights_.heading : measured; }
     int fieldWidth(const ResultColumn&) const;
     bool isGroupColumn(const ResultColumn&) const;
-    int headingLines() const;  // of the highest
+    int headingLines() const;  // the number of lines in the highest heading
 
     void band(std::u16string_view name, int height);
     void pageHeaders(int count, int height);
-    // Rows that stand side by side are told apart by the numbers of their objects.
+    // If several rows are next to each other, the objects of each copy get a number.
     std::u16string copyName(std::u16string name, int copy) const;
     void groupStatement(int headerHeight, int trailerHeight);
-    // `copy` counts rows that stand side by side, from 0.
+    // `copy` is the index of the row in the detail band, from 0.
     void column(std::u16string_view band, const ResultColumn&, const Place&, Alignment, int copy = 0);
     void text(std::u16string_view band, std::u16string_view text, const Place&, int alignment,
               std::u16string_view name = {}, int weight = 0, std::u16string_view attributes = {});
-    // What stands over a column or beside its field.
+    // Writes the heading above a column, or the label of a field.
     void heading(std::u16string_view band, std::u16string_view text, const ResultColumn&, const Place&,
                  int alignment, int copy = 0);
     void compute(std::u16string_view band, std::u16string_view expression, const Place&, Alignment,
@@ -116,7 +118,7 @@ class DefinitionWriter {
                  std::u16string_view attributes = {});
     void rules(int first, int second, int width);
 
-    // The parts of a crosstab, from the left. `x` is where the next column begins.
+    // Parts of a crosstab, from left to right. `x` is the position of the next column.
     int valueCount(const CrosstabLayout& layout) const {
         return static_cast<int>(columns_.size()) - layout.rowColumns;
     }

@@ -3,7 +3,7 @@
 #include "syntaxgen/definition_writer.h"
 #include "syntaxgen/generated_text.h"
 
-// Reports that are documents: one of another program, or a rich text in which fields stand for the columns.
+// Writes reports that consist of a document: an embedded document, or rich text with fields for the columns.
 
 namespace rowvane {
 
@@ -21,7 +21,7 @@ TextLook documentLook(const GeneratedLook& look, int dotsPerInch) {
             .color = static_cast<std::uint32_t>(look.color)};
 }
 
-// A document has no keys to press.
+// Removes the "&" that marks a shortcut key.
 std::u16string withoutKeys(std::u16string_view label) {
     std::u16string text;
     for (std::size_t i = 0; i < label.size(); ++i) {
@@ -41,7 +41,7 @@ void DefinitionWriter::document() {
     document.number(u"sizetodisplay", 1);
 }
 
-// A line for each column: its label and a field with its name.
+// Writes one line for each column, with its label and a field.
 void DefinitionWriter::richText() {
     const TextLook label = documentLook(style_.text, scale_.screen.dpiY),
                    value = documentLook(style_.column, scale_.screen.dpiY);

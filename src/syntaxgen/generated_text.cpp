@@ -15,7 +15,7 @@ StatementWriter::StatementWriter(std::u16string& out, std::u16string_view keywor
 
 StatementWriter::~StatementWriter() {
     if (out_.ends_with(u' ')) out_.pop_back();
-    quietly([&] { out_ += u')'; });  // without it, nobody takes the text
+    quietly([&] { out_ += u')'; });  // if this fails, the definition is invalid and is refused
 }
 
 StatementWriter& StatementWriter::word(std::u16string_view name, std::u16string_view value) {

@@ -6,7 +6,7 @@
 
 namespace rowvane {
 
-// Writes one statement of a definition on a line of its own; its end closes the parenthesis.
+// Writes one statement of a definition on its own line. The destructor closes the parenthesis.
 class StatementWriter {
  public:
     StatementWriter(std::u16string& out, std::u16string_view keyword);
@@ -19,29 +19,31 @@ class StatementWriter {
     StatementWriter& yesNo(std::u16string_view name, bool value);
     StatementWriter& quoted(std::u16string_view name, std::u16string_view text);  // text="Hi"
     StatementWriter& quoted(std::u16string_view name, std::int64_t value);        // x="10"
-    StatementWriter& attributes(std::u16string_view text);                        // as they stand
+    StatementWriter& attributes(std::u16string_view text);                        // copied without changes
 
  private:
     std::u16string& out_;
 };
 
-// "header[2]"
+// Returns the name of a header band, such as "header[2]".
 std::u16string headerBand(int number);
 
-// Whether a text holds nothing but attributes with their values, so that it can stand in a statement.
+// Returns whether a text consists only of attributes with values, so that it can be inserted into a
+// statement.
 bool isAttributeText(std::u16string_view text);
-// Takes one out of such a text; empty when it isn't there.
+// Removes an attribute from such a text, and returns its value; empty if it doesn't contain the attribute.
 std::u16string takeAttribute(std::u16string& attributes, std::u16string_view name);
-// Whether they say how a column is edited: "ddlb.limit=0".
+// Returns whether the attributes specify an edit style, as in "ddlb.limit=0".
 bool namesEditStyle(std::u16string_view attributes);
 
-// What a crosstab is made of: expressions with commas between them.
+// The lists of a crosstab: expressions, separated by commas.
 struct CrosstabLists {
     std::u16string columns, rows, values;
 
     bool operator==(const CrosstabLists&) const = default;
 };
-// The statement of a report that shows nothing else. The names are for the columns of its data source.
+// Writes the statement for a report that only contains a crosstab. `sourceNames` are the names of the columns
+// in the data source.
 void writeCrosstab(std::u16string& out, const CrosstabLists&, std::u16string_view sourceNames);
 
 }  // namespace rowvane

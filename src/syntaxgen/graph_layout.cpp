@@ -2,7 +2,7 @@
 #include "syntaxgen/definition_writer.h"
 #include "syntaxgen/generated_text.h"
 
-// A report that is one graph, for somebody to say what it shows.
+// Writes a report that consists of one graph. The user specifies later what it shows.
 
 namespace rowvane {
 

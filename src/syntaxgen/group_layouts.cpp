@@ -5,7 +5,7 @@
 #include "syntaxgen/definition_writer.h"
 #include "syntaxgen/generated_text.h"
 
-// Reports whose rows stand in groups: a table with subtotals, and trees.
+// Writes reports with groups: tables with subtotals, and trees.
 
 namespace rowvane {
 
@@ -24,7 +24,7 @@ void DefinitionWriter::groupStatement(int headerHeight, int trailerHeight) {
     statement.word(u"by", u"(" + by + u")");
 }
 
-// Two lines across the header, with the headings between them.
+// Writes two lines across the header, above and below the headings.
 void DefinitionWriter::rules(int first, int second, int width) {
     constexpr int windowText = 553648127;
     for (int y : {first, second})
@@ -116,7 +116,7 @@ void DefinitionWriter::tree() {
     groupStatement(style_.headerTop + style_.headerBottom + groupLines * std::max(toY(line), height), 0);
     band(u"detail", style_.detailTop + height + style_.detailBottom);
 
-    // Behind the boxes and lines of the nodes.
+    // To the right of the boxes and lines of the tree nodes.
     const int first = style_.leftMargin + indent + toX(32);
     const int headingY = style_.headerTop + (isGrid ? 0 : toY(dpi / 16));
     int groupX = first, groupY = style_.detailTop, x = first + indent, headingX = first;

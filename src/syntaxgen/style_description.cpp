@@ -14,11 +14,11 @@ namespace rowvane {
 
 namespace {
 
-constexpr std::int32_t mostCopies = 1000;  // of all columns, in one detail band
+constexpr std::int32_t mostCopies = 1000;  // of all columns in one detail band
 constexpr std::int32_t mostHeaders = 100;
 constexpr std::int32_t plainBackground = 536870912, seeThrough = 1073741824;
 
-// --- Fonts, as statements give them
+// --- Fonts, as given in statements
 
 struct FontWords {
     std::int32_t height = 0, width = 0, weight = 0, italic = 0, underline = 0, strikeOut = 0;
@@ -28,7 +28,7 @@ struct FontWords {
     bool operator==(const FontWords&) const = default;
 };
 
-// Heights below 0 are points, others are lengths. What isn't said stays as it is without any statement.
+// Negative heights are points, others are report units. Omitted settings keep their defaults.
 Font fontOf(const RVInstance& scale, const FontWords& words) {
     Font font = GeneratedLook().font;
     if (words.height != 0)
@@ -48,7 +48,7 @@ Font fontOf(const RVInstance& scale, const FontWords& words) {
 
 // --- Statements
 
-constexpr std::int32_t mostLength = 500'000;  // of a thousand columns the sum is still a number
+constexpr std::int32_t mostLength = 500'000;  // the sum of a thousand columns doesn't overflow
 constexpr Attribute number(const char16_t* name, FieldAccess field) {
     return {.name = name, .field = field, .form = Form::Integer, .least = -mostLength, .most = mostLength};
 }
@@ -129,7 +129,7 @@ const AttributeTable& styleKeywords() {
 
 constexpr Choice shapes[] = {{u"rectangle", 5}, {u"oval", 3}, {u"ellipse", 3}, {u"roundrectangle", 6}};
 
-// An unknown one changes nothing.
+// Ignores an unknown shape.
 bool readShape(RVSyntaxContext& context, void* holder, const Attribute&) {
     const auto word = readWord(context);
     const auto shape = std::ranges::find(shapes, word.value_or(u""), &Choice::word);
@@ -190,14 +190,14 @@ const AttributeTable& htmlTableKeywords() {
     return table;
 }
 
-// Without a text behind it the list is empty.
+// The list is empty if no string follows.
 bool readList(RVSyntaxContext& context, void* holder, const Attribute& attribute) {
     *std::get<std::u16string*>(attribute.field(holder)) = readString(context).value_or(u"");
     return true;
 }
 constexpr AttributeHooks listHooks = {.read = readList};
 
-// computations="sum" "count"
+// Parses functions, such as computations="sum" "count".
 bool readComputations(RVSyntaxContext& context, void* holder, const Attribute&) {
     std::vector<std::u16string>& functions = static_cast<StyleDescription::Crosstab*>(holder)->computations;
     functions.clear();
@@ -272,7 +272,7 @@ struct Fonts {
     FontWords column, text;
 };
 
-// group(2 1 newpage)
+// Parses groups, such as group(2 1 newpage).
 bool readGroup(RVSyntaxContext& context, StyleDescription& style, Fonts&) {
     while (context.tokens.peek() != TokenKind::CloseParen) {
         if (auto column = readInteger(context))
@@ -329,7 +329,7 @@ void listedLook(const AttributeVisit& visit) {
 
 struct StyleStatement {
     const char16_t* keyword;
-    const char16_t* meaning;  // for people
+    const char16_t* meaning;  // for the reference
     bool (*read)(RVSyntaxContext&, StyleDescription&, Fonts&);
     void (*attributes)(const AttributeVisit&) = nullptr;
 };
@@ -364,7 +364,7 @@ bool readStatement(RVSyntaxContext& context, StyleDescription& style, Fonts& fon
            statement->read(context, style, fonts) && context.tokens.match(TokenKind::CloseParen);
 }
 
-// --- What follows from the layout where nothing is said
+// --- Defaults that depend on the layout
 
 void fillIn(std::int32_t& value, std::int32_t usual) {
     if (value == notGiven) value = usual;
@@ -423,7 +423,7 @@ StyleDescription rvStyleDescParse(RVInstance& scale, std::u16string_view text, c
     while (style.isValid && !context.tokens.match(TokenKind::End))
         style.isValid = readStatement(context, style, fonts);
     if (style.layout == Layout::Group && style.groupColumns.empty()) style.layout = Layout::Tabular;
-    // Its fields have no places, which only documents do without.
+    // The fields have no positions, which is only possible in documents.
     if (style.layout == Layout::RichText) style.processing = Style::RichText;
 
     constexpr int thousandthsOfAnInch = 2;
@@ -437,7 +437,7 @@ StyleDescription rvStyleDescParse(RVInstance& scale, std::u16string_view text, c
     completeLooks(style);
     completeSpacing(style, scale);
     if (text.empty()) return style;
-    // A quarter of an inch.
+    // The default margin is a quarter of an inch.
     for (std::int32_t* margin : {&style.marginLeft, &style.marginRight})
         if (*margin == 0) *margin = rvPixelsToUnitsX(scale, scale.screen.dpiX / 4);
     for (std::int32_t* margin : {&style.marginTop, &style.marginBottom})

@@ -14,23 +14,23 @@ namespace rowvane {
 class RVInstance;
 struct Statement;
 
-// How the objects of a generated definition stand.
+// The arrangement of the objects in a generated definition.
 enum class Layout : std::uint8_t {
-    Tabular = 1,  // columns side by side under their headings
-    Form,         // one below the other beside their labels
+    Tabular = 1,  // columns next to each other, below their headings
+    Form,         // fields below each other, next to their labels
     Label,
     Graph,
     Crosstab,
-    Group,  // as a table with subtotals, or as a tree
+    Group,  // a table with subtotals, or a tree
     Nested,
     Ole,
     RichText,
 };
 
-// What nobody said yet. Once the description is complete there is none of it left.
+// The value of settings that the description omits. rvStyleDescParse replaces all of them.
 inline constexpr std::int32_t notGiven = INT32_MIN;
 
-// The generated columns, or their headings and labels.
+// The appearance of the generated columns, or of their headings and labels.
 struct GeneratedLook {
     Font font{.height = 13, .weight = 400, .pitchAndFamily = 34, .face = u"Tahoma"};
     std::int32_t color = 0, backgroundColor = notGiven, backgroundMode = notGiven, border = notGiven;
@@ -38,26 +38,26 @@ struct GeneratedLook {
     std::int32_t autoSelect = 1, autoHScroll = notGiven, autoVScroll = 0, focusRectangle = notGiven;
 };
 
-// What somebody wants a generated definition to look like:
+// A parsed description of the layout and appearance of a generated definition, such as:
 //
 //     style(type=grid left_margin=10) column(font.face="Tahoma" font.height=-10) rowvane(units=1)
 struct StyleDescription {
     Layout layout = Layout::Tabular;
     RVPresentationStyle processing = RVPresentationStyle::Tabular;
-    bool isQuery = false;   // criteria are typed into it: all cells can be entered
-    bool isReport = false;  // nothing can be entered
+    bool isQuery = false;   // for editing criteria: all cells are editable
+    bool isReport = false;  // no cell is editable
     bool namesTables = false;
-    std::int32_t headers = 1;  // page headers; the headings stand in the last one
+    std::int32_t headers = 1;  // number of page headers; the column headings are in the last one
 
-    // In the report's units.
+    // In report units.
     std::int32_t leftMargin = notGiven, horizontalSpread = notGiven, verticalSpread = notGiven;
-    std::int32_t verticalSize = 0;  // where a new column of fields begins; below 1: nowhere
+    std::int32_t verticalSize = 0;  // height at which a new column of fields begins; below 1: never
     std::int32_t headerTop = notGiven, headerBottom = notGiven, detailTop = notGiven, detailBottom = notGiven;
 
     GeneratedLook column, text;
 
     std::int32_t units = notGiven, color = 1073741824, timerInterval = 0, rowsPerDetail = 1, rowResize = 0;
-    std::int32_t marginLeft = 0, marginRight = 0, marginTop = 0, marginBottom = 0;  // of the paper
+    std::int32_t marginLeft = 0, marginRight = 0, marginTop = 0, marginBottom = 0;  // margins of the paper
     bool previewButtons = false;
     std::u16string messageTitle;
 
@@ -74,30 +74,31 @@ struct StyleDescription {
         bool generateCss = false, noWrap = false;
     } htmlTable;
 
-    std::vector<int> groupColumns;  // by their place in the select, from 1
+    std::vector<int> groupColumns;  // positions in the select, from 1
     bool newPage = false, resetPageCount = false;
     std::u16string title;
 
-    // The lists of a crosstab, and how many of the described columns are made for its rows and for a value.
+    // The lists of a crosstab, and the number of columns for row values and for each value.
     struct Crosstab {
         std::u16string columns, rows, values, sourceNames;
         bool only = false;
         std::int32_t rowCount = 0, columnCount = 0, valueCount = 0;
-        std::vector<std::u16string> computations;  // what sums up each value: "sum"
+        std::vector<std::u16string> computations;  // the aggregate function of each value, such as "sum"
     } crosstab;
     bool crosstabFollowsRows = false;
 
-    RVRichTextSettings richText;  // how people see and edit the document
+    RVRichTextSettings richText;  // how users view and edit the document
 
-    bool isValid = true;  // false: the text makes no sense from some place on
+    bool isValid = true;  // false if the description contains an error
 };
 
-// Reads a description; an empty one is valid. The instance gets its units, by which lengths are converted
-// from then on. Where the text says nothing, units and colour are those of the other report, if there is one.
+// Parses a description; an empty one is valid. Sets the units of `scale`, which are then used to convert
+// lengths. If the description doesn't specify units or color, those of `other` apply.
 StyleDescription rvStyleDescParse(RVInstance& scale, std::u16string_view text,
                                   const RVInstance* other = nullptr);
 
-// What a description may say, for people who want to know. They aren't read by themselves.
+// Calls `visit` for each statement of a description, to generate the reference. Don't parse with these
+// statements.
 void visitStyleStatements(const std::function<void(const Statement&)>&);
 
 }  // namespace rowvane

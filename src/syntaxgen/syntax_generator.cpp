@@ -37,10 +37,10 @@ Error failure(int message, std::initializer_list<FormatArgument> arguments = {})
 int widestValue(const RVColumnDef& column) {
     switch (column.type) {
         case RVColumnType::Char: {
-            // Where any length will do, texts are as long as names mostly.
+            // Text columns without a real limit usually contain names.
             constexpr int any = 255, usual = 30, shortest = 21;
             if (column.length >= any) return usual;
-            // Short ones are codes of capitals and digits, which are wider than most letters.
+            // Short columns often contain codes of capitals and digits, which are wider than most letters.
             return std::max(column.length, std::min(column.length * 3 / 2, shortest - 1)) + 1;
         }
         case RVColumnType::Time:
@@ -48,7 +48,7 @@ int widestValue(const RVColumnDef& column) {
         case RVColumnType::DateTime:
             return 22;
         case RVColumnType::Decimal:
-            return column.length == 0 ? 16 : 12;  // large integers: moments in milliseconds, numbers of wares
+            return column.length == 0 ? 16 : 12;  // large integers, such as article numbers
         default:
             return 12;
     }
@@ -56,7 +56,7 @@ int widestValue(const RVColumnDef& column) {
 
 ResultColumn columnOf(const RVColumnDef& column, int number, const DbColumn& result,
                       const StyleDescription& style, bool isJoin) {
-    // Of several tables, each stands in a line above its columns.
+    // In a join, the name of the table is in a line above its columns.
     const bool hasTableLine = isJoin && !result.sourceTable.empty() &&
                               (style.layout == Layout::Tabular || style.layout == Layout::Group);
     const std::u16string title = literalText(shrMakeLabel(result.name));
@@ -71,7 +71,7 @@ ResultColumn columnOf(const RVColumnDef& column, int number, const DbColumn& res
             .limit = isLimited ? column.length : 0};
 }
 
-// Enters it into the table, unless the report computes it.
+// Adds the column to the table, unless the report computes it.
 ResultColumn columnOf(const DescribedColumn& described, std::u16string name, RVTableBlock& table) {
     const bool isComputed = !described.expression.empty();
     const std::u16string title = literalText(shrMakeLabel(described.name));
@@ -84,7 +84,7 @@ ResultColumn columnOf(const DescribedColumn& described, std::u16string name, RVT
                         .width = described.width,
                         .attributes = described.attributes,
                         .headingAttributes = described.headingAttributes};
-    result.format = takeAttribute(result.attributes, u"format");  // also for its totals
+    result.format = takeAttribute(result.attributes, u"format");  // totals use it, too
     if (isComputed) return result;
     RVColumnDef column;
     column.name = std::move(name);
@@ -101,8 +101,8 @@ ResultColumn columnOf(const DescribedColumn& described, std::u16string name, RVT
 
 // --- The data source
 
-// Something that each type can be compared with, so that the select has rows to tell the types of
-// expressions.
+// Returns a value that can be compared with each type. With it, the select returns rows, which show the types
+// of expressions.
 RVArgumentValue::Value anyValue(RVColumnType type) {
     switch (type) {
         case RVColumnType::Number:
@@ -116,7 +116,7 @@ RVArgumentValue::Value anyValue(RVColumnType type) {
     }
 }
 
-// Whether the column of the select gives numbers, whatever its rows hold: "pay * 2", "sum(pay)".
+// Returns whether a column of the select is numeric for all rows, as in "pay * 2" or "sum(pay)".
 bool isArithmetic(std::u16string_view select, int column) {
     const std::u16string expression = shrSqlSelectColumnExpr(select, column).value_or(u"");
     for (std::u16string_view function : {u"sum(", u"avg(", u"count(", u"total("})
@@ -138,14 +138,14 @@ bool isArithmetic(std::u16string_view select, int column) {
     return calculates && !shrSqlFindKeyword(u"case", expression, SqlLevel::Outermost);
 }
 
-// Marks the key. False when rows can't be written back: they come from several tables, are worked out, or
-// lack a part of the key.
+// Marks the key columns. Returns false if changes can't be saved: the rows come from several tables, are
+// computed, or don't include the whole key.
 bool findKey(RVTableBlock& table, const std::vector<DbColumn>& results, Database& database) {
     const std::vector<SqlTable> tables = shrSqlParse(table.source.text);
     if (tables.size() != 1) return false;
     for (const DbColumn& result : results)
         if (result.sourceColumn.empty()) return false;
-    // Rows of a view or an inner select are written by whoever made it.
+    // Don't write to tables behind a view or an inner select.
     const DbColumn& first = results.front();
     if (!equalCaseBlind(first.sourceTable, tables[0].name)) return false;
     const auto keys = database.keyColumns(first.sourceOwner, first.sourceTable);
@@ -162,7 +162,7 @@ bool findKey(RVTableBlock& table, const std::vector<DbColumn>& results, Database
     return true;
 }
 
-// What is typed for binary data is checked before it gets to the database.
+// Adds a validation rule for binary data, so that invalid text doesn't reach the database.
 void checkBinaryData(RVColumnDef& column) {
     const auto rule = [](RootKind kind, std::u16string_view text) {
         return std::make_shared<RVExprRoot>(kind, std::u16string(text));
@@ -175,7 +175,7 @@ void checkBinaryData(RVColumnDef& column) {
         rule(RootKind::Text, u"'Item ~'' + gettext() + '~' must be binary hexadecimal data.'");
 }
 
-// --- The report
+// --- Report
 
 void writeHeader(std::u16string& out, RVInstance& scale, StyleDescription& style) {
     const bool isTree =
@@ -233,7 +233,7 @@ void writeHtmlTable(std::u16string& out, const StyleDescription::HtmlTable& tabl
         .quoted(u"nowrap", table.noWrap ? u"yes" : u"no");
 }
 
-// Rows come in the order of their groups. Without a column to group by, it is a table.
+// Sorts the rows by group. Without a valid group column, the result is an ordinary table.
 void sortGroups(StyleDescription& style, RVTableSource& source, const std::vector<ResultColumn>& columns) {
     if (style.layout != Layout::Group) return;
     std::erase_if(style.groupColumns, [&](int number) { return number < 1 || number > std::ssize(columns); });
@@ -246,14 +246,14 @@ void sortGroups(StyleDescription& style, RVTableSource& source, const std::vecto
                                                                          : RVPresentationStyle::Tabular;
 }
 
-// A value may have several columns, which take the computations in turn.
+// If a value has several columns, the computations apply to them in turn.
 CrosstabLayout crosstabOf(const StyleDescription::Crosstab& crosstab, int columns) {
     constexpr std::u16string_view sums[] = {u"sum", u"max", u"min", u"avg"};
     CrosstabLayout layout{.rowColumns = std::clamp(crosstab.rowCount, 0, columns)};
     for (int value = 0; value < columns - layout.rowColumns; ++value) {
         const auto& functions = crosstab.computations;
         const std::u16string& function = functions[static_cast<std::size_t>(value) % functions.size()];
-        // Numbers that were counted are added up.
+        // The total of counts is their sum.
         layout.functions.push_back(function == u"count"                     ? u"sum"
                                    : std::ranges::count(sums, function) > 0 ? function
                                                                             : u"");
@@ -261,7 +261,7 @@ CrosstabLayout crosstabOf(const StyleDescription::Crosstab& crosstab, int column
     return layout;
 }
 
-// Where nobody said how large they are, they hold their fields.
+// If the description doesn't specify the size of a label, all fields must fit.
 void fitLabels(StyleDescription& style, const DefinitionWriter& writer) {
     if (style.layout != Layout::Label) return;
     const Size size = writer.labelSize();
@@ -269,8 +269,8 @@ void fitLabels(StyleDescription& style, const DefinitionWriter& writer) {
     if (style.label.height == 0) style.label.height = size.height;
 }
 
-// The columns of a join are named after their tables, too. Who writes lists for a select may say "city", as
-// it does, and means this column then.
+// Replaces the names of source columns in the lists. In a join, the generated names include the table, but
+// the user can also write "city", as in the select.
 Status nameSources(StyleDescription::Crosstab& crosstab, std::span<const DbColumn> results,
                    const Database& database) {
     RVTableBlock plain, qualified;
@@ -333,7 +333,7 @@ void writeObjects(DefinitionWriter& writer, const StyleDescription& style, int c
     }
 }
 
-// `report` holds what the definition says, as far as the library writes it by itself.
+// `report` contains the settings that the library generates itself.
 Result<std::u16string> writeDefinition(RVInstance& report, StyleDescription& style,
                                        std::vector<ResultColumn> columns, const GeneratedHeights& heights,
                                        Described by) {
@@ -350,7 +350,7 @@ Result<std::u16string> writeDefinition(RVInstance& report, StyleDescription& sty
     definition.append(u"\r\n").append(written.output);
 
     const StyleDescription::Crosstab& crosstab = style.crosstab;
-    // What shows the columns of a select as they are has no use for lists; they make another report.
+    // A report that shows the columns of a select unchanged ignores the lists. They create another report.
     const bool hasLists = style.layout == Layout::Crosstab && !crosstab.rows.empty();
     if (by == Described::ByProgram || !hasLists) {
         writeObjects(writer, style, count, by);
@@ -389,7 +389,7 @@ Result<std::vector<DbColumn>> describeSelect(const RVTableSource& source, Databa
         none.arguments.push_back({argument.type, argument.list, {std::monostate()}});
         any.arguments.push_back({argument.type, argument.list, {anyValue(argument.type)}});
     }
-    // Servers know the types, and don't take every text for a day.
+    // Servers report the types themselves, and some don't accept any string as a date.
     auto described = describeWith(none, source, database);
     const auto isUnknown = [](const DbColumn& column) {
         return column.isGuess || column.type == DbType::Unknown;
@@ -404,7 +404,7 @@ Result<std::vector<DbColumn>> describeSelect(const RVTableSource& source, Databa
             column.type = DbType::Decimal;
         if (!column.isGuess) continue;
         if (column.type == DbType::Long)
-            column.type = DbType::Double;  // the next rows may have decimals
+            column.type = DbType::Double;  // other rows may have decimals
         else if (column.type == DbType::Unknown && isArithmetic(source.text, static_cast<int>(i) + 1))
             column.type = DbType::Double;
     }
@@ -430,12 +430,13 @@ Result<GeneratedSyntax> syntaxFromSql(const std::shared_ptr<Database>& database,
     }
     const bool isJoin = shrSqlIsJoin(table.source.text);
     std::vector<ResultColumn> columns;
-    std::set<std::u16string> leftOut;  // notes
-    // The columns of a crosstab follow from its lists.
+    std::set<std::u16string> leftOut;  // notes that were ignored
+    // The lists of a crosstab determine its columns.
     if (style.layout == Layout::Crosstab && !style.crosstab.rows.empty()) {
         if (isJoin && style.crosstab.sourceNames.empty())
             if (Status named = nameSources(style.crosstab, results, *database); !named) return named.error();
-        for (const DbColumn& result : results) {  // it follows the notes each time when it makes its columns
+        for (const DbColumn& result :
+             results) {  // the crosstab applies the notes itself when it generates columns
             RVColumnDef column;
             ResultColumn noted;
             leftOut.merge(followNotes(*database, result, style.isQuery, column, noted));
@@ -445,7 +446,7 @@ Result<GeneratedSyntax> syntaxFromSql(const std::shared_ptr<Database>& database,
             return taken.error();
         const bool canUpdate =
             !style.isReport && style.layout != Layout::Group && findKey(table, results, *database);
-        database->tableFacts.known = {};  // the table may be a new one
+        database->tableFacts.known = {};  // the table could have been created a moment ago
         const TableColumns known =
             canUpdate ? tableColumns(*database, database->quotedName(table.source.updateTable))
                       : TableColumns();
@@ -456,11 +457,11 @@ Result<GeneratedSyntax> syntaxFromSql(const std::shared_ptr<Database>& database,
             };
             const bool isNumbered = result.isIdentity || isOneOf(known.numbered);
             table.column(number).identity = isNumbered;
-            // In files it is called as in the select: sum(amount) AS "Total sales".
+            // Exported files use the name in the select: sum(amount) AS "Total sales".
             if (shrSqlSplitStoredName(table.column(number).databaseName).column != result.name)
                 table.column(number).databaseAlias = database->exactName(result.name);
             if (result.type == DbType::Binary)
-                checkBinaryData(table.column(number));  // without a rule of its own
+                checkBinaryData(table.column(number));  // unless the column has its own rule
             columns.push_back(columnOf(table.column(number), number, result, style, isJoin));
             leftOut.merge(
                 followNotes(*database, result, style.isQuery, table.column(number), columns.back()));
