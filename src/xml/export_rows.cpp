@@ -19,7 +19,7 @@ void writeAside(XmlWriter& out, const XmlNode& node) {
         out.instruction(node.name, node.text);
 }
 
-// Where every character has a place. None for older encodings.
+// Returns the Unicode encoding with this name; nothing for older encodings.
 std::optional<TextEncoding> unicodeNamed(std::u16string_view name) {
     constexpr std::pair<std::u16string_view, TextEncoding> known[] = {
         {u"", TextEncoding::Utf8},
@@ -31,7 +31,7 @@ std::optional<TextEncoding> unicodeNamed(std::u16string_view name) {
         if (equalCaseBlind(name, each)) return encoding;
     return std::nullopt;
 }
-// Older ones in which ASCII is itself.
+// Older encodings that are identical to ASCII in its range.
 bool extendsAscii(std::u16string_view name) {
     constexpr std::u16string_view starts[] = {u"us-ascii", u"iso-8859-", u"windows-",  u"gb2312",
                                               u"big5",     u"euc-",      u"shift_jis", u"koi8-"};
@@ -43,7 +43,7 @@ XmlWriter writerFor(const XmlExport& wanted) {
     return XmlWriter(wanted.indents, isUnicode ? XmlWriter::Letters::All : XmlWriter::Letters::Ascii);
 }
 
-// A document on its way into a file.
+// Writes a document to a file.
 class XmlFile {
  public:
     XmlFile(const std::u16string& fileName, const std::u16string& encoding)
@@ -124,12 +124,12 @@ std::u16string metaDataFileName(const XmlExport& wanted, std::u16string_view doc
     const std::u16string_view ending = wanted.metaData == MetaData::Schema ? u".xsd" : u".dtd";
     std::u16string name(hasEnding ? documentName.substr(0, dot) : documentName);
     name += ending;
-    // Or it would take the place of the data.
+    // the schema must not overwrite the data
     return name == documentName ? name.append(ending) : name;
 }
 
 Status saveXml(RVInstance& instance, const std::u16string& fileName, TextEncoding encoding) {
-    // The file names the document, up to its first dot.
+    // The root element is named after the file, up to the first dot.
     std::u16string name = fileName.starts_with(u"/dev/") ? u"" : fileName.substr(fileName.rfind(u'/') + 1);
     name.resize(std::min(name.find(u'.'), name.size()));
     std::replace(name.begin(), name.end(), u' ', u'_');

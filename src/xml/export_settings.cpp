@@ -11,7 +11,7 @@ namespace rowvane {
 
 namespace {
 
-// A text that programs may share.
+// A string that a host program can share.
 template <typename Template, auto get, auto set>
 struct SharedText {
     static IRV_String* of(void* holder) { return (static_cast<Template*>(holder)->*get)(); }
@@ -62,7 +62,7 @@ const AttributeTable& attributesOf(const IRV_ExportDataXHTMLTemplate&) {
     return table;
 }
 
-// template=(name="…" xml="…"), any number of them
+// Handles any number of templates: template=(name="…" xml="…")
 template <typename Settings, typename Template>
 struct Templates {
     static auto& of(void* holder) { return static_cast<Settings*>(holder)->list(); }
@@ -83,7 +83,7 @@ struct Templates {
         }
     }
 
-    // template[2].name
+    // Describes a property of one template, such as template[2].name.
     static Answer describe(RVDescribeContext& context, void* holder, const Attribute& attribute) {
         auto* each = of(holder).first();
         if (!each) {
@@ -95,7 +95,7 @@ struct Templates {
         auto digits = tokens.next(TokenKind::Integer);
         if (!digits || !tokens.matchOperator(u"]") || !tokens.match(TokenKind::Dot)) return Answer::Failed;
         auto property = tokens.next(TokenKind::Word);
-        // 0 is the first as well.
+        // The number 0 also selects the first template.
         for (std::int32_t number = textToLong(*digits); number > 1 && each; --number) each = each->Next();
         if (!property || !each) return Answer::Failed;
         Answer answer = describeAttribute(context, attributesOf(*each), each, toLower(*property));
@@ -122,7 +122,7 @@ struct Templates {
 using XMLTemplates = Templates<RVXMLExport, CRV_ExportDataXMLTemplate>;
 using XHTMLTemplates = Templates<RVXHTMLExport, CRV_ExportDataXHTMLTemplate>;
 
-// A name that no template has is passed over; an expression may give any.
+// Ignores a name that no template has. An expression is always accepted, since it can return any name.
 template <typename Settings>
 Answer chooseTemplate(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto& settings = *static_cast<Settings*>(holder);
@@ -144,7 +144,7 @@ constexpr Attribute templateChoice() {
             .hooks = &chooseHooks<Settings>};
 }
 
-// Statements say true or false, a Modify may say a number.
+// Statements contain true or false. A Modify request can also contain a number.
 Answer modifySwitch(RVSyntaxContext& context, void* holder, const Attribute& attribute) {
     RVAttribute value = readExpression(context, RootKind::Measure);
     if (!value) return Answer::Failed;
@@ -168,7 +168,7 @@ constexpr Attribute named(const char16_t* name, FieldAccess field, std::span<con
             .hooks = &namedNumberHooks};
 }
 
-// A file name that can't be read leaves none.
+// Clears the file name if the new one is invalid.
 Answer modifyTraceFile(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto name = readString(context);
     static_cast<RVXMLImport*>(holder)->traceFile = name.value_or(u"");
@@ -176,7 +176,8 @@ Answer modifyTraceFile(RVSyntaxContext& context, void* holder, const Attribute&)
 }
 constexpr AttributeHooks traceFileHooks = {.modify = modifyTraceFile};
 
-// "literal TAB expression": the list gets the first as a name or a number, and the second as a text.
+// Splits an attribute into its literal and its expression, which a tab separates. The lists store the literal
+// as a name or number, and the expression as a string.
 struct Parts {
     std::u16string_view literal, expression;
     bool hasExpression = false;
@@ -193,7 +194,7 @@ struct Parts {
     RVStringPtr text() const { return hasExpression ? heldText(expression) : RVStringPtr(); }
 };
 
-// Statements, changes and programs say yes, true or a number.
+// Definitions, Modify requests and host programs use yes, true or a number.
 std::int32_t switchValue(const RVAttribute& attribute) {
     const std::u16string_view literal = Parts(attribute).literal;
     return equalCaseBlind(literal, u"yes") || equalCaseBlind(literal, u"true") ? 1 : textToLong(literal);
@@ -216,7 +217,7 @@ RVExportSettings::RVExportSettings(const RVInstance& instance) {
     if (!lists_) lists_ = ListsPtr(new ExportLists);
 }
 
-// Settings in the place of others begin without what those had.
+// New settings replace old ones completely.
 RVXMLExport::RVXMLExport(const RVInstance& instance) : RVExportSettings(instance) {
     list().removeAll();
     list().SetMetaDataType(0);

@@ -7,16 +7,16 @@
 #include "core/attributes/settings_object.h"
 #include "xml/template_lists.h"
 
-// What a report's rows look like as XML, PDF and XHTML, and how XML is read: the statements export.xml,
-// import.xml, export.pdf and export.xhtml.
+// The settings for XML, PDF and XHTML exports, and for XML imports: the statements export.xml, export.pdf,
+// export.xhtml and import.xml.
 
 namespace rowvane {
 
-// The settings of a report stand in one row of lists, which programs may hold and change as well. What an
-// attribute says stays with its statement; the lists have its value, and the text of its expression.
+// Export settings are also stored in lists that host programs can hold and modify. The attribute remains in
+// the statement; the lists contain its value and the text of its expression.
 class RVExportSettings : public RVSettings {
  public:
-    // As programs see these settings; the report holds the reference.
+    // Returns the settings as host programs see them. The report holds the reference.
     virtual IRV_DataTemplateList& list() = 0;
 
  protected:
@@ -34,11 +34,11 @@ class RVXMLExport : public RVExportSettings {
     void changed() override;
     CRV_ExportDataXMLTemplateList& list() override { return lists_->xml; }
 
-    RVAttribute useTemplate;                    // the name of one
-    RVAttribute headGroups, includeWhitespace;  // without them 1 and 0
+    RVAttribute useTemplate;                    // the name of a template
+    RVAttribute headGroups, includeWhitespace;  // the defaults are 1 and 0
 };
 
-// Reads documents by the templates of the XML export.
+// Reads documents with the templates of the XML export.
 class RVXMLImport : public RVExportSettings {
  public:
     explicit RVXMLImport(const RVInstance&);

@@ -10,7 +10,7 @@
 #include "xml/export_rows.h"
 #include "xml/export_settings.h"
 
-// The template that the settings of a report choose, or one with all its columns.
+// Creates the template of an export: the one that the settings select, or a generated one with all columns.
 
 namespace rowvane {
 
@@ -20,7 +20,7 @@ std::u16string textOf(IRV_String* text) {
     return text && text->GetText() ? text->GetText() : u"";
 }
 
-// The settings have a value and, where it may change, an expression in whose place it then stands.
+// Settings have a value and an optional expression, which takes precedence.
 RVAttribute compiled(RVInstance& instance, IRV_String* expression, RootKind kind) {
     const std::u16string text = textOf(expression);
     return text.empty() ? nullptr : rvExprCompile(instance, text, kind, Split::Whole);
@@ -52,12 +52,12 @@ XmlNode valueElement(std::u16string_view name) {
     return node;
 }
 
-// One element for each row, with one for each column; inside one for each group level, with what it is
-// grouped by.
+// Creates an element for each row, with one child for each column. With groups, these elements are inside one
+// element for each group level, which contains the values that the group is based on.
 XmlNode patternOfColumns(RVInstance& instance, const std::u16string& rootName, bool inGroups) {
     nameColumns(instance);
     if (instance.style == RVPresentationStyle::Composite) {
-        objectNames(instance, Listed::Objects);  // all have one then, by which the pattern calls them
+        objectNames(instance, Listed::Objects);  // gives each object a name, which the template then uses
         XmlNode root = element(rootName);
         for (const auto& object : instance.detail->objects()) {
             if (object->kind() != RVGobKind::Report) continue;
@@ -158,7 +158,7 @@ Result<XmlExport> xmlExportOf(RVInstance& instance, std::u16string_view rootName
         wanted.pattern.root = patternOfColumns(instance, wanted.rootName, wanted.headGroups);
         wanted.encoding = encoding;
     }
-    // A template with a document type of its own keeps it.
+    // Don't generate a document type if the template specifies one.
     const bool hasDocumentType =
         !wanted.publicId.empty() || !wanted.systemId.empty() || !wanted.internalSubset.empty();
     if (wanted.metaData == MetaData::DocumentType && hasDocumentType) wanted.metaData = MetaData::None;

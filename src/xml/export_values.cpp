@@ -72,7 +72,7 @@ void appendResult(std::u16string& out, const RVInstance& instance, const RVExprR
     appendValue(out, rvExprEvalValue(*root.tree, context, buffer), forSchema);
 }
 
-// That an expression shows without computing anything.
+// Returns the column if an expression consists only of a column; otherwise 0.
 int columnOf(const RVExprRoot* root) {
     const RVExprNode* tree = root ? root->tree.get() : nullptr;
     return tree && infoOf(tree->opcode).layout == NodeLayout::Column ? tree->column : 0;
@@ -105,7 +105,7 @@ void appendObject(std::u16string& out, const RVInstance& instance, const RVGob& 
             return;
         }
         default:
-            return;  // shapes have no value
+            return;  // graphical objects have no value
     }
 }
 
@@ -147,7 +147,7 @@ void XmlValue::append(std::u16string& out, RVInstance& instance, bool forSchema)
         appendResult(out, instance, *expression, forSchema);
     else
         out += literal;
-    // In a schema every moment has a time; expressions don't tell days from moments.
+    // A schema requires a time in each xs:dateTime value, but expressions can return a date without one.
     constexpr std::size_t day = std::u16string_view(u"2004-05-06").size();
     if (forSchema && out.size() - start == day && schemaType(instance) == u"xs:dateTime") out += u"T00:00:00";
 }

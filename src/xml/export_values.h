@@ -11,19 +11,19 @@ class RVGob;
 class RVInstance;
 class RVReportGob;
 
-// What a text in a template stands for: the value of an object, a column or an expression, or itself.
+// The meaning of a text in a template: the value of an object, column or expression, or the text itself.
 struct XmlValue {
-    // By its name; otherwise it may be an expression.
+    // Looks the text up as a name first, then tries to compile it as an expression.
     static XmlValue of(RVInstance&, std::u16string_view text);
-    // In attributes and CDATA, only what follows "~t" is an expression.
+    // For attributes and CDATA, where an expression must follow "~t".
     static XmlValue ofMarked(RVInstance&, std::u16string_view text, bool mayBeObject);
 
-    // Appends the value for the evaluation row: numbers with ".", dates and times as 2004-05-06 07:08:09,
-    // with a "T" between them where a schema tells their type.
+    // Appends the value for the evaluation row. Numbers have a decimal point, dates and times have the format
+    // 2004-05-06 07:08:09. With `forSchema`, a "T" separates date and time.
     void append(std::u16string& out, RVInstance&, bool forSchema) const;
-    // Its type in an XML Schema.
+    // Returns the type of the value in an XML Schema.
     std::u16string_view schemaType(const RVInstance&) const;
-    // A report inside this one, which gives elements in place of a text; null for everything else.
+    // Returns a nested report, which creates elements instead of text; null for all other values.
     RVReportGob* report() const;
     bool isLiteral() const { return column == 0 && !object && !expression; }
 

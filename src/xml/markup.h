@@ -10,7 +10,7 @@
 #include "platform/result.h"
 #include "xml/xml_reader.h"
 
-// XML documents as texts and as trees.
+// XML documents as strings and as trees.
 
 namespace rowvane {
 
@@ -18,15 +18,15 @@ struct XmlNode {
     enum class Kind { Element, Text, CData, Instruction, Comment };
 
     Kind kind = Kind::Element;
-    std::u16string name;  // of an element; what an instruction is for
-    std::u16string text;  // of everything else
+    std::u16string name;  // the name of an element, or the target of an instruction
+    std::u16string text;  // the content of all other nodes
     std::vector<std::pair<std::u16string, std::u16string>> attributes;
     std::vector<XmlNode> children;
 
-    // Null without such an attribute.
+    // Returns null if the attribute doesn't exist.
     const std::u16string* attribute(std::u16string_view name) const;
     bool hasElements() const;
-    // Of all that stands directly in an element, without comments.
+    // Returns the text that is directly in the element, without comments.
     std::u16string content() const;
 };
 
@@ -34,23 +34,24 @@ struct XmlDocument {
     bool isDeclared = false;
     std::u16string version, standalone;  // as declared
     std::u16string documentType;         // its name
-    std::vector<XmlNode> beside;         // instructions and comments around the root
+    std::vector<XmlNode> beside;         // instructions and comments before and after the root
     XmlNode root;
 };
 
-// Reads a well-formed document by the rules of readXml.
+// Parses a well-formed document, with the restrictions of readXml.
 Result<XmlDocument> parseXml(std::u16string_view text);
 
 bool isXmlName(std::u16string_view);
-// The same name where it is one; otherwise with "_" for what can't stand in a name.
+// Returns a valid name. Replaces characters that aren't allowed by "_".
 std::u16string xmlNameFor(std::u16string_view);
 
-// Writes a document from its start to its end. Characters that XML can't hold become U+FFFD.
+// Writes a document. Replaces characters that XML doesn't allow by U+FFFD.
 class XmlWriter {
  public:
-    enum class Letters { All, Ascii };  // with references for the others, where texts may have them
+    // Ascii writes references for other characters, if the context allows them.
+    enum class Letters { All, Ascii };
 
-    // With indentation, each element that holds others has them on lines of their own.
+    // If `indents` is set, each child element begins on its own line.
     explicit XmlWriter(bool indents, Letters letters = Letters::All) : indents_(indents), letters_(letters) {}
 
     void declaration(std::u16string_view version, std::u16string_view encoding,
@@ -58,7 +59,8 @@ class XmlWriter {
     void documentType(std::u16string_view name, std::u16string_view publicId, std::u16string_view systemId,
                       std::u16string_view subset);
     void open(std::u16string_view name);
-    void attribute(std::u16string_view name, std::u16string_view value);  // of the element just opened
+    // Of the element that was opened last.
+    void attribute(std::u16string_view name, std::u16string_view value);
     void text(std::u16string_view);
     void cdata(std::u16string_view);
     void instruction(std::u16string_view target, std::u16string_view data);
@@ -66,8 +68,8 @@ class XmlWriter {
     void close();
 
     std::u16string take() { return std::move(out_); }
-    // Hands the text on in pieces as it grows, so that a long document takes no memory; take() answers the
-    // rest.
+    // Passes the text to `reader` in parts, so that a long document needs little memory. take() then returns
+    // the rest.
     void handOnTo(std::function<void(std::u16string_view)> reader) { reader_ = std::move(reader); }
 
  private:
@@ -86,7 +88,7 @@ class XmlWriter {
     std::vector<Open> open_;
     std::u16string out_;
     std::function<void(std::u16string_view)> reader_;
-    bool isBegun_ = false;  // a piece was handed on
+    bool isBegun_ = false;  // whether `reader` has received a part
 };
 
 }  // namespace rowvane

@@ -14,14 +14,14 @@ namespace {
 
 using Kind = XmlNode::Kind;
 
-// An element as it will stand in documents, with those of the reports inside this one in their places.
+// An element of the exported documents, with the elements of nested reports in their places.
 struct Described {
     std::u16string name;
     std::vector<std::u16string> attributes;
     std::vector<Described> children;
     std::u16string_view type = u"xs:string";
     bool isBand = false, isMixed = false, mayBeNil = false;
-    bool repeatsHead = false;  // what stands around its rows comes again for each group
+    bool repeatsHead = false;  // the elements around its rows are repeated for each group
 };
 
 Described describe(RVInstance& instance, const XmlExport& wanted, const XmlNode& element) {
@@ -52,7 +52,7 @@ Described describe(RVInstance& instance, const XmlExport& wanted, const XmlNode&
     return result;
 }
 
-// The elements in another one, and which of them begins what repeats.
+// The children of an element, and the first one that is repeated.
 struct Content {
     explicit Content(const Described& element) {
         for (const Described& child : element.children) {
@@ -67,7 +67,7 @@ struct Content {
     static constexpr std::size_t none = static_cast<std::size_t>(-1);
     std::vector<const Described*> elements;
     std::size_t repeats = none;
-    bool comesAgain = false;  // all of it, for each group
+    bool comesAgain = false;  // all children are repeated for each group
 };
 
 class SchemaWriter {
@@ -100,7 +100,7 @@ class SchemaWriter {
 
     void declare(const Described& element) {
         if (!known_.insert(element.name).second) {
-            // One declaration has to do for all elements of a name.
+            // All elements with the same name share one declaration.
             const auto same = std::ranges::find(leaves_, element.name, &Described::name);
             if (same != leaves_.end() && same->type != element.type) same->type = u"xs:string";
             return;
@@ -223,7 +223,7 @@ class TypeWriter {
     }
 
     std::set<std::u16string_view> known_;
-    std::vector<std::u16string> elements_;  // the innermost first
+    std::vector<std::u16string> elements_;  // innermost first
     std::u16string leaves_;
 };
 

@@ -4,17 +4,17 @@
 
 #include "xml/export_rows.h"
 
-// What a template says about its documents, for programs that check them.
+// Schemas and document types for exported documents.
 
 namespace rowvane {
 
-enum class Beside : bool { No, Yes };  // in a file of its own
+enum class Beside : bool { No, Yes };  // whether the schema is in a separate file
 
 // Writes an XML Schema as the next element.
 void writeSchema(RVInstance&, const XmlExport&, Beside, XmlWriter&);
 std::u16string schemaDocument(RVInstance&, const XmlExport&);
 
-// The declarations of a document type, without anything around them; and as a file.
+// Returns the declarations of a document type: without the surrounding markup, and as a file.
 std::u16string typeDeclarations(RVInstance&, const XmlExport&);
 std::u16string typeDocument(RVInstance&, const XmlExport&);
 

@@ -4,9 +4,9 @@
 
 namespace rowvane {
 
-// A number that people know by names with an exclamation mark, "XMLSchema!": Describe answers the name, "?"
-// for a number without one; a Modify takes either. The choices of the row list the names. Statements hold the
-// number.
+// For attributes whose numbers have names with an exclamation mark, such as "XMLSchema!". Describe returns
+// the name, or "?" if the number has none. Modify accepts both. Statements contain the number. The attribute
+// lists the names in `choices`.
 extern const AttributeHooks namedNumberHooks;
 
 }  // namespace rowvane

@@ -16,7 +16,7 @@ namespace rowvane {
 
 namespace {
 
-// A template with its values found once for all rows.
+// A node of the template, whose values are looked up once for all rows.
 struct Item {
     XmlNode::Kind kind;
     std::u16string name;
@@ -41,10 +41,10 @@ class RowWriter {
     }
 
     void writeAttributes() { writeAttributes(root_); }
-    // Of a template of a report inside this one.
+    // An error in the template of a nested report.
     const std::optional<Error>& failure() const { return failure_; }
 
-    // What stands in the root element. Values around the rows are those of the first one.
+    // Writes the content of the root element. Values outside the rows are those of the first row.
     void writeContent() {
         path_.assign(1, &root_);
         while (const Item* next = bandInside(*path_.back())) {
@@ -57,7 +57,7 @@ class RowWriter {
             return;
         }
         const bool inGroups = levels_ > 0 && wanted_.headGroups;
-        if (inGroups && count_ == 0) return;  // there is no group that these elements could stand for
+        if (inGroups && count_ == 0) return;  // without rows, there is no group for these elements
         openPath();
         const std::vector<Item>& last = path_.back()->children;
         const std::size_t start = bandAt(last);
@@ -89,7 +89,7 @@ class RowWriter {
         if (wanted_.metaData == MetaData::Schema) item.name = wanted_.qualified(node.name);
         for (const auto& [name, value] : node.attributes)
             if (name == bandAttribute && (value == u"group" || value == u"detail"))
-                // Without groups, only the rows repeat.
+                // Without groups, only the detail element is repeated.
                 item.isBand = value == u"detail" || (!instance_.groups.empty() && wanted_.headGroups);
             else
                 item.attributes.emplace_back(name, XmlValue::ofMarked(instance_, value, true));
@@ -97,7 +97,8 @@ class RowWriter {
         const auto isSpace = [&](const XmlNode& child) {
             return isText(child) && trimSpace(child.text).empty();
         };
-        // White space between elements only makes the template readable, but it parts the words of a text.
+        // Remove white space between elements, which only formats the template. Keep it in text, where it
+        // separates words.
         const bool holdsText = std::ranges::any_of(
             node.children, [&](const XmlNode& child) { return isText(child) && !isSpace(child); });
         for (const XmlNode& child : node.children)
@@ -113,14 +114,14 @@ class RowWriter {
             std::find_if(items.begin(), items.end(), [](const Item& item) { return item.isBand; }) -
             items.begin());
     }
-    // The first child that repeats, or that has one inside; null when none has.
+    // Returns the first child that is repeated or contains a repeated element; null if there is none.
     static const Item* bandInside(const Item& item) {
         for (const Item& child : item.children)
             if (child.isBand || bandInside(child)) return &child;
         return nullptr;
     }
 
-    // The elements around the rows, up to where these begin.
+    // Opens the elements around the rows.
     void openPath() {
         for (std::size_t i = 0; i < path_.size(); ++i) {
             if (i > 0) {
@@ -133,7 +134,7 @@ class RowWriter {
         }
     }
 
-    // What follows the rows inside these elements belongs to the first group, and stands in it alone.
+    // Closes these elements. Elements that follow the rows are only written for the first group.
     void closePath(bool isFirstGroup) {
         at_.moveTo(0);
         for (std::size_t i = path_.size(); i-- > 1;) {
@@ -147,7 +148,7 @@ class RowWriter {
             write(around[next]);
     }
 
-    // What repeats, once, with the rows that it takes. Answers the row behind them.
+    // Writes the repeated elements once, for as many rows as they need. Returns the next row.
     int writeBand(const std::vector<Item>& items, std::size_t start, int row, int level) {
         int next = row;
         for (std::size_t i = start; i < items.size(); ++i) {
@@ -157,7 +158,7 @@ class RowWriter {
         return std::max(next, row + 1);
     }
 
-    // Answers the row behind those that were written inside.
+    // Writes a node, and returns the row after the last one that it contains.
     int write(const Item& item, int level = noLevel) {
         const int row = instance_.evaluation.row;
         switch (item.kind) {
@@ -194,7 +195,7 @@ class RowWriter {
             next = std::max(next, write(item.children[i], level));
         }
         if (band == item.children.size()) return next;
-        // The rows of one group: up to where one of this level or of one around it starts.
+        // Write the rows of one group, until a group of this level or of an outer one begins.
         next = row;
         do {
             next = writeBand(item.children, band, next, level + 1);
@@ -207,7 +208,7 @@ class RowWriter {
         return started < levels_ && started <= level;
     }
 
-    // What its own document would have in the root element.
+    // Writes a nested report: the content of the root element in its own document.
     void writeReport(RVReportGob& report) {
         RVInstance* child = RVNestedReport::of(instance_, report).showRow(instance_.evaluation.row);
         if (!child) return;
@@ -216,7 +217,7 @@ class RowWriter {
             failure_ = wanted.error();
             return;
         }
-        // One schema describes both.
+        // Both reports share one schema.
         wanted->metaData = wanted_.metaData;
         wanted->prefix = wanted_.prefix;
         wanted->uri = wanted_.uri;
@@ -249,7 +250,7 @@ class RowWriter {
     XmlWriter& out_;
     const Item root_;
     int levels_ = 0, count_ = 0;
-    std::vector<const Item*> path_;  // from the root to the element that holds the rows
+    std::vector<const Item*> path_;  // the elements from the root to the one that contains the rows
     std::u16string text_;
     std::optional<Error> failure_;
 };

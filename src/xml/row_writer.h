@@ -5,7 +5,7 @@
 
 namespace rowvane {
 
-// Writes the attributes of the root element, which is open, and all that stands in it.
+// Writes the attributes and the content of the root element, which is already open.
 Status writeRowsInTemplate(RVInstance&, const XmlExport&, XmlWriter&);
 
 }  // namespace rowvane

@@ -8,12 +8,12 @@
 
 #include "rowvane/export_settings.h"
 
-// What programs see of the export and import settings of a report. The statements of a definition fill these
-// objects, and programs may make others like them: see rowvane/export_settings.h.
+// The export and import settings of a report, as host programs see them. The statements of a definition fill
+// in these objects. Host programs can create their own: see rowvane/export_settings.h.
 
 namespace rowvane {
 
-// With one reference, for the caller.
+// The caller gets one reference to the result.
 IRV_String* newText(std::u16string_view);
 RVStringPtr heldText(std::u16string_view);
 
@@ -99,7 +99,7 @@ class CRV_ExportDataXHTMLTemplate final : public Template<IRV_ExportDataXHTMLTem
     TEXT(XHTML)
 };
 
-// Lists in a row live and die together.
+// Lists that belong together, and are destroyed together.
 struct TemplateLists {
     virtual ~TemplateLists() = default;
     std::atomic<std::uint32_t> references = 1;
@@ -217,7 +217,7 @@ class ListsPtr {
     Lists* lists_;
 };
 
-// Reads by the templates of an export, whatever they are at the time, until a program gives it others.
+// Uses the templates of an export, including later changes, until the host program sets others.
 class CRV_ImportDataXMLTemplateList final : public CRV_DataTemplateList {
  public:
     CRV_ImportDataXMLTemplateList(TemplateLists& row, ListsPtr<ExportLists> exports)

@@ -37,7 +37,7 @@ const AttributeTable& fileAttributes() {
     return table;
 }
 
-// Old definitions give the rows of a page here; the number has no meaning any more.
+// Old definitions contain the rows per page here. The number is ignored.
 bool readPaging(RVSyntaxContext& context, void*, const Attribute&) {
     return readInteger(context).has_value();
 }
@@ -45,7 +45,7 @@ constexpr AttributeHooks pagingHooks = {.read = readPaging};
 
 constexpr Choice pagingMethods[] = {{u"PostBack!", 0}, {u"Callback!", 1}, {u"XMLClientSide!", 2}};
 
-// A new page size is evaluated at the next page.
+// The new page size is evaluated for the next page.
 Answer modifyPageSize(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto& settings = *static_cast<RVHTMLGen*>(holder);
     RVAttribute size = readExpression(context, RootKind::Measure);
@@ -56,7 +56,7 @@ Answer modifyPageSize(RVSyntaxContext& context, void* holder, const Attribute&) 
 }
 constexpr AttributeHooks pageSizeHooks = {.modify = modifyPageSize};
 
-// Who asks for the style sheet gets the page that has it.
+// The style sheet is a part of the page.
 Answer describePage(RVDescribeContext& context, void*, const Attribute&) {
     const ReportJob job(context.instance, ReportJob::Message::Kept);
     const std::u16string page = rvHtmlTable(context.instance);

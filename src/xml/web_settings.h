@@ -7,12 +7,11 @@
 #include "core/attributes/settings_object.h"
 #include "objects/shared_attributes.h"
 
-// How a report becomes web pages: the statements htmltable, htmlgen, xhtmlgen, cssgen, xmlgen, xsltgen and
-// jsgen.
+// The settings for web pages: the statements htmltable, htmlgen, xhtmlgen, cssgen, xmlgen, xsltgen and jsgen.
 
 namespace rowvane {
 
-// Where a generated file is written, and the address under which pages refer to it.
+// The path where a generated file is written, and its address in the pages.
 struct PublishedFile {
     RVAttribute publishPath, resourceBase;
 };
@@ -77,11 +76,11 @@ class RVHTMLTable : public RVSettings {
     std::u16string styleSheet;
 };
 
-// What marks the current row on a page: a frame around it, or a picture by its name.
+// The marker of the current row on a page: a frame or a picture.
 struct RowIndicator {
     bool isFrame = false;
     std::u16string picture;
-    std::int32_t x = 0, y = 0;  // of the picture from the row's corner
+    std::int32_t x = 0, y = 0;  // position of the picture, relative to the row
 
     bool isShown() const { return isFrame || !picture.empty(); }
 };
@@ -103,7 +102,7 @@ class RVHTMLGen : public RVSettings {
     static constexpr std::int32_t byCallback = 1, inBrowser = 2;
     std::int32_t pagingMethod = 0;
 
-    // Set while the control runs, never part of the definition.
+    // Set at run time only, not part of the definition.
     bool fourGLWeb = false, disableDataContext = false, disableRowSelectedState = false,
          controlDisable = false, displayOnly = false, renderBackground = false, renderForeground = false,
          renderGraph = false, renderInZeroHeightBand = true, queryModeRendering = false,
@@ -111,20 +110,20 @@ class RVHTMLGen : public RVSettings {
          standardCompliant = false, clientCallbackable = false, pageCallbackRendering = false,
          doubleClickedEvent = false, rightButtonDownEvent = false;
     std::u16string masterObjectName;
-    // Where the program keeps the picture of a graph, a PNG file; empty for one that stands in the page.
+    // Stores the PNG picture of a graph, and returns its address. Empty to embed pictures in the page.
     std::function<std::u16string(std::string_view picture, const std::u16string& object, std::int32_t row)>
         graphAddress;
     RowIndicator rowIndicator;
-    std::int32_t currentPageSize = -1;  // evaluated once for each page size
+    std::int32_t currentPageSize = -1;  // the evaluated page size
 };
 
-// Whether a setting is on that the definition may lack.
+// Returns whether a setting is on. `absent` is the default if the definition omits it.
 bool rvSettingIsOn(const RVInstance&, const RVAttribute&, bool absent);
-// The settings by which pages show graphs, those of the outermost report; null when they show none.
+// Returns the settings of the outermost report if its pages show graphs; otherwise null.
 const RVHTMLGen* rvRendersGraphs(const RVInstance&);
 
-// The report as a table with its styles, to be put into a page. A report that has no objects for a table
-// shows its columns. Implemented in html/.
+// Returns the report as an HTML table with its styles, for inserting into a page. If the report has no
+// objects for a table, the table shows its columns. Implemented in html/.
 std::u16string rvHtmlTable(RVInstance&);
 
 }  // namespace rowvane

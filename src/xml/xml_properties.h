@@ -4,7 +4,7 @@
 
 namespace rowvane {
 
-// The rows of a report as XML, and what can be said of such documents.
+// The properties with which host programs read the rows as XML, and their schema.
 const AttributeTable& xmlProperties();
 
 }  // namespace rowvane

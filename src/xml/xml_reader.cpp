@@ -19,10 +19,10 @@ std::string_view viewOf(const xmlChar* text) {
     return text ? reinterpret_cast<const char*>(text) : std::string_view();
 }
 
-// The parser remembers the last one.
+// Ignores messages, since the parser stores the last one.
 void ignoreMessage(void*, const char*, ...) {}
 
-// Some messages would go to the error output otherwise. Each thread has a setting of its own.
+// Prevents the parser from printing messages. This is a setting of each thread.
 class QuietParser {
  public:
     QuietParser() { xmlSetGenericErrorFunc(nullptr, ignoreMessage); }
@@ -34,15 +34,15 @@ class QuietParser {
     void* const context_ = xmlGenericErrorContext;
 };
 
-// The parser compares each attribute with all before it in its tag, so that one with very many would block
-// it. This looks at the bytes before the parser does.
+// Limits the number of attributes in a tag. The parser compares each attribute with all previous ones, so
+// thousands of them would block it.
 class TagWatch {
  public:
-    // Goes on with the next bytes. False when a tag has more attributes than any document needs.
+    // Checks the next bytes. Returns false if a tag has more attributes than any real document needs.
     bool allows(std::string_view bytes) {
         for (std::size_t at = 0; at < bytes.size(); ++at) {
             if (place_ == Place::Text) at = std::min(bytes.find('<', at), bytes.size() - 1);
-            if (bytes[at] != '\0' && !pass(bytes[at])) return false;  // zeros are halves of characters
+            if (bytes[at] != '\0' && !pass(bytes[at])) return false;  // zeros are parts of wide characters
         }
         return true;
     }
@@ -85,7 +85,7 @@ class TagWatch {
     }
 
     Place place_ = Place::Text;
-    std::string_view end_;  // of what is neither text nor tag
+    std::string_view end_;  // the end of the current comment, instruction or CDATA section
     std::array<char, 3> last_{};
     char quote_ = 0;
     int attributes_ = 0;
@@ -120,17 +120,17 @@ class Reader {
             if (of(self).parser_->inSubset) return;
             of(self).tell([&](XmlEvents& to) { to.instruction(viewOf(target), viewOf(data)); });
         };
-        // It is asked for all but the five, also where they are declared.
+        // Called for all entities except the predefined ones, even if the document declares them.
         calls.getEntity = [](void* self, const xmlChar*) -> xmlEntityPtr {
             if (!of(self).parser_->inSubset) of(self).stop(u"There is an entity that isn't known.");
             return nullptr;
         };
         calls.error = calls.warning = calls.fatalError = ignoreMessage;
-        calls.initialized = 1;  // names stay as they are written, also where their prefix isn't declared
+        calls.initialized = 1;  // keep names as written, also with undeclared prefixes
 
         parser_.reset(xmlCreatePushParserCtxt(&calls, this, nullptr, 0, nullptr));
         if (!parser_) throw std::bad_alloc();
-        // Long texts are no attack here: memory is as large as the document, whose depth has a bound of ours.
+        // Allow long texts. They need no more memory than the document, and we limit its depth ourselves.
         xmlCtxtUseOptions(parser_.get(), XML_PARSE_NONET | XML_PARSE_HUGE | XML_PARSE_NOENT);
         if (encoding) readAs(encoding);
     }
@@ -162,19 +162,19 @@ class Reader {
     }
 
  private:
-    // Whoever walks a tree needs a call for each level.
+    // Limits the depth, because code that walks a tree calls itself for each level.
     static constexpr int deepest = 500;
 
     static Reader& of(void* self) { return *static_cast<Reader*>(self); }
     static std::u16string place(int line) { return u"Line " + fromUtf8(std::to_string(line)) + u": "; }
 
-    // Whatever the document says of itself.
+    // Ignores the encoding that the document declares.
     void readAs(const char* encoding) {
         knowsEncoding_ = true;
         xmlCtxtUseOptions(parser_.get(), parser_->options | XML_PARSE_IGNORE_ENC);
         xmlSwitchToEncoding(parser_.get(), xmlFindCharEncodingHandler(encoding));
     }
-    // The parser takes the mark of UTF-32 for that of UTF-16.
+    // The parser mistakes the byte order mark of UTF-32 for that of UTF-16.
     void takeWideMark(std::string_view& start) {
         using namespace std::string_view_literals;
         constexpr struct {
@@ -196,7 +196,7 @@ class Reader {
         }
         xmlStopParser(parser_.get());
     }
-    // No exception may pass through the library.
+    // Exceptions must not pass through the C code of the parser.
     template <typename Tell>
     void tell(Tell what) {
         if (failure_ || !reason_.empty()) return;
@@ -240,9 +240,9 @@ class Reader {
     XmlEvents::Attributes attributes_;
     bool knowsEncoding_ = false;
     int depth_ = 0;
-    bool isWhole_ = false;  // its root has ended
+    bool isWhole_ = false;  // the root element has ended
     int line_ = 0;
-    std::u16string reason_;  // why we stopped
+    std::u16string reason_;  // why parsing was stopped
     std::exception_ptr failure_;
 };
 
