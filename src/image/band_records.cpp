@@ -16,7 +16,7 @@ using As = StoredAs;
 constexpr std::size_t bandSize = 64, groupSize = 40, treeSize = 44, levelSize = 32, selectionSize = 32,
                       richTextSize = 58;
 
-// Where the record of the instance names its bands.
+// Offsets of the bands in the record of the instance.
 constexpr std::size_t headerOffset = 32, footerOffset = 36, detailOffset = 40, summaryOffset = 44,
                       backgroundOffset = 48, foregroundOffset = 52, groupsOffset = 56,
                       groupHeadersOffset = 60, richTextOffset = 744, treeOffset = 980;
@@ -73,9 +73,9 @@ const Layouts& layouts() {
     return all;
 }
 
-// --- Chains: each record names the next and the one before
+// --- Chains: each record refers to the next and the previous one
 
-// Hangs a record behind the last one of its chain.
+// Appends a record to a chain.
 void link(std::pair<StoredBlock, StoredBlock>& chain, const StoredBlock& record, std::size_t nextOffset = 0) {
     auto& [first, last] = chain;
     if (first.number == 0) {
@@ -99,7 +99,7 @@ void writeObject(ImageWriter& writer, Chain& chain, RVGob& object, std::uint32_t
 void readObjects(RVImageLoadContext& context, std::uint32_t number, RVBand& band) {
     while (const ImageRecord record = context.take(number, gobHeadSize)) {
         number = record.block(0);
-        // A report of labels that ran has a copy for each label.
+        // A label report that was running contains a copy for each label.
         if (isGeneratedCopy(record)) continue;
         std::unique_ptr<RVGob> object = rvGobImageIn(context, record);
         if (!object) return;
@@ -121,7 +121,7 @@ StoredBlock rvBandRecordImageOut(ImageWriter& writer, RVBand& band) {
     record.put<std::int16_t>(headerIndexOffset, static_cast<std::int16_t>(band.headerIndex));
     record.put<std::uint16_t>(scrollsDownOffset, kind == RVBandKind::Detail || kind == RVBandKind::Summary);
     record.put<std::uint16_t>(scrollsAcrossOffset, !isOfGroup);
-    // The fields of a rich text stand in its own record.
+    // The record of a rich text contains its fields.
     if (writer.instance.style == RVPresentationStyle::RichText) return record;
     Chain objects;
     for (const auto& object : band.objects()) writeObject(writer, objects, *object, record.number);
@@ -130,7 +130,7 @@ StoredBlock rvBandRecordImageOut(ImageWriter& writer, RVBand& band) {
     return record;
 }
 
-// Its objects come when all bands are there.
+// Reads a band. Its objects are read after all bands exist.
 void rvBandRecordImageIn(RVImageLoadContext& context, const ImageRecord& record, RVBand& band) {
     layouts().band.read(context, record, &band);
     band.height = std::max(band.height, 0);
@@ -152,7 +152,7 @@ std::uint32_t rvGroupImageOut(ImageWriter& writer) {
         layouts().group.write(writer.expressions, record, group.get());
         record.put<std::uint32_t>(groupHeaderOffset, rvBandRecordImageOut(writer, *group->header).number);
         record.put<std::uint32_t>(groupTrailerOffset, rvBandRecordImageOut(writer, *group->trailer).number);
-        // The keys are made of the text when the report starts.
+        // The sort keys are compiled from this text when the report starts.
         if (!group->sort.empty()) {
             SortKey waiting{std::make_shared<RVExprRoot>(RootKind::Text, sortText(group->sort))};
             waiting.expression->placeholder = true;
@@ -174,7 +174,8 @@ struct StoredBand {
 void rvGroupImageIn(RVImageLoadContext& context, std::uint32_t number, std::vector<StoredBand>& bands) {
     auto& groups = context.syntax.instance.groups;
     while (const ImageRecord record = context.take(number, groupSize)) {
-        // Expressions of the objects name the level, so all groups are there before their contents are read.
+        // Create all groups before reading their content, because expressions of objects refer to them by
+        // level.
         auto& group = groups.emplace_back(std::make_unique<RVGroup>());
         group->level = group->header->groupLevel = group->trailer->groupLevel =
             static_cast<int>(groups.size()) - 1;
@@ -237,7 +238,7 @@ void rvTreeImageIn(RVImageLoadContext& context, std::uint32_t number) {
     }
 }
 
-// --- Rich texts
+// --- Rich text
 
 constexpr std::size_t detailTextOffset = 12, headerTextOffset = 16, footerTextOffset = 20, fieldsOffset = 32,
                       columnsOffset = 36, unitFactorOffset = 48;
@@ -257,7 +258,7 @@ std::uint32_t rvRichTextImageOut(ImageWriter& writer) {
     record.put<std::uint32_t>(footerTextOffset, writer.blocks.stringOrNone(settings.footer));
     record.put<std::uint16_t>(unitFactorOffset,
                               instance.units == RVUnits::ThousandthInch ? perInch : perMetre);
-    // New ones are put before the others.
+    // New fields are inserted at the beginning of the chain.
     const auto& objects = instance.detail->objects();
     for (std::size_t offset : {fieldsOffset, columnsOffset}) {
         Chain chain;
@@ -341,7 +342,7 @@ void readBands(RVImageLoadContext& context, const ImageRecord& instanceRecord) {
         if (!isFirst) instance.headers.push_back(std::make_unique<RVBand>(RVBandKind::Header));
         const int least = isFirst ? 0 : instance.headers[instance.headers.size() - 2]->headerIndex + 1;
         read(*instance.headers.back(), record);
-        // They are found by their places, which rise.
+        // Headers are found by their index, which must increase.
         instance.headers.back()->headerIndex = std::max(instance.headers.back()->headerIndex, least);
         next = record.block(0);
     }

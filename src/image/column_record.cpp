@@ -20,7 +20,7 @@ constexpr StoredField limit(const char16_t* name) {
     return {limitOffset, name, As::UShort};
 }
 
-// --- In the record of the column
+// --- Fields in the record of the column
 
 constexpr StoredField edit[] = {
     option(u"edit.case", 0x80000000, upper), option(u"edit.case", 0x40000000, lower),
@@ -91,7 +91,7 @@ constexpr StoredField inkEdit[] = {
     limit(u"inkedit.limit"),
 };
 
-// --- In the block of the style
+// --- Fields in the block of the edit style
 
 constexpr StoredField editBlock[] = {{0, u"edit.format"}, {4, u"edit.focusrectangle", As::UShort}};
 constexpr StoredField checkBoxBlock[] = {
@@ -139,7 +139,7 @@ constexpr StoredField inkBlock[] = {
 
 struct StyleRecord {
     Kind kind;
-    RecordLayout options, block;  // a style without a block has one of no size
+    RecordLayout options, block;  // the size of `block` is 0 for styles without one
 };
 
 const StyleRecord& recordOf(Kind kind) {
@@ -186,7 +186,7 @@ void rvColumnImageOut(ExpressionWriter& writer, const RVImageSaveContext::Block&
     record.put<std::int32_t>(rowInDetailOffset, column.rowInDetail - 1);
     const std::int32_t tabSequence = column.tabSequence == 0 ? RVColumnGob::neverReached : column.tabSequence;
     record.put<std::uint16_t>(tabSequenceOffset, static_cast<std::uint16_t>(std::min(tabSequence, 0xFFFF)));
-    record.put<std::int16_t>(editorOffset, -1);  // there is none yet
+    record.put<std::int16_t>(editorOffset, -1);  // no editor exists
     record.put<std::uint16_t>(imeModeOffset, static_cast<std::uint16_t>(column.imeMode));
     if (!column.accelerator.empty()) record.put<std::uint16_t>(acceleratorOffset, column.accelerator[0]);
 }
@@ -205,9 +205,9 @@ void rvColumnImageIn(RVImageLoadContext& context, const ImageRecord& record, RVC
             column.hasInk = true;
             inkLayout().read(context, ink, &column);
         }
-    // A column that a change turned to another style may lack what that needs.
+    // After a Modify, a column can lack settings that its new edit style needs.
     if (!column.isStyleComplete()) column.editStyle = Kind::Edit;
-    if (column.editMask.spin) column.editMask.calendar = false;  // there is room for one of them
+    if (column.editMask.spin) column.editMask.calendar = false;  // the record can only contain one of them
 
     column.rowInDetail = std::max(record.get<std::int32_t>(rowInDetailOffset), 0) + 1;
     column.tabSequence = record.get<std::uint16_t>(tabSequenceOffset);

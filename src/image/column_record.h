@@ -5,7 +5,7 @@
 
 namespace rowvane {
 
-// What only columns have in their records: how their cells are edited, with a block for each edit style.
+// The parts of an object record that only columns have: the edit style and its settings.
 void rvColumnImageOut(ExpressionWriter&, const RVImageSaveContext::Block&, RVColumnGob&);
 void rvColumnImageIn(RVImageLoadContext&, const ImageRecord&, RVColumnGob&);
 

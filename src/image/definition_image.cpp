@@ -89,12 +89,12 @@ const RecordLayout& instanceLayout() {
     return layout;
 }
 
-// Whether a setting is the definition's own, and doesn't come from the program that shows the report.
+// Returns whether a setting belongs to the definition, and not to the host program that shows the report.
 bool isOwn(const RVInstance& instance, std::u16string_view setting) {
     return reportAttributes().find(setting)->attribute->writtenIf(&instance);
 }
 
-// Numbers of a control that doesn't run yet. Readers keep them until it does.
+// Writes default measures, which readers use until the control is running.
 void writeStartValues(const StoredBlock& record) {
     constexpr std::uint16_t characterWidth = 16, characterHeight = 10, dotsPerInch = 96;
     std::size_t offset = characterWidthOffset;
@@ -120,7 +120,7 @@ void writeAggregates(ImageWriter& writer, const StoredBlock& instanceRecord, con
         write(writer.groups[level], ofGroupOffset, static_cast<RVAggregateRange>(level));
 }
 
-// Fields keep their numbers, by which hosts know them; new ones go on behind the highest.
+// Keeps the numbers of computed fields, because host programs use them. New fields get higher numbers.
 void keepFieldNumbers(RVInstance& instance, int counter) {
     constexpr int lastNumber = 32000;
     instance.computedFieldCounter = std::clamp(counter, RVInstance::lastColumnNumber, lastNumber);

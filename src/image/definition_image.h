@@ -4,12 +4,12 @@
 #include <string>
 
 #include "core/instance.h"
-#include "core/definition/load_library.h"  // how it is read
+#include "core/definition/load_library.h"  // declares how to read an image
 
 namespace rowvane {
 
-// A compiled definition in the form in which libraries and snapshots keep it, with the rows of its own "data"
-// statement. A report that runs is to be stored as the definition that it writes.
+// Returns the compiled definition as stored in libraries and snapshots, with the rows of its "data"
+// statement. For a running report, compile the definition that it writes, and store that.
 std::string rvInstanceImageOut(RVInstance&, std::endian order = std::endian::little);
 
 }  // namespace rowvane

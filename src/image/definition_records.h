@@ -7,7 +7,8 @@
 #include "image/expression_writer.h"
 #include "image/load_context.h"
 
-// The records that make up a definition. Those that read put what they find into the instance of the context.
+// The records of a stored definition. The functions that read store the result in the instance of the
+// context.
 
 namespace rowvane {
 
@@ -26,17 +27,17 @@ using StoredBlock = RVImageSaveContext::Block;
 std::uint32_t writeSortKeys(ExpressionWriter&, const std::vector<SortKey>&);
 std::vector<SortKey> readSortKeys(RVImageLoadContext&, std::uint32_t number);
 
-// Bands with their objects, groups with theirs, and how these look as a tree.
+// Bands with their objects, groups with their bands, and the settings of a tree.
 void writeBands(ImageWriter&, const StoredBlock& instanceRecord);
 void readBands(RVImageLoadContext&, const ImageRecord& instanceRecord);
 
-// The data source with its columns, and the rows of a definition that doesn't run yet.
+// The data source with its columns, and the rows of a definition that isn't running yet.
 StoredBlock rvTableImageOut(ImageWriter&);
 void rvTableImageIn(RVImageLoadContext&, std::uint32_t number);
-// Which objects read what, when all have their blocks.
+// Writes which objects depend on which data. All objects must have their blocks already.
 void writeReaders(ImageWriter&, const StoredBlock& instanceRecord, const StoredBlock& table);
 
-// How the report becomes web pages, and what its exports and imports look like.
+// The settings of web pages, exports and imports.
 void writeSettings(ImageWriter&, const StoredBlock& instanceRecord);
 void readSettings(RVImageLoadContext&, const ImageRecord& instanceRecord);
 

@@ -4,8 +4,8 @@
 #include <cstdint>
 #include <string_view>
 
-// The head of a stored definition: signature, release, byte order and the number of blocks. Each block
-// follows with its length before it.
+// The header of a stored definition contains a signature, the release, the byte order and the number of
+// blocks. Each block is preceded by its length.
 
 namespace rowvane {
 

@@ -11,7 +11,8 @@ namespace rowvane {
 
 namespace {
 
-// Attributes begin with their kind. Those of a running report that show one column have kinds of their own.
+// Returns whether a number is the kind of an attribute. A running report has additional kinds for attributes
+// that only read one column.
 bool isRoot(std::uint16_t kind) {
     constexpr std::uint16_t firstDirect = 219, lastDirect = 227;
     const auto is = [kind](RootKind known) { return kind == static_cast<std::uint16_t>(known); };
@@ -45,7 +46,7 @@ Decimal ImageRecord::decimal(std::size_t offset) const {
 
 RVImageLoadContext::RVImageLoadContext(std::span<const std::byte> image, RVInstance& instance)
     : syntax(instance, {}, RVSyntaxContext::Mode::Definition) {
-    // Few records name the text of another. Without a bound, a small file could ask for any amount of memory.
+    // Limit copies of strings. Few records share one, but a malicious file could use up all memory.
     constexpr std::size_t mostCopies = 16;
     textLeft_ = image.size() * mostCopies;
     readBlocks(image);

@@ -15,7 +15,7 @@
 
 namespace rowvane {
 
-// The numbers in one block of a stored definition, in the byte order of the machine that wrote it.
+// The numbers in a block of a stored definition, in the byte order of the computer that wrote it.
 class ImageRecord {
  public:
     ImageRecord() = default;
@@ -23,7 +23,7 @@ class ImageRecord {
 
     explicit operator bool() const { return !bytes_.empty(); }
     std::size_t size() const { return bytes_.size(); }
-    // 0 behind the end: whoever takes a record says how long it has to be.
+    // Returns 0 beyond the end. The code that reads a record specifies its minimum size.
     template <typename Number>
     Number get(std::size_t offset) const {
         Number value{};
@@ -35,7 +35,7 @@ class ImageRecord {
         return value;
     }
     std::uint32_t block(std::size_t offset) const { return get<std::uint32_t>(offset); }
-    // The entry of a list that begins there.
+    // Returns the list entry at this offset.
     ImageRecord part(std::size_t offset) const {
         return {bytes_.subspan(std::min(offset, bytes_.size())), swaps_};
     }
@@ -47,33 +47,33 @@ class ImageRecord {
     bool swaps_ = false;
 };
 
-// Reads a definition from its stored form, which may come from anywhere. Settings, texts and links between
-// records are taken, expressions are compiled from their texts. After a fault every further answer is empty,
-// and failed() tells so.
+// Reads a stored definition, which can come from an untrusted source. Takes settings, strings and links
+// between records, and compiles expressions from their text. After an error, all functions return empty
+// results, and failed() returns true.
 class RVImageLoadContext {
  public:
-    // The bytes have to outlive it.
+    // `image` must outlive the context.
     RVImageLoadContext(std::span<const std::byte> image, RVInstance&);
 
     bool failed() const { return failed_; }
     void fail() { failed_ = true; }
 
     bool hasBlock(std::uint32_t number) const { return number <= blocks_.size(); }
-    // The record in a block; empty for number 0. It is a fault when the block is shorter, or when another
-    // record has named it: so nothing runs back into itself.
+    // Returns the record in a block; empty for number 0. It is an error if the block is too short, or if
+    // another record has already referred to it. So records can't form a cycle.
     ImageRecord take(std::uint32_t number, std::size_t size);
-    // One that several may name. They have to mean the same by it.
+    // Returns a block that several records can refer to, all of them for the same use.
     enum class Use : std::uint8_t { None, Record, Text, Expression, Font };
     ImageRecord share(std::uint32_t number, std::size_t size, Use);
 
     std::u16string rvImageInString(std::uint32_t number);
-    // Null for number 0.
+    // Returns null for number 0.
     RVAttribute rvImageInExpr(std::uint32_t number, RootKind, Axis = Axis::None);
     std::vector<RVAttribute> rvImageInExprArray(std::uint32_t number, RootKind);
     // The text of such an attribute.
     struct Source {
         std::u16string text;
-        bool isWaiting;  // nothing could be made of it yet
+        bool isWaiting;  // a placeholder that is compiled later
     };
     Source sourceOf(std::uint32_t number);
 
@@ -89,7 +89,7 @@ class RVImageLoadContext {
     std::vector<Block> blocks_;
     bool swaps_ = false;
     bool failed_ = false;
-    std::size_t textLeft_ = 0;  // how much may still be copied
+    std::size_t textLeft_ = 0;  // limits the total size of copied strings
     std::map<std::tuple<std::uint32_t, RootKind, Axis>, RVAttribute> attributes_;
 };
 

@@ -26,7 +26,7 @@ namespace {
 
 using As = StoredAs;
 
-// --- What objects have in common
+// --- Common fields of all objects
 
 constexpr std::size_t kindOffset = 32, flagsOffset = 34;
 
@@ -43,7 +43,7 @@ constexpr StoredField head[] = {
     {flagsOffset, u"moveable", As::ShortBits, 0x2000},
     {flagsOffset, u"resizeable", As::ShortBits, 0x4000},
 };
-// Of objects with texts.
+// Fields of objects with text.
 constexpr StoredField textHead[] = {
     {flagsOffset, u"righttoleft", As::ShortBits, 0x0010},
     {flagsOffset, u"height.autosize", As::ShortBits, 0x0800},
@@ -62,7 +62,7 @@ constexpr StoredField font[] = {
     {32, u"font.width"},  {36, u"font.underline"}, {40, u"font.orientation"},   {44, u"font.escapement"},
 };
 
-// --- What each class has of its own
+// --- Fields of each class
 
 constexpr StoredField bitmap[] = {
     {36, u"filename"},         {56, u"stretch"},  {60, u"invert"}, {64, u"border"},
@@ -218,13 +218,13 @@ constexpr StoredField graphText[] = {
     {72, u"format"},    {76, u"autosize"},  {80, u"displayexpression"},
 };
 
-// --- One row for each class
+// --- The record of each class
 
 struct ObjectRecord {
     RVGobKind kind;
     std::unique_ptr<RVGob> (*make)();
     RecordLayout layout;
-    std::uint16_t link = 0;  // where the block with its web address is named; 0: it leads nowhere
+    std::uint16_t link = 0;  // offset of the block with its web link; 0: no link
 };
 
 template <typename Class>
@@ -296,7 +296,7 @@ const ObjectRecord* findRecord(RVGobKind kind) {
     return found == std::end(all) ? nullptr : found;
 }
 
-// --- Blocks that objects point to
+// --- Blocks that objects refer to
 
 constexpr std::size_t fontOffset = 36;
 
@@ -305,13 +305,13 @@ const RecordLayout& fontLayout() {
     return layout;
 }
 
-// Null for an object without texts.
+// Returns null if the object has no text.
 RVFont* fontOf(RVGob& object) {
     const auto* face = object.attributes().find(u"font.face");
     return face ? static_cast<RVFont*>(face->holder(object.self())) : nullptr;
 }
 
-// Objects that look alike have one font.
+// Objects with equal fonts share one block.
 std::uint32_t rvFontImageOut(ExpressionWriter& writer, RVFont& font) {
     constexpr std::size_t sharedOffset = 54;
     const Block block = writer.blocks.rvImageOutBlock(fontLayout().size());
@@ -361,7 +361,7 @@ RVHtmlLink* linkOf(RVGob& object) {
     return link ? static_cast<RVHtmlLink*>(link->holder(object.self())) : nullptr;
 }
 
-// What display formats of the object are for.
+// Returns the type of the values that the display formats of the object apply to.
 RVColumnType formattedType(const RVInstance& instance, const RVGob& object) {
     if (object.kind() == RVGobKind::Compute) return static_cast<const RVComputeGob&>(object).valueType();
     const int column = object.tableColumn();
@@ -375,7 +375,8 @@ constexpr std::size_t fieldNumberOffset = 100, nestArgumentsOffset = 68, reportN
                       dynamicOffset = 61;
 constexpr std::uint8_t dynamicBit = 0x80;
 
-// The aggregates of an object that stands for many rows lie side by side in their list.
+// Returns the offset of the aggregate range. Objects that show several rows store their aggregates next to
+// each other.
 std::size_t aggregateRangeOffset(RVGobKind kind) {
     return kind == RVGobKind::Graph ? 1160 : kind == RVGobKind::Crosstab ? 52 : 0;
 }

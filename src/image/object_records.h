@@ -7,20 +7,20 @@
 #include "image/record_layout.h"
 #include "objects/shared_attributes.h"
 
-// The stored records of what stands in bands.
+// The records of the objects in bands.
 
 namespace rowvane {
 
 inline constexpr std::size_t gobHeadSize = 36;
 
-// Writes the object with all that its class has; the links to its neighbours and its band are the caller's.
+// Writes an object with all attributes of its class. The caller links it to its neighbors and its band.
 RVImageSaveContext::Block rvGobImageOut(ExpressionWriter&, RVInstance&, RVGob&);
-// Whether the report made the object itself, and will do so again.
+// Returns whether the report generated the object, and will generate it again.
 bool isGeneratedCopy(const ImageRecord&);
-// Null after a fault.
+// Returns null after an error.
 std::unique_ptr<RVGob> rvGobImageIn(RVImageLoadContext&, const ImageRecord&);
 
-// Where a click leads on a web page.
+// The target of a link on a web page.
 std::uint32_t rvImageOutHtmlLink(ExpressionWriter&, const RVHtmlLink&);
 void rvImageInHtmlLink(RVImageLoadContext&, std::uint32_t number, RVHtmlLink&);
 

@@ -13,7 +13,7 @@ namespace {
 
 using Block = RVImageSaveContext::Block;
 
-// The nearest number of this width.
+// Limits a number to the range of a smaller type.
 template <typename Number>
 Number fitted(std::int64_t value) {
     return static_cast<Number>(std::clamp<std::int64_t>(value, std::numeric_limits<Number>::min(),
@@ -49,7 +49,8 @@ void writeNumber(const Block& record, const StoredField& stored, std::int64_t va
 }
 
 std::int64_t readNumber(const ImageRecord& record, const StoredField& stored, std::int64_t before) {
-    // Clear bits take their value away from an attribute that starts with it.
+    // If the bits are clear and the default is the value that they stand for, the attribute gets the other
+    // value.
     const auto ofBits = [&](std::uint32_t number) -> std::int64_t {
         if ((number & stored.bits) == stored.bits) return stored.value;
         return before != stored.value ? before : stored.value == 0;
@@ -74,7 +75,7 @@ std::int64_t readNumber(const ImageRecord& record, const StoredField& stored, st
     return before;
 }
 
-// What a statement could say.
+// Returns a value that a statement could contain, or the default.
 std::int32_t allowed(const Attribute& attribute, std::int64_t value) {
     if (value == attribute.fallback) return attribute.fallback;
     if (attribute.form == Form::YesNo || attribute.form == Form::ZeroOne) return value != 0;

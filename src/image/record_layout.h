@@ -12,20 +12,20 @@
 
 namespace rowvane {
 
-// How the value of an attribute stands in a record.
+// How a record stores the value of an attribute.
 enum class StoredAs : std::uint8_t {
-    Block,       // an expression or a text in a block of its own
-    LaterBlock,  // the same, but old definitions hold an address in its place
+    Block,       // the number of a block with an expression or a string
+    LaterBlock,  // the same, but old definitions contain an unusable address here
     Long,
     Short,   // signed
-    UShort,  // not signed
+    UShort,  // unsigned
     Byte,
-    // Bits of a number that holds several attributes. They are set while the attribute has a certain value.
+    // Bits in a number that contains several attributes. They are set if the attribute has a certain value.
     LongBits,
     ShortBits,
 };
 
-// One attribute in a record. This is all that writing and reading know of it, in either byte order.
+// The position and type of one attribute in a record. Reading and writing both use it, in either byte order.
 struct StoredField {
     std::uint16_t offset;
     const char16_t* attribute;
@@ -34,14 +34,14 @@ struct StoredField {
     std::int32_t value = 1;
 };
 
-// Fields that several records have, each at a place of its own.
+// Fields that several records contain, at different offsets.
 struct StoredPart {
     std::uint16_t offset;
     std::span<const StoredField> fields;
-    std::u16string_view prefix = {};  // of their names: "title.dispattr."
+    std::u16string_view prefix = {};  // of their names, such as "title.dispattr."
 };
 
-// A record whose fields are attributes of one class.
+// A record whose fields are the attributes of one class.
 class RecordLayout {
  public:
     RecordLayout(const AttributeTable&, std::size_t size, std::initializer_list<StoredPart>);
@@ -52,7 +52,7 @@ class RecordLayout {
 
  private:
     struct Field {
-        StoredField stored;  // with its place in the whole record
+        StoredField stored;  // the offset is relative to the whole record
         const AttributeTable::Entry* entry;
     };
 

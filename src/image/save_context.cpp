@@ -58,7 +58,7 @@ void Block::putDateTime(std::size_t offset, const DateTime& value) const {
     std::ranges::copy(parts, at(offset + 6));
 }
 
-// As eight numbers.
+// Decimals are stored as eight numbers.
 void Block::putDecimal(std::size_t offset, const Decimal& value) const {
     for (std::uint16_t word : std::bit_cast<std::array<std::uint16_t, 8>>(value)) {
         put<std::uint16_t>(offset, word);
@@ -66,7 +66,7 @@ void Block::putDecimal(std::size_t offset, const Decimal& value) const {
     }
 }
 
-// Texts have the same bytes in either order.
+// Strings have the same bytes in both byte orders.
 void Block::putText(std::size_t offset, std::u16string_view text) const {
     static_assert(std::endian::native == std::endian::little);
     std::copy_n(reinterpret_cast<const char*>(text.data()), text.size() * sizeof(char16_t), at(offset));

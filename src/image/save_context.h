@@ -13,21 +13,21 @@
 
 namespace rowvane {
 
-// A definition in its stored form: numbered blocks, each with a record, a text or a list. What is a pointer
-// in a running report is the number of a block, 0 for none.
+// Creates a stored definition. It consists of numbered blocks, each with a record, a string or a list. Blocks
+// refer to each other by number; 0 means none.
 class RVImageSaveContext {
  public:
-    // The other byte order is that of machines on which this library doesn't run; it reads their definitions.
+    // The library only runs on little-endian computers, but also reads definitions from others.
     explicit RVImageSaveContext(std::endian order = std::endian::little);
     RVImageSaveContext(const RVImageSaveContext&) = delete;
     RVImageSaveContext& operator=(const RVImageSaveContext&) = delete;
 
-    // The bytes of a block, which are 0 until somebody puts something there.
+    // A block. Its bytes are initially 0.
     class Block {
      public:
         std::uint32_t number = 0;
 
-        // The width has to be told: put<std::uint16_t>(44, index).
+        // The type must be specified: put<std::uint16_t>(44, index).
         template <typename Number>
         void put(std::size_t offset, std::type_identity_t<Number> value) const {
             char bytes[sizeof value];
@@ -35,13 +35,13 @@ class RVImageSaveContext {
             if (context_->swaps_) std::ranges::reverse(bytes);
             std::ranges::copy(bytes, at(offset));
         }
-        // Adds bits to a number that holds several settings.
+        // Sets bits in a number that contains several settings.
         template <typename Number>
         void set(std::size_t offset, std::type_identity_t<Number> bits) const;
         void putDateTime(std::size_t offset, const DateTime&) const;
         void putDecimal(std::size_t offset, const Decimal&) const;
         void putText(std::size_t offset, std::u16string_view) const;
-        // The entry of a list that begins there.
+        // Returns the list entry at this offset.
         Block part(std::size_t offset) const;
 
      private:
@@ -53,16 +53,16 @@ class RVImageSaveContext {
     };
     Block rvImageOutBlock(std::size_t size);
     std::uint32_t rvImageOutString(std::u16string_view);
-    // 0 for an empty text, where definitions don't tell it from none.
+    // Returns 0 for an empty string, if definitions don't distinguish it from a missing one.
     std::uint32_t stringOrNone(std::u16string_view text) { return text.empty() ? 0 : rvImageOutString(text); }
-    // Takes the newest block back if there is one with the same bytes, which is then named by more than one.
+    // Removes the newest block if an equal one exists, and returns that one, which is then shared.
     struct Shared {
         Block block;
         bool isNew;
     };
     Shared shareEqual(const Block& newest);
 
-    // The whole image with its head. No block can be changed after that.
+    // Returns the complete image. Blocks can't be changed afterwards.
     std::string finish() &&;
 
  private:

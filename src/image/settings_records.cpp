@@ -11,14 +11,14 @@ namespace {
 
 using As = StoredAs;
 
-// Null for settings that a report doesn't have by itself.
+// Returns null if the definition doesn't contain these settings.
 RVSettings* givenSettings(const RVInstance& instance, std::u16string_view keyword) {
     for (const auto& settings : instance.settings)
         if (settings->keyword() == keyword && settings->isGiven()) return settings.get();
     return nullptr;
 }
 
-// As an empty statement makes them.
+// Creates settings with the values of an empty statement.
 template <typename Settings>
 Settings& giveSettings(RVImageLoadContext& context, std::u16string_view keyword) {
     auto& settings = static_cast<Settings&>(*reportPart(context.syntax.instance, keyword));
@@ -50,7 +50,7 @@ constexpr std::size_t selfLinkOffset = 32;
 
 struct WebRecord {
     std::u16string_view keyword;
-    std::size_t offset;  // where the record of the instance names its block
+    std::size_t offset;  // offset of its block in the record of the instance
     RecordLayout layout;
 };
 
@@ -90,7 +90,7 @@ constexpr StoredField pdfExport[] = {
 constexpr StoredField xhtmlExport[] = {{8, u"useTemplate"}};
 constexpr StoredField xmlImport[] = {{4, u"useTemplate"}};
 
-// The texts of a template, each with its place behind the links to its neighbours.
+// The strings of a template, with their offsets after the links to its neighbors.
 template <typename Template>
 struct TemplateText {
     std::size_t offset;
@@ -155,8 +155,7 @@ void readTemplates(RVImageLoadContext& context, std::uint32_t number, List& list
     }
 }
 
-// The records form a chain that begins with the XML export: where a later one is given, those before it are
-// there as well, and empty.
+// The records form a chain that begins with the XML export. If a later one exists, empty records precede it.
 struct ExportRecord {
     std::u16string_view keyword;
     RecordLayout layout;
@@ -201,7 +200,7 @@ std::uint32_t rvXMLExportImageOut(ImageWriter& writer) {
     return first.number;
 }
 
-// Whether nothing but a link to the next one stands there.
+// Returns whether a record only contains a link to the next one.
 bool isEmpty(const ImageRecord& record, std::size_t start, std::size_t size) {
     for (std::size_t offset = start; offset < size; offset += 2)
         if (record.get<std::uint16_t>(offset) != 0) return false;

@@ -11,7 +11,7 @@ namespace rowvane {
 
 namespace {
 
-// Those that have a place among the others, counted from 1.
+// Returns the embedded documents, ordered by their number, which begins with 1.
 std::vector<RVOleGob*> numberedDocuments(const RVInstance& instance) {
     std::vector<RVOleGob*> documents;
     for (const RVBand* band : instance.bands())
@@ -46,7 +46,7 @@ void rvOleImageInContent(RVInstance& instance, std::span<const std::byte> stored
     std::vector<std::span<const std::byte>> contents;
     for (ByteReader reader(stored, order); reader.remaining() > 0;)
         contents.push_back(reader.readBytes(reader.readULong()));
-    // Few objects show the same. Without a bound, a small file could ask for any amount of memory.
+    // Limit copies of documents. Few objects share one, but a malicious file could use up all memory.
     constexpr std::size_t mostCopies = 16;
     std::size_t left = stored.size() * mostCopies;
     for (RVOleGob* document : numberedDocuments(instance)) {

@@ -3,13 +3,14 @@
 #include <optional>
 #include <string>
 
-#include "core/definition/load_library.h"  // how they are read
+#include "core/definition/load_library.h"  // declares how to read them
 #include "core/instance.h"
 
 namespace rowvane {
 
-// The documents that belong to a definition, as libraries keep them beside it: each with its length, in the
-// order of the numbers by which the objects know them. None when the definition has no place for documents.
+// Returns the embedded documents of a definition, which libraries store next to it. Each is preceded by its
+// length, and objects refer to them by their number. Returns nothing if the definition can't contain
+// documents.
 std::optional<std::string> rvOleImageOutContent(const RVInstance&);
 
 }  // namespace rowvane

@@ -16,7 +16,8 @@ namespace {
 
 using As = StoredAs;
 
-// The head of the data source, then one entry for each column. The first entry tells of the rows themselves.
+// The record begins with the data source, followed by one entry for each column. The first entry describes
+// the rows.
 constexpr std::size_t headSize = 304, entrySize = 68, methodsSize = 12, methodSize = 12, argumentSize = 20,
                       filterSize = 38;
 constexpr std::size_t sortOffset = 4, referencesOffset = 8, argumentsOffset = 12, keysOffset = 16,
@@ -73,7 +74,7 @@ constexpr std::size_t entryOffset(int number) {
     return headSize + entrySize * static_cast<std::size_t>(number);
 }
 
-// A count, then as many entries of this size.
+// Writes a count, followed by entries of the same size.
 template <typename List, typename Write>
 std::uint32_t writeList(RVImageSaveContext& blocks, const List& list, std::size_t entry, Write write) {
     if (list.empty()) return 0;
@@ -97,7 +98,7 @@ void readList(RVImageLoadContext& context, std::uint32_t number, std::size_t ent
 
 // --- Columns
 
-// What a value takes, characters with the zero behind them.
+// Returns the size of a value. Strings include a terminating zero.
 std::uint32_t storedLength(const RVColumnDef& column) {
     return static_cast<std::uint32_t>(column.type == RVColumnType::Char ? column.length + 1
                                                                         : valueSize(column.type));
@@ -117,7 +118,7 @@ void writeColumn(ImageWriter& writer, const StoredBlock& record, int number) {
     const StoredBlock entry = record.part(entryOffset(number));
     if (column.destroyed) return entry.put<std::uint16_t>(flagsOffset, freeFlag);
     columnLayout().write(writer.expressions, entry, &column);
-    // An empty name of the database is a name as well.
+    // An empty database name differs from a missing one.
     if (column.databaseName.empty() && !column.compute)
         entry.put<std::uint32_t>(databaseNameOffset, writer.blocks.rvImageOutString({}));
     entry.put<std::uint32_t>(idOffset, static_cast<std::uint32_t>(number));
@@ -152,7 +153,7 @@ std::uint32_t writeKeys(RVImageSaveContext& blocks, const std::vector<int>& colu
     return list.number;
 }
 
-// --- How rows are written back
+// --- Update methods
 
 constexpr std::uint16_t originalVersion = 4, newVersion = 5;
 
@@ -284,7 +285,7 @@ CellValue readValue(RVImageLoadContext& context, const RVColumnDef& column, std:
     }
 }
 
-// Computed columns have left the table, but not the stored rows.
+// The stored rows contain computed columns, which the table no longer has.
 void readRows(RVImageLoadContext& context, const ImageRecord& record) {
     RVTableBlock& table = *context.syntax.instance.table;
     const std::vector<int>& columns = context.syntax.columnNumbers;
@@ -309,12 +310,12 @@ void readRows(RVImageLoadContext& context, const ImageRecord& record) {
     set.areOfDefinition = true;
 }
 
-// --- Who shows what
+// --- Dependencies
 
 std::uint32_t rvImageOutObjectRefList(ImageWriter& writer, const RVDependencies::Readers& readers) {
     constexpr std::uint16_t namesRowMark = 0x8000;
     StoredBlock last;
-    // The newest entry stands first.
+    // The newest entry is the first in the list.
     for (const RVDependencies::Reader& reader : readers) {
         const StoredBlock node = writer.blocks.rvImageOutBlock(16);
         node.put<std::uint32_t>(0, last.number);
@@ -452,7 +453,7 @@ void rvTableImageIn(RVImageLoadContext& context, std::uint32_t number) {
     RVTableBlock& table = *instance.table;
     RVTableSource& source = table.source;
 
-    // Expressions name columns and arguments, so these come first.
+    // Read columns and arguments first, because expressions refer to them.
     for (int entry = 1; entry < entries; ++entry) {
         RVColumnDef column = readColumn(context, record.part(entryOffset(entry)));
         if (context.failed()) return;

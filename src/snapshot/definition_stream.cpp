@@ -17,7 +17,7 @@ std::u16string readText(std::span<const std::byte> bytes, TextForm form) {
     return CodePage::current().decodeLossy(narrow.substr(0, narrow.find('\0')));
 }
 
-// The digits behind the mark of a compiled definition.
+// Returns the version after the signature of a compiled definition.
 int imageVersion(RVStream& stream) {
     StreamReader reader(stream);
     reader.skip(3);
@@ -48,7 +48,7 @@ std::unique_ptr<RVInstance> readDefinition(RVStorage& storage, const std::u16str
     if (!compiled) return nullptr;
     if (const Held<RVStream> text = streamIn(storage, source)) {
         StreamReader reader(*text);
-        std::u16string ignored;  // whoever opens the snapshot tells in its own words
+        std::u16string ignored;  // the caller has its own message
         auto report = compileDefinition(readText(reader.readBytes(reader.remaining()), form),
                                         error ? error : &ignored, host);
         if (report) return report;

@@ -11,18 +11,18 @@
 
 namespace rowvane {
 
-// How texts stand in a snapshot: in UTF-16, or in the code page of the settings.
+// The encoding of strings in a snapshot: UTF-16, or the code page of the settings.
 enum class TextForm : std::uint8_t { Wide, Narrow };
-// None when the storage is no snapshot.
+// Returns nothing if the storage isn't a snapshot.
 std::optional<TextForm> textForm(RVStorage&);
 
-// A definition from its text, or when that isn't one, from its compiled form, which lacks a few settings.
-// Null when neither is good.
+// Reads a definition from its text. If this is invalid, uses the compiled form, which lacks a few settings.
+// Returns null if both are invalid.
 std::unique_ptr<RVInstance> readDefinition(RVStorage&, const std::u16string& object,
                                            const std::u16string& source, TextForm, HostVm*,
                                            std::u16string* error = nullptr);
 
-// The numbers of the reports inside, by the stored part of their names. A damaged list counts as none.
+// Returns the numbers of the nested reports by their names, as stored. Treats a damaged list as empty.
 std::unordered_map<std::u16string, int> readReportList(RVStorage&, TextForm);
 
 }  // namespace rowvane

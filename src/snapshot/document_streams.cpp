@@ -16,10 +16,10 @@ namespace {
 
 struct OwnDocument {
     RVOleGob& object;
-    std::u16string name;  // of its stream
+    std::u16string name;  // the name of its stream
 };
 
-// They count through the whole report, from 1.
+// Returns all documents of the report, numbered from 1.
 std::vector<OwnDocument> documentsOf(const RVInstance& report, int number) {
     std::vector<OwnDocument> documents;
     for (RVBand* band : report.bands())
@@ -37,7 +37,7 @@ std::vector<OwnDocument> documentsOf(const RVInstance& report, int number) {
 Status saveDocuments(RVStorage& storage, const RVInstance& report, int number) {
     for (const OwnDocument& document : documentsOf(report, number)) {
         const std::vector<std::byte>& bytes = document.object.content.bytes;
-        // Otherwise it would get the one that was there before.
+        // Without an empty stream, a document from an earlier save would remain.
         if (bytes.empty() && !streamIn(storage, document.name)) continue;
         ByteWriter out;
         out.writeULong(static_cast<std::uint32_t>(bytes.size()));

@@ -7,10 +7,10 @@ namespace rowvane {
 
 class RVInstance;
 
-// The documents that belong to the definition itself, not to its rows, each in a stream. `number` is that of
-// a report inside, 0 for the outermost.
+// Saves the documents that belong to the definition itself, not to its rows. Each has its own stream.
+// `number` is the number of a nested report, or 0 for the outermost one.
 Status saveDocuments(RVStorage&, const RVInstance&, int number = 0);
-// Those that are there; damaged ones count as none.
+// Loads these documents. Skips damaged ones.
 void loadDocuments(RVStorage&, RVInstance&, int number = 0);
 
 }  // namespace rowvane

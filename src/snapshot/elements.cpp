@@ -20,7 +20,7 @@ void appendKey(std::u16string& name, const std::u16string& key) {
     if (!key.empty()) name += u'_' + key;
 }
 
-// Report objects count in their band, from 1.
+// Returns the number of a report object within its band, from 1.
 std::uint32_t numberOf(const RVReportGob& object) {
     std::uint32_t number = 0;
     for (const auto& other : object.band->objects()) {
@@ -74,7 +74,7 @@ std::u16string nestedRowsName(const RVReportGob& object, std::uint32_t row, cons
 
 std::u16string dropDownRowsName(const RVTableBlock& around, const RVColumnGob& column,
                                 const ReportPath& path) {
-    // As the stored definition numbers the columns, which has no places for those that were taken away.
+    // The compiled definition numbers the columns without the destroyed ones.
     std::uint32_t number = 0;
     for (int other = 1; other <= column.column && other <= around.columnCount(); ++other)
         if (!around.column(other).destroyed) ++number;

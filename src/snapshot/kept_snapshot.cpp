@@ -13,7 +13,7 @@ namespace rowvane {
 
 namespace {
 
-// Whether it shows others, inside itself or as lists.
+// Returns whether a report contains nested reports or drop-down reports.
 bool asksForMore(const RVInstance& report) {
     for (const RVBand* band : report.bands())
         for (const auto& object : band->objects())
@@ -38,7 +38,7 @@ std::unique_ptr<RVInstance> KeptSnapshot::loadReport(std::u16string_view name) {
     report->libraryEntry = name;
     if (const Held<RVStorage> documents = storageIn(*storage_, element::documents))
         loadDocuments(*documents, *report, found->second);
-    keepSnapshot(*report, *storage_);  // for programs that show it by itself
+    keepSnapshot(*report, *storage_);  // so that host programs can also show it alone
     return report;
 }
 
@@ -63,8 +63,8 @@ KeptSnapshot::KnownRows* KeptSnapshot::find(const RVInstance& around) {
     return found == rows_.end() ? nullptr : &found->second;
 }
 
-// A composite that is retrieved gets another row, but reports without a data source have no others than
-// these.
+// Finds the rows of the outer report. Retrieving a composite report creates a new row. Its reports without a
+// data source still need the rows from the snapshot.
 KeptSnapshot::KnownRows* KeptSnapshot::findForGood(const RVInstance& around, const RVInstance& nested) {
     const bool stays = around.style == RVPresentationStyle::Composite && !around.parent &&
                        nested.table->source.kind == RVTableSource::Kind::None;
@@ -84,7 +84,8 @@ RVSnapshotRecord::Rows KeptSnapshot::readNestedRows(RVInstance& nested, const RV
     const auto& shownBy = static_cast<const RVReportGob&>(object);
 
     Held<RVStream> stream;
-    // Outside the detail band, rows that have the same as the one before them have no stream of their own.
+    // Outside of the detail band, a row has no stream of its own if its nested rows equal those of the
+    // previous row.
     const std::uint32_t last = object.band->kind() == RVBandKind::Detail ? place.number : 1;
     for (std::uint32_t number = place.number; !stream && number >= last; --number) {
         const std::u16string name = nestedRowsName(shownBy, number, known->path);

@@ -15,7 +15,7 @@
 
 namespace rowvane {
 
-// The snapshot of a report that was loaded. Its file stays open.
+// The snapshot from which a report was loaded. Keeps its file open.
 class KeptSnapshot final : public RVSnapshotRecord {
  public:
     KeptSnapshot(RVStorage& storage, TextForm form, HostVm* host)
@@ -25,15 +25,15 @@ class KeptSnapshot final : public RVSnapshotRecord {
     Rows readNestedRows(RVInstance& nested, const RVGob& object, std::int32_t row) override;
     Rows readDropDownRows(RVInstance& list, const RVGob& column) override;
 
-    // Tells where the reports inside the rows are found that a report got from a storage.
+    // Remembers where the nested reports of these rows are stored.
     void rowsWereRead(const RVInstance&, RVStorage&, RowStates);
 
  private:
-    // Where a row stood.
+    // The position of a row in the snapshot.
     struct Place {
         RVStorage* nestedRows;
-        std::uint32_t number;  // by which the reports inside it are found
-        std::uint32_t place;   // among the others, from 1
+        std::uint32_t number;  // identifies its nested reports
+        std::uint32_t place;   // its position in the buffer, from 1
     };
     // The rows of one report.
     struct KnownRows {
@@ -48,8 +48,8 @@ class KeptSnapshot final : public RVSnapshotRecord {
     const TextForm form_;
     HostVm* const host_;
     std::optional<std::unordered_map<std::u16string, int>> reports_;
-    std::unordered_map<std::uint64_t, KnownRows> rows_;  // by their generation
-    std::uint64_t outermost_ = 0;                        // that of those around all others
+    std::unordered_map<std::uint64_t, KnownRows> rows_;  // the key is their generation
+    std::uint64_t outermost_ = 0;                        // the generation of the outermost rows
 };
 
 }  // namespace rowvane

@@ -24,7 +24,7 @@ Error damaged() {
     return {RV_ERR_STORAGE, u"The snapshot has no rows for this report, or damaged ones."};
 }
 
-// The control itself, and the one where the rows were made.
+// Returns the origins of the rows: this control, and the one that created them.
 RVRsmList readOrigins(RVStorage& storage) {
     RVRsmList origins{{.owner = newOwner()}, {.owner = newOwner()}};
     if (const Held<RVStream> stream = streamIn(storage, element::origins)) {
@@ -88,7 +88,7 @@ Status loadData(RVInstance& instance, RVStorage& storage) {
         auto* snapshot = static_cast<KeptSnapshot*>(instance.snapshot.get());
         if (hasStates) instance.table->data().origins = readOrigins(storage);
         if (snapshot) snapshot->rowsWereRead(instance, storage, loaded.states());
-        // A snapshot of this very report has them in order, and those that the filter hides apart.
+        // Rows from a snapshot of this report are already sorted and filtered.
         if (!snapshot && !hasStates) {
             rvTableResort(instance);
             if (instance.table->source.filter) rvFilterApply(instance);
@@ -112,7 +112,7 @@ std::unique_ptr<RVInstance> loadSnapshotFromMemory(std::span<const std::byte> by
     if (!storage) return nullptr;
     auto instance = loadSnapshot(**storage, host);
     if (!instance) return nullptr;
-    setUpDataStore(*instance);  // which arranges the rows of definitions, not those that come now
+    setUpDataStore(*instance);  // arranges the rows of the definition, but not those that are loaded next
     if (!loadData(*instance, **storage)) return nullptr;
     return instance;
 }

@@ -13,25 +13,25 @@
 
 namespace rowvane {
 
-// Reading what save_snapshot wrote, which may come from anywhere.
+// Reads snapshots, which can come from an untrusted source.
 
-// The report of a snapshot, without its rows. It keeps the storage for them and for the reports inside it.
-// Null when it is no snapshot.
+// Returns the report of a snapshot without its rows. It keeps the storage, to read the rows and nested
+// reports later. Returns null if the storage isn't a snapshot.
 std::unique_ptr<RVInstance> loadSnapshot(RVStorage&, HostVm*, std::u16string* error = nullptr);
-// Lets a report find the reports inside it in a snapshot, too. Nothing happens when the storage is none.
+// Lets a report load its nested reports from a snapshot. Does nothing if the storage isn't a snapshot.
 void keepSnapshot(RVInstance&, RVStorage&);
-// The definition alone.
+// Returns only the definition.
 std::unique_ptr<RVInstance> loadDefinition(RVStorage&, HostVm*, std::u16string* error = nullptr);
 
-// All rows of a snapshot in place of those that the report has; they stay when these don't fit or are
-// damaged.
+// Replaces the rows of a report by those of a snapshot. If they are damaged or have other columns, the report
+// keeps its rows.
 Status loadData(RVInstance&, RVStorage&);
-// Whether there are any to load.
+// Returns whether the snapshot contains rows.
 bool hasData(RVStorage&);
-// The version in which a file has them.
+// Returns the version of the row format in a file.
 std::optional<int> snapshotDataVersion(std::u16string_view fileName);
 
-// A report with its rows out of a block of memory. Null when it is none.
+// Loads a report with its rows from memory. Returns null if the data isn't a snapshot.
 std::unique_ptr<RVInstance> loadSnapshotFromMemory(std::span<const std::byte>, HostVm*);
 
 }  // namespace rowvane

@@ -50,7 +50,7 @@ bool LoadedRows::read(RVStream& stream, RVBuffer code) {
     return code != RVBuffer::Primary || reader.readArguments(arguments_);
 }
 
-// It takes whatever columns the rows have.
+// Reads the rows of a crosstab, which can have any columns.
 bool LoadedRows::readCrosstab(RowStreamReader& reader) {
     std::vector<StreamColumn> stored;
     if (!reader.readColumns(stored)) return false;

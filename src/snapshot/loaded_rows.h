@@ -12,18 +12,18 @@ namespace rowvane {
 
 class RVInstance;
 
-// Rows on their way from a storage into a report, which doesn't change before all of them are in order.
+// Rows that are being read for a report. The report only changes when all of them are valid.
 class LoadedRows {
  public:
     explicit LoadedRows(const RVInstance&);
     ~LoadedRows();
 
-    // Of the primary buffer first. False for damaged rows, and for those of other columns.
+    // Read the primary buffer first. Returns false if the rows are damaged or have other columns.
     bool read(RVStream&, RVBuffer);
     bool readOriginalValues(RVStream&, RVBuffer);
     RowStates states() const { return states_; }
 
-    // Puts them in the place of those that the report has. A crosstab is made of them; false when that fails.
+    // Replaces the rows of the report. A crosstab is generated from them. Returns false if this fails.
     bool moveInto(RVInstance&);
 
     RowSet rows;

@@ -3,19 +3,19 @@
 #include <cstdint>
 #include <string_view>
 
-// What writer and reader of rows agree on.
+// The format of row streams, which writer and reader share.
 
 namespace rowvane::row_stream {
 
 inline constexpr std::string_view mark = "DAT";
 inline constexpr int version = 105;
-inline constexpr int firstWideVersion = 100;     // older ones have texts in a code page
-inline constexpr int firstDecimalVersion = 105;  // older ones have decimals as texts
+inline constexpr int firstWideVersion = 100;     // older versions store strings in a code page
+inline constexpr int firstDecimalVersion = 105;  // older versions store decimals as strings
 
-// Lengths that are none.
+// Special values instead of a length.
 inline constexpr std::uint32_t none = 0xFFFFFFFF, originalNull = 0xFFFFFFFE;
 
-// Each row begins with a slot for its head, in which nothing stands.
+// Each row begins with an unused header.
 inline constexpr std::uint32_t headWidth = 26, headType = 16;
 inline constexpr std::size_t nameLength = 262, shortNameLength = 41;
 

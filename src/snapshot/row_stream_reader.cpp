@@ -12,7 +12,7 @@ namespace {
 
 constexpr std::size_t headSize = 12;
 
-// The digits behind the mark; 0 without any.
+// Returns the version after the signature; 0 if there is none.
 int versionOf(std::span<const std::byte> head) {
     int version = 0;
     for (std::byte byte : head.subspan(mark.size(), 4)) {
@@ -60,7 +60,7 @@ RowStreamReader::RowStreamReader(RVStream& stream) : reader_(stream) {
     const std::span<const std::byte> head = reader_.readBytes(headSize - 4);
     if (head.empty()) return;
     version_ = versionOf(head);
-    // Heads without a version are new ones.
+    // A header without a version has the current format.
     if (version_ != 0)
         form_ = {.wideTexts = version_ >= firstWideVersion, .decimalTexts = version_ < firstDecimalVersion};
     if (head[6] != std::byte{}) reader_.setOrder(std::endian::big);
@@ -74,7 +74,7 @@ bool RowStreamReader::readColumns(std::vector<StreamColumn>& columns) {
     const std::size_t size = (form_.wideTexts ? 2 * length : length) + 6;
     columns.clear();
     if (slots_ == 0 || slots_ > reader_.remaining() / size) return false;
-    reader_.skip(size);  // the head of the rows
+    reader_.skip(size);  // the header of the rows
     for (std::uint32_t slot = 1; slot < slots_; ++slot) {
         StreamColumn& column = columns.emplace_back();
         column.number = static_cast<int>(slot);
@@ -88,7 +88,7 @@ bool RowStreamReader::readColumns(std::vector<StreamColumn>& columns) {
     return !reader_.failed();
 }
 
-// Status, id, where the row was made, how often it was changed.
+// Reads the status of a row: its marks, id, origin and change count.
 bool RowStreamReader::readState(RowSet& rows, RVRowRecord*& row, RVBuffer code) {
     const std::uint16_t status = reader_.readUShort();
     const std::uint32_t id = reader_.readULong(), originRow = reader_.readULong();
@@ -101,7 +101,7 @@ bool RowStreamReader::readState(RowSet& rows, RVRowRecord*& row, RVBuffer code) 
     rows.setMarks(*row, {.isNew = !isKnown && (status & New) != 0,
                          .isModified = !isKnown && (status & Modified) != 0,
                          .isDeleted = code == RVBuffer::Delete});
-    // It is a row of the control that was saved, the second that this one knows.
+    // The row was created by the saved control, which is the second in the list of origins.
     RowChanges& origin = rows.changes(*row);
     origin.count = changes;
     origin.originRow = originRow != 0 ? originRow : id;
@@ -109,7 +109,7 @@ bool RowStreamReader::readState(RowSet& rows, RVRowRecord*& row, RVBuffer code) 
     return true;
 }
 
-// With a length of its own in front of it, also when it came from elsewhere. None without content.
+// Reads a blob, which has an additional length at its beginning. Returns nothing for a null value.
 std::optional<std::vector<std::byte>> RowStreamReader::readBlob() {
     const std::uint32_t size = reader_.readULong();
     if (size == none) return std::nullopt;
@@ -151,7 +151,7 @@ bool RowStreamReader::readRows(RowSet& rows, RVBuffer code, const std::vector<St
     if (isEmpty_) return true;
     if (reader_.failed() || slots_ != columns.size() + 1) return false;
     const std::uint32_t count = reader_.readULong();
-    // Even a row without values says so of each.
+    // Limit the count: even an empty row contains a length for each value.
     if (count > reader_.remaining() / (4 * std::uint64_t{slots_})) return false;
     if (count > 0 && reader_.peekULong() != none) states_ = RowStates::With;
     RVDataBuffer& buffer = rows.buffer(code);

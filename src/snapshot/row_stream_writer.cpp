@@ -34,7 +34,7 @@ std::uint32_t widthOf(const RVColumnDef& column) {
 void writeHead(ByteWriter& out, std::size_t columns, bool hasArguments) {
     for (char letter : mark) out.writeByte(static_cast<std::uint8_t>(letter));
     for (char digit : std::to_string(version)) out.writeByte(static_cast<std::uint8_t>(digit));
-    out.writeByte(0);  // the least significant byte comes first
+    out.writeByte(0);  // little-endian
     out.writeByte(hasArguments);
     out.writeULong(static_cast<std::uint32_t>(columns) + 1);
 }
@@ -67,7 +67,7 @@ void writeState(ByteWriter& out, const RVTableBlock& table, const RVRowRecord& r
                                                (marks.isDeleted ? Deleted : 0) |
                                                (isKeyChanged(table, row) ? KeyChanged : 0)));
     out.writeULong(row.id);
-    // For others, the row was made here, though it may have come from a control that began without rows.
+    // For readers, this control created the row, unless it received the row from another one.
     const RowChanges* changes = table.data().changesIfAny(row);
     const bool hasOtherName = changes && changes->originEntry == 0 && changes->originRow != 0;
     out.writeULong(hasOtherName ? changes->originRow : row.id);
@@ -89,7 +89,7 @@ void writeRow(ByteWriter& out, const RowSet& rows, const RVRowRecord& row,
         const bool waits = blob && (blob->changed || RowSet::marksForOthers(row).isNew);
         if (column.content == StreamColumn::Content::Changed && !waits) blob = nullptr;
         blob ? writeBlob(out, blob->bytes) : out.writeULong(none);
-        // The picture under it.
+        // The background picture of a drawing.
         if (column.content == StreamColumn::Content::Drawing)
             blob && !blob->background.empty() ? writeBlob(out, blob->background) : out.writeULong(none);
     }
@@ -114,7 +114,7 @@ void writeArguments(ByteWriter& out, const std::vector<RVArgumentValue>& argumen
     out.writeUShort(static_cast<std::uint16_t>(arguments.size()));
     for (const RVArgumentValue& argument : arguments) {
         out.writeByte(static_cast<std::uint8_t>(argument.type));
-        out.writeUShort(0xFFFF);  // a single value; lists have no stored form
+        out.writeUShort(0xFFFF);  // a single value; the format doesn't support lists
         const CellValue value =
             argument.list || argument.values.empty() ? CellValue() : cellValue(argument.values.front());
         isNull(value) ? out.writeULong(none) : writeCounted(out, argument.type, value);
@@ -129,7 +129,7 @@ bool write(RVStream& stream, const ByteWriter& bytes) {
             (stream.Write(bytes.bytes().data(), size, &written) == RV_STG_OK && written == size));
 }
 
-// Many rows are written on all cores, block by block.
+// Writes large numbers of rows on all cores, in blocks.
 template <typename WriteRow>
 bool writeInBlocks(RVStream& stream, const std::vector<const RVRowRecord*>& rows, WriteRow writeRow) {
     const std::size_t count = (rows.size() + rowsInBlock - 1) / rowsInBlock;
@@ -146,7 +146,7 @@ bool writeInBlocks(RVStream& stream, const std::vector<const RVRowRecord*>& rows
     return done;
 }
 
-// Those that others have any use for. A deleted row that is gone from the database has none.
+// Returns the rows that readers need. Deleted rows that no longer exist in the database are omitted.
 std::vector<const RVRowRecord*> rowsToWrite(const RVInstance& instance, RVBuffer code) {
     const RVDataBuffer& buffer = instance.table->data().buffer(code);
     std::vector<const RVRowRecord*> rows;

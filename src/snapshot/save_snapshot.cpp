@@ -75,7 +75,7 @@ Status writeObject(RVStorage& storage, const std::u16string& name, RVInstance& c
     return writeBytes(storage, name.c_str(), std::as_bytes(std::span(image)));
 }
 
-// The control that was saved is the one where its rows were made, for all who load them.
+// Stores this control as the origin of its rows.
 Status writeOrigin(RVStorage& storage, RVInstance& instance) {
     RVRsmList& origins = instance.table->data().origins;
     if (origins.empty()) origins.push_back({.owner = newOwner()});
@@ -83,7 +83,7 @@ Status writeOrigin(RVStorage& storage, RVInstance& instance) {
     RowSet& rows = instance.table->data();
     for (const RVDataBuffer* buffer : {&rows.primary, &rows.filtered})
         for (RVRowRecord* row : *buffer)
-            if (row->isNew()) rows.markTold(*row);  // they have to hear when it goes
+            if (row->isNew()) rows.markTold(*row);  // readers must be notified if the row is deleted later
     ByteWriter out;
     out.writeULong(1);
     for (std::uint32_t word : {origins.front().owner, origins.front().changes, origins.front().changes})
@@ -91,22 +91,22 @@ Status writeOrigin(RVStorage& storage, RVInstance& instance) {
     return writeBytes(storage, element::origins, out.bytes());
 }
 
-// The reports inside another one: their definitions, each once, and their rows for every row around them.
+// Writes nested reports: each definition once, and the rows for each outer row.
 class InnerReports {
  public:
-    // Without a storage for definitions only the rows are written.
+    // If `definitions` is null, only rows are written.
     InnerReports(RVInstance& outermost, RVStorage* definitions, RVStorage* documents = nullptr)
         : isConnected_(hasTransaction(outermost) || snapshotOf(outermost)),
           definitions_(definitions),
           documents_(documents) {}
 
-    // Without a storage for rows only the definitions.
+    // If `rows` is null, only definitions are written.
     Status write(RVInstance& around, RVBuffer code, RVStorage* rows, RowStates states) {
         usedNames_.clear();
         rowStorage_ = rows;
         states_ = around.style == RVPresentationStyle::Composite ? RowStates::Without : states;
         if (code != RVBuffer::Filter) return writeInside(around, {});
-        // Expressions only know the rows that are shown.
+        // Expressions can only read rows in the primary buffer.
         const RowsShown shown(*around.table);
         return writeInside(around, {});
     }
@@ -123,7 +123,7 @@ class InnerReports {
     }
 
  private:
-    // Hidden rows in the place of the others.
+    // Temporarily exchanges the filtered rows and the primary rows.
     class RowsShown {
      public:
         explicit RowsShown(RVTableBlock& table) : table_(table) { exchange(); }
@@ -158,7 +158,7 @@ class InnerReports {
 
     Status writeDropDown(RVInstance& around, const RVColumnGob& column, const ReportPath& path) {
         RVInstance* list = DropDownReport::of(column).filledReport(around, column);
-        if (!list) return ok();  // there is none here either
+        if (!list) return ok();  // the drop-down report isn't available
         if (Status status = writeDefinition(column.dropDownReport.name, *list); !status) return status;
         if (!rowStorage_) return ok();
         std::u16string name = dropDownRowsName(*around.table, column, path);
@@ -168,13 +168,14 @@ class InnerReports {
 
     Status writeNested(RVInstance& around, RVReportGob& object, const ReportPath& path) {
         RVNestedReport& nested = RVNestedReport::of(around, object);
-        // Outside the detail band, a report is shown for some rows only; neighbours often have the same.
+        // Outside of the detail band, only some rows show the report, and neighboring rows often share its
+        // content.
         const bool isOnEachRow = object.band->kind() == RVBandKind::Detail || states_ == RowStates::With;
         std::uint64_t written = 0;
         for (std::int32_t row = 0; row < around.table->rowCount(); ++row) {
             using Missing = RVNestedReport::Missing;
             RVInstance* report = nested.showRow(row, isConnected_ ? Missing::Retrieve : Missing::Leave);
-            if (!nested.instance()) return ok();  // it can't be had here either
+            if (!nested.instance()) return ok();  // the nested report isn't available
             if (!report && isConnected_)
                 return Error{RV_ERR_STORAGE, u"The rows of a nested report can't be read."};
             if (!report) continue;
@@ -216,11 +217,11 @@ class InnerReports {
     RVStorage* rowStorage_ = nullptr;
     RowStates states_ = RowStates::Without;
     std::vector<std::u16string> names_;
-    std::unordered_map<std::u16string, std::u16string> numbers_;  // whole names by their stored part
-    std::unordered_set<std::u16string> usedNames_;                // of lists
+    std::unordered_map<std::u16string, std::u16string> numbers_;  // complete names by their stored part
+    std::unordered_set<std::u16string> usedNames_;                // of drop-down reports
 };
 
-// Of a crosstab the rows that it is made of.
+// Writes the rows of a buffer. For a crosstab, writes the rows that it is generated from.
 Status writeBuffer(RVStorage& storage, const std::u16string& name, RVInstance& instance, RVBuffer code,
                    RowStates states) {
     const RVCrosstabRV* crosstab = crosstabRoot(instance);
@@ -236,18 +237,18 @@ Status InnerReports::writeRows(const std::u16string& name, RVInstance& report) {
     return writeBuffer(*rowStorage_, name, report, RVBuffer::Primary, RowStates::Without);
 }
 
-// Why rows are missing counts before what came of it.
+// Returns the reason for missing rows, if there is one, and otherwise the result of writing.
 Status outcome(const ReportJob& job, const Status& written) {
     const Status whole = job.status();
     return whole ? written : Error{RV_ERR_STORAGE, whole.error().text};
 }
 
-// Whatever belongs to rows that were there before has no place beside those that were written now.
+// Empties the streams of an older version that weren't written again.
 Status emptyOthers(RVStorage& storage, const std::vector<std::u16string_view>& written) {
     const auto isOld = [&](const char16_t* name) {
         return std::ranges::find(written, name) == written.end();
     };
-    // A head without arguments and no rows. The section for no rows at all has no head.
+    // Write a header without arguments and rows. An empty data section has no header.
     std::vector<std::byte> none(4);
     if (const Held<RVStream> rows = streamIn(storage, bufferElements[0].rows)) {
         constexpr std::size_t headSize = 12, argumentsMark = 7;
@@ -268,7 +269,7 @@ Status emptyOthers(RVStorage& storage, const std::vector<std::u16string_view>& w
     return ok();
 }
 
-// The rows come from no database any more, so what the control shows has to be with them.
+// Loads the documents that the control shows, because readers have no database connection.
 Status bringDocuments(RVInstance& instance) {
     using Content = StreamColumn::Content;
     const bool showsAny = std::ranges::any_of(streamColumns(instance), [](const StreamColumn& column) {
@@ -284,7 +285,7 @@ Status bringDocuments(RVInstance& instance) {
     return ok();
 }
 
-// Rows first, then what they were before they were changed.
+// Writes the rows, then their original values.
 Status writeData(RVInstance& instance, RVStorage& storage, RowStates states, InnerReports& inner) {
     if (Status came = bringDocuments(instance); !came) return came;
     const bool isCrosstab = crosstabRoot(instance) != nullptr;
@@ -297,7 +298,7 @@ Status writeData(RVInstance& instance, RVStorage& storage, RowStates states, Inn
         Result<Held<RVStorage>> nested = addStorage(storage, elements.nestedRows);
         if (!nested) return nested.error();
         Status status = writeBuffer(storage, elements.rows, instance, elements.buffer, states);
-        // The reports inside deleted rows aren't shown any more.
+        // Deleted rows don't show nested reports any more.
         if (status && elements.buffer != RVBuffer::Delete)
             status = inner.write(instance, elements.buffer, nested->get(), states);
         if (!status) return status;
@@ -376,7 +377,7 @@ Status saveEmptyData(RVStorage& storage) {
 }
 
 Status copyData(RVStorage& target, RVStorage& source, CopiedParts parts) {
-    // Read whole first.
+    // Read everything before writing.
     const Held<RVStgStorage> copy = rvStgCreateInMemory();
     const auto copyStream = [](RVStorage& from, RVStorage& to, const char16_t* name) {
         const Held<RVStream> read = streamIn(from, name);

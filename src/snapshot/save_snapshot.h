@@ -13,27 +13,28 @@ namespace rowvane {
 
 class RVInstance;
 
-// Writing reports and parts of them into storages, which the caller commits. Rows of the reports inside are
-// retrieved first where there is a database; otherwise those that are there are written.
+// Writes reports and parts of them to storages. The caller commits these. Rows of nested reports are
+// retrieved first if there is a database connection. Otherwise, the existing rows are written.
 
-// The report with its definition, its rows and the reports inside it.
+// Saves a report with its definition, its rows and its nested reports.
 Status SaveHLXToStorage(RVInstance&, RVStorage&, RowStates);
 
-// A definition alone. Null when it has to be compiled first.
+// Saves only a definition. If `compiled` is null, the function compiles the text.
 Status saveDefinition(RVStorage&, std::u16string_view text, RVInstance* compiled);
-// The rows alone, with those of the reports inside.
+// Saves only the rows, including those of nested reports.
 Status SaveDataToStorage(RVInstance&, RVStorage&, RowStates);
-// The reports inside alone.
+// Saves only the definitions of nested reports.
 Status saveInnerReports(RVInstance&, RVStorage&);
 
-// A place for rows that has none.
+// Saves an empty data section.
 Status saveEmptyData(RVStorage&);
-// The rows of another snapshot, with those of the reports inside, or also these themselves. What was there
-// stays when they can't be read.
+// Copies the rows of another snapshot, including those of nested reports, and optionally the definitions of
+// these. If they can't be read, `target` remains unchanged.
 enum class CopiedParts : std::uint8_t { Rows, All };
 Status copyData(RVStorage& target, RVStorage& source, CopiedParts);
 
-// The same as a block of memory, with what the next update has to do with each row. Empty when it fails.
+// Saves a report in memory, with the status of each row for the next update. Returns an empty vector if this
+// fails.
 std::vector<std::byte> saveSnapshotToMemory(RVInstance&);
 
 }  // namespace rowvane
