@@ -31,11 +31,12 @@ struct State {
     std::u16string select;
     std::vector<RVArgument> arguments;
     CriteriaFor columns;
-    std::shared_ptr<Database> database;  // null: that of the control
-    std::u16string condition = {};       // that the criteria make
+    std::shared_ptr<Database> database;  // null: use that of the control
+    std::u16string condition = {};       // the resulting condition
 };
 
-// In a window's frame, or all over it. None when the select can't be shown.
+// Shows the grid in a control of a dialog, or in a whole page. Returns nothing if it can't be created for the
+// select.
 WindowHandle createReport(WindowHandle window, const State& state) {
     const RVInstance& control = state.control;
     const auto syntax = criteriaSyntax(control, state.select, state.arguments);
@@ -56,7 +57,7 @@ WindowHandle createReport(WindowHandle window, const State& state) {
                       .id = Report,
                       .parameter = reinterpret_cast<void*>(std::uintptr_t{report->id})});
     if (!made) return {};
-    RVInstance& shown = *report.release();  // the window's now
+    RVInstance& shown = *report.release();  // owned by the window
     showWindow(frame, false);
     shown.table->transaction.bound = state.database;
     modifyCriteriaReport(control, shown, state.columns);
@@ -79,7 +80,7 @@ LResult rvQryDlgProc(WindowHandle dialog, unsigned message, WParam wParam, LPara
         setWindowProperty(dialog, stateProperty, static_cast<std::uintptr_t>(lParam));
         if (state.control.help.file.empty()) showWindow(childWithId(dialog, Help), false);
         createReport(dialog, state);
-        return 0;  // the focus is where people type
+        return 0;  // the focus is in the grid already
     }
     auto* state = reinterpret_cast<State*>(windowProperty(dialog, stateProperty));
     if (!state || message != WM_COMMAND) return 0;
@@ -106,7 +107,7 @@ LResult rvQryDlgProc(WindowHandle dialog, unsigned message, WParam wParam, LPara
     if (event == RV_EVENT_BACK_TAB_OUT) setFocus(childWithId(dialog, Cancel));
     if (event == RV_EVENT_ENTER) {
         acceptAndEnd();
-        // The key goes no further.
+        // Tells the grid to ignore the key.
         if (RVInstance* report = instanceOfWindow(childWithId(dialog, Report))) report->owner.answer(1);
     }
     return 1;
@@ -140,7 +141,7 @@ std::optional<std::u16string> askForCriteria(RVInstance& control, std::u16string
     return run(state) ? std::optional(control.lastCriteria) : std::nullopt;
 }
 
-// --- The page
+// --- Property page
 
 namespace {
 
@@ -151,7 +152,7 @@ void showReport(WindowHandle window, CriteriaPage& page) {
     setPageChanged(window, false);
 }
 
-// False when the page has to stay.
+// Returns false if the page must stay open.
 bool takeCriteria(WindowHandle window, CriteriaPage& page, PageNotice::Kind kind) {
     RVInstance* report = instanceOfWindow(page.report);
     if (!report || !acceptCriteria(page.control, *report)) return false;

@@ -12,19 +12,22 @@ namespace rowvane {
 
 class RVInstance;
 
-// For those who write a select: the criteria themselves, a line for each row with tabs between the columns.
-// They may name the arguments, and concern every column. None when people cancelled.
+// Shows a dialog in which the user enters criteria for a select. It offers every column, and the criteria can
+// refer to the arguments.
+//
+// Returns one line for each row of criteria, with tabs between the columns. Returns nothing if the user
+// canceled.
 std::optional<std::u16string> askForCriteria(RVInstance&, std::u16string_view select,
                                              std::vector<RVArgument> arguments);
 
-// The same on a page of a property sheet, whose record it is. `changed` hears of new criteria, which the
-// control keeps.
+// The same dialog as a page of a property sheet; this struct is the parameter of the page. `changed` is
+// called after the control has stored new criteria.
 struct CriteriaPage {
     RVInstance& control;
     std::u16string select;
     std::vector<RVArgument> arguments;
     std::function<void()> changed;
-    WindowHandle report = {};  // while the page is there
+    WindowHandle report = {};  // only valid while the page exists
 };
 LResult RV_PSXcritDlgProc(WindowHandle page, unsigned message, WParam, LParam);
 

@@ -37,7 +37,8 @@ DescribedColumn describe(const RVInstance& control, int number) {
                               .attributes = u"criteria.override_edit=yes"};
     const RVColumnGob* object = findColumnObject(control, number);
     if (!object) return described;
-    described.width = std::max(object->width(control) * inch / pixelsOfInch, inch);  // as people know it
+    // As wide as in the report.
+    described.width = std::max(object->width(control) * inch / pixelsOfInch, inch);
     CriteriaEdit edit = criteriaEdit(*object, column.values);
     if (!edit.values.empty() || object->editStyle == RVEditStyleKind::DropDownReport)
         described.heading += u" \u25BE";
@@ -47,7 +48,7 @@ DescribedColumn describe(const RVInstance& control, int number) {
     return described;
 }
 
-// A criterion that names an argument which nobody declared.
+// Finds a criterion that refers to an undeclared argument.
 std::optional<CriteriaCell> findUnknownArgument(const RVInstance& report) {
     const std::vector<RVArgument>& known = report.table->source.arguments;
     if (known.empty()) return std::nullopt;

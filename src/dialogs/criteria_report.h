@@ -12,22 +12,23 @@ namespace rowvane {
 
 class RVInstance;
 
-// The grid in which people type criteria for what a control retrieves: a column for each of the control's,
-// with the same numbers. It can stand in any window.
+// The grid in which the user enters criteria for a retrieve. It has the same columns as the control, with the
+// same numbers, and can be shown in any window.
 
-// Its definition. The criteria may name the arguments, as ":name".
+// Returns the definition of the grid. The criteria can refer to arguments, as in ":name".
 Result<std::u16string> criteriaSyntax(const RVInstance& control, std::u16string_view select,
                                       std::vector<RVArgument> arguments = {});
 
 enum class CriteriaFor : bool { MarkedColumns, AllColumns };
-// Turns it to its cells, with the criteria of the last time. Only columns with criteria.dialog=yes are shown
-// unless all are wanted.
+// Prepares the grid, and fills in the criteria that were used last. Shows all columns, or only those with
+// criteria.dialog=yes.
 void modifyCriteriaReport(const RVInstance& control, RVInstance& report, CriteriaFor);
 
-// Whether all criteria make sense and none is missing; otherwise people are told and stand at its cell.
+// Returns whether all criteria are valid and none is missing. If not, shows a message and moves the user to
+// the cell.
 bool acceptCriteria(RVInstance& control, RVInstance& report);
 
-// Remembers them for the next time.
+// Stores the criteria for the next time.
 void saveCriteria(RVInstance& control, const RVInstance& report);
 
 }  // namespace rowvane

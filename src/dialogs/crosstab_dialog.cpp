@@ -39,7 +39,7 @@ enum ControlId : int {
     Rebuild = 118,
 };
 
-// --- What an item becomes in another list
+// --- Converting items for another list
 
 constexpr std::u16string_view valueEnd = u" for crosstab)";
 
@@ -51,14 +51,15 @@ std::u16string asValue(RVInstance* source, const std::u16string& item) {
     return (isNumber ? u"sum(" : u"count(") + item + std::u16string(valueEnd);
 }
 
-// "sum(amount for crosstab)" is made of "amount"; none for a value of another form.
+// Returns the expression inside a value, such as "amount" in "sum(amount for crosstab)"; nothing if the value
+// has another form.
 std::optional<std::u16string> insideValue(std::u16string_view value) {
     const std::size_t open = value.find(u'('), end = toLower(value).find(valueEnd);
     if (open == value.npos || end == value.npos || end < open) return std::nullopt;
     return std::u16string(trimSpace(value.substr(open + 1, end - open - 1)));
 }
 
-// --- The dialog
+// --- Dialog
 
 class CrosstabDialog : public ItemDialog {
  public:
@@ -70,7 +71,7 @@ class CrosstabDialog : public ItemDialog {
     void take(const ItemDrag::Drop&) override;
     void command(int id, unsigned notification) override;
 
-    // Other rows may come while the dialog is open.
+    // Read again each time, because the data source can change while the dialog is open.
     RVInstance* source() const { return sourceColumns(*crosstabRoot(report_)); }
     bool isComplete() const {
         return std::ranges::all_of(targets(), [this](int id) { return list(id).count() > 0; });
@@ -91,8 +92,8 @@ void CrosstabDialog::start() {
     enableWindow(childWithId(dialog_, Accept), isComplete());
 }
 
-// An item that leaves a list for another one goes when it has arrived there, or when it is dropped outside
-// them all.
+// Moves an item. It is removed from its list after it has been inserted into another one, or if it is dropped
+// outside of all lists.
 void CrosstabDialog::take(const ItemDrag::Drop& drop) {
     std::optional<std::u16string> text = list(drop.from).text(drop.item);
     if (drop.to == Values) text = asValue(source(), *text);

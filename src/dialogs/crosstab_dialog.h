@@ -4,9 +4,11 @@ namespace rowvane {
 
 class RVInstance;
 
-// Lets people drag the columns of a crosstab's data source into its three lists; the crosstab follows them.
-// False when they cancelled, or when there is nothing to ask: another report, one that shows no messages, or
-// lists that don't fit its data source.
+// Shows a dialog in which the user drags the columns of a crosstab's data source to its three lists, and then
+// changes the crosstab.
+//
+// Returns false if the user canceled, if the report isn't a crosstab or shows no messages, or if the lists
+// don't match the data source.
 bool runCrosstabDialog(RVInstance&);
 
 }  // namespace rowvane

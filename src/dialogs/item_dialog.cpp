@@ -16,7 +16,7 @@ constexpr std::u16string_view selfProperty = u"dialog.items";
 }  // namespace
 
 bool ItemDialog::run(int templateNumber) {
-    controlWindowClass();  // of the lists
+    controlWindowClass();  // registers the class of the lists
     return controlDialog(report_, templateNumber, WindowHandle{report_.window}, procedure, this) > 0;
 }
 

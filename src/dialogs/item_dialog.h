@@ -6,11 +6,12 @@
 
 namespace rowvane {
 
-// A dialog between whose lists people drag items.
+// A dialog with lists between which the user drags items.
 class ItemDialog {
  public:
     virtual ~ItemDialog() = default;
-    // False when people cancelled. The report may be ended meanwhile: InstanceDestroyed.
+    // Returns false if the user canceled. Throws InstanceDestroyed if the report was destroyed in the
+    // meantime.
     bool run(int templateNumber);
 
  protected:
@@ -18,12 +19,12 @@ class ItemDialog {
 
     ItemList list(int id) const { return {dialog_, id}; }
     void end(bool accepted) const;
-    // Answers a click on an item.
+    // Handles a click on an item.
     void drag(int id) { drag_->begin(id); }
-    // Answers a double click with the dialog for expressions over the columns of a report.
+    // Handles a double click: shows the dialog for expressions over the columns of a report.
     void editItem(int id, RVInstance* columns) const;
 
-    virtual std::vector<int> targets() const = 0;  // the lists that take items
+    virtual std::vector<int> targets() const = 0;  // the lists that accept items
     virtual void start() = 0;
     virtual void take(const ItemDrag::Drop&) = 0;
     virtual void command(int id, unsigned notification) = 0;

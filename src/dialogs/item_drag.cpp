@@ -18,7 +18,7 @@ void ItemDrag::begin(int id) {
     ItemList from = list(id);
     int column = 0;
     const int item = from.clickedItem(column);
-    if (item == 0 || column > 1) return;  // what stands behind the text is for other clicks
+    if (item == 0 || column > 1) return;  // only the first column can be dragged
     from.highlight(item, true);
     from.handled();
     from_ = id;
@@ -64,7 +64,7 @@ bool ItemDrag::handle(unsigned message, const std::function<void(const Drop&)>& 
                 drop(end);
             return true;
         }
-        case WM_CAPTURECHANGED:  // the mouse belongs to somebody else now
+        case WM_CAPTURECHANGED:  // another window has captured the mouse
             letGo();
             return true;
         default:

@@ -7,27 +7,28 @@
 
 namespace rowvane {
 
-// Items that people drag between the lists of a dialog. The mouse belongs to the dialog meanwhile, which
-// passes on what it does.
+// Drags items between the lists of a dialog. The dialog captures the mouse, and passes its messages to
+// handle().
 class ItemDrag {
  public:
-    // `targets` are the lists that take items.
+    // `targets` are the lists that accept items.
     ItemDrag(WindowHandle dialog, std::vector<int> targets) : dialog_(dialog), targets_(std::move(targets)) {}
 
-    // Takes the item of a list that was clicked; nothing when there is none.
+    // Picks up the item that was clicked; does nothing if there is none.
     void begin(int list);
 
     struct Drop {
-        int from, item;  // the list and its item
-        int to, before;  // the list that gets it, 0 for none of the targets
+        int from, item;  // the source list and its item
+        int to, before;  // the target list, or 0 if it is none of the targets
     };
-    // For the procedure of the dialog: true for what only concerns an item that is held. `drop` hears where
-    // people let it go, unless that was in its own list, where it moves by itself.
+    // Handles a message of the dialog. Returns true if the message only concerns the dragged item. Calls
+    // `drop` when the user releases an item outside of its own list. Within the list, the item moves without
+    // a call.
     bool handle(unsigned message, const std::function<void(const Drop&)>& drop);
 
  private:
     ItemList list(int id) const { return {dialog_, id}; }
-    void follow();  // the mouse
+    void follow();  // moves the item with the mouse
     void letGo();
     Drop finish();
 

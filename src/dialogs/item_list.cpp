@@ -18,7 +18,7 @@ namespace rowvane {
 
 namespace {
 
-// In thousandths of an inch, which are the units of these reports.
+// In thousandths of an inch, the unit of these reports.
 constexpr int itemHeight = 166, markWidth = 20;
 constexpr int primary = static_cast<int>(RVBuffer::Primary);
 

@@ -12,8 +12,8 @@ namespace rowvane {
 
 class RVInstance;
 
-// A list of texts in a dialog: a control that shows one of the library's own reports, "typ(crosstab)". Items
-// count from 1. Where the control is gone, the list is empty.
+// A list of strings in a dialog. It is a control with one of the library's own reports, "typ(crosstab)".
+// Items are numbered from 1. If the control no longer exists, the list is empty.
 class ItemList {
  public:
     ItemList(WindowHandle dialog, int id) : window_(childWithId(dialog, id)) {}
@@ -26,21 +26,21 @@ class ItemList {
     std::vector<std::u16string> texts() const;
     void setText(int item, std::u16string_view text, int column = 1);
     void add(std::u16string_view text) { insert(count() + 1, text); }
-    // Answers its place, which is the end for one beyond it.
+    // Returns the position of the new item. A position beyond the end appends it.
     int insert(int before, std::u16string_view text);
     void remove(int item);
     void move(int item, int before);
     void highlight(int item, bool on);
 
-    // The item that people clicked, while the dialog hears of it; 0 for none. `column` gets what stands
-    // there.
+    // Returns the item that is being clicked, or 0. Only valid while the dialog handles the click. `column`
+    // receives the column.
     int clickedItem(int& column) const;
-    // Keeps the list from doing anything about it.
+    // Prevents the list from handling the click.
     void handled();
 
-    // Before which item something would be dropped; none outside the list.
+    // Returns the position before which an item would be dropped; nothing outside of the list.
     std::optional<int> placeAt(Point onScreen) const;
-    // Shows that place with a line.
+    // Shows a line at this position.
     void mark(std::optional<int> before);
 
  private:

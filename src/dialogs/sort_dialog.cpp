@@ -22,7 +22,7 @@ enum ControlId : int { Accept = 1, Cancel = 2, Keys = 111, Source = 112, Help = 
 constexpr int directionColumn = 2;
 constexpr std::u16string_view ascending = u"a", descending = u"d";
 
-// Beside the name people see what the database calls the column.
+// Returns the name of a column, followed by its name in the database.
 std::u16string sourceText(const RVColumnDef& column, int number) {
     std::u16string text = column.name.empty() ? u'#' + numberText(number) : column.name;
     if (!column.databaseName.empty()) text.append(u" /* ").append(column.databaseName).append(u" */");
@@ -73,7 +73,7 @@ void SortDialog::take(const ItemDrag::Drop& drop) {
         list(Keys).remove(drop.item);
 }
 
-// False, with the key that makes no sense in front of the user.
+// Returns false if a key is invalid, and moves the user to it.
 bool SortDialog::takeKeys() {
     const ItemList items = list(Keys);
     if (!items.report() || !acceptText(*items.report())) return false;

@@ -9,8 +9,8 @@ namespace rowvane {
 
 class RVInstance;
 
-// Lets people say in which order the rows come, beginning with the order that holds. None when they cancelled
-// or the report shows no messages; no keys when they left none.
+// Shows a dialog in which the user changes the sort order of the rows. Returns nothing if the user canceled
+// or if the report shows no messages. Returns an empty list if the user removed all keys.
 std::optional<std::vector<SortKey>> rvSortDialog(RVInstance&);
 
 }  // namespace rowvane

@@ -28,7 +28,7 @@ std::optional<FoundDocument> activeDocument(const RVInstance& instance) {
     return instance.documentState ? findDocument(instance.documentState->active) : std::nullopt;
 }
 
-// A new document for an empty cell; null when no program makes such.
+// Creates a document for an empty cell. Returns null if no server can create one.
 ProgramDocumentPointer newDocument(const DocumentCell& cell, ShownDocument& shown) {
     auto& [instance, gob, row] = cell;
     const bool isDrawing = gob.kind() == RVGobKind::InkPicture;
@@ -67,13 +67,14 @@ Status activateDocument(RVInstance& instance, RVDocumentGob& gob, std::int32_t r
     if (instance.documentState && instance.documentState->active &&
         endActivation(instance, AskAgain::No) == 0)
         return Error{-1, u"The document that is being edited can't end now."};
-    // The owner and the other program may have changed the definition.
+    // The host program may have changed the definition.
     if (instance.namesGeneration != names) return nobody;
 
     const AtRow at(instance, row);
     const auto cell = documentCell(instance, gob, row);
     if (!cell) return Error{-1, u"There is no such row."};
-    if (Status came = cell->fetch(); !came) return came;  // a new one would take its place
+    // Without the content, a new document would replace it.
+    if (Status came = cell->fetch(); !came) return came;
     ShownDocument& shown = openDocument(*cell);
     ProgramDocumentPointer document = shown.program;
     if (!document && !cell->content()) document = newDocument(*cell, shown);
@@ -137,7 +138,7 @@ void showBarsOfActive(RVInstance& instance, bool shown) {
     document->call(instance, document->server().set, int{RV_SET_SHOWS_BARS}, std::intptr_t{shown});
 }
 
-// --- Notices
+// --- Notifications
 
 namespace {
 
@@ -147,7 +148,8 @@ Rect fromParent(const RVInstance& instance, const Rect& place) {
     return place.movedBy(corner.x, corner.y);
 }
 
-// Whether there is room for bars of these widths around the control, or the frame makes some.
+// Returns whether there is room for toolbars of these widths around the control, or whether the frame window
+// provides it.
 int findBorderSpace(const RVInstance& instance, const RVRect& border) {
     const WindowHandle frame = frameWindow(instance);
     const Size room = clientSize(frame);
@@ -163,7 +165,8 @@ int findBorderSpace(const RVInstance& instance, const RVRect& border) {
            room.width - control.right < border.right || room.height - control.bottom < border.bottom;
 }
 
-// What every document may tell. None for the codes that mean something only inside an object of its own.
+// Handles the notifications that all documents can send. Returns nothing for codes that are only valid for
+// OLE objects.
 std::optional<int> answerAny(const FoundDocument& found, RVDocumentNotice& notice) {
     RVInstance& instance = found.cell.instance;
     const RVGobKind kind = found.cell.gob.kind();
@@ -181,7 +184,7 @@ std::optional<int> answerAny(const FoundDocument& found, RVDocumentNotice& notic
             return 0;
         case RV_NOTICE_CONTENTS_CHANGED:
         case RV_NOTICE_INK_CHANGED:
-            // While the control is at work its rows stay as they are.
+            // The rows must not change while the control is being evaluated.
             if (isInHostCallback(instance))
                 postMessage(windowOf(instance), documentChanged, 0,
                             reinterpret_cast<LParam>(handleOf(instance, found.shown)));

@@ -6,27 +6,29 @@
 
 namespace rowvane {
 
-// Messages that a control sends itself: the contents of a document have changed (lParam: its handle), and a
-// document that couldn't end is to be asked again (lParam: the window that waits to be closed).
+// Messages that a control posts to itself. documentChanged: the contents of a document have changed (lParam
+// is its handle). documentEnds: try again to end the editing of a document (lParam is the window to close
+// afterwards).
 inline constexpr unsigned documentChanged = 1352, documentEnds = 1360;
 
-// Lets people edit what an object shows on a row, at this place in the control's window, with the program to
-// which it belongs. In an empty cell a new document is made.
+// Starts editing the document that an object shows in a row, with the host program's server for such
+// documents. `place` is its position in the control's window. An empty cell gets a new document.
 Status activateDocument(RVInstance&, RVDocumentGob&, std::int32_t row, const Rect& place);
 
-// Ends that. 1 when nobody edits any more, 0 when there was nothing to end or the document can't end now:
-// then it is asked again later, and the window is closed afterwards.
+// Ends the editing. Returns 1 if no document is being edited any more. Returns 0 if none was, or if the
+// document can't end now. With AskAgain::Yes, the control then tries again later, and closes the window
+// afterwards.
 enum class AskAgain : bool { No, Yes };
 int endActivation(RVInstance&, AskAgain, WindowHandle toClose = {});
 
-// Shows the active document what became of the window around its control.
+// Notifies the active document of changes of the window that contains its control.
 void resizeActive(RVInstance&);
 void showBarsOfActive(RVInstance&, bool shown);
 
-// The window that makes room for the bars of a document: the parent, or the outermost one.
+// Returns the window that provides space for the toolbars of a document: the parent, or the top-level window.
 WindowHandle frameWindow(const RVInstance&);
 
-// A document tells its control something or asks for it, see RVDocumentNoticeCode.
+// Handles a notification or request of a document, see RVDocumentNoticeCode.
 int answerNotice(const FoundDocument&, RVDocumentNotice&);
 
 }  // namespace rowvane

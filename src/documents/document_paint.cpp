@@ -16,7 +16,7 @@ namespace rowvane {
 
 namespace {
 
-constexpr int finestDotsPerInch = 300;  // of what programs draw for paper
+constexpr int finestDotsPerInch = 300;  // the maximum resolution that servers draw for paper
 
 bool drawByProgram(const RVInstance& instance, ProgramDocument& document, Canvas& canvas, const Rect& place) {
     const int device = canvas.device().dotsPerInchY, own = std::min(device, finestDotsPerInch);
@@ -29,7 +29,7 @@ bool drawByProgram(const RVInstance& instance, ProgramDocument& document, Canvas
     return true;
 }
 
-// In the middle of its place.
+// Draws the picture in the center of the area.
 bool drawPicture(ReportView& view, Canvas& canvas, const Rect& place, std::span<const std::byte> bytes,
                  std::uint64_t generation) {
     if (bytes.empty()) return false;
@@ -45,20 +45,20 @@ bool drawPicture(ReportView& view, Canvas& canvas, const Rect& place, std::span<
     return true;
 }
 
-// A grey frame tells where a document is that nobody can draw.
+// Draws a gray frame with the name of a document that can't be drawn.
 void drawFrame(Canvas& canvas, const Rect& place, std::u16string_view name) {
     canvas.frameRect(place, {.color = GetSysColor(COLOR_BTNSHADOW)});
     const CanvasState state(canvas);
     canvas.clip(place);
     Rect area{place.left + 2, place.top + 2, place.right - 2, place.bottom - 2};
-    constexpr int linesPerInch = 9;  // as tall on every device
+    constexpr int linesPerInch = 9;  // makes the text equally high on every device
     const auto font = shrFontCreate(
         {.height = -canvas.device().dotsPerInchY / linesPerInch, .face = u"Tahoma"}, canvas.fontSource());
     shrDrawText(canvas, {.font = font.get(), .color = GetSysColor(COLOR_GRAYTEXT)}, name, area,
                 DT_CENTER | DT_VCENTER | DT_SINGLELINE | DT_NOPREFIX);
 }
 
-// A document that shows rows has them when it is drawn. False when there are none to show.
+// Sends the rows to a document that displays them. Returns false if there are none.
 bool bringRows(const DocumentCell& cell, ShownDocument& shown) {
     if (cell.gob.kind() != RVGobKind::Ole) return true;
     const auto& ole = static_cast<const RVOleGob&>(cell.gob);
@@ -85,7 +85,7 @@ void paintDocument(ReportView& view, RVDocumentGob& gob, Canvas& canvas, const R
 
     ShownDocument& shown = openDocument(*cell);
     shown.place = place;
-    if (shown.isBusy) return;  // it asked for this itself
+    if (shown.isBusy) return;  // the document has caused this itself
     if (const ProgramDocumentPointer document = shown.program) {
         shown.isBusy = true;
         const bool isDrawn = bringRows(*cell, shown) && drawByProgram(instance, *document, canvas, place);

@@ -13,22 +13,23 @@
 
 namespace rowvane {
 
-// The functions of a program for its documents. Open documents keep those that they were loaded with.
+// The functions of the host program for one class of documents. Open documents keep the functions that they
+// were loaded with.
 struct DocumentServer {
     std::u16string className;
     RVDocumentServer functions;
 };
 using DocumentServerPointer = std::shared_ptr<const DocumentServer>;
 
-// In place of one with this name, in any case; without functions it goes. False when some are missing that it
-// can't do without.
+// Registers a server, and replaces one with the same name, ignoring case. Null functions remove it. Returns
+// false if required functions are missing.
 bool registerDocumentServer(std::u16string_view className, const RVDocumentServer*);
-// In the order in which they were registered.
+// Returns the servers in the order in which they were registered.
 std::vector<DocumentServerPointer> documentServers(RVDocumentKind);
 
-// A document that a program has open. Whoever calls it holds a pointer of his own: the program may close
-// anything meanwhile. It may end the control as well: InstanceDestroyed. It hears of the end when all else is
-// done.
+// A document that is open in the host program. Callers hold their own pointer, because the host program can
+// close any document during a call. If it destroys the control, the call throws InstanceDestroyed. The
+// destructor closes the document when no other work is active.
 class ProgramDocument {
  public:
     ProgramDocument(DocumentServerPointer server, void* document)
@@ -42,7 +43,7 @@ class ProgramDocument {
 
     const RVDocumentServer& server() const { return server_->functions; }
 
-    // Calls a function; one that the program left out answers 0.
+    // Calls a function of the server. Returns 0 if the server doesn't have it.
     template <typename... Parameters, typename... Arguments>
     int call(const RVInstance& instance, int (*function)(void*, Parameters...), Arguments... arguments) {
         const int answer = function ? function(document_, arguments...) : 0;
@@ -54,7 +55,7 @@ class ProgramDocument {
         if (function) function(document_, arguments...);
         throwIfDestroyed(instance);
     }
-    // The same while the control is at work and must not change.
+    // Calls a function during work in which the control must not change.
     template <typename Function, typename... Arguments>
     auto ask(const RVInstance& instance, Function function, Arguments... arguments) {
         const HostCallback guard(instance);
@@ -67,10 +68,10 @@ class ProgramDocument {
 };
 using ProgramDocumentPointer = std::shared_ptr<ProgramDocument>;
 
-// The first program that takes the contents. Null when none does.
+// Opens a document with the first server that accepts the contents. Returns null if none does.
 ProgramDocumentPointer loadDocument(const RVInstance&, RVDocumentKind, RVDocumentHandle,
                                     std::span<const std::byte> contents);
-// A new one, of a class or after a file: one of the two names is empty.
+// Creates a document of a class, or from a template file. One of the two names is empty.
 ProgramDocumentPointer makeDocument(const RVInstance&, RVDocumentKind, RVDocumentHandle,
                                     const std::u16string& className, const std::u16string& templateFile);
 

@@ -25,12 +25,12 @@ struct Cell {
 };
 using Line = std::vector<Cell>;
 
-// The rows of each line.
+// Returns the rows that each line combines.
 std::vector<std::vector<std::int32_t>> linesOf(RVInstance& instance, const RVOleGob& gob, RowSpan span,
                                                int form) {
     std::vector<std::int32_t> rows(static_cast<std::size_t>(span.end - span.first));
     std::iota(rows.begin(), rows.end(), span.first);
-    // A sheet sums up for itself.
+    // Spreadsheets compute totals themselves.
     const bool sumsUp = form != RV_ROWS_CELLS && !operandsOf(gob.groupBy).empty() &&
                         std::ranges::any_of(operandsOf(gob.target), rvExprHasAggregate);
     std::vector<std::vector<std::int32_t>> lines;
@@ -57,7 +57,7 @@ std::vector<Line> valuesOf(RVInstance& instance, const RVOleGob& gob, RowSpan sp
     return table;
 }
 
-// Quotes inside a text stay as they are: those who read such tables expect it.
+// Quotes in the text aren't escaped, because programs that read this format don't expect it.
 std::u16string tabbedText(const std::vector<Line>& table) {
     std::u16string text;
     for (const Line& line : table) {

@@ -7,11 +7,12 @@ namespace rowvane {
 
 class RVOleGob;
 
-// Hands the values that an object wants of some rows to its document, in the form that the program takes: a
-// line for each row, or for each group where they are summed up.
+// Sends the values of some rows to the document of an object, in the format that its server requests: one
+// line for each row, or for each group if the values are aggregated.
 void sendRows(RVInstance&, const RVOleGob&, RowSpan, ProgramDocument&);
 
-// In which order two rows, from 0, come to the document: -1, 0 when they fall on one line, or 1.
+// Compares the positions of two rows, from 0, in the data for the document. Returns -1, 1, or 0 if both are
+// in the same line.
 int compareSentRows(RVInstance&, const RVOleGob&, std::int32_t first, std::int32_t second);
 
 }  // namespace rowvane

@@ -36,7 +36,7 @@ RVRowRecord* findRow(RowSet& rows, const RowIdentity& name) {
     return nullptr;
 }
 
-// An attribute of a drawing and its usual value, which isn't told.
+// An attribute of a drawing. Its default value isn't sent.
 struct InkSetting {
     RVDocumentSetting code;
     std::int32_t value, usual = 0;
@@ -115,7 +115,7 @@ Status DocumentCell::fetch() const {
 std::optional<DocumentCell> documentCell(RVInstance& instance, RVDocumentGob& gob, std::int32_t row) {
     if (gob.kind() == RVGobKind::Ole) return DocumentCell{instance, gob};
     RVTableBlock& table = *instance.table;
-    if (&table.rows() != &table.data()) return std::nullopt;  // people type what they look for
+    if (&table.rows() != &table.data()) return std::nullopt;  // in query mode, the cells contain criteria
     RVRowRecord* record = table.row(row);
     return record ? std::optional(DocumentCell{instance, gob, record}) : std::nullopt;
 }
@@ -234,7 +234,7 @@ bool takeContents(const FoundDocument& found) {
     const auto* first = static_cast<const std::byte*>(bytes);
     std::vector<std::byte> contents(first, first + length);
     cell.change(std::move(contents));
-    // Those that it has are the same; the owner may have closed it.
+    // The document contains the new data already, unless an event handler has closed it.
     if (auto still = findDocument(handle); still && still->shown.program == document)
         if (const RVBlobValue* now = still->cell.content()) still->shown.content = now->generation;
     return true;

@@ -13,69 +13,72 @@
 
 namespace rowvane {
 
-// Where a report keeps a document: in the cell of a row, or in the object itself.
+// The place where a report stores a document: an item of a row, or the object itself.
 struct DocumentCell {
     RVInstance& instance;
     RVDocumentGob& gob;
-    RVRowRecord* row = nullptr;  // null for the object's own
+    RVRowRecord* row = nullptr;  // null for a document of the object
 
-    // Null for an empty cell, and for one whose content is still in the database.
+    // Returns null if the cell is empty or its content hasn't been loaded from the database.
     const RVBlobValue* content() const;
     bool isLeft() const;
-    // Brings it from there, and waits if need be.
+    // Loads the content from the database, and waits if necessary.
     Status fetch() const;
-    // Puts in other contents as a change of the user: the next update writes them.
+    // Replaces the content as a change of the user, which the next update saves.
     void change(std::vector<std::byte>) const;
-    // Puts another picture under a drawing, which changes nothing in the database.
+    // Replaces the background picture of a drawing. This doesn't count as a change.
     void changeBackground(std::vector<std::byte>) const;
 };
-// What an object shows on a row of the primary buffer, from 0. None when there is no such row.
+// Returns the document that an object shows in a row of the primary buffer, from 0; nothing if the row
+// doesn't exist.
 std::optional<DocumentCell> documentCell(RVInstance&, RVDocumentGob&, std::int32_t row);
 
-// A document that a program has open. The number names it to the program, for ever.
+// An open document. Its number identifies it for the host program, and is never reused.
 struct ShownDocument {
     std::uint32_t number;
-    RowIdentity row;                     // the object's own document has none
-    std::uint64_t content = 0;           // the generation of the contents that it holds; 0 for a new document
-    ProgramDocumentPointer program;      // null when no program takes them
-    std::u16string name;                 // that the program knows
-    Rect place;                          // where it was drawn last
-    bool isBusy = false;                 // being loaded or drawn: how it looks is known already
-    bool isActive = false;               // people edit it
-    std::optional<RowLog::Moment> rows;  // that it got from the report last
+    RowIdentity row;                     // empty for the document of an object
+    std::uint64_t content = 0;           // the generation of the loaded contents; 0 for a new document
+    ProgramDocumentPointer program;      // null if no server accepts the contents
+    std::u16string name;                 // the name that the server has received last
+    Rect place;                          // the last position where it was drawn
+    bool isBusy = false;                 // being loaded or drawn; ignore requests to repaint
+    bool isActive = false;               // the user is editing it
+    std::optional<RowLog::Moment> rows;  // the state of the report when its rows were sent last
 };
 
-// The documents of one object that are open.
+// The open documents of one object.
 class ShownDocuments {
  public:
-    // Made when it is missing. The one that was used longest ago makes room.
+    // Returns the document of a row, and creates the entry if necessary. The least recently used document is
+    // closed if there are too many.
     ShownDocument& on(const RowIdentity&);
     ShownDocument* find(std::uint32_t number);
-    // They get the rows of the report again when they are drawn next.
+    // Causes the rows to be sent again when the documents are drawn.
     void sendRowsAgain();
 
  private:
-    std::vector<std::unique_ptr<ShownDocument>> all_;  // the last one was used last
+    std::vector<std::unique_ptr<ShownDocument>> all_;  // the most recently used is last
 };
 
-// The document of a cell, loaded if it wasn't. Its program is null when nobody takes it, or the cell is
-// empty.
+// Returns the document of a cell, and loads it if necessary. Its `program` is null if no server accepts it or
+// the cell is empty.
 ShownDocument& openDocument(const DocumentCell&);
 
-// Tells a document what its object wants of it, and its name when that has changed. For the evaluation row.
+// Sends the settings of the object to its document, and the name if it has changed. Both apply to the
+// evaluation row.
 void configureDocument(const DocumentCell&, ProgramDocument&);
 void nameDocument(const DocumentCell&, ShownDocument&);
 std::u16string documentName(const DocumentCell&);
 
 RVDocumentHandle handleOf(const RVInstance&, const ShownDocument&);
-// Looks a handle up; none when the document is gone.
+// Finds a document by its handle; returns nothing if it is closed.
 struct FoundDocument {
     DocumentCell cell;
     ShownDocument& shown;
 };
 std::optional<FoundDocument> findDocument(RVDocumentHandle);
 
-// What a program changed in a document comes into its cell. False when there is nothing.
+// Copies the changed contents of a document to its cell. Returns false if there are none.
 bool takeContents(const FoundDocument&);
 
 }  // namespace rowvane

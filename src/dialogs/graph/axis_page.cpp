@@ -71,7 +71,7 @@ std::span<const CodeName> unitsOf(BGRDataType type) {
     }
 }
 
-// One of the graph's three axes.
+// The page of one axis.
 class AxisPage final : public GraphPage {
  public:
     AxisPage(WindowHandle page, const GraphPageStart& start)
@@ -93,7 +93,7 @@ class AxisPage final : public GraphPage {
 
     BGRAxis& axis() const { return *graph().axis(kind_); }
     bool isScatter() const { return graph().baseType() == BGRBaseType::Scatter; }
-    // Whether the axis measures; the others name what is there.
+    // Returns whether the axis has a scale. Other axes have labels.
     bool hasScale() const {
         return kind_ == BGRAxisKind::Value || (kind_ == BGRAxisKind::Category && isScatter());
     }
@@ -105,7 +105,7 @@ class AxisPage final : public GraphPage {
     bool takeCount(const CountField&);
 
     BGRAxisKind kind_;
-    // What stood there before people switched to an automatic scale.
+    // the bounds before the user selected an automatic scale
     std::u16string minimum_, maximum_;
 };
 

@@ -8,7 +8,7 @@
 
 namespace rowvane {
 
-// What people call the codes of graphs, in the order in which lists offer them.
+// The names of graph constants in dialogs, in the order of the lists.
 struct CodeName {
     int code;
     const char16_t* name;
@@ -66,7 +66,7 @@ inline constexpr CodeName lineStyles[] = {
     {BGRLineStyle::Dash, u"Dash"},        {BGRLineStyle::Dot, u"Dot"},
     {BGRLineStyle::DashDot, u"Dash-Dot"}, {BGRLineStyle::DashDotDot, u"Dash-Dot-Dot"},
 };
-// Dates have those up to days, times the others.
+// Dates use the units up to days, times the remaining ones.
 inline constexpr CodeName momentUnits[] = {
     {BGRRoundToUnit::Years, u"Years"},
     {BGRRoundToUnit::Months, u"Months"},
@@ -95,7 +95,7 @@ inline constexpr CodeName pieTexts[] = {
     {BGRTextKind::Legend, u"Legend"},
     {BGRTextKind::PieLabels, u"Pie Graph Labels"},
 };
-// Bold is 2, italic 1.
+// A bit mask: bold is 2, italic is 1.
 inline constexpr CodeName fontStyles[] = {{0, u"Normal"}, {1, u"Italic"}, {2, u"Bold"}, {3, u"Bold Italic"}};
 inline constexpr CodeName alignments[] = {
     {BGRTextAlignment::Center, u"Center"},
@@ -112,10 +112,10 @@ inline constexpr CodeName rotations[] = {
     {2700, u"90 Degrees Right"},
 };
 
-// Into a list or a combo box, whose items get the codes as their data. Nothing is chosen for an unknown code.
+// Fills a list or combo box. The data of each item is its code. An unknown code selects nothing.
 void fillChoices(WindowHandle list, std::span<const CodeName> choices, int chosen);
 void choose(WindowHandle list, int code);
-// That of the chosen item; -1 for none.
+// Returns the code of the selected item, or -1.
 int chosenCode(WindowHandle list);
 
 }  // namespace rowvane

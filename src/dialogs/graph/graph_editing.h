@@ -10,7 +10,7 @@
 
 namespace rowvane {
 
-// Which formats a text can have.
+// The kinds of display formats for the text of a graph.
 enum class FormatKind : std::uint8_t {
     Text = 0x50,
     Number = 0x51,
@@ -19,8 +19,8 @@ enum class FormatKind : std::uint8_t {
     DateTime = 0x54
 };
 
-// A graph whose settings people change in the pages of a property sheet. They do so on a copy; the graph
-// itself, which may be gone by then, gets what they apply.
+// A graph whose settings the user changes in a property sheet. The pages change a copy. "Apply" copies the
+// settings to the graph, which may have been destroyed in the meantime.
 class GraphEditing {
  public:
     explicit GraphEditing(ShownGraph& graph);
@@ -28,9 +28,8 @@ class GraphEditing {
     BGRGraph* target() const;
 
     ShownGraph working;
-    const Size size;  // of the graph itself: its texts follow it
-    // A dialog of the program for display formats, that answers another one or none. Not every program has
-    // it.
+    const Size size;  // the size of the original graph, which determines the font sizes
+    // An optional dialog of the host program for display formats. Returns nothing if the user canceled.
     std::function<std::optional<std::u16string>(WindowHandle owner, const std::u16string& format, FormatKind)>
         chooseFormat;
     std::function<void()> applied;
@@ -39,15 +38,16 @@ class GraphEditing {
     std::uint32_t target_;
 };
 
-// The pages: the graph as a whole, its three axes, its texts.
+// The pages: the whole graph, its three axes, its text.
 inline constexpr int graphPageCount = 5, firstAxisPage = 1, textPage = 4;
-// The pages that say where the editing begins: up to 3 a page, behind it the page of texts with one of them.
+// The selector determines the first page. Values up to 3 are pages. Higher values select a text on the last
+// page.
 int selectorOf(BGRTextKind);
 inline int pageOf(int selector) {
     return selector < textPage ? selector : textPage;
 }
 
-// What a page is opened with, as the record of its window.
+// The parameter of a page window.
 struct GraphPageStart {
     std::shared_ptr<GraphEditing> editing;
     int selector;
@@ -63,7 +63,7 @@ struct GraphPageKind {
 };
 const GraphPageKind& graphPageKind(int page);
 
-// Shows all pages, beginning at a selector. True when people ended it with OK.
+// Shows all pages, beginning with the one that the selector specifies. Returns true if the user pressed OK.
 bool bgrPropertySheetRun(WindowHandle owner, std::shared_ptr<GraphEditing>, int selector);
 
 }  // namespace rowvane

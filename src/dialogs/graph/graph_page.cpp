@@ -15,7 +15,7 @@ namespace rowvane {
 
 namespace {
 
-constexpr int complaint = 1550;  // a command that the page sends to itself, with the id of the field
+constexpr int complaint = 1550;  // a command that the page posts to itself, with the id of the field
 
 }  // namespace
 
@@ -58,7 +58,7 @@ void GraphPage::refill() {
     invalidateWindow(control(shownId_), Erase::No);
 }
 
-// False when a field is no good: people stay at it.
+// Returns false if a field is invalid; the page then remains open.
 bool GraphPage::take(bool applies) {
     if (const int failed = read()) {
         complain(failed);

@@ -9,8 +9,8 @@
 
 namespace rowvane {
 
-// A page of the property sheet for graphs. What people change goes into the working copy at once; Apply takes
-// it from there to the graph.
+// A page of the property sheet for graphs. It applies input to the working copy at once. "Apply" copies this
+// to the graph.
 class GraphPage {
  public:
     virtual ~GraphPage() = default;
@@ -19,7 +19,7 @@ class GraphPage {
     explicit GraphPage(WindowHandle page, std::shared_ptr<GraphEditing> editing)
         : page_(page), editing_(std::move(editing)) {}
 
-    // Whatever a page class answers to the messages of its window.
+    // The window procedure of a page class.
     template <typename Page>
     static LResult procedure(WindowHandle page, unsigned message, WParam wParam, LParam lParam) {
         const auto make = [](WindowHandle window, const GraphPageStart& start) -> std::shared_ptr<GraphPage> {
@@ -28,15 +28,15 @@ class GraphPage {
         return handle(page, message, wParam, lParam, make);
     }
 
-    // Fills the controls, and again when people come back to the page.
+    // Fills the controls. Called again when the user returns to the page.
     virtual void fill() = 0;
     virtual void command(int id, unsigned notification) = 0;
     virtual void scroll(int /*id*/, int /*code*/, int /*thumb*/) {}
     virtual bool drawItem(int /*id*/, const ListItem&) { return false; }
-    // Takes all fields into the working copy. Answers the first whose text is no good, 0 for none.
+    // Copies all fields to the working copy. Returns the id of the first invalid field, or 0.
     virtual int read() = 0;
     virtual void apply(BGRGraph& target) = 0;
-    // What else a message about a field says; 0 for nothing.
+    // Returns an additional message for an invalid field; 0 if there is none.
     virtual int reason(int /*id*/) const { return 0; }
     virtual int helpTopic() const = 0;
 
@@ -46,19 +46,19 @@ class GraphPage {
     void setText(int id, std::u16string_view text) const { setWindowText(control(id), text); }
     void setNumber(int id, int number) const;
     void enable(int id, bool on) const { enableWindow(control(id), on); }
-    // Whether people typed into the field since somebody asked.
+    // Returns whether the user has changed the field since the last call.
     bool takeModified(int id) const;
 
-    // fill(), without taking that for what people do.
+    // Calls fill(), and ignores the resulting notifications.
     void refill();
-    // The working copy is another one now: the page is marked, and what shows the graph shows it anew.
+    // Marks the page as changed, and repaints everything that shows the working copy.
     void changed();
-    // Tells people, as soon as they are done with what they do, that a field is no good.
+    // Shows the message for an invalid field after the current input has been processed.
     void complain(int id);
 
     WindowHandle page_;
     std::shared_ptr<GraphEditing> editing_;
-    int shownId_ = 0;  // of the control in which drawShown shows the graph or a part of it
+    int shownId_ = 0;  // the control in which drawShown draws the graph or a part of it
     virtual void drawShown(Canvas&, const Rect&) {}
 
  private:

@@ -34,7 +34,7 @@ int percentOf(double part) {
     return static_cast<int>(std::lround(part * 100));
 }
 
-// The graph as a whole: its type, its view, what stands round it.
+// The page of the whole graph: its type, its view and its legend.
 class GraphTypePage final : public GraphPage {
  public:
     GraphTypePage(WindowHandle page, const GraphPageStart& start) : GraphPage(page, start.editing) {
@@ -51,7 +51,7 @@ class GraphTypePage final : public GraphPage {
  private:
     static constexpr int cellWidth = 72, cellHeight = 61;
 
-    // A field for a percentage with the arrows beside it.
+    // A field for a percentage, with arrow buttons.
     struct Percentage {
         int field, spin, least, most;
         int (BGRGraph::*set)(int);
@@ -62,7 +62,8 @@ class GraphTypePage final : public GraphPage {
         {Gap, GapSpin, 0, 999, &BGRGraph::setGap, &BGRGraph::gap},
         {Depth, DepthSpin, 10, 500, &BGRGraph::setDepth, &BGRGraph::depth},
     };
-    // A scroll bar that turns the graph; that for the perspective has the strongest at its upper end.
+    // A scroll bar that changes the view of the graph. The scroll bar for the perspective has its maximum at
+    // the top.
     struct View {
         int id, least, most;
         int (BGRGraph::*set)(int);
@@ -112,7 +113,7 @@ void GraphTypePage::fill() {
 void GraphTypePage::show(const Percentage& each) const {
     const int percent = percentOf(graph().*each.value);
     setNumber(each.field, percent);
-    // One step each way is always left, as the arrows are what matters.
+    // The thumb never reaches the end, so that both arrow buttons keep working.
     setScrollInfo(control(each.spin), SB_CTL, {each.least, each.most, 0, each.least + each.most - percent});
 }
 
@@ -122,12 +123,13 @@ void GraphTypePage::show(const View& each) const {
                   {each.least, each.most, 0, each.id == Perspective ? 100 - value : value});
 }
 
-// False when something else than a percentage stands there.
+// Returns false if the text isn't a valid percentage.
 bool GraphTypePage::take(const Percentage& each) {
     const auto percent = dialogNumber(page_, each.field);
     const bool fits = percent && *percent <= static_cast<std::uint32_t>(each.most) &&
                       static_cast<int>(*percent) >= each.least;
-    if (fits) (graph().*each.set)(static_cast<int>(*percent));  // nothing for a type that has no such thing
+    // Has no effect for graph types without this setting.
+    if (fits) (graph().*each.set)(static_cast<int>(*percent));
     return fits;
 }
 

@@ -5,7 +5,7 @@
 
 namespace rowvane {
 
-// Draws a small graph that shows what a type looks like.
+// Draws a small graph as an example of a type.
 void drawTypePicture(Canvas&, BGRGraphType, const Rect& place);
 
 }  // namespace rowvane
