@@ -20,7 +20,7 @@ void fill(Canvas& canvas, const Rect& rect, Color color) {
     if (!rect.isEmpty()) canvas.fillRect(rect, {.color = color});
 }
 
-// A ring along the inside of the box. Where its colours meet, the upper left one wins.
+// Draws a frame along the inside of a rectangle. Where the colors meet, the upper left one covers the other.
 void drawRing(Canvas& canvas, const Rect& box, int width, Color upperLeft, Color lowerRight) {
     fill(canvas, {box.left + width, box.bottom - width, box.right, box.bottom}, lowerRight);
     fill(canvas, {box.right - width, box.top + width, box.right, box.bottom - width}, lowerRight);
@@ -28,7 +28,7 @@ void drawRing(Canvas& canvas, const Rect& box, int width, Color upperLeft, Color
     fill(canvas, {box.left, box.top, box.right, box.top + width}, upperLeft);
 }
 
-// The colour of one of several rings that run from one colour to another.
+// Returns the color of one ring in a gradient.
 Color blend(Color from, Color to, int ring, int rings) {
     if (from == to) return from;
     Color result = 0;
@@ -118,7 +118,7 @@ void RVPaintAccentHelper::DrawBorder(Canvas& canvas, BorderStyle style, const Re
             Color shadow = GetSysColor(COLOR_3DSHADOW);
             fill(canvas, {frame.right, frame.top + down, outer.right, outer.bottom}, shadow);
             fill(canvas, {frame.left + across, frame.bottom, frame.right, outer.bottom}, shadow);
-            // Last: on pages it may need pixels of the shadow.
+            // Drawn last, because at the end of a page the frame can cover the shadow.
             drawRing(canvas, frame, 1, black, black);
             break;
         }
@@ -160,7 +160,7 @@ void RVPaintAccentHelper::drawBevel(Canvas& canvas, BorderStyle style, const Rec
     const Bevel& bevel =
         isGroupBox && index < std::size(groupBoxBevels) ? groupBoxBevels[index] : bevels[index];
     for (int i = 0; i < rings; ++i) {
-        // The innermost takes what is left over.
+        // The innermost ring has the remaining width.
         int ringWidth = i + 1 < rings ? ring : width - i * ring;
         auto color = [&](SystemColor outer, SystemColor inner) {
             return blend(GetSysColor(outer), GetSysColor(inner), i, rings);

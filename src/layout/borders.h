@@ -6,7 +6,7 @@ namespace rowvane {
 
 class RVInstance;
 
-// What the attribute "border" of an object chooses. All stand around its rectangle.
+// The values of the attribute "border". Borders are drawn around the rectangle of an object.
 enum class BorderStyle : int {
     None,
     ShadowBox,
@@ -19,13 +19,13 @@ enum class BorderStyle : int {
     ButtonDown,
 };
 
-// How much larger than on an unzoomed screen pixels are drawn.
+// Returns a length in device pixels, at least 1. `factor` is the size of a screen pixel on the device.
 double rvZoomFactor(const RVInstance&);
 inline int rvScaleAtLeastOne(int value, double factor) {
     return value * factor <= 1 ? 1 : static_cast<int>(value * factor);
 }
 
-// Measures and draws borders at the scale that the instance has when this is made.
+// Measures and draws borders. Uses the scale that the instance has when the object is created.
 class RVPaintAccentHelper {
  public:
     explicit RVPaintAccentHelper(const RVInstance&);
@@ -34,12 +34,12 @@ class RVPaintAccentHelper {
         int left = 0, top = 0, right = 0, bottom = 0;
     };
     Insets GetBorderInsets(BorderStyle) const;
-    // The rectangle with its border.
+    // Returns the rectangle including its border.
     Rect GetBorderRect(BorderStyle, const Rect&) const;
 
     struct Look {
-        Color color = 0;          // of a box
-        bool isGroupBox = false;  // whose bevels look like a groove
+        Color color = 0;          // the color of a box
+        bool isGroupBox = false;  // group boxes have etched frames
     };
     void DrawBorder(Canvas&, BorderStyle, const Rect&, const Look&) const;
 

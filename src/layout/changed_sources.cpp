@@ -21,7 +21,7 @@ namespace rowvane {
 
 namespace {
 
-// Finds out whether values ask for the lists of some columns, also by way of computed fields.
+// Determines whether expressions read the lists of certain columns, directly or through computed fields.
 class AsksForLists {
  public:
     AsksForLists(const RVInstance& control, const std::set<int>& columns)
@@ -80,7 +80,7 @@ bool retryMissingRows(RVInstance& control) {
         }
     if (columns.empty() && !hasOthers) return false;
 
-    control.table->log.everythingChanged();  // what was worked out of them is old
+    control.table->log.everythingChanged();  // values that were computed from the lists are outdated
     if (control.running && !isRetrieving(control) && isArrangedBy(control, columns)) {
         control.table->source.filterChanged = true;
         arrangeRows(control);

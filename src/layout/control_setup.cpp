@@ -21,7 +21,7 @@ void silence(RVInstance& instance) {
 }  // namespace
 
 void setUpControl(RVInstance& instance) {
-    // A program may have used it before it gave it a window.
+    // The host program may have used the control before it created the window.
     if (std::exchange(instance.silencedByRun, false)) instance.noUserPrompt = false;
     if (instance.host && instance.host->isSilent()) silence(instance);
     const bool isFirst = !std::exchange(instance.running, true);
@@ -30,7 +30,7 @@ void setUpControl(RVInstance& instance) {
     arrangeGrid(instance, RVGridColumnOrder::Objects::AttachAnew);
     RVTableBlock& table = *instance.table;
     if (isFirst) table.keepDefinitionRows();
-    // Rows that came or were changed since then stay as they are.
+    // Rows that were added or changed since then aren't arranged again.
     if (isFirst || (table.ownRows().areOfDefinition && &table.data() == &table.ownRows()))
         arrangeRows(instance);
 }

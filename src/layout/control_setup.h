@@ -6,17 +6,17 @@ namespace rowvane {
 
 class RVInstance;
 
-// Makes a compiled definition run: the rows that it brings along are sorted, filtered and grouped, and its
-// owner can hear of everything. A control window does this when it is made, before it lays anything out; the
-// control may have run without one until then.
+// Starts a compiled definition: sorts, filters and groups the rows that it contains, and enables events. A
+// control window calls this when it is created, before the first layout. The control may have been used
+// without a window before.
 void setUpControl(RVInstance&);
-// The same for a control without a window. It shows no boxes and asks nothing.
+// Starts a control without a window. It shows no message boxes or dialogs.
 void setUpDataStore(RVInstance&);
 
-// A control window keeps its instance's number as its window data: the instance may go first. Null for any
-// other window.
+// Returns the instance of a control window, or null for any other window. The window stores the id of its
+// instance, because the instance can be destroyed first.
 RVInstance* instanceOfWindow(WindowHandle);
-// The innermost control in which a window lies, or that it is. Null for none.
+// Returns the innermost control that contains a window, or is this window. Returns null if there is none.
 RVInstance* instanceAround(WindowHandle);
 void linkWindow(RVInstance&, WindowHandle);
 

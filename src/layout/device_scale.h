@@ -6,16 +6,16 @@
 
 namespace rowvane {
 
-// Lengths are converted one by one. So many pixels may be missing where several together fill a page; none on
-// a screen.
+// The maximum rounding error on a page. Each length is rounded separately, so several of them together can be
+// a few pixels larger than the page that they fill. 0 on a screen.
 int roundingOnPaper(const RVInstance&);
 
-// Converts the lengths of a report for another device than the screen, as long as it lives. It may outlive
-// the instance.
+// Converts the lengths of a report for a device other than the screen during its lifetime. It can outlive the
+// instance.
 class DeviceScaleScope {
  public:
     enum class Zoom : std::uint8_t { OfReport, Off };
-    // Lengths are those of the screen, enlarged, or as exact as the device has them.
+    // OfScreen enlarges the lengths of the screen. OfDevice uses the full resolution of the device.
     enum class Steps : std::uint8_t { OfScreen, OfDevice };
 
     DeviceScaleScope(RVInstance&, int dpiX, int dpiY, Zoom, Steps = Steps::OfScreen);

@@ -34,7 +34,7 @@ class Measure {
     int width(const RVFont& font, std::u16string_view text) {
         return measureText({.font = &context_.font(font)}, text, 0, DT_NOPREFIX).width;
     }
-    // What an object shows on a row; 0 for one without a text.
+    // Returns the width of the text that an object shows in a row; 0 for an object without text.
     int width(const RVGob& object, int row) {
         const AtRow at(instance_, row);
         std::u16string text;
@@ -63,7 +63,7 @@ class Measure {
     RVPaintContext context_;
 };
 
-// What a grid keeps above and below a column.
+// Returns the objects above and below a column in a grid.
 std::vector<RVGob*> companionsOf(const RVInstance& instance, const RVGob& column) {
     auto* root = dynamic_cast<const RVReportRoot*>(instance.root.get());
     if (!root || !instance.isGridLike()) return {};

@@ -10,8 +10,8 @@ class RVInstance;
 
 enum class FontsOf : std::uint8_t { Screen, Printer };
 
-// How wide a column has to be for what its cells show in the first rows, and some text beside it, in units of
-// the report. In a grid what stands above and below it fits too. None when nothing shows such a column.
+// Returns the width, in report units, that a column needs for its first rows and for an additional text. In a
+// grid, the objects above and below the column must fit, too. Returns nothing if no object shows the column.
 std::optional<std::int32_t> fittingWidth(RVInstance&, int column, int rows, FontsOf,
                                          std::u16string_view extraText);
 

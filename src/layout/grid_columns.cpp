@@ -19,13 +19,13 @@ namespace rowvane {
 
 namespace {
 
-// Before each column, in pixels.
+// The gap before each column, in pixels.
 int gapOf(const RVInstance& instance) {
     constexpr int onScreen = 2;
     return instance.scalesForDevice ? onScreen * instance.device.dpiX / instance.screen.dpiX : onScreen;
 }
 
-// What a column does to an object that belongs to it.
+// What an object takes over from its column.
 enum class Follows : std::uint8_t { Nothing, Place, PlaceAndWidth };
 Follows followsColumn(RVGobKind kind) {
     switch (kind) {
@@ -55,7 +55,7 @@ void shift(RVInstance& instance, RVGob& object, std::int32_t distance) {
     move(static_cast<RVLineGob&>(object).x2);
 }
 
-// What belongs to a hidden column is hidden with it, and keeps the text of its own condition for later.
+// Hides the objects of a hidden column. Their own conditions are kept for later.
 void followVisibility(RVInstance& instance, const RVGridColumnOrder::Column& column) {
     if (!column.key->visible) return;
     for (RVGob* object : column.objects) {
@@ -71,8 +71,8 @@ void followVisibility(RVInstance& instance, const RVGridColumnOrder::Column& col
     }
 }
 
-// The user tabs through the columns as they stand. Those that are never reached stay so, and a report that
-// reads from the right keeps its own order.
+// Sets the tab order to the order of the columns. Columns that the Tab key skips are still skipped, and
+// right-to-left reports keep their own order.
 void numberTabOrder(const std::vector<RVGridColumnOrder::Column>& columns) {
     std::vector<RVColumnGob*> reached;
     for (const RVGridColumnOrder::Column& column : columns) {
@@ -85,14 +85,15 @@ void numberTabOrder(const std::vector<RVGridColumnOrder::Column>& columns) {
     for (RVColumnGob* object : reached) object->tabSequence = next += 10;
 }
 
-// In a tree the first column has room for the nodes, and each level stands further in.
+// The first column of a tree has space for the nodes. Each level is indented further.
 int nodeIndent(const RVInstance& instance, const RVBand& band) {
     if (band.kind() == RVBandKind::Detail)
         return rvTreeIndentPixels(instance, static_cast<int>(instance.groups.size()));
     return band.kind() == RVBandKind::GroupHeader ? rvTreeIndentPixels(instance, band.groupLevel) : 0;
 }
 
-// For which places and widths are evaluated. They can't ask for pages, which are laid out with these columns.
+// Evaluates positions and widths for the first row. They can't read page numbers, because the pages depend on
+// these columns.
 struct FirstRow {
     explicit FirstRow(RVInstance& instance) : row(instance, 0), pages(instance, onePage()) {}
 
@@ -165,9 +166,9 @@ void RVGridColumnOrder::attachObjects(const RVInstance& instance) {
     }
 }
 
-// The column whose key the object is, or whose place and width it has. Several can have them, since a hidden
-// column stays where its neighbour moved: then each takes one object of a line, in the order of the
-// definition.
+// Returns the column whose key is this object, or has the same position and width. Several columns can match,
+// because a hidden column stays where its neighbor is moved to. In this case, each column gets one object of
+// a line, in the order of the definition.
 std::optional<std::size_t> RVGridColumnOrder::ownColumnOf(const RVInstance& instance,
                                                           const RVGob& object) const {
     const auto indexOf = [this](const RVGob* key) {
@@ -180,7 +181,8 @@ std::optional<std::size_t> RVGridColumnOrder::ownColumnOf(const RVInstance& inst
         return other->band == object.band && other->y(instance) == object.y(instance);
     };
     const int left = object.x(instance), width = object.width(instance);
-    // Titles begin above the nodes of a tree, and are only as wide as their column while it's hidden.
+    // In a tree, a heading begins above the nodes. Its column is only as wide as the heading while it is
+    // hidden.
     const int nodes = nodeIndent(instance, *instance.detail) - nodeIndent(instance, *object.band);
     const auto hasPlaceOf = [&](const RVGob& key) {
         const int before = key.x(instance) - left, more = width - key.width(instance);
@@ -194,14 +196,15 @@ std::optional<std::size_t> RVGridColumnOrder::ownColumnOf(const RVInstance& inst
     return std::nullopt;
 }
 
-// The column over which the left half of an object stands; a hidden one only where no other is.
+// Returns the column below the left half of an object. Hidden columns are only considered if no other
+// matches.
 std::size_t RVGridColumnOrder::columnOf(const RVInstance& instance, const RVGob& object) const {
     const int left = object.x(instance), middle = left + std::max(object.width(instance) / 2, 0);
     auto isOver = [&](const Column& column) {
         const int begin = column.key->x(instance), end = begin + column.key->width(instance);
         return (left < end && middle > begin) || (left >= begin && middle <= end);
     };
-    // Several page headers are read from the left: what reaches over many columns belongs to its first.
+    // With several page headers, an object above many columns belongs to the first of them.
     if (object.band->kind() == RVBandKind::Header && instance.headers.size() > 1) {
         auto first = std::ranges::find_if(columns_, isOver);
         return first == columns_.end() ? columns_.size() - 1
@@ -216,7 +219,7 @@ std::size_t RVGridColumnOrder::columnOf(const RVInstance& instance, const RVGob&
 }
 
 void RVGridColumnOrder::placeColumns(RVInstance& instance, int pageWidth) {
-    // A page header above another one holds titles over several columns.
+    // The upper page headers contain headings for several columns.
     auto keepsWidth = [&](const RVBand& band) {
         return band.kind() == RVBandKind::Header &&
                band.headerIndex + 1 < static_cast<int>(instance.headers.size());
@@ -234,7 +237,7 @@ void RVGridColumnOrder::placeColumns(RVInstance& instance, int pageWidth) {
                                             : rvPixelsToUnitsX(instance, x);
         for (RVGob* object : column.objects) {
             const Follows follows = followsColumn(object->kind());
-            // Where shapes stand in the definition they were put with care; from then on they go along.
+            // Lines and shapes keep their original position relative to the column.
             if (follows == Follows::Place) shift(instance, *object, left - column.left.value_or(left));
             if (follows != Follows::PlaceAndWidth) continue;
             const int indent = isFirst ? nodeIndent(instance, *object->band) : 0;
@@ -268,7 +271,7 @@ bool RVGridColumnOrder::move(RVInstance& instance, std::size_t column, std::size
     return true;
 }
 
-// What the nodes of a tree show belongs to whatever column is the first.
+// Moves the objects in the tree nodes to the first column.
 void RVGridColumnOrder::keepNodesOnTheLeft(const RVInstance& instance, const RVGob* formerFirst) {
     auto former = std::ranges::find(columns_, formerFirst, &Column::key);
     if (!instance.tree || former == columns_.begin() || former == columns_.end()) return;

@@ -11,32 +11,34 @@ namespace rowvane {
 class RVGob;
 class RVInstance;
 
-// Changes a place or a size; an expression behind its literal stays.
+// Changes a position or a size, and keeps the expression of the attribute.
 void setLength(RVInstance&, RVAttribute&, std::int32_t length);
 
-// The columns of a grid, side by side from the left. Each has a column or computed field of the detail band
-// as its key and takes along what stands above and below it in the other bands.
+// The columns of a grid, from left to right. Each has a key, which is a column or computed field in the
+// detail band. The objects above and below the key belong to the column, too.
 class RVGridColumnOrder {
  public:
     struct Column {
         RVGob* key = nullptr;
-        std::vector<RVGob*> objects;       // the key among them
-        std::optional<std::int32_t> left;  // where it was put last, in report units
+        std::vector<RVGob*> objects;       // including the key
+        std::optional<std::int32_t> left;  // its last position, in report units
     };
     enum class Objects : std::uint8_t { KeepTheirColumn, AttachAnew };
 
-    // Puts the columns into the order of their places, hidden ones last, closes the gaps between them and
-    // numbers their tab order. All that belongs to a column moves, grows and hides with it.
+    // Sorts the columns by their positions, with hidden ones last, closes the gaps between them, and updates
+    // the tab order. All objects of a column are moved, resized and hidden together with it.
     //
-    // On paper, with pages of so many pixels side by side, a column that doesn't fit begins the next page.
+    // `pageWidth` is the width of a page on paper, in pixels. A column that doesn't fit on a page begins on
+    // the next one.
     void arrange(RVInstance&, Objects, int pageWidth = 0);
-    // The same order, with everything where it stands: for a report that only now shows a grid.
+    // Assigns the objects to columns without moving them, for a report that has just become a grid.
     void find(RVInstance&);
-    // Takes a column to the place before another; `before` may be the number of columns. False when it stands
-    // there already.
+    // Moves a column before another one. `before` can be the number of columns. Returns false if the column
+    // is already there.
     bool move(RVInstance&, std::size_t column, std::size_t before);
 
-    // An object goes, and with a key its column: what else belonged to that finds another one by arrange().
+    // Removes an object. If it is a key, its column is removed, too, and arrange() assigns the other objects
+    // to other columns.
     void forget(const RVGob&);
 
     const std::vector<Column>& columns() const { return columns_; }

@@ -13,7 +13,7 @@ namespace rowvane {
 
 namespace {
 
-// Where a label with this many others before it begins.
+// Returns the position of a label after `before` others.
 std::int32_t start(const RVInstance& instance, Axis axis, std::int32_t size, std::int32_t spacing,
                    int before) {
     std::int64_t length = (std::int64_t{size} + spacing) * before;
@@ -31,14 +31,14 @@ int rowStart(const RVInstance& instance, int row) {
 }  // namespace
 
 LabelGrid labelGrid(const RVInstance& instance) {
-    constexpr int most = 32000;  // as many as a Modify accepts: their product fits an integer
+    constexpr int most = 32000;  // the limit of Modify, so that the product doesn't overflow
     return {std::clamp(instance.label.columns, 1, most), std::clamp(instance.label.rows, 1, most)};
 }
 
 LabelGrid labelGridOn(const RVInstance& instance, Size page, std::int32_t rightMargin) {
     const LabelGrid wanted = labelGrid(instance);
     const int rounding = roundingOnPaper(instance), needed = labelNeeds(instance);
-    // Sheets of labels are what they are, and the frame of a label may end behind the edge.
+    // All labels of a sheet are on it, and the frame of a label can extend beyond the edge.
     constexpr int ofLabel = 5;
     const int across =
         widthNeeded(instance, std::max(rvUnitsToPixelsX(instance, instance.label.width), 0), ofLabel);
@@ -102,7 +102,7 @@ void paintLabelOutlines(const RVInstance& instance, Canvas& canvas, Point sheetC
                       rvUnitsToPixelsY(instance, label.ellipseHeight)};
     const Size size{rvUnitsToPixelsX(instance, label.width) + 1,
                     rvUnitsToPixelsY(instance, label.height) + 1};
-    // Ends where the sheet leaves the area, however many labels it has.
+    // Returns the positions of the labels in the area.
     auto places = [&](Axis axis, std::int32_t length, std::int32_t spacing, int count, int first, int end) {
         std::vector<int> found;
         for (int i = 0; i < count; ++i) {

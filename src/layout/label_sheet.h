@@ -9,32 +9,32 @@ namespace rowvane {
 class Canvas;
 class RVInstance;
 
-// A report of labels shows one row on each label. The labels of a sheet are one line of the layout, as if
-// their rows stood side by side; other bands are not shown.
+// Label reports show one row on each label. The layout treats the labels of a sheet as one line of rows.
+// Other bands aren't shown.
 
-// How many labels stand on a sheet: side by side, and one below the other. As the report describes it where
-// it says nothing.
+// The number of labels on a sheet, horizontally and vertically. Missing settings are filled in from the
+// report.
 struct LabelGrid {
     std::int32_t columns = 0, rows = 0;
 };
 LabelGrid labelGrid(const RVInstance&);
-// Those that can be read on a page, and on the margin beside it.
+// Returns the labels that are readable on a page and on the margin next to it.
 LabelGrid labelGridOn(const RVInstance&, Size page, std::int32_t rightMargin = 0);
 
-// What misses the page by that still stands on it: sheets aren't cut more exactly. 0 on a screen.
+// A tolerance of one millimeter, because sheets aren't cut more precisely. 0 on a screen.
 std::int32_t millimetre(const RVInstance&);
 int labelsOnSheet(const RVInstance&);
 std::int32_t labelSheetHeight(const RVInstance&);
-// How much room the labels need on paper: without the gaps behind the last ones.
+// The size of all labels on a sheet, without the gaps after the last ones.
 Size labelSheetSize(const RVInstance&);
-// How much of a column so wide has to be on the paper: what its rows show, but for some millimetres.
+// Returns how much of a column must be on the paper: its width, minus a few millimeters.
 std::int32_t widthNeeded(const RVInstance&, std::int32_t width, int millimetres = 1);
-// How much of a label's height has to be on the page: its lower end may be blank.
+// Returns how much of a label's height must be on the page. Its lower end can be empty.
 std::int32_t labelNeeds(const RVInstance&);
-// The outline of a label, by its number from 0, from the upper left corner of the sheet.
+// Returns the outline of a label with this index, relative to the upper left corner of the sheet.
 Rect labelPlace(const RVInstance&, int number, LabelGrid = {});
 
-// Draws the outlines of the labels that meet an area, those without rows as well.
+// Draws the outlines of all labels in an area, including those without rows.
 void paintLabelOutlines(const RVInstance&, Canvas&, Point sheetCorner, const Rect& area, LabelGrid = {});
 
 }  // namespace rowvane

@@ -18,97 +18,99 @@ namespace rowvane {
 class RVInstance;
 class RVLayout;
 
-// Rows that others took the place of: as many as were there, as many as are there now.
+// A range of rows that changed: `before` rows were replaced by `now` rows.
 struct ChangedRows {
     std::int32_t first = 0, before = 0, now = 0;
 };
 
-// What a report is laid out for. All lengths are in pixels of the scale that the instance has at that time.
+// The parameters of a layout. All lengths are in pixels, at the current scale of the instance.
 struct LayoutRequest {
     enum class Medium : std::uint8_t { Window, Pages };
 
     Medium medium = Medium::Window;
-    std::int32_t height = 0;       // of the window or of a page inside its margins; 0: there are no pages
-    std::int32_t width = 0;        // the same; 0: whatever is needed
-    std::int32_t rightMargin = 0;  // paper beside that, on which rows can still be read
-    std::int32_t begin = 0;        // how much of the first page is taken already, in each of its columns
-    bool isBlankAbove = true;      // but with nothing
-    FontSource fonts = FontSource::Installed;  // with which autosized texts are measured
+    std::int32_t height = 0;       // of the window, or of a page without its margins; 0: no pages
+    std::int32_t width = 0;        // of the window or page; 0: unlimited
+    std::int32_t rightMargin = 0;  // the width of the margin, on which rows are still readable
+    std::int32_t begin = 0;    // the height that is already used on the first page, in each of its columns
+    bool isBlankAbove = true;  // the used height is empty
+    FontSource fonts = FontSource::Installed;  // the fonts for measuring text
 
-    // The layout before some rows changed, and nothing else: the others aren't measured again.
+    // The previous layout, if only some rows have changed. The other rows aren't measured again.
     const RVLayout* previous = nullptr;
     ChangedRows changed;
 };
 
-// What stands at a place between page header and footer: a run of rows, all equally high, or one band.
+// An element between page header and page footer: a range of rows with the same height, or one band.
 struct LayoutStrip {
     std::int64_t top = 0;
-    std::int32_t row = 0;                  // the first of the rows; the row for which the band is shown
-    std::int32_t height = 0;               // of each line of rows; of the band
-    std::int32_t level = -1;               // of a group's band, from 0
+    std::int32_t row = 0;                  // the first row; for a band, the row that it shows
+    std::int32_t height = 0;               // of each line of rows, or of the band
+    std::int32_t level = -1;               // of a group band, from 0
     RVBandKind kind = RVBandKind::Detail;  // Detail, GroupHeader, GroupTrailer or Summary
 };
 
-// A line of rows side by side, usually one.
+// A line of rows next to each other; usually one row.
 struct LayoutLine {
     std::int64_t top = 0;
     std::int32_t height = 0;
     std::int32_t firstRow = 0;
     std::int32_t rowCount = 1;
-    LabelGrid labels;  // on which the rows stand
+    LabelGrid labels;  // the arrangement of the rows, if they are labels
 
     std::int64_t bottom() const { return top + height; }
     std::int32_t lastRow() const { return firstRow + rowCount - 1; }
 };
 
-// Where the bands stand that are on every page, from its upper edge.
+// The positions of the bands that are repeated on every page, relative to its top.
 struct PageFrame {
     struct Span {
         std::int32_t top = 0, height = 0;
         std::int32_t bottom() const { return top + height; }
     };
-    std::vector<Span> headers;  // in the order of the chain
-    Span rows;                  // what is left for rows and group bands
+    std::vector<Span> headers;  // in the order of `RVInstance::headers`
+    Span rows;                  // the area for rows and group bands
     Span footer;
 };
 
-// A report laid out: one continuous strip of rows and bands, cut into pages of equal height, so that page p
-// (from 0) shows what lies between p and p + 1 page heights. Painting, printing, scrolling and hit tests all
-// read this. Nothing is kept for a single row while its neighbours are equally high, and every question is
-// answered by a search, never by a walk. The instance has to outlive it.
+// The layout of a report. It is one continuous strip of rows and bands, which is cut into pages of the same
+// height. Page p (from 0) shows the part between p and p + 1 page heights.
+//
+// Drawing, printing, scrolling and hit tests use it. Rows with the same height share one entry, and all
+// functions use binary search. The instance must outlive the layout.
 class RVLayout : public RVPageLayout {
  public:
     bool isMade() const { return instance_ != nullptr; }
     const PageFrame& frame() const { return frame_; }
-    // In the order from top to bottom, which is also that of the rows.
+    // Sorted from top to bottom, and thereby also by row.
     std::span<const LayoutStrip> strips() const { return strips_; }
     std::int64_t height() const { return height_; }
     std::int32_t rowCount() const { return rowCount_; }
     std::int32_t rowsPerLine() const { return rowsPerLine_; }
-    // How far crosstabs reach to the right: the only reports inside that don't end with their objects.
+    // The right edge of the crosstabs in the report. Other nested reports end at the right edge of their
+    // objects.
     std::int32_t crosstabsRight() const { return crosstabsRight_; }
 
-    // None for a row that isn't laid out: while rows are coming there are more than the layout knows.
+    // Returns nothing if the row isn't in the layout, which is possible while rows are being retrieved.
     std::optional<LayoutLine> line(std::int32_t row) const;
-    // The line at y; beside a group's band the line to which it belongs; above and below everything the first
-    // and the last. There have to be rows.
+    // Returns the line at this height. Next to a group band, returns the line that the band belongs to. Above
+    // or below all rows, returns the first or last line. There must be at least one row.
     LayoutLine lineAt(std::int64_t y) const;
-    // The first strip that reaches below y: painting begins there and goes on while strips lie above the
-    // lower edge. The number of strips when there is none.
+    // Returns the first strip whose bottom is below y, or the number of strips if there is none. Drawing
+    // begins with this strip.
     std::size_t stripAt(std::int64_t y) const;
     std::int64_t stripBottom(std::size_t strip) const;
-    // The line of rows or the band that stands at y, or next below it.
+    // Returns the line or band at this height, or the next one below it.
     struct Part {
         std::int64_t top = 0, bottom = 0;
     };
     Part partAt(std::int64_t y) const;
-    // The upper edge of the group headers directly above a row's line, or of the line itself.
+    // Returns the top of the group headers directly above a row, or of the row itself.
     std::int64_t topWithHeaders(std::int32_t row) const;
-    // A row's line with those headers, and with the trailers and the summary directly below it.
+    // Returns the area of a row with these headers, and with the trailers and the summary directly below it.
     Part partOfRow(std::int32_t row) const;
 
-    // Each line of rows and each band that shows between two heights, from the top down:
-    // work(const LayoutStrip&, row, top).
+    // Calls work(const LayoutStrip&, row, top) for each line of rows and each band that is visible between
+    // two heights, from top to bottom.
     template <typename Work>
     void forEachPart(std::int64_t begin, std::int64_t end, Work work) const {
         for (std::size_t i = stripAt(begin); i < strips_.size() && strips_[i].top < end; ++i) {
@@ -124,16 +126,16 @@ class RVLayout : public RVPageLayout {
         }
     }
 
-    // What one page shows of the strip; 0 without pages.
+    // The height of the rows on one page; 0 without pages.
     std::int32_t pageHeight() const { return frame_.rows.height; }
     std::int32_t pages() const;
     std::int32_t pageAt(std::int64_t y) const;  // from 0
-    // Where a band begins on its page. None in windows, whose pages cut nothing.
+    // Returns the position of a band on its page. Its height is 0 in windows, which aren't cut into pages.
     PagePlace placeAt(std::int64_t top) const { return placeAt(top, 0); }
-    // Newspaper columns are pages here; so many stand side by side.
+    // The number of newspaper columns on a sheet. The layout treats each column as a page.
     std::int32_t columns() const { return columns_; }
 
-    // For expressions; newspaper columns count as one page.
+    // Page numbers for expressions. Newspaper columns of one sheet count as one page.
     int page(int row) const override;
     int absolutePage(int row) const override;
     int pageCount(int row) const override;
@@ -141,19 +143,19 @@ class RVLayout : public RVPageLayout {
     int pageAcross() const override { return across_.page; }
     int pageCountAcross() const override { return across_.count; }
 
-    // Which of the pages side by side is painted next, when the report is wider than the paper. From 1.
+    // The page to draw next, if the report is wider than the paper. Counts from 1.
     struct Across {
         int page = 1, count = 1;
     };
     void turnAcross(Across across) { across_ = across; }
 
-    // The page, from 0, for which expressions ask: a row may go on over several. None means that a row is on
-    // the page where it begins. Answers what held before.
+    // Sets the page, from 0, that expressions refer to, because a row can continue on several pages. If
+    // empty, a row belongs to the page on which it begins. Returns the previous value.
     std::optional<std::int32_t> turnTo(std::optional<std::int32_t> page) {
         return std::exchange(turnedTo_, page);
     }
 
-    // In a report that this one is a part of, the numbers of the page being painted, and how many it has.
+    // For nested reports: the number of the outer page that is being drawn, and the number of pages.
     struct Numbers {
         int page = 1, absolutePage = 1, count = 0;
     };
@@ -162,7 +164,7 @@ class RVLayout : public RVPageLayout {
  private:
     friend class RVLayoutEngine;
 
-    // `pageTop` is that of the page or of one before it.
+    // `pageTop` is the top of the page or of a previous one.
     PagePlace placeAt(std::int64_t top, std::int64_t pageTop) const {
         PagePlace place = page_;
         if (place.height <= 0) return place;
@@ -170,7 +172,7 @@ class RVLayout : public RVPageLayout {
         place.isBlankAbove = place.y == 0 || top <= blankAbove_;
         return place;
     }
-    LayoutLine lineOf(std::int32_t row) const;  // the row has to exist, also below
+    LayoutLine lineOf(std::int32_t row) const;  // The row must exist.
     std::int32_t pageOf(int row) const;
     std::int32_t sheetsOn(std::int32_t page) const;
     std::size_t runOf(std::int32_t row) const;

@@ -54,7 +54,7 @@ RVLayoutEngine::RVLayoutEngine(RVInstance& instance, const LayoutRequest& reques
 }
 
 bool RVLayoutEngine::run() {
-    // Measured texts may ask for their row and its page.
+    // Expressions in measured text can read the row and its page.
     const PagesScope pages(instance_, result_);
 
     placeFrame();
@@ -65,7 +65,7 @@ bool RVLayoutEngine::run() {
     if (request_.isBlankAbove) result_.blankAbove_ = y_;
     if (isLabels_ && breaksPages_) placeLabels();
 
-    // An owner who hears of something may change them.
+    // copied, because an event handler can change the groups
     const GroupBreaks breaks = levels() > 0 ? groupsOf(instance_) : GroupBreaks();
     Group group{.firstRow = 0, .endRow = 0, .startLevel = 0, .endLevel = 0};
     for (auto next = breaks.from(1); group.firstRow < result_.rowCount_; group.firstRow = group.endRow) {
@@ -83,8 +83,9 @@ bool RVLayoutEngine::run() {
     return result_.finished_;
 }
 
-// The bands of the page from the top down, each header a pixel below the one before it; the footer at the
-// lower edge unless the headers need its place; the rest is for rows.
+// Places the bands that each page repeats: the headers from top to bottom, with a gap of one pixel, and the
+// footer at the bottom. If there isn't enough room, the footer is below the headers. The remaining area is
+// for rows.
 void RVLayoutEngine::placeFrame() {
     PageFrame& frame = result_.frame_;
     const bool hasPages = request_.medium == LayoutRequest::Medium::Pages;
@@ -103,29 +104,30 @@ void RVLayoutEngine::placeFrame() {
     if (height > y)
         frame.rows.height -= y;
     else if (request_.medium == LayoutRequest::Medium::Pages && height > 0)
-        frame.rows.top = 0;  // headers as high as the page: rows are printed over them rather than nowhere
+        frame.rows.top = 0;  // the headers fill the page: print the rows over them, so that they aren't lost
     if (frame.rows.height > frame.footer.height) frame.rows.height -= frame.footer.height;
     if (isRichText_) beginRichText(instance_, {width_, hasPages ? frame.rows.height : 0, request_.fonts});
-    // Whole rows only, where all are equal.
+    // If all rows have the same height, a page only contains complete rows.
     if (levels() > 0 || rowsVary_ || rowHeight_ <= 0 || rowHeight_ >= frame.rows.height) return;
     const std::int32_t rows = frame.rows.height / rowHeight_;
     const std::int32_t missing = rowHeight_ - frame.rows.height % rowHeight_;
-    // In a box inside another report a row isn't lost by the lines between the headers and by rounding each
-    // row.
+    // In a nested report, tolerate a few missing pixels, so that rounding errors and the gaps between headers
+    // don't cost a row.
     const auto rounding = static_cast<std::int32_t>(frame.headers.size()) + rows / 2 + 1;
     const bool hasOneMore = instance_.parent && missing <= std::min(rounding, rowHeight_ / 4);
     frame.rows.height = hasOneMore ? frame.rows.height + missing : rows * rowHeight_;
 }
 
-// Each sheet of labels is a page, with those that can be seen there; what is left over goes on the next one.
+// Makes each sheet of labels one page, with the labels that are visible there. The others go to the next
+// sheet.
 void RVLayoutEngine::placeLabels() {
     const std::int32_t page = result_.pageHeight();
     result_.labels_ = labelGridOn(instance_, {width_, page}, request_.rightMargin);
     result_.rowsPerLine_ = rowsPerLine_ = result_.labels_.columns * result_.labels_.rows;
-    result_.page_.rounding = millimetre(instance_);  // nor do its lines look for another page
+    result_.page_.rounding = millimetre(instance_);  // its lines aren't moved to another page either
     const std::int32_t needed = labelNeeds(instance_);
     labelsEnd_ = labelPlace(instance_, rowsPerLine_ - 1, result_.labels_).top + needed;
-    // A label higher than the page goes on, too.
+    // A label that is higher than the page continues on the next one.
     rowHeight_ = (std::max(needed - 1, 0) / page + 1) * page;
 }
 
@@ -133,8 +135,8 @@ bool windowBreaksPages(const RVInstance& instance) {
     if (instance.groups.empty() || instance.style == RVPresentationStyle::Label) return false;
     auto all = [&](auto holds) { return std::ranges::all_of(instance.groups, holds); };
     if (!all([](auto& group) { return !group->newPage; })) return true;
-    // A window with groups scrolls by pages, each with the headers of its groups, unless nothing would show
-    // it.
+    // Windows with groups scroll by pages, which repeat the group headers, unless there would be no visible
+    // difference.
     return !instance.hideGrayLine ||
            (!instance.tree && !all([](auto& group) { return group->suppressHeader; }));
 }
@@ -144,7 +146,7 @@ bool RVLayoutEngine::needsPageBreaks() const {
     return request_.medium == LayoutRequest::Medium::Pages || windowBreaksPages(instance_);
 }
 
-// In a tree whose nodes are the groups, a collapsed one hides the headers below its own and the rows.
+// Finds the outermost collapsed node. In a tree, it hides its rows and the headers of inner groups.
 void RVLayoutEngine::findCollapsedLevel(const Group& group) {
     nodes_.resize(static_cast<std::size_t>(levels()), 0);
     std::fill(nodes_.begin() + group.startLevel, nodes_.end(), group.firstRow);
@@ -163,7 +165,7 @@ void RVLayoutEngine::placeGroup(const Group& group) {
         std::int32_t startLevel = startsGroup ? group.startLevel : levels();
         const LayoutLine line{.firstRow = row, .rowCount = lineEnd - row};
         std::int32_t height = 0;
-        // What belongs together, from here on. False when the rows have moved.
+        // Measures the line with its headers and trailers. Returns false if the rows have changed.
         auto measureAll = [&](bool pageStarts) {
             measureHeaders(row, startLevel, pageStarts);
             if (rowsHaveMoved()) return false;
@@ -183,7 +185,7 @@ void RVLayoutEngine::placeGroup(const Group& group) {
             const std::int64_t headers = sumOf(headers_), trailers = sumOf(trailers_);
             const std::int64_t space = result_.pageHeight() - pageY() - headers - trailers;
             const bool fits = height <= space || goesOnHere(line, headers, space);
-            // Below nothing but space there is no better place for what no page can hold.
+            // If the page is empty above, moving a line that is higher than a page doesn't help.
             const bool isBlankAbove = y_ <= result_.blankAbove_;
             if (isBlankAbove ? !fits && height <= result_.pageHeight()
                              : !fits || anyStarts(&RVGroup::newPage)) {
@@ -192,7 +194,7 @@ void RVLayoutEngine::placeGroup(const Group& group) {
             }
         }
 
-        // Also a report inside another counts its own pages then.
+        // This also applies to nested reports, which then count their own pages.
         if (row == 0 && result_.page_.height > 0 && result_.numberRestarts_.empty() &&
             anyStarts(&RVGroup::resetPageCount))
             result_.numberRestarts_.push_back(result_.pageAt(y_));
@@ -200,7 +202,8 @@ void RVLayoutEngine::placeGroup(const Group& group) {
         for (const Band& header : headers_) add(*header.band, row, header.size.height);
         std::int32_t lines = 1;
         if ((!rowsVary_ || rowsAreHidden()) && !endsGroup) {
-            // All further lines that fit here at once, but not the last one, which the trailers follow.
+            // Place all further lines that fit on the page at once, except the last one, which is followed by
+            // trailers.
             std::int32_t further = (group.endRow - lineEnd - 1) / rowsPerLine_;
             std::int64_t space =
                 breaksPages_ && height > 0 ? (result_.pageHeight() - pageY()) / height - 1 : further;
@@ -212,7 +215,7 @@ void RVLayoutEngine::placeGroup(const Group& group) {
     }
 }
 
-// Each begins a page when the end of this one would break it and it has room on the next.
+// Places the trailers. Each one begins on a new page if it doesn't fit on this one, but on the next.
 void RVLayoutEngine::placeTrailers(std::int32_t row) {
     bool isMeasured = true;
     for (Band& trailer : trailers_) {
@@ -232,13 +235,13 @@ void RVLayoutEngine::placeAtPageEnd(Band& trailer, std::int32_t row) {
         if (!size.isBroken && size.content <= result_.pageHeight()) return startPage(false, size.height);
         measure(trailer, row, 0);
     }
-    // Of one that only seems to need another page, the free space at its end is left out.
+    // If only the free space at the end doesn't fit, omit it.
     const PagePlace place = placeBelow(0);
     if (!place.cuts(0, size.content)) size.height = static_cast<std::int32_t>(place.pageEnd(0));
 }
 
-// Nested reports that don't fit begin a page, unless people want no gaps: then such a row starts where it is,
-// if the rest of it has room there.
+// Returns whether a row with nested reports begins on this page although it doesn't fit. Such rows normally
+// begin on a new page. If page breaks for nested reports are disabled, they begin here if the rest fits.
 bool RVLayoutEngine::goesOnHere(const LayoutLine& line, std::int64_t headers, std::int64_t space) {
     const auto isReport = [](auto& gob) { return gob->kind() == RVGobKind::Report; };
     if (!rowsVary_ || std::ranges::none_of(instance_.detail->objects(), isReport) ||
@@ -250,7 +253,7 @@ bool RVLayoutEngine::goesOnHere(const LayoutLine& line, std::int64_t headers, st
     });
 }
 
-// Where something begins that stands so far below what is placed already.
+// Returns the page position at a distance below the elements placed so far.
 PagePlace RVLayoutEngine::placeBelow(std::int64_t distance) const {
     return result_.placeAt(y_ + distance, pageTop_);
 }
@@ -258,7 +261,7 @@ PagePlace RVLayoutEngine::placeBelow(std::int64_t distance) const {
 std::int32_t RVLayoutEngine::lineHeight(const LayoutLine& line, std::int64_t above) {
     if (rowsAreHidden()) return 0;
     if (isRichText_) {
-        // A window shows the document of one row.
+        // A window shows the document of a single row.
         const bool isWindow = request_.medium == LayoutRequest::Medium::Window && !instance_.scalesForDevice;
         if (isWindow && line.firstRow != std::max(instance_.table->currentRow, 0)) return 0;
         const std::int32_t height = richTextHeight(instance_, *instance_.detail, line.firstRow);
@@ -280,14 +283,14 @@ std::int32_t RVLayoutEngine::lineHeight(const LayoutLine& line, std::int64_t abo
     const PagePlace place = placeBelow(above);
     const RVSlidingObject::BandSize size = objects_.measure(*instance_.detail, line, place);
     if (place.height <= 0 || size.height <= place.height) return size.height;
-    // No page is needed for the few pixels that rounding may add, nor for the space below what sizes itself.
+    // Don't use another page for rounding errors, or for the free space below objects with automatic height.
     const std::int32_t needed = (fixed ? size.height : size.content) - place.rounding;
     return static_cast<std::int32_t>(
         std::min<std::int64_t>(size.height, place.pageEnd(std::max(needed - 1, 0))));
 }
 
-// Whether the rows that didn't change are as high as before: nothing that decides a height may look at other
-// rows, the page or the time.
+// Returns whether unchanged rows have the same height as before. No expression that determines a height may
+// read other rows, the page or the time.
 bool RVLayoutEngine::canReuseHeights() const {
     const RVLayout* previous = request_.previous;
     if (!previous || !instance_.table || !instance_.detail->heightAutosize) return false;
@@ -312,7 +315,8 @@ bool RVLayoutEngine::canReuseHeights() const {
     return true;
 }
 
-// Rows are asked for in their order, so that the next one is found from the last.
+// Returns the height of a row in the previous layout. Call this for ascending rows, since the search
+// continues at the last one.
 std::int32_t RVLayoutEngine::measuredBefore(std::int32_t row) {
     auto isBehind = [&] {
         return previous_->strips_[previousRun_].kind != RVBandKind::Detail ||
@@ -322,7 +326,7 @@ std::int32_t RVLayoutEngine::measuredBefore(std::int32_t row) {
     return previous_->strips_[previousRun_].height;
 }
 
-// Of a band that is on every page, which also remembers it.
+// Returns the height of a band that each page repeats, and stores it in the band.
 std::int32_t RVLayoutEngine::currentHeight(RVBand& band, std::int32_t row) {
     std::int32_t height = 0;
     if (isRichText_)
@@ -333,7 +337,7 @@ std::int32_t RVLayoutEngine::currentHeight(RVBand& band, std::int32_t row) {
     return height;
 }
 
-// Of a band that scrolls with the rows, so far below what is placed already.
+// Measures a band that scrolls with the rows. `above` is its distance from the elements placed so far.
 void RVLayoutEngine::measure(Band& part, std::int32_t row, std::int64_t above) {
     if (isLabels_) return;
     const LayoutLine line{.firstRow = row};
@@ -350,8 +354,8 @@ std::int64_t RVLayoutEngine::sumOf(const std::vector<Band>& bands) {
                            [](std::int64_t sum, const Band& band) { return sum + band.size.height; });
 }
 
-// The group headers above a line. At the top of a page those of all levels are shown again, except where a
-// group keeps its header for its first row.
+// Measures the group headers above a line. At the top of a page, the headers of all levels are repeated,
+// except for groups that suppress this.
 void RVLayoutEngine::measureHeaders(std::int32_t row, std::int32_t startLevel, bool pageStarts) {
     headers_.clear();
     std::int64_t above = 0;
@@ -365,7 +369,8 @@ void RVLayoutEngine::measureHeaders(std::int32_t row, std::int32_t startLevel, b
     }
 }
 
-// Those of the groups that end with a row, from the innermost, and behind the last row the summary.
+// Measures the trailers of all groups that end with a row, from the innermost to the outermost, and the
+// summary after the last row.
 void RVLayoutEngine::measureTrailers(const Group* group, std::int64_t above) {
     trailers_.clear();
     if (!group) return;
@@ -397,7 +402,7 @@ void RVLayoutEngine::addLines(std::int32_t row, std::int32_t count, std::int32_t
     advance(std::int64_t{count} * height);
 }
 
-// What is higher than the rest of its page goes on over the next ones.
+// An element that is higher than the rest of its page continues on the next pages.
 void RVLayoutEngine::advance(std::int64_t height) {
     y_ += height;
     result_.height_ = y_;
@@ -405,7 +410,8 @@ void RVLayoutEngine::advance(std::int64_t height) {
     if (breaksPages_ && pageY() > page) pageTop_ += (pageY() - 1) / page * page;
 }
 
-// The other columns of the first page begin where the first one does, if there is room.
+// Begins a page. The newspaper columns on the first sheet begin at the same height as the first column, if
+// there is enough room.
 void RVLayoutEngine::startPage(bool restartsNumber, std::int64_t needed) {
     const std::int64_t height = result_.pageHeight();
     std::int64_t taken = 0;
@@ -420,7 +426,7 @@ void RVLayoutEngine::startPage(bool restartsNumber, std::int64_t needed) {
 }
 
 RVLayout layout(RVInstance& instance, const LayoutRequest& request) {
-    constexpr int mostAttempts = 10;  // an owner may add a row whenever it hears of one
+    constexpr int mostAttempts = 10;  // an event handler can add a row each time
     for (int attempt = 1;; ++attempt) {
         RVLayout result;
         if (RVLayoutEngine(instance, request, result).run()) return result;

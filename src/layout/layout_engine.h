@@ -9,19 +9,20 @@
 
 namespace rowvane {
 
-// One pass that lays a report out. Every line of rows is placed exactly once, whatever its height, so the
-// pass ends for any definition.
+// Computes a layout in one pass. Each line of rows is placed exactly once, whatever its height, so the pass
+// ends for any definition.
 class RVLayoutEngine {
  public:
     RVLayoutEngine(RVInstance&, const LayoutRequest&, RVLayout& result);
-    // False when the rows changed under it: what stands in the result is worth nothing then.
+    // Returns false if the rows changed during the pass. The result is invalid then.
     bool run();
 
  private:
     struct Group {
         std::int32_t firstRow, endRow;
-        std::int32_t startLevel;  // the outermost that starts with the first row; the number of levels: none
-        std::int32_t endLevel;    // the outermost that ends with the last row
+        // The outermost group that begins with the first row; the number of levels if there is none.
+        std::int32_t startLevel;
+        std::int32_t endLevel;  // the outermost group that ends with the last row
     };
     struct Band {
         explicit Band(const RVBand* band) : band(band) {}
@@ -29,8 +30,8 @@ class RVLayoutEngine {
         RVSlidingObject::BandSize size;
     };
 
-    // Whether the user, whom a report inside asked for its arguments, or the owner changed the rows
-    // meanwhile.
+    // Returns whether the rows have changed, because a nested report asked the user for arguments, or an
+    // event handler was called.
     bool rowsHaveMoved() const { return instance_.table && instance_.table->rowMoves != rowMoves_; }
 
     void placeFrame();
@@ -42,7 +43,8 @@ class RVLayoutEngine {
     bool goesOnHere(const LayoutLine&, std::int64_t headers, std::int64_t space);
     void placeAtPageEnd(Band& trailer, std::int32_t row);
     PagePlace placeBelow(std::int64_t distance) const;
-    // Whether no page ends in something that begins so far below what is placed already.
+    // Returns whether an element fits on the page. `distance` is the space between it and the elements placed
+    // so far.
     bool fits(std::int64_t height, std::int64_t distance) const {
         return result_.page_.height <= 0 || pageY() + distance + height <= result_.page_.height;
     }
@@ -73,19 +75,20 @@ class RVLayoutEngine {
     RVSlidingObject objects_;
 
     bool isLabels_ = false, isTree_ = false, isRichText_ = false;
-    std::int32_t width_ = 0;  // of the window, or of a newspaper column
+    std::int32_t width_ = 0;  // of the window or of a newspaper column
     std::int32_t rowsPerLine_ = 1;
-    std::int32_t rowHeight_ = 0;  // as the detail band declares it; of a sheet of labels
-    std::int32_t labelsEnd_ = 0;  // on their sheet
-    bool rowsVary_ = false;       // in height
+    std::int32_t rowHeight_ = 0;  // as specified by the detail band, or the height of a label sheet
+    std::int32_t labelsEnd_ = 0;  // the height of all labels on their sheet
+    bool rowsVary_ = false;       // rows have different heights
     bool breaksPages_ = false;
-    const RVLayout* previous_ = nullptr;  // whose heights still hold
-    std::size_t previousRun_ = 0;         // which the present row was in
+    const RVLayout* previous_ = nullptr;  // the previous layout, if its heights are still valid
+    std::size_t previousRun_ = 0;         // the index of the strip with the current row
     std::int64_t y_ = 0, pageTop_ = 0;
-    std::vector<std::int32_t> nodes_;  // the first row of the present group of each level
-    std::int32_t collapsedLevel_ = 0;  // the outermost collapsed one; the number of levels: none
+    std::vector<std::int32_t> nodes_;  // the first row of the current group at each level
+    std::int32_t collapsedLevel_ =
+        0;  // the outermost collapsed group level; the number of levels if there is none
 
-    std::vector<Band> headers_, trailers_;  // around the present line
+    std::vector<Band> headers_, trailers_;  // above and below the current line
 };
 
 }  // namespace rowvane

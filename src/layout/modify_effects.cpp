@@ -13,8 +13,8 @@ namespace rowvane {
 
 namespace {
 
-// The cell in which the user types may have gone with its object, or can't be entered any more. His text is
-// accepted before he goes on, of which the owner hears; one that is refused stops nobody.
+// Moves the user out of the current cell if its object was removed or can't be edited any more. Accepts the
+// pending edit first, which notifies the host program. An invalid text is discarded.
 void leaveClosedCell(RVSyntaxContext& context) {
     RVInstance& instance = context.instance;
     const RVTableBlock& table = *instance.table;
@@ -46,7 +46,7 @@ void applyEffects(RVSyntaxContext& context) {
     if (has(context.effects, Effect::Groups)) rvGroupsRecalc(instance);
     notifyViews(instance,
                 [&](ControlView& view) { view.definitionChanged(context.effects, context.changedColumns); });
-    // A report inside another is a part of what that one shows.
+    // Outer reports have to be laid out again, too.
     for (RVInstance* outer = instance.parent; outer; outer = outer->parent) {
         ++outer->scaleGeneration;
         if (outer->view) outer->view->definitionChanged(Effect::Relayout, {});

@@ -82,7 +82,7 @@ bool fitsArgument(RootKind expression, RVColumnType argument) {
 
 RVArgumentValue argumentOf(const CellValue& value, const RVArgument& declared) {
     Value given = argumentValue(value, declared.type);
-    // As everywhere, a decimal serves as a number.
+    // A decimal is accepted where a number is declared.
     const RVColumnType type = std::holds_alternative<Decimal>(given) ? RVColumnType::Decimal : declared.type;
     return {type, declared.list, {std::move(given)}};
 }
@@ -120,7 +120,7 @@ bool areSameArguments(const std::vector<RVArgumentValue>& stored,
     for (std::size_t i = 0; i < stored.size(); ++i) {
         if (wanted[i].list) continue;
         RVArgumentValue value = wanted[i];
-        // Older files have all of them as binary numbers.
+        // Older files store all of them as doubles.
         if (const auto* key = std::get_if<Decimal>(&value.values.front());
             key && stored[i].type == RVColumnType::Number)
             value.values = {toDouble(*key)};

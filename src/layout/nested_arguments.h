@@ -7,16 +7,17 @@
 #include "core/rows/table_source.h"
 #include "platform/values/cell_value.h"
 
-// Values of a row as arguments of the report that is nested in it.
+// Passes values of a row as arguments to the report that is nested in it.
 
 namespace rowvane {
 
-// Whether an expression of this kind can give such an argument.
+// Returns whether an expression of this kind can be the value of an argument.
 bool fitsArgument(RootKind expression, RVColumnType argument);
 RVArgumentValue argumentOf(const CellValue&, const RVArgument& declared);
-// Equal for equal values only.
+// Returns a key that identifies these argument values.
 std::string keyOf(const std::vector<RVArgumentValue>&);
-// Whether rows that were stored with the first arguments are those for the others. Lists aren't stored.
+// Returns whether rows that were saved with the first arguments are valid for the second ones. Lists aren't
+// saved.
 bool areSameArguments(const std::vector<RVArgumentValue>& stored, const std::vector<RVArgumentValue>& wanted);
 
 }  // namespace rowvane

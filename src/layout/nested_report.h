@@ -22,42 +22,42 @@ class Database;
 class RVReportGob;
 struct ReportView;  // paint/report_view.h
 
-// Where a nested report has to fit in.
+// The space for a nested report.
 struct NestedPlace {
-    std::int32_t pageHeight = 0;  // of the report around it; 0: it has no pages
-    std::int32_t y = 0;           // where it begins on one of them
-    bool isBlankAbove = false;    // on that page
-    bool leavesPage = false;      // and goes to the next one at once
-    std::int32_t height = 0;      // its own, where it doesn't follow the content
-    std::int32_t width = 0;       // its own
+    std::int32_t pageHeight = 0;  // of the outer report; 0: no pages
+    std::int32_t y = 0;           // the position on the page where it begins
+    bool isBlankAbove = false;    // the page is empty above it
+    bool leavesPage = false;      // it begins on the next page
+    std::int32_t height = 0;      // of the object, if it doesn't depend on the content
+    std::int32_t width = 0;       // of the object
 
     bool operator==(const NestedPlace&) const = default;
 };
 
-// The report that a report object shows. It is loaded once, when a row first asks for it, and turned to the
-// rows that belong to each row of the report around it: those that its retrieve gave for the same arguments.
-// What is there comes again when the report around it gets other rows, and waits when that one, being inside
-// a third report, turns to the rows of another row.
+// The report that a report object shows. It is loaded when a row first needs it. For each row of the outer
+// report, it shows the rows that its retrieve returned for the arguments of this row.
 //
-// On pages it goes on where the one before it ends, and repeats its own headers there.
+// Retrieved rows are cached as long as the outer report keeps its rows. If that report is nested itself, they
+// are also kept while it shows another row.
+//
+// On pages, the report begins where the previous one ends, and repeats its own headers on each page.
 class RVNestedReport {
  public:
-    // Made when it is first asked for.
+    // Returns the nested report of an object, and creates it if necessary.
     static RVNestedReport& of(RVInstance& parent, RVReportGob&);
     RVNestedReport(RVInstance& parent, RVReportGob&);
     ~RVNestedReport();
 
-    // Lays out what belongs to a row. The height that it takes there; 0 when there is nothing to show.
+    // Lays out the rows for a row of the outer report. Returns the height, or 0 if there is nothing to show.
     std::int32_t layOut(std::int32_t row, const NestedPlace&, FontSource);
-    // Whether the object is as high as what it shows. A graph has no height of its own: it fills its place.
+    // Returns whether the height of the object depends on its content. A graph fills the object instead.
     bool sizesItself();
-    // How wide a crosstab is, which shows all its columns however wide its object is; none for other reports.
+    // Returns the width of a crosstab, which can exceed its object; nothing for other reports.
     std::optional<std::int32_t> crosstabWidth(std::int32_t row);
-    // How wide a grid is with all its columns; none for other reports, and when there is nothing to show.
+    // Returns the width of all columns of a grid; nothing for other reports, and if there is nothing to show.
     std::optional<std::int32_t> gridWidth(std::int32_t row);
 
-    // What one page shows, or one newspaper column on it: its frame as high as its rows are there, and its
-    // place in the report.
+    // The part on one page, or in one newspaper column: the page frame, and the position in the report.
     struct Part {
         std::int64_t top = 0, scrollY = 0;
         std::int32_t column = 0;
@@ -65,52 +65,55 @@ class RVNestedReport {
         std::int32_t height = 0;
     };
     struct Shown {
-        Rect place;  // the part of the object's place that the report takes
-        Rect area;   // of it, what has to be painted
+        Rect place;  // the part of the object that the report covers
+        Rect area;   // the part of `place` that must be drawn
         std::vector<Part> parts;
         std::int32_t columnWidth = 0;
     };
-    // Turns the report to what belongs to a row. `update` is what has to be painted of its place. None when
+    // Prepares the report to be drawn for a row. `update` is the area that must be drawn. Returns nothing if
     // there is nothing to show.
     std::optional<Shown> showIn(const Rect& place, const Rect& update, std::int32_t row, FontSource);
-    // While somebody paints by the layout of a row, it is theirs. What isn't brought back is laid out again.
+    // The layout of a row, which the caller borrows while it draws. If it isn't returned, the row is laid out
+    // again.
     struct LentLayout {
         RVLayout layout;
         std::uint32_t scaleGeneration = 0;
     };
     LentLayout lendLayout(std::int32_t row);
     void takeBack(std::int32_t row, LentLayout);
-    // Whoever paints the report keeps here what it needs again; goes with the report.
+    // Data that the drawing code keeps for this report.
     Owned<ReportView> view;
 
-    // Without a database only rows can be shown that were retrieved before.
+    // Leave: only use rows that have been retrieved before.
     enum class Missing : std::uint8_t { Retrieve, Leave };
-    // The report with what belongs to a row of the parent. Null when there is nothing or it can't be had.
+    // Returns the report with the rows for a row of the outer report; null if there are none or they can't be
+    // retrieved.
     RVInstance* showRow(std::int32_t row, Missing = Missing::Retrieve);
 
-    // Of all that it retrieved for the parent's present rows, with those of the reports in it.
+    // Returns the number of rows that were retrieved for all current rows of the outer report, including
+    // reports nested in this one.
     int rowCount() const;
-    // Null until a row needed it, and when it can't be had.
+    // Returns null if no row has needed the report yet, or if it can't be loaded.
     RVInstance* instance() { return child_.get(); }
-    // Whether something that couldn't be had may be now, since the control around has got another library or
+    // Returns whether a previous failure may be resolved, because the outer report has got another library or
     // connection.
     bool lookAgain();
-    // For hosts that work with the rows it shows for a row of the parent, or bring their own. Null when it
-    // can't be had.
+    // Returns the report for use by the host program, with the rows for a row of the outer report. The
+    // program can also add its own rows. Returns null if the report can't be loaded.
     RVInstance* report(std::int32_t row = 0);
 
  private:
     struct Rows {
         RowSet set;
-        bool areStored = false;            // in the definition: the child shows its own
+        bool areStored = false;            // part of the definition; the nested control has its own rows
         bool areRetrieved = false;         // by this object
-        bool areDue = false;               // they couldn't be had yet
-        std::optional<unsigned> failedIn;  // the attempt (MissingRows)
+        bool areDue = false;               // they couldn't be retrieved yet
+        std::optional<unsigned> failedIn;  // the failed attempt (MissingRows)
         GroupBreaks breaks;
-        RowLog::Moment left;  // when other rows took their place
+        RowLog::Moment left;  // when they were replaced by other rows
         std::vector<RVArgumentValue> arguments;
     };
-    // For one row of the parent.
+    // The layout for one row of the outer report.
     struct LaidOut {
         Rows* rows = nullptr;
         NestedPlace place;
@@ -118,16 +121,16 @@ class RVNestedReport {
         FontSource fonts = FontSource::Installed;
         RVLayout layout;
         std::int32_t height = 0;
-        std::int32_t below = 0;  // how much of the height is for the lower border
+        std::int32_t below = 0;  // the part of the height that the bottom border needs
     };
 
-    // What belongs to the rows that the report around it shows.
+    // The cache for the current rows of the outer report.
     struct Found {
-        std::uint64_t generation = 0;            // of those rows
-        std::optional<ReportSources> missingIn;  // not looked for again there
-        std::optional<unsigned> lackedIn;        // in this attempt rows didn't come that may come later
-        std::unordered_map<std::string, std::unique_ptr<Rows>> rows;  // by their arguments
-        std::unordered_map<std::uint32_t, LaidOut> laidOut;           // by the id of the row around
+        std::uint64_t generation = 0;            // the generation of these rows
+        std::optional<ReportSources> missingIn;  // don't retry while these sources are the same
+        std::optional<unsigned> lackedIn;        // the attempt in which some rows weren't available yet
+        std::unordered_map<std::string, std::unique_ptr<Rows>> rows;  // the key represents the arguments
+        std::unordered_map<std::uint32_t, LaidOut> laidOut;           // the key is the id of the outer row
     };
 
     bool prepare();
@@ -156,20 +159,21 @@ class RVNestedReport {
 
     RVInstance& parent_;
     RVReportGob& object_;
-    std::u16string definition_, criteria_;  // as it was loaded
+    std::u16string definition_, criteria_;  // as used for the current report
     bool isRetrieving_ = false;
-    std::int32_t handedOut_ = 0;          // the row of the parent for which a host works with it
-    std::shared_ptr<Database> database_;  // a connection of the parent's own
+    std::int32_t handedOut_ = 0;  // the row of the outer report for which the host program uses the report
+    std::shared_ptr<Database> database_;  // a separate connection with the settings of the outer report
 
     Found found_;
     ToldOfMissing told_;
-    std::unordered_map<const Rows*, Found> waiting_;  // by the rows of the parent that aren't shown now
+    // Caches for rows of the outer report that aren't shown now.
+    std::unordered_map<const Rows*, Found> waiting_;
     Rows* shown_ = nullptr;
-    std::unique_ptr<RVInstance, DestroyControl> child_;  // shows one of the rows above
-    std::uint32_t scaleGeneration_ = 0;                  // of the parent, as the child has it
+    std::unique_ptr<RVInstance, DestroyControl> child_;  // shows one of the sets of rows above
+    std::uint32_t scaleGeneration_ = 0;  // the scale of the outer report that the child was adapted to
 };
 
-// How many rows the reports inside this one retrieved.
+// Returns the number of rows that all nested reports have retrieved.
 int rvNestedRowCount(const RVInstance&);
 
 }  // namespace rowvane

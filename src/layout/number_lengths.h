@@ -11,19 +11,20 @@ class RealFont;
 class RVColumnGob;
 class RVInstance;
 
-// Numbers in one format are as wide as they have digits, so that one of each length tells how wide a column
-// has to be.
+// Avoids measuring most numbers of a column. Numbers in one format have the same width if they have the same
+// number of digits, so one of each length is enough.
 class NumberLengths {
  public:
     NumberLengths(const RVInstance&, const RVColumnGob&, const RealFont&);
 
-    // Whether another of its length has been asked for before. False where only its text tells.
+    // Returns whether a number of the same length has been measured before. Returns false if the width
+    // depends on the text.
     bool isKnown(const CellValue&);
 
  private:
     std::optional<int> decimals_;
-    bool showsAllDecimals_ = false;              // however many there are
-    std::uint32_t positive_ = 0, negative_ = 0;  // a bit for each length
+    bool showsAllDecimals_ = false;              // of any length
+    std::uint32_t positive_ = 0, negative_ = 0;  // one bit for each length
 };
 
 }  // namespace rowvane

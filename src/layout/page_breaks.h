@@ -4,7 +4,7 @@ namespace rowvane {
 
 class RVInstance;
 
-// Whether a window with this report shows it page by page, each with the headers of its groups, and not as one
+// Returns whether a window shows the report in pages that repeat the group headers, and not as one continuous
 // strip.
 bool windowBreaksPages(const RVInstance&);
 

@@ -25,7 +25,7 @@ int rulerThickness(int dotsPerInch) {
     return dotsPerInch / 4 * 12 / 16;
 }
 
-// In per cent; 100 when everything fits as it is.
+// Returns the zoom in percent, at most 100.
 int fitZoom(Size all, Size window) {
     int zoom = 100;
     if (all.width > window.width) zoom = std::min(zoom, window.width * 100 / all.width);

@@ -5,24 +5,23 @@
 
 namespace rowvane {
 
-// A sheet of the report's printer as a preview shows it: zoomed, with rulers around it when they are wanted.
-// All in pixels of the screen.
+// The page of a preview, with zoom and optional rulers. In screen pixels.
 struct PageMetrics {
     Size sheet;  // without zoom and rulers
-    Size ruler;  // the width of those at the sides, the height of those above and below
+    Size ruler;  // the width of the vertical rulers, and the height of the horizontal ones
     Size extent;
-    PageMargins margins;  // from the edges of all this to the area inside the report's margins
+    PageMargins margins;  // between the edges and the area inside the report's margins
 
-    // In pixels of the printer, without those borders on which it can't draw.
+    // In printer pixels, without the borders that the printer can't print on.
     DeviceFacts device;
     PageMargins paperMargins;
 };
 
-// Where the preview is to fit into its window, its zoom is chosen anew. Without a printer the sheet is a
-// letter.
+// Computes the page. If the preview has to fit into its window, this also updates the zoom. Without a
+// printer, the paper size is Letter.
 PageMetrics rvSetupPrintMetrics(RVInstance&, Size window);
 
-// Whether page header and footer leave no room for rows on the paper of the report's printer.
+// Returns whether page header and page footer leave no room for rows on the paper.
 bool bandsExceedPage(RVInstance&);
 
 }  // namespace rowvane

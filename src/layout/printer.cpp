@@ -15,10 +15,10 @@ namespace rowvane {
 
 namespace {
 
-// Paper sizes of the report that aren't the code of a paper.
+// Special paper sizes of a report, which aren't the code of a standard size.
 constexpr int customPaperInUnits = 255, customPaperInMillimetres = 256;
 
-// The printer's code for the number that a report uses; the first for any other number.
+// Converts a setting of the report to the printer's code. Invalid numbers select the first code.
 template <std::size_t count>
 constexpr int translated(const int (&codes)[count], std::int32_t number) {
     return codes[number >= 0 && static_cast<std::size_t>(number) < count ? number : 0];
@@ -44,7 +44,7 @@ std::unique_ptr<Printer> RVPrinter::GetPrinterDC(PrinterLookup news) {
     const PrintSettings& print = instance_.print;
     const DEVMODE settings = BuildDevMode();
     std::optional<PrinterName> name = findPrinter(print.printerName);
-    std::optional<PaperBorder> border;  // of a printer of the desktop
+    std::optional<PaperBorder> border;  // of a desktop printer
     if (!name && !print.printerName.empty())
         border = findDesktopPrinter(print.printerName, paperFor(settings), news);
     if (border)
@@ -71,7 +71,7 @@ DEVMODE RVPrinter::BuildDevMode() const {
         result.*member = value;
     };
 
-    // Paper is measured in tenths of a millimetre.
+    // Paper sizes are in tenths of a millimeter.
     const DeviceScaleScope scale(instance_, 254, 254, DeviceScaleScope::Zoom::Off);
     auto setPaper = [&](unsigned field, int DEVMODE::*member, std::int64_t length) {
         constexpr std::int64_t longest = 1'000'000;
@@ -111,7 +111,7 @@ DEVMODE RVPrinter::BuildDevMode() const {
 
 PageMargins RVPrinter::ComputePageMargins(const DeviceFacts& device) const {
     const int usual = device.usualMargin;
-    // The border on which the device can't draw is a part of each margin.
+    // Each margin includes the border that the device can't print on.
     const auto inside = [&device](const PageMargins& margins) -> PageMargins {
         const auto less = [](int margin, int border) { return std::max(margin - std::max(border, 0), 0); };
         return {.left = less(margins.left, device.offsetX),
@@ -124,8 +124,8 @@ PageMargins RVPrinter::ComputePageMargins(const DeviceFacts& device) const {
     const DeviceScaleScope scale(instance_, device.dotsPerInchX, device.dotsPerInchY,
                                  DeviceScaleScope::Zoom::Off);
     const PrintSettings& print = instance_.print;
-    // Labels that would be cut by margins which nobody asked for have none, nor have those without any gaps:
-    // their sheets are full.
+    // If the user hasn't set margins, labels have none if they would be cut off otherwise, or if there are no
+    // gaps between them.
     const LabelSettings& label = instance_.label;
     const bool hasLabels = instance_.style == RVPresentationStyle::Label;
     const bool isFull = hasLabels && label.columnSpacing == 0 && label.rowSpacing == 0;
@@ -134,7 +134,7 @@ PageMargins RVPrinter::ComputePageMargins(const DeviceFacts& device) const {
         int near, far;
     };
     auto sides = [&](int length, int paper, int near, int far, std::int64_t needed) {
-        // The last one may be given as the size of what lies between both.
+        // The second margin can be specified as the size of the area between both.
         auto with = [&](int unasked) -> Sides {
             const int first = near == 0 ? unasked : near;
             return {first, far < 0 ? std::max(length - first + far, 0) : far == 0 ? unasked : far};

@@ -10,20 +10,21 @@ namespace rowvane {
 
 class RVInstance;
 
-// What stays empty on each side of the area on which a device can draw, in its pixels.
+// The distances between the edges of a page and an inner area, in device pixels.
 struct PageMargins {
     int left = 0, top = 0, right = 0, bottom = 0;
 };
 
-// What printers and viewers call the document.
+// Returns the title of the document for printers and viewers.
 std::u16string documentTitle(const RVInstance&);
 
-// The printer that a report asks for, set up as the report wants it.
+// The printer of a report, with its print settings.
 class RVPrinter {
  public:
     explicit RVPrinter(RVInstance& instance) : instance_(instance) {}
 
-    // Null when there is no such printer. Layouts do with what is known of those of the desktop.
+    // Opens the printer. Returns null if it doesn't exist. For layouts, the cached data of a desktop printer
+    // is sufficient.
     std::unique_ptr<Printer> GetPrinterDC(PrinterLookup = PrinterLookup::Known);
     // What the report asks for beyond the printer's own settings.
     DEVMODE BuildDevMode() const;

@@ -17,7 +17,7 @@ bool RVReportRoot::isNodeExpanded(int row, int level) const {
 
 void arrangeGrid(RVInstance& instance, RVGridColumnOrder::Objects objects, int pageWidth) {
     auto* root = dynamic_cast<RVReportRoot*>(instance.root.get());
-    // A crosstab gets its columns with its first rows. Until then all stands where it was put.
+    // The columns of a crosstab are generated with its first rows. Don't move anything before.
     const bool isWaiting =
         instance.style == RVPresentationStyle::Crosstab && instance.table->columnCount() == 0;
     if (!root || !instance.isGridLike() || isWaiting) return;
