@@ -15,7 +15,8 @@ namespace rowvane {
 
 namespace {
 
-// Definitions number some things in their own way. What they don't number counts as the last argument.
+// Converts a number of a definition to the code of the graph engine. `first` is the number of the first code.
+// Returns `other` for unknown numbers.
 template <typename Code>
 Code codeOf(int number, std::initializer_list<Code> codes, int first, Code other) {
     const int place = number - first;
@@ -39,7 +40,7 @@ class Settings {
         : instance_(instance), graph_(graph), context_(instance) {}
 
     int number(const RVAttribute& attribute) const { return rvExprEvalIntAttr(instance_, attribute); }
-    // Does something with the number of an attribute that is there.
+    // Calls `take` with the number of an attribute, if the definition contains it.
     template <typename Take>
     void with(const RVAttribute& attribute, Take take) const {
         if (attribute) take(number(attribute));
@@ -48,7 +49,7 @@ class Settings {
         with(attribute, [&](int value) { color = resolveColor(static_cast<RVColor>(value)); });
     }
 
-    // What the definition leaves out stays as the graph has it.
+    // Sets the style of a text. Attributes that the definition doesn't contain keep the values of the graph.
     void text(BGRTextKind kind, const RVGraphDisp& disp) {
         BGRText& text = *graph_.text(kind);
         color(disp.textColor, text.attributes.foreground);
@@ -172,7 +173,7 @@ struct TextSource {
     const RVGraphDisp* disp;
 };
 std::array<TextSource, 9> textsOf(const RVGraphGob& gob, const BGRGraph& graph) {
-    // Labels of pies may do without attributes of their own.
+    // The labels of pies use the attributes of the legend if they have no colors of their own.
     const bool hasPieText = gob.pieText.textColor || gob.pieText.backColor;
     const bool isPie = graph.baseType() == BGRBaseType::Pie;
     return {{{BGRTextKind::Title, &gob.titleText},

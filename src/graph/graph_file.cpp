@@ -20,7 +20,7 @@ namespace {
 
 constexpr std::u16string_view columnNames[] = {u"series", u"category", u"value"};
 
-// Calls work(series, category, value) for each point, until it fails.
+// Calls work(series, category, value) for each point that has a value, until a call fails.
 template <typename Work>
 Status forEachPoint(const BGRGraph& graph, Work work) {
     const bool isScatter = graph.baseType() == BGRBaseType::Scatter;
@@ -39,7 +39,7 @@ Status forEachPoint(const BGRGraph& graph, Work work) {
     return ok();
 }
 
-// A report without rows whose columns fit the axes.
+// Creates a report without rows. The types of its columns match those of the axes.
 std::unique_ptr<RVInstance> reportFor(const BGRGraph& graph) {
     constexpr std::u16string_view types[] = {u"char(0)",  u"char(0)", u"number",
                                              u"datetime", u"date",    u"time"};
@@ -124,8 +124,8 @@ int importGraphData(BGRGraph& graph, ImportSource wanted) {
     const std::unique_ptr<RVInstance> report = reportFor(graph);
     if (!report) return RV_IMPORT_ERR_ARGUMENT;
 
-    // The report reads the rows and turns their texts into values. The one at which it stopped isn't
-    // complete.
+    // The report reads the rows and converts their text to values. If it fails at a row, this row is
+    // incomplete.
     const int answer = importRows(*report, std::move(wanted));
     const RowSet& rows = report->table->data();
     std::size_t count = rows.primary.size();

@@ -9,7 +9,8 @@
 
 namespace rowvane {
 
-// The points of a graph as rows of series, category and value, in the formats that other programs read.
+// The file in which the points of a graph are saved. Each point becomes a row with series, category and
+// value.
 struct GraphFile {
     std::u16string name;
     int format = 0;  // the writerType of a SaveFormat
@@ -17,12 +18,12 @@ struct GraphFile {
     bool hasHeadings = false;
 };
 
-// Points without a value are left out.
+// Saves the points of a graph. Points without a value are omitted.
 Status saveGraphData(const BGRGraph&, const GraphFile&);
 
-// Adds a point for each row. Returns the number of rows, or an RVImportResult: RV_IMPORT_ERR_SOURCE also
-// means that the axis doesn't show a value. The points of the rows before remain. The end and target columns
-// of the source aren't used.
+// Adds a point for each row of the source. Returns the number of rows, or an RVImportResult.
+// RV_IMPORT_ERR_SOURCE also means that an axis doesn't accept a value. The points of the previous rows then
+// remain in the graph. `endColumn` and `targetColumn` of the source aren't used.
 int importGraphData(BGRGraph&, ImportSource);
 
 }  // namespace rowvane

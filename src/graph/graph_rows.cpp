@@ -17,12 +17,13 @@ namespace rowvane {
 
 namespace {
 
-// The expressions of one pass over the rows. There may be none for the series.
+// The expressions for one pass over the rows. `series` can be null.
 struct Expressions {
     const RVExprNode *series, *category, *value;
 };
 
-// A value by which rows belong together. The numbers of graphs have fewer digits than long keys.
+// The value of a series or category. The graph stores numbers as `double`, so the exact value of long decimal
+// numbers is kept in addition.
 struct RowKey {
     explicit RowKey(const CellValue& cell) : value(cell) {
         if (auto* decimal = std::get_if<Decimal>(&cell)) exact = *decimal;
@@ -41,15 +42,15 @@ struct RowKey {
     }
 
     BGRValue value;
-    Decimal exact;  // null for others
+    Decimal exact;  // null unless the value is a decimal number
 };
 
-// Rows that fall on one point.
+// Rows that form one point.
 using Group = std::vector<std::int32_t>;
 
 class RowReader {
  public:
-    // The graph counts its own rows, from the first of them.
+    // Running totals in the expressions begin at `firstRow`.
     RowReader(RVInstance& instance, Expressions expressions, std::int32_t firstRow)
         : instance_(instance), expressions_(expressions), firstRow_(firstRow) {}
 
@@ -59,8 +60,8 @@ class RowReader {
         return rvExprEvalValue(expression, context, buffer_);
     }
 
-    // By series and category. Rows that belong together may stand anywhere; the groups keep the order of
-    // their first rows.
+    // Groups rows with the same series and category, even if they aren't adjacent. The groups are in the
+    // order of their first rows.
     std::vector<Group> grouped(RowSpan rows) {
         std::vector<Group> groups;
         std::unordered_map<std::u16string, std::size_t> places;
@@ -76,7 +77,7 @@ class RowReader {
         return groups;
     }
 
-    // The groups of one series after those of another, in the order of the series.
+    // Sorts the groups by series.
     void sortBySeries(std::vector<Group>& groups) {
         std::vector<std::pair<RowKey, Group>> sorted;
         for (Group& group : groups)
@@ -86,8 +87,8 @@ class RowReader {
         for (std::size_t i = 0; i < groups.size(); ++i) groups[i] = std::move(sorted[i].second);
     }
 
-    // Only neighbours belong together, of which the first counts.
-    std::vector<Group> neighbours(RowSpan rows) {
+    // Returns the first row of each run of adjacent rows with the same series and category.
+    std::vector<Group> adjacentGroups(RowSpan rows) {
         std::vector<Group> groups;
         std::u16string before, key;
         for (std::int32_t row = rows.first; row < rows.end; ++row, std::swap(before, key)) {
@@ -112,7 +113,8 @@ const RVExprNode* entry(const RVAttribute& list, std::size_t number) {
     return &entries[std::min(number, entries.size() - 1)];
 }
 
-// Whether rows would share a category as numbers. Then all of them are names.
+// Returns whether some categories are numbers with too many digits for the graph. Then all categories have to
+// be strings, so that different ones don't coincide.
 bool hasLongCategories(RVInstance& instance, const RVExprNode& category, RowSpan rows) {
     const RVExprType type = rvExprStaticType(category);
     if (type != RVExprType::Number && type != RVExprType::Decimal) return false;
@@ -122,7 +124,7 @@ bool hasLongCategories(RVInstance& instance, const RVExprNode& category, RowSpan
     return false;
 }
 
-// Answers the list whose values have no place on their axis; null when all have one.
+// Adds the points of the rows to a graph. Returns the attribute whose values don't fit their axis, or null.
 const RVExprRoot* collect(RVInstance& instance, const RVGraphGob& gob, Expressions expressions, RowSpan rows,
                           BGRGraph& graph) {
     RowReader reader(instance, expressions, rows.first);
@@ -135,7 +137,7 @@ const RVExprRoot* collect(RVInstance& instance, const RVGraphGob& gob, Expressio
         if (expressions.series && rvExprEvalIntAttr(instance, gob.categorySort) != 0)
             reader.sortBySeries(groups);
     } else if (!isScatter && expressions.series) {
-        groups = reader.neighbours(rows);
+        groups = reader.adjacentGroups(rows);
     } else {
         for (std::int32_t row = rows.first; row < rows.end; ++row) groups.push_back({row});
     }
@@ -164,7 +166,7 @@ const RVExprRoot* collect(RVInstance& instance, const RVGraphGob& gob, Expressio
 
 std::u16string fillFromRows(RVInstance& instance, const RVGraphGob& gob, RowSpan rows, BGRGraph& graph) {
     if (rows.first >= rows.end) return {};
-    // Sorting once costs less than finding the place of each category.
+    // Sort the categories once at the end, which is faster than inserting each one in order.
     const BGRSortMode sort = graph.categories().sort;
     graph.setCategorySort(BGRSortMode::Unsorted);
     const RVExprRoot* misplaced = nullptr;
@@ -180,7 +182,8 @@ std::u16string fillFromRows(RVInstance& instance, const RVGraphGob& gob, RowSpan
             return hasLongCategories(instance, *expressions.category, rows);
         })) {
         graph.setDataType(BGRAxisKind::Category, BGRDataType::String);
-        graph.categoryAxis().tickText.format = u"[General]";  // one for numbers means something else there
+        // A number format has another meaning for strings.
+        graph.categoryAxis().tickText.format = u"[General]";
     }
     for (const Expressions& expressions : passes)
         if (const RVExprRoot* wrong = collect(instance, gob, expressions, rows, graph)) misplaced = wrong;
@@ -191,14 +194,15 @@ std::u16string fillFromRows(RVInstance& instance, const RVGraphGob& gob, RowSpan
 }
 
 int compareRows(RVInstance& instance, const RVGraphGob& gob, std::int32_t first, std::int32_t second) {
-    constexpr int scatter = 14;  // as definitions have it
+    constexpr int scatter = 14;  // its number in definitions
     RowReader reader(instance, {}, 0);
     for (const RVExprNode* expression : {entry(gob.series, 0), entry(gob.category, 0)}) {
         if (!expression) continue;
         const RowKey key(reader.evaluate(*expression, first));
         if (const int order = key.compare(RowKey(reader.evaluate(*expression, second)))) return order;
     }
-    return rvExprEvalIntAttr(instance, gob.graphType) == scatter ? -1 : 0;  // each row is a point there
+    // Each row of a scatter graph is a point.
+    return rvExprEvalIntAttr(instance, gob.graphType) == scatter ? -1 : 0;
 }
 
 }  // namespace rowvane

@@ -17,7 +17,8 @@ namespace rowvane {
 
 namespace {
 
-// Whether anything but the data is an expression: then the graph looks different on other rows.
+// Returns whether an attribute other than the data is an expression. Then the graph can look different in
+// each row.
 bool dependsOnRow(RVGraphGob& gob) {
     bool depends = false;
     forEachExpression(gob.attributes(), gob.self(), [&](RVAttribute& attribute, const Attribute& row) {
@@ -26,8 +27,8 @@ bool dependsOnRow(RVGraphGob& gob) {
     return depends;
 }
 
-// Tells the owner, who may change the graph. The rest is being painted.
-void announce(RVInstance& instance, const RVGraphGob& gob) {
+// Notifies the host program, which can change the graph. It can't change the report, which is being painted.
+void notifyGraphMade(RVInstance& instance, const RVGraphGob& gob) {
     const HostCallback call(instance);
     notifyHost(instance, RVNotifyCode::GraphMade, {gob.name});
     call.throwIfDestroyed();
@@ -56,14 +57,14 @@ ShownGraph& graphOf(RVInstance& instance, RVGraphGob& gob, Size size) {
     gob.made->shown.repaintReport = [&] {
         notifyViews(instance, [&](ControlView& view) { view.objectChanged(gob, -1); });
     };
-    announce(instance, gob);
+    notifyGraphMade(instance, gob);
     return gob.made->shown;
 }
 
 void paintGraph(RVInstance& instance, RVGraphGob& gob, Canvas& canvas, const Rect& place) {
     if (place.isEmpty() || !instance.table) return;
     ShownGraph& shown = graphOf(instance, gob, {place.width(), place.height()});
-    // Only pixels may be kept as pixels.
+    // The image of the graph may only be reused on a screen. Paper and metafiles need lines and text.
     const bool isScreen = !canvas.device().isPrinter() && dynamic_cast<RasterCanvas*>(&canvas);
     isScreen ? shown.show(canvas, place) : shown.showDirect(canvas, place);
 }

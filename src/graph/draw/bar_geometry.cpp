@@ -20,7 +20,7 @@ double PlotPainter::barWidth(double length) const {
 }
 
 double PlotPainter::groupWidth(double length) const {
-    // Whole pixels look even, as long as a bar has some.
+    // Use whole pixels, so that all bars look equally wide, unless bars are narrower than two pixels.
     const double width = barWidth(length), bar = width >= 2 ? std::floor(width) : width;
     const int series = std::max(barSeriesCount(), 1);
     if (graph_.is3D || graph_.isStacked) return bar;

@@ -7,14 +7,14 @@ namespace rowvane {
 
 namespace {
 
-// Parts of pixels would make the colours of very many bars pale.
+// Rounds the width of a bar to whole pixels. Partly covered pixels would make narrow bars pale.
 double wholeWidth(double exact) {
     return std::max(1.0, std::floor(exact));
 }
 
 }  // namespace
 
-// A bar from its foot to its end; `side` is its left edge, of a lying one the top.
+// Adds a bar from `foot` to `end`. `side` is its left edge, or the upper edge of a horizontal bar.
 void PlotPainter::addBar(const Element& element, const BGRAttributes& attributes, double foot, double end,
                          double side, double width) {
     const bool isBar = graph_.baseType() == BGRBaseType::Bar;
@@ -59,7 +59,7 @@ void PlotPainter::paintBars() {
         if (!graph_.series(number)->isOverlay) numbers.push_back(number);
     const int series = static_cast<int>(numbers.size()), slots = graph_.slotCount();
     if (graph_.hasSolids) {
-        // Each body covers the side of the one before.
+        // Draw the bodies of a category in order, because each one covers the side of the previous one.
         for (int point = 1; point <= slots; ++point)
             for (int i = 0; i < series; ++i) paint(numbers[static_cast<std::size_t>(i)], i, point);
     } else {
@@ -92,9 +92,9 @@ void PlotPainter::paintStackedBars() {
             std::vector<Part>& parts = value < 0 ? below : above;
             const double from = parts.empty() ? basePosition() : parts.back().to;
             sum += value;
-            parts.push_back({number, from, std::round(valuePosition(BGRValue(withinReach(sum))))});
+            parts.push_back({number, from, std::round(valuePosition(BGRValue(limitMagnitude(sum))))});
         }
-        // From the far end below 0 upwards: each part covers the top of the one under it.
+        // Draw from the lowest part upwards, because each part covers the top of the one below.
         std::ranges::reverse(below);
         below.insert(below.end(), above.begin(), above.end());
         const double offset = gapWidth(length) + (point - 1) * groupStep(length);

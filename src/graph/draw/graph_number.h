@@ -6,7 +6,8 @@ namespace rowvane {
 
 class ShownGraph;
 
-// The number under which programs know a graph. It gets one when somebody asks; a copy is another graph.
+// The number by which host programs refer to a graph. It is assigned when it is first requested. A copy of a
+// graph gets its own number.
 class GraphNumber {
  public:
     GraphNumber() = default;
@@ -20,7 +21,7 @@ class GraphNumber {
     std::uint32_t value_ = 0;
 };
 
-// The live graph with this number; null when it is gone.
+// Returns the graph with this number, or null if it no longer exists.
 ShownGraph* findGraph(std::uint32_t number);
 
 }  // namespace rowvane

@@ -9,7 +9,7 @@ namespace rowvane {
 
 namespace {
 
-// What every graph has: its ground, a frame, the title.
+// Draws the parts that all types of graphs have: background, frame and title.
 class GroundPainter : PartPainter {
  public:
     using PartPainter::PartPainter;
@@ -29,8 +29,8 @@ class GroundPainter : PartPainter {
 
     void layOutTitle() {
         const int width = graph_.width() - 2 * marginX();
-        // A title that is still too long when it has lost a third of its size takes more lines.
-        const int size = std::abs(look(BGRTextKind::Title).font.height);
+        // Reduce the font of a long title to two thirds of its size at most. Then break the title into lines.
+        const int size = std::abs(textStyle(BGRTextKind::Title).font.height);
         shrinkToFit(
             BGRTextKind::Title, [&] { return label(BGRTextKind::Title).size; }, &Size::width, width,
             size * 2 / 3);

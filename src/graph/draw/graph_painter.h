@@ -4,11 +4,10 @@
 
 namespace rowvane {
 
-// Makes the picture of a graph: finds the scales, divides the rectangle, then puts down legend, axes, data
-// and texts.
+// Draws a graph: computes the scales, divides the area, and adds legend, axes, data and texts to a picture.
 class GraphPainter {
  public:
-    // The device tells how wide texts are.
+    // `device` provides the resolution and the widths of texts.
     GraphPainter(BGRGraph& graph, const Canvas& device) : sheet_(graph, device) {}
 
     GraphPicture paint();

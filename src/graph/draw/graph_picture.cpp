@@ -7,7 +7,7 @@ namespace rowvane {
 
 namespace {
 
-constexpr double reach = 2;  // so near a line is on it
+constexpr double hitDistance = 2;  // pixels around a line in which a point still hits it
 
 double distance(PathPoint point, PathPoint from, PathPoint to) {
     const double dx = to.x - from.x, dy = to.y - from.y, length = dx * dx + dy * dy;
@@ -29,8 +29,8 @@ bool GraphShape::contains(PathPoint point) const {
     if (label || box)
         return (label ? label->box : *box)
             .contains({static_cast<int>(std::floor(point.x)), static_cast<int>(std::floor(point.y))});
-    // Of lines people hit what is near.
-    const double edge = outline.width / 2 + (inside.style == Brush::Style::None ? reach : 0);
+    // Lines are thin, so a point near them also hits them.
+    const double edge = outline.width / 2 + (inside.style == Brush::Style::None ? hitDistance : 0);
     bool isInside = false;
     for (const std::vector<PathPoint>& part : path.flattened()) {
         for (std::size_t i = 0; i + 1 < part.size(); ++i) {

@@ -15,11 +15,11 @@
 
 namespace rowvane {
 
-// The parts into which a graph's rectangle is divided, in its own pixels.
+// The areas into which a graph is divided, in pixels of its device.
 enum class BGRLayoutRegion : std::uint8_t {
     Title,
     Legend,
-    Chart,  // all that title and legend leave
+    Chart,  // everything except the title and the legend
     HorizontalTitle,
     VerticalTitle,
     SeriesTitle,
@@ -47,19 +47,19 @@ struct BGRLayout {
     PathPoint plotCenter;
 };
 
-// What a shape stands for, told to those who point at it.
+// The element of a graph to which a shape belongs, as reported to code that finds it at a point.
 struct GraphElement {
     BGRElementKind clicked = BGRElementKind::None;
-    BGRElementKind painted = BGRElementKind::None;  // for those who want to change how it looks
-    int series = 0, point = 0;                      // 0: none
+    BGRElementKind painted = BGRElementKind::None;  // whose appearance the shape shows
+    int series = 0, point = 0;  // 0: none
 };
 
 struct GraphShape {
     struct Label {
-        std::shared_ptr<const RealFont> font;  // that of the style
+        std::shared_ptr<const RealFont> font;  // keeps the font of `style` alive
         TextStyle style;
         std::u16string text;
-        Rect box;  // what the text covers
+        Rect box;  // the area that the text covers
         TextPlace place = TextPlace::Left;
     };
 
@@ -70,14 +70,14 @@ struct GraphShape {
     Path path;
     Stroke outline;
     Brush inside = noBrush;
-    std::optional<Rect> box;  // that people hit, whatever the path leaves free in it
-    std::unique_ptr<const Label> label;  // of a text, which has no path
+    std::optional<Rect> box;  // the area that reacts to the mouse, if it differs from the path
+    std::unique_ptr<const Label> label;  // set for texts, which have no path
 };
 
-// A graph as shapes, ready for any canvas of the size and resolution for which it was made.
+// The drawing of a graph, as a list of shapes. Any canvas with the same size and resolution can show it.
 class GraphPicture {
  public:
-    // What lies over what, from the ground up.
+    // The order in which shapes are drawn. Later layers cover earlier ones.
     enum class Layer : std::uint8_t { Ground, Bodies, Lines, Marks, Texts };
 
     void add(Layer layer, GraphShape shape) {
@@ -88,9 +88,10 @@ class GraphPicture {
         return layers_[static_cast<std::size_t>(layer)];
     }
 
-    // The topmost shape at a point; null for none. See also hit_test.h.
+    // Returns the element of the topmost shape at a point, or null. `elementAt` in hit_test.h also finds
+    // axes.
     const GraphElement* elementAt(PathPoint) const;
-    // What the text of an element covers; none when it has no text.
+    // Returns the area of an element's text, if it has one.
     std::optional<Rect> textBox(BGRElementKind) const;
 
     BGRLayout layout;

@@ -12,7 +12,8 @@ Outline outlineOf(const Rect& box) {
     return {{{left, top}, {right, top}, {right, bottom}, {left, bottom}}};
 }
 
-// The band beside an axis where its ticks have their texts. In 3D it follows the edge of the turned plot.
+// Returns the area beside an axis that contains the labels of its ticks. In 3D, it follows the edge of the
+// rotated plot.
 Outline tickBand(const BGRGraph& graph, const GraphPicture& picture, Place which) {
     const BGRLayout::Region &band = picture.layout[which], &plot = picture.layout[Place::Plot];
     if (!graph.is3D) return outlineOf(band.rect());
@@ -21,7 +22,7 @@ Outline tickBand(const BGRGraph& graph, const GraphPicture& picture, Place which
     const double floor = isBelow ? plot.y : plot.bottom(), wall = isLeft ? plot.right() : plot.x;
     const double free = isLeft ? plot.x : plot.right();
     PathPoint a, b;
-    double x = 0, y = 0;  // how far the band reaches
+    double x = 0, y = 0;  // the extent of the area away from the axis
     if (which == Place::HorizontalTicks) {
         a = picture.view.project(plot.x, floor, 0);
         b = picture.view.project(plot.right(), floor, 0);

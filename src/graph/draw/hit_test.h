@@ -8,12 +8,12 @@
 
 namespace rowvane {
 
-// What people mean who point at a graph: the topmost shape there, else the axis beside which they point. None
-// when there is nothing.
+// Returns the element at a point: that of the topmost shape, or else the axis whose labels are in this area.
+// Its kind is `None` if there is neither.
 GraphElement elementAt(BGRGraph&, const GraphPicture&, PathPoint);
 
-// The corners around a title, a label, the legend or the ticks of an axis, to mark them. None for what isn't
-// there and for elements without a place of their own.
+// Returns the corners of the area of a title, a label, the legend, or the labels of an axis, to mark it as
+// selected. Returns nothing for other elements and for those that the graph doesn't show.
 using GraphOutline = std::array<PathPoint, 4>;
 std::optional<GraphOutline> outlineOf(BGRGraph&, const GraphPicture&, BGRElementKind);
 bool contains(const GraphOutline&, PathPoint);

@@ -6,7 +6,7 @@
 
 namespace rowvane {
 
-// The series or categories that a legend explains, in the order in which it does.
+// Returns the numbers of the series or categories that the legend explains, in their order.
 std::vector<int> LegendPainter::entryNumbers() const {
     if (graph_.baseType() != BGRBaseType::Pie) return seriesFromTheFront();
     std::vector<int> entries;
@@ -19,7 +19,8 @@ bool LegendPainter::isShown() const {
     return graph_.baseType() == BGRBaseType::Pie ? graph_.categoryCount() > 0 : graph_.seriesCount() > 1;
 }
 
-// How wide the texts of a legend are.
+// Returns the widths of the texts in the legend. Only the first ones are measured, the others get the largest
+// width.
 std::vector<int> LegendPainter::measureEntries() {
     const bool isPie = graph_.baseType() == BGRBaseType::Pie;
     std::vector<int> widths;
@@ -33,8 +34,8 @@ std::vector<int> LegendPainter::measureEntries() {
     return widths;
 }
 
-// Entries above or below the plot stand beside each other, in as few lines as have room for them. Answers
-// what they cover.
+// Arranges the entries of a legend above or below the plot in columns, with as few rows as possible. Returns
+// the size of the entries.
 Size LegendPainter::arrange(int width) {
     const std::vector<int> texts = measureEntries();
     const double height = lineHeight(BGRTextKind::Legend) * 1.1, box = 1.7 * graph_.width() / 25.0;
@@ -118,7 +119,7 @@ void LegendPainter::paint() {
     if (!isShown()) return;
     const BGRLayout::Region& legend = region(Region::Legend);
     const bool isPie = graph_.baseType() == BGRBaseType::Pie;
-    const BGRText& style = look(BGRTextKind::Legend);
+    const BGRText& style = textStyle(BGRTextKind::Legend);
     GraphShape frame{.element = {Kind::Legend, Kind::Legend}, .inside = noBrush};
     if (!style.isTransparent()) frame.inside = {.color = rgbOf(resolveColor(style.attributes.background))};
     frame.path.rectangle(legend.x, legend.y, legend.right(), legend.bottom());
@@ -137,7 +138,7 @@ void LegendPainter::paint() {
     const double step = (legend.height - 2 * inset) / rows_;
     const bool hasLines = graph_.type() == BGRGraphType::Line || graph_.baseType() == BGRBaseType::Scatter;
     const double boxHeight = std::min(graph_.height() / 25.0 * (hasLines ? 0.875 : 1), step * 0.875);
-    // When there are more entries than places, some stand for all.
+    // If there are more entries than places, show only every n-th one.
     const std::size_t columns = columns_.size(), places = columns * static_cast<std::size_t>(rows_);
     const std::size_t every = (entries.size() + places - 1) / places;
 
@@ -159,7 +160,7 @@ void LegendPainter::paint() {
     }
 }
 
-// What the entry looks like in the plot.
+// Draws a sample of a series or category, as it appears in the plot.
 void LegendPainter::addSample(const Element& element, PathPoint center, double width, double height) {
     GraphShape sample{.element = element};
     if (element.series == 0) {

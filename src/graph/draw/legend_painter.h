@@ -6,18 +6,18 @@
 
 namespace rowvane {
 
-// What the colours and marks of a graph stand for.
+// Draws the legend, which explains the colors and marks of a graph.
 class LegendPainter : PartPainter {
  public:
     using PartPainter::PartPainter;
 
-    // Takes its place below the title. What is left is the region of the chart.
+    // Places the legend below the title, and assigns the remaining area to the chart.
     void layOut();
     void paint();
 
  private:
     struct Column {
-        double start;  // of the entries, from the left edge of the legend
+        double start;  // of its entries, from the left edge of the legend
         double room;
     };
 
@@ -25,7 +25,7 @@ class LegendPainter : PartPainter {
     std::vector<int> entryNumbers() const;
     std::vector<int> measureEntries();
     Size arrange(int width);
-    // Of an entry with so much room: the box and what is left for the text.
+    // The widths of the color sample and of the text in an entry that is `room` wide.
     double boxIn(double room) const { return std::min(graph_.width() / 25.0, room / 5); }
     double textIn(double room) const { return room - 1.7 * boxIn(room); }
     void addSample(const Element&, PathPoint center, double width, double height);

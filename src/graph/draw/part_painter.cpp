@@ -11,10 +11,10 @@ namespace rowvane {
 GraphSheet::GraphSheet(BGRGraph& shown, const Canvas& measuring)
     : graph(shown), device(measuring), scale(device.device().dotsPerInchY / 96.0), texts(graph) {
     for (int kind = 0; kind < textKindCount; ++kind)
-        looks[static_cast<std::size_t>(kind)] = *graph.text(static_cast<BGRTextKind>(kind));
+        textStyles[static_cast<std::size_t>(kind)] = *graph.text(static_cast<BGRTextKind>(kind));
 }
 
-// --- Colours
+// --- Colors
 
 Color PartPainter::background() const {
     const RVColor color = resolveColor(graph_.attributes.background);
@@ -30,7 +30,7 @@ Color PartPainter::mixed(Color a, Color b, double share) {
     return result;
 }
 
-// Hatches are drawn in the background colour of the element over its own.
+// Returns a brush in the foreground color. A hatch is drawn over it in the background color.
 Brush PartPainter::brushOf(const BGRAttributes& attributes) {
     constexpr Brush::Hatch hatches[] = {Brush::Hatch::Horizontal, Brush::Hatch::Vertical,
                                         Brush::Hatch::Falling,    Brush::Hatch::Rising,
@@ -80,7 +80,7 @@ void PartPainter::addFace(Layer layer, const Element& element, const std::vector
 }
 
 double PartPainter::symbolSize() const {
-    constexpr double smallest = 3;  // that shows a form
+    constexpr double smallest = 3;  // the smallest size at which shapes can be distinguished
     return std::max((graph_.width() + graph_.height()) / 100.0, smallest);
 }
 
@@ -92,12 +92,12 @@ void PartPainter::addSymbol(const Element& element, BGRSymbol symbol, Color colo
         Form form;
         bool isHollow;
     };
-    static constexpr Look looks[lastSymbol] = {
+    static constexpr Look textStyles[lastSymbol] = {
         {Form::Box, true},   {Form::Cross, false}, {Form::Star, false},    {Form::Up, true},
         {Form::Down, true},  {Form::Circle, true}, {Form::Diamond, true},  {Form::Box, false},
         {Form::Down, false}, {Form::Up, false},    {Form::Diamond, false}, {Form::Circle, false},
         {Form::Plus, false}};
-    const auto [form, isHollow] = looks[symbol - 1];
+    const auto [form, isHollow] = textStyles[symbol - 1];
     const double half = size / 2, x = center.x, y = center.y;
     const Rect box{static_cast<int>(std::floor(x - half)), static_cast<int>(std::floor(y - half)),
                    static_cast<int>(std::ceil(x + half)), static_cast<int>(std::ceil(y + half))};
@@ -111,7 +111,7 @@ void PartPainter::addSymbol(const Element& element, BGRSymbol symbol, Color colo
                                      : path.lineTo(x + point.x * inner, y + point.y * inner);
         path.close();
     };
-    // Lines through the middle, each at an angle.
+    // Adds lines through the center, at equal angles.
     const auto rays = [&](int count, double turn) {
         for (int i = 0; i < count; ++i) {
             const double angle = turn + i * std::numbers::pi / count;
@@ -178,7 +178,7 @@ bool PartPainter::addBodyFace(const Element& element, const std::vector<SpacePoi
     return true;
 }
 
-bool PartPainter::seesWall(const SpacePoint& from, const SpacePoint& to, double depth) const {
+bool PartPainter::isWallVisible(const SpacePoint& from, const SpacePoint& to, double depth) const {
     const PathPoint a = at(from.x, from.y, from.z), b = at(to.x, to.y, to.z),
                     behind = at(from.x, from.y, from.z + depth);
     return (behind.x - a.x) * (b.y - a.y) - (behind.y - a.y) * (b.x - a.x) > 0;
@@ -187,13 +187,15 @@ bool PartPainter::seesWall(const SpacePoint& from, const SpacePoint& to, double 
 void PartPainter::addRim(const Element& element, const std::vector<SpacePoint>& face, double depth,
                          const Brush& brush) {
     const std::size_t count = face.size();
-    const auto sees = [&](std::size_t i) { return seesWall(face[i % count], face[(i + 1) % count], depth); };
-    // Begin where a stretch begins, so that none is cut in two.
+    const auto isVisible = [&](std::size_t i) {
+        return isWallVisible(face[i % count], face[(i + 1) % count], depth);
+    };
+    // Begin at the first wall after a hidden one, so that no row of adjacent walls is split.
     std::size_t start = 0;
-    while (start < count && !(sees(start) && !sees(start + count - 1))) ++start;
+    while (start < count && !(isVisible(start) && !isVisible(start + count - 1))) ++start;
     if (start == count) return;
     for (std::size_t i = 0; i < count;) {
-        if (!sees(start + i)) {
+        if (!isVisible(start + i)) {
             ++i;
             continue;
         }
@@ -202,7 +204,7 @@ void PartPainter::addRim(const Element& element, const std::vector<SpacePoint>& 
             const SpacePoint& corner = face[(start + i) % count];
             outline.push_back(at(corner.x, corner.y, corner.z));
             lower.push_back(at(corner.x, corner.y, corner.z + depth));
-            if (i == count || !sees(start + i)) break;
+            if (i == count || !isVisible(start + i)) break;
         }
         outline.insert(outline.end(), lower.rbegin(), lower.rend());
         addFace(Layer::Bodies, element, outline, brush);
@@ -219,7 +221,7 @@ PartPainter::Rows PartPainter::seriesRows(double depth) const {
     return rows;
 }
 
-// Those drawn over the others stand before them.
+// Returns the numbers of the series from front to back. Overlays are in front.
 std::vector<int> PartPainter::seriesFromTheFront() const {
     std::vector<int> numbers;
     for (const bool overlay : {true, false})

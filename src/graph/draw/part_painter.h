@@ -11,28 +11,27 @@
 
 namespace rowvane {
 
-// The graph and its picture while that is made. Lengths are pixels of the device; lines have the thickness
-// that they have on a screen.
+// A graph and its picture while it is drawn. Lengths are in pixels of the device.
 struct GraphSheet {
-    // Where a text stands: turned around its middle.
+    // The area of a text, which is rotated around its middle.
     struct TextArea {
         PathPoint middle;
         double width, height, angle;
     };
 
-    // The device tells how wide texts are.
+    // `device` provides the resolution and the widths of texts.
     GraphSheet(BGRGraph&, const Canvas& device);
 
     BGRGraph& graph;
     const Canvas& device;
-    const double scale;  // device pixels for one of a screen
+    const double scale;  // device pixels per pixel of a 96 dpi screen
     GraphTexts texts;
-    std::array<BGRText, textKindCount> looks;  // with the sizes that fit
+    std::array<BGRText, textKindCount> textStyles;  // copies of the graph's texts, with fonts reduced to fit
     GraphPicture picture;
-    std::vector<TextArea> taken;  // by texts
+    std::vector<TextArea> textAreas;  // the areas that already contain text
 };
 
-// What those who paint a part of a graph have in common: texts, colours, marks and bodies.
+// The base class of all classes that draw a part of a graph. It provides texts, colors, marks and bodies.
 class PartPainter {
  public:
     explicit PartPainter(GraphSheet& sheet)
@@ -49,13 +48,13 @@ class PartPainter {
     using Layer = GraphPicture::Layer;
     using Region = BGRLayoutRegion;
 
-    // A text as it will stand there.
+    // A text, ready to be placed.
     struct Label {
         std::u16string text;
         std::shared_ptr<const RealFont> font;
         TextStyle style;
-        Size block;  // of the text before it is turned
-        Size size;   // what it covers then
+        Size block;  // size before the rotation
+        Size size;   // size of the area that it covers after the rotation
         bool isEmpty() const { return text.empty() || size.width <= 0; }
         int escapement() const { return isEmpty() ? 0 : style.font->description().escapement; }
     };
@@ -63,36 +62,39 @@ class PartPainter {
         double x, y, z;
     };
 
-    // --- Places
+    // --- Positions
     const BGRLayout::Region& region(Region which) const { return picture_.layout[which]; }
     BGRLayout::Region& region(Region which) { return picture_.layout[which]; }
-    // What titles, legend and plot leave free between them, more or less.
+    // The approximate margins between title, legend and plot.
     int marginX() const { return static_cast<int>(graph_.width() * 0.08 + 0.5); }
     int marginY() const { return static_cast<int>(graph_.height() * 0.08 + 0.5); }
     PathPoint at(double x, double y, double z = 0) const { return picture_.view.project(x, y, z); }
 
     // --- text_painter.cpp
     static constexpr int mostLines = 3;       // of a title or a name
-    static constexpr int mostMeasured = 500;  // texts of a kind: as many as anybody can tell apart
-    BGRText& look(BGRTextKind kind) { return sheet_.looks[static_cast<std::size_t>(kind)]; }
-    const BGRText& look(BGRTextKind kind) const { return sheet_.looks[static_cast<std::size_t>(kind)]; }
+    static constexpr int mostMeasured = 500;  // texts of one kind; more than this aren't legible anyway
+    BGRText& textStyle(BGRTextKind kind) { return sheet_.textStyles[static_cast<std::size_t>(kind)]; }
+    const BGRText& textStyle(BGRTextKind kind) const {
+        return sheet_.textStyles[static_cast<std::size_t>(kind)];
+    }
     Label label(BGRTextKind);
     void measure(Label&) const;
     int lineHeight(BGRTextKind) const;
-    // Makes texts smaller until their width or height fits, as long as people can read them. Answers their
+    // Reduces the font of a kind of text until `extent` of the result of `measure` is at most `most`, or the
+    // font reaches its smallest legible size. Fonts with a fixed size don't change. Returns the last measured
     // size.
     Size shrinkToFit(BGRTextKind, const std::function<Size()>& measure, int Size::*extent, int most,
                      int smallest = 0);
-    // Breaks a text between its words into so many lines of this length, and cuts what is still too long. A
-    // number stays whole: half of one would be another.
+    // Breaks a text between words into at most `lines` lines, and truncates lines that are longer than
+    // `length`. Numbers aren't truncated, because they would look like other numbers.
     void fitLines(Label&, int length, int lines = 1) const;
     static bool mayBeCut(std::u16string_view text);
-    // The way of every text into the picture: it stays inside the graph and off the texts that are there.
-    // False when it has no place.
+    // Adds a text to the picture. Moves it into the graph if necessary. Returns false without adding it if it
+    // doesn't fit there or would overlap another text.
     bool addLabel(const Element&, const Label&, Point corner, TextPlace = TextPlace::Left);
     void paintTitle(BGRTextKind, Kind, BGRLayout::Region);
 
-    // --- Colours
+    // --- Colors
     Color background() const;
     static Color mixed(Color, Color, double share);
     static Brush brushOf(const BGRAttributes&);
@@ -103,25 +105,28 @@ class PartPainter {
     // --- Marks and faces
     void addSymbol(const Element&, BGRSymbol, Color, PathPoint center, double size);
     double symbolSize() const;
-    // A shape of flat faces; its edges leave no seam to its neighbours.
+    // Adds a polygon. Its outline has the same color, so that no gap to adjacent polygons is visible.
     void addFace(Layer, const Element&, const std::vector<PathPoint>&, const Brush&);
 
     // --- Bodies
-    struct Rows {     // the series, one behind the other
-        double body;  // how deep each is
+    struct Rows {     // the series of a 3D graph, from front to back
+        double body;  // depth of each series
         double step;
-        double first;             // the front of the first one
-        std::vector<int> places;  // of each series, from 0 at the front
+        double first;             // the front of the first series
+        std::vector<int> places;  // position of each series, from 0 at the front
 
         double front(int series) const { return first + places[static_cast<std::size_t>(series) - 1] * step; }
     };
     Rows seriesRows(double depth) const;
     std::vector<int> seriesFromTheFront() const;
-    // A face of a body, unless it looks away. Its corners run clockwise for those who see it.
+    // Adds a face of a body if it faces the viewer, and returns whether it does. The corners of such a face
+    // run clockwise in the picture.
     bool addBodyFace(const Element&, const std::vector<SpacePoint>&, const Brush&);
-    // Whether the wall behind an edge of a face looks at us. The corners run clockwise.
-    bool seesWall(const SpacePoint& from, const SpacePoint& to, double depth) const;
-    // The walls behind the edge of a face, those that can be seen; each stretch is one shape.
+    // Returns whether the wall that extends from an edge of a face into the depth faces the viewer. The
+    // corners of the face run clockwise.
+    bool isWallVisible(const SpacePoint& from, const SpacePoint& to, double depth) const;
+    // Adds the visible walls that extend from the edges of a face into the depth. Adjacent walls form one
+    // shape.
     void addRim(const Element&, const std::vector<SpacePoint>& face, double depth, const Brush&);
     void makeView(double depth, bool fitsPlot);
 

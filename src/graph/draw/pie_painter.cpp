@@ -50,7 +50,7 @@ bool PiePainter::layOut() {
     return true;
 }
 
-// The radius that leaves room for the slice that is pulled out furthest.
+// Returns the radius that leaves enough room for the slice that is pulled out farthest.
 double PiePainter::pieRadius() const {
     const double radius = picture_.layout.plotSize / 2.0;
     double most = 0;
@@ -64,7 +64,7 @@ double PiePainter::pieRadius() const {
     return radius > 0 ? radius * radius / (most + radius) : 1;
 }
 
-// The slices of a series with something to show, clockwise from the top.
+// Returns the slices of a series with values above 0, clockwise from the top.
 std::vector<PiePainter::Slice> PiePainter::slicesOf(int number) const {
     const BGRSeries& series = *graph_.series(number);
     std::vector<Slice> slices;
@@ -133,8 +133,9 @@ std::vector<PiePainter::SpacePoint> PiePainter::faceOf(const Slice& slice, PathP
     return face;
 }
 
-// The walls of those behind come first, and no wall reaches above a face. Cut where the pie is farthest and
-// nearest, none of them lies both before and behind its neighbour.
+// Adds the walls of all slices of a ring, from the farthest to the nearest. Slices are split at the farthest
+// and the nearest point of the pie. Otherwise, a wall could be partly in front of its neighbor and partly in
+// the background.
 void PiePainter::addWalls(int series, std::vector<Slice> slices, double radius, double z, double depth) {
     const PathPoint center = picture_.layout.plotCenter;
     const auto farther = [&](double x, double y) {
@@ -145,7 +146,7 @@ void PiePainter::addWalls(int series, std::vector<Slice> slices, double radius, 
     struct Wall {
         Slice slice;
         PathPoint tip;
-        double distance;  // from the farthest place, along the edge
+        double distance;  // angle from the farthest point
     };
     std::vector<Wall> walls;
     for (const Slice& slice : slices) {
@@ -205,7 +206,7 @@ void PiePainter::paintBody() {
     paintLabels();
 }
 
-// --- Labels: texts beside the pie with lines that lead to what they tell of
+// --- Labels beside the pie, with lines to their slices
 
 double PiePainter::ringLabelAngle(int series) const {
     return series * std::numbers::pi / (graph_.seriesCount() + 1) - quarter;
@@ -219,22 +220,24 @@ void PiePainter::addPieLabel(PieLabel added) {
     labels_.push_back(std::move(added));
 }
 
-// A place around the pie, in its radii.
+// Returns a point around the pie. `distance` is in radii.
 PiePainter::SpacePoint PiePainter::around(const PieLabel& label, double angle, double distance) const {
     const BGRLayout& layout = picture_.layout;
     const PathPoint place = onCircle(layout.plotCenter, angle, distance * layout.plotSize / 2.0);
     return {place.x, place.y, label.z};
 }
 
-// The same in the picture; behind the wall of the pie, where one can be seen.
+// Returns the position of such a point in the picture. It is at the back of the pie where the outer wall is
+// visible.
 PathPoint PiePainter::beside(const PieLabel& label, double angle, double distance) const {
     const SpacePoint place = around(label, angle, distance), next = around(label, angle + 0.01, distance);
-    return at(place.x, place.y, place.z + (seesWall(place, next, label.depth) ? label.depth : 0));
+    return at(place.x, place.y, place.z + (isWallVisible(place, next, label.depth) ? label.depth : 0));
 }
 
 void PiePainter::placeLabel(PieLabel& label) const {
     label.anchor = beside(label, label.angle, 1.1);
-    // Away from the pie, which may be turned: it runs on clockwise.
+    // Extend the label away from the pie. The direction in which the edge of the rotated pie runs tells on
+    // which side the label is.
     const SpacePoint place = around(label, label.angle, 1), next = around(label, label.angle + 0.01, 1);
     const PathPoint from = at(place.x, place.y, place.z), to = at(next.x, next.y, next.z);
     const bool isRight = to.y >= from.y, isAbove = to.x > from.x;
@@ -247,19 +250,20 @@ void PiePainter::placeLabel(PieLabel& label) const {
     label.box.bottom = label.box.top + size.height;
 }
 
-// Those of thin slices push each other aside, but not over the top.
+// Moves the labels of thin slices along the circle until they don't overlap. No label moves across the top of
+// the circle.
 void PiePainter::spreadLabels() {
     const std::size_t mostRounds = 20'000 / (labels_.size() + 1);
     constexpr double push = circle / 720, farthest = circle / 6, top = -quarter + push;
-    std::ranges::stable_sort(labels_, {}, &PieLabel::own);
+    std::ranges::stable_sort(labels_, {}, &PieLabel::targetAngle);
     bool arePushed = true;
     for (std::size_t round = 0; round < mostRounds && arePushed; ++round) {
         arePushed = false;
         for (std::size_t next = 1; next < labels_.size(); ++next) {
             PieLabel &a = labels_[next - 1], &b = labels_[next];
             if (!touch(a.box, b.box)) continue;
-            a.angle = std::max({a.angle - push, a.own - farthest, top});
-            b.angle = std::min({b.angle + push, b.own + farthest, top + circle - 2 * push});
+            a.angle = std::max({a.angle - push, a.targetAngle - farthest, top});
+            b.angle = std::min({b.angle + push, b.targetAngle + farthest, top + circle - 2 * push});
             placeLabel(a);
             placeLabel(b);
             arePushed = true;
@@ -269,8 +273,8 @@ void PiePainter::spreadLabels() {
 
 void PiePainter::paintLabels() {
     spreadLabels();
-    // When the circle is full, large slices keep theirs.
-    std::ranges::stable_sort(labels_, std::greater(), &PieLabel::share);
+    // If there isn't enough room for all labels, those of large slices take precedence.
+    std::ranges::stable_sort(labels_, std::greater(), &PieLabel::targetSize);
     for (const PieLabel& label : labels_) {
         const Element& element = label.element;
         if (!addLabel(element, label.text, {label.box.left, label.box.top})) continue;
@@ -278,12 +282,12 @@ void PiePainter::paintLabels() {
             .element = {element.clicked, element.clicked, element.series, element.point},
             .outline = {.width = scale_, .color = mixed(background(), label.text.style.color, 0.5)}};
         leader.path.moveTo(label.start.x, label.start.y);
-        if (label.angle != label.own) {
-            const PathPoint edge = beside(label, label.own, 1.04);
+        if (label.angle != label.targetAngle) {
+            const PathPoint edge = beside(label, label.targetAngle, 1.04);
             leader.path.lineTo(edge.x, edge.y);
         }
         leader.path.lineTo(label.anchor.x, label.anchor.y);
-        // A slice covers its own line.
+        // For a single series, the slice covers the part of the line that is inside it.
         picture_.add(graph_.seriesCount() > 1 ? Layer::Lines : Layer::Ground, std::move(leader));
     }
 }

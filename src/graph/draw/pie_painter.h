@@ -7,12 +7,12 @@
 
 namespace rowvane {
 
-// Pies, with a ring for each series, and the labels around them.
+// Draws pies, with a ring for each series, and the labels around them.
 class PiePainter : PartPainter {
  public:
     using PartPainter::PartPainter;
 
-    // False when the region of the chart has no room for one.
+    // Reserves the space for the pie and its labels. Returns false if the area of the chart is too small.
     bool layOut();
     void paint();
 
@@ -20,19 +20,19 @@ class PiePainter : PartPainter {
     static constexpr double circle = 2 * std::numbers::pi;
     struct Slice {
         int point;
-        double from, to;  // angles from the right downwards
-        double pulled;    // out of the pie, in radii
+        double from, to;  // angles, clockwise from the right
+        double pulled;    // distance from the center of the pie, in radii
         double middle() const { return (from + to) / 2; }
         double size() const { return to - from; }
         bool isCircle() const { return size() >= circle - 1e-9; }
     };
     struct PieLabel {
         Element element;
-        double own;       // the angle at which lies what it tells of
-        double share;     // how much of the circle that is
-        PathPoint start;  // of the line that leads to it
+        double targetAngle;  // angle of the slice or ring that it describes
+        double targetSize;   // size of this slice, as an angle
+        PathPoint start;     // of the line from the slice to the label
         double z = 0, depth = 0;
-        double angle = own;
+        double angle = targetAngle;
         Label text = {};
         PathPoint anchor = {};
         Rect box = {};
@@ -45,11 +45,12 @@ class PiePainter : PartPainter {
     static std::vector<SpacePoint> faceOf(const Slice&, PathPoint tip, double radius, double z);
     void addWalls(int series, std::vector<Slice>, double radius, double z, double depth);
 
-    // Names are cut there, numbers left out when they are still wider.
+    // Names are truncated to `labelWidth`. Numbers can't be truncated, and are omitted if they exceed
+    // `widestLabel`.
     int labelWidth() const { return region(Region::Chart).width / 4; }
     int widestLabel() const { return region(Region::Chart).width * 3 / 8; }
     void addPieLabel(PieLabel);
-    // The angle at which a ring, which is a series among others, has its label.
+    // Returns the angle at which the label of a ring is placed, if there are several series.
     double ringLabelAngle(int series) const;
     void placeLabel(PieLabel&) const;
     void spreadLabels();

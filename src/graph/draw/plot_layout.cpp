@@ -29,7 +29,8 @@ Size PlotPainter::largestTickLabel(BGRAxis& axis, int room, int every) {
     return largest;
 }
 
-// Names may be broken between their words, and cut as long as enough is left of them.
+// Returns the width of the widest word in the names of the categories. Names can be broken between words.
+// Long words can be truncated, so they count with a minimum width only.
 int PlotPainter::widestWord() {
     int widest = 0;
     const int enough = 4 * lineHeight(BGRTextKind::CategoryText);
@@ -48,11 +49,11 @@ int PlotPainter::widestWord() {
     return widest;
 }
 
-// Names below the plot are broken into lines. They are slanted when this lets all of them have a place.
-// Answers how high they are.
+// Arranges the names below the plot, which are `step` apart. They are slanted if there is only enough room
+// for all of them this way, and otherwise broken into lines. Returns their height.
 int PlotPainter::layOutNames(double step) {
     BGRAxis& axis = graph_.categoryAxis();
-    int& escapement = look(BGRTextKind::CategoryText).font.escapement;
+    int& escapement = textStyle(BGRTextKind::CategoryText).font.escapement;
     if (escapement != 0) return largestTickLabel(axis).height;
     const int every = categoryInterval(step, true);
     constexpr int slanted = 450;
@@ -65,16 +66,16 @@ int PlotPainter::layOutNames(double step) {
     return largestTickLabel(axis, roomBeside(step * every, height), every).height;
 }
 
-// Smaller when this lets them have the room.
-int PlotPainter::widthOfNumbers(BGRAxis& axis, int room) {
+// Reduces the font of the numbers on an axis if they are wider than `room`. Returns their width.
+int PlotPainter::fitNumberWidth(BGRAxis& axis, int room) {
     return shrinkToFit(
                tickText(axis), [&] { return largestTickLabel(axis); }, &Size::width, room)
         .width;
 }
 
-// How far the lowest of slanted names beside bars reaches below the plot.
-int PlotPainter::hangingNames() {
-    const int escapement = look(BGRTextKind::CategoryText).font.escapement;
+// Returns how far slanted names beside bars can extend below the plot.
+int PlotPainter::slantedNameOverhang() {
+    const int escapement = textStyle(BGRTextKind::CategoryText).font.escapement;
     if (graph_.baseType() != BGRBaseType::Bar || escapement % 1800 == 0 || escapement % 1800 >= 900) return 0;
     const int height = region(Region::Chart).height, bar = height / std::max(graph_.slotCount(), 1);
     return std::clamp(largestTickLabel(graph_.categoryAxis()).height - bar / 2, 0, height / 3);
@@ -96,12 +97,12 @@ bool PlotPainter::layOut() {
     const BGRTextKind up = isBar ? BGRTextKind::CategoryLabel : BGRTextKind::ValueLabel;
     BGRAxis &horizontal = graph_.horizontalAxis(), &vertical = graph_.verticalAxis();
     BGRAxis& series = graph_.seriesAxis();
-    // However long names are, half of the chart is left for the data. Numbers can't be cut: they get smaller
-    // and take more when that isn't enough.
+    // Names take up to half of the chart, and are truncated if they are longer. Numbers can't be truncated:
+    // their font is reduced, and if that isn't enough, they take up to three quarters.
     const int room = std::min(width / 3, chart.width / 2);
     const int tickWidth =
         tickBandExtra(vertical) + (graph_.isMeasuring(vertical.kind)
-                                       ? std::min(widthOfNumbers(vertical, room), chart.width * 3 / 4)
+                                       ? std::min(fitNumberWidth(vertical, room), chart.width * 3 / 4)
                                        : std::min(largestTickLabel(vertical).width, room));
     const int titleHeight = std::min(label(across).size.height, height / 3);
     const int titleWidth = std::min(label(up).size.width, width / 4);
@@ -115,21 +116,21 @@ bool PlotPainter::layOut() {
     int innerWidth = chart.width - (right + marginX() / 5 + titleWidth + tickWidth);
     if (base != BGRBaseType::Column || graph_.is3D) innerWidth -= marginX() / 3;
     if (graph_.isMeasuring(horizontal.kind)) {
-        // The first and the last number reach beyond the plot.
-        const int half = std::min(widthOfNumbers(horizontal, innerWidth / 2), chart.width / 2) / 2;
+        // The first and the last number are centered at the ends of the axis, so they extend beyond the plot.
+        const int half = std::min(fitNumberWidth(horizontal, innerWidth / 2), chart.width / 2) / 2;
         const int start = std::max(left, chart.x - marginX() / 3 + half);
         innerWidth = std::min(left + innerWidth, chart.right() + marginX() / 3 - half) - start;
         left = start;
     }
     if (innerWidth < 1) return false;
-    constexpr double shownIn3D = 0.7;  // of the width, more or less
+    constexpr double shownIn3D = 0.7;  // approximate width of the rotated plot, as a fraction
     region(Region::Plot).width = innerWidth;
     const bool hasNames = !graph_.isMeasuring(horizontal.kind);
     const int labels = hasNames ? layOutNames(categoryStep() * (graph_.is3D ? shownIn3D : 1))
                                 : largestTickLabel(horizontal).height;
     const int tickHeight = std::min({labels, height / 3, chart.height / 2}) + tickBandExtra(horizontal);
-    const int innerHeight =
-        chart.height - titleHeight - tickHeight - std::max(0, hangingNames() - titleHeight - tickHeight);
+    const int innerHeight = chart.height - titleHeight - tickHeight -
+                            std::max(0, slantedNameOverhang() - titleHeight - tickHeight);
     if (innerHeight < 1) return false;
     shrinkToFit(
         across, [&] { return label(across).size; }, &Size::width, innerWidth);
@@ -155,7 +156,7 @@ bool PlotPainter::layOut() {
     return true;
 }
 
-// Seen from below or from the left, a 3D plot has its texts at the other edges.
+// Moves the texts to the opposite edges if a 3D plot is seen from below or from the left.
 void PlotPainter::turnRegions() {
     BGRLayout::Region &plot = region(Region::Plot), &across = region(Region::HorizontalTitle),
                       &acrossTicks = region(Region::HorizontalTicks), &up = region(Region::VerticalTitle),
@@ -168,7 +169,8 @@ void PlotPainter::turnRegions() {
     }
     if (isSeenFromLeft()) {
         const int extra = tickBandExtra(graph_.seriesAxis());
-        const int inner = std::max(series.width, seriesTicks.width - extra);  // left of the ticks
+        // Width of the texts to the left of the ticks.
+        const int inner = std::max(series.width, seriesTicks.width - extra);
         seriesTicks.x = up.x + inner + extra - seriesTicks.width;
         series.x = up.x + inner - series.width;
         plot.x = across.x = acrossTicks.x = seriesTicks.right();

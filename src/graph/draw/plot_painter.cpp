@@ -25,15 +25,14 @@ void PlotPainter::paint() {
     if (barSeriesCount() < graph_.seriesCount()) graph_.is3D ? paintRibbons(true) : paintLines(true);
 }
 
-double PlotPainter::valuePosition(const BGRValue& value, Beyond beyond) const {
+double PlotPainter::valuePosition(const BGRValue& value, Overflow overflow) const {
     const BGRLayout::Region& plot = region(Region::Plot);
-    const auto position = beyond == Beyond::AtTheEdge ? positionOf : truePositionOf;
-    return graph_.baseType() == BGRBaseType::Bar
-               ? position(graph_.valueAxis(), value, plot.x, plot.right())
-               : position(graph_.valueAxis(), value, plot.bottom(), plot.y);
+    const auto position = overflow == Overflow::Clamp ? positionOf : truePositionOf;
+    return graph_.baseType() == BGRBaseType::Bar ? position(graph_.valueAxis(), value, plot.x, plot.right())
+                                                 : position(graph_.valueAxis(), value, plot.bottom(), plot.y);
 }
 
-// Where bars begin: at 0, or at the end of the axis that is nearest to it.
+// Returns the position at which bars begin: 0, or the end of the axis that is nearest to it.
 double PlotPainter::basePosition() const {
     const BGRAxis& axis = graph_.valueAxis();
     const BGRLayout::Region& plot = region(Region::Plot);

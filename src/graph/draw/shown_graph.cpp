@@ -9,7 +9,7 @@ namespace rowvane {
 
 namespace {
 
-// More pixels than any screen has are drawn without being kept.
+// Larger images are drawn directly instead of being kept.
 constexpr std::int64_t mostKeptPixels = 16'000'000;
 
 }  // namespace
@@ -50,7 +50,7 @@ void ShownGraph::show(Canvas& canvas, const Rect& place) {
     if (place.isEmpty()) return;
     graph.setSize(place.width(), place.height());
     const GraphPicture& shown = picture(canvas);
-    // As fine as the screen.
+    // Use the resolution of the screen.
     const auto* screen = dynamic_cast<const RasterCanvas*>(&canvas);
     const double scale = screen ? screen->scale() : 1;
     if (image_.pixels.empty() || scale != scale_) {

@@ -11,40 +11,39 @@
 
 namespace rowvane {
 
-// A graph and the picture that it last had. Showing a graph again that hasn't changed only copies its
-// picture.
+// A graph and its last picture. As long as the graph doesn't change, it is shown by copying this picture.
 class ShownGraph {
  public:
     explicit ShownGraph(BGRGraph shown) : graph(std::move(shown)) {}
-    // A copy of the graph has no picture yet.
+    // The copy of a graph has no picture yet.
     ShownGraph(const ShownGraph& other) : graph(other.graph) { graph.dirty = true; }
 
-    // Into a place on a screen. The graph takes its size.
+    // Draws the graph on a screen. The graph gets the size of `place`.
     void show(Canvas&, const Rect& place);
-    // The same as lines and letters, for paper and records.
+    // Draws the graph as lines and text instead of pixels, for paper and metafiles.
     void showDirect(Canvas&, const Rect& place);
 
-    // As it is or would be drawn on such a device.
+    // Returns the picture for such a device, and draws it if necessary.
     const GraphPicture& picture(const Canvas& device);
     void forgetPicture();
 
     BGRGraph graph;
     GraphNumber number;
-    std::function<void()> repaintReport;  // where a report shows it; else empty
+    std::function<void()> repaintReport;  // repaints the graph in its report; empty for other graphs
 
-    // What belongs to the graph and ends with it, though others know what it is.
+    // An object that other code attaches to the graph. The graph owns it.
     struct Companion {
         virtual ~Companion() = default;
-        // Lets what was changed in it reach the graph, before that is shown.
+        // Applies pending changes to the graph. It is called before the graph is drawn.
         virtual void update(BGRGraph&) = 0;
     };
     std::unique_ptr<Companion> companion;
 
  private:
     std::optional<GraphPicture> picture_;
-    DeviceFacts device_;  // for which it was made
-    Image image_;         // empty until the picture was drawn
-    double scale_ = 1;    // pixels of the image for one of the graph
+    DeviceFacts device_;  // device for which the picture was made
+    Image image_;         // empty until the picture has been drawn
+    double scale_ = 1;    // pixels of the image per pixel of the graph
 };
 
 }  // namespace rowvane

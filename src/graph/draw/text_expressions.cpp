@@ -88,12 +88,12 @@ BGRDataType columnType(const BGRGraph& graph, int column) {
     return BGRDataType::Number;
 }
 
-// A label that nobody wrote shows nothing.
+// Returns the text of a label, or an empty string if none was set.
 BGRValue labelValue(const std::u16string& label) {
     return BGRValue(label == noLabel ? std::u16string() : label);
 }
 
-// Whether a column says something where this text stands.
+// Returns whether a column has a meaning in this kind of text.
 bool belongsTo(int column, BGRTextKind kind, bool isPie) {
     const bool isOfSeries = column == SeriesText || column == SumForSeries ||
                             column == SeriesPercentOfGraph || column == SeriesNumber;
@@ -124,7 +124,8 @@ bool isGeneral(std::u16string_view format) {
     return equalCaseBlind(format, u"[general]") || equalCaseBlind(format, u"[time]") || format.empty();
 }
 
-// The display format for a value of this type, which may not be the one that it was written for.
+// Compiles the display format for a value of this type. General formats are adapted to the type, which can
+// differ from that of the axis.
 std::u16string compiledFormat(std::u16string_view format, BGRDataType type) {
     if (isGeneral(format)) format = type == BGRDataType::Time ? u"[time]" : u"[general]";
     std::optional<std::u16string> compiled = type == BGRDataType::Number ? shrFormatCompileNumber(format)
@@ -173,7 +174,7 @@ std::u16string textReportDefinition(BGRGraph& graph, BGRTextKind columnsFor) {
 
 struct GraphTexts::Field {
     RVAttribute expression;
-    std::u16string format;  // compiled for values of this type
+    std::u16string format;  // compiled for values of type `formatType`
     BGRDataType formatType = BGRDataType::None;
 };
 
@@ -254,7 +255,7 @@ void GraphTexts::setPoint(int number, int point) {
     set(Value, item->value);
     const double value = item->value.number() ? *item->value.number() : 0;
     setNumber(PercentOfGraph, sum_ != 0 ? value / sum_ : 0);
-    if (graph_.baseType() == BGRBaseType::Pie)  // the share of the slice, which negative numbers don't have
+    if (graph_.baseType() == BGRBaseType::Pie)  // The share of the slice, which is 0 for negative numbers.
         setNumber(PercentOfSeries, slices_ > 0 ? graph_.sliceValue(*series, point) / slices_ : 0);
     else
         setNumber(PercentOfSeries, seriesSum_ != 0 ? value / seriesSum_ : 0);
@@ -296,7 +297,7 @@ GraphTexts::Shown GraphTexts::text(BGRTextKind kind) {
     if (kind == BGRTextKind::Graph) kind = BGRTextKind::Legend;
     Field& field = fields_[static_cast<std::size_t>(kind)];
     if (!field.expression) return {};
-    // What isn't an expression stands for itself.
+    // Constants are shown unchanged.
     if (!field.expression->tree) return {field.expression->source, {}};
 
     TextBuffer buffer;
@@ -310,7 +311,7 @@ GraphTexts::Shown GraphTexts::text(BGRTextKind kind) {
     Shown result;
     std::uint32_t color = 0;
     if (shown.moment() && isGeneral(graph_.text(kind)->format))
-        // With its time, unless that is midnight: otherwise all moments of a day had one name.
+        // Include the time unless it is midnight. Otherwise, all values of one day would look the same.
         color = rvValueFormatText(result.text, shown.cell(), static_cast<RVColumnType>(shown.dataType()));
     else if (field.format.empty())
         result.text = shown.text() ? *shown.text() : std::u16string();

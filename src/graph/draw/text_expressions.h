@@ -12,13 +12,14 @@ namespace rowvane {
 
 class RVInstance;
 
-// The definition of a report whose one row holds what a graph is about at the moment (its title, a series, a
-// category, a value, sums and shares) and whose computed fields are the texts of the graph. One made for a
-// single text has only the columns that say something there; Graph stands for all.
+// Returns the definition of a small report that computes the texts of a graph. Its only row contains the data
+// that a text can refer to: title, series, category, value, sums and shares. Its computed fields are the
+// texts. If `columnsFor` isn't `Graph`, the row only has the columns that make sense in this text.
 std::u16string textReportDefinition(BGRGraph&, BGRTextKind columnsFor = BGRTextKind::Graph);
 std::u16string_view textFieldName(BGRTextKind);
 
-// Makes the texts of a graph with such a report. What has been said last holds.
+// Evaluates the texts of a graph. The functions that set the current series, category or point apply to all
+// following calls of `text`.
 class GraphTexts {
  public:
     explicit GraphTexts(BGRGraph&, BGRTextKind columnsFor = BGRTextKind::Graph);
@@ -27,19 +28,20 @@ class GraphTexts {
     void setSeries(int number);
     void setCategory(int number);
     void setPoint(int series, int point);
-    // Of a tick on an axis.
+    // Sets the value of a tick on an axis.
     void setAxisValue(BGRAxisKind, const BGRValue&);
 
     struct Shown {
         std::u16string text;
-        std::optional<Color> color;  // that the display format asks for
+        std::optional<Color> color;  // if the display format specifies one
     };
     Shown text(BGRTextKind);
-    // False when the text isn't an expression and stands for itself.
+    // Returns false if the text is a constant.
     bool isExpression(BGRTextKind) const;
-    // Of what the expression answers; None when it stands for itself.
+    // Returns the type of the expression's result, or `None` if the text is a constant.
     BGRDataType dataType(BGRTextKind) const;
-    // Gives the report away, with what was said last. Null when it doesn't compile.
+    // Returns the report with the current data, and gives up its ownership. Returns null if the report
+    // doesn't compile.
     std::unique_ptr<RVInstance> takeReport();
 
  private:
@@ -53,7 +55,7 @@ class GraphTexts {
     BGRGraph& graph_;
     std::unique_ptr<RVInstance> report_;
     std::unique_ptr<Field[]> fields_;
-    std::array<int, 21> columns_{};  // where the report has them; 0: it hasn't
+    std::array<int, 21> columns_{};  // column numbers in the report; 0: the report doesn't have this column
     double sum_ = 0, seriesSum_ = 0, categorySum_ = 0, slices_ = 0;
     int series_ = 0, category_ = 0;
 };

@@ -9,7 +9,7 @@ namespace rowvane {
 
 namespace {
 
-// Whether what stands before and behind a place belongs to one number: "1,2" and "34".
+// Returns whether a position is inside a number, such as "1,2" or "34".
 bool isInsideNumber(std::u16string_view text, std::size_t place) {
     const auto hasDigit = [&](std::size_t at) { return at < text.size() && isDigit(text[at]); };
     const auto isPart = [&](std::size_t at) {
@@ -20,7 +20,8 @@ bool isInsideNumber(std::u16string_view text, std::size_t place) {
     return place > 0 && isPart(place - 1) && isPart(place);
 }
 
-// Two rectangles are apart when they are so along a side of one of them.
+// Returns whether two rotated rectangles overlap. They don't if they are apart in the direction of one of
+// their sides.
 bool overlap(const GraphSheet::TextArea& a, const GraphSheet::TextArea& b) {
     const double x = b.middle.x - a.middle.x, y = b.middle.y - a.middle.y;
     for (const double side : {a.angle, b.angle})
@@ -43,7 +44,7 @@ bool PartPainter::mayBeCut(std::u16string_view text) {
 
 PartPainter::Label PartPainter::label(BGRTextKind kind) {
     GraphTexts::Shown shown = texts_.text(kind);
-    const BGRText& style = look(kind);
+    const BGRText& style = textStyle(kind);
     Label label;
     if (shown.text.empty()) return label;
     label.text = shown.text.find(u'~') == shown.text.npos ? std::move(shown.text) : decodeEscapes(shown.text);
@@ -64,7 +65,7 @@ void PartPainter::measure(Label& label) const {
 }
 
 int PartPainter::lineHeight(BGRTextKind kind) const {
-    return shrFontCreate(look(kind).font, device_.fontSource())->metrics().height;
+    return shrFontCreate(textStyle(kind).font, device_.fontSource())->metrics().height;
 }
 
 Size PartPainter::shrinkToFit(BGRTextKind kind, const std::function<Size()>& measure, int Size::*extent,
@@ -72,10 +73,10 @@ Size PartPainter::shrinkToFit(BGRTextKind kind, const std::function<Size()>& mea
     constexpr int smallestPoints = 6;
     smallest = std::max(smallest, smallestPoints * device_.device().dotsPerInchY / 72);
     Size size = measure();
-    if (!look(kind).autosize) return size;
-    int& height = look(kind).font.height;
+    if (!textStyle(kind).autosize) return size;
+    int& height = textStyle(kind).font.height;
     while (size.*extent > most && std::abs(height) > smallest) {
-        // Large steps first: texts may be much too long.
+        // Begin with large steps, because the text may be much too long.
         const double share = std::max(0.5, double(most) / (size.*extent));
         const int next = static_cast<int>(std::abs(height) * share);
         const int smaller = std::clamp(next, smallest, std::abs(height) - 1);
@@ -90,7 +91,7 @@ void PartPainter::fitLines(Label& label, int length, int lines) const {
         return measureText(label.style, text, 0, DT_NOPREFIX | DT_EXPANDTABS).width <= length;
     };
     if (label.isEmpty() || fits(label.text)) return;
-    // The longest beginning that fits with dots behind it.
+    // Returns the longest beginning that fits, followed by an ellipsis.
     const auto cut = [&](std::u16string_view text) -> std::u16string {
         if (fits(text) || !mayBeCut(text)) return std::u16string(text);
         std::size_t low = 0, high = text.size();
@@ -123,20 +124,20 @@ bool PartPainter::addLabel(const Element& element, const Label& label, Point cor
     const Size room{graph_.width() - label.size.width, graph_.height() - label.size.height};
     if (label.isEmpty() || room.width < 0 || room.height < 0) return false;
     const auto inside = [&](int place, int most) {
-        const int air = std::min(static_cast<int>(2 * scale_), most / 2);  // to the frame
-        return std::clamp(place, air, most - air);
+        const int gap = std::min(static_cast<int>(2 * scale_), most / 2);  // distance to the frame
+        return std::clamp(place, gap, most - gap);
     };
     corner = {inside(corner.x, room.width), inside(corner.y, room.height)};
     const Rect box{corner.x, corner.y, corner.x + label.size.width, corner.y + label.size.height};
-    const double air = 0.2 * label.font->metrics().height;  // letters don't fill their line
+    const double gap = 0.2 * label.font->metrics().height;  // height of a line that letters don't use
     const GraphSheet::TextArea area{{(box.left + box.right) / 2.0, (box.top + box.bottom) / 2.0},
                                     label.block.width - scale_,
-                                    label.block.height - air,
+                                    label.block.height - gap,
                                     -label.escapement() * std::numbers::pi / 1800};
-    if (std::ranges::any_of(sheet_.taken,
+    if (std::ranges::any_of(sheet_.textAreas,
                             [&](const GraphSheet::TextArea& other) { return overlap(area, other); }))
         return false;
-    sheet_.taken.push_back(area);
+    sheet_.textAreas.push_back(area);
     GraphShape shape{.element = element};
     shape.label = std::make_unique<GraphShape::Label>(
         GraphShape::Label{label.font, label.style, label.text, box, place});
@@ -144,11 +145,11 @@ bool PartPainter::addLabel(const Element& element, const Label& label, Point cor
     return true;
 }
 
-// A text in its region, where its alignment says.
+// Draws a title in its area, with its alignment.
 void PartPainter::paintTitle(BGRTextKind kind, Kind element, BGRLayout::Region area) {
     Label text = label(kind);
-    const BGRTextAlignment alignment = look(kind).alignment;
-    const int escapement = look(kind).font.escapement;
+    const BGRTextAlignment alignment = textStyle(kind).alignment;
+    const int escapement = textStyle(kind).font.escapement;
     const bool isUpright = escapement == 900 || escapement == 2700;
     fitLines(text, isUpright ? area.height : area.width, kind == BGRTextKind::Title ? mostLines : 1);
     if (text.isEmpty()) return;

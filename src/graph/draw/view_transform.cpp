@@ -16,7 +16,7 @@ BGRViewTransform::BGRViewTransform(const Settings& settings)
     cosB_ = std::cos(b);
     const double twice = std::max(2 * settings.depth, 1.0);
     if (settings.fitsPlot) {
-        // The larger side that the turned box shows, against the room that there is.
+        // Compare the size of the rotated plot with the available room.
         const auto fit = [&](double size, double cosine, double sine) {
             const double turned =
                 std::max(std::abs(cosine * size + sine * twice), std::abs(cosine * size - sine * twice));
@@ -33,7 +33,7 @@ BGRViewTransform::Placed BGRViewTransform::place(double x, double y, double z) c
     const double back = (z - halfDepth_) * scale_;
     const double raised = up * cosA_ - back * sinA_, farther = up * sinA_ + back * cosA_;
     const double aside = left * cosB_ - farther * sinB_, depth = left * sinB_ + farther * cosB_;
-    // What lies in front of the middle isn't enlarged.
+    // Reduce the size of distant points, but never enlarge near ones.
     const double shrink = 1 / std::max(1.0, 1 + perspective_ * (depth + halfDepth_));
     return {
         {moved_.x + (center_.x + aside * shrink) * shown_, moved_.y + (center_.y - raised * shrink) * shown_},

@@ -4,8 +4,8 @@
 
 namespace rowvane {
 
-// How people look at a 3D graph. In its space x and y are pixels of the flat plot and z runs from its front
-// (0) to its back.
+// Projects the points of a 3D graph onto the picture. x and y are pixels of the flat plot, and z is the
+// distance from its front.
 class BGRViewTransform {
  public:
     struct Settings {
@@ -13,17 +13,17 @@ class BGRViewTransform {
         PathPoint center;
         int elevation, rotation;  // degrees
         int perspective;
-        bool fitsPlot;  // shrinks until the turned plot fits
+        bool fitsPlot;  // reduces the scale until the rotated plot fits
     };
 
-    BGRViewTransform() = default;  // leaves everything where it is
+    BGRViewTransform() = default;  // changes nothing
     explicit BGRViewTransform(const Settings&);
 
     PathPoint project(double x, double y, double z) const { return place(x, y, z).point; }
-    // How far away a place is; those with less stand in front.
+    // Returns the distance from the viewer. Points with smaller values are in front of others.
     double distance(double x, double y, double z) const { return place(x, y, z).depth; }
     double scale() const { return scale_; }
-    // From now on everything is shown so much smaller, and then moved.
+    // Scales the whole picture by this factor, and then moves it.
     void shrink(double scale, PathPoint distance) {
         shown_ = scale;
         moved_ = distance;
@@ -40,7 +40,7 @@ class BGRViewTransform {
     double scale_ = 1;
     double shown_ = 1;
     PathPoint center_, moved_;
-    double halfDepth_ = 0, perspective_ = 0;  // per pixel of depth
+    double halfDepth_ = 0, perspective_ = 0;  // reduction in size per pixel of depth
     double sinA_ = 0, cosA_ = 1, sinB_ = 0, cosB_ = 1;
 };
 

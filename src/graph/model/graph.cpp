@@ -9,7 +9,7 @@ namespace rowvane {
 
 namespace {
 
-// Stores a number within its bounds; 1 when it had to be moved there.
+// Stores a number, limited to its range. Returns 1 if it was outside.
 template <typename Stored, typename Value>
 int storeWithin(Stored& stored, Value value, Value least, Value most, double unit = 1) {
     const Value kept = std::clamp(value, least, most);
@@ -124,7 +124,7 @@ void BGRGraph::applyAxisDefaults() {
         category.majorDivisions = 0;
         category.originLine = lineWord(BGRLineStyle::Solid);
     } else {
-        // The categories stay, and with them their type.
+        // The categories remain, so their data type does, too.
         const BGRValue* first = categories_.at(1);
         category.dataType = first && !first->isNull() ? first->dataType() : BGRDataType::String;
     }
@@ -165,7 +165,7 @@ int BGRGraph::setOverlap(int percent) {
     return storeWithin(overlap, percent, 0, 100, 0.01);
 }
 
-// --- Types of data
+// --- Data types
 
 bool BGRGraph::suits(BGRAxisKind kind, BGRDataType type) const {
     switch (kind) {
@@ -225,7 +225,8 @@ bool BGRGraph::hasPlaceFor(BGRAxisKind kind, const BGRValue& value) const {
     const BGRDataType type = value.dataType(), measured = axes_[static_cast<std::size_t>(kind)].dataType;
     if (!suits(kind, type)) return false;
     if (!isMoment(type) || !isMoment(measured)) return type == measured;
-    return (type == BGRDataType::Time) == (measured == BGRDataType::Time);  // days go with days
+    // Dates can be shown with dates and times.
+    return (type == BGRDataType::Time) == (measured == BGRDataType::Time);
 }
 
 // --- Series
@@ -251,7 +252,7 @@ int BGRGraph::createSeries(std::optional<std::u16string_view> name, int position
         for (position = end; position > 1 && !isAbove(position - 1);) --position;
     }
     series_.insert(series_.begin() + (position - 1), std::move(made));
-    takeDefaultLook(position == end ? position : 1);
+    applyDefaultAppearance(position == end ? position : 1);
     dirty = true;
     return position;
 }
@@ -259,13 +260,13 @@ int BGRGraph::createSeries(std::optional<std::u16string_view> name, int position
 int BGRGraph::deleteSeries(int number) {
     if (!series(number)) return -1;
     series_.erase(series_.begin() + (number - 1));
-    takeDefaultLook(1);
+    applyDefaultAppearance(1);
     dirty = true;
     return 0;
 }
 
-// Series from this one on get the colours, marks and lines of their numbers.
-void BGRGraph::takeDefaultLook(int first) {
+// Sets the default colors, marks and lines of the series, beginning with number `first`.
+void BGRGraph::applyDefaultAppearance(int first) {
     for (int number = first; number <= seriesCount(); ++number) {
         BGRSeries& changed = *series(number);
         BGRAttributes own = attributesOf(changed);
@@ -338,7 +339,7 @@ int BGRGraph::addCategory(const BGRValue& value, int position) {
     const BGRSortMode sort = categories_.sort;
     const int end = categoryCount() + 1;
     if (sort == BGRSortMode::Ascending || sort == BGRSortMode::Descending) {
-        // The first that doesn't stand before the value; mostly there is none.
+        // Find the first category that isn't before the value. Usually, the value belongs at the end.
         auto isBefore = [&](int number) {
             const int order = categories_.at(number)->compare(value);
             return sort == BGRSortMode::Ascending ? order < 0 : order > 0;
@@ -444,7 +445,7 @@ double BGRGraph::sumOfSlices(const BGRSeries& owner) const {
 }
 
 int BGRGraph::setPoint(int number, int position, const BGRValue& category, const BGRValue& value) {
-    constexpr int farthest = 10'000'000;  // what lies before it takes memory
+    constexpr int farthest = 10'000'000;  // all points up to this one use memory
     BGRSeries* owner = series(number);
     if (!owner || position < 0 || position > farthest) return -1;
     if (!hasPlaceFor(BGRAxisKind::Category, category) || !hasPlaceFor(BGRAxisKind::Value, value))
@@ -513,7 +514,8 @@ int BGRGraph::reset(int mode) {
     else
         for (BGRSeries& each : series_) each.points.clear();
     if (mode == 0 || mode == 2) categories_.clear();
-    if (mode == 0) sampleMode_ = BGRSampleMode::OwnData;  // samples never replace what comes now
+    // Sample data must not replace data that is added later.
+    if (mode == 0) sampleMode_ = BGRSampleMode::OwnData;
     dirty = true;
     return 0;
 }
@@ -537,7 +539,7 @@ void BGRGraph::copySettings(const BGRGraph& from) {
 
 void BGRGraph::copyAxis(const BGRGraph& from, BGRAxisKind kind) {
     const BGRAxis& source = from.axes_[static_cast<std::size_t>(kind)];
-    setDataType(kind, source.dataType);  // takes away what doesn't suit it
+    setDataType(kind, source.dataType);  // deletes data that doesn't fit the type
     BGRAxis& changed = *axis(kind);
     const BGRDataType type = changed.dataType;
     changed = source;

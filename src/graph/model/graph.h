@@ -10,13 +10,14 @@
 
 namespace rowvane {
 
-// A business graph: its data, how it is drawn, its texts. It knows nothing of devices; graph/draw/ makes its
-// picture.
+// A business graph: its data, its texts and its settings. It doesn't depend on a device. graph/draw/ creates
+// its picture.
 //
-// Series, categories and points have numbers from 1. What programs and dialogs may ask for that doesn't suit
-// the graph is refused: the answers of such functions are those of the interface for programs (0 done, 1
-// already so or brought into its range, below 0 refused). Everything that changes a graph marks it as dirty;
-// whoever sets a member that nothing here guards does that too.
+// Series, categories and points are numbered from 1. Functions that return a status use the values of the C
+// interface: 0 if they succeed, 1 if nothing had to change or the value was moved into its range, and a
+// negative value if they refuse it.
+//
+// Functions that change the graph set `dirty`. Code that changes a public member directly has to set it, too.
 class BGRGraph {
  public:
     BGRGraph(int width, int height);
@@ -25,13 +26,13 @@ class BGRGraph {
 
     BGRGraphType type() const { return type_; }
     BGRBaseType baseType() const { return factsOf(type_).base; }
-    // Takes the defaults of the type along: the view, where the legend stands, how the axes are set.
+    // Also resets the view, the position of the legend and the axes to the defaults of the type.
     int setType(BGRGraphType);
-    // New sizes bring new fonts where these follow the size.
+    // Also adjusts the fonts whose size depends on the graph.
     void setSize(int width, int height);
     int width() const { return width_; }
     int height() const { return height_; }
-    // Gives the texts that follow the size their height.
+    // Adjusts the fonts whose size depends on the graph.
     void fitFonts();
 
     int set3D(bool);
@@ -42,7 +43,7 @@ class BGRGraph {
     int setGap(int percent);
     int setOverlap(int percent);
 
-    // The text of a kind; null for a kind that isn't there.
+    // Returns null for an invalid kind.
     BGRText* text(BGRTextKind);
     BGRAxis* axis(BGRAxisKind);
     BGRAxis& seriesAxis() { return axes_[0]; }
@@ -51,19 +52,21 @@ class BGRGraph {
     const BGRAxis& seriesAxis() const { return axes_[0]; }
     const BGRAxis& categoryAxis() const { return axes_[1]; }
     const BGRAxis& valueAxis() const { return axes_[2]; }
-    // Bars lie on their side.
+    // In a bar graph, the categories are on the vertical axis.
     BGRAxis& horizontalAxis() { return baseType() == BGRBaseType::Bar ? valueAxis() : categoryAxis(); }
     BGRAxis& verticalAxis() { return baseType() == BGRBaseType::Bar ? categoryAxis() : valueAxis(); }
 
-    // Changes what an axis shows; its data go. -1 refused, 1 it is so already.
+    // Changes the data type of an axis and deletes its data. Returns 1 if the axis already has this type, and
+    // a negative value if it can't have it.
     int setDataType(BGRAxisKind, BGRDataType);
-    // Whether an axis takes values of a type; it changes to it when it has to and may. The second asks for a
-    // category and a value that come together: both fit or nothing changes.
+    // Return whether an axis accepts values of a type. If necessary and allowed, they change the data type of
+    // the axis, which deletes its data. takesDataTypes changes the axes only if both types are allowed.
     bool takesDataType(BGRAxisKind, BGRDataType);
     bool takesDataTypes(BGRDataType category, BGRDataType value);
-    // Whether an axis counts or measures. The others show names in a row: the series, the categories.
+    // Returns whether an axis has a scale. Other axes show a list of names.
     bool isMeasuring(BGRAxisKind) const;
-    // Whether an axis has a place for a value as it is now; for none there is one everywhere.
+    // Returns whether an axis can show a value without a change of its data type. This is always true for
+    // null.
     bool hasPlaceFor(BGRAxisKind, const BGRValue&) const;
 
     // --- Series
@@ -74,17 +77,18 @@ class BGRGraph {
                                                       : nullptr;
     }
     BGRSeries* series(int number) { return const_cast<BGRSeries*>(std::as_const(*this).series(number)); }
-    // -1 when there is none.
+    // Returns -1 if there is no such series.
     int findSeries(std::u16string_view name) const;
-    // The number of the series with this name, made at the position (0: at the end) when there is none; -1
-    // for a position below 0.
+    // Returns the number of the series with this name. If there is none, inserts it at `position`, or appends
+    // it if `position` is 0. A sorted list determines the position itself. Returns -1 if `position` is
+    // negative.
     int createSeries(std::optional<std::u16string_view> name, int position = 0);
     int deleteSeries(int number);
     int setOverlay(int number, bool);
     BGRSortMode seriesSort() const { return seriesSort_; }
     void setSeriesSort(BGRSortMode);
 
-    // The colours with which something is drawn: its own or those that it takes from above.
+    // These functions return the colors of an element, or the ones that it inherits.
     const BGRAttributes& attributesOf(const BGRSeries& series) const {
         return series.attributes ? *series.attributes : attributes;
     }
@@ -93,59 +97,65 @@ class BGRGraph {
     }
     RVColor lineColorOf(const BGRSeries&) const;
     RVColor lineColorOf(const BGRSeries&, const BGRItem&) const;
-    // A slice of a pie has a colour of its own, unless its point was given one.
+    // Returns the attributes of a slice. Its color depends on its number, unless the point has a color of its
+    // own.
     BGRAttributes sliceAttributes(const BGRSeries&, int point) const;
 
     // --- Categories, which all series share
 
     const BGRCategoryList& categories() const { return categories_; }
     int categoryCount() const { return categories_.count(); }
-    // The number of the category, added at the position (0: at the end) when there is none; a sorted list
-    // chooses the place. -1 for a position below 0.
+    // Returns the number of a category. If it doesn't exist, inserts it at `position`, or appends it if
+    // `position` is 0. A sorted list determines the position itself. Returns -1 if `position` is negative.
     int addCategory(const BGRValue&, int position = 0);
-    // Renames one, or adds it behind the last. 0 for a number below 1.
+    // Renames a category, or appends one if `number` is greater than their count. Returns its number, or 0 if
+    // `number` is less than 1.
     int setCategory(int number, const BGRValue&);
-    // With the points that belong to it; -1 when there is none.
+    // Deletes a category and its points. Returns -1 if it doesn't exist.
     int deleteCategory(const BGRValue&);
     void setCategorySort(BGRSortMode);
-    // How many places for points there are.
+    // Returns the number of positions for points, which is that of the categories or of the points in the
+    // longest series.
     int slotCount() const;
 
     // --- Points
 
-    // What a point shows. Null when it isn't there, has no value, or has one from the time before the axes
-    // measured something else: dates in a graph that became a pie.
+    // Returns a point that can be drawn. Returns null if the point doesn't exist, has no value, or if its
+    // value no longer fits the axes: a date can't be shown after the graph has become a pie.
     const BGRItem* shownPoint(const BGRSeries&, int number) const;
-    // What the slice of a point is worth in a pie, 0 for a point without one, and what all slices of the
-    // series are. Only their shares mean something: the largest numbers have a sum, too.
+    // Return the size of a slice, which is 0 for negative and missing values, and the sum of all slices of a
+    // series. Only their ratio has a meaning: the values are scaled down, so that their sum can't overflow.
     double sliceValue(const BGRSeries&, int point) const;
     double sumOfSlices(const BGRSeries&) const;
 
     static constexpr int noPlace = -5;
-    // Puts a value where its category is, or at a position. In a scatter graph the category is the point's
-    // own X value. Answers the point's number, `noPlace` when the axes have none for such data, or -1.
+    // Stores a value at the position of its category. If there is no such category, the one with the number
+    // `position` is renamed, or a new one is added if `position` is 0. In a scatter graph, `category` is the
+    // X value of the point, and `position` is its number. Returns the number of the point, `noPlace` if the
+    // axes don't accept the data, or -1.
     int setPoint(int series, int position, const BGRValue& category, const BGRValue& value);
-    // The same for a new point, before the one at the position.
+    // Inserts a new point before the one at `position`. Parameters and results are the same as for setPoint.
     int insertPoint(int series, int position, const BGRValue& category, const BGRValue& value);
     int setNull(int series, int point);
     int deletePoint(int series, int point);
 
-    // Empties the graph: 0 all, 1 the series, 2 all points and the categories, 3 all points.
+    // Deletes data: 0 everything, 1 the series, 2 all points and the categories, 3 all points.
     int reset(int mode);
 
-    // --- The settings of another graph, such as a copy on which people tried them
+    // --- Copying the settings of another graph, such as a copy that the user has edited in a dialog
 
-    // Its type, view, place of the legend, order of series and categories, title; how title, legend and the
-    // labels of pies look.
+    // Copies the type, the view, the position of the legend, the sort order, the title, and the style of the
+    // title, the legend and the labels of pies.
     void copySettings(const BGRGraph&);
     void copyAxis(const BGRGraph&, BGRAxisKind);
     void copyText(const BGRGraph&, BGRTextKind);
 
-    // --- Data to show while there are no others
+    // --- Sample data for graphs without data
 
     void setTestData();
     void setSampleData(bool threeSeries);
-    // Fills it again, after a change that samples follow. False when it shows its own data.
+    // Creates the sample data again after a change that affects it. Returns false if the graph shows its own
+    // data.
     bool regenerateSamples();
 
     // --- Totals
@@ -158,15 +168,15 @@ class BGRGraph {
     bool border = true;
     BGRLegendLocation legend = BGRLegendLocation::Bottom;
     bool is3D = false;
-    bool hasSolids = false;  // flat bars are drawn as bodies
+    bool hasSolids = false;  // draws the bars of a flat graph as bodies
     bool isStacked = false;
-    bool plotsNulls = false;  // lines go on over missing values
+    bool plotsNulls = false;  // continues lines over missing values
     bool xIsString = false;
     bool allowsDataTypeChange = true;
     int elevation = 20, rotation = -20, perspective = 2;
-    double depth = 1;    // as parts of a bar's width
-    double overlap = 0;  // of the series in a category
-    double gap = 1;      // between categories
+    double depth = 1;    // relative to the width of the plot or the diameter of the pie
+    double overlap = 0;  // of the bars in a category, relative to their width
+    double gap = 1;      // between categories, relative to the width of a bar
 
     bool dirty = true;
 
@@ -174,7 +184,7 @@ class BGRGraph {
     void applyTypeDefaults();
     void applyAxisDefaults();
     void applyTypeDefaults(BGRSeries&, int number);
-    void takeDefaultLook(int first);
+    void applyDefaultAppearance(int first);
     void fillSamples(int seriesCount, bool test);
     bool suits(BGRAxisKind, BGRDataType) const;
     void sortCategories();

@@ -14,13 +14,13 @@ std::u16string boundText(const BGRAxis& axis, double number, const BGRValue& mom
     const BGRValue value = axis.dataType == BGRDataType::Number ? BGRValue(number) : moment;
     if (value.isNull() || axis.dataType == BGRDataType::String) return text;
     const auto type = static_cast<RVColumnType>(axis.dataType);
-    // The short form of a date may leave out the century.
+    // The display format of a date may omit the century, so it isn't used.
     isMoment(axis.dataType) ? rvValueToText(text, value.cell(), type)
                             : void(rvValueFormatText(text, value.cell(), type));
     return text;
 }
 
-// None when the text is no value of the axis.
+// Converts a text to a value of the axis. Returns nothing if that isn't possible.
 std::optional<BGRValue> boundOf(const BGRAxis& axis, std::u16string_view text) {
     if (axis.dataType != BGRDataType::Number && !isMoment(axis.dataType)) return std::nullopt;
     const TextValue read =

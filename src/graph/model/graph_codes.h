@@ -2,8 +2,9 @@
 
 #include <cstdint>
 
-// The codes of the graph engine, as programs, dialogs and definitions exchange them. Their numbers are fixed.
-// Settings hold whatever a program stored; what isn't a code here counts as the table of its reader says.
+// The codes of the graph engine. Host programs, dialogs and definitions use them, so their numbers are fixed.
+// Host programs can store any number in a setting. The code that reads a setting decides what unknown numbers
+// mean.
 
 namespace rowvane {
 
@@ -28,21 +29,21 @@ enum class BGRGraphType : std::int32_t {
 };
 inline constexpr int graphTypeCount = 17;
 
-// Which painter draws the data; the plain type of each.
+// The basic type of a graph, which determines how its data is drawn.
 enum class BGRBaseType : std::int32_t { Area = 0, Bar = 1, Column = 6, Line = 11, Pie = 12, Scatter = 13 };
 
 struct GraphTypeFacts {
     BGRBaseType base;
     bool isStacked;
-    bool hasSolids;           // flat, but its bars are drawn as bodies
-    bool is3D;                // and may be switched between flat and 3D
-    int numberInExpressions;  // what text expressions see as graphtype
+    bool hasSolids;           // flat, but with bars that are drawn as bodies
+    bool is3D;                // can be switched between flat and 3D
+    int numberInExpressions;  // the value of `graphtype` in the expressions of texts
 };
 const GraphTypeFacts& factsOf(BGRGraphType);
 
 enum class BGRAxisKind : std::int32_t { Series, Category, Value };
 
-// The texts of a graph. Graph names the same one as Legend.
+// The texts of a graph. Graph and Legend refer to the same text.
 enum class BGRTextKind : std::int32_t {
     Graph,
     Title,
@@ -57,7 +58,7 @@ enum class BGRTextKind : std::int32_t {
 };
 inline constexpr int textKindCount = 10;
 
-// What lies at a point of the picture.
+// The element at a point of the picture.
 enum class BGRElementKind : std::int32_t {
     Graph,
     Series,
@@ -97,10 +98,11 @@ enum class BGRRoundToUnit : std::int32_t {
 };
 enum class BGRAxisValueType : std::int32_t { Actual, Cumulative, Percentage, CumulativePercent };
 enum class BGRTextAlignment : std::int32_t { Left, Center, Right };
-// What the graph shows: its own data, or one of the fillings for graphs without any.
+// The data that the graph shows: its own, or one of the samples.
 enum class BGRSampleMode : std::int32_t { OwnData, TestData, OneSeries, ThreeSeries };
 
-// A line's style and width in one word: the style in the low byte, the width above it.
+// The style and the width of a line are stored in one number: the style in the lowest byte, the width above
+// it.
 enum class BGRLineStyle : std::int32_t {
     Solid,
     Dash,
@@ -118,7 +120,7 @@ constexpr BGRLineStyle styleOf(BGRLineWord word) {
 constexpr int widthOf(BGRLineWord word) {
     return word >> 8 & 0xFFFF;
 }
-// Styles that draw nothing of their own have no width.
+// Styles that draw no line of their own have no width.
 constexpr BGRLineWord lineWord(BGRLineStyle style, int width = 0) {
     const bool isDrawn =
         style != BGRLineStyle::None && style != BGRLineStyle::OfSeries && style != BGRLineStyle::Invalid;
@@ -128,10 +130,10 @@ constexpr bool isDrawn(BGRLineWord word) {
     return lineWord(styleOf(word), 1) > 0xFF;
 }
 
-// The mark on a data point: 0 none, 1 to 13 a shape.
+// The mark of a data point. 0 is none, 1 to 13 are shapes.
 using BGRSymbol = std::int32_t;
 inline constexpr BGRSymbol noSymbol = 0, lastSymbol = 13, symbolOfSeries = 88, invalidSymbol = 99;
-// The shape for a series by its number: they come round again.
+// Returns the default shape of a series. The shapes repeat.
 constexpr BGRSymbol symbolForSeries(int number) {
     return number < 1 ? noSymbol : (number - 1) % lastSymbol + 1;
 }

@@ -19,7 +19,7 @@ void BGRText::setFont(const Font& wanted) {
 
 std::u16string decodeEscapes(std::u16string_view text) {
     std::u16string out;
-    // So many digits at most, and the character that they are the number of.
+    // Reads a character code with up to `most` digits, and appends the character.
     auto code = [&](std::size_t& at, int base, int most) {
         int number = 0;
         for (; most > 0 && at < text.size(); --most, ++at) {

@@ -8,30 +8,30 @@
 
 namespace rowvane {
 
-// How one kind of text in a graph looks, and the expression that makes it.
+// The style of one kind of text in a graph, and the expression that computes it.
 struct BGRText {
     BGRText();
 
-    // Bold and the like stay; the angle is brought into 0 to 3599 tenths of a degree.
+    // Sets the font. The angle is normalized to 0 to 3599 tenths of a degree.
     void setFont(const Font&);
     bool isTransparent() const { return rowvane::isTransparent(attributes.background); }
 
     BGRTextAlignment alignment = BGRTextAlignment::Left;
-    bool autosize = true;  // as large as the graph allows
-    Font font;             // heights are pixels of the graph's device
+    bool autosize = true;  // adjusts the size to that of the graph
+    Font font;             // heights are in pixels of the device
     BGRAttributes attributes;
     std::u16string format = u"[General]";
     std::u16string expression;
 };
 
-// A text with its escapes turned into what they mean: "~n" begins a new line, "~"" is a quote, "~065" and
-// "~h41" are characters by their number.
+// Replaces the escape sequences in a text: "~n" is a line break, "~"" a quote, and "~065" and "~h41" are
+// characters by their number.
 std::u16string decodeEscapes(std::u16string_view);
 
-// The expression that a text starts with.
+// Returns the expression that a text initially has.
 std::u16string_view defaultExpression(BGRTextKind, BGRBaseType);
 
-// What a title or label holds while nobody gave it a text. It shows nothing.
+// The initial value of titles and labels. It isn't shown.
 inline constexpr std::u16string_view noLabel = u"(None)";
 
 }  // namespace rowvane

@@ -82,7 +82,7 @@ int BGRValue::compare(const BGRValue& other) const {
 std::size_t BGRValue::hash() const {
     if (text()) return std::hash<std::u16string_view>()(*text());
     if (number()) return std::hash<double>()(nearestDecimal(*number()));
-    // A day equals all its moments.
+    // Ignore the time, because a date without a time equals the same date with any time.
     const DateTime* value = moment();
     return value && value->hasDate() ? std::size_t(value->year) * 372 + value->month * 31 + value->day : 0;
 }

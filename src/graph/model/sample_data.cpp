@@ -10,7 +10,7 @@ constexpr double xNumbers[sampleSeries][samplePoints] = {
 constexpr double yNumbers[sampleSeries][samplePoints] = {
     {250, 150, 200, 130, 100}, {500, 450, 300, 200, 175}, {689, 721, 823, 893, 949}};
 
-// A value of the type that an axis shows; nothing for texts.
+// Returns a value of this type, or null for strings.
 BGRValue sampleValue(BGRDataType type, double number, int row, int column) {
     if (!isMoment(type)) return type == BGRDataType::Number ? BGRValue(number) : BGRValue();
     DateTime moment = shrDateTimeMake(1995 + row, column + 1, 1, 8 + row + column, 0, 0);
@@ -50,7 +50,7 @@ void BGRGraph::setSampleData(bool threeSeries) {
     sampleMode_ = threeSeries ? BGRSampleMode::ThreeSeries : BGRSampleMode::OneSeries;
 }
 
-// What was filled in has to suit the settings. False when the graph shows its own data.
+// Creates the sample data again, so that it fits the settings. Returns false if the graph shows its own data.
 bool BGRGraph::regenerateSamples() {
     if (sampleMode_ == BGRSampleMode::OwnData) return false;
     if (sampleMode_ == BGRSampleMode::TestData)

@@ -13,22 +13,22 @@
 
 namespace rowvane {
 
-// A data point. Without a value it is null: nothing is drawn there.
+// A data point. It is null if it has no value, and then isn't drawn.
 struct BGRItem {
     bool isNull() const { return value.isNull(); }
 
-    BGRValue x;  // of scatter graphs; elsewhere the category at the same place says it
+    BGRValue x;  // in scatter graphs; otherwise, the category with the same number is used
     BGRValue value;
     std::optional<BGRAttributes> attributes;  // none: those of the series
-    bool hasOwnColor = false;                 // otherwise a slice of a pie has that of its number
+    bool hasOwnColor = false;                 // false: a slice of a pie has the default color of its number
     std::optional<RVColor> lineColor;
     BGRSymbol symbol = symbolOfSeries;
     BGRLineWord line = lineWord(BGRLineStyle::OfSeries);
-    int explodePercent = 0;  // how far a slice of a pie is pulled out: 0 to 500 of its radius
+    int explodePercent = 0;  // distance of a slice from the center of the pie: 0 to 500 percent of the radius
 };
 
-// Where a series may have a point. Thousands of series with a category each have millions of places, so an
-// item is made only when somebody changes it.
+// A position at which a series can have a point. The point is only allocated when it is changed, because
+// graphs with thousands of series and categories have millions of positions.
 class BGRPlace {
  public:
     BGRPlace() = default;
@@ -53,13 +53,13 @@ class BGRPlace {
     std::unique_ptr<BGRItem> item_;
 };
 
-// Points that belong together: the columns of one colour, a line, a ring of a pie.
+// The points of a series: columns of one color, a line, or a ring of a pie.
 struct BGRSeries {
-    // A name that starts with "@OVERLAY" and a tab makes a series that is drawn as a line over the others.
+    // If the name begins with "@OVERLAY" and a tab, the series is drawn as a line over the others.
     explicit BGRSeries(std::optional<std::u16string_view> nameWithMark);
 
     int pointCount() const { return static_cast<int>(points.size()); }
-    // By its number from 1; null when there is none.
+    // Returns the point with this number, from 1, or null.
     const BGRItem* point(int number) const {
         return number >= 1 && number <= pointCount() ? &points[static_cast<std::size_t>(number) - 1].item()
                                                      : nullptr;
@@ -68,12 +68,12 @@ struct BGRSeries {
         return number >= 1 && number <= pointCount() ? &points[static_cast<std::size_t>(number) - 1].item()
                                                      : nullptr;
     }
-    // Adds empty points until there are so many.
+    // Appends empty points until there are `count`.
     void growTo(int count) {
         while (pointCount() < count) points.push_back({});
     }
 
-    // Of a point: its own or that of the series.
+    // These functions return the setting of a point, or that of the series if the point has none.
     BGRSymbol symbolOf(const BGRItem& item) const {
         return item.symbol == symbolOfSeries ? symbol : item.symbol;
     }
@@ -84,7 +84,7 @@ struct BGRSeries {
     double sum() const;
 
     std::optional<std::u16string> name;
-    std::u16string label;  // what people see; the name at first
+    std::u16string label;  // the displayed name; initially the same as `name`
     bool isOverlay = false;
     std::optional<BGRAttributes> attributes;  // none: those of the graph
     std::optional<RVColor> lineColor;
@@ -93,25 +93,25 @@ struct BGRSeries {
     LongList<BGRPlace> points;
 };
 
-// The name without the mark of overlay series.
+// Returns the name without the mark of overlays.
 std::u16string_view plainSeriesName(std::u16string_view name);
 
-// The categories of a graph, by their number from 1. Looking for a value is fast however many there are.
+// The categories of a graph, numbered from 1. Searching for a value takes constant time.
 class BGRCategoryList {
  public:
     int count() const { return static_cast<int>(values_.size()); }
-    // Null outside.
+    // Returns null if there is no such category.
     const BGRValue* at(int number) const {
         return number >= 1 && number <= count() ? &values_[static_cast<std::size_t>(number) - 1] : nullptr;
     }
-    // The first that equals the value; -1 for none.
+    // Returns the number of the first category that equals the value, or -1.
     int find(const BGRValue&) const;
 
     void insert(int number, BGRValue);
     void replace(int number, BGRValue);
     void remove(int number);
     void clear();
-    void reorder(const std::vector<int>& numbers);  // which stands where from now on
+    void reorder(const std::vector<int>& numbers);  // `numbers` are the previous numbers in their new order
 
     BGRSortMode sort = BGRSortMode::Ascending;
 
@@ -119,10 +119,12 @@ class BGRCategoryList {
     void forgetPlaces() const;
 
     LongList<BGRValue> values_;
-    // Places by the hash of their value, for as many as are entered; grows when something is looked for.
+    // The numbers of the categories by the hash of their value. Only the first `entered_` ones are included.
+    // `find` adds the others.
     mutable std::unordered_multimap<std::size_t, int> places_;
     mutable int entered_ = 0;
-    mutable bool haveMoved_ = false;  // then the places are old, but every value still has one
+    // Numbers in `places_` may be outdated, but all hashes are still included.
+    mutable bool haveMoved_ = false;
 };
 
 }  // namespace rowvane
