@@ -4,7 +4,7 @@ namespace rowvane {
 
 const AttributeTable& RVBitmapGob::attributes() const {
     static constexpr Attribute fileRows[] = {
-        lookRow(u"filename", at<&RVBitmapGob::fileName>(), RootKind::Text),
+        appearanceRow(u"filename", at<&RVBitmapGob::fileName>(), RootKind::Text),
     };
     static constexpr Attribute pictureRows[] = {
         {.name = u"stretch",
@@ -13,13 +13,13 @@ const AttributeTable& RVBitmapGob::attributes() const {
          .inDescribe = false,
          .listed = false},
         borderRow(at<RVBitmapGob, &RVGob::border>()),
-        lookRow(u"invert", at<&RVBitmapGob::invert>()),
-        lookRow(u"transparentcolor", at<&RVBitmapGob::transparentColor>()),
-        lookRow(u"rotation", at<&RVBitmapGob::rotation>()),
-        lookRow(u"page", at<&RVBitmapGob::page>()),
+        appearanceRow(u"invert", at<&RVBitmapGob::invert>()),
+        appearanceRow(u"transparentcolor", at<&RVBitmapGob::transparentColor>()),
+        appearanceRow(u"rotation", at<&RVBitmapGob::rotation>()),
+        appearanceRow(u"page", at<&RVBitmapGob::page>()),
     };
     static constexpr Attribute htmlRows[] = {
-        lookRow(u"html.appendedhtml", at<&RVBitmapGob::appendedHtml>(), RootKind::Text),
+        appearanceRow(u"html.appendedhtml", at<&RVBitmapGob::appendedHtml>(), RootKind::Text),
     };
     static const AttributeTable table{
         AttributeTable::Part{fixedGobAttributes(), basePart<RVBitmapGob, RVGob>()},

@@ -5,7 +5,7 @@
 
 namespace rowvane {
 
-// A picture from a file, at its own size or stretched to the object.
+// A picture from a file, in its own size or stretched to that of the object.
 class RVBitmapGob : public RVGob {
  public:
     RVBitmapGob() : RVGob(RVGobKind::Bitmap) {}

@@ -6,16 +6,16 @@
 
 namespace rowvane {
 
-// What buttons do. Definitions have the actions as numbers, from 1 in this order.
+// An action of a button. Definitions refer to the actions by their numbers, from 1.
 struct ButtonAction {
-    // What a page has to have before the button stands there. Where nothing may be changed, a window refuses
-    // those that need fields.
+    // The condition for showing the button on a web page. `Fields` means that the page has fields that the
+    // user can edit. A window also refuses these actions if the rows can't be changed.
     enum class Needs : std::uint8_t { Nothing, Fields, QueryMode, NetButtons };
 
-    std::u16string_view name;     // on pages, and of its picture there
-    std::u16string_view meaning;  // for people
+    std::u16string_view name;     // on web pages, also of its picture there
+    std::u16string_view meaning;  // as described by rowvane --reference
     Needs needs = Needs::Nothing;
-    int picture = 0;  // among those of the library
+    int picture = 0;  // the number of its picture in the resources of the library
 };
 inline constexpr ButtonAction buttonActions[] = {
     {u"Retrieve", u"retrieve", ButtonAction::Needs::Nothing, 200},
@@ -40,7 +40,7 @@ inline constexpr ButtonAction buttonActions[] = {
     {u"QueryClear", u"clear them", ButtonAction::Needs::QueryMode, 218},
 };
 
-// Null for a number without an action.
+// Returns null if there is no action with this number.
 constexpr const ButtonAction* buttonAction(int number) {
     return number >= 1 && number <= static_cast<int>(std::size(buttonActions)) ? &buttonActions[number - 1]
                                                                                : nullptr;

@@ -14,14 +14,14 @@ constexpr Attribute buttonSwitch(const char16_t* name, FieldAccess field, bool f
 
 const AttributeTable& RVButtonGob::attributes() const {
     static constexpr Attribute actionRows[] = {
-        lookRow(u"filename", at<&RVButtonGob::fileName>(), RootKind::Text),
-        lookRow(u"action", at<&RVButtonGob::action>()),
-        lookRow(u"vtextalign", at<&RVButtonGob::verticalAlign>()),
-        lookRow(u"htextalign", at<&RVButtonGob::horizontalAlign>()),
+        appearanceRow(u"filename", at<&RVButtonGob::fileName>(), RootKind::Text),
+        appearanceRow(u"action", at<&RVButtonGob::action>()),
+        appearanceRow(u"vtextalign", at<&RVButtonGob::verticalAlign>()),
+        appearanceRow(u"htextalign", at<&RVButtonGob::horizontalAlign>()),
     };
     static constexpr Attribute textRows[] = {
-        lookRow(u"color", at<&RVButtonGob::color>()),
-        lookRow(u"text", at<&RVButtonGob::text>(), RootKind::Text),
+        appearanceRow(u"color", at<&RVButtonGob::color>()),
+        appearanceRow(u"text", at<&RVButtonGob::text>(), RootKind::Text),
         buttonSwitch(u"defaultpicture", at<&RVButtonGob::defaultPicture>(), false),
         buttonSwitch(u"suppresseventprocessing", at<&RVButtonGob::suppressEvents>(), false),
         buttonSwitch(u"enabled", at<&RVButtonGob::enabled>(), true),
@@ -29,9 +29,9 @@ const AttributeTable& RVButtonGob::attributes() const {
          .field = at<&RVButtonGob::unusedBorder>(),
          .inDescribe = false,
          .inModify = false},
-        lookRow(u"transparentcolor", at<&RVButtonGob::transparentColor>()),
-        lookRow(u"rotation", at<&RVButtonGob::rotation>()),
-        lookRow(u"page", at<&RVButtonGob::page>()),
+        appearanceRow(u"transparentcolor", at<&RVButtonGob::transparentColor>()),
+        appearanceRow(u"rotation", at<&RVButtonGob::rotation>()),
+        appearanceRow(u"page", at<&RVButtonGob::page>()),
     };
     static const AttributeTable table{
         AttributeTable::Part{fixedGobAttributes(), basePart<RVButtonGob, RVGob>()},

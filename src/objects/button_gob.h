@@ -5,8 +5,8 @@
 
 namespace rowvane {
 
-// A button that performs an action when it is clicked: retrieving, paging, sorting, saving or one of the
-// host's.
+// A button that performs an action when it is clicked, such as retrieve, next page or save, or one of the
+// host program.
 class RVButtonGob : public RVGob {
  public:
     RVButtonGob() : RVGob(RVGobKind::Button) {}
@@ -17,7 +17,7 @@ class RVButtonGob : public RVGob {
 
     RVAttribute text, color, action, verticalAlign, horizontalAlign;
     RVAttribute fileName, transparentColor, rotation, page;  // of the picture
-    RVAttribute unusedBorder;                                // definitions have one that nobody draws
+    RVAttribute unusedBorder;                                // contained in definitions, but never drawn
     bool defaultPicture = false;
     bool suppressEvents = false;
     bool enabled = true;

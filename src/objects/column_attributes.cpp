@@ -27,7 +27,7 @@ constexpr RVColor systemColor(SystemColor color) {
     return systemColorFlag | static_cast<RVColor>(color);
 }
 
-// The keywords of a style start with its prefix.
+// The prefixes of the attributes of each edit style.
 struct StylePrefix {
     std::u16string_view prefix;
     Kind kind;
@@ -42,7 +42,7 @@ constexpr StylePrefix stylePrefixes[] = {
     {u"radiobuttons.", Kind::RadioButtons},
 };
 
-std::u16string_view styleWord(Kind kind) {
+std::u16string_view styleName(Kind kind) {
     for (const StylePrefix& style : stylePrefixes)
         if (style.kind == kind) return style.prefix.substr(0, style.prefix.size() - 1);
     return u"?";
@@ -63,8 +63,8 @@ bool hasSpinIncrement(const void* holder) {
 bool hasInk(const void* holder) {
     return static_cast<const Column*>(holder)->hasInk;
 }
-// Any column may say so, for the day it gets a mask.
-bool saysWhetherItUsesFormat(const void* holder) {
+// Columns with another edit style keep this attribute, in case they get a mask later.
+bool hasFormatOption(const void* holder) {
     return hasStyle<Kind::EditMask>(holder) || static_cast<const Column*>(holder)->editMask.useFormat;
 }
 bool hasOther(const void* holder) {
@@ -182,8 +182,8 @@ bool readListLines(RVSyntaxContext& context, void* holder, const Attribute&) {
 }
 constexpr AttributeHooks linesHooks = {.read = readListLines};
 
-// Fixed by the statement, and not answered.
-constexpr AttributeHooks unanswered = {
+// For attributes that are set in the statement and can't be described.
+constexpr AttributeHooks notDescribable = {
     .describe = [](RVDescribeContext&, void*, const Attribute&) { return Answer::Failed; }};
 
 bool writesRowInDetail(const void* holder) {
@@ -199,11 +199,11 @@ constexpr Attribute placeRows[] = {
      .written = Written::Always,
      .writtenIf = writesRowInDetail,
      .inModify = false,
-     .hooks = &unanswered},
+     .hooks = &notDescribable},
 };
 
-constexpr Attribute lookRows[] = {
-    lookRow(u"color", at<&Column::color>()),
+constexpr Attribute appearanceRows[] = {
+    appearanceRow(u"color", at<&Column::color>()),
     borderRow(at<Column, &RVGob::border>()),
     {.name = u"accent",
      .field = at<Column, &RVGob::border>(),
@@ -211,7 +211,7 @@ constexpr Attribute lookRows[] = {
      .effects = Effect::Repaint,
      .listed = false},
     {.name = u"alignment", .field = at<&Column::alignment>(), .effects = edited | Effect::Dependencies},
-    lookRow(u"format", at<&Column::format>(), RootKind::Format),
+    appearanceRow(u"format", at<&Column::format>(), RootKind::Format),
     {.name = u"protect",
      .field = at<&Column::protect>(),
      .absent = u"0",
@@ -230,7 +230,7 @@ constexpr Attribute lookRows[] = {
 
 constexpr AttributeHooks styleHooks = {
     .describe = [](RVDescribeContext& context, void* holder, const Attribute&) {
-        answerText(context, styleWord(static_cast<Column*>(holder)->editStyle));
+        answerText(context, styleName(static_cast<Column*>(holder)->editStyle));
         return Answer::Done;
     }};
 
@@ -265,7 +265,7 @@ constexpr Attribute editRows[] = {
     option<Kind::Edit>(u"edit.required", IN(edit, required)),
 };
 
-// Tells of the control that recognises ink in the current cell.
+// Returns the status of the ink recognition in the current cell.
 constexpr AttributeHooks inkStatusHooks = {
     .read = [](RVSyntaxContext& context, void*,
                const Attribute&) { return readInteger(context).has_value(); },
@@ -309,7 +309,7 @@ constexpr Attribute inkEditRows[] = {
      .writtenIf = hasStyle<Kind::InkEdit>,
      .effects = edited},
     {.name = u"inkedit.status", .form = Form::Integer, .hooks = &inkStatusHooks},
-    // Names of the plain edit style that this one hasn't got.
+    // Attributes of the style Edit that don't apply to InkEdit.
     {.name = u"inkedit.codetable", .inStatement = false, .inModify = false},
     {.name = u"inkedit.format", .inStatement = false, .inModify = false},
     {.name = u"inkedit.password", .inStatement = false, .inModify = false},
@@ -419,7 +419,7 @@ constexpr Attribute editMaskRows[] = {
      .field = IN(editMask, useFormat),
      .form = Form::YesNo,
      .written = Written::Always,
-     .writtenIf = saysWhetherItUsesFormat,
+     .writtenIf = hasFormatOption,
      .effects = edited},
     {.name = u"editmask.spinincr",
      .field = IN(editMask, spinIncrement),
@@ -470,7 +470,7 @@ constexpr Attribute inkRows[] = {
 };
 #undef IN
 
-// A running report takes a number.
+// While a report is shown, the value is a number instead of yes or no.
 Answer modifyWidthAutosize(RVSyntaxContext& context, void* holder, const Attribute&) {
     const auto value = readInteger(context);
     if (!value) return Answer::Failed;
@@ -488,7 +488,7 @@ constexpr Attribute criteriaRows[] = {
      .written = Written::Always,
      .inModify = false,
      .listed = false,
-     .hooks = &unanswered},
+     .hooks = &notDescribable},
     switchRow(u"multiline", at<&Column::multiLine>(), false, Written::WhenSet),
     switchRow(u"lineremove", at<&Column::lineRemove>(), false, Written::WhenSet),
     {.name = u"width.autosize",
@@ -522,7 +522,7 @@ constexpr Attribute tabRows[] = {
      .hooks = &tabHooks},
 };
 
-// What the data source knows of the column.
+// Passes the attribute on to the column of the data source.
 constexpr AttributeHooks sourceHooks = {
     .describe =
         [](RVDescribeContext& context, void* holder, const Attribute& attribute) {
@@ -585,7 +585,7 @@ const AttributeTable& RVColumnGob::attributes() const {
         AttributeTable::Part{gobAttributes(), basePart<Column, RVGob>()},
         std::span(placeRows),
         AttributeTable::Part{gobPlaceAttributes(), memberPart<Column, &RVGob::place>()},
-        std::span(lookRows),
+        std::span(appearanceRows),
         AttributeTable::Part{htmlLinkAttributes(), memberPart<&Column::htmlLink>()},
         AttributeTable::Part{htmlValueAttributes(), memberPart<&Column::htmlValue>()},
         std::span(editRows),

@@ -9,9 +9,11 @@ namespace rowvane {
 struct Attribute;
 enum class RVEditStyleKind : std::uint8_t;
 
-// The edit style whose keyword this is: "ddlb.sorted". None for those of the column itself.
+// Returns the edit style to which an attribute belongs: `DropDownList` for "ddlb.sorted". Returns nothing for
+// attributes that don't belong to an edit style.
 std::optional<RVEditStyleKind> styleOf(std::u16string_view keyword);
-// Whether the data source answers it, not the object: "dbname".
+// Returns whether an attribute belongs to the column of the data source and not to the object, such as
+// "dbname".
 bool isOfDataSource(const Attribute&);
 
 }  // namespace rowvane

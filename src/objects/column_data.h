@@ -13,18 +13,18 @@ class RVInstance;
 struct RVDescribeContext;
 struct RVSyntaxContext;
 
-// What a column object asks of the rows and their source, which stand above it. Implemented in data/.
+// Functions that column objects need to access the rows and the data source. They are implemented in data/.
 
-// The attributes of a column of the data source: dbname, key, validation, coltype.
+// Get and set an attribute of a column of the data source, such as dbname, key, validation or coltype.
 Answer describeTableColumn(RVDescribeContext&, int column, std::u16string_view property);
 Answer modifyTableColumn(RVSyntaxContext&, int column, std::u16string_view property);
 
-// Appends what a column's cell shows for a row of the primary buffer, from 0, which has to be the evaluation
-// row: the value through the column's list or mask and its display format, or stars for a password. Answers
-// the colour that the format chose, 0 for none.
+// Appends the text of a column's cell: the value after its code table or mask and its display format have
+// been applied, or asterisks for a password. `row` is a row of the primary buffer, from 0, and must be the
+// evaluation row. Returns the color that the format specifies, or 0.
 std::uint32_t rvCellText(std::u16string& out, const RVInstance&, const RVColumnGob&, int row);
 
-// The object in whose cell people type. Null when there is only a current row.
+// Returns the object of the current cell, or null if there is no current cell.
 RVColumnGob* currentColumnObject(const RVInstance&);
 
 }  // namespace rowvane

@@ -24,7 +24,7 @@ constexpr unsigned bit(Kind kind) {
     return static_cast<unsigned>(kind);
 }
 
-// The styles whose keywords can't stand before this one in a statement.
+// Returns the styles whose attributes can't precede this one in a statement.
 unsigned stylesExcludedBy(std::u16string_view keyword, Kind own) {
     constexpr unsigned all = 0x7F;
     if (keyword.ends_with(u".imemode")) return bit(Kind::RadioButtons) | bit(Kind::CheckBox);
@@ -36,7 +36,8 @@ unsigned stylesExcludedBy(std::u16string_view keyword, Kind own) {
     return all & ~bit(own) & ~(allowsInk ? bit(Kind::InkEdit) : 0);
 }
 
-// Where a statement names several, the first of these counts.
+// Returns the edit style of a statement with attributes of several styles. The first one in this list takes
+// precedence.
 Kind chosenStyle(unsigned named) {
     for (Kind kind : {Kind::RadioButtons, Kind::DropDownList, Kind::CheckBox, Kind::DropDownReport,
                       Kind::EditMask, Kind::InkEdit})
@@ -44,16 +45,16 @@ Kind chosenStyle(unsigned named) {
     return Kind::Edit;
 }
 
-// Keywords that leave a column in its edit style: those that have a meaning in each.
+// Returns whether an attribute applies to several edit styles. Setting it doesn't change the style.
 bool isForAnyStyle(std::u16string_view keyword) {
     return keyword.ends_with(u".limit") || keyword == u"inkedit.status";
 }
-// Only columns in a rich text have these.
+// Returns whether an attribute only applies to columns in rich text.
 bool isForRichText(std::u16string_view keyword) {
     return keyword == u"multiline" || keyword == u"lineremove" || keyword == u"width.autosize";
 }
 
-// The value list that maps what a check box stores to its caption.
+// Returns the code table that maps the stored values of a check box to its caption.
 std::u16string checkBoxValues(const CheckBoxStyle& box) {
     std::u16string values;
     for (const std::u16string* value : {&box.on, &box.off, &box.other}) {
@@ -68,9 +69,10 @@ std::u16string checkBoxValues(const CheckBoxStyle& box) {
 
 }  // namespace
 
-// Keywords of two edit styles exclude each other; only few can join another style, which ignores them.
+// Attributes of different edit styles exclude each other. Only a few are allowed together with another style,
+// which ignores them.
 bool RVColumnGob::read(RVSyntaxContext& context) {
-    unsigned named = 0;  // edit styles
+    unsigned named = 0;  // the edit styles to which the attributes so far belong
     std::optional<Kind> styleOfLimit, styleOfIme;
     int checkBoxTexts = 0;
     while (auto keyword = readWord(context)) {
@@ -130,7 +132,7 @@ bool RVColumnGob::isStyleComplete() const {
 }
 
 void RVColumnGob::writeSyntax(RVDescribeContext& context) {
-    // The statement of a style that isn't complete wouldn't be read again.
+    // Write an incomplete edit style as Edit, because its statement couldn't be compiled again.
     const Kind style = std::exchange(editStyle, isStyleComplete() ? editStyle : Kind::Edit);
     RVGob::writeSyntax(context);
     editStyle = style;
@@ -141,9 +143,9 @@ Answer RVColumnGob::describe(RVDescribeContext& context, std::u16string_view pro
         return Answer::Failed;
     const AttributeTable::Entry* entry = attributes().find(property);
     const std::optional<Kind> style = styleOf(property);
-    const bool isOfOtherStyle = style && *style != editStyle && !isForAnyStyle(property);
-    const bool isOfNoCalendar = property.starts_with(u"editmask.ddcal_") && !editMask.calendar;
-    if (entry && entry->attribute->field && (isOfOtherStyle || isOfNoCalendar)) {
+    const bool belongsToOtherStyle = style && *style != editStyle && !isForAnyStyle(property);
+    const bool hasNoCalendar = property.starts_with(u"editmask.ddcal_") && !editMask.calendar;
+    if (entry && entry->attribute->field && (belongsToOtherStyle || hasNoCalendar)) {
         answerText(context, u"?");
         return Answer::Done;
     }
@@ -169,7 +171,7 @@ Answer RVColumnGob::modify(RVSyntaxContext& context, std::u16string_view propert
     return answer;
 }
 
-// A mask has room for one of them: the one that was asked for last.
+// A mask can have either a spin control or a calendar. The one that was set last takes precedence.
 void RVColumnGob::chooseSpinOrCalendar(std::u16string_view changed) {
     if (changed == u"editmask.ddcalendar") editMask.spin = false;
     const bool needsSpin = changed == u"editmask.spinincr" || changed == u"editmask.spinrange" ||
@@ -227,7 +229,7 @@ RVColumnGob* findColumnObject(const RVInstance& instance, int column) {
 Answer describeColumn(RVDescribeContext& context, int column, std::u16string_view property) {
     if (RVColumnGob* object = findColumnObject(context.instance, column))
         return object->describe(context, property);
-    // Without an object there are the data source, and names for what isn't there.
+    // Without an object, only the attributes of the data source and the names are available.
     const RVColumnDef& definition = context.instance.table->column(column);
     if (definition.destroyed) return Answer::Failed;
     RVColumnGob none;

@@ -8,7 +8,7 @@ namespace rowvane {
 
 class DropDownReport;  // data/editing/drop_down_report.h
 
-// How a cell is shown and edited. The numbers stand in stored definitions.
+// Determines how a cell is shown and edited. Definitions contain these numbers.
 enum class RVEditStyleKind : std::uint8_t {
     Edit = 1,
     DropDownList = 2,
@@ -21,8 +21,8 @@ enum class RVEditStyleKind : std::uint8_t {
 
 enum class TextCase : std::uint8_t { Any, Upper, Lower };
 
-// The settings of each edit style. A new column object has those of a statement that names none; a column
-// that a Modify switches to another style starts with all of them off.
+// The settings of each edit style. RVColumnGob() initializes them with the defaults for definitions. If
+// `modify` changes the edit style of a column, all its settings are off.
 struct EditStyle {
     bool autoHScroll = false, autoSelect = false, autoVScroll = false, codeTable = false, displayOnly = false,
          hScrollBar = false, nilIsNull = false, password = false, required = false, vScrollBar = false,
@@ -73,7 +73,7 @@ struct InkAttributes {
     std::int32_t color = 0, height = 0, width = 0, penTip = 0, transparency = 0, rasterOperation = 0;
 };
 
-// Shows a column of the data source in a band, and is the place where its values are edited.
+// An object that shows a column of the data source. The user edits the values in it.
 class RVColumnGob : public RVGob {
  public:
     RVColumnGob();
@@ -95,19 +95,21 @@ class RVColumnGob : public RVGob {
 
     int tableColumn() const override { return column; }
 
-    // Turns to another edit style; all its settings start off.
+    // Changes the edit style, and turns all its settings off, except the number of columns of radio buttons.
     void setEditStyle(RVEditStyleKind);
 
     std::int32_t column = 0;  // of the data source, from 1
-    // Check boxes need texts and drop-down reports a report; without them the plain value is shown.
+    // Returns false for a check box without texts or a drop-down report without a report. Such a column shows
+    // its plain values.
     bool isStyleComplete() const;
-    // Nobody is to read it, whoever shows it.
+    // Returns whether the value must never be shown.
     bool isPassword() const { return editStyle == RVEditStyleKind::Edit && edit.password; }
 
-    RVAttribute compute;           // what a computed column shows; the object then becomes a computed field
-    std::int32_t rowInDetail = 1;  // which of several rows in one detail band, from 1
-    std::int32_t tabSequence = 0;  // 0: never reached with the tab key
-    static constexpr std::int32_t neverReached = 32766;  // the same
+    // The expression of a computed column; the object is then replaced with a computed field.
+    RVAttribute compute;
+    std::int32_t rowInDetail = 1;                        // which of several rows in one detail band, from 1
+    std::int32_t tabSequence = 0;                        // 0: not reached with the tab key
+    static constexpr std::int32_t neverReached = 32766;  // has the same meaning as 0
     bool isTabStop() const { return tabSequence > 0 && tabSequence < neverReached; }
 
     RVAttribute color, alignment, format, protect;
@@ -117,20 +119,20 @@ class RVColumnGob : public RVGob {
     HtmlValue htmlValue;
     std::u16string accelerator;  // one character
     std::u16string editName;
-    bool bitmapName = false;  // the value names a picture
+    bool bitmapName = false;  // the value is the name of a picture
     bool criteriaRequired = false, criteriaOverrideEdit = false, crosstabRepeat = false;
-    bool multiLine = false, lineRemove = false;  // in rich text
+    bool multiLine = false, lineRemove = false;  // for fields in rich text
     bool useInternalLeading = false;
 
     RVEditStyleKind editStyle = RVEditStyleKind::Edit;
-    std::int32_t limit = 0;  // most characters that can be typed; 0: no limit
+    std::int32_t limit = 0;  // maximum number of characters that the user can type; 0: no limit
     std::int32_t imeMode = 0;
     EditStyle edit;
     DropDownListStyle dropDownList;
     CheckBoxStyle checkBox;
     RadioButtonsStyle radioButtons;
     DropDownReportStyle dropDownReport;
-    mutable Owned<DropDownReport> dropDownRows;  // made when a cell asks for them
+    mutable Owned<DropDownReport> dropDownRows;  // created when a cell needs it
     EditMaskStyle editMask;
     InkEditStyle inkEdit;
     bool hasInk = false;
@@ -140,7 +142,7 @@ class RVColumnGob : public RVGob {
     void chooseSpinOrCalendar(std::u16string_view changed);
 };
 
-// The column objects of a report that show a column of the data source.
+// Returns the first object that shows this column of the data source, or null.
 RVColumnGob* findColumnObject(const RVInstance&, int column);
 
 }  // namespace rowvane

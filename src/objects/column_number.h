@@ -4,8 +4,8 @@
 
 namespace rowvane {
 
-// The number of the column that an object shows. It is answered as it is, and written as the columns are that
-// are still there.
+// Writes the number of the column that an object shows. Deleted columns aren't written, so the number can be
+// lower than the one that `describe` returns.
 void writeColumnNumber(RVDescribeContext&, void* holder, const Attribute&);
 inline constexpr AttributeHooks columnNumberHooks = {.write = writeColumnNumber};
 constexpr Attribute columnNumberRow(FieldAccess field) {
@@ -17,7 +17,8 @@ constexpr Attribute columnNumberRow(FieldAccess field) {
             .hooks = &columnNumberHooks};
 }
 
-// The condition that finds the record of a document again, which may name columns by number: "id = :#2".
+// Writes the condition that finds the database record of a document. It can contain column numbers: "id =
+// :#2".
 void writeKeyClause(RVDescribeContext&, void* holder, const Attribute&);
 inline constexpr AttributeHooks keyClauseHooks = {.write = writeKeyClause};
 constexpr Attribute keyClauseRow(FieldAccess field) {
@@ -28,7 +29,8 @@ constexpr Attribute keyClauseRow(FieldAccess field) {
             .hooks = &keyClauseHooks};
 }
 
-// Notes a number that names no column of the table, or for documents one of another type.
+// Report an error and return false. isBlobColumn only does so if the column doesn't exist or isn't of type
+// blob.
 bool refuseColumn(RVSyntaxContext&, std::int32_t number);
 bool isBlobColumn(RVSyntaxContext&, std::int32_t number);
 

@@ -20,7 +20,7 @@ namespace {
 
 constexpr int lastNumber = 32000;
 
-std::u16string_view typeWord(RootKind kind) {
+std::u16string_view typeName(RootKind kind) {
     switch (kind) {
         case RootKind::Decimal:
             return u"decimal";
@@ -46,22 +46,22 @@ std::u16string_view typeWord(RootKind kind) {
 
 constexpr AttributeHooks typeHooks = {
     .describe = [](RVDescribeContext& context, void* object, const Attribute&) {
-        answerText(context, typeWord(static_cast<RVComputeGob*>(object)->expression->kind));
+        answerText(context, typeName(static_cast<RVComputeGob*>(object)->expression->kind));
         return Answer::Done;
     }};
 
 constexpr Effect computed = Effect::Repaint | Effect::Dependencies | Effect::Groups;
 
-constexpr Attribute lookRows[] = {
-    lookRow(u"color", at<&RVComputeGob::color>()),
+constexpr Attribute appearanceRows[] = {
+    appearanceRow(u"color", at<&RVComputeGob::color>()),
 };
 constexpr Attribute valueRows[] = {
-    lookRow(u"format", at<&RVComputeGob::format>(), RootKind::Format),
+    appearanceRow(u"format", at<&RVComputeGob::format>(), RootKind::Format),
     {.name = u"expression",
      .field = at<&RVComputeGob::expression>(),
      .kind = RootKind::Any,
      .effects = computed},
-    lookRow(u"alignment", at<&RVComputeGob::alignment>()),
+    appearanceRow(u"alignment", at<&RVComputeGob::alignment>()),
     borderRow(at<RVComputeGob, &RVGob::border>()),
     {.name = u"accent",
      .field = at<RVComputeGob, &RVGob::border>(),
@@ -90,7 +90,7 @@ const AttributeTable& RVComputeGob::attributes() const {
         AttributeTable::Part{gobAttributes(), basePart<RVComputeGob, RVGob>()},
         AttributeTable::Part{fontAttributes(), memberPart<&RVComputeGob::font>()},
         AttributeTable::Part{backgroundAttributes(), memberPart<&RVComputeGob::background>()},
-        std::span(lookRows),
+        std::span(appearanceRows),
         AttributeTable::Part{gobPlaceAttributes(), memberPart<RVComputeGob, &RVGob::place>()},
         std::span(valueRows),
         AttributeTable::Part{htmlLinkAttributes(), memberPart<&RVComputeGob::htmlLink>()},
@@ -103,7 +103,7 @@ const AttributeTable& RVComputeGob::attributes() const {
 
 namespace {
 
-// Some properties tell how a field behaves within the lines of a rich text.
+// Returns whether the report has this property. Some only apply to fields in rich text.
 bool applies(const RVInstance& instance, std::u16string_view property) {
     return instance.style == RVPresentationStyle::RichText ||
            (property != u"width.autosize" && property != u"lineremove" && property != u"multiline");

@@ -5,11 +5,11 @@
 
 namespace rowvane {
 
-// The type of a column that would hold its values.
+// Returns the type of a column that could store the values of the expression.
 RVColumnType valueTypeOf(const RVExprRoot& expression);
 
-// The value of an expression for each row: a product of columns, a sum over a group, a page number. Hosts
-// read it like a column, by its number.
+// An object that shows the value of an expression for each row, such as a product of columns, a sum of a
+// group, or a page number. Host programs can read the value like that of a column.
 class RVComputeGob : public RVGob {
  public:
     RVComputeGob() : RVGob(RVGobKind::Compute) {}
@@ -27,9 +27,9 @@ class RVComputeGob : public RVGob {
     int displayWidth(RVInstance&, RVPaintContext&, int row) override;
     const RVExprRoot* computedValue() const override { return expression.get(); }
 
-    // The next number for computed fields, by which hosts read their values.
+    // Assigns the next free number, by which host programs read the value.
     void takeNumber(RVInstance&);
-    // The type as which the value is formatted, by the kind of the expression.
+    // Returns the type for formatting the value, which depends on the kind of the expression.
     RVColumnType valueType() const;
 
     RVAttribute expression, format, color, alignment;
@@ -38,12 +38,12 @@ class RVComputeGob : public RVGob {
     RVHtmlLink htmlLink;
     HtmlValue htmlValue;
     bool crosstabRepeat = false;
-    bool lineRemove = false, multiLine = false;  // in rich text
-    int number = 0;                              // from 1001; 0 when there were too many
+    bool lineRemove = false, multiLine = false;  // for fields in rich text
+    int number = 0;                              // from 1001; 0 if there are too many computed fields
 };
 
-// Appends the field's value for the evaluation row in its display format. Answers the colour that the format
-// chose, 0 for none.
+// Appends the value for the evaluation row in its display format. Returns the color that the format
+// specifies, or 0.
 std::uint32_t rvComputeFormatText(std::u16string& out, const RVInstance&, const RVComputeGob&);
 
 }  // namespace rowvane

@@ -40,7 +40,7 @@ int columnNumber(const RVInstance& instance, std::u16string_view name) {
 
 namespace {
 
-// Reads with one of the typed evaluators.
+// Reads an item with one of the typed evaluation functions.
 template <typename Value, typename Evaluate, typename IsNull>
 int readItem(RVInstance& instance, int number, int row, Value& value, Evaluate evaluate, IsNull isNull) {
     const RVComputeGob* field = rvComputeItemFind(instance, number);

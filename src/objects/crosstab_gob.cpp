@@ -18,7 +18,7 @@ bool readBand(RVSyntaxContext& context, void* object, const Attribute&) {
     return band != nullptr;
 }
 
-// Whatever band the statement named.
+// Always writes the foreground, regardless of the band in the statement.
 void writeBand(RVDescribeContext& context, void*, const Attribute&) {
     context.output += u" band=foreground ";
 }
@@ -54,7 +54,7 @@ const AttributeTable& RVCrosstabGob::attributes() const {
     return table;
 }
 
-// What isn't listed is for the statement alone.
+// Attributes that aren't listed only exist in the statement.
 Answer RVCrosstabGob::describe(RVDescribeContext& context, std::u16string_view property) {
     const AttributeTable::Entry* entry = attributes().find(property);
     return entry && entry->attribute->listed ? RVGob::describe(context, property) : Answer::Failed;

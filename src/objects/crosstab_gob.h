@@ -9,8 +9,8 @@ namespace rowvane {
 
 class RVTableBlock;
 
-// What the rows of a crosstab are made of: the expressions behind its columns, rows and values. It stands in
-// the foreground, where it shows nothing, and changes only through the report's own crosstab properties.
+// The definition of a crosstab: the expressions for its columns, rows and values. The object belongs to the
+// foreground band, but isn't visible. Only the crosstab properties of the report can change it.
 class RVCrosstabGob : public RVGob {
  public:
     RVCrosstabGob() : RVGob(RVGobKind::Crosstab) {}
@@ -23,17 +23,17 @@ class RVCrosstabGob : public RVGob {
     Answer describe(RVDescribeContext&, std::u16string_view property) override;
     Answer modify(RVSyntaxContext&, std::u16string_view) override { return Answer::Failed; }
 
-    // The names in lower case; none when one of them can't name a column.
+    // Returns the names in lower case. Returns an empty list if one of them isn't a valid name for a column.
     std::vector<std::u16string> sourceNameList() const;
-    // The columns of the data source go by them, if there is one for each.
+    // Gives the columns of the data source these names, if their number matches.
     void nameColumns(RVTableBlock&) const;
 
     RVAttribute columns, rows, values;  // lists
-    std::u16string sourceNames;         // for the columns of the data source, with commas between them
+    std::u16string sourceNames;         // names for the columns of the data source, separated by commas
     bool crosstabOnly = false;          // the report shows nothing else
 };
 
-// That of a report in the crosstab style; null without one.
+// Returns the crosstab object of a report in crosstab style, or null.
 RVCrosstabGob* findCrosstab(const RVInstance&);
 
 }  // namespace rowvane

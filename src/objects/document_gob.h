@@ -7,15 +7,16 @@ namespace rowvane {
 
 class ShownDocuments;  // documents/shown_documents.h
 
-// The base of what shows documents: they belong to a program that can draw them and lets people edit them.
+// The base class of objects that show embedded documents. The host program draws them, and the user can edit
+// them there.
 class RVDocumentGob : public RVGob {
  public:
     using RVGob::RVGob;
 
-    // The name under which the program shows the document.
+    // Returns the name that the host program shows for the document, or null.
     virtual const RVAttribute* documentName() const { return nullptr; }
 
-    Owned<ShownDocuments> shown;  // those that are open; made with the first
+    Owned<ShownDocuments> shown;  // the open documents; created with the first one
 };
 
 inline bool showsDocuments(const RVGob& gob) {

@@ -9,8 +9,8 @@ namespace rowvane {
 
 namespace {
 
-// The rows of a table under longer names: "title.dispattr.font.face" for "font.face". Kept for ever, as
-// tables are.
+// Returns copies of attributes with a prefix before their names: "title.dispattr.font.face" for "font.face".
+// They are never freed, because attribute tables refer to them.
 std::span<const Attribute> prefixed(std::u16string_view prefix, std::span<const Attribute* const> rows) {
     static std::deque<std::u16string> names;
     static std::deque<std::vector<Attribute>> tables;
@@ -29,14 +29,14 @@ std::span<const Attribute> prefixed(std::u16string_view prefix, std::span<const 
 }
 
 constexpr Attribute firstTextRows[] = {
-    lookRow(u"alignment", at<&RVGraphDisp::alignment>()),
-    lookRow(u"autosize", at<&RVGraphDisp::autosize>()),
-    lookRow(u"backcolor", at<&RVGraphDisp::backColor>()),
+    appearanceRow(u"alignment", at<&RVGraphDisp::alignment>()),
+    appearanceRow(u"autosize", at<&RVGraphDisp::autosize>()),
+    appearanceRow(u"backcolor", at<&RVGraphDisp::backColor>()),
 };
 constexpr Attribute lastTextRows[] = {
-    lookRow(u"format", at<&RVGraphDisp::format>(), RootKind::Text),
-    lookRow(u"textcolor", at<&RVGraphDisp::textColor>()),
-    lookRow(u"displayexpression", at<&RVGraphDisp::displayExpression>(), RootKind::Text),
+    appearanceRow(u"format", at<&RVGraphDisp::format>(), RootKind::Text),
+    appearanceRow(u"textcolor", at<&RVGraphDisp::textColor>()),
+    appearanceRow(u"displayexpression", at<&RVGraphDisp::displayExpression>(), RootKind::Text),
 };
 
 AttributeTable textTable(std::u16string_view prefix) {
@@ -49,29 +49,29 @@ AttributeTable textTable(std::u16string_view prefix) {
 }
 
 constexpr Attribute axisRows[] = {
-    lookRow(u"autoscale", at<&RVGraphAxisAttributes::autoscale>()),
-    lookRow(u"displayeverynlabels", at<&RVGraphAxisAttributes::displayEveryNLabels>()),
-    lookRow(u"droplines", at<&RVGraphAxisAttributes::dropLines>()),
-    lookRow(u"frame", at<&RVGraphAxisAttributes::frame>()),
-    lookRow(u"label", at<&RVGraphAxisAttributes::label>(), RootKind::Text),
-    lookRow(u"majordivisions", at<&RVGraphAxisAttributes::majorDivisions>()),
-    lookRow(u"majorgridline", at<&RVGraphAxisAttributes::majorGridLine>()),
-    lookRow(u"majortic", at<&RVGraphAxisAttributes::majorTic>()),
-    lookRow(u"maximumvalue", at<&RVGraphAxisAttributes::maximumValue>(), RootKind::Number),
-    lookRow(u"minimumvalue", at<&RVGraphAxisAttributes::minimumValue>(), RootKind::Number),
-    lookRow(u"maxvaldatetime", at<&RVGraphAxisAttributes::maxValDateTime>(), RootKind::DateTime),
-    lookRow(u"minvaldatetime", at<&RVGraphAxisAttributes::minValDateTime>(), RootKind::DateTime),
-    lookRow(u"minordivisions", at<&RVGraphAxisAttributes::minorDivisions>()),
-    lookRow(u"minorgridline", at<&RVGraphAxisAttributes::minorGridLine>()),
-    lookRow(u"minortic", at<&RVGraphAxisAttributes::minorTic>()),
-    lookRow(u"originline", at<&RVGraphAxisAttributes::originLine>()),
-    lookRow(u"primaryline", at<&RVGraphAxisAttributes::primaryLine>()),
-    lookRow(u"roundto", at<&RVGraphAxisAttributes::roundTo>(), RootKind::Number),
-    lookRow(u"roundtounit", at<&RVGraphAxisAttributes::roundToUnit>()),
-    lookRow(u"scaletype", at<&RVGraphAxisAttributes::scaleType>()),
-    lookRow(u"scalevalue", at<&RVGraphAxisAttributes::scaleValue>()),
-    lookRow(u"secondaryline", at<&RVGraphAxisAttributes::secondaryLine>()),
-    lookRow(u"shadebackedge", at<&RVGraphAxisAttributes::shadeBackEdge>()),
+    appearanceRow(u"autoscale", at<&RVGraphAxisAttributes::autoscale>()),
+    appearanceRow(u"displayeverynlabels", at<&RVGraphAxisAttributes::displayEveryNLabels>()),
+    appearanceRow(u"droplines", at<&RVGraphAxisAttributes::dropLines>()),
+    appearanceRow(u"frame", at<&RVGraphAxisAttributes::frame>()),
+    appearanceRow(u"label", at<&RVGraphAxisAttributes::label>(), RootKind::Text),
+    appearanceRow(u"majordivisions", at<&RVGraphAxisAttributes::majorDivisions>()),
+    appearanceRow(u"majorgridline", at<&RVGraphAxisAttributes::majorGridLine>()),
+    appearanceRow(u"majortic", at<&RVGraphAxisAttributes::majorTic>()),
+    appearanceRow(u"maximumvalue", at<&RVGraphAxisAttributes::maximumValue>(), RootKind::Number),
+    appearanceRow(u"minimumvalue", at<&RVGraphAxisAttributes::minimumValue>(), RootKind::Number),
+    appearanceRow(u"maxvaldatetime", at<&RVGraphAxisAttributes::maxValDateTime>(), RootKind::DateTime),
+    appearanceRow(u"minvaldatetime", at<&RVGraphAxisAttributes::minValDateTime>(), RootKind::DateTime),
+    appearanceRow(u"minordivisions", at<&RVGraphAxisAttributes::minorDivisions>()),
+    appearanceRow(u"minorgridline", at<&RVGraphAxisAttributes::minorGridLine>()),
+    appearanceRow(u"minortic", at<&RVGraphAxisAttributes::minorTic>()),
+    appearanceRow(u"originline", at<&RVGraphAxisAttributes::originLine>()),
+    appearanceRow(u"primaryline", at<&RVGraphAxisAttributes::primaryLine>()),
+    appearanceRow(u"roundto", at<&RVGraphAxisAttributes::roundTo>(), RootKind::Number),
+    appearanceRow(u"roundtounit", at<&RVGraphAxisAttributes::roundToUnit>()),
+    appearanceRow(u"scaletype", at<&RVGraphAxisAttributes::scaleType>()),
+    appearanceRow(u"scalevalue", at<&RVGraphAxisAttributes::scaleValue>()),
+    appearanceRow(u"secondaryline", at<&RVGraphAxisAttributes::secondaryLine>()),
+    appearanceRow(u"shadebackedge", at<&RVGraphAxisAttributes::shadeBackEdge>()),
 };
 
 AttributeTable axisTable(const std::u16string& prefix) {
@@ -87,26 +87,29 @@ constexpr Attribute typeRows[] = {
      .field = at<RVGraphGob, &RVGob::sizeToDisplay>(),
      .form = Form::ZeroOne,
      .effects = Effect::Repaint},
-    lookRow(u"graphtype", at<&RVGraphGob::graphType>()),
-    lookRow(u"title", at<&RVGraphGob::title>(), RootKind::Text),
+    appearanceRow(u"graphtype", at<&RVGraphGob::graphType>()),
+    appearanceRow(u"title", at<&RVGraphGob::title>(), RootKind::Text),
 };
-constexpr Attribute lookRows[] = {
-    lookRow(u"backcolor", at<&RVGraphGob::backColor>()), borderRow(at<RVGraphGob, &RVGob::border>()),
-    lookRow(u"color", at<&RVGraphGob::color>()),         lookRow(u"depth", at<&RVGraphGob::depth>()),
-    lookRow(u"elevation", at<&RVGraphGob::elevation>()), lookRow(u"legend", at<&RVGraphGob::legend>()),
+constexpr Attribute appearanceRows[] = {
+    appearanceRow(u"backcolor", at<&RVGraphGob::backColor>()),
+    borderRow(at<RVGraphGob, &RVGob::border>()),
+    appearanceRow(u"color", at<&RVGraphGob::color>()),
+    appearanceRow(u"depth", at<&RVGraphGob::depth>()),
+    appearanceRow(u"elevation", at<&RVGraphGob::elevation>()),
+    appearanceRow(u"legend", at<&RVGraphGob::legend>()),
 };
 constexpr Attribute dataRows[] = {
-    lookRow(u"overlappercent", at<&RVGraphGob::overlapPercent>()),
-    lookRow(u"perspective", at<&RVGraphGob::perspective>()),
-    lookRow(u"rotation", at<&RVGraphGob::rotation>()),
-    lookRow(u"shadecolor", at<&RVGraphGob::shadeColor>()),
-    lookRow(u"spacing", at<&RVGraphGob::spacing>()),
-    lookRow(u"plotnulldata", at<&RVGraphGob::plotNullData>(), RootKind::Number),
-    lookRow(u"series", at<&RVGraphGob::series>(), RootKind::List),
-    lookRow(u"series.sort", at<&RVGraphGob::seriesSort>()),
-    lookRow(u"category", at<&RVGraphGob::category>(), RootKind::List),
-    lookRow(u"category.sort", at<&RVGraphGob::categorySort>()),
-    lookRow(u"values", at<&RVGraphGob::values>(), RootKind::List),
+    appearanceRow(u"overlappercent", at<&RVGraphGob::overlapPercent>()),
+    appearanceRow(u"perspective", at<&RVGraphGob::perspective>()),
+    appearanceRow(u"rotation", at<&RVGraphGob::rotation>()),
+    appearanceRow(u"shadecolor", at<&RVGraphGob::shadeColor>()),
+    appearanceRow(u"spacing", at<&RVGraphGob::spacing>()),
+    appearanceRow(u"plotnulldata", at<&RVGraphGob::plotNullData>(), RootKind::Number),
+    appearanceRow(u"series", at<&RVGraphGob::series>(), RootKind::List),
+    appearanceRow(u"series.sort", at<&RVGraphGob::seriesSort>()),
+    appearanceRow(u"category", at<&RVGraphGob::category>(), RootKind::List),
+    appearanceRow(u"category.sort", at<&RVGraphGob::categorySort>()),
+    appearanceRow(u"values", at<&RVGraphGob::values>(), RootKind::List),
 };
 constexpr Attribute rangeRows[] = {
     {.name = u"range",
@@ -129,7 +132,7 @@ AttributeTable graphTable() {
         std::span(typeRows),
         AttributeTable::Part{title, memberPart<&RVGraphGob::titleText>()},
         AttributeTable::Part{pie, memberPart<&RVGraphGob::pieText>()},
-        std::span(lookRows),
+        std::span(appearanceRows),
         AttributeTable::Part{legend, memberPart<&RVGraphGob::legendText>()},
         std::span(dataRows),
         AttributeTable::Part{series, memberPart<&RVGraphGob::seriesAxis>()},

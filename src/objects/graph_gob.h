@@ -8,7 +8,7 @@ namespace rowvane {
 
 class ReportGraph;  // graph/report_graph.h
 
-// How one text of a graph looks.
+// The style of one text in a graph.
 struct RVGraphDisp {
     RVFont font;
     RVAttribute alignment, autosize, backColor, format, textColor, displayExpression;
@@ -22,7 +22,7 @@ struct RVGraphAxisAttributes {
     RVGraphDisp text, labelText;
 };
 
-// A business graph of the rows: of all, of a group, of a page.
+// A business graph of all rows, of a group, or of a page.
 class RVGraphGob : public RVGob {
  public:
     RVGraphGob() : RVGob(RVGobKind::Graph) {}
@@ -33,16 +33,18 @@ class RVGraphGob : public RVGob {
     Answer modify(RVSyntaxContext&, std::u16string_view property) override;
 
     RVAttribute graphType, title, plotNullData, color, backColor, shadeColor;
-    RVAttribute series, seriesSort, category, categorySort, values;  // the first, third and fifth are lists
+    // `series`, `category` and `values` are lists.
+    RVAttribute series, seriesSort, category, categorySort, values;
     RVAttribute depth, elevation, perspective, rotation, spacing, overlapPercent, legend;
     RVGraphAxisAttributes seriesAxis, categoryAxis, valueAxis;
     RVGraphDisp titleText, legendText, pieText;
-    std::int32_t range = 0;  // 0 all rows, below 0 those of the page, above it the group of that level
+    // 0: all rows, negative: those of the page, positive: those of the group with this level.
+    std::int32_t range = 0;
 
-    Owned<ReportGraph> made;  // what it last showed
+    Owned<ReportGraph> made;  // the graph that was last shown
 };
 
-// The one that fills a report, which may have nothing else to show; null when there is none.
+// Returns the graph that fills the whole report, or null.
 RVGraphGob* fillingGraph(const RVInstance&);
 
 }  // namespace rowvane

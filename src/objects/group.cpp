@@ -23,7 +23,7 @@ constexpr FieldAccess of() {
     return at<RVGroup, ofBand<band, member>>();
 }
 
-// by=("region", 3): expressions, or columns by their number.
+// Reads by=("region", 3), a list of expressions and column numbers.
 bool readBy(RVSyntaxContext& context, void* holder, const Attribute&) {
     TokenStream& tokens = context.tokens;
     std::vector<RVAttribute> by;
@@ -136,7 +136,7 @@ RVGroup::RVGroup()
 Answer RVGroup::describe(RVDescribeContext& context, std::u16string_view property) {
     const AttributeTable::Entry* entry = groupAttributes().find(property);
     if (!entry) return Answer::NotMine;
-    // What only the statement can set isn't answered either.
+    // Attributes that can't be modified can't be described either.
     if (!entry->attribute->inModify) return Answer::Failed;
     return describeAttribute(context, groupAttributes(), this, property);
 }

@@ -10,12 +10,13 @@ namespace rowvane {
 
 namespace {
 
-// Old definitions name one that was never used.
+// Old definitions can contain a template, which is ignored.
 constexpr AttributeHooks templateHooks = {.read = [](RVSyntaxContext& context, void*, const Attribute&) {
     return readExpression(context, RootKind::Text) != nullptr;
 }};
 
-// Ink doesn't change with the colours of the desktop.
+// Stores the current value of a system color, because ink keeps its color when the colors of the desktop
+// change.
 Answer modifyColor(RVSyntaxContext& context, void* holder, const Attribute& attribute) {
     auto color = readInteger(context);
     if (!color) return Answer::Failed;
@@ -42,7 +43,7 @@ const AttributeTable& RVInkPicGob::attributes() const {
         textRow(u"table", at<&RVInkPicGob::table>()),
         keyClauseRow(at<&RVInkPicGob::keyClause>()),
         {.name = u"template", .inModify = false, .hooks = &templateHooks},
-        lookRow(u"backimage", at<&RVInkPicGob::backImage>(), RootKind::Text),
+        appearanceRow(u"backimage", at<&RVInkPicGob::backImage>(), RootKind::Text),
         switchRow(u"inkpic.autoerase", at<&RVInkPicGob::autoErase>(), false, Written::WhenSet),
         colorRow(u"inkpic.backcolor", at<&RVInkPicGob::backColor>()),
         switchRow(u"inkpic.dynamicrendering", at<&RVInkPicGob::dynamicRendering>(), true, Written::Always),

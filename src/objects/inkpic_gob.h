@@ -5,7 +5,7 @@
 
 namespace rowvane {
 
-// A drawing made with a pen over a picture, kept in a blob column.
+// An ink drawing on top of a picture. It is stored in a blob column.
 class RVInkPicGob : public RVDocumentGob {
  public:
     RVInkPicGob() : RVDocumentGob(RVGobKind::InkPicture) {}

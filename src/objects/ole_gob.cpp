@@ -6,7 +6,7 @@ namespace rowvane {
 
 namespace {
 
-// People ask for the kind of the object under the name of another thing.
+// `describe` returns the kind of the object for "type". In the statement, "type" is another setting.
 Answer describeKeyword(RVDescribeContext& context, void*, const Attribute&) {
     answerText(context, u"ole");
     return Answer::Done;
@@ -27,8 +27,8 @@ constexpr Attribute firstRows[] = {
 };
 constexpr Attribute dataRows[] = {
     borderRow(at<RVOleGob, &RVGob::border>()),
-    lookRow(u"groupby", at<&RVOleGob::groupBy>(), RootKind::List),
-    lookRow(u"target", at<&RVOleGob::target>(), RootKind::List),
+    appearanceRow(u"groupby", at<&RVOleGob::groupBy>(), RootKind::List),
+    appearanceRow(u"target", at<&RVOleGob::target>(), RootKind::List),
     {.name = u"clientname", .field = at<&RVOleGob::clientName>(), .form = Form::String},
 };
 

@@ -15,9 +15,9 @@ namespace rowvane {
 
 namespace {
 
-// Below 0 a size in points, above it a length in the report's units.
+// Converts a font height to pixels. Negative heights are in points, positive ones in the units of the report.
 int fontHeight(const RVInstance& instance, std::int32_t height) {
-    // Fonts without a size are as large on paper as on the screen.
+    // The default size is in points, so that it is the same on paper and on the screen.
     constexpr std::int32_t defaultPoints = 9;
     if (height == 0) height = -defaultPoints;
     if (height > 0) return rvUnitsToPixelsY(instance, height);

@@ -14,8 +14,8 @@ class RVGob;
 class RVInstance;
 struct RVFont;  // objects/shared_attributes.h
 
-// What objects are measured and drawn with during one layout or paint, at the scale that the instance has
-// then. Measuring and drawing take their fonts from here, so that a text always fits where it was measured.
+// Provides the fonts for measuring and drawing objects during one layout or paint, at the current scale of
+// the control. Using the same fonts for both ensures that text fits where it was measured.
 class RVPaintContext {
  public:
     explicit RVPaintContext(const RVInstance& instance, FontSource source = FontSource::Installed)
@@ -23,27 +23,29 @@ class RVPaintContext {
     virtual ~RVPaintContext() = default;
 
     FontSource source() const { return source_; }
-    // For the evaluation row. Lives as long as this context.
+    // Returns the font for the evaluation row. It is valid as long as this context.
     const RealFont& font(const RVFont&);
 
-    // An empty text that keeps its memory from one use to the next.
+    // Returns an empty string. It keeps its memory for the next use.
     std::u16string& buffer() {
         buffer_.clear();
         return buffer_;
     }
 
-    // What a text needs in the width of its object; a blank one needs nothing. `flags` come on top of those
-    // for wrapping and for the alignment. Keeps the height of its lines, between which pages may cut it.
+    // Returns the height of a text in the width of its object, or 0 if it is blank. `flags` are added to
+    // those for wrapping and alignment. Also stores the height of a line, which determines where a page break
+    // can split the text.
     int textHeight(const RVGob&, const RVFont&, const RVAttribute& alignment, std::u16string_view text,
                    unsigned flags = 0);
-    // The width of the widest line where texts begin at the left; the object's own with any other alignment.
+    // Returns the width of the widest line of a left-aligned text, and the width of the object for other
+    // alignments.
     int textWidth(const RVGob&, const RVFont&, const RVAttribute& alignment, std::u16string_view text,
                   unsigned flags);
 
     int lineHeight() const { return lineHeight_; }
 
  protected:
-    // In which a text is set that needs room.
+    // Returns the font with which a text is measured. A derived class can substitute fonts.
     virtual const RealFont& fontFor(const RVFont& font, std::u16string_view) { return this->font(font); }
 
  private:

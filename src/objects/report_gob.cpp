@@ -11,7 +11,7 @@ namespace rowvane {
 
 namespace {
 
-// nest_arguments=(("dept_id"), ("region"))
+// Reads nest_arguments=(("dept_id"), ("region")).
 bool readArguments(RVSyntaxContext& context, void* holder, const Attribute&) {
     TokenStream& tokens = context.tokens;
     std::vector<RVAttribute> arguments;
@@ -50,16 +50,16 @@ void writeArguments(RVDescribeContext& context, void* holder, const Attribute&) 
     if (!text.empty()) context.output.append(u"nest_arguments=").append(text).append(u" ");
 }
 
-void eachArgument(void* holder, const std::function<void(RVAttribute&)>& visit) {
+void forEachArgument(void* holder, const std::function<void(RVAttribute&)>& visit) {
     std::ranges::for_each(static_cast<RVReportGob*>(holder)->arguments, visit);
 }
 
 constexpr AttributeHooks argumentHooks = {.read = readArguments,
                                           .describe = describeArguments,
                                           .write = writeArguments,
-                                          .expressions = eachArgument};
+                                          .expressions = forEachArgument};
 
-// A running report takes the name of another one only when there is such a report.
+// While a report is shown, `modify` only accepts the name of an existing report.
 Answer modifyDefinition(RVSyntaxContext& context, void* holder, const Attribute&) {
     const auto name = readString(context);
     if (!name) return Answer::Done;
@@ -70,7 +70,7 @@ Answer modifyDefinition(RVSyntaxContext& context, void* holder, const Attribute&
 
 constexpr AttributeHooks definitionHooks = {.modify = modifyDefinition};
 
-// Only reports among the rows go by pages of their own; others keep what their statement says.
+// `modify` only changes the paging of reports in the detail band. Others keep the value of their statement.
 Answer modifyPaging(RVSyntaxContext& context, void* holder, const Attribute& attribute) {
     const auto value = readYesNo(context);
     if (!value) return Answer::Failed;
@@ -81,7 +81,7 @@ Answer modifyPaging(RVSyntaxContext& context, void* holder, const Attribute& att
 
 constexpr AttributeHooks pagingHooks = {.modify = modifyPaging};
 
-// Separators alone look for nothing.
+// A text that only consists of separators contains no criteria.
 bool readCriteria(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto text = readString(context);
     if (!text) return false;
@@ -137,7 +137,7 @@ const AttributeTable& RVReportGob::attributes() const {
 }
 
 bool RVReportGob::complete(RVSyntaxContext& context) {
-    // Only a report made of reports lets the footer of a child close the page.
+    // Only a composite report can have the footer of a nested report at the end of the page.
     if (context.instance.style != RVPresentationStyle::Composite) trailFooter = true;
     moveable = resizeable = false;
     return true;

@@ -10,8 +10,7 @@ namespace rowvane {
 
 class RVNestedReport;  // layout/nested_report.h
 
-// Another report inside a band: for each row of this one, the other report is retrieved with values of the
-// row as its arguments.
+// A nested report. It is retrieved for each row of the outer report, with values of this row as arguments.
 class RVReportGob : public RVGob {
  public:
     RVReportGob() : RVGob(RVGobKind::Report) {}
@@ -21,13 +20,14 @@ class RVReportGob : public RVGob {
     void* self() override { return this; }
     bool complete(RVSyntaxContext&) override;
 
-    std::u16string definition;  // the name under which the libraries know the child
+    std::u16string definition;  // the name of the nested definition in the libraries
     std::u16string criteria;
     std::vector<RVAttribute> arguments;
     bool newPage = false;
-    bool trailFooter = true;  // the child's footer follows its last row instead of closing the page
+    // The footer of the nested report follows its last row instead of being at the end of the page.
+    bool trailFooter = true;
 
-    Owned<RVNestedReport> child;  // made when it is first shown
+    Owned<RVNestedReport> child;  // created when it is first shown
 };
 
 }  // namespace rowvane

@@ -20,8 +20,10 @@ const AttributeTable& RVRectGob::attributes() const {
 
 const AttributeTable& RVRoundRectGob::attributes() const {
     static constexpr Attribute rows[] = {
-        lookRow(u"ellipseheight", at<&RVRoundRectGob::ellipseHeight>(), RootKind::Measure, Axis::Vertical),
-        lookRow(u"ellipsewidth", at<&RVRoundRectGob::ellipseWidth>(), RootKind::Measure, Axis::Horizontal),
+        appearanceRow(u"ellipseheight", at<&RVRoundRectGob::ellipseHeight>(), RootKind::Measure,
+                      Axis::Vertical),
+        appearanceRow(u"ellipsewidth", at<&RVRoundRectGob::ellipseWidth>(), RootKind::Measure,
+                      Axis::Horizontal),
     };
     static const AttributeTable table{
         AttributeTable::Part{RVRectGob::attributes(), basePart<RVRoundRectGob, RVRectGob>()},
@@ -32,15 +34,15 @@ const AttributeTable& RVRoundRectGob::attributes() const {
 
 const AttributeTable& RVLineGob::attributes() const {
     constexpr auto across = [](const char16_t* name, FieldAccess field) {
-        Attribute row = lookRow(name, field, RootKind::Measure, Axis::Horizontal);
+        Attribute row = appearanceRow(name, field, RootKind::Measure, Axis::Horizontal);
         row.effects |= Effect::ReportWidth;
         return row;
     };
     static constexpr Attribute rows[] = {
         across(u"x1", at<&RVLineGob::x1>()),
-        lookRow(u"y1", at<&RVLineGob::y1>(), RootKind::Measure, Axis::Vertical),
+        appearanceRow(u"y1", at<&RVLineGob::y1>(), RootKind::Measure, Axis::Vertical),
         across(u"x2", at<&RVLineGob::x2>()),
-        lookRow(u"y2", at<&RVLineGob::y2>(), RootKind::Measure, Axis::Vertical),
+        appearanceRow(u"y2", at<&RVLineGob::y2>(), RootKind::Measure, Axis::Vertical),
     };
     static const AttributeTable table{
         AttributeTable::Part{fixedGobAttributes(), basePart<RVLineGob, RVGob>()},

@@ -5,8 +5,8 @@
 
 namespace rowvane {
 
-// Rectangles, with or without round corners, and ellipses: an outline drawn with a pen around a brushed
-// inside.
+// The base class of rectangles and ellipses, and itself a plain rectangle. A pen draws the outline, and a
+// brush fills the inside.
 class RVRectGob : public RVGob {
  public:
     explicit RVRectGob(RVGobKind kind = RVGobKind::Rectangle) : RVGob(kind) {}
@@ -34,7 +34,7 @@ class RVRoundRectGob : public RVRectGob {
     const AttributeTable& attributes() const override;
     void* self() override { return this; }
 
-    RVAttribute ellipseHeight, ellipseWidth;  // of the corners
+    RVAttribute ellipseHeight, ellipseWidth;  // of the rounded corners
 };
 
 // A line between two points.

@@ -41,7 +41,8 @@ constexpr Attribute brushRows[] = {
     {.name = u"brush.color", .field = at<&RVBrush::color>(), .effects = look},
 };
 
-// The pairs have a token stream of their own, so the statement around them goes on where it was.
+// The arguments are parsed in a separate token stream, so that the position in the surrounding statement
+// doesn't change.
 bool readLinkArguments(RVSyntaxContext& context, void* holder, const Attribute&) {
     RVHtmlLink& link = *static_cast<RVHtmlLink*>(holder);
     auto text = readString(context);
@@ -65,7 +66,7 @@ bool readLinkArguments(RVSyntaxContext& context, void* holder, const Attribute&)
     return true;
 }
 
-void eachLinkArgument(void* holder, const std::function<void(RVAttribute&)>& visit) {
+void forEachLinkArgument(void* holder, const std::function<void(RVAttribute&)>& visit) {
     for (RVHtmlLink::Argument& argument : static_cast<RVHtmlLink*>(holder)->arguments) visit(argument.value);
 }
 
@@ -85,7 +86,7 @@ void writeLinkArguments(RVDescribeContext& context, void* holder, const Attribut
 }
 
 constexpr AttributeHooks linkArgumentHooks = {
-    .read = readLinkArguments, .write = writeLinkArguments, .expressions = eachLinkArgument};
+    .read = readLinkArguments, .write = writeLinkArguments, .expressions = forEachLinkArgument};
 
 constexpr Attribute htmlLinkRows[] = {
     {.name = u"html.link", .field = at<&RVHtmlLink::link>(), .kind = RootKind::Text},
@@ -122,10 +123,10 @@ RVAttribute rvGobDefaultFormat(RVColumnType type) {
     return format;
 }
 
-#define TABLE(function, rows, listed)                                                       \
-    const AttributeTable& function() {                                                      \
+#define TABLE(function, rows, listed)                                                         \
+    const AttributeTable& function() {                                                        \
         static const AttributeTable table{{std::span(rows)}, AttributeTable::Listed::listed}; \
-        return table;                                                                       \
+        return table;                                                                         \
     }
 
 TABLE(fontAttributes, fontRows, Behind)

@@ -5,14 +5,15 @@
 
 #include "core/attributes/attribute_table.h"
 
-// Groups of attributes that several classes of objects have. Each is a plain member of the object with a
-// table of its own, which the class's table takes in as a part.
+// Groups of attributes that several classes of objects have. Each group is a member of the object. It has its
+// own attribute table, which the table of the class includes.
 
 namespace rowvane {
 
-// Rows of attributes that decide how an object looks: a change repaints it.
-constexpr Attribute lookRow(const char16_t* name, FieldAccess field, RootKind kind = RootKind::Measure,
-                            Axis axis = Axis::None) {
+// Creates the table row of an attribute that affects the appearance of an object. Changing it repaints the
+// object.
+constexpr Attribute appearanceRow(const char16_t* name, FieldAccess field, RootKind kind = RootKind::Measure,
+                                  Axis axis = Axis::None) {
     return {.name = name,
             .field = field,
             .kind = kind,
@@ -20,7 +21,7 @@ constexpr Attribute lookRow(const char16_t* name, FieldAccess field, RootKind ki
             .effects = Effect::Repaint | Effect::Dependencies};
 }
 constexpr Attribute borderRow(FieldAccess field) {
-    Attribute row = lookRow(u"border", field);
+    Attribute row = appearanceRow(u"border", field);
     row.effects |= Effect::ReportWidth;
     return row;
 }
@@ -43,7 +44,7 @@ constexpr Attribute textRow(const char16_t* name, FieldAccess field) {
     return {.name = name, .field = field, .form = Form::String, .answersEscaped = true};
 }
 
-// The display format of a value for which none was given.
+// Returns the display format for values whose column or field specifies none.
 RVAttribute rvGobDefaultFormat(RVColumnType);
 
 struct RVFont {
@@ -67,7 +68,7 @@ struct RVBrush {
 };
 const AttributeTable& brushAttributes();
 
-// Where a click on the object leads on a web page: html.link, html.linkargs and html.linktarget.
+// The target of a link on a web page: html.link, html.linkargs and html.linktarget.
 struct RVHtmlLink {
     struct Argument {
         std::u16string name;
@@ -75,14 +76,14 @@ struct RVHtmlLink {
     };
 
     RVAttribute link, target;
-    std::u16string argumentText;  // name="expression" pairs with "|" between them
+    std::u16string argumentText;  // pairs of name="expression", separated by "|"
     std::vector<Argument> arguments;
 };
 const AttributeTable& htmlLinkAttributes();
-// The same for a page's own address: selflink and selflinkargs.
+// Returns the attributes for the page's own address: selflink and selflinkargs.
 const AttributeTable& selfLinkAttributes();
 
-// How a value enters a web page.
+// Determines how a value is written to a web page.
 struct HtmlValue {
     RVAttribute isHtml, appended;
 };

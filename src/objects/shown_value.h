@@ -9,18 +9,18 @@ class RVGob;
 class RVInstance;
 class RealFont;
 
-// Whether an object shows numbers, and not what stands for them in a list.
+// Returns whether an object shows numbers. This is false if a code table replaces them with text.
 bool showsNumber(const RVInstance&, const RVGob&);
 
-// The same for dates and times.
+// Returns whether an object shows dates or times that no code table replaces.
 bool showsDate(const RVInstance&, const RVGob&);
 
-// Whether lines so wide can hold a number or a date without ending inside one: "12345" above "678" would be
-// read as two.
+// Returns whether a text fits into lines of this width if it is only broken at spaces. Numbers must not be
+// broken elsewhere: "12345" above "678" looks like two numbers.
 bool breaksAtBlanks(std::u16string_view value, const RealFont&, int width);
 
-// A date as it stands on lines so wide, which may also end behind one of its signs: "13.10." above "2026".
-// Empty when it has no room there.
+// Breaks a date into lines of this width. It can also be broken after a punctuation mark: "13.10." above
+// "2026". Returns an empty string if it doesn't fit.
 std::u16string linesOfDate(std::u16string_view date, const RealFont&, int width);
 
 }  // namespace rowvane

@@ -13,9 +13,9 @@ const AttributeTable& RVTableBlobGob::attributes() const {
         borderRow(at<RVTableBlobGob, &RVGob::border>()),
         textRow(u"table", at<&RVTableBlobGob::table>()),
         keyClauseRow(at<&RVTableBlobGob::keyClause>()),
-        lookRow(u"template", at<&RVTableBlobGob::templateFile>(), RootKind::Text),
-        lookRow(u"oleclass", at<&RVTableBlobGob::oleClass>(), RootKind::Text),
-        lookRow(u"clientname", at<&RVTableBlobGob::clientName>(), RootKind::Any),
+        appearanceRow(u"template", at<&RVTableBlobGob::templateFile>(), RootKind::Text),
+        appearanceRow(u"oleclass", at<&RVTableBlobGob::oleClass>(), RootKind::Text),
+        appearanceRow(u"clientname", at<&RVTableBlobGob::clientName>(), RootKind::Any),
     };
     static const AttributeTable table{
         AttributeTable::Part{fixedGobAttributes(), basePart<RVTableBlobGob, RVGob>()},
@@ -30,7 +30,7 @@ const AttributeTable& RVTableBlobGob::attributes() const {
 bool RVTableBlobGob::complete(RVSyntaxContext& context) {
     if (!oleClass && !templateFile)
         return syntaxError(context, u"'tableblob' needs 'oleclass' or 'template'.");
-    // Only a text can be a name.
+    // The name must be a string. Ignore expressions of other types.
     if (clientName->kind != RootKind::Text && !clientName->placeholder)
         clientName = std::make_shared<RVExprRoot>(RootKind::Text);
     return isBlobColumn(context, column);

@@ -5,7 +5,7 @@
 
 namespace rowvane {
 
-// A document kept in a blob column, shown and edited by its own application.
+// A document in a blob column. Its own application shows and edits it.
 class RVTableBlobGob : public RVDocumentGob {
  public:
     RVTableBlobGob() : RVDocumentGob(RVGobKind::TableBlob) {}

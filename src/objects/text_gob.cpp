@@ -8,8 +8,8 @@ namespace rowvane {
 namespace {
 
 constexpr Attribute styleRows[] = {
-    lookRow(u"color", at<&RVTextGob::color>()),
-    lookRow(u"alignment", at<&RVTextGob::alignment>()),
+    appearanceRow(u"color", at<&RVTextGob::color>()),
+    appearanceRow(u"alignment", at<&RVTextGob::alignment>()),
     borderRow(at<RVTextGob, &RVGob::border>()),
     {.name = u"accent",
      .field = at<RVTextGob, &RVGob::border>(),

@@ -5,7 +5,7 @@
 
 namespace rowvane {
 
-// A text in a rectangle of its band: a heading, a label, or the value of a text expression.
+// A text in a band, such as a heading or a label. It can be the value of an expression.
 class RVTextGob : public RVGob {
  public:
     RVTextGob() : RVGob(RVGobKind::Text) {}

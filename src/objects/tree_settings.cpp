@@ -63,7 +63,7 @@ constexpr Attribute number(const char16_t* name, FieldAccess field, bool listed 
 
 constexpr AttributeHooks blankHooks = {
     .write = [](RVDescribeContext& context, void*, const Attribute&) { context.output += u' '; }};
-// Sets what follows apart.
+// Writes a space between groups of attributes.
 constexpr Attribute blank(bool (*writtenIf)(const void*) = nullptr) {
     return {.name = u"",
             .writtenIf = writtenIf,
@@ -129,7 +129,8 @@ bool readLevel(RVSyntaxContext& context, void* holder, const Attribute&) {
     return true;
 }
 
-// "level.2.height" and "leaf.treenodeiconname": the level, from 1, and what is asked of it.
+// A property such as "level.2.height" or "leaf.treenodeiconname", split into the level, from 1, and the rest
+// of its name. `level` is 0 for the properties of the tree itself.
 struct LevelProperty {
     int level = 0;
     std::u16string_view property;

@@ -9,7 +9,7 @@
 
 namespace rowvane {
 
-// How the groups of a report look as a tree: lines, icons, indent, how far it opens, and what is open now.
+// The tree of a report, whose nodes are its groups: the style of the nodes, and which of them are expanded.
 class RVTree : public RVObject {
  public:
     struct Level {
@@ -21,10 +21,11 @@ class RVTree : public RVObject {
     Answer modify(RVSyntaxContext&, std::u16string_view property) override;
     void writeSyntax(RVDescribeContext&) override;
 
-    std::int32_t type = 0;  // 1: the rows are leaves of their own
+    std::int32_t type = 0;  // 1: the groups are nodes, and the rows are their leaves
     bool connectLines = false, leafConnectLines = false, nodeIcons = false;
     std::int32_t indent = 0;
-    std::int32_t expandToLevel = 0;  // less 1: deeper nodes start collapsed
+    // Number of levels that are initially expanded, one less than the attribute.
+    std::int32_t expandToLevel = 0;
     std::int32_t iconAlignment = 0;
     bool selectsByMouse = false, rightToLeft = false;
     std::vector<Level> levels;  // from the outermost
@@ -32,10 +33,10 @@ class RVTree : public RVObject {
     RVTreeState state;
 };
 
-// Of the statement, and of the levels inside it.
+// The attributes of the tree statement, and of each level in it.
 const AttributeTable& treeAttributes();
 const AttributeTable& levelAttributes();
-// Reads "tree(…)" behind its parenthesis.
+// Reads a tree statement, after its opening parenthesis.
 bool readTree(RVSyntaxContext&);
 
 }  // namespace rowvane

@@ -31,7 +31,7 @@ std::int32_t groupEnd(const RVInstance& instance, std::int32_t row, std::int32_t
     return next == end ? instance.table->rowCount() : next->row;
 }
 
-// Of the nodes that begin at a row.
+// Returns the outermost level of the nodes that begin at a row.
 std::int32_t outermostLevel(const RVInstance& instance, std::int32_t row) {
     const std::int32_t rows = levelOfRows(instance);
     return instance.tree->type == 1 ? groupsOf(instance).firstLevelThatBreaks(row, rows) : rows;
@@ -132,7 +132,7 @@ void RVTreeState::select(const RVInstance& instance, std::optional<Node> selecte
     selected_ = selected;
 }
 
-// --- Neighbours
+// --- Next and previous nodes
 
 std::optional<RVTreeState::Node> RVTreeState::nextVisible(const RVInstance& instance, Node from) {
     const bool isRow = from.level == levelOfRows(instance);
@@ -150,7 +150,7 @@ std::optional<RVTreeState::Node> RVTreeState::previousVisible(const RVInstance& 
     return node(instance, from.row - 1, level);
 }
 
-// --- Rows that come and go
+// --- Inserted and deleted rows
 
 void RVTreeState::rememberRows(const RVInstance& instance) {
     follow(instance);
@@ -166,7 +166,7 @@ void RVTreeState::follow(const RVInstance& instance) {
     if (rowIds_.empty()) return;
     if (rowMoves_ == table.rowMoves) {
         for (auto row = static_cast<std::int32_t>(rowIds_.size()); row < table.rowCount(); ++row)
-            rowIds_.push_back(table.row(row)->id);  // those that the database sent since
+            rowIds_.push_back(table.row(row)->id);  // rows that were retrieved in the meantime
         if (groupsFound_ != groupsOf(instance).found)
             followGroups(instance, [](std::int32_t row) { return row; });
         return;
@@ -179,15 +179,15 @@ void RVTreeState::follow(const RVInstance& instance) {
 
     std::vector<std::uint32_t> known = before;
     std::ranges::sort(known);
-    // For each of the rows before: where it is now, or the one behind it that is still there.
+    // For each previous row, its current position, or that of the next one that still exists.
     std::vector<std::int32_t> places;
     places.reserve(before.size() + 1);
     for (std::int32_t row = 0; row < table.rowCount(); ++row) {
         const std::uint32_t id = table.row(row)->id;
         const bool isNext = places.size() < before.size() && before[places.size()] == id;
-        if (!isNext && !std::ranges::binary_search(known, id)) continue;  // a new one
+        if (!isNext && !std::ranges::binary_search(known, id)) continue;  // a new row
         while (places.size() < before.size() && before[places.size()] != id) places.push_back(row);
-        if (places.size() == before.size()) return;  // in another order
+        if (places.size() == before.size()) return;  // the rows are in another order
         places.push_back(row);
     }
     places.resize(before.size() + 1, table.rowCount());
@@ -203,8 +203,8 @@ void RVTreeState::followGroups(const RVInstance& instance, PlaceOf placeOf) {
     groupsFound_ = groupsOf(instance).found;
     for (const auto& [group, end] : std::exchange(switched_, {})) {
         if (group.level >= levelOfRows(instance)) continue;
-        const std::int32_t behind = std::min(placeOf(end), instance.table->rowCount());
-        for (std::int32_t row = placeOf(group.row); row < behind;) {
+        const std::int32_t groupEndRow = std::min(placeOf(end), instance.table->rowCount());
+        for (std::int32_t row = placeOf(group.row); row < groupEndRow;) {
             const Node part{group.level, groupStart(instance, row, group.level)};
             row = groupEnd(instance, row, group.level);
             switched_[part] = row;
