@@ -15,7 +15,7 @@ void appendAll(std::string& out, std::initializer_list<std::uint16_t> values) {
     for (std::uint16_t value : values) appendLittleEndian(out, value);
 }
 
-// Workbooks of Excel 5 and of Excel 97 to 2003, with one sheet.
+// Writes workbooks of Excel 5 and of Excel 97 to 2003, with one sheet.
 class ExcelWriter final : public ColumnWriter {
  public:
     explicit ExcelWriter(int version) : is97_(version >= 8) {}
@@ -41,28 +41,29 @@ class ExcelWriter final : public ColumnWriter {
         Begin = 0x0809,
     };
     static constexpr std::size_t longestRecord = 8224;
-    static constexpr std::size_t mostColumns = 256;
-    // The cell formats behind the sixteen that every workbook has.
+    static constexpr std::size_t maxColumns = 256;
+    // The numbers of the cell formats. The first sixteen are the same in every workbook.
     static constexpr std::uint16_t generalCell = 15;
     static constexpr std::uint16_t firstDateCell = 16;  // date, time, both
     static constexpr std::uint16_t headingCell = 19;
-    static constexpr std::uint16_t mostDecimals = 6;  // one behind it for each number of decimals
+    // The heading format is followed by one format for each number of decimals.
+    static constexpr std::uint16_t mostDecimals = 6;
 
-    std::uint32_t mostRows() const { return is97_ ? 65536 : 16384; }
-    std::size_t longestText() const { return is97_ ? 32767 : 255; }
+    std::uint32_t maxRows() const { return is97_ ? 65536 : 16384; }
+    std::size_t maxTextLength() const { return is97_ ? 32767 : 255; }
 
     Status begin() override {
-        if (columns_.size() > mostColumns) return Error{-1, u"The worksheet has room for 256 columns."};
-        // Texts need as much room as the longest of them, not as the database allows.
+        if (columns_.size() > maxColumns) return Error{-1, u"The worksheet has room for 256 columns."};
+        // The width of a text column depends on its longest value, not on the maximum length in the database.
         for (Column& column : columns_)
             if (column.kind == Kind::Text) column.width = 0;
         return ok();
     }
 
     Status writeCell(std::size_t column, const CellValue& value) override {
-        if (row() == mostRows())
+        if (row() == maxRows())
             return Error{-1,
-                         u"The worksheet has room for " + fromUtf8(std::to_string(mostRows())) + u" rows."};
+                         u"The worksheet has room for " + fromUtf8(std::to_string(maxRows())) + u" rows."};
         SavedValue saved(value);
         if (saved.form == SavedValue::Form::Null) return ok();
         std::u16string key;
@@ -93,8 +94,8 @@ class ExcelWriter final : public ColumnWriter {
         }
         if (known.kind == Kind::Text)
             known.width = std::max(known.width, static_cast<int>(saved.text.size()) + 1);
-        if (saved.text.size() > longestText())
-            return Error{-1, u"A text is longer than the " + fromUtf8(std::to_string(longestText())) +
+        if (saved.text.size() > maxTextLength())
+            return Error{-1, u"A text is longer than the " + fromUtf8(std::to_string(maxTextLength())) +
                                  u" characters that a cell of the worksheet holds."};
         if (is97_) {
             ++textCells_;
@@ -151,10 +152,10 @@ class ExcelWriter final : public ColumnWriter {
         append(out, Begin, data);
     }
 
-    // With the length in one byte.
+    // Returns a string that is preceded by its length in one byte.
     std::string shortText(std::u16string_view text) const {
         std::string result(1, static_cast<char>(text.size()));
-        if (is97_) result += '\0';  // a byte for each character
+        if (is97_) result += '\0';  // one byte per character
         return result + toUtf8(text);
     }
 
@@ -169,7 +170,7 @@ class ExcelWriter final : public ColumnWriter {
                                                    u"0.0000",
                                                    u"0.00000",
                                                    u"0.000000"};
-        // There is no number 4: the fifth font has the number 5.
+        // The number 4 isn't used, so the fifth font has the number 5.
         constexpr std::uint16_t boldFont = 5;
         for (std::uint16_t weight : {400, 400, 400, 400, 700}) {
             std::string font;
@@ -180,7 +181,7 @@ class ExcelWriter final : public ColumnWriter {
             std::string format;
             appendAll(format, {static_cast<std::uint16_t>(firstFormat + i)});
             std::string text = shortText(formats[i]);
-            if (is97_) text.insert(1, 1, '\0');  // the length has two bytes here
+            if (is97_) text.insert(1, 1, '\0');  // here, the length takes two bytes
             append(book, Format, format + text);
         }
         for (std::uint16_t i = 0; i <= headingCell + mostDecimals; ++i) {
@@ -190,7 +191,7 @@ class ExcelWriter final : public ColumnWriter {
             const auto number = static_cast<std::uint16_t>(
                 hasFormat ? firstFormat + i - firstDateCell - (i > headingCell) : 0);
             const std::uint16_t kind = isStyle ? 0xFFF5 : 0x0001;
-            // What the cell doesn't take from its style.
+            // The attributes that the cell doesn't inherit from its style.
             const std::uint16_t own = isStyle ? 0xF400 : isHeading ? 0x0800 : 0x0400;
             std::string format;
             if (is97_)
@@ -203,7 +204,7 @@ class ExcelWriter final : public ColumnWriter {
         append(book, Style, std::string("\x00\x80\x00\xFF", 4));
     }
 
-    // A text that doesn't fit into its record goes on in the next.
+    // Writes the table of strings. A string that exceeds its record is continued in the next one.
     void appendSharedTexts(std::string& book) const {
         Record record = SharedTexts;
         std::string data;
@@ -217,9 +218,10 @@ class ExcelWriter final : public ColumnWriter {
         for (const std::u16string* text : texts_) {
             if (data.size() + 5 > longestRecord) flush();
             appendLittleEndian(data, static_cast<std::uint16_t>(text->size()));
-            data += '\1';  // two bytes for each character
+            data += '\1';  // two bytes per character
             for (char16_t unit : *text) {
-                const bool isHalf = (unit & 0xFC00) == 0xD800;  // some programs read each record by itself
+                // Don't split a surrogate pair, because some programs decode each record separately.
+                const bool isHalf = (unit & 0xFC00) == 0xD800;
                 if (data.size() + (isHalf ? 4 : 2) > longestRecord) {
                     flush();
                     data += '\1';

@@ -10,11 +10,11 @@
 #include "platform/values/saved_value.h"
 #include "saveas/column_writer.h"
 
-// What writers of saved rows share; one writer for each family of formats.
+// The writers of all formats, and functions that several of them use.
 namespace rowvane {
 
 std::unique_ptr<ColumnWriter> makeTextWriter(char16_t separator);
-std::unique_ptr<ColumnWriter> makeClipboardWriter();  // without a file
+std::unique_ptr<ColumnWriter> makeClipboardWriter();  // doesn't create a file
 std::unique_ptr<ColumnWriter> makeWorksheetWriter();
 std::unique_ptr<ColumnWriter> makeSylkWriter();
 std::unique_ptr<ColumnWriter> makeDifWriter();
@@ -23,14 +23,15 @@ std::unique_ptr<ColumnWriter> makeDBaseWriter(int release);
 std::unique_ptr<ColumnWriter> makeSqlWriter();
 std::unique_ptr<ColumnWriter> makeExcelWriter(int version);
 
-// Days since the eve of 1900 as spreadsheets count them, with the 29 February 1900 that they believe in. A
-// time is a fraction. None for dates that they don't know.
+// Returns the number of a date in spreadsheets, where 1 is January 1, 1900. Like spreadsheets, it counts a
+// February 29, 1900, which didn't exist. The time is the fractional part. Returns nothing for dates before
+// 1900 or after 9999.
 std::optional<double> spreadsheetDate(const DateTime&);
 
-// In which a column can be read, in characters.
+// Returns the width at which a column is readable, in characters.
 int spreadsheetWidth(const ColumnWriter::Column&);
 
-// Appends a value byte by byte, the lowest first.
+// Appends the bytes of a number, beginning with the lowest one.
 template <std::integral Value>
 void appendLittleEndian(std::string& out, Value value) {
     auto bits = static_cast<std::make_unsigned_t<Value>>(value);

@@ -8,7 +8,7 @@ namespace rowvane {
 
 namespace {
 
-// The worksheets of Lotus 1-2-3: records of a type, a length and the data.
+// Writes worksheets of Lotus 1-2-3. They consist of records with a type, a length and data.
 class LotusWriter final : public ColumnWriter {
  public:
     explicit LotusWriter(int release) : version_(release == 1 ? 0x0404 : 0x0406) {}
@@ -16,13 +16,13 @@ class LotusWriter final : public ColumnWriter {
  private:
     enum Record : std::uint16_t { Begin = 0, End = 1, Range = 6, ColumnWidth = 8, Number = 14, Label = 15 };
     enum Format : std::uint8_t { General = 0xF1, DayMonthYear = 0xF2, HourMinuteSecond = 0xF7 };
-    static constexpr std::size_t mostColumns = 256;
-    static constexpr std::uint32_t mostRows = 65536;
+    static constexpr std::size_t maxColumns = 256;
+    static constexpr std::uint32_t maxRows = 65536;
     static constexpr std::size_t longestLabel = 239;
     static constexpr int codePage = 437;
 
     Status begin() override {
-        if (columns_.size() > mostColumns) return Error{-1, u"The worksheet has room for 256 columns."};
+        if (columns_.size() > maxColumns) return Error{-1, u"The worksheet has room for 256 columns."};
         std::string version;
         appendLittleEndian(version, version_);
         writeRecord(Begin, version);
@@ -38,7 +38,7 @@ class LotusWriter final : public ColumnWriter {
     }
 
     Status writeCell(std::size_t column, const CellValue& value) override {
-        if (row() == mostRows) return Error{-1, u"The worksheet has room for 65536 rows."};
+        if (row() == maxRows) return Error{-1, u"The worksheet has room for 65536 rows."};
         SavedValue saved(value);
         if (saved.form == SavedValue::Form::Null) return ok();
         std::u16string key;
@@ -51,7 +51,7 @@ class LotusWriter final : public ColumnWriter {
             if (!text) return text.error();
             label = std::move(*text);
         } else if (saved.form == SavedValue::Form::Moment) {
-            // There is no format that shows both halves.
+            // No format shows date and time together, so such values are written as text.
             bool isHalf = saved.moment.hasDate() != saved.moment.hasTime();
             const auto date = spreadsheetDate(saved.moment);
             if (!isHalf || !date) label = saved.momentText();

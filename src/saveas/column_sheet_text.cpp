@@ -4,13 +4,13 @@
 #include "platform/text/text.h"
 #include "saveas/column_formats.h"
 
-// The two formats in which spreadsheets exchange cells as text.
+// Writers of the two formats that store the cells of a spreadsheet as text.
 namespace rowvane {
 
 namespace {
 
 class SylkWriter final : public ColumnWriter {
-    // Formats for dates, times and both, by their place in this list.
+    // The cells refer to the formats for dates, times and both by their position in this list.
     Status begin() override {
         file_->write(
             "ID;PRowvane;N;E\r\nP;PGeneral\r\nP;Pyyyy\\-mm\\-dd\r\nP;Phh:mm:ss\r\nP;Pyyyy\\-mm\\-dd\\ "
@@ -61,7 +61,7 @@ class SylkWriter final : public ColumnWriter {
     }
 };
 
-// The head tells how many rows there are, so the cells wait for the last one.
+// Writes DIF files. Their header contains the number of rows, so the cells are collected until the end.
 class DifWriter final : public ColumnWriter {
     Status writeCell(std::size_t column, const CellValue& value) override {
         if (column == 0) cells_ += u"-1,0\r\nBOT\r\n";

@@ -8,7 +8,7 @@ namespace rowvane {
 
 namespace {
 
-// An INSERT for each row, into a table with the name of the file.
+// Writes an INSERT statement for each row. The table has the name of the file.
 class SqlWriter final : public ColumnWriter {
     bool takesHeadings() const override { return false; }
 
@@ -40,7 +40,8 @@ class SqlWriter final : public ColumnWriter {
         return ok();
     }
 
-    // Names of columns and files may hold anything, dots too: each is one name.
+    // Quotes the name of a column or file, which can contain any character. A dot doesn't separate two names
+    // here.
     std::u16string identifier(std::u16string_view name) const {
         const bool isKnown = options_.database && options_.database->manners.nameQuote;
         const char16_t quote = isKnown ? options_.database->manners.nameQuote : u'"';

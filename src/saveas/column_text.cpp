@@ -13,7 +13,7 @@ namespace rowvane {
 
 namespace {
 
-// The text of rows: values between commas or tabs.
+// Formats rows as text, with commas or tabs between the values.
 class RowText {
  public:
     RowText(char16_t separator, char16_t decimalMark) : separator_(separator), decimalMark_(decimalMark) {}
@@ -50,7 +50,7 @@ class RowText {
         out += u'"';
     }
 
-    // Between tabs, a quote has a meaning only at the start.
+    // In tab-separated text, a quote only has a meaning at the beginning of a value.
     bool needsQuotes(std::u16string_view text) const {
         if (text.starts_with(u'"')) return true;
         const char16_t quote = separator_ == u',' ? u'"' : separator_;
@@ -63,7 +63,7 @@ class RowText {
     std::u16string plain_;
 };
 
-// For a file or the clipboard.
+// Writes text to a file or to the clipboard.
 class RVTextDataRenderer final : public ColumnWriter {
  public:
     enum class Target : bool { File, Clipboard };
@@ -85,9 +85,9 @@ class RVTextDataRenderer final : public ColumnWriter {
         return ok();
     }
 
-    // On all cores, block by block; the blocks are written in their order.
+    // Formats blocks of rows in several threads, and writes them in their order.
     bool writeAtOnce(std::size_t count, const Cells& cells) override {
-        constexpr std::size_t blockRows = 2048, waitingBlocks = 32;
+        constexpr std::size_t blockRows = 2048, maxPendingBlocks = 32;
         if (toClipboard_ || count < 4 * blockRows) return false;
         flush();
         const bool asUtf8 = options_.encoding == TextEncoding::Utf8;
@@ -95,9 +95,9 @@ class RVTextDataRenderer final : public ColumnWriter {
             std::u16string text;
             std::string bytes;
         };
-        std::vector<Block> blocks(waitingBlocks);
+        std::vector<Block> blocks(maxPendingBlocks);
         const auto fill = [&](std::size_t number) {
-            Block& block = blocks[number % waitingBlocks];
+            Block& block = blocks[number % maxPendingBlocks];
             block.text.clear();
             RowText rows = rows_;
             const std::size_t start = number * blockRows;
@@ -108,8 +108,8 @@ class RVTextDataRenderer final : public ColumnWriter {
             }
             if (asUtf8) block.bytes = toUtf8(block.text);
         };
-        inOrder((count + blockRows - 1) / blockRows, waitingBlocks, fill, [&](std::size_t number) {
-            const Block& block = blocks[number % waitingBlocks];
+        inOrder((count + blockRows - 1) / blockRows, maxPendingBlocks, fill, [&](std::size_t number) {
+            const Block& block = blocks[number % maxPendingBlocks];
             return asUtf8 ? file_->write(block.bytes) : file_->writeText(block.text, options_.encoding);
         });
         return true;

@@ -10,7 +10,7 @@ namespace rowvane {
 
 namespace {
 
-// The worksheet of Excel 2: records of a type, a length and the data, without any workbook around them.
+// Writes worksheets of Excel 2. They consist of records with a type, a length and data, without a workbook.
 class RVExcelDataRenderer final : public ColumnWriter {
     enum Record : std::uint16_t {
         Dimensions = 0x0000,
@@ -20,12 +20,12 @@ class RVExcelDataRenderer final : public ColumnWriter {
         End = 0x000A,
         ColumnWidth = 0x0024,
     };
-    static constexpr std::size_t mostColumns = 256;
-    static constexpr std::uint32_t mostRows = 65535;  // without the headings
-    static constexpr std::size_t longestText = 255;
+    static constexpr std::size_t maxColumns = 256;
+    static constexpr std::uint32_t maxRows = 65535;  // without the headings
+    static constexpr std::size_t maxTextLength = 255;
 
     Status begin() override {
-        if (columns_.size() > mostColumns) return Error{-1, u"The worksheet has room for 256 columns."};
+        if (columns_.size() > maxColumns) return Error{-1, u"The worksheet has room for 256 columns."};
         write(Begin, {2, 0x10});
         sizeAt_ = file_->position() + 4;
         write(Dimensions, {0, 0, 0, static_cast<std::uint16_t>(columns_.size())});
@@ -37,14 +37,13 @@ class RVExcelDataRenderer final : public ColumnWriter {
     Status writeCell(std::size_t column, const CellValue& value) override {
         bool isHeading = options_.headings && row() == 0;
         if (isHeading) writeWidth(column);
-        if (row() == mostRows + options_.headings)
-            return Error{-1, u"The worksheet has room for 65535 rows."};
+        if (row() == maxRows + options_.headings) return Error{-1, u"The worksheet has room for 65535 rows."};
 
         SavedValue saved(value);
         if (saved.form == SavedValue::Form::Null) return ok();
         std::u16string key;
         saved.keepKey(key);
-        startCell(column, isHeading ? headingLook : '\0');
+        startCell(column, isHeading ? headingStyle : '\0');
         if (saved.form == SavedValue::Form::Number) {
             appendLittleEndian(data_, saved.number);
             write(Number);
@@ -57,7 +56,7 @@ class RVExcelDataRenderer final : public ColumnWriter {
         }
         Result<std::string> text = CodePage::current().encodeAll(saved.text);
         if (!text) return text.error();
-        if (text->size() > longestText)
+        if (text->size() > maxTextLength)
             return Error{-1, u"A text is longer than the 255 characters that a cell of the worksheet holds."};
         data_ += static_cast<char>(text->size());
         data_ += *text;
@@ -75,7 +74,7 @@ class RVExcelDataRenderer final : public ColumnWriter {
 
     void writeWidth(std::size_t column) {
         constexpr int widest = 255;
-        constexpr int widths[] = {0, 0, 8, 19, 10, 8, 8};  // by kind; texts and decimals have their own
+        constexpr int widths[] = {0, 0, 8, 19, 10, 8, 8};  // by kind; texts and decimals have their own width
         const Column& definition = columns_[column];
         int width = std::max(definition.width, widths[static_cast<int>(definition.kind)]);
         if (options_.headings) width = std::max(width, static_cast<int>(definition.name.size()));
@@ -83,12 +82,12 @@ class RVExcelDataRenderer final : public ColumnWriter {
         write(ColumnWidth, {both, static_cast<std::uint16_t>(std::min(width, widest) << 8)});
     }
 
-    void startCell(std::size_t column, char look) {
+    void startCell(std::size_t column, char style) {
         data_.clear();
         appendLittleEndian(data_, static_cast<std::uint16_t>(row()));
         appendLittleEndian(data_, static_cast<std::uint16_t>(column));
         data_.append(2, '\0');
-        data_ += look;
+        data_ += style;
     }
 
     void write(Record record, std::initializer_list<std::uint16_t> words) {
@@ -97,7 +96,7 @@ class RVExcelDataRenderer final : public ColumnWriter {
         write(record);
     }
 
-    // With the data that was gathered.
+    // Writes a record with the contents of `data_`.
     void write(Record record) {
         head_.clear();
         appendLittleEndian(head_, static_cast<std::uint16_t>(record));
@@ -106,7 +105,7 @@ class RVExcelDataRenderer final : public ColumnWriter {
         file_->write(data_);
     }
 
-    static constexpr char headingLook = 0x7A;  // centred, with a border all around
+    static constexpr char headingStyle = 0x7A;  // centered, with a border on all sides
 
     std::uint64_t sizeAt_ = 0;
     std::string head_, data_;

@@ -15,21 +15,22 @@ namespace rowvane {
 
 class Database;
 
-// Writes rows of typed columns in one of the formats that other programs read: open, add the columns, then
-// the values row by row, close. A value that the format can't hold is an error; nothing is cut. The file
-// appears under its name only when close() went well.
+// Writes rows of typed columns to a file. Call open, add the columns, write the values row by row, and call
+// close. A value that the format can't represent causes an error and is never truncated. The file only gets
+// its name when close succeeds.
 class ColumnWriter {
  public:
     enum class Kind : std::uint8_t { Text = 1, Number = 2, DateTime = 3, Date = 4, Time = 5, Decimal = 6 };
     struct Column {
         std::u16string name;
-        int width = 0;  // of texts: the most characters; of decimals: the decimals
+        int width = 0;  // texts: the maximum number of characters; decimals: the number of decimals
         Kind kind = Kind::Text;
     };
     struct Options {
-        bool headings = false;                       // where the format has a place for them
-        TextEncoding encoding = TextEncoding::Ansi;  // for texts, CSV, DIF and SQL; SYLK knows the first two
-        const Database* database = nullptr;          // which SQL is meant for, if it is known
+        bool headings = false;  // ignored by formats without headings
+        TextEncoding encoding =
+            TextEncoding::Ansi;              // for text, CSV, DIF and SQL; SYLK only supports the first two
+        const Database* database = nullptr;  // the database for which SQL is written; can be null
     };
 
     virtual ~ColumnWriter() = default;
@@ -37,23 +38,23 @@ class ColumnWriter {
     Status open(const std::string& path, const Options&);
     Status addColumn(Column);
     Status writeValue(const CellValue&);
-    // Whole rows that are all there. The cells may be asked for in any order and by several threads at once.
+    // Writes complete rows. `Cells` is called in any order, and by several threads at the same time.
     using Cells = std::function<CellValue(std::size_t row, std::size_t column)>;
     Status writeRows(std::size_t count, const Cells&);
     Status close();
 
  protected:
-    // The columns are known; headings come as a row of texts.
+    // Called when all columns are known. Headings are then written as a row of texts.
     virtual Status begin() { return ok(); }
     virtual Status writeCell(std::size_t column, const CellValue&) = 0;
-    // Writes rows in another way than cell by cell; false when it doesn't.
+    // Writes all rows in a faster way, if the format has one. Otherwise returns false.
     virtual bool writeAtOnce(std::size_t, const Cells&) { return false; }
     virtual Status endRow() { return ok(); }
     virtual Status finish() { return ok(); }
     virtual bool hasFile() const { return true; }
     virtual bool takesHeadings() const { return true; }
 
-    // Where the cell or row stands that is being written, headings included.
+    // Returns the number of the current row in the file, including the headings.
     std::uint32_t row() const { return row_; }
 
     std::vector<Column> columns_;
@@ -66,7 +67,7 @@ class ColumnWriter {
     Status ensureStarted();
     Status writeNext(const CellValue&);
 
-    std::optional<Error> failure_;  // the first one; the file is given up then
+    std::optional<Error> failure_;  // the first error, after which the file is discarded
     std::size_t column_ = 0;
     std::uint32_t row_ = 0;
     bool started_ = false;

@@ -15,7 +15,7 @@ namespace rowvane {
 
 namespace {
 
-// A line of the dialog's list.
+// An entry in the list of formats.
 struct SavedType {
     const SaveFormat* format;
     bool headings;

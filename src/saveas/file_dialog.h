@@ -4,7 +4,7 @@
 
 namespace rowvane {
 
-// A request with its code taken apart.
+// The parameters of a SaveRequest. Its code is split into the format and the option to write headings.
 struct RVSaveAsArgs {
     static constexpr std::int32_t askForType = 0;
 
@@ -14,11 +14,11 @@ struct RVSaveAsArgs {
     std::int32_t type = askForType;  // an RVSaveAsType
     bool headings = false;
     std::int32_t encoding;
-    bool shortList = false;  // the user chooses among fewer formats
+    bool shortList = false;  // the dialog only offers the most common formats
 };
 
-// Asks where and in which format to save; the arguments tell what is chosen at first. False when the user
-// gives up; they then stay as they were.
+// Asks the user for the name and the format of the file. The dialog initially shows the values of the
+// arguments. Returns false without changing them if the user cancels it.
 bool rvSaveAsFileDialog(RVInstance&, RVSaveAsArgs&);
 
 }  // namespace rowvane

@@ -23,7 +23,7 @@ Status saveAsPage(RVInstance& instance, const SaveJob& job) {
     return savePage(instance, toUtf8(job.fileName), job.encoding);
 }
 
-// A picture of the whole report.
+// Saves the whole report as a single picture.
 template <MetafileForm form>
 Status saveMetafile(RVInstance& instance, const SaveJob& job) {
     Result<RVMetafile> metafile = reportMetafile(instance, form);
@@ -79,7 +79,7 @@ constexpr SaveFormat formats[] = {
      .pattern = u"*.xls",
      .hasHeadings = true,
      .needsValidText = true,
-     .leavesOutBinary = true,
+     .omitsBinaryColumns = true,
      .makeWriter = makeWorksheetWriter,
      .writerType = 1,
      .graphName = u"Excel Spreadsheet"},
@@ -134,7 +134,7 @@ constexpr SaveFormat formats[] = {
      .hasHeadings = true,
      .isText = true,
      .needsValidText = true,
-     .leavesOutBinary = true,
+     .omitsBinaryColumns = true,
      .makeWriter = [] { return makeTextWriter(u'\t'); },
      .writerType = 2},
     {.code = RV_SAVE_WKS,

@@ -22,37 +22,37 @@ struct SaveJob {
     TextEncoding encoding = TextEncoding::Ansi;
 };
 
-// What files say above a column: the last part of the name that it has in the database.
+// Returns the heading of a column in saved files, which is the last part of its name in the database.
 std::u16string savedHeading(const RVColumnDef&, int number);
 
-// Rows in the columns of the data source, through the writer of the format.
+// Saves the rows with all columns of the data source, using the writer of the format.
 Status saveColumns(RVInstance&, const SaveJob&);
 
-// A format in which reports are saved, and all that dialogs, programs and graphs know of it.
+// A file format for reports, with everything that dialogs, host programs and graphs need to know about it.
 struct SaveFormat {
     std::int32_t code;  // an RVSaveAsType
-    // In dialogs; null where people can't choose it.
+    // The description and the file pattern in dialogs. They are null if the user can't select the format.
     const char16_t *name = nullptr, *pattern = nullptr;
     bool isInShortList = false;
     bool hasHeadings = false;
-    bool isText = false;           // its characters can be stored in several ways
-    bool countsRows = true;        // which programs get as the answer, otherwise 1
-    bool needsValidText = false;   // others leave a text out that is being typed and can't be accepted
-    bool leavesOutBinary = false;  // columns without a text, which others refuse
+    bool isText = false;          // the user can select its encoding
+    bool countsRows = true;       // the host program gets the number of rows as result, otherwise 1
+    bool needsValidText = false;  // fails if the pending edit is invalid; other formats are saved without it
+    bool omitsBinaryColumns = false;  // omits binary columns; other formats fail
 
     Status (*save)(RVInstance&, const SaveJob&) = saveColumns;
-    std::unique_ptr<ColumnWriter> (*makeWriter)() = nullptr;  // of a format that is made of columns
+    std::unique_ptr<ColumnWriter> (*makeWriter)() = nullptr;  // set for formats that store columns
 
-    // The number by which graphs know it, BGR_SaveAs; 0: their points aren't saved so.
+    // The number of the format for graphs (BGR_SaveAs), or 0 if graphs don't support it.
     int writerType = 0;
-    const char16_t *graphName = nullptr, *graphPattern = nullptr;  // where graphs have others
+    const char16_t *graphName = nullptr, *graphPattern = nullptr;  // for graphs, if they differ
 };
 
-// In the order in which dialogs have them.
+// Returns all formats in the order in which dialogs show them.
 std::span<const SaveFormat> saveFormats();
-// Text for codes that are none.
+// Returns the format for tab-separated text if the code is unknown.
 const SaveFormat& saveFormat(std::int32_t code);
-// Null for a number that graphs don't use.
+// Returns null if graphs don't support a format with this number.
 const SaveFormat* graphFormat(int writerType);
 
 }  // namespace rowvane

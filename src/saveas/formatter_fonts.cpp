@@ -18,10 +18,10 @@ namespace rowvane {
 
 namespace {
 
-// Stands in the document for fonts with letters that the families known to every formatter lack.
+// The document uses this font family for characters that the built-in fonts of formatters don't contain.
 constexpr std::u16string_view otherFamily = u"font-family=\"Cyberbit";
 
-// The font files with these letters, first the one with the most of them.
+// Returns the fonts that contain these characters. The font for most of them is first.
 std::vector<const Typeface*> otherFonts(std::u16string_view document) {
     constexpr int western = 1252;
     const std::shared_ptr<const RealFont> font = shrFontCreate({.height = -12, .face = u"Arial"});
@@ -43,7 +43,8 @@ std::string otherName(std::size_t number) {
     return number == 0 ? "Cyberbit" : "Cyberbit" + std::to_string(number + 1);
 }
 
-// The formatter takes the first font of a list that has the letters of a word.
+// Adds the names of all fonts to each list of fonts. The formatter uses the first one that contains the
+// characters of a word.
 void nameAll(std::u16string& document, std::size_t fonts) {
     std::string more;
     for (std::size_t number = 1; number < fonts; ++number) more += "," + otherName(number);

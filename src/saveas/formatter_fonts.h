@@ -4,11 +4,12 @@
 
 namespace rowvane {
 
-// Formatters of XSL-FO know a few families without a font file. Names fonts for all other letters in such a
-// document, and answers the settings that tell the formatter where these are.
+// XSL-FO formatters only have a few built-in fonts. This function adds fonts to the document for all
+// characters that these fonts don't contain. Returns the configuration that tells the formatter where the
+// font files are.
 std::string nameFormatterFonts(std::u16string& document);
 
-// "file:///tmp/a%20b.png"
+// Returns the URL of a file, such as "file:///tmp/a%20b.png".
 std::u16string fileAddress(const std::string& file);
 
 }  // namespace rowvane

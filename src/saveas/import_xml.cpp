@@ -14,20 +14,20 @@
 
 namespace rowvane {
 
-// Nobody's import fails for want of a trace.
+// The import succeeds even if its log can't be written.
 ImportTrace::~ImportTrace() {
     if (fileName_.empty()) return;
     Result<OutputFile> file = OutputFile::create(toUtf8(fileName_));
     if (file && file->writeText(text_, TextEncoding::Utf8)) (void)file->close();
 }
 
-static bool areWrittenByPeople() {
+static bool usesRegionalFormats() {
     const char* wanted = std::getenv("QF_XML_IMPORT_REGIONAL");
     int number = 0;
     return wanted && std::sscanf(wanted, "%d", &number) == 1 && number == 1;
 }
 
-XmlRows::XmlRows() : isInvariant_(!areWrittenByPeople()) {}
+XmlRows::XmlRows() : isInvariant_(!usesRegionalFormats()) {}
 
 std::unique_ptr<RVImportData> readXmlRows(RVInstance& instance, const XmlReading& readDocument,
                                           int& failure) {
@@ -55,7 +55,7 @@ std::unique_ptr<RVImportData> readXmlRows(RVInstance& instance, const XmlReading
     }
     failure = RV_IMPORT_ERR_XML;
     Status status = readDocument(*reader);
-    while (status && reader->startsAgain()) status = readDocument(*reader);
+    while (status && reader->needsSecondPass()) status = readDocument(*reader);
     if (!status) return fail(u"The XML document can't be read. " + status.error().text);
     trace.line(u"Rows in the document: " + fromUtf8(std::to_string(reader->rowCount())));
     return reader->take();

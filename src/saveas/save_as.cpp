@@ -19,7 +19,7 @@ namespace rowvane {
 
 namespace {
 
-// False when there is no name and none to be had.
+// Asks the user for a file name if necessary. Returns false if there is none.
 bool ensureFileName(RVInstance& instance, RVSaveAsArgs& args) {
     if (args.type == RV_SAVE_CLIPBOARD) return true;
     if (args.type != RVSaveAsArgs::askForType && !args.fileName.empty()) return true;

@@ -13,17 +13,17 @@ class RVInstance;
 struct SaveRequest {
     static constexpr std::int32_t askFromShortList = 999;
 
-    std::u16string fileName;     // empty: the user is asked; "/dev/stdout" is the standard output
-    std::int32_t code = 0;       // an RVSaveAsType; below 0 the same with headings; unknown ones give text
-    std::int32_t encoding = -1;  // an RVEncoding for formats that are text; unknown ones give ANSI
+    std::u16string fileName;     // empty: the user selects a file; "/dev/stdout": the standard output
+    std::int32_t code = 0;       // an RVSaveAsType, negative to write headings; tab-separated text if unknown
+    std::int32_t encoding = -1;  // an RVEncoding, for text formats; ANSI if unknown
 };
 
-// Saves the rows of the primary buffer and answers how many they are; for XML, 1. The code of an error is
-// what hosts get: -2 when no file name could be had, otherwise -1. A file appears under its name only when it
-// is complete; until then, and whatever goes wrong, an older one stays as it is.
+// Saves the rows of the primary buffer. Returns their number, or 1 for XML. Errors have the code that host
+// programs get: RV_SAVE_ERR_NO_NAME if there is no file name, otherwise RV_ERR_FAILED. An existing file is
+// only replaced when the new one is complete.
 Result<std::int32_t> saveRowsAs(RVInstance&, const SaveRequest&);
 
-// Of an RVEncoding; unknown ones are ANSI.
+// Returns ANSI for unknown numbers of RVEncoding.
 TextEncoding encodingOf(std::int32_t code);
 
 }  // namespace rowvane

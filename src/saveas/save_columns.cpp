@@ -37,8 +37,8 @@ ColumnWriter::Column describe(const RVColumnDef& column, int number) {
     }
 }
 
-// Adds the columns that the format takes and answers their numbers. Text and the plain worksheet leave out
-// what has no text; the others refuse it, except large values, which they leave empty.
+// Adds the columns to the writer and returns their numbers. Some formats omit binary columns. The others
+// return an error for them, except for large values, which remain empty.
 Result<std::vector<int>> addColumns(ColumnWriter& writer, const RVTableBlock& table,
                                     const SaveFormat& format) {
     std::vector<int> numbers;
@@ -46,7 +46,7 @@ Result<std::vector<int>> addColumns(ColumnWriter& writer, const RVTableBlock& ta
         const RVColumnDef& column = table.column(number);
         if (column.destroyed) continue;
         bool isBinary = column.type == RVColumnType::Timestamp || column.type == RVColumnType::Blob;
-        if (format.leavesOutBinary && (isBinary || column.type == RVColumnType::LargeValue)) continue;
+        if (format.omitsBinaryColumns && (isBinary || column.type == RVColumnType::LargeValue)) continue;
         if (isBinary || column.type == RVColumnType::None)
             return Error{-1, u"The format has no place for the column \"" + column.name + u"\"."};
         if (Status status = writer.addColumn(describe(column, number)); !status) return status.error();
@@ -56,8 +56,8 @@ Result<std::vector<int>> addColumns(ColumnWriter& writer, const RVTableBlock& ta
     return numbers;
 }
 
-// From which the rows came: also a report inside another, or one that shows the rows of another, has no
-// connection of its own.
+// Returns the database from which the rows were retrieved. Nested reports and reports that share their rows
+// don't have a connection of their own.
 std::shared_ptr<Database> databaseOf(RVInstance& instance) {
     RVInstance& nearest = connectedControl(instance);
     const RVInstance& connected =
@@ -83,7 +83,7 @@ Status saveColumns(RVInstance& instance, const SaveJob& job) {
         return status;
     const Result<std::vector<int>> columns = addColumns(*writer, table, job.format);
     if (!columns) return columns.error();
-    const RowSet& rows = table.data();  // in query mode, others are shown
+    const RowSet& rows = table.data();  // in query mode, other rows are shown
     const Status status = writer->writeRows(rows.primary.size(), [&](std::size_t row, std::size_t column) {
         return rows.value(*rows.primary[row], (*columns)[column]);
     });

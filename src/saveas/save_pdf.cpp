@@ -47,7 +47,8 @@ Status printPdf(RVInstance& instance, const std::string& target, bool ownPrinter
     return printReport(instance, {.name = std::move(name)});
 }
 
-// Formatters would fetch other addresses from the network.
+// Returns the address of a local picture. Other pictures are omitted, because the formatter would load them
+// from the network.
 std::u16string pictureAddress(std::u16string_view name) {
     const std::optional<std::string> found = shrFileFind(toUtf8(name));
     if (!found) return {};
@@ -63,10 +64,10 @@ Status writeDocument(const std::string& target, std::u16string_view document) {
     return file->close();
 }
 
-// Formatters say much; letters and pictures that aren't there matter.
-std::string whatIsMissing(const std::string& said) {
+// Returns the lines of a formatter's output that report missing characters and pictures.
+std::string missingItems(const std::string& output) {
     std::string missing;
-    std::istringstream lines(said);
+    std::istringstream lines(output);
     for (std::string line; std::getline(lines, line);) {
         const bool matters = line.find("Glyph") != line.npos || line.find("Image") != line.npos;
         if (matters) missing.append(missing.empty() ? "" : "\n").append(line);
@@ -74,7 +75,7 @@ std::string whatIsMissing(const std::string& said) {
     return missing;
 }
 
-// To where a print job of the report would go.
+// Sends the pages to the printer of the report.
 Status sendToPrinter(RVInstance& instance, const std::string& pages) {
     RVPrinter chosen(instance);
     const std::unique_ptr<Printer> printer = chosen.GetPrinterDC(PrinterLookup::Latest);
@@ -85,7 +86,8 @@ Status sendToPrinter(RVInstance& instance, const std::string& pages) {
     return copyFile(pages, printer->fileFor(title));
 }
 
-// What the formatter missed, such as a letter or a picture, stands in the control's message.
+// Creates the PDF file with the external formatter. Missing characters and pictures are reported in the
+// message of the control.
 Status formatPdf(RVInstance& instance, const std::string& target, bool printsToo) {
     std::u16string document = rvXslFo(instance, pictureAddress);
     if (document.empty()) return Error{-1, fromUtf8(noDocument)};
@@ -102,11 +104,12 @@ Status formatPdf(RVInstance& instance, const std::string& target, bool printsToo
     if (Status written = names->close(); !written) return written;
 
     const std::string program = toUtf8(settings().text(u"Row Vane", u"Formatter", u"fop"));
-    Result<std::string> said = runProgram(program, {"-q", "-c", settingsFile, "-fo", source, "-pdf", pages});
-    if (!said)
-        return Error{-1, said.error().text +
+    Result<std::string> output =
+        runProgram(program, {"-q", "-c", settingsFile, "-fo", source, "-pdf", pages});
+    if (!output)
+        return Error{-1, output.error().text +
                              u"\nThe settings name the formatter: section \"Row Vane\", \"Formatter\"."};
-    if (!environmentSwitch("QF_FOP_SUPPRESSLOG")) instance.messageText = fromUtf8(whatIsMissing(*said));
+    if (!environmentSwitch("QF_FOP_SUPPRESSLOG")) instance.messageText = fromUtf8(missingItems(*output));
     if (printsToo)
         if (Status printed = sendToPrinter(instance, pages); !printed) return printed;
     return copyFile(pages, target);

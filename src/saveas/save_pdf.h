@@ -8,9 +8,10 @@ namespace rowvane {
 
 class RVInstance;
 
-// The report as a document for XSL-FO formatters.
+// Saves the report as an XSL-FO document.
 Status saveXslFo(RVInstance&, const std::string& path);
-// The printed pages, or what a formatter makes of that document, as the report's settings for PDF have it.
+// Saves the report as PDF. Depending on its PDF settings, it contains the printed pages, or an external
+// formatter converts the XSL-FO document.
 Status savePdf(RVInstance&, const std::string& path);
 
 }  // namespace rowvane

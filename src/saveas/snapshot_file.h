@@ -8,8 +8,7 @@ namespace rowvane {
 
 class RVInstance;
 
-// Writes the report with its definition, its rows and the reports inside it into one file. Implemented in
-// snapshot/.
+// Saves the definition, the rows and the nested reports in one file. Implemented in snapshot/.
 Status saveSnapshotFile(RVInstance&, std::u16string_view fileName);
 
 }  // namespace rowvane
