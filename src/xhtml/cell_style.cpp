@@ -89,7 +89,7 @@ Declarations CellStyles::look(const CellLook& content) const {
     look.add(u"border-width", border.width == 1 || isOfGrid ? u"0.01in" : width.append(u"px"));
     if (isOfGrid || isUnderline || isThinned(content.border)) return look;
     look.add(u"box-shadow", border.shadow);
-    // It stands around the place of the object.
+    // The border is drawn around the area of the object.
     look.add(u"margin", border.width == 1 ? u"-0.01in" : u"-" + width);
     return look;
 }
@@ -117,7 +117,7 @@ Declarations CellStyles::place(const Rect& given, const CellLook& content, bool 
     rules.add(u"width", units_.text(place.width()));
     if (content.border != BorderStyle::None || isOwnBackground(content))
         rules.add(u"min-height", units_.text(place.height()));
-    // Down to the end of the row, not as high as the whole of it.
+    // The height extends to the end of the row, and isn't that of the whole row.
     if (isGridLike_ && isOwnBackground(content) && place.top > 0)
         rules.add(u"height", u"calc(100% - " + units_.text(place.top) + u")");
     return rules;

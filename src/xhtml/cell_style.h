@@ -11,37 +11,38 @@ namespace rowvane {
 class RVInstance;
 struct PageSettings;
 
-// The lengths of a page: thousandths of an inch, or pixels where the report has pixels.
+// The units of a page: thousandths of an inch, or pixels if the report is measured in pixels.
 struct PageUnits {
     explicit PageUnits(const RVInstance&);
 
     bool arePixels;
     int perInch;
 
-    // "1.250in" or "120px".
+    // Converts a length to CSS, such as "1.250in" or "120px".
     std::u16string text(int length) const;
     int ofPixels(int pixels) const { return pixels * perInch / screenPixels; }
 
     static constexpr int screenPixels = 96;
 };
 
-// How an object looks that shows text or a picture.
+// Creates the CSS declarations for objects that show text or a picture.
 class CellStyles {
  public:
     CellStyles(const RVInstance&, const PageSettings&, bool isInsideOther);
 
     Declarations look(const CellLook&) const;
-    // With a border or a background of its own, a text is as high as its object.
+    // Returns the position of an object. Without `hasHeight`, the height depends on the text, but is at least
+    // that of the object if this has a border or a background of its own.
     Declarations place(const Rect&, const CellLook&, bool hasHeight) const;
-    // For those that are nothing but an area.
+    // Returns the position of a plain rectangle.
     Declarations place(const Rect&) const;
     PageUnits units() const { return units_; }
 
  private:
     std::u16string font(const RealFont&) const;
     bool isOwnBackground(const CellLook&) const;
-    // The settings may ask for it: where borders are thicker than a line, they get two pixels outside the
-    // text.
+    // Returns whether a border has a width of two pixels, outside the text. The settings can specify this for
+    // all thicker borders.
     bool isThinned(BorderStyle) const;
 
     const PageUnits units_;

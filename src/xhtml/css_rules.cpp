@@ -22,8 +22,9 @@ void forEachPart(std::u16string_view text, char16_t sign, const Use& use) {
     }
 }
 
-// Adds what an element with these declarations must not take from another rule that it has, too.
-void takeBack(std::u16string& declarations, std::u16string_view others) {
+// Resets the properties that `others` sets and `declarations` doesn't. An element with both classes would
+// otherwise get them from the other class.
+void resetInherited(std::u16string& declarations, std::u16string_view others) {
     forEachPart(others, u';', [&declarations](std::u16string_view other) {
         const std::u16string_view property = other.substr(0, other.find(u':') + 1);
         bool isOwn = false;
@@ -35,7 +36,7 @@ void takeBack(std::u16string& declarations, std::u16string_view others) {
 
 }  // namespace
 
-// Where it is said what the property is.
+// Returns the position of a property's declaration, or npos.
 std::size_t Declarations::find(std::u16string_view property) const {
     for (std::size_t at = 0; at < text_.size(); at = text_.find(u';', at) + 1)
         if (text_.compare(at, property.size(), property) == 0 && text_[at + property.size()] == u':')
@@ -71,9 +72,9 @@ CssRules::Style CssRules::style(std::u16string_view look, std::u16string_view pl
     return static_cast<Style>(styles_.size() - 1);
 }
 
-// Where a class is, or where there is room for it.
+// Returns the entry of a class, or the free entry where it has to be stored.
 CssRules::Class& CssRules::find(std::uint32_t hash, std::u16string_view elementClass) {
-    const std::size_t last = classes_.size() - 1;  // all bits, since the size is a power of two
+    const std::size_t last = classes_.size() - 1;  // has all bits set, because the size is a power of two
     const auto isOther = [&](const Class& known) {
         return known.rules != none && (known.hash != hash || classAt(known.rules) != elementClass);
     };
@@ -82,7 +83,7 @@ CssRules::Class& CssRules::find(std::uint32_t hash, std::u16string_view elementC
     return classes_[at];
 }
 
-// Where the rules of a class are; `none` when it has none yet.
+// Returns the position of a class's rules, or `none` if it is new.
 CssRules::Position& CssRules::rulesOf(std::u16string_view elementClass) {
     if (classes_.size() < 2 * rules_.size()) {
         const auto before = std::exchange(classes_, std::vector<Class>(std::bit_ceil(4 * rules_.size())));
@@ -105,12 +106,13 @@ std::u16string_view CssRules::add(std::u16string_view elementClass, Style style,
     const Style first = rules_[known].style;
     if (lookOf(first) == lookOf(style) && placeOf(first) == placeOf(style)) return elementClass;
     std::u16string look(lookOf(style)), place(placeOf(style));
-    takeBack(look, lookOf(first));
-    takeBack(place, placeOf(first));
+    resetInherited(look, lookOf(first));
+    resetInherited(place, placeOf(first));
     auto [other, isFirst] = others_.try_emplace(look + u"|" + place);
     if (isFirst) {
         appendNumber(other->second = prefix_ + u"-", static_cast<std::int64_t>(others_.size()));
-        // Named twice, it counts for more than the first class wherever the rules stand.
+        // Repeating the class in the selector gives it precedence over the first class, regardless of the
+        // order of the rules.
         put(u"." + other->second + u".", other->second, this->style(look, place), position);
     }
     return bothClasses_.assign(elementClass).append(u" ").append(other->second);

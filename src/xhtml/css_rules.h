@@ -9,15 +9,15 @@
 
 namespace rowvane {
 
-// What a rule says, property by property in the order in which it is written.
+// The declarations of a CSS rule, in the order in which they are written.
 class Declarations {
  public:
-    // Nothing is added for an empty value.
+    // Appends a declaration. Does nothing if the value is empty.
     Declarations& add(std::u16string_view property, std::u16string_view value);
-    // In place of what was said before; an empty value takes that away.
+    // Replaces the value of a property, or removes the property if the value is empty.
     void change(std::u16string_view property, std::u16string_view value);
     bool has(std::u16string_view property) const { return find(property) != text_.npos; }
-    // "left:0.250in;"
+    // Returns the CSS text, such as "left:0.250in;".
     const std::u16string& text() const { return text_; }
     bool isEmpty() const { return text_.empty(); }
 
@@ -27,53 +27,56 @@ class Declarations {
     std::u16string text_;
 };
 
-// The style sheet of a page and of the reports inside it. Elements that look the same share a rule, and each
-// has one for its place.
+// The style sheet of a page and its nested reports. Elements with the same appearance share a rule, and each
+// has another one for its position.
 class CssRules {
  public:
-    // New classes begin with the prefix.
+    // The names of generated classes begin with `prefix`.
     explicit CssRules(std::u16string_view prefix);
 
-    // How an element looks and where it stands. As many elements may have it as are alike.
+    // The appearance and the position of an element. Several elements can have the same style.
     using Style = std::uint32_t;
     Style style(std::u16string_view look, std::u16string_view place);
 
-    // The rules of an element stand before those of what is in it, though it is complete only afterwards.
+    // The position of a rule in the style sheet. Call reserve before the inner elements are written, because
+    // their rules follow that of the outer element, whose style is only known later.
     using Position = std::uint32_t;
     Position reserve() {
         rules_.emplace_back();
         return static_cast<Position>(rules_.size() - 1);
     }
-    // Gives an element its style. Answers its class: this one, with a second one where it has to look other
-    // than an element that has the class already. The answer holds until the next call.
+    // Assigns a style to an element. Returns the value for its class attribute. If another element with this
+    // class has a different style, a second class is added. The result is valid until the next call.
     std::u16string_view add(std::u16string_view elementClass, Style, Position);
-    // A rule by itself, for a selector.
+    // Adds a rule for any selector.
     void addRule(std::u16string_view selector, Style style) { put({}, selector, style, reserve()); }
-    // The lines of a grid share a rule, which comes first: each by its class, all with this height.
+    // The grid lines share a rule, which is written first. These functions add the class of a line, and set
+    // the height of all lines.
     void addGridLine(std::u16string_view elementClass);
     void setGridLineHeight(std::u16string_view height) { lineHeight_ = height; }
 
-    // As XML, for programs that change them: "Stylesheet" with a "rule" for each, which has a "selector" for
-    // each class and "declarations" with an element for each property.
+    // Returns the rules as XML, so that a host program can change them. The element "Stylesheet" has a "rule"
+    // for each rule. It contains a "selector" for each class, and "declarations" with an element for each
+    // property.
     std::u16string document() const;
-    // Each rule on a line of its own.
+    // Appends the rules as CSS, one on each line.
     void appendTo(std::u16string& text) const;
-    // How long that is, or a little less.
+    // Returns the approximate length of the CSS text.
     std::size_t length() const { return length_; }
-    // What tells how each class looks, for those who ask whether another style sheet will do.
+    // The hash of each class's declarations, to find out whether another style sheet has the same classes.
     using Looks = std::unordered_map<std::u16string, std::size_t>;
     Looks looks() const;
 
  private:
     static constexpr std::uint32_t none = -1;
 
-    // There may be very many of them. At each position stand a rule for a look, which others may share, and
-    // one for a place.
+    // Rules are stored compactly, because there can be very many. Each position has a rule for the
+    // appearance, which other elements can share, and one for the position of the element.
     struct Rule {
-        std::size_t selector = 0;  // in the text of all selectors
+        std::size_t selector = 0;  // in `selectors_`
         std::uint32_t selectorLength = 0;
         Style style = none;
-        Position next = none;  // that has the same look
+        Position next = none;  // the next rule with the same appearance
     };
     struct Look {
         std::u16string_view declarations;
@@ -85,7 +88,7 @@ class CssRules {
     };
     struct LookAndPlace {
         std::uint32_t look, placeLength;
-        std::size_t place;  // in the text of all places
+        std::size_t place;  // in `places_`
     };
     std::u16string_view selectorOf(Position position) const {
         const Rule& rule = rules_[position];
@@ -99,7 +102,7 @@ class CssRules {
     Class& find(std::uint32_t hash, std::u16string_view elementClass);
     Position& rulesOf(std::u16string_view elementClass);
     void put(std::u16string_view sign, std::u16string_view name, Style, Position);
-    // For each rule its selectors, one by one, and then what it says.
+    // For each rule, calls `selector` with each of its selectors, and then `end` with its declarations.
     template <typename Selector, typename End>
     void forEach(const Selector&, const End&) const;
 
@@ -109,8 +112,8 @@ class CssRules {
     std::u16string selectors_, places_;
     std::vector<Look> looks_;
     std::unordered_map<std::u16string, std::uint32_t> byLook_;
-    std::vector<Class> classes_;  // each where its hash says, or behind that when another one is there
-    std::unordered_map<std::u16string, std::u16string> others_;  // second classes by look and place
+    std::vector<Class> classes_;                                 // a hash table with linear probing
+    std::unordered_map<std::u16string, std::u16string> others_;  // additional classes, by their declarations
     std::u16string bothClasses_;
     std::size_t length_ = 0;
     std::u16string gridLines_, lineHeight_;

@@ -15,7 +15,8 @@ namespace rowvane {
 
 namespace {
 
-// Bands of groups go by the number in their class.
+// Returns the name of a band in the data. It is the last part of its id. If that is a number, as for the
+// bands of groups, it is the last part of its class.
 std::u16string bandName(const XmlNode& band) {
     const auto ending = [&band](std::u16string_view attribute) {
         const std::u16string* value = band.attribute(attribute);
@@ -31,7 +32,8 @@ std::u16string bandName(const XmlNode& band) {
 DataSheet::DataSheet(const RVInstance& instance, const PageSettings& settings, std::u16string_view root)
     : instance_(instance), settings_(settings), rowsInLine_(rowsInLine(instance)), root_(root) {}
 
-// Keys that differ may be the same in XML.
+// Returns the template for a key. Different keys can result in the same name in XML, and then share a
+// template.
 DataSheet::Template& DataSheet::templateOf(std::u16string_view key) {
     if (const auto known = byKey_.find(key); known != byKey_.end()) return templates_[known->second];
     const auto [named, isNew] = byKey_.try_emplace(nameForFiles(key), templates_.size());
@@ -47,7 +49,8 @@ void DataSheet::object(const Part& part) {
         for (const XmlNode& element : part.elements) appendElement(markup, element);
         return report(part.key, markup);
     }
-    // Scripts that fill lines of several rows again tell by this what only shows something.
+    // Scripts that distribute the rows over lines of several rows use this attribute to recognize objects
+    // that the user can't edit.
     const bool isText = !part.elements.empty() && (part.elements.front().name == u"div" ||
                                                    part.elements.front().attribute(u"readonly"));
     if (settings_.pagesInBrowser && instance_.rowsPerDetail > 1 && isText) data_.add(u"gob", u"text");

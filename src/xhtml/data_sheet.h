@@ -17,10 +17,12 @@ namespace rowvane {
 class RVInstance;
 struct PageSettings;
 
-// Makes two documents of a page: what its rows hold, and an XSLT style sheet that makes the page of that. The
-// style sheet serves other pages of the report as well. It has a template for each band and for each object,
-// made of the element that comes first; what differs between rows travels with the data. Where an element is
-// made another way than the first, the data hold it as it is.
+// Creates a page as two documents: XML data with the contents of the rows, and an XSLT style sheet that
+// generates the page from it. The style sheet can be used for other pages of the report, too.
+//
+// The style sheet has a template for each band and each object, created from its first element. The data
+// contains what differs between rows. If an element has another structure than the first one, the data
+// contains the whole element.
 class DataSheet final : public PageSink {
  public:
     DataSheet(const RVInstance&, const PageSettings&, std::u16string_view root);
@@ -29,21 +31,22 @@ class DataSheet final : public PageSink {
     void report(std::u16string_view key, std::u16string_view markup) override;
     void band(XmlNode&, const BandOnRow&) override;
 
-    // How long the rows are.
+    // Returns the length of the rows' data.
     std::size_t length() const { return bands_.size(); }
-    // With the address of the style sheet, when it has one. It takes the rows along.
+    // Returns the XML data. It refers to the style sheet if this has an address. The rows are moved into the
+    // result, so call this function only once.
     LongText data(std::u16string_view sheetAddress);
-    // `before` and `after` are the markup around the bands.
+    // Returns the XSLT style sheet. `before` and `after` are the markup around the bands.
     std::u16string sheet(std::u16string_view before, std::u16string_view after) const;
-    // What tells how each template makes its elements, beside the looks of classes: another sheet will do for
-    // the data when it has the same.
+    // Adds the hash of each template to those of the classes. Another style sheet can be used for the same
+    // data if all these hashes are equal.
     void addTo(CssRules::Looks&) const;
 
  private:
     struct Template {
-        std::u16string name;                    // what it matches
-        std::optional<ElementPattern> pattern;  // none when all elements travel as they are
-        std::u16string band;                    // of a band: all of it
+        std::u16string name;                    // the name of the elements that it matches
+        std::optional<ElementPattern> pattern;  // none if the data contains the whole elements
+        std::u16string band;                    // the complete template of a band
     };
 
     Template& templateOf(std::u16string_view key);
@@ -55,7 +58,7 @@ class DataSheet final : public PageSink {
     const std::u16string root_;
     std::vector<Template> templates_;
     std::map<std::u16string, std::size_t, std::less<>> byKey_;
-    ElementPattern::Data data_;  // of one object, to keep the room
+    ElementPattern::Data data_;  // of one object; a member to reuse its memory
     std::u16string objects_;
     LongText bands_;
 };

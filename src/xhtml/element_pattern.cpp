@@ -12,7 +12,7 @@ namespace rowvane {
 
 namespace {
 
-// A text in an expression, which has no escapes.
+// Returns a string literal for an expression. XPath has no escape sequences for quotes.
 std::u16string quoted(std::u16string_view text) {
     if (text.find(u'"') == text.npos) return u"\"" + std::u16string(text) + u"\"";
     if (text.find(u'\'') == text.npos) return u"'" + std::u16string(text) + u"'";
@@ -22,12 +22,12 @@ std::u16string quoted(std::u16string_view text) {
     return parts.append(u"\"").append(text).append(u"\")");
 }
 
-// What stands in the page. Comments don't.
+// Returns whether a node is visible in the page, unlike comments.
 bool isContent(const XmlNode& node) {
     return node.kind != XmlNode::Kind::Comment && node.kind != XmlNode::Kind::Instruction;
 }
 
-// An attribute that an element has only while the test holds.
+// Adds an attribute that the element only has if the test is true.
 void appendIf(std::u16string& out, std::u16string_view test, std::u16string_view name) {
     appendAttribute(out += u"<xsl:if", u"test", test);
     out.append(u"><xsl:attribute name=\"").append(name).append(u"\">").append(name);
@@ -43,7 +43,8 @@ std::u16string_view typeOf(const XmlNode& element) {
     return type ? std::u16string_view(*type) : std::u16string_view();
 }
 
-// Those that an element has or hasn't: whether people may change it, and whether it is chosen.
+// Attributes without a value: those that prevent the user from changing a field, and those that mark a
+// choice.
 bool isLock(std::u16string_view attribute) {
     return attribute == u"readonly" || attribute == u"disabled";
 }
@@ -61,7 +62,7 @@ bool isConstant(const XmlNode& element, std::u16string_view name) {
            std::ranges::find(known, name) != std::end(known);
 }
 
-// Where a row without a text leaves its place empty.
+// Returns whether an element can contain a text, although it is empty in this row.
 bool isEmptyPlace(const XmlNode& element) {
     return element.children.empty() && (element.name == u"div" || element.name == u"textarea");
 }
@@ -82,7 +83,7 @@ class ElementPattern::Maker {
     Maker(ElementPattern& pattern, const PageSink::Part& part)
         : steps_(pattern.steps_), markup_(pattern.markup_), part_(part), place_(pattern.place_) {}
 
-    // Texts of labels are the same on each row.
+    // Adds a node. The texts of labels are the same in each row.
     void add(const XmlNode& node, bool isLabel = false) {
         if (node.kind == XmlNode::Kind::Element) return addElement(node, isLabel);
         if (!isContent(node)) return;
@@ -134,7 +135,8 @@ class ElementPattern::Maker {
         appendAttribute(markup_, name, isValue ? u"{text()}" : u"{@" + name + u"}");
     }
 
-    // Rows in names count from the first one of the page.
+    // Adds an attribute that contains the name of the element. The row number in this name begins with 0 on
+    // each page.
     void addName(const std::u16string& attribute, std::u16string_view rest) {
         const bool hasLooks = rest.starts_with(u' ');
         std::u16string name(part_.key);
@@ -163,7 +165,7 @@ class ElementPattern::Maker {
             appendIf(markup_, u".=" + quoted(*value), isRadio ? u"checked" : u"selected");
     }
 
-    // A list that opens as a report has only the present choice.
+    // Adds the entries of a list. A list that opens as a report only has an entry for the current value.
     void addList(const XmlNode& list) {
         hasText_ = true;
         if (list.children.size() == 1) {
@@ -256,7 +258,7 @@ class ElementPattern::Reader {
                         chosen.children.empty() ? std::u16string_view() : chosen.children.front().text);
     }
 
-    // A value that the list lacks.
+    // Reads a value that isn't in the list.
     bool readUnlisted(const XmlNode& option) {
         out_.text = *option.attribute(u"value");
         return out_.add(u"notinoption", u"true");

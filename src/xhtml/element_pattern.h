@@ -10,44 +10,45 @@
 
 namespace rowvane {
 
-// Braces in attributes of a style sheet would begin expressions.
+// Doubles the braces in an attribute of a style sheet, because single ones enclose expressions.
 std::u16string literalInSheet(std::u16string_view);
 
-// What the elements of an object have in common on all rows, made of the first ones: markup for a style
-// sheet, which takes from the data what a row has of its own.
+// The common structure of an object's elements in all rows, derived from the first row. The result is markup
+// for an XSLT style sheet, which inserts the data of each row.
 class ElementPattern {
  public:
-    // These texts stand in the elements from which they were read.
+    // The data of an object in one row. The strings are views of the elements from which they were read.
     struct Data {
         std::u16string_view text;
         std::vector<std::pair<std::u16string_view, std::u16string_view>> attributes;
 
-        // Not a second value for an attribute.
+        // Returns false if the attribute already has another value.
         bool add(std::u16string_view name, std::u16string_view value);
     };
 
     ElementPattern(const PageSink::Part& first, std::int32_t rowsInLine);
 
     const std::u16string& markup() const { return markup_; }
-    // Answers false where elements are made another way than the first.
+    // Reads the data of a row from its elements. Returns false if they have another structure than the first
+    // row.
     bool read(Data&, const PageSink::Part&) const;
 
  private:
     class Maker;
     class Reader;
 
-    // Elements in the order in which they are written.
+    // A step for each part of the elements, in the order in which they are written.
     struct Step {
         enum class Kind : std::uint8_t {
             Element,
-            Constant,      // an attribute that says the same on each row
-            Name,          // one with the name of the element, and this behind it
-            NameAndLooks,  // classes of the row's own follow
-            Value,         // one with the text of the row
-            Attribute,     // one with something else of the row
-            Caption,       // a text that is the same on each row
-            Text,          // that of the row
-            Choice,        // the only one in a list that opens as a report
+            Constant,      // an attribute with the same value in each row
+            Name,          // an attribute that consists of the name of the element and this suffix
+            NameAndLooks,  // the same, followed by classes that depend on the row
+            Value,         // an attribute with the text of the row
+            Attribute,     // an attribute with other data of the row
+            Caption,       // a text that is the same in each row
+            Text,          // the text of the row
+            Choice,        // the only entry of a list that opens as a report
             End
         };
         Kind kind;

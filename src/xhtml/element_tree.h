@@ -9,37 +9,36 @@
 
 namespace rowvane {
 
-// Writes elements into a tree, where they can still be changed.
+// Builds a tree of elements, which can be changed before they are written.
 class TreeWriter final : public ElementWriter {
  public:
-    // What follows goes into this element until it is closed: in place of what it has, whose memory is used
-    // again,
+    // Replaces the contents of an element with what is written until it is closed. The memory of its nodes is
+    // reused.
     void rewrite(XmlNode& element) {
         open_.push_back({&element});
         markupIn_ = nullptr;
     }
-    // or behind that.
+    // Appends to the contents of an element.
     void addTo(XmlNode& element) {
         open_.push_back({&element, element.attributes.size(), element.children.size()});
     }
     void open(std::u16string_view element) override;
-    // In place of the value that it had.
+    // Replaces the value if the attribute already exists.
     void attribute(std::u16string_view name, std::u16string_view value) override;
     void text(std::u16string_view) override;
-    // Style sheets keep the line ends of texts.
+    // XSLT style sheets preserve the line breaks in texts.
     void lines(std::u16string_view text) override { this->text(text); }
-    // What is no well-formed markup stays a text.
+    // Adds markup. If it isn't well-formed, it is added as text.
     void markup(std::u16string_view) override;
     void close() override;
 
-    // The element since the last rewrite that has markup in it, whose elements are the author's; null for
-    // none.
+    // Returns the element that contains markup from the definition since the last rewrite, or null.
     const XmlNode* markupIn() const { return markupIn_; }
 
  private:
     struct Open {
         XmlNode* element;
-        std::size_t attributes = 0, children = 0;  // written by now
+        std::size_t attributes = 0, children = 0;  // number of those that have been written
     };
     XmlNode& nextChild(XmlNode::Kind);
 
@@ -47,13 +46,13 @@ class TreeWriter final : public ElementWriter {
     const XmlNode* markupIn_ = nullptr;
 };
 
-// In place of the value it had.
+// Sets an attribute, or replaces its value.
 void setAttribute(XmlNode& element, std::u16string_view name, std::u16string_view value);
 void removeAttribute(XmlNode& element, std::u16string_view name);
-// Behind those that it has.
+// Appends a class to those of the element.
 void addClass(XmlNode& element, std::u16string_view name);
 
-// As text that means the same to a reader of XML and to one of HTML.
+// Appends the element as markup that both XML and HTML parsers interpret in the same way.
 void appendElement(std::u16string& out, const XmlNode&);
 
 }  // namespace rowvane

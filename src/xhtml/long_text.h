@@ -6,11 +6,10 @@
 
 namespace rowvane {
 
-// A text that grows in pieces. What is written stays where it is, since a long text that finds no more room
-// is slow to move.
+// A long string that is stored in several pieces, so that appending never has to move the whole string.
 class LongText {
  public:
-    // Where it goes on. Whoever writes a part asks again.
+    // Returns the piece to which text can be appended. Call it again for each part of the text.
     std::u16string& end() {
         constexpr std::size_t pieceLength = 1 << 14;
         if (pieces_.empty() || pieces_.back().size() > pieceLength * 7 / 8)

@@ -28,26 +28,27 @@ class RVGroupBoxGob;
 class RVLineGob;
 class RVRectGob;
 
-// Takes the elements of a page: first the objects of a band, then the band around them.
+// Receives the elements of a page: first the objects of a band, then the band that contains them.
 class PageSink {
  public:
     virtual ~PageSink() = default;
 
-    // What stands for an object on a row. Its elements are called `name`, which is `key` and the row on the
-    // page.
+    // The elements of an object in one row. `name` is the name of the elements. It consists of `key` and the
+    // number of the row on the page.
     struct Part {
         std::u16string_view key, name;
         std::span<XmlNode> elements;
         const RVGob* object = nullptr;
-        bool hasMarkup = false;  // of the author, which may be made another way on each row
+        // Contains markup from the definition, whose structure can differ between rows.
+        bool hasMarkup = false;
     };
     virtual void object(const Part&) = 0;
-    // A report inside this one, as it is.
+    // Receives a nested report as markup.
     virtual void report(std::u16string_view key, std::u16string_view markup) = 0;
     virtual void band(XmlNode& element, const BandOnRow&) = 0;
 };
 
-// Writes them one after another.
+// Writes the elements to a string.
 class TextSink final : public PageSink {
  public:
     explicit TextSink(LongText& out) : out_(out) {}
@@ -60,32 +61,33 @@ class TextSink final : public PageSink {
     std::u16string objects_;
 };
 
-// The bands of a report as elements of an XHTML page, one below the other. Their looks and places are rules.
+// Writes the bands of a report as elements of an XHTML page. The appearance and the position of each element
+// are added to the style sheet.
 class PageBands {
  public:
-    // A report inside another one stands on a row of its page.
+    // `rowAround` is the row of the outer report, for a nested report, and otherwise null.
     PageBands(PageWork&, CssRules&, PageSink&, const std::int32_t* rowAround);
 
     void write();
-    // The detail band of a row that isn't there.
+    // Writes the detail band for a new row that doesn't exist yet.
     void writeEmptyRow();
-    // What the form around them is called.
+    // Returns the name of the form that contains the bands.
     std::u16string formName() const;
-    // The style of the element around them.
+    // Returns the style of the element that contains the bands.
     std::u16string frameStyle() const;
     int height() const { return height_; }
 
  private:
     struct Inner {
         const PlacedObject* object;
-        bool isGraph;  // which is written as those of this report
+        bool isGraph;  // written like a graph of this report
         std::u16string text;
-        std::size_t styleEnd;  // in the text, where its place belongs
+        std::size_t styleEnd;  // the end of the style in `text`, where the position is inserted
         Rect designed;
         int height, growth;
     };
 
-    // What the look and the place of an object depend on.
+    // Everything that determines the style of an object.
     struct Appearance {
         CellLook look;
         bool isPicture, keepsBlanks;
@@ -93,7 +95,7 @@ class PageBands {
         Rect place;
         bool operator==(const Appearance&) const = default;
     };
-    // An object on the rows before: others have one of its styles again, and the same kind of elements.
+    // An object in the previous rows. Its styles and the memory of its elements are reused.
     struct Known {
         XmlNode holder;
         std::vector<std::pair<Appearance, CssRules::Style>> styles;
@@ -117,19 +119,20 @@ class PageBands {
     void writeGroupBox(const RVGroupBoxGob&, const Rect&);
     void writeGridLines(const std::vector<PlacedObject>&);
     void writeElement(XmlNode& holder, const RVGob&, CssRules::Style, const BandOnRow&);
-    // What the browser sorts the rows by when this heading is clicked; null for other objects.
+    // Returns the object by whose values the browser sorts the rows when this heading is clicked. Returns
+    // null if the heading doesn't sort.
     const RVGob* sortedBy(const RVGob& heading) const;
-    // Templates know an element by the key.
+    // Returns the style, with the changes of the template. `key` identifies the element in the template.
     CssRules::Style styleOf(std::u16string_view key, Declarations look, Declarations place);
-    // Gives the element that is open the rules for its look and place.
-    void dress(std::u16string_view key, std::u16string_view name, CssRules::Style, CssRules::Position);
-    // An element without content.
+    // Assigns the style to the element that is currently written.
+    void assignStyle(std::u16string_view key, std::u16string_view name, CssRules::Style, CssRules::Position);
+    // Creates an element without contents.
     XmlNode area(std::u16string_view element, std::u16string_view key, std::u16string_view name,
                  const Declarations& look, const Declarations& place);
     void put(const RVGob&, std::u16string_view name, std::span<XmlNode> elements, bool hasMarkup = false);
-    // Until the next call.
+    // The result is valid until the next call.
     const std::u16string& keyOf(const RVGob&);
-    // The name of an element that stands for no object, "orders_band_3".
+    // Returns the name of an element that doesn't belong to an object, such as "orders_band_3".
     std::u16string ownName(std::u16string_view kind, std::int64_t number) const;
     std::u16string prefix() const;
 
@@ -138,7 +141,7 @@ class PageBands {
     CssRules& rules_;
     PageSink& out_;
     const std::int32_t* const rowAround_;
-    const bool hasLines_;  // a grid between its columns and rows
+    const bool hasLines_;  // a grid with lines between its columns and rows
     const std::unique_ptr<RVXHTMLTemplateParser> template_;
     CellStyles styles_;
     RVPaintContext context_;
@@ -153,7 +156,7 @@ class PageBands {
     int bands_ = 0, details_ = 0, others_ = 0, lines_ = 0, gridLines_ = 0;
 };
 
-// A report as the list that opens below a field, whose rows are called "NAME_detail_3".
+// Returns a report as markup for the drop-down list of a field. The rows are named "NAME_detail_3".
 std::u16string reportInList(RVInstance&, CssRules&, std::u16string_view name);
 
 }  // namespace rowvane

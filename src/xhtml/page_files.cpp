@@ -70,7 +70,8 @@ PageFiles::PageFiles(RVInstance& instance)
     inlineData_ = xml && rvExprEvalIntAttr(instance, xml->isInline) != 0;
 }
 
-// The path names a folder, or a file whose name begins those of all others.
+// Reads the settings for one kind of file. The path is a folder, or a file whose name is used as the
+// beginning of all names.
 PageFiles::Folder PageFiles::folderOf(const RVInstance& instance, const PublishedFile* settings) const {
     if (!settings) return {};
     std::u16string path = rvExprEvalStringAttr(instance, settings->publishPath);
@@ -113,7 +114,8 @@ Status PageFiles::share(ByNumber file, std::u16string& number, std::string_view 
     const bool isNew = !own.holds(text);
     if (isNew)
         if (Status written = own.write(text); !written) return written;
-    // The first to come keeps the plain name, to which others may lead.
+    // The first text gets the file with the plain number. A hard link never replaces a file that another
+    // process has created in the meantime.
     std::error_code error;
     std::filesystem::create_hard_link(own.path, plain.path, error);
     if (error && !plain.exists())

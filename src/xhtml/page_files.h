@@ -12,29 +12,30 @@ namespace rowvane {
 class RVInstance;
 struct PublishedFile;
 
-// A part of a page that stands in a file of its own: where it is written, and where pages find it. Without a
-// path the part stands in the page.
+// A part of a page that can be published as a separate file, with its path and the address that pages use. If
+// the path is empty, the part is contained in the page.
 struct PageFile {
     std::u16string address;
     std::string path;
 
     bool isPublished() const { return !path.empty(); }
-    // A page asks for the new one when the old one stays.
+    // Replaces the file. Check the result: if this fails, the old file remains, and the page would use it.
     Status write(std::string_view text) const;
     void remove() const;
     bool exists() const;
     bool holds(std::string_view text) const;
-    // With an address of its own for each time that it was written: a name may get another text once the file
-    // was cleared away, and browsers keep what they got.
+    // Returns the file with an address that contains the time of its last change. Browsers cache files, so
+    // they would otherwise not notice that a file with the same name has other contents.
     PageFile dated() const;
 };
 
-// The names of the files that belong to the pages of a report. Pages of one session differ in their numbers.
+// The names of the files for the pages of a report. They contain a number, which identifies the page or its
+// session.
 class PageFiles {
  public:
     explicit PageFiles(RVInstance&);
 
-    // "razIV", or the name under which the definition was loaded.
+    // Returns the beginning of all names: the name under which the definition was loaded, or "razIV".
     const std::u16string& stem() const { return stem_; }
     PageFile styleSheet(std::u16string_view number) const { return file(css_, number, u".css"); }
     PageFile secondStyleSheet(std::u16string_view number) const {
@@ -48,15 +49,15 @@ class PageFiles {
     PageFile rowsScript(std::u16string_view number) const {
         return file(js_, std::u16string(u"_rows").append(number), u".js");
     }
-    // For a text that several pages may have: a file under the number, or with another one where that has the
-    // text of other reports. The number becomes that of the file.
+    // Publishes a text that several pages can share. It is written to the file with this number. If that file
+    // contains another text, the text gets a file with a new number, which is stored in `number`.
     using ByNumber = PageFile (PageFiles::*)(std::u16string_view number) const;
     Status share(ByNumber, std::u16string& number, std::string_view text) const;
 
-    // Each session has style sheets of its own.
+    // Returns whether each session has its own style sheets.
     bool areSessionSpecific() const { return sessionSpecific_; }
     bool isDataInPage() const { return !xml_.isPublished || inlineData_; }
-    // The parts of a page that have a path without an address, or an address without a path: ".css".
+    // Returns the parts for which only a path or only an address is specified, such as ".css".
     std::vector<std::u16string_view> incomplete(bool ofDataPage) const;
 
  private:
@@ -73,7 +74,7 @@ class PageFiles {
     bool sessionSpecific_ = false, inlineData_ = false;
 };
 
-// For files, styles and XML alike: letters and digits stay, "_" stands for what can't be everywhere.
+// Returns a name that is valid for files, CSS and XML. Invalid characters are replaced with "_".
 std::u16string nameForFiles(std::u16string_view);
 
 }  // namespace rowvane

@@ -8,7 +8,7 @@
 
 namespace rowvane {
 
-// While a report is written as an XHTML page, its lengths are those of the page.
+// Sets the scale of a report to the units of its XHTML page, while the page is written.
 class PageScale {
  public:
     explicit PageScale(RVInstance& instance) : PageScale(instance, PageUnits(instance).perInch) {}
@@ -21,8 +21,8 @@ class PageScale {
     DeviceScaleScope scale_;
 };
 
-// How the classes and fields of a control begin: "orders_". Controls that a page of a program made have a
-// shorter one.
+// Returns the prefix for the classes and fields of a control, such as "orders_". Names that host programs
+// generate for controls are shortened.
 inline std::u16string prefixOf(std::u16string_view control) {
     constexpr std::u16string_view made = u"objWebRowvaneControl";
     if (!control.starts_with(made)) return std::u16string(control).append(u"_");

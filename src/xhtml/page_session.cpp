@@ -24,15 +24,17 @@ namespace rowvane {
 
 namespace {
 
-// Longer texts are split: some browsers read no more rules from one file.
+// Longer style sheets are split, because some browsers ignore the rules after this length.
 constexpr std::size_t longestStyleSheet = 180224;
 
-// Somebody else may have asked for a page just now, and people go back in the browser.
-constexpr std::uint32_t filesStay = 60 * 60 * 1000;
+// The time in milliseconds for which the files of a page are kept. Another request may still need them, and
+// users go back in the browser.
+constexpr std::uint32_t fileLifetime = 60 * 60 * 1000;
 
-// Whether an object may look different on each row, or stand elsewhere; of pages that are made of data, also
-// whether it may have other elements, which the style sheet of another row couldn't make.
-bool looksDependOnRows(const RVInstance& instance, bool isData) {
+// Returns whether the style or position of an object can differ between rows. For pages that the browser
+// generates, also returns whether its elements can differ, because they couldn't be generated with the style
+// sheet of another page.
+bool styleDependsOnRow(const RVInstance& instance, bool isData) {
     if (!instance.selectedRows.empty() || !instance.table->rowHeights.empty()) return true;
     constexpr std::u16string_view others[] = {u"text", u"expression", u"visible",
                                               u"tag",  u"protect",    u"pointer"};
@@ -88,30 +90,30 @@ PageSession::PageSession(RVInstance& instance, const PageSettings& settings, con
         pages.session = newPageNumber();
     } else {
         pagesBefore_ = pages.pagesBefore;
-        // Whoever went back in the browser has the files of the pages that followed.
+        // If the user has gone back in the browser, the following numbers may already be in use.
         const bool isTakenOver = std::exchange(pages.isTakenOver, false);
         pages.pagesBefore = isTakenOver ? newPageNumber() % INT32_MAX : pagesBefore_ + 1;
     }
     number_ = text(pages.session + pages.pagesBefore);
-    ofSession_ = files.areSessionSpecific() ? text(pages.session) : std::u16string();
+    sessionNumber_ = files.areSessionSpecific() ? text(pages.session) : std::u16string();
     removeOldFiles();
     pages.files.push_back({pages.session + pages.pagesBefore, systemClock().ticks()});
 }
 
 void PageSession::removeOldFiles() const {
     std::deque<ServedPages::Files>& left = servedPages(instance_).files;
-    for (; !left.empty() && systemClock().ticks() - left.front().since > filesStay; left.pop_front()) {
+    for (; !left.empty() && systemClock().ticks() - left.front().since > fileLifetime; left.pop_front()) {
         const std::u16string number = text(left.front().number);
         files_.rowsScript(number).remove();
         files_.data(number).remove();
-        if (number == ofSession_) continue;  // its pages may share these
+        if (number == sessionNumber_) continue;  // other pages of the session may still use these files
         for (const PageFile& file :
              {files_.styleSheet(number), files_.secondStyleSheet(number), files_.transform(number)})
             file.remove();
     }
 }
 
-void PageSession::choose(const CssRules& rules, const DataSheet* sheet) {
+void PageSession::chooseStyleSheet(const CssRules& rules, const DataSheet* sheet) {
     const ServedPages& pages = servedPages(instance_);
     const auto isOther = [&] {
         const auto isKnown = [&pages](const auto& look) {
@@ -124,24 +126,24 @@ void PageSession::choose(const CssRules& rules, const DataSheet* sheet) {
                hasSummary = instance_.summary && !instance_.summary->objects().empty();
     const std::int32_t lastPage = settings_.rowCount - settings_.rowsOnPage;
     const bool isLast = settings_.firstRow >= lastPage;
-    const bool isAlone = settings_.rowsOnPage == 0 || !instance_.groups.empty() || (isLast && hasSummary) ||
-                         looksDependOnRows(instance_, isData) || isOther();
+    const bool needsOwnStyles = settings_.rowsOnPage == 0 || !instance_.groups.empty() ||
+                                (isLast && hasSummary) || styleDependsOnRow(instance_, isData) || isOther();
     const bool hasReports =
         instance_.holdsReports() && instance_.style != RVPresentationStyle::Composite && !isData;
-    isNumbered_ = isAlone || settings_.rowCount < settings_.rowsOnPage || hasReports ||
+    isNumbered_ = needsOwnStyles || settings_.rowCount < settings_.rowsOnPage || hasReports ||
                   (settings_.firstRow > lastPage && !isData);
-    const auto isGone = [](const PageFile& file) { return file.isPublished() && !file.exists(); };
+    const auto isMissing = [](const PageFile& file) { return file.isPublished() && !file.exists(); };
     writesStyles_ = isFirst_ || isNumbered_ || pages.publishedLooks.empty() ||
-                    isGone(files_.styleSheet(pages.sharedStyles)) ||
-                    (isData && isGone(files_.transform(pages.sharedTransform)));
+                    isMissing(files_.styleSheet(pages.sharedStyles)) ||
+                    (isData && isMissing(files_.transform(pages.sharedTransform)));
 }
 
 bool PageSession::needsStyles(const CssRules& rules, const DataSheet& sheet) {
-    choose(rules, &sheet);
+    chooseStyleSheet(rules, &sheet);
     return writesStyles_ || servedPages(instance_).hasOwnStyles;
 }
 
-void PageSession::takeBack() {
+void PageSession::cancel() {
     ServedPages& pages = servedPages(instance_);
     pages.files.pop_back();
     if (isFirst_)
@@ -153,7 +155,7 @@ void PageSession::takeBack() {
 
 Status PageSession::linkStyles(std::u16string& page, const CssRules& rules, const DataSheet* sheet,
                                std::u16string_view id) {
-    choose(rules, sheet);
+    chooseStyleSheet(rules, sheet);
     ServedPages& pages = servedPages(instance_);
     pages.hasOwnStyles = isNumbered_;
     if (!isNumbered_ && writesStyles_) pages.publishedLooks = looksOf(rules, sheet);
@@ -166,7 +168,7 @@ Status PageSession::linkStyles(std::u16string& page, const CssRules& rules, cons
         std::u16string wide;
         rules.appendTo(wide);
         const std::string text = toUtf8(wide);
-        // Behind a whole rule, a third of the way.
+        // Split after a complete rule, at about one third of the length.
         const std::size_t cut = text.size() > longestStyleSheet ? text.find('\n', text.size() / 3) + 1 : 0;
         if (Status written = writeStyles(text, cut); !written) return written;
     }
@@ -182,10 +184,10 @@ Status PageSession::linkStyles(std::u16string& page, const CssRules& rules, cons
     return ok();
 }
 
-// In two files where there is a cut.
+// Publishes the style sheet, in two files if `cut` isn't 0.
 Status PageSession::writeStyles(std::string_view text, std::size_t cut) {
     std::u16string& shared = servedPages(instance_).sharedStyles;
-    if (!isNumbered_) shared = ofSession_;
+    if (!isNumbered_) shared = sessionNumber_;
     const bool isSplit = cut > 0 && cut < text.size();
     if (!isNumbered_ && !isSplit) return files_.share(&PageFiles::styleSheet, shared, text);
     if (!isNumbered_) shared += fromUtf8(std::to_string(std::hash<std::string_view>()(text)));
@@ -205,14 +207,14 @@ Status PageSession::writeTransform(std::string_view text) {
     if (!writesStyles_) return ok();
     if (isNumbered_) return transform().write(text);
     std::u16string& shared = servedPages(instance_).sharedTransform;
-    return files_.share(&PageFiles::transform, shared = ofSession_, text);
+    return files_.share(&PageFiles::transform, shared = sessionNumber_, text);
 }
 
-// Texts in scripts are plain ASCII already; names of the definition may not be.
+// The code is written as UTF-8, because it can contain names from the definition.
 
 Status PageSession::writeControlScript(std::u16string& page, const PageShell& shell,
                                        std::u16string_view code) const {
-    std::u16string number = ofSession_;
+    std::u16string number = sessionNumber_;
     if (!files_.controlScript(number).isPublished()) return shell.writeScript(page, code), ok();
     if (Status shared = files_.share(&PageFiles::controlScript, number, toUtf8(code)); !shared) return shared;
     appendScriptLink(page, files_.controlScript(number).dated(), {});

@@ -15,11 +15,12 @@ class PageShell;
 class RVInstance;
 struct PageSettings;
 
-// One page of several that people see of a report. Pages of one session share their style sheet and the
-// script of the control; each has rows of its own, whose files stay for a while.
+// One page of a session, which is a series of pages of the same report. They share the style sheet and the
+// script of the control, if possible. Each page has its own files for its rows, which are deleted after some
+// time.
 class PageSession {
  public:
-    // Of a page that is complete, or of one that the browser makes of data and a style sheet for them.
+    // A complete page, or data and a style sheet from which the browser generates the page.
     enum class Form : std::uint8_t { Page, Data };
 
     PageSession(RVInstance&, const PageSettings&, const PageFiles&, Form);
@@ -27,22 +28,23 @@ class PageSession {
     bool isFirst() const { return isFirst_; }
     const std::u16string& number() const { return number_; }  // of this page
     bool needsStyles(const CssRules&, const DataSheet&);
-    // There is no page after all.
-    void takeBack();
+    // Cancels the page if it couldn't be created.
+    void cancel();
 
-    // Puts the style sheet into the page, or a link to its file.
+    // Adds the style sheet to the page, or publishes it and adds a link.
     Status linkStyles(std::u16string& page, const CssRules&, const DataSheet*, std::u16string_view id);
-    // The style sheet that makes the page of its data: where it stands, once it is written.
+    // The XSLT style sheet that generates the page from its data. Its address is only valid after linkStyles
+    // and, if it is new, writeTransform.
     PageFile transform() const;
     Status writeTransform(std::string_view text);
-    // The script of the control, and that of the rows.
+    // Add the script of the control and that of the rows to the page, or publish them and add a link.
     Status writeControlScript(std::u16string& page, const PageShell&, std::u16string_view code) const;
     Status writeRowsScript(std::u16string& page, const PageShell&, std::u16string_view id,
                            std::u16string_view code) const;
 
  private:
     void removeOldFiles() const;
-    void choose(const CssRules&, const DataSheet*);
+    void chooseStyleSheet(const CssRules&, const DataSheet*);
     Status writeStyles(std::string_view text, std::size_t cut);
 
     RVInstance& instance_;
@@ -50,9 +52,10 @@ class PageSession {
     const PageFiles& files_;
     const Form form_;
     bool isFirst_ = false, writesStyles_ = true, isNumbered_ = true;
-    std::uint64_t pagesBefore_ = 0;  // as the page before counted
-    // Of this page, and for files that the pages share; nothing where all sessions do.
-    std::u16string number_, ofSession_;
+    std::uint64_t pagesBefore_ = 0;  // the value for the previous page
+    // The numbers in the names of this page's files, and of those that the pages of the session share. The
+    // latter is empty if all sessions share these files.
+    std::u16string number_, sessionNumber_;
 };
 
 }  // namespace rowvane

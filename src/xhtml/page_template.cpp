@@ -22,7 +22,7 @@ namespace {
 
 constexpr std::u16string_view formEnding = u"_dataForm";
 
-// Empty without such an attribute.
+// Returns an empty string if the element has no such attribute.
 std::u16string_view valueOf(const XmlNode& element, std::u16string_view attribute) {
     const std::u16string* value = element.attribute(attribute);
     return value ? std::u16string_view(*value) : std::u16string_view();
@@ -33,7 +33,7 @@ bool isField(const XmlNode& element) {
     return std::ranges::find(known, element.name) != std::end(known);
 }
 
-// An element of ours may have a second class.
+// Returns the first class of an element. Generated elements can have a second one.
 std::u16string_view firstClass(const XmlNode& element) {
     const std::u16string_view all = valueOf(element, u"class");
     return all.substr(0, all.find(u' '));
@@ -44,7 +44,7 @@ bool isGroupOf(const XmlNode* group, const XmlNode& control) {
     return group && !name.empty() && firstClass(*group) == name;
 }
 
-// The text beside a button, before or behind it.
+// Returns the text next to a button, on either side.
 std::u16string_view labelOf(const XmlNode& control, const XmlNode* around) {
     if (!around) return {};
     const auto& all = around->children;
@@ -69,35 +69,36 @@ void check(XmlNode& button, bool isChecked) {
         removeAttribute(button, u"checked");
 }
 
-// What the page needs to find the field again.
-void takeOver(const XmlNode& from, XmlNode& to) {
+// Copies the attributes by which the page finds the field.
+void copyIdentity(const XmlNode& from, XmlNode& to) {
     for (const auto& [name, value] : from.attributes)
         if (name != u"type" && name != u"value" && name != u"checked") setAttribute(to, name, value);
 }
 
-// The buttons of the template in place of a check box.
+// Returns the radio buttons of the template that replace a check box.
 std::vector<XmlNode> buttonsFor(const XmlNode& box, const XmlNode& wanted) {
     std::vector<XmlNode> buttons = wanted.children;
     forEachInput(buttons, [&](XmlNode& button) {
-        takeOver(box, button);
+        copyIdentity(box, button);
         check(button, valueOf(button, u"value") == valueOf(box, u"value"));
     });
     return buttons;
 }
 
-// What stands in place of radio buttons, with the value of the chosen one.
+// Returns the field that replaces radio buttons. It has the value of the selected one.
 std::vector<XmlNode> fieldFor(std::vector<XmlNode>& buttons, std::vector<XmlNode> wanted, bool hasSameLabel) {
     std::vector<const XmlNode*> all;
     forEachInput(buttons, [&](const XmlNode& button) { all.push_back(&button); });
     const auto chosen = std::ranges::find_if(
         all, [](const XmlNode* button) { return button->attribute(u"checked") != nullptr; });
     const bool isChosen = chosen != all.end();
-    // A check box stands for the first button when both have the same label, otherwise for the one behind it.
+    // A check box corresponds to the first radio button if both have the same label, and otherwise to the
+    // second one.
     std::u16string_view on = valueOf(*all.front(), u"value"),
                         off = valueOf(*all[all.size() > 1 ? 1 : 0], u"value");
     if (!hasSameLabel) std::swap(on, off);
     forEachInput(wanted, [&](XmlNode& field) {
-        takeOver(*all.front(), field);
+        copyIdentity(*all.front(), field);
         setAttribute(field, u"value", isChosen ? valueOf(**chosen, u"value") : u"");
         if (valueOf(field, u"type") != u"checkbox") return;
         setAttribute(field, u"data-on", on);
@@ -107,7 +108,7 @@ std::vector<XmlNode> fieldFor(std::vector<XmlNode>& buttons, std::vector<XmlNode
     return wanted;
 }
 
-// None for a report that uses no template.
+// Returns nothing if the report has no template.
 std::optional<Result<XmlDocument>> readTemplate(RVInstance& instance) {
     auto* settings = settingsOf<RVXHTMLExport>(instance);
     IRV_DataTemplate* chosen = settings ? chosenTemplate(instance, settings->list()) : nullptr;
@@ -142,7 +143,8 @@ RVXHTMLTemplateParser::RVXHTMLTemplateParser(XmlDocument document, std::u16strin
     index(document_.root, nullptr, nullptr);
 }
 
-// The first element with a name counts.
+// Adds an element and its children to the index. If several elements have the same name, the first one is
+// used.
 void RVXHTMLTemplateParser::index(const XmlNode& element, const XmlNode* around, const XmlNode* group) {
     const Control control{&element, around, isGroupOf(group, element) ? group : nullptr};
     const std::u16string_view id = valueOf(element, u"id");
@@ -167,7 +169,7 @@ const RVXHTMLTemplateParser::Control* RVXHTMLTemplateParser::FindElement(Identit
     return found == controls.end() ? nullptr : &found->second;
 }
 
-bool RVXHTMLTemplateParser::isOurs(std::u16string_view text, std::u16string_view object) const {
+bool RVXHTMLTemplateParser::isGeneratedName(std::u16string_view text, std::u16string_view object) const {
     return text == prefixOf(controlName_) + std::u16string(object);
 }
 
@@ -194,8 +196,8 @@ bool RVXHTMLTemplateParser::GivesIdentity(std::u16string_view object) const {
     if (!control) return false;
     const XmlNode& element = *control->element;
     const std::u16string_view id = valueOf(element, u"id"), ownClass = valueOf(element, u"class");
-    if (!id.empty()) return !isOurs(id, object);
-    return !valueOf(element, u"name").empty() && !ownClass.empty() && !isOurs(ownClass, object);
+    if (!id.empty()) return !isGeneratedName(id, object);
+    return !valueOf(element, u"name").empty() && !ownClass.empty() && !isGeneratedName(ownClass, object);
 }
 
 void RVXHTMLTemplateParser::ApplyTemplate(std::u16string_view object, std::span<XmlNode> elements) const {
@@ -220,7 +222,7 @@ bool RVXHTMLTemplateParser::MergeControl(std::u16string_view object, const Contr
                                          XmlNode* around, XmlNode* group) const {
     const XmlNode& wanted = *control.element;
     if (!wanted.attribute(u"id") && !wanted.attribute(u"name")) return false;
-    // Pages on which nobody edits show texts in place of fields.
+    // A page that can't be edited shows text instead of fields.
     if (isField(wanted) != isField(element)) return false;
     const std::u16string type(valueOf(element, u"type"));
     const std::u16string_view wantedType = valueOf(wanted, u"type");
@@ -231,7 +233,7 @@ bool RVXHTMLTemplateParser::MergeControl(std::u16string_view object, const Contr
     if (type.empty() && element.name == u"select" && wantedType == u"text") {
         XmlNode input{.name = u"input"};
         copyAttributes(object, wanted, input);
-        takeOver(element, input);
+        copyIdentity(element, input);
         for (const XmlNode& option : element.children)
             if (option.attribute(u"selected")) setAttribute(input, u"value", valueOf(option, u"value"));
         element = std::move(input);
@@ -263,14 +265,14 @@ bool RVXHTMLTemplateParser::MergeControl(std::u16string_view object, const Contr
     return true;
 }
 
-// An empty attribute takes the one of the page away. One for an event stays, which tells the script of the
-// page to leave the event alone.
+// Copies the attributes of the template. An empty attribute deletes that of the page. Empty event attributes
+// are kept, because they tell the script of the page not to handle the event.
 void RVXHTMLTemplateParser::copyAttributes(std::u16string_view object, const XmlNode& from,
                                            XmlNode& to) const {
-    constexpr std::u16string_view ofEach[] = {u"name", u"src", u"id", u"style", u"value"};
+    constexpr std::u16string_view ownAttributes[] = {u"name", u"src", u"id", u"style", u"value"};
     for (const auto& [name, value] : from.attributes) {
-        if (std::ranges::find(ofEach, name) != std::end(ofEach)) continue;
-        if (name == u"class" && isOurs(value, object)) continue;
+        if (std::ranges::find(ownAttributes, name) != std::end(ownAttributes)) continue;
+        if (name == u"class" && isGeneratedName(value, object)) continue;
         if (value.empty() && !name.starts_with(u"on"))
             removeAttribute(to, name);
         else

@@ -15,38 +15,42 @@ namespace rowvane {
 class Declarations;
 class RVInstance;
 
-// A page of a report that a program has changed, and whose changes all its pages take over. An element stands
-// for an object when it is called like it: "name", or "razIV_name" as buildXhtmlTemplate writes it.
+// A page of a report that the host program has changed. All pages of the report adopt these changes. An
+// element belongs to an object if it has its name, such as "name", or "razIV_name" as written by
+// buildXhtmlTemplate.
 class RVXHTMLTemplateParser {
  public:
-    // None for a report that uses no template, or one that can't be read.
+    // Returns null if the report has no template, or an invalid one.
     static std::unique_ptr<RVXHTMLTemplateParser> of(RVInstance&);
-    // Why the template of the report can't be read; empty when it can.
+    // Returns why the template of the report is invalid, or an empty string.
     static std::u16string problem(RVInstance&);
 
-    // For which the template was made: the form of the page is called by it.
+    // Returns the name of the control for which the template was made. The form of the page is named after
+    // it.
     const std::u16string& GetTemplateControlName() const { return controlName_; }
-    // What the template says of the look of an object, in place of what the definition says.
+    // Replaces declarations of an object with those of the template.
     void changeLook(std::u16string_view object, Declarations& look, Declarations& place) const;
-    // Whether the element has a name of its own there, by which a style sheet of the program finds it.
+    // Returns whether the template specifies an id or class for the object, to which a style sheet of the
+    // host program refers.
     bool GivesIdentity(std::u16string_view object) const;
-    // Gives the elements of an object the attributes and the kind of input that they have in the template.
+    // Changes the attributes and the type of the input fields of an object to those of the template.
     void ApplyTemplate(std::u16string_view object, std::span<XmlNode> elements) const;
 
  private:
     struct Control {
         const XmlNode* element = nullptr;
         const XmlNode* around = nullptr;
-        const XmlNode* group = nullptr;  // the element around all buttons of one field
+        const XmlNode* group = nullptr;  // the element that contains all buttons of one field
     };
-    // By what an element is found.
+    // The attribute by which an element is found.
     enum Identity : std::uint8_t { Any, Name, Source, Class };
 
     RVXHTMLTemplateParser(XmlDocument document, std::u16string controlName);
     void index(const XmlNode&, const XmlNode* around, const XmlNode* group);
     const Control* FindElement(Identity, std::u16string_view object) const;
-    bool isOurs(std::u16string_view text, std::u16string_view object) const;
-    // Whether the elements beside this one had their part in it.
+    bool isGeneratedName(std::u16string_view text, std::u16string_view object) const;
+    // Applies the template to an element and its children. Returns true if this has also changed the elements
+    // next to it.
     bool apply(std::u16string& object, XmlNode&, XmlNode* around, XmlNode* group) const;
     bool MergeControl(std::u16string_view object, const Control&, XmlNode&, XmlNode* around,
                       XmlNode* group) const;

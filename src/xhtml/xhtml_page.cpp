@@ -57,7 +57,7 @@ class XhtmlPage {
     Result<std::u16string> write() {
         Result<std::u16string> page = writePage();
         if (const Status whole = job_.status(); !whole) page = whole.error();
-        if (!page) session_.takeBack();
+        if (!page) session_.cancel();
         return page;
     }
 
@@ -73,7 +73,7 @@ class XhtmlPage {
         if (hasContainer) page.append(u"><div id=\"").append(settings_.name).append(u"\"><div");
         if (Status written = settings_.makesData ? writeData(page) : writeReport(page); !written)
             return written.error();
-        if (!callbackAnswer_.empty()) return callbackAnswer_;
+        if (!callbackResponse_.empty()) return callbackResponse_;
         if (hasContainer) page += u"</div></div>";
         if (settings_.hasScript)
             if (Status written = writeScripts(page); !written) return written.error();
@@ -96,8 +96,8 @@ class XhtmlPage {
         TextSink sink(report);
         PageBands bands(work_, rules_, sink, nullptr);
         bands.write();
-        writeOthers();
-        // The script has the rows again.
+        writeOtherElements();
+        // The script contains the rows a second time.
         page.reserve(report.size() * 3 / 2 + rules_.length());
         page += frame(bands);
         if (Status linked = session_.linkStyles(page, rules_, nullptr, work_.names.ofControl(u"stylesheet"));
@@ -109,27 +109,28 @@ class XhtmlPage {
         return ok();
     }
 
-    // The browser puts the page in the place of an empty element.
+    // The browser replaces an empty element with the generated page.
     Status writeData(std::u16string& page) {
         DataSheet sheet(instance_, settings_, files_.stem());
         PageBands bands(work_, rules_, sheet, nullptr);
         bands.write();
-        writeOthers();
-        // A page in the browser that keeps its style sheet needs only the data, and the script of the rows.
+        writeOtherElements();
+        // If the browser keeps the style sheet of its page, it only needs the data and the script of the
+        // rows.
         const bool keepsStyleSheet = std::exchange(servedPages(instance_).keepsStyleSheet, false);
         if (settings_.gen.pagingMethod == RVHTMLGen::byCallback && !session_.isFirst() && keepsStyleSheet) {
             if (session_.needsStyles(rules_, sheet)) {
-                session_.takeBack();
-                callbackAnswer_ = u"<XSL-Required />";
+                session_.cancel();
+                callbackResponse_ = u"<XSL-Required />";
                 return ok();
             }
-            sheet.data(session_.transform().address).appendTo(callbackAnswer_);
+            sheet.data(session_.transform().address).appendTo(callbackResponse_);
             std::u16string script = u"<![CDATA[";
             if (settings_.hasScript) appendRowScript(script, work_, functions_, shell_->context());
-            callbackAnswer_.insert(callbackAnswer_.rfind(u'<'), script.append(u"]]>"));
+            callbackResponse_.insert(callbackResponse_.rfind(u'<'), script.append(u"]]>"));
             return ok();
         }
-        // Scripts write many signs in a longer way, and have the rows again.
+        // The data is longer in scripts, where many characters are escaped, and the rows are contained twice.
         page.reserve(sheet.length() * 3 + rules_.length());
         page += u'>';
         if (Status linked = session_.linkStyles(page, rules_, &sheet, work_.names.ofControl(u"stylesheet"));
@@ -157,12 +158,12 @@ class XhtmlPage {
         }
         if (settings_.hasScript) return ok();
         shell_->writeLibrary(page);
-        writeMaking(page);
+        writeGeneratorCall(page);
         return ok();
     }
 
-    // The call that makes the page.
-    void writeMaking(std::u16string& page) const {
+    // Writes the call that generates the page.
+    void writeGeneratorCall(std::u16string& page) const {
         shell_->openScript(page);
         appendScriptText(page += u"RV_makePage(", settings_.name);
         page += u",\"";
@@ -172,8 +173,8 @@ class XhtmlPage {
         shell_->closeScript(page);
     }
 
-    // What the page has beside its bands, before the style sheet is complete.
-    void writeOthers() {
+    // Writes the other elements of the page. They have to be written before the style sheet is complete.
+    void writeOtherElements() {
         if (settings_.hasFields || hasChoices()) addFieldRules();
         if (work_.rowToAdd) {
             LongText row;
@@ -198,8 +199,8 @@ class XhtmlPage {
         });
     }
 
-    // Fields are as large as their objects, with the border around them. In a grid there is no room for that,
-    // and their letters stand as those of other cells.
+    // Fields are as large as their objects, with the border around them. In a grid, the border is inside,
+    // because there is no space between the cells.
     void addFieldRules() {
         Declarations rules;
         const bool isGrid = instance_.isGridLike();
@@ -210,9 +211,9 @@ class XhtmlPage {
             selector.append(u"#").append(work_.names.ofControl(u"rowvane")).append(u" ").append(field);
         }
         rules_.addRule(selector, rules_.style({}, rules.text()));
-        // With :where the look of an object can give its field a padding.
+        // :where has the lowest specificity, so that the style of an object can set another padding.
         if (!isGrid) rules_.addRule(u":where(" + selector + u")", rules_.style({}, u"padding:0;"));
-        // What a list shows of its choice is one line, however narrow it is.
+        // A list shows its current value in one line, even if the list is narrow.
         rules_.addRule(u"#" + work_.names.ofControl(u"rowvane") + u" select",
                        rules_.style({}, u"white-space:pre;"));
         rules_.addRule(u"#" + work_.names.ofControl(u"rowvane") + u" button",
@@ -232,7 +233,7 @@ class XhtmlPage {
                 !written)
                 return written;
         }
-        if (settings_.makesData) writeMaking(page);
+        if (settings_.makesData) writeGeneratorCall(page);
         const std::u16string id = work_.names.ofControl(u"rowscript");
         if (files_.rowsScript(session_.number()).isPublished()) {
             std::u16string rows;
@@ -256,10 +257,10 @@ class XhtmlPage {
     CssRules rules_;
     std::optional<PageShell> shell_;
     std::u16string emptyRow_, openingElements_;
-    // Of which the browser makes the page: texts, or addresses from which they come.
+    // The data and the style sheet for the browser, or their addresses if they are published.
     LongText data_;
     std::u16string sheet_;
-    std::u16string callbackAnswer_;  // in place of a page
+    std::u16string callbackResponse_;  // the result instead of a page
 };
 
 }  // namespace
@@ -281,7 +282,7 @@ static Result<std::u16string> writePage(RVInstance& instance, bool makesData) {
 
 namespace {
 
-// A report without rows gets one for a moment.
+// Adds a temporary row to a report without rows.
 class RowForTemplate {
  public:
     explicit RowForTemplate(RVInstance& instance) : rows_(instance.table->rows()) {

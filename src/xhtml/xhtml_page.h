@@ -9,18 +9,18 @@ namespace rowvane {
 
 class RVInstance;
 
-// The report as an XHTML page, to be put into a page of the program. Its styles and scripts stand in it, or
-// in files where the settings publish them. Empty for reports without objects and for those that are one
-// graph, document or text.
+// Returns the report as XHTML that can be inserted into a web page of the host program. Styles and scripts
+// are included, or published as files if the settings specify this. Returns an empty string for reports
+// without objects, and for those that consist of a single graph, document or rich text.
 Result<std::u16string> rvXhtmlPage(RVInstance&);
-// The same page, which the browser makes itself of data and an XSLT style sheet.
+// Returns a page that the browser generates from data and an XSLT style sheet.
 Result<std::u16string> rvXmlWebPage(RVInstance&);
 
 struct PageTemplate {
     std::u16string page, rules;
 };
-// The page of one row, for a program that changes how all pages look. None for a report that has no such
-// page, nor for a crosstab.
+// Returns a page with one row, as a template that the host program can change. Returns nothing for crosstabs
+// and for reports that have no such page.
 std::optional<PageTemplate> buildXhtmlTemplate(RVInstance&);
 
 }  // namespace rowvane

@@ -13,7 +13,7 @@ namespace rowvane {
 
 namespace {
 
-// What keeps a page from being as the settings ask.
+// Returns the problems that prevent a page from being created as the settings specify.
 std::u16string problemsOf(RVInstance& instance, bool isDataPage) {
     std::u16string problems = RVXHTMLTemplateParser::problem(instance);
     for (std::u16string_view part : PageFiles(instance).incomplete(isDataPage)) {

@@ -4,7 +4,7 @@
 
 namespace rowvane {
 
-// What a report answers as XHTML.
+// Returns the properties that contain a report as XHTML.
 const AttributeTable& xhtmlProperties();
 
 }  // namespace rowvane
