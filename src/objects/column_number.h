@@ -17,8 +17,8 @@ constexpr Attribute columnNumberRow(FieldAccess field) {
             .hooks = &columnNumberHooks};
 }
 
-// Writes the condition that finds the database record of a document. It can contain column numbers: "id =
-// :#2".
+// Writes the condition that finds the database record of a document. It can contain column numbers, such as
+// "id = :#2".
 void writeKeyClause(RVDescribeContext&, void* holder, const Attribute&);
 inline constexpr AttributeHooks keyClauseHooks = {.write = writeKeyClause};
 constexpr Attribute keyClauseRow(FieldAccess field) {

@@ -28,8 +28,8 @@ class ColumnWriter {
     };
     struct Options {
         bool headings = false;  // ignored by formats without headings
-        TextEncoding encoding =
-            TextEncoding::Ansi;              // for text, CSV, DIF and SQL; SYLK only supports the first two
+        // For text, CSV, DIF and SQL. SYLK only supports the first two encodings.
+        TextEncoding encoding = TextEncoding::Ansi;
         const Database* database = nullptr;  // the database for which SQL is written; can be null
     };
 

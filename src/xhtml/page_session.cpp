@@ -90,7 +90,8 @@ PageSession::PageSession(RVInstance& instance, const PageSettings& settings, con
         pages.session = newPageNumber();
     } else {
         pagesBefore_ = pages.pagesBefore;
-        // If the user has gone back in the browser, the following numbers may already be in use.
+        // A session that another control began may already have later pages, if the user has gone back in the
+        // browser. Their files use the following numbers.
         const bool isTakenOver = std::exchange(pages.isTakenOver, false);
         pages.pagesBefore = isTakenOver ? newPageNumber() % INT32_MAX : pagesBefore_ + 1;
     }

@@ -29,8 +29,8 @@ double shareOf(double low, double high, double value) {
 double roundingUnit(const BGRAxis& axis, double range) {
     if (axis.scaleType == BGRScaleType::Log10 || !(range > 0)) return 1;
     const double magnitude = std::floor(std::log10(range * (1 + 1e-12)));
-    const int digits =
-        static_cast<int>(magnitude) + 1;  // before the decimal point; 0 or less: zeros after it
+    // The number of digits before the decimal point. If there are none, 0 or less, for the zeros after it.
+    const int digits = static_cast<int>(magnitude) + 1;
     const int first = static_cast<int>(range * (1 + 1e-12) / std::pow(10, magnitude));
     const double unit = digits > 1 ? std::pow(10, digits - 1) : digits < -1 ? std::pow(10, digits + 1) : 1;
     if (axis.scaleType == BGRScaleType::LogE || first > 3) return unit;

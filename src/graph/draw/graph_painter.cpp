@@ -29,7 +29,8 @@ class GroundPainter : PartPainter {
 
     void layOutTitle() {
         const int width = graph_.width() - 2 * marginX();
-        // Reduce the font of a long title to two thirds of its size at most. Then break the title into lines.
+        // Reduce the font of a long title, but not below two thirds of its size. If the title still doesn't
+        // fit, break it into lines.
         const int size = std::abs(textStyle(BGRTextKind::Title).font.height);
         shrinkToFit(
             BGRTextKind::Title, [&] { return label(BGRTextKind::Title).size; }, &Size::width, width,

@@ -227,8 +227,8 @@ PiePainter::SpacePoint PiePainter::around(const PieLabel& label, double angle, d
     return {place.x, place.y, label.z};
 }
 
-// Returns the position of such a point in the picture. It is at the back of the pie where the outer wall is
-// visible.
+// Returns the position in the picture of a point around the pie. The point is at the back of the pie if the
+// outer wall is visible there.
 PathPoint PiePainter::beside(const PieLabel& label, double angle, double distance) const {
     const SpacePoint place = around(label, angle, distance), next = around(label, angle + 0.01, distance);
     return at(place.x, place.y, place.z + (isWallVisible(place, next, label.depth) ? label.depth : 0));

@@ -24,7 +24,7 @@ struct BGRItem {
     std::optional<RVColor> lineColor;
     BGRSymbol symbol = symbolOfSeries;
     BGRLineWord line = lineWord(BGRLineStyle::OfSeries);
-    int explodePercent = 0;  // distance of a slice from the center of the pie: 0 to 500 percent of the radius
+    int explodePercent = 0;  // distance of a slice from the center: 0 to 500 percent of the radius
 };
 
 // A position at which a series can have a point. The point is only allocated when it is changed, because
