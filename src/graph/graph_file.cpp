@@ -60,7 +60,7 @@ std::unique_ptr<RVInstance> reportFor(const BGRGraph& graph) {
 
 Status saveAsXml(const BGRGraph& graph, const GraphFile& file) {
     const std::unique_ptr<RVInstance> report = reportFor(graph);
-    if (!report) return Error{-1, u"The rows can't be made."};
+    if (!report) return Error{-1, u"The rows can't be created."};
     RowSet& rows = report->table->rows();
     const Status filled = forEachPoint(
         graph, [&](const std::u16string& series, const BGRValue& category, const BGRValue& value) -> Status {

@@ -18,9 +18,9 @@ struct ButtonAction {
     int picture = 0;  // the number of its picture in the resources of the library
 };
 inline constexpr ButtonAction buttonActions[] = {
+    {u"Retrieve", u"retrieve in the background", ButtonAction::Needs::Nothing, 200},
     {u"Retrieve", u"retrieve", ButtonAction::Needs::Nothing, 200},
-    {u"Retrieve", u"retrieve", ButtonAction::Needs::Nothing, 200},
-    {u"Cancel", u"cancel it", ButtonAction::Needs::NetButtons, 201},
+    {u"Cancel", u"cancel the retrieval", ButtonAction::Needs::NetButtons, 201},
     {u"PageNext", u"next page", ButtonAction::Needs::Nothing, 202},
     {u"PagePrior", u"prior page", ButtonAction::Needs::Nothing, 203},
     {u"PageFirst", u"first row", ButtonAction::Needs::Nothing, 204},
@@ -33,11 +33,11 @@ inline constexpr ButtonAction buttonActions[] = {
     {u"Update", u"update", ButtonAction::Needs::Fields, 211},
     {u"SaveRowsAs", u"save as", ButtonAction::Needs::NetButtons, 212},
     {u"Print2", u"print", ButtonAction::Needs::NetButtons, 213},
-    {u"Preview", u"preview", ButtonAction::Needs::NetButtons, 214},
-    {u"Ruler", u"rulers of the preview", ButtonAction::Needs::NetButtons, 215},
-    {u"QueryModeOn", u"criteria on and off", ButtonAction::Needs::QueryMode, 216},
-    {u"QuerySortOn", u"an order among them", ButtonAction::Needs::QueryMode, 217},
-    {u"QueryClear", u"clear them", ButtonAction::Needs::QueryMode, 218},
+    {u"Preview", u"print preview on or off", ButtonAction::Needs::NetButtons, 214},
+    {u"Ruler", u"rulers of the preview on or off", ButtonAction::Needs::NetButtons, 215},
+    {u"QueryModeOn", u"search criteria on or off", ButtonAction::Needs::QueryMode, 216},
+    {u"QuerySortOn", u"sort order in the criteria on or off", ButtonAction::Needs::QueryMode, 217},
+    {u"QueryClear", u"clear the criteria", ButtonAction::Needs::QueryMode, 218},
 };
 
 // Returns null if there is no action with this number.

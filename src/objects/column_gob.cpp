@@ -79,7 +79,8 @@ bool RVColumnGob::read(RVSyntaxContext& context) {
         const AttributeTable::Entry* entry = attributes().find(*keyword);
         if (const std::optional<Kind> style = entry ? styleOf(*keyword) : std::nullopt) {
             if (named & stylesExcludedBy(*keyword, *style))
-                return syntaxError(context, u"'" + *keyword + u"' doesn't go with the other ways to edit.");
+                return syntaxError(context,
+                                   u"'" + *keyword + u"' can't be combined with another edit style.");
             named |= bit(*style);
             if (keyword->ends_with(u".limit")) styleOfLimit = style;
             if (keyword->ends_with(u".imemode")) styleOfIme = style;

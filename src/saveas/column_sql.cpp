@@ -27,8 +27,8 @@ class SqlWriter final : public ColumnWriter {
         line_ += column == 0 ? insert_ : u", ";
         const auto literal = options_.database ? options_.database->literal(value) : sqlLiteral(value);
         if (!literal)
-            return Error{-1,
-                         u"The column \"" + columns_[column].name + u"\" holds a value that SQL can't say."};
+            return Error{-1, u"The column \"" + columns_[column].name +
+                                 u"\" contains a value that can't be written in SQL."};
         line_ += *literal;
         return ok();
     }

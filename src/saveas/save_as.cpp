@@ -36,8 +36,7 @@ TextEncoding encodingOf(std::int32_t code) {
 
 Result<std::int32_t> saveRowsAs(RVInstance& instance, const SaveRequest& request) try {
     RVSaveAsArgs args(request);
-    if (!ensureFileName(instance, args))
-        return Error{RV_SAVE_ERR_NO_NAME, u"There is no file name to save under."};
+    if (!ensureFileName(instance, args)) return Error{RV_SAVE_ERR_NO_NAME, u"No file name is specified."};
     const RVCursor waiting;
     if (instance.table)
         if (Status came = retrieveRest(instance); !came) return Error{-1, came.error().text};

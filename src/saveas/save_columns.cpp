@@ -48,7 +48,7 @@ Result<std::vector<int>> addColumns(ColumnWriter& writer, const RVTableBlock& ta
         bool isBinary = column.type == RVColumnType::Timestamp || column.type == RVColumnType::Blob;
         if (format.omitsBinaryColumns && (isBinary || column.type == RVColumnType::LargeValue)) continue;
         if (isBinary || column.type == RVColumnType::None)
-            return Error{-1, u"The format has no place for the column \"" + column.name + u"\"."};
+            return Error{-1, u"The format doesn't support the column \"" + column.name + u"\"."};
         if (Status status = writer.addColumn(describe(column, number)); !status) return status.error();
         numbers.push_back(number);
     }

@@ -102,7 +102,7 @@ TEST_F(SaveAsTest, RefusesWhatHasNoPlace) {
     }
     auto instance = compile(employees + u" column=(type=blob name=picture dbname=\"picture\")", u"\"A\",2.5");
     EXPECT_EQ(-1, save(*instance, 3));
-    EXPECT_EQ("The format has no place for the column \"picture\".", message_);
+    EXPECT_EQ("The format doesn't support the column \"picture\".", message_);
     EXPECT_EQ(1, save(*instance, 2));
 
     instance = compile(employees, u"");
@@ -177,7 +177,7 @@ TEST_F(SaveAsTest, WritesStatements) {
     rows.storeValue(*rows.primary[0], 1, shrDateTimeMake(12345, 6, 7));
     const std::string before = file();
     EXPECT_EQ(-1, save(*instance, 10));
-    EXPECT_EQ("The column \"day\" holds a value that SQL can't say.", message_);
+    EXPECT_EQ("The column \"day\" contains a value that can't be written in SQL.", message_);
     EXPECT_EQ(before, file());
 }
 
