@@ -139,10 +139,12 @@ int importGraphData(BGRGraph& graph, ImportSource wanted) {
         if (name.starts_with(endOfFile)) return static_cast<int>(i);
         if (category.isNull() && graph.categoryAxis().dataType == BGRDataType::String)
             category = BGRValue(std::u16string());
-        if (category.isNull() || value.isNull()) return -2;
+        if (category.isNull() || value.isNull()) return RV_IMPORT_ERR_SOURCE;
         graph.insertPoint(graph.createSeries(name), 0, category, value);
     }
-    return answer == RV_IMPORT_ERR_VALUE ? -2 : answer < 0 ? answer : static_cast<int>(count);
+    return answer == RV_IMPORT_ERR_VALUE ? RV_IMPORT_ERR_SOURCE
+           : answer < 0                  ? answer
+                                         : static_cast<int>(count);
 }
 
 }  // namespace rowvane
