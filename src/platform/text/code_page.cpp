@@ -14,7 +14,7 @@ namespace rowvane {
 
 namespace {
 
-// Decodes single characters; only used to fill the tables.
+// Decodes single characters. It is only used to fill the tables.
 class CharacterDecoder {
  public:
     explicit CharacterDecoder(int codePage)
@@ -38,7 +38,8 @@ class CharacterDecoder {
         if (iconv(converter_, &in, &inLeft, &out, &outLeft) == static_cast<std::size_t>(-1)) {
             return errno == EINVAL ? Answer::Incomplete : Answer::None;
         }
-        iconv(converter_, nullptr, nullptr, &out, &outLeft);  // some hold a letter back for an accent
+        // Some encodings hold a letter until they have checked for a following accent.
+        iconv(converter_, nullptr, nullptr, &out, &outLeft);
         if (outLeft != sizeof units - 2) return Answer::None;
         character = static_cast<char16_t>(units[0] | units[1] << 8);
         return Answer::Character;
@@ -90,7 +91,8 @@ CodePage::CodePage(int number) {
                 break;
         }
     }
-    // Bytes without a character are kept as control characters, so that they survive the way there and back.
+    // Map undefined bytes to control characters, so that they are preserved when text is decoded and encoded
+    // again.
     for (unsigned byte = 128; byte < 160; ++byte) {
         if (singles_[byte] != 0 || leads_[byte] != 0) continue;
         singles_[byte] = static_cast<char16_t>(byte);
@@ -195,7 +197,7 @@ std::u16string decodeText(std::string_view bytes) {
     if (bytes.starts_with("\xFF\xFE")) return decodeUtf16(bytes.substr(2), 1);
     if (bytes.starts_with("\xFE\xFF")) return decodeUtf16(bytes.substr(2), 0);
     if (bytes.starts_with("\xEF\xBB\xBF")) return fromUtf8(bytes.substr(3));
-    // A NUL is allowed in UTF-8, but the check would stop there.
+    // UTF-8 may contain NUL, but g_utf8_validate stops there.
     for (std::size_t at = 0; at < bytes.size(); ++at) {
         const char* end = nullptr;
         auto left = static_cast<gssize>(bytes.size() - at);

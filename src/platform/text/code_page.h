@@ -11,44 +11,46 @@
 
 namespace rowvane {
 
-// One of the code pages in which older programs and files keep text, with one or two bytes for a character.
+// A code page, in which older programs and files store text with one or two bytes for each character.
 class CodePage {
  public:
-    // The tables are made at the first use and kept. A number that nobody knows gives plain ASCII.
+    // Returns a code page, whose tables are created at the first use and then kept. An unknown number gives
+    // plain ASCII.
     static const CodePage& of(int number);
-    // The one that the settings name.
+    // Returns the code page of the settings.
     static const CodePage& current();
 
-    // None when a character has no place in the code page.
+    // Returns nullopt if the code page lacks one of the characters.
     std::optional<std::string> encode(std::u16string_view text) const;
-    // The same with an error that names such a character.
+    // Encodes the text, or returns an error that names the first missing character.
     Result<std::string> encodeAll(std::u16string_view text) const;
-    // The same with "?" for such characters.
+    // Encodes the text, with "?" in place of missing characters.
     std::string shrWideToMultiByte(std::u16string_view text) const;
 
-    // None when the bytes are no text, such as the half of a character.
+    // Returns nullopt if the bytes aren't valid text, for example if a character is incomplete.
     std::optional<std::u16string> decode(std::string_view bytes) const;
-    // The same with U+FFFD for such bytes.
+    // Decodes the bytes, with U+FFFD in place of invalid ones.
     std::u16string decodeLossy(std::string_view bytes) const;
 
     explicit CodePage(int number);
 
  private:
-    using Codes = std::array<char16_t, 256>;  // by byte; 0: none
+    using Codes = std::array<char16_t, 256>;  // indexed by byte; 0 if there is no character
 
-    // How many units found their place: all of them, or those before a character that has none.
+    // Returns the number of units that were encoded: all, or those before the first missing character if
+    // `substitute` is null.
     std::size_t encode(std::u16string_view text, std::string& out, const char* substitute) const;
     bool decode(std::string_view bytes, std::u16string& out, const char16_t* substitute) const;
     void enter(char16_t character, unsigned code);
 
     Codes singles_{};
-    std::array<unsigned char, 256> leads_{};  // place in trails_ plus 1; 0: no lead byte
+    std::array<unsigned char, 256> leads_{};  // index in trails_ plus 1; 0 if it isn't a lead byte
     std::vector<Codes> trails_;
-    std::array<std::unique_ptr<Codes>, 256> codes_;  // by the high and low byte of the character
+    std::array<std::unique_ptr<Codes>, 256> codes_;  // indexed by the high and low byte of the character
 };
 
-// Text from a file of any origin: its byte order mark tells the encoding; without one it is UTF-8 if it can
-// be, otherwise text in the current code page.
+// Decodes text from a file. The encoding is determined by the byte order mark. Without one, the text is read
+// as UTF-8 if it is valid, and otherwise in the current code page.
 std::u16string decodeText(std::string_view bytes);
 
 }  // namespace rowvane

@@ -41,7 +41,7 @@ Unit unitOf(char16_t c) {
     return c < units.size() ? units[c] : Unit::Foreign;
 }
 
-// Length of the character if it can stand inside a word, else 0.
+// Returns the length of the character at `at` if it can be part of a word, otherwise 0.
 std::size_t wordCharacter(std::u16string_view text, std::size_t at) {
     if (at >= text.size()) return 0;
     char16_t c = text[at];
@@ -94,7 +94,7 @@ bool TokenStream::matchWord(std::u16string_view word) {
 }
 
 void TokenStream::pushBack() {
-    // Mostly nothing was looked at since, and the token needn't be read again.
+    // Usually, no other token has been read since then, so token_ is still valid.
     bool stillKnown = !hasToken_ && last_ != position_ && token_.end == position_;
     rewind(last_);
     hasToken_ = stillKnown;
@@ -173,7 +173,7 @@ std::size_t TokenStream::digitsEnd(std::size_t at) const {
     return at;
 }
 
-// The end of the time that starts here, or the start if there is none.
+// Returns the end of the time at `start`, or `start` if there is none.
 std::size_t TokenStream::timeEnd(std::size_t start) const {
     auto pairAt = [this](std::size_t at) { return digitsEnd(at) == at + 2; };
     auto colonAt = [this](std::size_t at) { return at < text_.size() && text_[at] == u':'; };
@@ -204,7 +204,7 @@ void TokenStream::scanNumber(std::size_t start) {
     }
 
     TokenKind kind = TokenKind::Integer;
-    // A point belongs to the number unless a name follows it.
+    // A point belongs to the number, unless a name follows it.
     if (mark == u'.' && (digitAt(at + 1) || wordCharacter(text_, at + 1) == 0)) {
         kind = TokenKind::Number;
         at = digitsEnd(at + 1);
@@ -258,7 +258,8 @@ bool TokenStream::isAttributeDot(std::size_t at) const {
 std::u16string unescapeSyntax(std::u16string_view text) {
     std::u16string result;
     result.reserve(text.size());
-    // A code of up to so many digits. Codes are bytes: of a larger one the low byte counts.
+    // Reads a character code of up to `most` digits. Codes are bytes, so only the low byte of a larger number
+    // is used.
     auto code = [&](std::size_t& at, int base, int most) {
         unsigned value = 0;
         for (int count = 0; count < most && at < text.size() && digitValue(text[at]) < base; ++count, ++at) {
@@ -293,7 +294,7 @@ std::u16string unescapeSyntax(std::u16string_view text) {
 void appendEscapedSyntax(std::u16string& out, std::u16string_view text) {
     for (char16_t c : text) {
         if (c == u'\0') {
-            out += u"~000";  // would end the text for whoever reads it
+            out += u"~000";  // a zero would end the text for some readers
             continue;
         }
         if (c == u'"' || c == u'\\' || c == u'~') out += u'~';

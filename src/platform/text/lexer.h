@@ -8,16 +8,16 @@
 
 namespace rowvane {
 
-// The kinds of token in definitions, expressions and requests. Every text has one reading: what looks like a
-// date is a date, never three numbers.
+// The kinds of tokens in definitions, expressions and requests. The kind never depends on the context: what
+// looks like a date is a date, never three numbers.
 enum class TokenKind : signed char {
-    Malformed = -1,     // a string without its end; fits no request
-    Word = 0,           // letters, digits, "_", "$" and inner dots: print.margin.left
-    Operator = 1,       // one sign, or <= <> >=; never a parenthesis or quote
+    Malformed = -1,     // a string without a closing quote; no request accepts it
+    Word = 0,           // letters, digits, "_", "$", and dots inside: print.margin.left
+    Operator = 1,       // one character, or <= <> >=; never a parenthesis or quote
     Integer = 3,        // digits
     Number = 4,         // with a point or an exponent: 1.5, .5, 1e9
-    Decimal = 5,        // a number with the suffix d, which stays in the text: 1.50d
-    String = 6,         // in " or '; the text comes without them, escapes undone
+    Decimal = 5,        // a number with the suffix d, which is part of the text: 1.50d
+    String = 6,         // in " or '; the text is without quotes, and its escapes are resolved
     Dot = 7,            // between "#2", "]", ")" or "*" and an attribute
     OpenParen = 9,      // (
     CloseParen = 10,    // )
@@ -25,13 +25,13 @@ enum class TokenKind : signed char {
     ColumnNumber = 15,  // "#" and digits; the text is the digits
     Date = 16,          // yyyy-mm-dd
     Time = 17,          // hh:mm:ss or hh:mm:ss:ffffff
-    DateTime = 18,      // a date, one blank, a time
-    Rest = 20,          // all that is left, after white space
+    DateTime = 18,      // a date, one space, a time
+    Rest = 20,          // the remaining text without leading white space
 };
 
-// Reads the tokens of a text one after another. A token is taken only by asking for its kind; otherwise it
-// stays for the next request. Token texts are views into the text, which therefore has to outlive them; only
-// a string with escapes gets memory of its own, kept by the stream.
+// Reads the tokens of a text in order. A request takes the next token only if it has the requested kind;
+// otherwise, the token remains for the next request. The texts of tokens are views into the text, which must
+// outlive them. Only strings with escapes are stored in the stream.
 class TokenStream {
  public:
     using Text = std::optional<std::u16string_view>;
@@ -40,7 +40,7 @@ class TokenStream {
     TokenStream(const TokenStream&) = delete;
     TokenStream& operator=(const TokenStream&) = delete;
 
-    // The next token's text if the token is of this kind (an empty string is a token too).
+    // Takes the next token if it is of this kind, and returns its text, which can be empty.
     Text next(TokenKind kind);
     // Takes the next token if it is of this kind.
     bool match(TokenKind kind) { return next(kind).has_value(); }
@@ -48,23 +48,23 @@ class TokenStream {
     bool matchOperator(std::u16string_view sign);
     // Takes the next token if it is this word, in any case.
     bool matchWord(std::u16string_view word);
-    // Gives the token taken last back, as if it had not been asked for.
+    // Undoes the last request that took a token.
     void pushBack();
 
     TokenKind peek() { return scanned().kind; }
     std::u16string_view peekText() { return scanned().text(); }
 
-    // The offset behind the last token taken. The stream can return to it, however much was read in between,
-    // and the text between two of them is what was read.
+    // Returns the offset after the last token taken. The stream can always return to it with rewind(). The
+    // text between two marks is the text that was read in between.
     std::size_t mark() const { return position_; }
     void rewind(std::size_t mark);
 
-    // The character right behind the last token, white space included; 0 at the end.
+    // Returns the character directly after the last token, even if it is white space, or 0 at the end.
     char16_t nextCharacter() const { return position_ < text_.size() ? text_[position_] : u'\0'; }
-    // What follows the last token, as it stands.
+    // Returns the unread text after the last token, including white space.
     std::u16string_view rest() const { return text_.substr(position_); }
 
-    // Where reading stopped: at the first token that nobody took. Both count from 1.
+    // The line and column, from 1, of the first token that wasn't taken.
     struct Place {
         std::size_t line;
         std::size_t column;
@@ -98,19 +98,20 @@ class TokenStream {
     bool isAttributeDot(std::size_t at) const;
 
     std::u16string_view text_;
-    std::size_t position_ = 0;  // behind the last token taken
-    std::size_t last_ = 0;      // position_ before it was taken
-    bool hasToken_ = false;     // token_ is the one that follows position_
+    std::size_t position_ = 0;  // after the last token taken
+    std::size_t last_ = 0;      // position_ before the last token was taken
+    bool hasToken_ = false;     // token_ is the next token after position_
     Token token_;
     std::forward_list<std::u16string> unescaped_;
 };
 
-// Undoes the escapes of a quoted text: ~n ~r ~t, a character code as ~242, ~hF2 or ~o362; any other character
-// after "~" stands for itself.
+// Resolves the escapes of a quoted text: ~n ~r ~t, and character codes such as ~242, ~hF2 or ~o362. Any other
+// character after "~" is literal.
 std::u16string unescapeSyntax(std::u16string_view text);
-// Appends a text so that it reads back the same between double quotes: "~" goes before every ", \ and ~.
+// Appends a text with escapes, so that it can be read back from between double quotes. "~" is inserted before
+// ", \ and ~.
 void appendEscapedSyntax(std::u16string& out, std::u16string_view text);
-// The same with the quotes around it.
+// Appends a text with escapes and double quotes.
 void appendQuotedSyntax(std::u16string& out, std::u16string_view text);
 
 }  // namespace rowvane

@@ -17,17 +17,17 @@ struct Placeholder {
     std::size_t width = 0;
     std::optional<std::size_t> precision;
     char16_t conversion = 0;
-    std::size_t length = 0;  // of the placeholder, 0 if it is none
+    std::size_t length = 0;  // of the placeholder; 0 if it isn't valid
 };
 
 constexpr char16_t conversions[] = {u'd', u'i', u'u', u'x', u'X', u'c', u's'};
 
-// More than any column of a report; keeps a wild width from filling the memory.
+// Limits the memory that an absurd width can use. No column of a report is wider.
 constexpr std::size_t largestWidth = 10000;
 
 Placeholder readPlaceholder(std::u16string_view text) {
     Placeholder result;
-    std::size_t at = 1;  // behind "%"
+    std::size_t at = 1;  // after "%"
     auto unit = [&] { return at < text.size() ? text[at] : u'\0'; };
     auto number = [&] {
         std::size_t value = 0;

@@ -9,14 +9,14 @@
 
 namespace rowvane {
 
-// A value for a placeholder. It knows its type, so a wrong placeholder can't read what isn't there.
+// A value for a placeholder. It stores its type, so a wrong placeholder can't cause an invalid memory access.
 class FormatArgument {
  public:
     template <std::integral T>
     FormatArgument(T value) : number_(static_cast<std::int64_t>(value)), isText_(false) {}
     FormatArgument(std::u16string_view text) : text_(text) {}
     FormatArgument(const std::u16string& text) : text_(text) {}
-    // None is an empty text.
+    // Null is an empty string.
     FormatArgument(const char16_t* text) : text_(text ? text : u"") {}
 
     bool isText() const { return isText_; }
@@ -29,13 +29,14 @@ class FormatArgument {
     bool isText_ = true;
 };
 
-// Fills the placeholders %d %i %u %x %X %c %s, also with l or h, a width, a precision and the flags "-", "0"
-// and
-// "+"; %% is one "%". Anything else, and a placeholder without an argument, stays as it stands.
+// Replaces the placeholders %d %i %u %x %X %c %s. They can have the prefixes l or h, a width, a precision,
+// and the flags "-", "0" and "+". %% becomes "%". Other text is kept, and so are placeholders without an
+// argument.
 std::u16string formatText(std::u16string_view format, std::initializer_list<FormatArgument> arguments);
 
-// The text with this number from the string table with its placeholders %d, %ld and %s filled; all else stays
-// as it stands, "%%" too. The message that memory has run out is never built: it gives none.
+// Returns the text with this number from the string table, in which the placeholders %d, %ld and %s are
+// replaced. Everything else is kept, including "%%". Returns nullopt for OutOfMemory, because building the
+// message would need memory.
 std::optional<std::u16string> rvMessageFormat(int number,
                                               std::initializer_list<FormatArgument> arguments = {});
 

@@ -11,7 +11,7 @@ namespace rowvane {
 
 namespace {
 
-// Takes the character that stands for itself at `at`, behind a "\" if there is one; none at the end.
+// Reads the literal character at `at`, which may be escaped by "\". Returns nullopt at the end.
 std::optional<char32_t> takeLiteral(std::u16string_view pattern, std::size_t& at) {
     if (at < pattern.size() && pattern[at] == u'\\') ++at;
     if (at >= pattern.size()) return std::nullopt;
@@ -28,7 +28,7 @@ class Pattern::States {
         if (size_ > few_.size()) many_.resize(size_);
     }
 
-    // An optional item can be passed over at once.
+    // Also adds the items after an optional item, because it can be skipped.
     void add(std::size_t item) {
         while (set(item) && item < items_.size() && items_[item].optional) ++item;
     }
@@ -48,7 +48,7 @@ class Pattern::States {
     bool matched() const { return (words()[items_.size() / 64] >> items_.size() % 64 & 1) != 0; }
 
  private:
-    // False if it was set before, and with it all that follows from it.
+    // Returns false if the item was already in the set. Then the items that can follow it are there, too.
     bool set(std::size_t item) {
         std::uint64_t& word = words()[item / 64];
         std::uint64_t bit = std::uint64_t{1} << item % 64;
@@ -61,7 +61,7 @@ class Pattern::States {
 
     const std::vector<Item>& items_;
     std::size_t size_;
-    std::array<std::uint64_t, 4> few_{};  // enough for nearly every pattern
+    std::array<std::uint64_t, 4> few_{};  // sufficient for almost all patterns
     std::vector<std::uint64_t> many_;
 };
 
@@ -77,7 +77,7 @@ bool Pattern::readSet(std::u16string_view pattern, std::size_t& at, Item& item) 
         item.excluded = true;
         ++at;
     }
-    // A "]" that comes first belongs to the set.
+    // A "]" directly after "[" or "[^" is a member of the set.
     for (bool first = true; first || at >= pattern.size() || pattern[at] != u']'; first = false) {
         auto low = takeLiteral(pattern, at);
         if (!low) return false;

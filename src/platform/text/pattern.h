@@ -7,19 +7,21 @@
 
 namespace rowvane {
 
-// A search pattern, compiled once and matched against many texts. It may match anywhere in a text; case
-// matters.
-//   ^ $       start (first in the pattern) and end of the text (last)
-//   .         any character
-//   [a-z_]    one of these, [^a-z_] none of these
-//   * + ?     the character before: any number, one or more, one or none
-//   \x        x itself
+// A search pattern, which is compiled once and matched against many texts. It is case-sensitive, and matches
+// anywhere in a text.
+//
+//     ^ $       start of the text (as the first character), end of the text (as the last one)
+//     .         any character
+//     [a-z_]    one of these characters; [^a-z_] any other character
+//     * + ?     the previous character any number of times, at least once, or at most once
+//     \x        the character x
 class Pattern {
  public:
-    // None for a pattern with an open "[", a range from high to low or a "\" at its end.
+    // Returns nullopt if the pattern has an unclosed "[", a reversed range such as [z-a], or a "\" at its
+    // end.
     static std::optional<Pattern> compile(std::u16string_view pattern);
 
-    // Takes time in proportion to the text, whatever the pattern.
+    // Takes time proportional to the length of the text, for any pattern.
     bool matches(std::u16string_view text) const;
 
  private:
@@ -29,13 +31,14 @@ class Pattern {
     };
     struct Item {
         std::vector<Range> ranges;
-        bool excluded = false;  // matches what is in none of the ranges
+        bool excluded = false;  // matches characters outside all ranges
         bool optional = false;
         bool repeated = false;
 
         bool accepts(char32_t character) const;
     };
-    // The items that may come next, a bit each; the one after the last item tells a match.
+    // The set of items that can match the next character, one bit for each. The bit after the last item means
+    // that the pattern has matched.
     class States;
 
     static bool readSet(std::u16string_view pattern, std::size_t& at, Item& item);

@@ -6,7 +6,7 @@
 
 namespace rowvane {
 
-// The texts of the library, by name. A name is good wherever a number is asked for.
+// The texts of the library. Each name can be used as the number of its text.
 namespace text_id {
 enum TextId : int {
 #define STRING(name, number, text) name = number,
@@ -14,10 +14,10 @@ enum TextId : int {
 };
 }  // namespace text_id
 
-// The text with this number, none if there is no such text.
+// Returns the text with this number, or nullopt if there is none.
 std::optional<std::u16string_view> loadString(int number);
 
-// The same, with a text that tells the number in place of a missing one.
+// Returns the text with this number, or a message that says which number is missing.
 std::u16string stringOrNotice(int number);
 
 }  // namespace rowvane

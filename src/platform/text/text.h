@@ -7,8 +7,8 @@
 
 namespace rowvane {
 
-// Text services without a locale: results are the same on every machine. Case is mapped unit by unit, so a
-// text never changes its length.
+// Functions for strings that don't depend on a locale: results are the same on every computer. Case is
+// converted unit by unit, so the length of a string never changes.
 
 char16_t toLower(char16_t unit);
 char16_t toUpper(char16_t unit);
@@ -24,7 +24,7 @@ inline bool isDigit(char32_t character) {
     return character >= U'0' && character <= U'9';
 }
 
-// The character at a position and its length in units; a lone surrogate stands for itself.
+// The character at a position and its length in units. An unpaired surrogate is returned as a character.
 struct Character {
     char32_t code;
     std::size_t length;
@@ -32,7 +32,8 @@ struct Character {
 Character characterAt(std::u16string_view text, std::size_t position);
 void appendCharacter(std::u16string& out, char32_t character);
 
-// Orders by lower-cased code units: "." < digits < "_" < letters. Below 0, 0 or above 0.
+// Compares lowercase code units: "." < digits < "_" < letters. Returns a negative number, 0 or a positive
+// number.
 int compareCaseBlind(std::u16string_view a, std::u16string_view b);
 bool equalCaseBlind(std::u16string_view a, std::u16string_view b);
 bool startsWithCaseBlind(std::u16string_view text, std::u16string_view start);
@@ -40,39 +41,42 @@ bool startsWithCaseBlind(std::u16string_view text, std::u16string_view start);
 // The order that people expect of sorted names: signs, digits, letters; letters first without case and
 // accents, then accents decide, then lower case before upper case. 0 only for identical texts.
 int compareUserOrder(std::u16string_view a, std::u16string_view b);
-// The same order as numbers, to sort many texts without comparing them: the next seven letters behind the
-// first `skip`. Where these are equal, the texts may still differ.
+// Returns the seven letters after the first `skip` as a number. Comparing these numbers gives the order of
+// compareUserOrder, which makes sorting many strings faster. If the numbers are equal, the strings may still
+// differ.
 std::uint64_t userOrderLetters(std::u16string_view text, std::size_t skip);
-// How many of the first units are plain letters or signs that both texts have in common, in any case.
+// Returns the length of the common start of both strings, ignoring case. Stops at the first character outside
+// ASCII.
 std::size_t commonLetters(std::u16string_view a, std::u16string_view b);
 
-// Without the given characters at the end; those at the start count.
+// Removes the given character from the end of a string, but not from its start.
 std::u16string_view shrStrTrimChar(std::u16string_view text, char16_t blank = u' ');
-// Without white space at both ends.
+// Removes white space from both ends.
 std::u16string_view trimSpace(std::u16string_view text);
 
-// A heading made of a name: "order_date" and "ORDER_DATE" become "Order Date", "orderDate" becomes
+// Converts a name to a heading: "order_date" and "ORDER_DATE" become "Order Date", "orderDate" becomes
 // "OrderDate".
 std::u16string shrMakeLabel(std::u16string_view name);
 
-// The number at the start of a text, after white space; "." is the decimal mark. What follows the number is
-// ignored; `length` counts the units read, 0 when there is no number (its value is then 0). Values out of
-// range become infinite or the nearest integer.
+// Read the number at the start of a string, after white space, and ignore the rest. The decimal mark is ".".
+// `length` receives the number of units that were read, including white space. If there is no number,
+// `length` and the result are 0. Values out of range become infinite or the nearest integer.
 double textToDouble(std::u16string_view text, std::size_t* length = nullptr);
 std::int32_t textToLong(std::u16string_view text, std::size_t* length = nullptr);
 std::uint32_t textToULong(std::u16string_view text, std::size_t* length = nullptr);
 
-// value * numerator / denominator without overflow on the way, halves away from zero; -1 when the result
-// doesn't fit or the denominator is 0.
+// Returns value * numerator / denominator, with halves rounded away from zero. The product can't overflow.
+// Returns -1 if the result doesn't fit, or if the denominator is 0.
 std::int32_t mulDiv(std::int32_t value, std::int32_t numerator, std::int32_t denominator);
 
-// Appends the ASCII characters at the start of a text and answers how many they are.
+// Appends the ASCII characters at the start of a string, and returns their number.
 std::size_t appendAscii(std::string& out, std::u16string_view text);
 
-// For file names, error texts and other interfaces that speak UTF-8. What is malformed becomes U+FFFD.
+// Convert between UTF-16 and UTF-8, which file names, error messages and other interfaces use. Invalid parts
+// become U+FFFD.
 std::string toUtf8(std::u16string_view text);
 std::u16string fromUtf8(std::string_view text);
-// The same into a text that is used again and again and keeps its memory.
+// Converts UTF-8 into an existing string, whose memory is reused.
 void assignUtf8(std::u16string& result, std::string_view text);
 
 }  // namespace rowvane

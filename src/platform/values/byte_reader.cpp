@@ -15,7 +15,7 @@ bool ByteReader::fetch(std::size_t size) {
         fail();
         return false;
     }
-    // What is left may lie in the very buffer.
+    // The remaining bytes may be in buffer_, which is resized below.
     std::vector<std::byte> rest(left_.begin(), left_.end());
     const auto wanted =
         static_cast<std::size_t>(std::min<std::uint64_t>(remaining(), std::max(size, bufferSize)));

@@ -14,24 +14,26 @@
 
 namespace rowvane {
 
-// From where a reader takes bytes that don't lie in memory, piece by piece.
+// A source that a ByteReader reads piece by piece, for bytes that aren't in memory.
 class ByteSource {
  public:
     virtual ~ByteSource() = default;
-    // All of these bytes, or false.
+    // Reads exactly as many bytes as `to` has. Returns false if this fails.
     virtual bool read(std::uint64_t position, std::span<std::byte> to) = 0;
-    // Adds bytes there. False where it takes none, or when something stands behind that place already.
+    // Writes bytes after the end of the source. Returns false if the source can't be extended, or if it
+    // already has bytes at this position.
     virtual bool append(std::uint64_t /*position*/, std::span<const std::byte>) { return false; }
 };
 
-// Reads numbers and values from bytes that may come from anywhere: everything is checked against what is
-// left. Once something didn't fit, all further answers are empty and failed() tells so; a caller may look
-// once at the end. But counts from such bytes are compared with remaining() before memory is taken for them.
+// Reads numbers and values from bytes that may be damaged or malicious: every size is checked against the
+// remaining bytes. After the first read beyond the end, all functions return 0 or empty values and failed()
+// returns true, so a caller can check this once at the end. But before a caller allocates memory for a count
+// that it has read, it must compare the count with remaining().
 class ByteReader {
  public:
     explicit ByteReader(std::span<const std::byte> bytes, std::endian order = std::endian::little)
         : left_(bytes), swaps_(order != std::endian::native) {}
-    // `size` bytes of a source, which has to outlive the reader.
+    // Reads the first `size` bytes of a source, which must outlive the reader.
     ByteReader(ByteSource& source, std::uint64_t size, std::endian order = std::endian::little)
         : source_(&source), beyond_(size), swaps_(order != std::endian::native) {}
     ByteReader(ByteReader&&) = default;
@@ -46,11 +48,11 @@ class ByteReader {
         beyond_ = 0;
     }
     std::uint64_t remaining() const { return left_.size() + beyond_; }
-    // How many bytes of a source lie behind.
+    // Returns the number of bytes of the source that have been read.
     std::uint64_t position() const { return read_ - left_.size(); }
     bool skip(std::uint64_t size);
 
-    // The next number, which is read again; 0 when there is none.
+    // Returns the next number without moving past it, or 0 if there is none.
     std::uint32_t peekULong() {
         if (left_.size() < 4 && !fetch(4)) return 0;
         return numberAt<std::uint32_t>(left_.data());
@@ -60,10 +62,10 @@ class ByteReader {
     std::uint32_t readULong() { return readNumber<std::uint32_t>(); }
     double readDouble() { return std::bit_cast<double>(readNumber<std::uint64_t>()); }
     float readReal() { return std::bit_cast<float>(readULong()); }
-    // Fails for one that can't be, so that nobody has to look at it again.
+    // Fails if the number of decimals is invalid.
     Decimal readDecimal();
     DateTime readDateTime();
-    // Lent until the next call; empty after a failure.
+    // Returns the next `size` bytes, which stay valid until the next call, or an empty span after a failure.
     std::span<const std::byte> readBytes(std::size_t size) {
         if (size > left_.size() && !fetch(size)) return {};
         std::span<const std::byte> bytes = left_.first(size);
@@ -90,14 +92,14 @@ class ByteReader {
 
     std::span<const std::byte> left_;
     ByteSource* source_ = nullptr;
-    std::uint64_t beyond_ = 0;  // what the source still has
-    std::uint64_t read_ = 0;    // what it has given
+    std::uint64_t beyond_ = 0;  // bytes of the source that aren't in the buffer yet
+    std::uint64_t read_ = 0;    // bytes that were read from the source or skipped
     std::vector<std::byte> buffer_;
     bool swaps_;
     bool failed_ = false;
 };
 
-// UTF-16 with the least significant byte first, up to a zero if there is one.
+// Returns little-endian UTF-16 as a string, up to the first zero if there is one.
 std::u16string wideText(std::span<const std::byte> bytes);
 void assignWideText(std::u16string& result, std::span<const std::byte> bytes);
 

@@ -5,7 +5,7 @@
 namespace rowvane {
 
 void ByteWriter::grow() {
-    // In steps, but never so small that much is copied again and again.
+    // Grows by at least half of the current size, so that the content is seldom copied.
     const std::size_t missing = std::max(size_ - data_.size(), data_.size() / 2 / step_ * step_);
     data_.resize(data_.size() + (missing + step_ - 1) / step_ * step_);
 }

@@ -14,17 +14,17 @@
 
 namespace rowvane {
 
-// Numbers and values one behind the other, as ByteReader reads them.
+// Writes numbers and values in the form that ByteReader reads.
 class ByteWriter {
  public:
-    // Memory is taken in steps of so many bytes, the first at once.
+    // The memory grows in multiples of `step` bytes. `first` bytes are allocated at once.
     explicit ByteWriter(std::endian order = std::endian::little, std::size_t step = 256,
                         std::size_t first = 0)
         : data_(first), step_(step), swaps_(order != std::endian::native) {}
 
     std::span<const std::byte> bytes() const { return {data_.data(), size_}; }
     std::size_t size() const { return size_; }
-    // The memory stays, for what is written next.
+    // Keeps the memory for the next content.
     void clear() { size_ = 0; }
 
     void writeByte(std::uint8_t value) { writeNumber(value); }
@@ -37,9 +37,9 @@ class ByteWriter {
     void writeBytes(std::span<const std::byte> bytes) {
         if (!bytes.empty()) std::memcpy(reserve(bytes.size()), bytes.data(), bytes.size());
     }
-    // UTF-16 with the least significant byte first in either order, and a zero behind it.
+    // Writes little-endian UTF-16, whatever the byte order of the numbers, with a terminating zero.
     void writeWideText(std::u16string_view text);
-    // In place of one that stands there, such as a length that wasn't known yet.
+    // Overwrites a number, such as a length that wasn't known before.
     void writeULongAt(std::size_t position, std::uint32_t value) { put(data_.data() + position, value); }
 
  protected:

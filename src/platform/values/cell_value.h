@@ -9,7 +9,7 @@
 
 namespace rowvane {
 
-// A value on its way into a cell or out of it; without one it is null. A text is lent.
+// A value that is written to a cell or read from it. monostate is null. The string isn't owned.
 using CellValue = std::variant<std::monostate, std::u16string_view, double, float, std::int32_t,
                                std::uint32_t, DateTime, Decimal>;
 

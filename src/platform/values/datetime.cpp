@@ -10,7 +10,8 @@ namespace {
 
 constexpr int lastYear = 32000;
 
-// A stored value may hold an impossible day; it then counts on into the next month.
+// Returns the number of the day. If a stored value has an invalid day such as 31 February, continues into the
+// next month.
 sys_days dayOf(const DateTime& value) {
     year_month_day first(year(value.year + 1900), month(value.month % 12u + 1), day(1));
     return sys_days(first) + days(value.day - 1);

@@ -5,15 +5,15 @@
 
 namespace rowvane {
 
-// A date, a time or both, in the form in which it is stored and handed to hosts. A date value lacks the time
-// part, a time value the date part, a null value both.
+// A date, a time or both, in the form in which it is stored and passed to host programs. A date has no time
+// part, a time has no date part, and a null value has neither.
 struct DateTime {
     static constexpr std::int16_t noDate = -32767;  // 0x8001
     static constexpr std::uint8_t noTime = 255;
 
     std::uint32_t microsecond = 0;
-    std::int16_t year = noDate;  // less 1900
-    std::uint8_t month = 0;      // January is 0
+    std::int16_t year = noDate;  // minus 1900
+    std::uint8_t month = 0;      // from 0 (January)
     std::uint8_t day = 0;
     std::uint8_t hour = noTime;
     std::uint8_t minute = 0;
@@ -26,7 +26,8 @@ struct DateTime {
 };
 static_assert(sizeof(DateTime) == 12);
 
-// The moment for which a value stands: a day is its midnight. Equal ones have equal bytes.
+// Returns the date and time in a form in which equal values have equal bytes. A date without a time becomes
+// midnight.
 inline DateTime momentOf(DateTime value) {
     if (!value.hasDate()) value.month = value.day = 0;
     if (!value.hasTime()) {
@@ -38,29 +39,29 @@ inline DateTime momentOf(DateTime value) {
     return value;
 }
 
-// Years and months are written as people do here (1999, 12). Dates lie in the years 1 to 32000.
+// Parameters are full years (1999) and months from 1 to 12. The years 1 to 32000 are valid.
 
-// 0 for an impossible month.
+// Returns 0 if the month is invalid.
 int daysInMonth(int year, int month);
-// Null when there is no such day or time.
+// Return null if there is no such date or time.
 DateTime shrDateTimeMake(int year, int month, int day);
 DateTime shrDateTimeMake(int year, int month, int day, int hour, int minute, int second, int microsecond = 0);
-// A time without a date.
+// Returns a time without a date.
 DateTime makeTime(int hour, int minute, int second, int microsecond = 0);
 
-// The time part stays, also an absent one. Null without a date or outside the years.
+// Keeps the time part. Returns null if the value has no date, or if the result is outside the valid years.
 DateTime shrDateAddDays(const DateTime& value, std::int64_t days);
-// Null behind the last second of a time without a date.
+// Returns the next full second, or null if a time without a date would pass midnight.
 DateTime secondAfter(DateTime);
-// How much later the first is, without regard to the times. Both need a date.
+// Returns the number of days from `b` to `a`, ignoring the times. Both must have a date.
 int shrDateDaysAfter(const DateTime& a, const DateTime& b);
-// How much later the first is on its day, without regard to dates and fractions.
+// Returns the number of seconds from the time of `b` to the time of `a`, ignoring dates and fractions.
 int shrDateSecondsAfter(const DateTime& a, const DateTime& b);
-// 0 is Sunday.
+// Returns 0 for Sunday to 6 for Saturday.
 int shrDateDayOfWeek(const DateTime& value);
 
-// "Sunday" to "Saturday" for 0 to 6, "January" to "December" for 1 to 12, empty for other numbers. Formats
-// have those of the settings.
+// Return the English names: "Sunday" to "Saturday" for 0 to 6, "January" to "December" for 1 to 12, and an
+// empty string for other numbers. Display formats use the names of the regional settings instead.
 std::u16string_view shrDayName(int dayOfWeek);
 std::u16string_view monthName(int month);
 

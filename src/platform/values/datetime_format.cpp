@@ -16,7 +16,7 @@ namespace {
 
 using Kind = FormatReader::Kind;
 
-// Edit fields replace some of these codes by others, so their numbers are fixed.
+// Editors replace some of these codes by others, so their values must not change.
 enum DateCode : char16_t {
     Day = 1,
     DayPadded,
@@ -40,7 +40,7 @@ enum DateCode : char16_t {
     LowerAmPm,
     UpperAP,
     LowerAP,
-    Fraction = 26,  // the number of digits follows
+    Fraction = 26,  // followed by the number of digits
     Nothing = 32,
 };
 
@@ -76,14 +76,15 @@ class DateSection {
             addColour(code_, name);
             return true;
         }
-        // A regional form that names itself would never end.
+        // A regional format that contains itself would cause an endless recursion.
         if (format.find(u'[') != format.npos) return false;
         FormatReader reader(format);
         return readSection(*this, reader) == Kind::End;
     }
 
     bool symbol(FormatReader& reader) {
-        // The first code of a run, and how long it may be.
+        // Appends the code for a sequence of `most` or fewer equal letters. `first` is the code for a single
+        // letter.
         auto run = [&](char16_t first, int most) {
             int length = reader.takeRun();
             if (length > most) return false;
@@ -149,13 +150,13 @@ class DateSection {
 };
 
 void writePart(std::u16string& out, char16_t code, const DateTime& value) {
-    // What the value lacks is written as zeros or blanks, as edit fields show it.
+    // Missing parts are written as zeros or spaces, as editors show them.
     bool hasDate = value.hasDate();
     unsigned month = hasDate ? value.month + 1u : 0;
     unsigned day = hasDate ? value.day : 0;
     unsigned year = hasDate ? static_cast<unsigned>(value.year + 1900) : 0;
     unsigned hour = value.hasTime() ? value.hour : 0;
-    // A date without a time is midnight; a null has no hour at all.
+    // A date without a time is midnight, but null has no hour.
     unsigned halfDayHour = value.isNull() ? 0 : (hour + 11) % 12 + 1;
     int width = hasDate ? 1 : 2;
     auto dayName = [&](const std::array<std::u16string, 7>& names) {
@@ -224,7 +225,8 @@ void writePart(std::u16string& out, char16_t code, const DateTime& value) {
 // Reads typed text by the codes of a format.
 class DateTimeReader {
  public:
-    // A short year may be typed with its century, unless other digits follow it.
+    // With Long, a two-digit year of the format may be typed with four digits. AsInFormat is tried first,
+    // because other digits may follow the year directly.
     enum class Years : std::uint8_t { AsInFormat, Long };
     DateTimeReader(std::u16string_view text, Years years) : text_(text), years_(years) {}
 
@@ -234,12 +236,12 @@ class DateTimeReader {
             std::u16string literal;
             char16_t code = walk.next(literal);
             const bool isWhole = kind == DateTimeKind::Time ? hasHour_ : hasYear_;
-            if (text_.atEnd() && isWhole && isOfTime(code)) break;
+            if (text_.atEnd() && isWhole && isTimeCode(code)) break;
             if (!takeSigns(literal)) return std::nullopt;
             if (code == 0) break;
             if (!readPart(code, walk)) return std::nullopt;
         }
-        if (isDayNamed_ && !isDayTold_) return std::nullopt;
+        if (hasDayName_ && !hasDatePart_) return std::nullopt;
         if (!text_.atEnd()) {
             // The user may type more of the time than the format has. In "01/02/2015", the "15" is not an
             // hour.
@@ -264,13 +266,13 @@ class DateTimeReader {
     }
 
  private:
-    static bool isOfTime(char16_t code) { return (code >= Hour && code <= LowerAP) || code == Fraction; }
+    static bool isTimeCode(char16_t code) { return (code >= Hour && code <= LowerAP) || code == Fraction; }
 
     bool takeSigns(std::u16string_view literal) {
         const auto isSign = [](char16_t unit) { return isBetweenParts(unit) || isSpace(unit); };
         if (text_.take(literal)) return true;
         if (!std::ranges::all_of(literal, isSign) || !isSign(text_.next())) return false;
-        if (mayBeHour_ && beginsWithMinutes(text_.rest())) return false;
+        if (mayYearBeHour_ && beginsWithMinutes(text_.rest())) return false;
         text_.takeWhile(isSpace);
         text_.takeWhile(isBetweenParts, 1);
         text_.takeWhile(isSpace);
@@ -294,18 +296,18 @@ class DateTimeReader {
         switch (code) {
             case Day:
             case DayPadded:
-                return isDayTold_ = number(day_);
+                return hasDatePart_ = number(day_);
             case DayShortName:
             case DayLongName:
-                // The date decides which day it is.
-                isDayNamed_ = true;
+                // Only the name is skipped: the date determines the day of the week.
+                hasDayName_ = true;
                 return !text_.takeWhile([](char16_t) { return true; }, dayNameAtStart(text_.rest())).empty();
             case Month:
             case MonthPadded:
-                return isDayTold_ = number(month_);
+                return hasDatePart_ = number(month_);
             case MonthShortName:
             case MonthLongName:
-                isDayTold_ = true;
+                hasDatePart_ = true;
                 if (const MonthName found = monthAtStart(text_.rest()); found.month != 0) {
                     month_ = found.month;
                     return text_.take(text_.rest().substr(0, found.length));
@@ -316,9 +318,9 @@ class DateTimeReader {
                 if (!number(year_, 2, code == YearShort && years_ == Years::AsInFormat ? 2 : 4) ||
                     length_ == 3)
                     return false;
-                mayBeHour_ = length_ == 2 && isDayTold_;
+                mayYearBeHour_ = length_ == 2 && hasDatePart_;
                 if (length_ == 2) year_ = fullYear(year_);
-                return hasYear_ = isDayTold_ = true;
+                return hasYear_ = hasDatePart_ = true;
             case Hour:
             case HourPadded:
             case HalfDayHour:
@@ -353,8 +355,8 @@ class DateTimeReader {
     TypedText text_;
     Years years_;
     bool hasYear_ = false, hasHour_ = false;
-    bool isDayNamed_ = false, isDayTold_ = false;  // told by its number, its month or its year
-    bool mayBeHour_ = false;                       // what was taken for a year
+    bool hasDayName_ = false, hasDatePart_ = false;  // a day, month or year was read
+    bool mayYearBeHour_ = false;
     std::size_t length_ = 0;
     int year_ = 1900, month_ = 1, day_ = 1, hour_ = 0, minute_ = 0, second_ = 0, microsecond_ = 0;
     bool halfDay_ = false, afternoon_ = false;
@@ -368,7 +370,8 @@ std::optional<DateTime> readByDateTimeFormat(std::u16string_view compiled, std::
     text = trimSpace(text);
     std::u16string none;
     shrFormatDateTime(none, compiled, {});
-    // A null shows zeros in the places of a date; a time of zeros is midnight.
+    // Null is shown as zeros. But for a time, zeros are midnight unless the format has its own section for
+    // null.
     bool showsNull =
         text == trimSpace(none) && (kind != DateTimeKind::Time || SectionWalk(compiled, 1).isOwnSection());
     if (text.empty() || showsNull) return DateTime();
@@ -379,8 +382,8 @@ std::optional<DateTime> readByDateTimeFormat(std::u16string_view compiled, std::
 
 namespace {
 
-// What stands between the numbers of a text, with one digit for each of them.
-std::u16string signsOf(std::u16string_view text) {
+// Returns the characters between the numbers of a text, and a single 0 for each number.
+std::u16string separatorsOf(std::u16string_view text) {
     std::u16string signs;
     for (char16_t unit : trimSpace(text)) {
         if (!isDigit(unit))
@@ -391,15 +394,16 @@ std::u16string signsOf(std::u16string_view text) {
     return signs;
 }
 
-// By the format, and then as everywhere, unless the text is one of the format's own: "12.13.2024" is no day
-// of December where days stand first.
+// Reads the text by the format, and otherwise in the general forms. The latter isn't tried if the text has
+// exactly the separators of the format: with a format that begins with the day, "12.13.2024" isn't 13
+// December.
 std::optional<DateTime> readShown(std::u16string_view compiled, std::u16string_view text, DateTimeKind kind) {
     if (auto read = readByDateTimeFormat(compiled, text, kind)) return read;
     text = trimSpace(text);
     std::u16string own;
     shrFormatDateTime(own, compiled, shrDateTimeMake(2001, 1, 1, 1, 1, 1, 111111));
     const bool hasYearFirst = std::ranges::find_if_not(text, isDigit) - text.begin() == 4;
-    if (!hasYearFirst && signsOf(text) == signsOf(own)) return std::nullopt;
+    if (!hasYearFirst && separatorsOf(text) == separatorsOf(own)) return std::nullopt;
     const DateTime read = parseDateTime(text, kind);
     return read.isNull() ? std::nullopt : std::optional(read);
 }

@@ -28,7 +28,7 @@ enum Part { Year, Month, Day, Hour, Minute, Second, Fraction, End };
 using PartOrder = std::array<Part, 3>;
 constexpr PartOrder yearMonthDay = {Year, Month, Day};
 
-// The order in which the parts stand in the regional short date.
+// Returns the order of day, month and year in the regional short date.
 PartOrder regionalOrder() {
     PartOrder order{};
     std::size_t count = 0;
@@ -42,7 +42,7 @@ PartOrder regionalOrder() {
     return count == 3 ? order : PartOrder{Month, Day, Year};
 }
 
-// Reads a text part by part; every part of the date has its place, those of the time follow.
+// Reads a text from left to right: first the parts of the date in the given order, then those of the time.
 class Reader {
  public:
     Reader(std::u16string_view text, DateTimeKind kind, const PartOrder& order)
@@ -98,7 +98,7 @@ class Reader {
         } else if (digits > 2) {
             return false;
         }
-        // The limits of months and days are those of the date as a whole.
+        // makeTime and shrDateTimeMake check the remaining limits.
         constexpr int most[] = {9999, 12, 31, 23, 59, 59, 999999};
         if (number > most[part()]) return false;
         fill(number);
@@ -158,7 +158,7 @@ DateTime shrDateTimeParse(std::u16string_view text, DateTimeKind kind) {
     return Reader(text, kind, regionalOrder()).read();
 }
 
-// "65-03-04", as files have it: the first number can be no day.
+// Returns true for dates such as "65-03-04", whose first number can't be a day.
 static bool isShortYearFirst(std::u16string_view text) {
     constexpr std::u16string_view form = u"00-00-00";
     if (text.size() < form.size() || text.substr(0, 2) <= u"31") return false;
@@ -186,7 +186,7 @@ DateTime parseDateTime(std::u16string_view text, DateTimeKind kind) {
 
 std::u16string regionalDate(std::u16string_view year, std::u16string_view month, std::u16string_view day) {
     PartOrder order = regionalOrder();
-    if (order.front() == Year) order = yearMonthDay;  // as it is read
+    if (order.front() == Year) order = yearMonthDay;  // shrDateTimeParse doesn't support year, day, month
     std::u16string text;
     for (Part part : order) {
         if (!text.empty()) text += u'/';
@@ -270,7 +270,7 @@ void keepCentury(DateTime& read, std::u16string_view text, const DateTime& befor
         read.year = before.year;
 }
 
-// Not within a longer word.
+// Returns true if the name is a complete word of the text.
 static bool beginsWithName(std::u16string_view text, std::u16string_view name) {
     return startsWithCaseBlind(text, name) && (name.size() == text.size() || !isLetter(text[name.size()]));
 }

@@ -40,7 +40,7 @@ Wide magnitudeOf(const Decimal& value) {
     return Wide(high) << 64 | low;
 }
 
-// A stored number may hold any byte there.
+// Stored numbers can be damaged, so the value is limited.
 int decimalsOf(const Decimal& value) {
     return std::min<int>(value.decimals, Decimal::mostDecimals);
 }
@@ -59,7 +59,7 @@ Decimal store(Wide magnitude, int decimals, bool negative) {
     return result;
 }
 
-// 256 bits for what lies between two steps: products and numbers brought to the same decimals.
+// A 256-bit number for intermediate results: products, and numbers extended to the same number of decimals.
 struct Product {
     Wide low = 0;
     Wide high = 0;
@@ -106,7 +106,7 @@ struct Product {
     }
 };
 
-// Without its last digits, halves rounded away from zero.
+// Removes the last digits. Halves are rounded away from zero.
 Product withoutDigits(Product value, int count) {
     if (count <= 0) return value;
     if (count > 78) return Product(0);
@@ -117,14 +117,14 @@ Product withoutDigits(Product value, int count) {
     return value;
 }
 
-// Stores a result; it may lose decimals to fit.
+// Returns a result as a Decimal, with fewer decimals if it doesn't fit.
 Decimal fitted(const Product& value, int decimals, bool negative, int mostDecimals = Decimal::mostDecimals) {
     if (decimals <= mostDecimals && value.high == 0 && fits(value.low)) {
         return store(value.low, decimals, negative);
     }
     int excess = (value.bits() - magnitudeBits) * 3 / 10;  // a digit has 3.3 bits
     for (int drop = std::max({decimals - mostDecimals, excess, 0}); drop <= decimals; ++drop) {
-        // From the whole value each time: rounding twice would be wrong.
+        // Always round the original value: rounding twice can give another result.
         Product shorter = withoutDigits(value, drop);
         if (shorter.high == 0 && fits(shorter.low)) return store(shorter.low, decimals - drop, negative);
     }
@@ -154,7 +154,7 @@ Decimal sum(const Decimal& a, const Decimal& b, bool bNegative) {
     return fitted(left, decimals, negative);
 }
 
-// Reads a whole text, in one-byte or two-byte characters.
+// Reads a complete text of one-byte or two-byte characters.
 template <class Char>
 Decimal parse(std::basic_string_view<Char> text, int mostDecimals) {
     std::size_t at = 0;
@@ -163,7 +163,7 @@ Decimal parse(std::basic_string_view<Char> text, int mostDecimals) {
     bool negative = next() == '-';
     if (negative || next() == '+') ++at;
 
-    // What lies beyond the 38th digit can't decide a rounding any more: at most 34 digits are stored.
+    // Digits after the 38th can't influence the rounding: a Decimal has at most 34 digits.
     Wide magnitude = 0;
     std::int64_t decimals = 0;
     int digits = 0;
@@ -241,7 +241,7 @@ Decimal operator/(const Decimal& a, const Decimal& b) {
     bool negative = a.isNegative() != b.isNegative();
     Wide quotient = magnitudeOf(a) / divisor, rest = magnitudeOf(a) % divisor;
     int decimals = decimalsOf(a) - decimalsOf(b);
-    // Long division, digit by digit, until it comes out even or no digit fits any more.
+    // Long division, digit by digit, until the remainder is 0 or another digit doesn't fit.
     constexpr Wide largest = (Wide(1) << magnitudeBits) - 1;
     while (decimals < 0 || (rest != 0 && decimals < Decimal::mostDecimals)) {
         Wide digit = rest * 10 / divisor;

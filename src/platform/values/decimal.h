@@ -11,9 +11,9 @@ namespace rowvane {
 
 struct NumberDigits;
 
-// A decimal number of up to 112 bits and 30 decimals, in the form in which it is stored and handed to hosts:
-// 14 bytes of magnitude (little endian), a byte with sign (bit 0) and null (bit 1), a byte with the number of
-// decimals. A new one is null.
+// A decimal number of up to 112 bits and 30 decimals, in the form in which it is stored and passed to host
+// programs: 14 bytes for the magnitude (little-endian), a byte with the sign (bit 0) and null (bit 1), and a
+// byte with the number of decimals. A default-constructed number is null.
 struct Decimal {
     static constexpr int mostDecimals = 30;
 
@@ -26,18 +26,19 @@ struct Decimal {
 };
 static_assert(sizeof(Decimal) == 16);
 
-// Results are exact as long as they fit; otherwise they lose decimals, halves rounded away from zero. A null
-// operand, a result that is too large even without decimals and a division by zero give null.
+// Results are exact as long as they fit. Otherwise they lose decimals, and halves are rounded away from zero.
+// The result is null if an operand is null, if the result is too large even without decimals, and after a
+// division by zero.
 Decimal operator-(const Decimal& value);
 Decimal operator+(const Decimal& a, const Decimal& b);
 Decimal operator-(const Decimal& a, const Decimal& b);
 Decimal operator*(const Decimal& a, const Decimal& b);
 Decimal operator/(const Decimal& a, const Decimal& b);
-// The remainder has the sign of the first.
+// The remainder has the sign of `a`.
 Decimal operator%(const Decimal& a, const Decimal& b);
 Decimal abs(const Decimal& value);
 
-// -1, 0 or 1 by value (1.5 equals 1.50). A null is less than any number and equal to another null.
+// Returns -1, 0 or 1. Compares the values: 1.5 equals 1.50. Null is less than any number and equals null.
 int compare(const Decimal& a, const Decimal& b);
 inline std::weak_ordering operator<=>(const Decimal& a, const Decimal& b) {
     return compare(a, b) <=> 0;
@@ -46,26 +47,29 @@ inline bool operator==(const Decimal& a, const Decimal& b) {
     return compare(a, b) == 0;
 }
 
-// With this many decimals, rounded or filled with zeros as far as they fit.
+// Returns the number with this many decimals, rounded or extended with zeros as far as they fit.
 Decimal shrDecimalSetScale(const Decimal& value, int decimals);
 
 Decimal shrDecimalFromLong(std::int64_t value);
-// The shortest decimal that reads back as the same binary number: 0.1 stays 0.1. The null number, infinite
-// and too large ones give null.
+// Return the shortest decimal that converts back to the same binary number: 0.1 stays 0.1. Return null for
+// the largest number, which represents null, and for numbers that are infinite or too large.
 Decimal shrDecimalFromDouble(double value);
 Decimal shrDecimalFromReal(float value);
-// The nearest binary number; of null, the largest one, which stands for null there.
+// Returns the nearest binary number. For null, returns the largest double, which represents null.
 double toDouble(const Decimal& value);
-// Whether it can be had back from there.
+// Returns true if the conversion to double and back gives the same number.
 bool fitsDouble(const Decimal& value);
-// From here on binary numbers leave whole numbers out: the next one would be another account.
+// From this number on, doubles can't represent all whole numbers. So a longer key, such as an account number,
+// could become another one.
 inline constexpr double allWholeNumbers = 9007199254740992;
 
-// Reads "-12.34" or "1.5e-3", with blanks around it; "." is the decimal mark. Any other text gives null.
+// Reads "-12.34" or "1.5e-3", with optional spaces around it. The decimal mark is ".". Returns null for any
+// other text.
 Decimal shrDecimalFromText(std::u16string_view text);
-// The same for a literal, which may end with a letter ("12.5d"), rounded to this many decimals.
+// Reads a literal in the same form, which may end with a letter ("12.5d"), and rounds it to this many
+// decimals.
 Decimal shrDecimalParseText(std::u16string_view text, int decimals);
-// "-12.34", without zeros at the end; of null, an empty text.
+// Returns "-12.34", without trailing zeros, or an empty string for null.
 std::u16string shrDecimalToText(const Decimal& value);
 NumberDigits digitsOf(const Decimal& value);
 

@@ -10,54 +10,64 @@
 
 namespace rowvane {
 
-// Display formats are compiled once and then applied to many values without allocating: the text is appended
-// to a buffer that the caller keeps. A compiled format is a text of 16-bit codes without a zero, so it can be
-// kept and copied like one.
+// A display format is compiled once and then applied to many values without allocating memory: the result is
+// appended to a string of the caller. A compiled format is a string of 16-bit codes without zeros, so it can
+// be stored and copied like any string.
 //
-// Numbers: "positive;negative;zero;null", made of # 0 , . % E+ E-; "-" between digits makes a mask ("##-##").
-// Dates:   "value;null", made of d m y h s f runs and am/pm or a/p; m after h means minutes.
-// Texts:   "value;null", made of @ X any, A letter or digit, ! upper case, ^ lower case, # 0 digit.
-// All:     \x and 'text' stand for themselves, as does what has no meaning; [general] [currency] [shortdate]
+//
+//     Numbers:  "positive;negative;zero;null" with # 0 , . % E+ E-
+//               "-" between digits makes a mask ("##-##")
+//     Dates:    "value;null" with sequences of d m y h s f, and am/pm or a/p
+//               m after h means minutes
+//     Strings:  "value;null" with @ X any, A letter or digit, ! upper case, ^ lower case, # 0 digit
+//     All:      \x and 'text' are literal, and so are characters without a meaning
+//
+// [general] [currency] [shortdate] [date] [longdate] [time] insert the regional formats. Any other [name] is
+// a color or its number.
 //          [date] [longdate] [time] insert the regional forms, any other [name] is a colour or its number.
 
-// None when the format is empty or malformed.
+// Return nullopt if the format is empty or malformed.
 std::optional<std::u16string> shrFormatCompileNumber(std::u16string_view format);
 std::optional<std::u16string> shrFormatCompileDateTime(std::u16string_view format);
 std::optional<std::u16string> shrFormatCompileString(std::u16string_view format);
 
-// The format that [currency] stands for.
+// Returns the format that [currency] inserts.
 std::u16string currencyFormat(bool negative);
 
-// The one that [shortdate] stands for, with all digits of its year.
+// Returns the format that [shortdate] inserts, but with a four-digit year.
 std::u16string wholeShortDate();
 
-// These append the formatted value and answer the colour of the section used, 0x00bbggrr, or 0 when it names
-// none; black is 0x01000000, which draws the same. Null is the largest double or float, a null date or
-// decimal, a text without data. Without a section for it, a null number gives no text; a null date and a null
-// text fill their places with zeros and blanks. A text that has the literals already stands as it is.
+// Append the formatted value. Return the color of the used section as 0x00bbggrr, or 0 if it has none. Black
+// is 0x01000000, which is drawn like 0.
+//
+// Null is the largest double or float, a null date or decimal, or a string view whose data() is null. If the
+// format has no section for null, a null number appends nothing, a null date appends zeros, and a null string
+// appends spaces. A string that already contains the literals of the format is appended unchanged.
 std::uint32_t shrFormatDouble(std::u16string& out, std::u16string_view compiled, double value);
 std::uint32_t shrFormatReal(std::u16string& out, std::u16string_view compiled, float value);
 std::uint32_t shrFormatDecimal(std::u16string& out, std::u16string_view compiled, const Decimal& value);
 std::uint32_t shrFormatDateTime(std::u16string& out, std::u16string_view compiled, const DateTime& value);
 std::uint32_t shrFormatString(std::u16string& out, std::u16string_view compiled, std::u16string_view value);
 
-// These read a text back that a format wrote or that follows it, as edit masks need it. None when it doesn't
-// fit; digits and characters beyond the places of the format don't.
+// The following functions read text that a format has written, or that the user has typed in an edit mask.
+// They return nullopt if the text doesn't fit the format, or if it has more digits or characters than the
+// format.
 
-// The number as plain text, "-12.5", or empty for null.
+// Returns the number as plain text, "-12.5", or an empty string for null.
 std::optional<std::u16string> readByNumberFormat(std::u16string_view compiled, std::u16string_view text);
-// Parts that the format lacks are those of 1 January 1900, 0:00. Between them any sign may stand, the time at
-// the end may be left out, and one that the format lacks may follow.
+// Parts that the format lacks are those of 1 January 1900, 0:00. Any separator is accepted between the parts.
+// The time at the end can be omitted, or added if the format has none.
 std::optional<DateTime> readByDateTimeFormat(std::u16string_view compiled, std::u16string_view text,
                                              DateTimeKind kind);
-// The same for a field that showed a value, where people may also type as everywhere. The year, the day with
-// its month, and the time change only where they read otherwise than they did: so nothing is lost that the
-// format doesn't show.
+// Reads what the user has typed in an editor that showed `before`. Also accepts the general forms of dates
+// that parseDateTime reads. Replaces the year, the day and month, or the time only if the text for it has
+// changed: so parts that the format doesn't show keep their values.
 std::optional<DateTime> readTypedDateTime(std::u16string_view compiled, std::u16string_view text,
                                           DateTimeKind kind, const DateTime& before);
-// Without the literals of the format and without blanks at the end.
+// Removes the literals of the format and trailing spaces.
 std::optional<std::u16string> readByStringFormat(std::u16string_view compiled, std::u16string_view text);
-// The same for a field that showed a text: one that has the literals itself, in their places, keeps them.
+// Reads what the user has typed in an editor that showed `before`. If `before` itself contains the literals
+// of the format, the result keeps them.
 std::optional<std::u16string> readTypedString(std::u16string_view compiled, std::u16string_view text,
                                               std::u16string_view before);
 

@@ -4,7 +4,8 @@
 
 namespace rowvane {
 
-// A sum of many numbers that keeps what each addition rounds away, so that prices add up to the cent.
+// A sum of many numbers that also adds up the rounding errors of each addition, so that a total of prices is
+// exact to the cent.
 class DoubleSum {
  public:
     void add(double value) {

@@ -132,7 +132,7 @@ std::optional<EditMask::Value> EditMask::parse(std::u16string_view typed, const 
     parsedText_ = std::move(*plain);
     if (kind_ != Kind::Text && parsedText_.empty()) return Value();
     Value value = valueOf(parsedText_);
-    // Too large a number is no null.
+    // The number is too large. Don't return it as null.
     if (value.index() == 0) return std::nullopt;
     return value;
 }

@@ -11,34 +11,33 @@
 
 namespace rowvane {
 
-// The text form of the values of one column while they are edited: shows a value by a mask and reads back
-// what was typed. A mask is a display format of the same kind. With a code table, listed values show other
-// texts.
+// Converts the values of one column to text for editing, and reads back what the user has typed. A mask is a
+// display format for the type of the column. With a code table, listed values are shown as other texts.
 class EditMask {
  public:
     enum class Kind { Text = 1, Number, Date, Time, DateTime, Decimal };
-    // Without a value it is null; a text is lent.
+    // monostate is null. The string isn't owned.
     using Value = std::variant<std::monostate, std::u16string_view, double, DateTime, Decimal>;
     struct Code {
         std::u16string display;
         std::u16string data;
     };
 
-    // Without a mask, values show their general form.
+    // Without a mask, values are shown in their general form.
     EditMask() { setMask({}, Kind::Text); }
 
-    // False for a malformed mask; the one before stays.
+    // Returns false if the mask is malformed, and keeps the previous one.
     bool setMask(std::u16string_view mask, Kind kind);
-    // The data are texts of values: "1.5", "2003-07-04".
+    // The data of each code is the text of a value: "1.5", "2003-07-04".
     void setCodes(std::vector<Code> codes) { codes_ = std::move(codes); }
 
-    // A value as definitions write it; null when it is none.
+    // Reads a value as definitions write it. Returns null if the text has another type.
     Value valueOf(std::u16string_view written) const;
 
-    // Appends the text of a value, which must be of the mask's kind.
+    // Appends the text of a value, which must have the type of the mask.
     void format(std::u16string& out, const Value& value) const;
-    // None when the text doesn't fit the mask. What the mask doesn't show stays as in the value that stood
-    // there before. A text stays valid until the next call.
+    // Returns nullopt if the text doesn't fit the mask. Parts of `before`, the previous value, that the mask
+    // doesn't show are kept. A returned string stays valid until the next call.
     std::optional<Value> parse(std::u16string_view typed, const Value& before = {});
 
  private:

@@ -45,7 +45,7 @@ void addLiteral(std::u16string& code, std::u16string_view text) {
     } else {
         code += LiteralStart;
     }
-    // Control characters that would end the literal or the block have no picture to show.
+    // Omit control characters that would end the literal or the format. They aren't visible anyway.
     for (char16_t unit : text) {
         if (unit != 0 && unit != LiteralEnd) code += unit;
     }
@@ -116,7 +116,7 @@ char16_t SectionWalk::next(std::u16string& out) {
         } else if (code == FormatColour) {
             colour_ = 0;
             for (int shift : {0, 8, 16}) colour_ |= static_cast<std::uint32_t>(operand() & 0xFF) << shift;
-            // 0 says that the format names no colour. The highest byte isn't drawn.
+            // 0 means that the format specifies no color. The highest byte is ignored when drawing.
             if (colour_ == 0) colour_ = 0x01000000;
         } else {
             return code;

@@ -7,17 +7,17 @@
 
 namespace rowvane {
 
-// What the compilers of number, date and text formats share: the codes around those of the values, the reader
-// of the format text and the walk over a compiled section.
+// Shared by the compilers of number, date and string formats: the codes that all formats have, the reader of
+// the format text, and the iteration over a compiled section.
 
 enum FormatCode : char16_t {
-    LiteralStart = 23,  // the characters up to LiteralEnd stand for themselves
+    LiteralStart = 23,  // the characters up to LiteralEnd are literal
     LiteralEnd = 24,
     FormatColour = 28,  // operands: red, green, blue
     NextSection = 30,
 };
 
-// Operands lie above all codes, so that a walk can pass over them.
+// Operands are greater than all codes, so that a search for a code can skip them.
 constexpr char16_t formatOperand(int value) {
     return static_cast<char16_t>(0x100 + (value < 0xFE00 ? value : 0xFE00));
 }
@@ -28,15 +28,15 @@ class FormatReader {
 
     explicit FormatReader(std::u16string_view text) : text_(text) {}
 
-    // Moves to the next element: ";", "[keyword]", quoted text or one other character.
+    // Moves to the next element: ";", "[keyword]", quoted text, or one other character.
     Kind next();
-    // The keyword without brackets, the literal without quotes, or the character.
+    // Returns the keyword without brackets, the literal without quotes, or the character.
     std::u16string_view element() const { return element_; }
     char16_t symbol() const { return element_[0]; }
-    // The text behind the element, and a way to take some of it.
+    // The text after the current element. skip() moves past a part of it.
     std::u16string_view rest() const { return text_.substr(at_); }
     void skip(std::size_t count) { at_ += count; }
-    // How often the symbol stands here, in any case; moves behind the last.
+    // Returns the number of consecutive symbols like the current one, in any case, and moves past them.
     int takeRun();
 
  private:
@@ -45,17 +45,17 @@ class FormatReader {
     std::size_t at_ = 0;
 };
 
-// Adds characters that stand for themselves; neighbours become one literal.
+// Appends literal characters. Adjacent literals are merged.
 void addLiteral(std::u16string& code, std::u16string_view text);
-// Whether a format has a colour for some values.
+// Returns true if a format specifies a color for some values.
 bool hasColour(std::u16string_view format);
-// Adds the colour that a keyword names or numbers; an unknown name has none.
+// Appends the color whose name or number is `keyword`. Appends nothing for an unknown name.
 void addColour(std::u16string& code, std::u16string_view keyword);
-// Every character marked as a literal, for regional signs within a format text.
+// Marks every character as a literal, so that regional characters can be inserted into a format.
 std::u16string escapedForFormat(std::u16string_view text);
 
-// Hands the elements of one section to a Section: literal(text), keyword(name) and symbol(reader), the last
-// two false for what has no place there.
+// Passes the elements of one section to a Section: literal(text), keyword(name) and symbol(reader). The last
+// two return false if the element isn't allowed there.
 template <class Section>
 FormatReader::Kind readSection(Section& section, FormatReader& reader) {
     using Kind = FormatReader::Kind;
@@ -70,8 +70,8 @@ FormatReader::Kind readSection(Section& section, FormatReader& reader) {
     }
 }
 
-// Compiles a format section by section. A Section is made with its number, takes the elements of its text and
-// gives its code, which is empty when the text is malformed.
+// Compiles a format section by section. A Section is constructed with its number, receives the elements of
+// its text, and returns its code. The code is empty if the text is malformed.
 template <class Section>
 std::optional<std::u16string> compileSections(std::u16string_view text, int most) {
     std::u16string code;
@@ -90,14 +90,15 @@ std::optional<std::u16string> compileSections(std::u16string_view text, int most
 
 class SectionWalk {
  public:
-    // Walks the section with this number, or the first when the format has none for it.
+    // Iterates over the section with this number, or over the first one if the format doesn't have it.
     SectionWalk(std::u16string_view compiled, int section);
     bool isOwnSection() const { return own_; }
 
-    // The next code of a value, 0 at the end. Literals on the way are written, colours kept.
+    // Returns the next code of a value, or 0 at the end. Appends literals before it to `out`, and stores
+    // colors.
     char16_t next(std::u16string& out);
     int operand() { return at_ < code_.size() ? code_[at_++] - 0x100 : 0; }
-    // An operand that is stored as it is.
+    // Returns an operand that is stored without an offset.
     int plainOperand() { return at_ < code_.size() ? code_[at_++] : 0; }
     std::uint32_t colour() const { return colour_; }
 
@@ -108,7 +109,7 @@ class SectionWalk {
     bool own_ = true;
 };
 
-// Typed text that is read along a format.
+// Typed text that is read from left to right, guided by a format.
 class TypedText {
  public:
     explicit TypedText(std::u16string_view text) : rest_(text) {}
@@ -126,7 +127,7 @@ class TypedText {
         rest_.remove_prefix(expected.size());
         return true;
     }
-    // As many units as fit the test.
+    // Takes the longest start whose characters pass the test, up to `most` of them.
     template <class Test>
     std::u16string_view takeWhile(Test test, std::size_t most = ~std::size_t(0)) {
         std::size_t length = 0;

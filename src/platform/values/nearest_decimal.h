@@ -2,12 +2,12 @@
 
 namespace rowvane {
 
-// What people mean by a binary number. Sums and products lie a little beside the short decimal number that
-// they should be: 0.1 + 0.2 means 0.3, and 0.1 + 0.2 - 0.3 means 0. Whole numbers and those that need all
-// their digits mean themselves.
+// Returns the decimal number that a binary number is meant to be. Sums and products differ slightly from the
+// short decimal number that they should be: 0.1 + 0.2 gives 0.3, and 0.1 + 0.2 - 0.3 gives 0. Whole numbers,
+// and numbers that need all their digits, are returned unchanged.
 //
-// Whoever compares, rounds or shows numbers asks for this. What is read, kept, saved or sent to a database
-// stays as it is.
+// Use this function to compare, round or show numbers. Don't use it for numbers that are read, stored, saved
+// or sent to a database.
 double nearestDecimal(double value);
 
 }  // namespace rowvane

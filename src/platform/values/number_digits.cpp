@@ -82,7 +82,7 @@ NumberDigits shortestDigits(Float value) {
 }  // namespace
 
 void appendPlain(std::u16string& out, double value, char16_t decimalMark) {
-    // Most numbers are of a size at which they can be written as they are.
+    // Fast path for the usual magnitudes, which std::to_chars writes without an exponent.
     constexpr double most = 1e15, least = 1e-5;
     const double size = std::abs(value);
     const auto whole = static_cast<std::int64_t>(size < most ? value : 0);
@@ -114,7 +114,7 @@ double toDouble(const NumberDigits& digits) {
     *end++ = '0';
     *end++ = 'e';
     end = std::to_chars(end, text + sizeof(text), digits.point).ptr;
-    // Stays what it is where the number is out of range.
+    // std::from_chars doesn't change the result if the number is out of range.
     double result = digits.point > 0 ? std::numeric_limits<double>::infinity() : 0;
     std::from_chars(text + !digits.negative, end, result);
     return result;

@@ -13,7 +13,7 @@ struct Marks {
     char16_t decimal;
     char16_t group;  // 0: none
 
-    // Groups set apart by a narrow or fixed blank are typed with an ordinary one.
+    // If the group separator is a narrow or non-breaking space, the user types an ordinary space.
     bool isGroup(char16_t unit) const {
         return group != 0 && (unit == group || (unit == u' ' && isSpace(group)));
     }
@@ -38,7 +38,7 @@ bool isNumber(std::u16string_view text, Marks marks) {
     sign();
     std::size_t whole = digits();
     if (marks.isGroup(next())) {
-        // "1,5" is no 15: a group must be complete. A lone 0 stands before decimals: "0,564" is no 564.
+        // Groups must be complete: "1,5" isn't 15. A group can't begin with a single 0: "0,564" isn't 564.
         if (whole == 0 || whole > 3 || (whole == 1 && text[at - 1] == u'0')) return false;
         while (marks.isGroup(next())) {
             ++at;

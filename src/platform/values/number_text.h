@@ -6,22 +6,22 @@
 
 namespace rowvane {
 
-// With which marks a number is written.
+// The decimal marks and group separators that a number may have.
 enum class NumberForm : std::uint8_t {
-    Regional,    // as people type it, by their settings
-    Invariant,   // "." and "," in groups: programs, documents
-    Either,      // literals of definitions: "." without groups, otherwise as people type it
-    TypedFirst,  // the other way round: "1.000" is a thousand where people type it so, "0.5" is a half
-                 // everywhere
+    Regional,    // as the user types it, with the marks of the settings
+    Invariant,   // "." and "," for groups: programs, documents
+    Either,      // literals of definitions: "." without groups, otherwise regional
+    TypedFirst,  // regional, otherwise "." without groups: "1.000" is a thousand where the region groups
+                 // digits with ".", and "0.5" is a half everywhere
 };
 
 struct PlainNumber {
-    std::u16string text;  // with "." and without groups, as textToDouble() and shrDecimalFromText() read it
-    bool isValid;         // nothing but a number stood there; otherwise they read what can be read
+    std::u16string text;  // with "." and without groups, for textToDouble() and shrDecimalFromText()
+    bool isValid;         // the text is a complete number; if not, these functions read its beginning
 };
 
-// Checks a text and makes it readable in one step: sign, digits, perhaps in groups of three, one decimal
-// mark, exponent, with blanks around them.
+// Checks a number and converts it to plain text. The number can have spaces around it, a sign, groups of
+// three digits, a decimal mark, and an exponent.
 PlainNumber shrNumberTextPrepare(std::u16string_view text, NumberForm form = NumberForm::Regional);
 
 // Whether the user may type this character between groups of three digits.

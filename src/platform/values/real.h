@@ -6,9 +6,10 @@
 
 namespace rowvane {
 
-// The double that has the digits of a float: 0.1, not 0.10000000149.
+// Returns the double with the same shortest decimal digits as a float: 0.1, not 0.10000000149.
 inline double widen(float value) {
-    // Most have two decimals at most, and no more digits than a float holds for sure.
+    // Fast path for the most frequent values: few digits and at most two decimals, which a float stores
+    // reliably.
     constexpr float most = 1e4;
     const double rounded = std::nearbyint(value * 100.0) / 100;
     if (std::abs(value) < most && static_cast<float>(rounded) == value) return rounded;

@@ -8,25 +8,27 @@
 
 namespace rowvane {
 
-// A value as saved files tell them apart: every number is a double, decimals too.
+// A value as files store it. All numbers are doubles, but decimals also keep their exact digits.
 struct SavedValue {
     enum class Form : std::uint8_t { Null, Text, Number, Moment };
     explicit SavedValue(const CellValue&);
 
-    // Of a number: with "." and all digits that it takes to read it back, never an exponent.
+    // Returns all digits of a number that are needed to read it back, with "." and without an exponent.
     std::string digits() const;
     void appendDigits(std::u16string& out, char16_t decimalMark) const;
-    // The same in so many characters: decimals without room are rounded away, other digits never.
+    // Returns the digits in at most `width` characters, if rounding decimals is sufficient. Never removes
+    // other digits.
     std::string digits(std::size_t width) const;
-    // Of a moment, in ISO form.
+    // Returns a date, a time or both in ISO form.
     std::string momentText() const;
-    // For worksheets, whose numbers have 15 digits: a longer key becomes a text, for which there has to be room.
+    // Converts a whole decimal of more than 15 digits, such as a key, to a string, because worksheets store
+    // only 15 digits. `room` holds this string.
     void keepKey(std::u16string& room);
 
     Form form = Form::Null;
     std::u16string_view text;
     double number = 0;
-    Decimal decimal;  // null for other numbers
+    Decimal decimal;  // null for other number types
     DateTime moment;
 };
 

@@ -18,7 +18,7 @@ class Reader {
         ++at_;
         return true;
     }
-    // Exactly so many digits; -1 when others stand there.
+    // Reads a number with exactly this many digits. Returns -1 if there are fewer.
     int number(std::size_t digits) {
         if (text_.size() - at_ < digits) return -1;
         int value = 0;
@@ -28,7 +28,7 @@ class Reader {
         }
         return value;
     }
-    // Digits behind the point; what is finer than a microsecond is dropped.
+    // Reads the digits after the decimal point. Digits after the sixth are ignored.
     std::uint32_t fraction() {
         std::uint32_t value = 0;
         for (std::uint32_t unit = 100'000; !atEnd() && isDigit(); ++at_, unit /= 10)
@@ -63,7 +63,7 @@ bool readTime(Reader& reader, DateTime& value) {
     return true;
 }
 
-// "Z", "+02:00" or "-05:30" at the end of a moment, which becomes the same in UTC.
+// Reads a time zone at the end, "Z", "+02:00" or "-05:30", and converts the value to UTC.
 bool readZone(Reader& reader, DateTime& value) {
     constexpr int most = 15 * 60, day = 24 * 60;
     if (reader.skip('Z')) return true;
@@ -72,7 +72,8 @@ bool readZone(Reader& reader, DateTime& value) {
     const int hours = reader.number(2), minutes = reader.skip(':') ? reader.number(2) : -1;
     if (hours < 0 || minutes < 0 || minutes > 59 || hours * 60 + minutes >= most) return false;
     const int east = isEast ? hours * 60 + minutes : -hours * 60 - minutes;
-    const int minute = value.hour * 60 + value.minute - east + day;  // of the day before
+    // Minutes since the start of the previous day.
+    const int minute = value.hour * 60 + value.minute - east + day;
     value.hour = static_cast<std::uint8_t>(minute % day / 60);
     value.minute = static_cast<std::uint8_t>(minute % 60);
     if (!value.hasDate()) return true;

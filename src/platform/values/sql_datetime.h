@@ -8,12 +8,13 @@
 
 namespace rowvane {
 
-// Dates and times in the ISO form that databases read and write: 2026-03-09 08:05:00, or one of the halves.
-// A fraction has three or six digits. None for years that don't have four: they would be read as others.
+// Returns a date, a time or both in the ISO form that databases read and write: 2026-03-09 08:05:00. A
+// fraction has three or six digits. Returns nullopt if the year doesn't have four digits, because a database
+// would misread it.
 std::optional<std::string> sqlDateTimeText(const DateTime&);
 
-// Reads the same, with "T" between the halves, without seconds or with a zone at the end, too: then the
-// answer is the moment in UTC. None for anything else and for days that there aren't.
+// Reads this form. Also accepts "T" between date and time, a time without seconds, and a time zone at the
+// end, which converts the result to UTC. Returns nullopt for any other text and for invalid dates.
 std::optional<DateTime> readSqlDateTime(std::string_view text);
 
 }  // namespace rowvane

@@ -89,7 +89,7 @@ std::optional<std::u16string> shrFormatCompileString(std::u16string_view format)
     return compileSections<StringSection>(format, 2);
 }
 
-// Whether a text fills a format with all its literals in their places.
+// Returns true if a string fits a format completely and already contains its literals.
 static bool hasLiterals(std::u16string_view compiled, std::u16string_view text) {
     SectionWalk walk(compiled, 0);
     const char16_t decimalMark = settings().regional().decimalMark;

@@ -6,10 +6,10 @@
 
 namespace rowvane {
 
-// What is the same for equal values alone. Numbers and moments are equal as core/compare.h has it, texts with
-// all their blanks.
+// Returns a string that is identical for equal values only. Numbers, dates and times are compared as in
+// core/compare.h, strings with their trailing spaces.
 std::u16string valueKey(const CellValue&);
-// The same behind any other key.
+// Appends the key of a value to a longer key.
 void appendValueKey(std::u16string& key, const CellValue&);
 
 }  // namespace rowvane
