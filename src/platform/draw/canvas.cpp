@@ -48,7 +48,8 @@ void Canvas::drawPath(const Path& path, const Stroke& outline, const Brush& insi
         };
         return Point{near(point.x), near(point.y)};
     };
-    // One outline goes round all parts: the way from one to the next and back encloses nothing.
+    // Combine all parts in one outline. The connections between them don't enclose an area, because each is
+    // used in both directions.
     std::vector<Point> area;
     for (const std::vector<PathPoint>& part : path.flattened()) {
         std::vector<Point> points;
@@ -84,14 +85,14 @@ void Canvas::roundRectangle(const Rect& wanted, Size corner, const Pen& pen, con
     if (pen.style == Pen::Style::None && corner == Size{}) {
         return fillRect({box.left, box.top, box.right - 1, box.bottom - 1}, brush);
     }
-    // The outline runs through the middle of the outermost pixels.
+    // The outline runs through the centers of the outermost pixels.
     const int inset = pen.style == Pen::Style::InsideFrame ? std::clamp(pen.width / 2, 0, farAway) : 0;
     const double left = box.left + inset, top = box.top + inset;
     const double right = std::max(left, box.right - 1.0 - inset);
     const double bottom = std::max(top, box.bottom - 1.0 - inset);
     const double radiusX = std::min(std::abs(double(corner.width)), right - left) / 2;
     const double radiusY = std::min(std::abs(double(corner.height)), bottom - top) / 2;
-    // So many pieces for each quarter that nobody sees them.
+    // Use enough pieces for each quarter that the corners look smooth.
     const int pieces = static_cast<int>(std::clamp(std::sqrt(std::max(radiusX, radiusY)) * 2, 1.0, 90.0));
     const bool round = radiusX > 0 && radiusY > 0;
     std::vector<Point> points;

@@ -20,18 +20,19 @@ namespace {
 
 constexpr int largestEm = 1 << 14;
 
-// The characters of the symbol face that reports use for marks.
+// The characters of the Wingdings face that reports use as marks.
 struct Symbol {
     unsigned char code;
     char32_t character;
 };
 constexpr Symbol wingdings[] = {{0xF2, 0x21E8}, {0xFC, 0x2713}};
 
-// How often letters and blanks stand in running text, per thousand, from a to z and blank.
+// The frequencies of the letters a to z and the space in English text, per thousand.
 constexpr int letterFrequency[] = {64, 14, 27, 35, 100, 20, 14, 42, 63, 3, 6,  35, 20, 56,
                                    56, 17, 4,  49, 56,  71, 31, 10, 18, 3, 18, 2,  166};
 
-// Whether a character always looks the same and reads from left to right.
+// Returns true if the appearance of a character doesn't depend on adjacent characters, and if it is written
+// from left to right.
 bool standsAlone(char16_t unit) {
     hb_unicode_funcs_t* unicode = hb_unicode_funcs_get_default();
     switch (hb_unicode_general_category(unicode, unit)) {
@@ -45,7 +46,8 @@ bool standsAlone(char16_t unit) {
             break;
     }
     const hb_script_t script = hb_unicode_script(unicode, unit);
-    const bool isSyllable = unit >= 0xAC00 && unit <= 0xD7A3;  // others are made of several characters
+    // Other Hangul syllables consist of several characters.
+    const bool isSyllable = unit >= 0xAC00 && unit <= 0xD7A3;
     return lettersStandAlone(script) && (script != HB_SCRIPT_HANGUL || isSyllable);
 }
 
@@ -55,7 +57,7 @@ int scaled(double units, double em, int unitsPerEm) {
 
 }  // namespace
 
-// All fonts of the process: those in use and some others that may come back.
+// All fonts of the process: those in use, and some unused ones that may be needed again.
 class FontRegistry {
  public:
     static FontRegistry& instance() {
@@ -85,7 +87,7 @@ class FontRegistry {
         if (!typeface) return font;
         for (const auto& known : font.fallbacks_)
             if (known->typeface() == typeface) return *known;
-        // The same em, whatever part of the cell it is in the other font.
+        // Keep the em size. The ratio of em size and cell height can differ in the other font.
         Font description = font.description();
         description.height = -font.em();
         description.width = 0;
@@ -105,7 +107,7 @@ class FontRegistry {
         return std::shared_ptr<const RealFont>(new RealFont(description, typeface));
     }
 
-    // The older half of the fonts that nobody holds.
+    // Deletes the unused fonts that weren't requested recently.
     void forgetSome(Fonts& fonts) const {
         std::erase_if(fonts, [&](const auto& entry) {
             return entry.second.font.use_count() == 1 && uses_ - entry.second.lastUse > mostFonts / 2;
@@ -134,7 +136,7 @@ class FontRegistry {
     Fonts fonts_[2];
     std::uint64_t uses_ = 0;
     std::map<FontFile, const Typeface*> typefaces_;
-    std::map<std::pair<int, bool>, std::vector<const Typeface*>> substitutes_;  // by weight and slant
+    std::map<std::pair<int, bool>, std::vector<const Typeface*>> substitutes_;  // by weight and italic style
 };
 
 namespace {
@@ -169,7 +171,7 @@ RealFont::RealFont(const Font& description, const Typeface* typeface)
     };
     const double ascender = measure(HB_OT_METRICS_TAG_HORIZONTAL_ASCENDER);
     const double descender = -measure(HB_OT_METRICS_TAG_HORIZONTAL_DESCENDER);
-    // Rounded up, so that no part of a letter lies outside its line.
+    // Round up, so that no part of a letter is outside its line.
     auto pixels = [&](double units) { return static_cast<int>(std::ceil(units * em_ / unitsPerEm)); };
     em_ = isCell ? std::max(1, static_cast<int>(size * unitsPerEm / (ascender + descender))) : size;
     metrics_.ascent = pixels(ascender);
@@ -236,7 +238,7 @@ const RealFont::CharPage& RealFont::fillPage(unsigned number) const {
     }
     const CharPage* filled = nullptr;
     if (pages_[number].compare_exchange_strong(filled, page.get())) return *page.release();
-    return *filled;  // another thread was faster
+    return *filled;  // another thread has already filled it
 }
 
 cairo_scaled_font_t* RealFont::cairoFont() const {
@@ -244,7 +246,7 @@ cairo_scaled_font_t* RealFont::cairoFont() const {
     if (!typeface_ || !typeface_->cairoFace()) return nullptr;
 
     cairo_matrix_t size;
-    // Slanted here and not by cairo, which would cut letters off where they lean over their neighbours.
+    // Slant the font here. Cairo would cut off the parts of letters that overlap the next letter.
     const double slant = typeface_->added().slanted ? slantOfLetters : 0;
     cairo_matrix_init(&size, em_ * stretch_, 0, -slant * em_, em_, 0, 0);
     cairo_matrix_t upright;

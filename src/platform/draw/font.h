@@ -16,18 +16,20 @@ typedef struct hb_font_t hb_font_t;
 
 namespace rowvane {
 
-// What a caller asks of a font. Sizes are pixels of the device that it is for.
+// The description of a font. Sizes are in pixels of the device for which it is used.
 struct Font {
-    int height = 0;  // below 0: the em; above 0: the cell, that is em and internal leading; 0: an em of 12
-    int width = 0;   // the average character width; 0: natural
-    int escapement = 0;  // of the baseline, in tenths of a degree, counter-clockwise
-    int weight = 0;      // 400 normal, 700 bold, 0 like normal
+    // If negative, the em size. If positive, the cell height, which is the em size plus the internal leading.
+    // 0 is an em size of 12.
+    int height = 0;
+    int width = 0;       // the average character width, or 0 for the natural width
+    int escapement = 0;  // angle of the baseline in tenths of a degree, counterclockwise
+    int weight = 0;      // 400 normal, 700 bold; 0 has the effect of 400
     bool italic = false;
     bool underline = false;
     bool strikeOut = false;
     std::uint8_t charSet = 0;
-    std::uint8_t pitchAndFamily =
-        0;  // pitch (1 fixed, 2 variable) + family (16 roman, 32 swiss, 48 modern, …)
+    // Pitch (1 fixed, 2 variable) + family (16 roman, 32 swiss, 48 modern, …).
+    std::uint8_t pitchAndFamily = 0;
     std::u16string face;
 
     bool operator==(const Font&) const = default;
@@ -37,49 +39,49 @@ struct FontMetrics {
     int ascent = 0;
     int descent = 0;
     int height = 0;           // ascent + descent
-    int internalLeading = 0;  // height - em
+    int internalLeading = 0;  // height - em size
     int externalLeading = 0;
     int averageWidth = 0;
-    int underlineTop = 0;   // below the baseline
-    int strikeOutTop = 0;   // above the baseline
-    int lineThickness = 1;  // of both
+    int underlineTop = 0;   // distance below the baseline
+    int strikeOutTop = 0;   // distance above the baseline
+    int lineThickness = 1;  // of both lines
 };
 
-// How a font shows one UTF-16 unit by itself.
+// How a font displays a single UTF-16 unit.
 struct CharGlyph {
     enum class Kind : std::uint8_t {
         Plain,    // this glyph with this advance
-        Control,  // nothing, without width
-        Shaped,   // only its surroundings tell, or another font has it: ask the shaper
+        Control,  // no glyph and no width
+        Shaped,   // depends on the adjacent characters, or is in another font: use the shaper
     };
     std::int32_t advance = 0;
     std::uint16_t index = 0;
     Kind kind = Kind::Control;
 };
 
-// Characters that no font shows.
+// Returns true for characters that are never displayed.
 constexpr bool isControl(char16_t unit) {
     return unit < 0x20 || (unit >= 0x7F && unit < 0xA0);
 }
 
 class Typeface;
 
-// A font as the machine has it: the outlines of one file at one size, with whole-pixel advances and without
-// hinting, so that texts are equally wide everywhere. Made by shrFontCreate, the same for equal descriptions
-// as long as somebody holds it.
+// A font with a size: the outlines of one font file, scaled, with advances in whole pixels and without
+// hinting, so that text has the same width on all computers. shrFontCreate returns the same object for equal
+// descriptions as long as it is in use.
 class RealFont : public std::enable_shared_from_this<RealFont> {
  public:
     ~RealFont();
     RealFont(const RealFont&) = delete;
 
-    // No other font of this process has it, not even a later one: what is remembered for a font goes by it.
+    // Unique in this process: later fonts never get the same number. So it can be used as the key of a cache.
     std::uint64_t number() const { return number_; }
     const Font& description() const { return description_; }
-    // Of the baseline, counter-clockwise.
+    // The angle of the baseline in radians, counterclockwise.
     double angle() const { return description_.escapement * std::numbers::pi / 1800; }
     const FontMetrics& metrics() const { return metrics_; }
     int em() const { return em_; }
-    // Widths over natural widths.
+    // The ratio of the requested width to the natural width.
     double stretch() const { return stretch_; }
 
     const CharGlyph& glyph(char16_t unit) const {
@@ -88,14 +90,16 @@ class RealFont : public std::enable_shared_from_this<RealFont> {
     }
     int glyphAdvance(std::uint32_t index) const;
 
-    // For the measuring-only font, which has no outlines, there is none of the three.
+    // typeface(), shapingFont() and cairoFont() return null for the measuring-only font, which has no
+    // outlines.
     const Typeface* typeface() const { return typeface_; }
     hb_font_t* shapingFont() const { return shapingFont_; }  // its units are 1/64 pixel
-    // Upright, whatever the escapement; null when the outlines can't be read.
+    // An upright font, regardless of the escapement, or null if the outlines can't be read.
     cairo_scaled_font_t* cairoFont() const;
 
-    // The same size and style in the outlines of the first installed font that has this character; the font
-    // itself when it has it or when none does. Lives as long as this font.
+    // Returns a font with the same size and style that contains this character, from the first installed font
+    // that has it. Returns this font if it contains the character itself, or if no font does. The result
+    // exists as long as this font.
     const RealFont& fallbackFor(char32_t character) const;
 
  private:
@@ -114,34 +118,36 @@ class RealFont : public std::enable_shared_from_this<RealFont> {
     hb_font_t* shapingFont_ = nullptr;
     mutable std::atomic<cairo_scaled_font_t*> cairoFont_ = nullptr;
     mutable std::array<std::atomic<const CharPage*>, 256> pages_{};
-    mutable std::vector<std::shared_ptr<const RealFont>> fallbacks_;  // the registry's lock guards them
+    mutable std::vector<std::shared_ptr<const RealFont>>
+        fallbacks_;  // protected by the mutex of the registry
 };
 
-// Fonts for layout tests come without outlines: every character is half the em wide (rounded up), the ascent
-// is 4/5 of the em, the descent the rest.
+// MeasuringOnly is for layout tests that don't depend on installed fonts: every character is half an em wide
+// (rounded up), the ascent is 4/5 of the em, and the descent is the rest.
 enum class FontSource : std::uint8_t { Installed, MeasuringOnly };
 
 std::shared_ptr<const RealFont> shrFontCreate(const Font& description,
                                               FontSource source = FontSource::Installed);
-// The size in points of a font at this vertical resolution.
+// Returns the size of a font in points at this vertical resolution.
 int shrFontPointSize(const Font& description, int dotsPerInch);
 
-// A glyph at its place: to the right of and below the run's origin, along the font's baseline.
+// A glyph and its position: right of and below the origin of the run, measured along the baseline.
 struct Glyph {
     std::uint32_t index = 0;
     std::int32_t x = 0;
     std::int32_t y = 0;
-    // The characters that it shows; none for the further glyphs of the same characters.
+    // The characters that the glyph displays. If several glyphs display the same characters, only the first
+    // has a length.
     std::uint32_t textStart = 0;
     std::uint32_t textLength = 0;
 };
 
-// Glyphs of one font in the order in which they stand, left to right: what a canvas draws as text. The back
-// end turns the run around its origin by the font's escapement.
+// Glyphs of one font from left to right, which a canvas draws as text. The back end rotates the run around
+// its origin by the escapement of the font.
 struct GlyphRun {
     const RealFont* font = nullptr;
     std::span<const Glyph> glyphs;
-    std::u16string_view text;  // to which textStart refers
+    std::u16string_view text;  // the text to which textStart refers
 };
 
 }  // namespace rowvane

@@ -4,7 +4,7 @@
 
 namespace rowvane {
 
-// Whole pixels, y downwards.
+// In whole pixels. The y axis points down.
 struct Point {
     int x = 0;
     int y = 0;
@@ -19,7 +19,7 @@ struct Size {
     bool operator==(const Size&) const = default;
 };
 
-// Right and bottom lie just outside.
+// The right and bottom edges are exclusive.
 struct Rect {
     int left = 0;
     int top = 0;

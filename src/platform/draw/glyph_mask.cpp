@@ -10,7 +10,7 @@ namespace rowvane {
 
 namespace {
 
-// Where the glyphs of a font get to.
+// The transformation from a font to a mask.
 struct Place {
     double x = 0;
     double scale = 1;
@@ -64,14 +64,14 @@ GlyphMask draw(const RealFont& font, const std::vector<cairo_glyph_t>& glyphs, c
 const GlyphMask& glyphMask(const RealFont& font, std::uint32_t glyph, double scale, int quarter) {
     using Masks = std::vector<std::optional<GlyphMask>>;
     struct Known {
-        std::uint64_t font = 0;  // its number
+        std::uint64_t font = 0;  // RealFont::number()
         double scale = 0;
         Masks masks;
     };
     thread_local std::unordered_map<std::uint64_t, Known> known;
     thread_local Known* last = nullptr;
     if (!last || last->font != font.number() || last->scale != scale) {
-        // A zoom makes fonts in every size: forget those that nobody may need again.
+        // Zooming creates fonts of many sizes. Limit the memory for those that aren't needed any more.
         constexpr std::size_t mostFonts = 64;
         if (known.size() >= mostFonts && !known.contains(font.number())) known.clear();
         last = &known[font.number()];

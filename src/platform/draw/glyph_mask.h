@@ -8,7 +8,7 @@
 
 namespace rowvane {
 
-// How much of each pixel a glyph covers, seen from its origin.
+// The coverage of each pixel by a glyph, relative to the origin of the glyph.
 struct GlyphMask {
     Rect area;
     std::vector<std::uint8_t> cover;  // row by row
@@ -18,12 +18,13 @@ struct GlyphMask {
     }
 };
 
-// Drawn once for each thread. On screens texts stand on whole pixels. On smaller pictures of pages they begin
-// in one of the quarters of a pixel, or their letters would stand unevenly. Good until the next call.
+// Returns the mask of a glyph, which stays valid until the next call in this thread. Masks are drawn once for
+// each thread. On screens, glyphs begin at whole pixels. On scaled pictures of pages, they begin at quarters
+// of a pixel (`quarter`), because otherwise the distances between letters would be uneven.
 inline constexpr int pixelQuarters = 4;
 const GlyphMask& glyphMask(const RealFont& font, std::uint32_t glyph, double scale = 1, int quarter = 0);
 
-// A whole run, turned by the font's escapement.
+// Returns the mask of a complete run, rotated by the escapement of the font.
 GlyphMask turnedMask(const GlyphRun& run, double scale = 1);
 
 }  // namespace rowvane

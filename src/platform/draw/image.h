@@ -14,7 +14,7 @@ namespace rowvane {
 
 using Color = std::uint32_t;  // 0x00bbggrr
 
-// Pixels from the top left, 0xAARRGGBB, colours not multiplied by their opacity.
+// Pixels in rows from top to bottom, as 0xAARRGGBB. The colors aren't multiplied by the opacity.
 struct Image {
     int width = 0;
     int height = 0;
@@ -25,7 +25,7 @@ struct Image {
     std::uint32_t at(int x, int y) const { return pixels[static_cast<std::size_t>(y) * width + x]; }
 };
 
-// An opaque pixel of this colour, and the colour of a pixel.
+// Convert a color to an opaque pixel, and a pixel to its color.
 constexpr std::uint32_t pixelOf(Color color) {
     return 0xFF000000 | (color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF);
 }
@@ -33,21 +33,22 @@ constexpr Color colorOf(std::uint32_t pixel) {
     return pixelOf(pixel) & 0xFFFFFF;
 }
 
-// Pixels of this colour become transparent.
+// Makes all pixels of this color transparent.
 void makeTransparent(Image& image, Color color);
 
-// A picture from the content of a BMP, PNG, JPEG, GIF or ICO file; none when it is broken or of another kind.
+// Reads a BMP, PNG, JPEG, GIF or ICO file. Returns nullopt if the file is damaged or has another format.
 std::optional<Image> readImage(std::string_view bytes);
 
-// One of the pictures that make an animation.
+// One picture of an animation.
 struct ImageFrame {
     Image image;
     std::uint32_t duration = 0;  // in milliseconds
 };
-// All that a file holds, of most files one; none as above. Long animations are cut.
+// Reads all pictures of a file. Most files have only one. Returns nothing if the file can't be read. Long
+// animations are truncated.
 std::vector<ImageFrame> readFrames(std::string_view bytes);
 
-// The content of a PNG file.
+// Returns the content of a PNG file.
 Result<std::string> encodePng(const Image&);
 
 }  // namespace rowvane

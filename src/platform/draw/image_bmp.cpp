@@ -11,12 +11,13 @@ namespace {
 
 constexpr std::size_t fileHeaderSize = 14;
 
-// The header, colours and pixels that BMP files and icons share.
+// The part that BMP and icon files have in common: header, color table and pixels.
 class Bitmap {
  public:
     enum class Source { File, Icon };
 
-    // header: where the description starts; pixels: where the file says that they start, 0 when it doesn't.
+    // `header` is the offset of the header. `pixels` is the offset of the pixels that the file specifies, or
+    // 0 if it specifies none.
     Bitmap(std::string_view bytes, std::size_t header, std::size_t pixels, Source source)
         : file_(bytes), source_(source) {
         const std::size_t headerSize = file_.dword(header);
@@ -49,7 +50,7 @@ class Bitmap {
     std::optional<Image> read() {
         const bool fromTop = height_ < 0;
         std::int64_t height = fromTop ? -std::int64_t{height_} : height_;
-        if (source_ == Source::Icon) height /= 2;  // the lower half tells which pixels are transparent
+        if (source_ == Source::Icon) height /= 2;  // the second half is the transparency mask
         const bool packed = compression_ == inRuns8 || compression_ == inRuns4;
         if (packed ? bits_ != (compression_ == inRuns8 ? 8u : 4u)
                    : (compression_ != 0 && compression_ != inMasks) ||
@@ -57,7 +58,7 @@ class Bitmap {
             return {};
         }
         const std::size_t rowSize = (std::size_t(std::max(0, width_)) * bits_ + 31) / 32 * 4;
-        // What isn't there can't be shown: a short file doesn't get a big picture.
+        // Don't allocate a large picture if the file contains less than half of its pixels.
         if (!packed && (pixels_ >= file_.size() || 2 * (file_.size() - pixels_) < rowSize * height))
             return {};
         image_ = imageOfSize(width_, height);
@@ -106,8 +107,8 @@ class Bitmap {
         return static_cast<std::uint32_t>((std::uint64_t{(value & mask) >> shift} * 255 + most / 2) / most);
     }
 
-    // Pairs of a count and a colour. A count of 0 ends a row, ends the picture, jumps, or brings single
-    // pixels.
+    // Decodes pairs of a count and a color. If the count is 0, the second byte is a command: end of row, end
+    // of picture, jump, or a sequence of single pixels.
     void unpackRuns() {
         std::ranges::fill(image_->pixels, color(0));
         std::int64_t x = 0;
@@ -174,7 +175,8 @@ std::optional<Image> readBmp(std::string_view bytes) {
     return Bitmap(bytes, fileHeaderSize, LittleEndian(bytes).dword(10), Bitmap::Source::File).read();
 }
 
-// The largest picture of an icon file, and of those the one with most colours.
+// Selects the largest picture of an icon file. If several have the same size, selects the one with the most
+// colors.
 std::optional<Image> readIcon(std::string_view bytes) {
     const LittleEndian file(bytes);
     std::uint32_t best = 0;

@@ -6,8 +6,8 @@
 
 #include "platform/draw/image_turn.h"
 
-// The readers behind readImage, one for each kind of file. They get bytes that nobody has checked and answer
-// nothing when they can't make sense of them.
+// The readers for readImage, one for each file format. Their input can be damaged or malicious. They return
+// nullopt or an empty vector if they can't read it.
 namespace rowvane {
 
 std::optional<Image> readBmp(std::string_view bytes);
@@ -16,29 +16,31 @@ std::optional<Image> readGif(std::string_view bytes);
 std::vector<ImageFrame> readGifFrames(std::string_view bytes, std::size_t most);
 std::optional<Image> readPng(std::string_view bytes);
 std::optional<Image> readJpeg(std::string_view bytes);
-// These files may hold several pages, from 1.
+// TIFF files can contain several pages. They are numbered from 1.
 bool isTiff(std::string_view bytes);
 std::optional<Image> readTiff(std::string_view bytes, int page);
 
-// A JPEG file may be shown smaller than it is, and in another place than its pixels have in it.
+// A picture from a JPEG file. If the picture is very large, the image is reduced.
 struct JpegPicture {
     Image image;
-    Size size;       // in the file
-    ImageTurn turn;  // that the camera wants
+    Size size;       // size of the picture in the file
+    ImageTurn turn;  // orientation that the camera has stored
     bool isGray = false;
-    bool isPlain = false;  // whole, and grey or of light: every reader of JPEG files shows the same
+    // Undamaged, and in a common color format, so that all programs display it in the same way.
+    bool isPlain = false;
 };
 std::optional<JpegPicture> readJpegPicture(std::string_view bytes);
 
-// The content of a PNG file that says how large the picture is on paper.
+// Returns the content of a PNG file with the resolution of the picture, which determines its size on paper.
 Result<std::string> encodePng(const Image&, int dotsPerInch);
 
-// A few bytes can promise billions of pixels.
+// Returns false for sizes that would need too much memory. A file of a few bytes can claim to have billions
+// of pixels.
 bool isSaneSize(std::int64_t width, std::int64_t height);
-// An empty image, or none when no sane picture has this size.
+// Returns an empty image, or nullopt if isSaneSize() returns false.
 std::optional<Image> imageOfSize(std::int64_t width, std::int64_t height);
 
-// Numbers in a file, the lowest byte first; zeros behind its end.
+// Reads little-endian numbers. Bytes after the end are 0.
 class LittleEndian {
  public:
     explicit LittleEndian(std::string_view bytes) : bytes_(bytes) {}

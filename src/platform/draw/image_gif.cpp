@@ -17,7 +17,7 @@ struct CloseGif {
 };
 using GifFile = std::unique_ptr<GifFileType, CloseGif>;
 
-// Reads on in a text of bytes.
+// Reads the next bytes from the string_view in UserData.
 int readNext(GifFileType* file, GifByteType* to, int count) {
     auto& bytes = *static_cast<std::string_view*>(file->UserData);
     const std::size_t size = std::min(bytes.size(), static_cast<std::size_t>(count));
@@ -26,7 +26,7 @@ int readNext(GifFileType* file, GifByteType* to, int count) {
     return static_cast<int>(size);
 }
 
-// How a picture joins those before it.
+// Returns the settings for pictures that don't specify how they are combined with the previous ones.
 GraphicsControlBlock usualControl() {
     constexpr int tenthOfASecond = 10;
     return {DISPOSAL_UNSPECIFIED, false, tenthOfASecond, NO_TRANSPARENT_COLOR};
@@ -46,11 +46,11 @@ bool readExtension(GifFileType* file, GraphicsControlBlock& control) {
     return true;
 }
 
-// Draws the next picture over the image, as far as its data makes sense. False without any of it.
+// Draws the next picture over the image, as far as the data is valid. Returns false if no row could be read.
 bool drawPicture(GifFileType* file, const GraphicsControlBlock& control, Image& image) {
     const GifImageDesc& place = file->Image;
     const ColorMapObject* colors = place.ColorMap ? place.ColorMap : file->SColorMap;
-    // Rows may come in four passes, each finer than the one before.
+    // Interlaced pictures store their rows in four passes.
     struct Pass {
         int start;
         int step;
@@ -84,7 +84,7 @@ std::optional<Image> readGif(std::string_view bytes) {
     return std::move(frames.front().image);
 }
 
-// Each picture is drawn over what the one before left behind.
+// Each picture is drawn over the result of the previous one.
 std::vector<ImageFrame> readGifFrames(std::string_view bytes, std::size_t most) {
     std::vector<ImageFrame> frames;
     const GifFile file(DGifOpen(&bytes, readNext, nullptr));

@@ -1,7 +1,7 @@
 #include <csetjmp>
 #include <cstdio>
 
-// Needs what stands above.
+// jpeglib.h needs the headers above.
 #include <jpeglib.h>
 
 #include <vector>
@@ -21,7 +21,7 @@ struct JpegErrors {
     std::longjmp(reinterpret_cast<JpegErrors*>(jpeg->err)->leave, 1);
 }
 
-// How the camera was held, from the first directory of the Exif block: a number from 1 to 8.
+// Reads the orientation, a number from 1 to 8, from the first directory of the Exif block.
 ImageTurn cameraTurn(std::string_view exif) {
     constexpr std::string_view start{"Exif\0\0", 6};
     constexpr std::uint32_t orientation = 0x112, entrySize = 12;
@@ -52,7 +52,7 @@ ImageTurn cameraTurn(std::string_view exif) {
     return {};
 }
 
-// Nothing that needs a destructor may begin in here: errors jump out of it.
+// This function must not create objects with destructors, because errors leave it with longjmp.
 bool decodeJpeg(jpeg_decompress_struct& jpeg, std::string_view bytes, JpegPicture& picture,
                 std::vector<JSAMPLE>& row) {
     constexpr int exifMarker = JPEG_APP0 + 1, longestMarker = 0xFFFF;
@@ -67,7 +67,7 @@ bool decodeJpeg(jpeg_decompress_struct& jpeg, std::string_view bytes, JpegPictur
     jpeg_read_header(&jpeg, TRUE);
     const bool inks = jpeg.jpeg_color_space == JCS_CMYK || jpeg.jpeg_color_space == JCS_YCCK;
     jpeg.out_color_space = inks ? JCS_CMYK : JCS_RGB;
-    // Of a picture that is too large people get to see it at half its size, or half of that.
+    // Reduce a picture that is too large to a half, a quarter or an eighth of its size.
     jpeg_calc_output_dimensions(&jpeg);
     while (!isSaneSize(jpeg.output_width, jpeg.output_height) && jpeg.scale_denom < 8) {
         jpeg.scale_denom *= 2;
@@ -88,7 +88,7 @@ bool decodeJpeg(jpeg_decompress_struct& jpeg, std::string_view bytes, JpegPictur
         JSAMPLE* start = row.data();
         jpeg_read_scanlines(&jpeg, &start, 1);
         for (int x = 0; x < image.width; ++x, start += jpeg.output_components) {
-            // Files with four inks hold how little there is of each.
+            // CMYK files store inverted values.
             const std::uint32_t light = inks ? start[3] : 255;
             image.at(x, y) = 0xFF000000 | start[0] * light / 255 << 16 | start[1] * light / 255 << 8 |
                              start[2] * light / 255;

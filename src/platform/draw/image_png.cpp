@@ -39,7 +39,7 @@ void readBytes(png_structp png, png_bytep target, std::size_t count) {
     png_longjmp(png, 1);
 }
 
-// Nothing that needs a destructor may begin in here: errors jump out of it.
+// This function must not create objects with destructors, because errors leave it with longjmp.
 bool decodePng(png_structp png, png_infop info, std::optional<Image>& image, std::vector<png_bytep>& rows) {
     if (setjmp(png_jmpbuf(png))) return false;
     png_read_info(png, info);
@@ -50,7 +50,7 @@ bool decodePng(png_structp png, png_infop info, std::optional<Image>& image, std
     png_set_scale_16(png);
     png_set_gray_to_rgb(png);
     png_set_add_alpha(png, 255, PNG_FILLER_AFTER);
-    png_set_bgr(png);  // as numbers 0xAARRGGBB
+    png_set_bgr(png);  // so that pixels are 0xAARRGGBB
     png_set_interlace_handling(png);
     png_read_update_info(png, info);
     if (png_get_rowbytes(png, info) != static_cast<std::size_t>(image->width) * 4) return false;
@@ -73,11 +73,11 @@ std::optional<Image> readPng(std::string_view bytes) {
     bool isComplete = false;
     if (info) {
         png_set_read_fn(png, &source, readBytes);
-        png_set_compression_buffer_size(png, 1024);  // so little is lost where a file is cut off
+        png_set_compression_buffer_size(png, 1024);  // so that more rows of a truncated file can be read
         isComplete = decodePng(png, info, image, rows);
     }
     png_destroy_read_struct(&png, &info, nullptr);
-    // Of a file that just ends somewhere people see what came before.
+    // Show the first part of a truncated file.
     if (!isComplete && !(source.isCutOff && !rows.empty())) image.reset();
     return image;
 }
@@ -86,7 +86,7 @@ std::optional<Image> readPng(std::string_view bytes) {
 
 namespace {
 
-constexpr int packingLevel = 2;  // pages are as small as with the highest, within a fifth
+constexpr int packingLevel = 2;  // the highest level makes pages at most a fifth smaller
 
 void appendNumber32(std::string& target, std::uint32_t value) {
     for (int shift = 24; shift >= 0; shift -= 8) target += static_cast<char>(value >> shift);
@@ -102,12 +102,13 @@ void appendChunk(std::string& target, std::string_view kind, std::string_view co
                    static_cast<std::uint32_t>(crc32(0, checked, static_cast<uInt>(target.size() - start))));
 }
 
-// The few colours of a page, each with its place in the order in which they appear.
+// The colors of a page with few colors. The index of each is its position in the order of their first
+// occurrence.
 class Palette {
  public:
     static constexpr std::size_t most = 256;
 
-    // False when there are too many.
+    // Returns false if there are too many colors.
     bool add(std::uint32_t pixel) {
         std::size_t slot = slotOf(pixel);
         for (; used_[slot]; slot = (slot + 1) % slots)
@@ -136,10 +137,11 @@ class Palette {
     std::vector<std::uint32_t> colors_;
 };
 
-// A row of the picture as it stands in the file, behind a byte that tells how its pixels are written.
+// Writes a row in the format of the file: a byte for the filter type, then the pixels.
 using WriteRow = std::function<void(std::size_t y, std::uint8_t* row)>;
 
-// Large pictures are packed in parts on all cores, always in the same ones.
+// Compresses large pictures in parts on all cores. The division doesn't depend on the number of cores, so the
+// result is always the same.
 std::string packPicture(std::size_t height, std::size_t rowSize, const WriteRow& write) {
     constexpr std::size_t partSize = 200'000;
     const std::size_t rowsInPart = std::clamp<std::size_t>(partSize / rowSize, 1, height);
@@ -156,7 +158,7 @@ std::string packPlaces(const Image& image, const Palette& palette) {
     const auto width = static_cast<std::size_t>(image.width);
     return packPicture(static_cast<std::size_t>(image.height), width + 1,
                        [&](std::size_t y, std::uint8_t* row) {
-                           row[0] = 0;  // as they are
+                           row[0] = 0;  // no filter
                            const std::uint32_t* pixel = &image.pixels[y * width];
                            std::uint32_t known = *pixel;
                            std::uint8_t place = palette.placeOf(known);
@@ -173,7 +175,8 @@ std::string packColors(const Image& image, bool isOpaque) {
     const auto width = static_cast<std::size_t>(image.width);
     const auto writeRow = [&](std::size_t y, std::uint8_t* row) {
         const std::uint32_t* pixels = &image.pixels[y * width];
-        // Flat colours pack best as they are, photographs as differences.
+        // Areas of one color are compressed best without a filter, photographs as differences between
+        // adjacent pixels.
         std::size_t changes = 0;
         for (std::size_t x = 1; x < width; ++x) changes += pixels[x] != pixels[x - 1];
         row[0] = changes > width / 2 ? fromThoseBefore : asTheyAre;

@@ -7,12 +7,13 @@
 
 namespace rowvane {
 
-// A pixel over an opaque one.
+// Draws a pixel over an opaque one, and returns the result.
 inline std::uint32_t blend(std::uint32_t below, std::uint32_t above) {
     const std::uint32_t opacity = above >> 24;
     if (opacity == 255) return above;
     if (opacity == 0) return below;
-    // Two colours at a time, each with room for its product; exact like a division by 255.
+    // Calculate two color channels at a time, with enough bits for each product. The result is exactly the
+    // rounded division by 255.
     const auto mix = [&](std::uint32_t lower, std::uint32_t upper) {
         const std::uint32_t sum = lower * (255 - opacity) + upper * opacity + 0x800080;
         return (sum + (sum >> 8 & 0xFF00FF)) >> 8 & 0xFF00FF;
@@ -21,8 +22,8 @@ inline std::uint32_t blend(std::uint32_t below, std::uint32_t above) {
            mix(below >> 8 & 0xFF, above >> 8 & 0xFF) << 8;
 }
 
-// Shows a part of a picture in another size: enlarged, its pixels become blocks; reduced, neighbours mix.
-// What lies outside the picture is transparent.
+// Scales a part of a picture. When it is enlarged, each pixel becomes a rectangle; when it is reduced,
+// adjacent pixels are averaged. The area outside the picture is transparent.
 class ImageSampler {
  public:
     ImageSampler(const Image& image, const Rect& source, Size size)

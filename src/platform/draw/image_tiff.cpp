@@ -10,7 +10,7 @@ namespace rowvane {
 
 namespace {
 
-// A file in memory, as the library reads it.
+// A file in memory, which libtiff reads through callbacks.
 struct Source {
     std::string_view bytes;
     std::uint64_t at = 0;
@@ -37,7 +37,7 @@ toff_t seek(thandle_t handle, toff_t offset, int from) {
 std::uint32_t pixelOfTiff(std::uint32_t color) {
     const std::uint32_t opacity = TIFFGetA(color);
     if (opacity == 0) return 0;
-    // Colours come multiplied by their opacity.
+    // libtiff returns colors that are multiplied by their opacity.
     auto plain = [&](std::uint32_t part) { return std::min(255u, part * 255 / opacity); };
     return opacity << 24 | plain(TIFFGetR(color)) << 16 | plain(TIFFGetG(color)) << 8 |
            plain(TIFFGetB(color));

@@ -4,7 +4,8 @@
 
 namespace rowvane {
 
-// Lays a picture on a side or shows it from behind: it is mirrored, and then its axes change places.
+// A rotation by a multiple of 90 degrees, and possibly a reflection: the picture is first mirrored, then its
+// axes are swapped.
 struct ImageTurn {
     bool swapsAxes = false;
     bool mirrorsX = false;

@@ -20,13 +20,14 @@ constexpr int normalWidth = 100;
 constexpr const char* sans = "liberation sans";
 constexpr const char* serif = "liberation serif";
 constexpr const char* mono = "liberation mono";
-constexpr const char* symbols = "dejavu sans";  // with Hebrew and Arabic as well
+constexpr const char* symbols = "dejavu sans";  // also has Hebrew and Arabic letters
 
-// Who is asked first for characters that a font lacks.
+// The fonts that are tried first for characters that another font lacks.
 constexpr const char* usualSubstitutes[] = {symbols, "wenquanyi micro hei", "loma", "lohit devanagari",
                                             "symbola"};
 
-// Faces that definitions name and that are never taken from the machine, so that pages look the same on all.
+// Face names that are common in definitions. They always select the same free fonts, even if the named font
+// is installed, so that pages look the same on all computers.
 struct Alias {
     std::string_view face;
     const char* family;
@@ -65,7 +66,7 @@ struct InstalledFonts::Entry {
     std::string path;
     int index = 0;
     std::string name;
-    std::vector<std::string> families;  // one font may have several, also in several languages
+    std::vector<std::string> families;  // a font can have several names, also in several languages
     int lightest = normalWeight, boldest = normalWeight;
     bool isVariable = false;
     bool isItalic = false;
@@ -92,7 +93,7 @@ const InstalledFonts& InstalledFonts::ofMachine() {
 
 InstalledFonts::~InstalledFonts() = default;
 
-// Without the machine's own rules on which font stands for which.
+// Ignores the substitution rules of the system.
 InstalledFonts::InstalledFonts(std::span<const std::string> folders) {
     constexpr const char* places =
         "<fontconfig><cachedir>/var/cache/fontconfig</cachedir>"
@@ -119,12 +120,13 @@ InstalledFonts::InstalledFonts(std::span<const std::string> folders) {
             FcPatternGetInteger(font, name, 0, &value);
             return value;
         };
-        // Documents take only these formats, and pictures of letters can't be drawn as text.
+        // Accept only the font formats that documents can embed. Color fonts consist of pictures, which can't
+        // be drawn as text.
         const std::string_view format = text(FC_FONTFORMAT);
         if (!flag(FC_OUTLINE) || flag(FC_COLOR) || (format != "TrueType" && format != "CFF")) continue;
         Entry entry;
         entry.path = text(FC_FILE);
-        entry.index = number(FC_INDEX, 0) & 0xFFFF;  // above it stands a style of a variable font
+        entry.index = number(FC_INDEX, 0) & 0xFFFF;  // the upper bits are a named style of a variable font
         entry.name = text(FC_FAMILY);
         for (int name = 0; !text(FC_FAMILY, name).empty(); ++name)
             entry.families.push_back(lowerCase(text(FC_FAMILY, name)));
@@ -143,7 +145,7 @@ InstalledFonts::InstalledFonts(std::span<const std::string> folders) {
         entry.characters.reset(FcCharSetCopy(characters));
         entries_.push_back(std::move(entry));
     }
-    // Variable fonts stand there as a whole and in some of their styles.
+    // A variable font is listed as a whole and also with its named styles. Remove the latter.
     std::set<std::string> variable;
     for (const Entry& entry : entries_)
         if (entry.isVariable) variable.insert(entry.path);
@@ -163,7 +165,7 @@ bool isSymbolFace(const Font& description) {
 
 template <typename Allowed>
 std::optional<FontFile> InstalledFonts::best(Style style, Allowed allowed) const {
-    // The place of a file decides last, so that every run finds the same.
+    // If everything else is equal, the path decides, so that the result is always the same.
     const auto faults = [&](const Entry& entry) {
         const int weight = std::clamp(style.weight, entry.lightest, entry.boldest);
         return std::tuple(std::abs(entry.width - normalWidth), entry.isItalic != style.italic,

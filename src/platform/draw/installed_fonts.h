@@ -12,18 +12,19 @@ namespace rowvane {
 
 struct Font;
 
-// How far letters lean over that are slanted because their font has no italics.
+// The horizontal shift per unit of height of letters that are slanted because their font has no italic style.
 inline constexpr double slantOfLetters = 0.21;
 
-// Whether a face shows marks where others have letters.
+// Returns true for a face that displays symbols in place of letters.
 bool isSymbolFace(const Font& description);
 
-// The fonts of a machine that have outlines, and which of them stands for which face. The answers don't
-// depend on what else is installed as long as the usual fonts are there.
+// The outline fonts of a computer, and the rules that select one for each face name. The selection doesn't
+// depend on other installed fonts as long as the usual ones are installed.
 class InstalledFonts {
  public:
     static const InstalledFonts& ofMachine();
-    // Where systems and users keep fonts, also where only fontconfig knows of them.
+    // Returns the folders in which the system and the users store fonts, including those in the configuration
+    // of fontconfig.
     static std::vector<std::string> foldersOfMachine();
 
     explicit InstalledFonts(std::span<const std::string> folders);
@@ -31,11 +32,11 @@ class InstalledFonts {
 
     // The names of all faces, in alphabetical order.
     std::vector<std::u16string> faces() const;
-    // For a face that isn't there one of its kind; none only when no font has letters.
+    // Returns a similar font if the face isn't installed. Returns nullopt only if no font has letters.
     std::optional<FontFile> find(const Font& description) const;
-    // Those that have what others lack, in the order in which to ask them.
+    // Returns the fonts for characters that other fonts lack, in the order in which they are tried.
     std::vector<FontFile> substitutes(const Font& description) const;
-    // Any font that has this character.
+    // Returns a font that has this character.
     std::optional<FontFile> findWith(char32_t character, const Font& description) const;
 
  private:
@@ -46,7 +47,7 @@ class InstalledFonts {
     struct Entry;
 
     static Style styleOf(const Font& description);
-    // The best fitting of those that a condition allows.
+    // Returns the best match for the style among the fonts for which `allowed` returns true.
     template <typename Allowed>
     std::optional<FontFile> best(Style, Allowed) const;
     std::optional<FontFile> ofFamily(std::string_view family, Style) const;

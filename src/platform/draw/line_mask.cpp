@@ -12,10 +12,10 @@ LineMask::LineMask(const Rect& visible, double width)
       extents_(static_cast<std::size_t>(visible.height()), {visible.right, visible.left}) {}
 
 void LineMask::add(PathPoint from, PathPoint to) {
-    const double reach = half_ + 0.5;  // of its soft edge
+    const double reach = half_ + 0.5;  // including the soft edge
     const double dx = to.x - from.x, dy = to.y - from.y, length = std::sqrt(dx * dx + dy * dy);
     if (!std::isfinite(length)) return;
-    // The pixel in which a coordinate lies. None is below 0, so that this needs no floor().
+    // Converts a coordinate to its pixel. No value is negative, so floor() isn't necessary.
     const auto within = [](double value, int least, int most) {
         return static_cast<int>(std::clamp<double>(value, least, most));
     };

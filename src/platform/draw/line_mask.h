@@ -9,8 +9,9 @@
 
 namespace rowvane {
 
-// How much of each pixel a line of a few pixels' width covers, with round corners and ends. Where it meets
-// itself it covers no more. This is several times faster than filling its outline.
+// The coverage of each pixel by a line that is a few pixels wide, with rounded corners and ends. Pixels at
+// which the line crosses itself aren't covered twice. This is several times faster than filling the outline
+// of the line.
 class LineMask {
  public:
     static constexpr double widest = 8;
@@ -19,7 +20,7 @@ class LineMask {
 
     void add(PathPoint from, PathPoint to);
 
-    // Of the pixels from `left` on, 0 to 255; empty where the line doesn't come.
+    // The coverage of the pixels from `left` on, from 0 to 255. Empty if the line doesn't touch the row.
     struct Row {
         int left;
         std::span<const std::uint8_t> cover;
@@ -34,9 +35,9 @@ class LineMask {
     };
 
     Rect visible_;
-    float half_;  // of the width
+    float half_;  // half of the line width
     std::vector<std::uint8_t> cover_;
-    std::vector<Extent> extents_;  // of each row
+    std::vector<Extent> extents_;  // the covered part of each row
 };
 
 }  // namespace rowvane

@@ -4,7 +4,7 @@
 
 namespace rowvane {
 
-// For layout without a device: knows resolution and fonts, draws nothing.
+// A canvas for layout without a device. It has a resolution and fonts, but draws nothing.
 class MeasuringCanvas : public Canvas {
  public:
     explicit MeasuringCanvas(FontSource fonts = FontSource::MeasuringOnly, const DeviceFacts& device = {})

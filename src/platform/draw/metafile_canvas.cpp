@@ -15,7 +15,8 @@
 
 namespace rowvane {
 
-// The records of both forms. Where they hold the same numbers, the older form has them in the opposite order.
+// The record types of both formats. If a record has the same numbers in both, the older format stores them in
+// reverse order.
 struct MetafileCanvas::Call {
     std::uint32_t enhanced;
     std::uint16_t windows;
@@ -46,7 +47,7 @@ void pad(std::string& target, std::size_t unit) {
     while (target.size() % unit) target += '\0';
 }
 
-// The character sets of the older form, by their code pages.
+// The character sets of the older format, and their code pages.
 struct CharacterSet {
     int codePage;
     int number;
@@ -56,13 +57,14 @@ constexpr CharacterSet characterSets[] = {
     {1257, 186}, {1258, 163}, {874, 222},  {932, 128},  {936, 134},  {949, 129},  {950, 136},
 };
 
-// So far along the baseline of a font.
+// Returns the point at this distance from `start` along the baseline.
 Point along(Point start, int distance, const RealFont& font) {
     return {start.x + static_cast<int>(std::lround(distance * std::cos(font.angle()))),
             start.y - static_cast<int>(std::lround(distance * std::sin(font.angle())))};
 }
 
-// The pixels of a part of an image as a bitmap without transparency, from the bottom up.
+// The following functions write a part of an image as a bitmap without transparency, with the rows from
+// bottom to top.
 std::string bitmapHeader(Size size) {
     constexpr int headerSize = 40, bitsPerPixel = 24;
     std::string header;
@@ -171,7 +173,7 @@ std::string MetafileCanvas::finish() {
 
     std::string text;
     appendText(text, description);
-    text.resize(text.size() + 6);  // three characters that end it
+    text.resize(text.size() + 6);  // three terminating zeros
     const std::size_t textLength = text.size() / 2;
     pad(text, 4);
     append(file, 1, 4);
@@ -190,7 +192,7 @@ std::string MetafileCanvas::finish() {
     append(file, textLength, 4);
     append(file, headerSize, 4);
     append(file, 0, 4);
-    // The screen on which this was drawn, in pixels, millimetres and thousandths of them.
+    // The size of the reference screen in pixels, millimeters and micrometers.
     constexpr Size screen{1920, 1080};
     for (int length : {screen.width, screen.height}) append(file, static_cast<std::uint32_t>(length), 4);
     for (int length : {screen.width, screen.height})
@@ -259,7 +261,8 @@ void MetafileCanvas::setColor(const Call& call, Color color, Color& current) {
     record(call, content);
 }
 
-// Objects are made once and kept: a saved state may still have them selected.
+// Returns the number of an object, which is created at the first use. Objects are never deleted, because
+// saved states may still use them.
 int MetafileCanvas::objectOf(const Call& call, const std::string& content) {
     const int next = static_cast<int>(objects_.size()) + isEnhanced();
     auto [known, isNew] = objects_.try_emplace(static_cast<char>(call.windows) + content, next);
@@ -287,7 +290,7 @@ void MetafileCanvas::selectLook(const Pen& pen, const Brush& brush) {
     number(area, isHatched ? static_cast<int>(brush.hatch) : 0);
     set(selectObject, objectOf({39, 0x02FC}, area), state_.brush);
 
-    // The colour between dashes and the lines of a hatch.
+    // The color between dashes or between the lines of a hatch.
     const std::optional<Color> gaps = pen.gaps ? pen.gaps : isHatched ? brush.gaps : std::nullopt;
     if (gaps) setColor({25, 0x0201}, *gaps, state_.backgroundColor);
     set(setBackgroundMode, gaps ? opaque : transparent, state_.backgroundMode);
@@ -298,7 +301,7 @@ void MetafileCanvas::selectLook(const Pen& pen, const Brush& brush) {
 void MetafileCanvas::fillRect(const Rect& rectangle, const Brush& brush) {
     if (rectangle.isEmpty() || brush.style == Brush::Style::None) return;
     if (brush.style == Brush::Style::Pattern) {
-        // As a picture, which may have holes.
+        // Draw a picture, because the pattern can be transparent.
         if (!brush.pattern || brush.pattern->bounds().isEmpty()) return;
         const Rect area =
             intersect(rectangle, {-state_.origin.x, -state_.origin.y, size_.width, size_.height});
@@ -309,7 +312,7 @@ void MetafileCanvas::fillRect(const Rect& rectangle, const Brush& brush) {
                     brush.pattern->at(x % brush.pattern->width, y % brush.pattern->height));
         return drawImage(whole, {area.left, area.top});
     }
-    // Without a pen a rectangle is one pixel smaller.
+    // Without a pen, the format draws rectangles one pixel smaller.
     selectLook(noPen, brush);
     const Rect placed = place(rectangle);
     record(drawRectangle, {placed.left, placed.top, placed.right + 1, placed.bottom + 1});
@@ -377,7 +380,8 @@ void MetafileCanvas::drawImage(const Image& image, const Rect& source, const Rec
         return drawPixels(image, part, target, mode == ImageMode::And ? andPixels : orPixels);
     if (std::ranges::all_of(image.pixels, hasOpacity(true)))
         return drawPixels(image, part, target, copyPixels);
-    // The first picture makes the place black, the second fills it; elsewhere both change nothing.
+    // The first picture makes the opaque pixels black, the second adds their colors. Neither changes the
+    // transparent pixels.
     Image mask = image, colors = image;
     std::ranges::replace_if(mask.pixels, hasOpacity(true), 0u);
     std::ranges::replace_if(
@@ -420,12 +424,12 @@ void MetafileCanvas::selectFont(const RealFont& real, int characterSet) {
     std::string content;
     for (int value : {-real.em(), font.width, font.escapement, font.escapement, font.weight})
         number(content, value);
-    // Lines below and through texts are drawn by themselves.
+    // Underlines and strike-out lines are drawn separately.
     for (int byte : {int{font.italic}, 0, 0, characterSet, 0, 0, 0, int{font.pitchAndFamily}})
         content += static_cast<char>(byte);
     const std::u16string face = font.face.empty() ? u"Arial" : font.face.substr(0, 31);
     if (isEnhanced()) {
-        // Behind the face comes more that nobody needs.
+        // The fields after the face name aren't needed.
         constexpr std::size_t wholeSize = 320;
         appendText(content, face);
         content.resize(wholeSize);
@@ -440,7 +444,7 @@ void MetafileCanvas::drawGlyphs(Point origin, const GlyphRun& run, Color color) 
     setColor({24, 0x0209}, color, state_.textColor);
     set(setBackgroundMode, transparent, state_.backgroundMode);
 
-    // The characters in the order of the text, each with the room that its glyphs take.
+    // The characters in the order of the text, each with the total width of its glyphs.
     struct Part {
         std::uint32_t start, length;
         int advance;
@@ -473,7 +477,7 @@ void MetafileCanvas::drawGlyphs(Point origin, const GlyphRun& run, Color color) 
 
 void MetafileCanvas::drawText(Point place, const Text& text) {
     constexpr int textStart = 76, compatible = 1;
-    const float scale = 2540.0f / screenResolution;  // hundredths of a millimetre to the pixel
+    const float scale = 2540.0f / screenResolution;  // hundredths of a millimeter for each pixel
     std::string characters, content;
     appendText(characters, text.characters);
     pad(characters, 4);
@@ -491,7 +495,7 @@ void MetafileCanvas::drawText(Point place, const Text& text) {
     record({84, 0}, content);
 }
 
-// Each part of the text in the character set that has most of its letters.
+// Divides the text into parts, and draws each in the character set that can encode the longest part.
 void MetafileCanvas::drawTextInCodePages(Point place, const RealFont& font, const Text& text) {
     for (std::size_t start = 0; start < text.characters.size();) {
         std::string bytes, advances;
@@ -521,7 +525,7 @@ void MetafileCanvas::drawTextInCodePages(Point place, const RealFont& font, cons
             width = sum;
             if (end == text.characters.size()) break;
         }
-        if (end == start) {  // none has it
+        if (end == start) {  // no character set has this character
             bytes = '?';
             number(advances, width = text.advances[start]);
             end = start + characterAt(text.characters, start).length;

@@ -11,21 +11,21 @@
 
 namespace rowvane {
 
-// The two kinds of files in which other programs take drawings: numbers have 16 bits in the older one, and
-// texts are in code pages.
+// The two file formats in which other programs accept drawings. In the older one (Windows), numbers have 16
+// bits, and text is in code pages.
 enum class MetafileForm : std::uint8_t { Windows, Enhanced };
 
-// Writes each call as a record of a metafile, so that texts stay texts and lines stay lines. Texts keep the
-// widths that their letters have here.
+// Writes each call as a record of a metafile, so that text and lines can still be edited in other programs.
+// Text keeps the character widths of this computer.
 class MetafileCanvas : public Canvas {
  public:
-    // The size in pixels of the screen; below 32768 on both sides.
+    // `size` is the size of the drawing in pixels. Both sides must be below 32768.
     MetafileCanvas(MetafileForm form, Size size);
 
-    // The numbers of a record in both forms.
+    // The type of a record in both formats.
     struct Call;
 
-    // The whole metafile. Nothing can be drawn any more.
+    // Returns the complete metafile. Nothing can be drawn afterwards.
     std::string finish();
 
     const DeviceFacts& device() const override { return device_; }
@@ -44,24 +44,25 @@ class MetafileCanvas : public Canvas {
     void drawGlyphs(Point origin, const GlyphRun& run, Color color) override;
 
  private:
-    // What save and restore keep.
+    // The state that save() stores.
     struct State {
         Point origin;
         int pen = -1, brush = -1, font = -1;
         int backgroundMode = 0;
         Color backgroundColor = 0xFFFFFF, textColor = 0;
     };
-    // Some characters of a run and how far each moves on.
+    // Characters of a run, and the advance of each.
     struct Text {
         std::u16string characters;
         std::vector<int> advances;
     };
 
     bool isEnhanced() const { return form_ == MetafileForm::Enhanced; }
-    void number(std::string& target, std::int64_t value) const;  // as wide as the form has it
+    // Appends a number with the width that the format requires.
+    void number(std::string& target, std::int64_t value) const;
     void record(const Call& call, std::string_view content);
     void record(const Call& call, std::initializer_list<int> numbers);
-    // Leave out what is in force already.
+    // Write a record only if the value differs from the current one.
     void set(const Call& call, int value, int& current);
     void setColor(const Call& call, Color color, Color& current);
     int objectOf(const Call& call, const std::string& content);
@@ -78,17 +79,18 @@ class MetafileCanvas : public Canvas {
     DeviceFacts device_;
     Size size_;
     std::string records_;
-    bool isIncomplete_ = false;                     // restore() had no memory, and may not fail
+    bool isIncomplete_ = false;                     // restore() couldn't allocate memory, and must not throw
     std::uint32_t count_ = 0, longest_ = 0;         // of the records
-    std::unordered_map<std::string, int> objects_;  // pens, brushes and fonts by what makes them
+    std::unordered_map<std::string, int> objects_;  // numbers of pens, brushes and fonts by their definition
     State state_;
     std::vector<State> saved_;
 };
 
-// What stands in front of a Windows metafile in a file; the size is in hundredths of a millimetre.
+// Returns the header for a Windows metafile that is stored in a file. The size is in hundredths of a
+// millimeter.
 std::string placeableHeader(Size size);
 
-// A length on the screen in hundredths of a millimetre.
+// Converts a length on the screen to hundredths of a millimeter.
 int hundredthsOfMillimetre(int pixels);
 
 }  // namespace rowvane

@@ -17,7 +17,7 @@ void Path::arc(PathPoint center, double radiusX, double radiusY, double from, do
     };
     const PathPoint start = at(from);
     add(steps_.empty() || steps_.back() == Step::Close ? Step::Move : Step::Line, start);
-    // A curve follows at most a quarter of the way so closely that nobody sees the difference.
+    // A single Bézier curve is sufficiently exact for a quarter of an ellipse.
     const int pieces = std::max(1, static_cast<int>(std::ceil(std::abs(to - from) / (std::numbers::pi / 2))));
     const double step = (to - from) / pieces;
     const double reach = 4.0 / 3 * std::tan(step / 4);

@@ -7,7 +7,7 @@
 
 namespace rowvane {
 
-// A place between the pixels: the middle of the first one is at 0.5.
+// A position between pixels. The center of the first pixel is at 0.5.
 struct PathPoint {
     double x = 0;
     double y = 0;
@@ -15,8 +15,8 @@ struct PathPoint {
     bool operator==(const PathPoint&) const = default;
 };
 
-// Lines and curves with corners anywhere, for what has to look smooth: graphs. It may have several parts,
-// each begun by moveTo.
+// Lines and curves whose points can be between pixels, for smooth drawings such as graphs. A path can have
+// several parts. Each begins with moveTo.
 class Path {
  public:
     enum class Step : std::uint8_t { Move, Line, Curve, Close };  // with 1, 1, 3 and 0 points
@@ -26,8 +26,7 @@ class Path {
     void curveTo(PathPoint handle, PathPoint endHandle, PathPoint end);
     void close() { steps_.push_back(Step::Close); }
 
-    // Goes on along an ellipse, first with a line to where it starts. Angles are radians, from the right
-    // downwards.
+    // Appends a part of an ellipse, and a line to its start. Angles are in radians, clockwise from the right.
     void arc(PathPoint center, double radiusX, double radiusY, double from, double to);
     void rectangle(double left, double top, double right, double bottom);
     void ellipse(PathPoint center, double radiusX, double radiusY);
@@ -36,7 +35,7 @@ class Path {
     const std::vector<Step>& steps() const { return steps_; }
     const std::vector<PathPoint>& points() const { return points_; }
 
-    // The parts as chains of short lines; a closed one ends where it began.
+    // Converts each part to a sequence of short lines. A closed part ends at its first point.
     std::vector<std::vector<PathPoint>> flattened() const;
 
  private:

@@ -38,7 +38,7 @@ ImageTurn quarterTurns(int degrees) {
     return turns[((degrees % 360 + 360) % 360 + 45) / 90 % 4];
 }
 
-// The largest size of this shape that has room.
+// Returns the largest size that fits into `room` and has the aspect ratio of `shape`.
 Size fitted(Size shape, Size room) {
     const double share = std::min(double(room.width) / shape.width, double(room.height) / shape.height);
     return {std::clamp(static_cast<int>(std::lround(shape.width * share)), 1, std::max(room.width, 1)),
@@ -113,7 +113,7 @@ Image shrBitmapFitToRect(const Image& image, Size size) {
     Image result{room.width, room.height, {}};
     result.pixels.resize(static_cast<std::size_t>(room.width) * room.height);
     if (result.pixels.empty() || image.pixels.empty()) return result;
-    // Enlarged pixels stay squares.
+    // Enlarge by whole factors, so that all pixels have the same size.
     const int times = std::min(room.width / image.width, room.height / image.height);
     Size fitting{image.width * times, image.height * times};
     if (times == 0) {

@@ -12,23 +12,25 @@
 namespace rowvane {
 
 struct PictureRequest {
-    std::u16string_view name;  // a file, or an address on the web
-    Size size = {};            // as drawn; 0: as the file has it
-    bool keepsShape = false;   // as large as the size has room for it
+    std::u16string_view name;  // a file name or a web address
+    Size size = {};            // size at which the picture is drawn; 0: size in the file
+    bool keepsShape = false;   // keeps the aspect ratio, and makes the picture as large as `size` allows
     std::optional<Color> transparentColor = {};
-    // In degrees, clockwise; only quarter turns. None: as the camera was held.
+    // Clockwise in degrees, rounded to a multiple of 90. Without a value, the orientation stored by the
+    // camera is used.
     std::optional<int> rotation = {};
-    int page = 1;  // of a file with several
-    // Gives the content of a web address. Without it there are no pictures from there.
+    int page = 1;  // page of a file with several pages
+    // Returns the content of a web address. If it is empty, pictures from the web aren't loaded.
     std::function<std::string(std::u16string_view address)> webLoad = {};
-    // The content itself, in place of a file.
+    // The content of the picture. If it is set, `name` isn't read.
     std::optional<std::string_view> content = {};
 };
 
-// A picture from a file (BMP, PNG, JPEG, GIF, TIFF, ICO) at the size at which it is shown.
+// A picture from a BMP, PNG, JPEG, GIF, TIFF or ICO file, and the size at which it is drawn.
 class Picture {
  public:
-    // At least one frame; more for an animation. The file shows the same as the only frame.
+    // `frames` has at least one element, or several for an animation. `file` is the JPEG file of the only
+    // frame.
     Picture(std::vector<ImageFrame> frames, Size size, std::optional<JpegFile> file = {});
 
     Size size() const { return size_; }
@@ -38,19 +40,21 @@ class Picture {
  private:
     friend void shrPictureDraw(Canvas& canvas, Picture& picture, Point corner, std::size_t frame);
 
-    std::shared_ptr<const std::vector<ImageFrame>> frames_;  // also of documents that are still to be written
+    // Shared with documents that haven't been written yet.
+    std::shared_ptr<const std::vector<ImageFrame>> frames_;
     Size size_;
     std::shared_ptr<const JpegFile> file_;
-    std::uint64_t firstNumber_;    // of the frames
-    std::vector<Image> onScreen_;  // reduced once, not in every paint
+    std::uint64_t firstNumber_;    // number of the first frame; the others follow
+    std::vector<Image> onScreen_;  // the frames in reduced size, so that they aren't scaled at each paint
 };
 
-// Null when the file is missing or broken.
+// Returns null if the file is missing or damaged.
 std::shared_ptr<Picture> shrPictureLoad(const PictureRequest& request);
-// Printers get the picture in its own resolution.
+// Draws a frame. Printers get the picture in its original resolution.
 void shrPictureDraw(Canvas& canvas, Picture& picture, Point corner, std::size_t frame = 0);
 
-// A picture of exactly this size with the image in its middle, as large as its shape allows.
+// Returns a picture of exactly this size, which contains the image in its center, as large as its aspect
+// ratio allows.
 Image shrBitmapFitToRect(const Image& image, Size size);
 
 }  // namespace rowvane

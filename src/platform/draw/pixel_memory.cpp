@@ -13,11 +13,12 @@ namespace rowvane {
 
 namespace {
 
-constexpr std::size_t fewPixels = std::size_t{1} << 16;   // for them, the usual allocator is faster
-constexpr std::size_t manyPixels = std::size_t{1} << 22;  // nobody keeps more
+// The standard allocator is faster for smaller pictures.
+constexpr std::size_t fewPixels = std::size_t{1} << 16;
+constexpr std::size_t manyPixels = std::size_t{1} << 22;  // larger blocks are always returned to the system
 
-// Pages of a report are alike. A few pictures that were given back wait for the next one of the same size,
-// since memory that nobody has used yet costs as much time as painting.
+// The pages of a report usually have the same size. So a few released blocks are kept for the next picture of
+// the same size, because new memory from the system takes as much time as painting.
 struct Spare {
     std::uint32_t* pixels = nullptr;
     std::size_t count = 0;
@@ -32,7 +33,7 @@ std::uint32_t* takeSpare(std::size_t count) {
     return found == spares.end() ? nullptr : std::exchange(*found, {}).pixels;
 }
 
-// Answers the one that has waited longest, which has to go.
+// Stores a block, and returns the oldest one, which the caller must release.
 Spare keepSpare(Spare given) {
     const std::lock_guard lock(sparesMutex);
     return std::exchange(spares[oldestSpare++ % spares.size()], given);

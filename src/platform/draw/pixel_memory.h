@@ -6,12 +6,13 @@
 
 namespace rowvane {
 
-// Gives the memory of large pictures back at once. The usual allocator would keep some for each thread.
+// An allocator that returns the memory of large pictures to the system. The standard allocator would keep
+// some of it for each thread.
 struct PixelMemory {
     using value_type = std::uint32_t;
     template <typename>
     struct rebind {
-        using other = PixelMemory;  // there is nothing else to keep there
+        using other = PixelMemory;  // only pixels are stored
     };
     static std::uint32_t* allocate(std::size_t count);
     static void deallocate(std::uint32_t*, std::size_t count);

@@ -4,8 +4,8 @@
 
 namespace rowvane {
 
-// Whether letters of a script always look the same, whatever stands beside them. Such texts are set letter by
-// letter, without kerning and ligatures, so that an accent somewhere moves no other letter.
+// Returns true if the letters of a script never depend on adjacent letters. Such text is set letter by
+// letter, without kerning and ligatures, so that an accent doesn't move other letters.
 constexpr bool lettersStandAlone(hb_script_t script) {
     switch (script) {
         case HB_SCRIPT_COMMON:

@@ -18,7 +18,7 @@ namespace rowvane {
 
 namespace {
 
-// A box with rounded corners, row by row.
+// A rectangle with rounded corners, calculated row by row.
 struct RoundBox {
     Rect box;
     double radiusX;
@@ -38,7 +38,7 @@ struct RoundBox {
         const int pixels = static_cast<int>(std::ceil(inset - 0.5));
         return {box.left + pixels, box.right - pixels};
     }
-    // What an outline of this width leaves of a row.
+    // Returns the part of a row that is inside an outline of this width.
     Row inside(int y, int width) const {
         if (width > 1) {
             return RoundBox{{box.left + width, box.top + width, box.right - width, box.bottom - width},
@@ -46,7 +46,8 @@ struct RoundBox {
                             std::max(0.0, radiusY - width)}
                 .row(y);
         }
-        // Those whose four neighbours belong to the box: the outline is thin everywhere and has no holes.
+        // The inner pixels are those whose four neighbors are in the box. So the outline has no gaps, and is
+        // never thicker than one pixel.
         const Row here = row(y), above = row(y - 1), below = row(y + 1);
         if (above.isEmpty() || below.isEmpty()) return {0, 0};
         return {std::max({here.left + 1, above.left, below.left}),
@@ -54,7 +55,7 @@ struct RoundBox {
     }
 };
 
-// Whether a hatch has a line at this place; it repeats every eight units.
+// Returns true if a line of the hatch covers this position. Hatches repeat after eight units.
 bool isOnHatch(Brush::Hatch hatch, double x, double y) {
     constexpr double size = 8, middle = 4.5;
     const auto isOn = [](double distance, double halfWidth) {
@@ -133,12 +134,12 @@ class RasterCanvas::Ink {
     Brush::Style style_ = Brush::Style::Solid;
     std::uint32_t pixel_;
     double scale_ = 1;
-    std::uint32_t gaps_ = 0;  // opaque, or 0
+    std::uint32_t gaps_ = 0;  // an opaque pixel, or 0 for transparent gaps
     Brush::Hatch hatch_ = Brush::Hatch::Horizontal;
     const Image* pattern_ = nullptr;
 };
 
-// Where in its dashes a line is; they go on around corners.
+// The dashes of a line. They continue at corners.
 class RasterCanvas::Dashes {
  public:
     Dashes(const Pen& pen, double scale)
@@ -147,7 +148,7 @@ class RasterCanvas::Dashes {
         if (pen.gaps) gaps_.emplace(*pen.gaps);
     }
 
-    // The ink of the pixel that comes so many after the start; null for a gap.
+    // Returns the ink for the pixel with this distance from the start, or null for a gap.
     const Ink* inkAt(std::int64_t step, const Ink& ink) const {
         if (!period_) return &ink;
         int rest = static_cast<int>(static_cast<std::int64_t>(double(begun_ + step) / scale_) % period_);
@@ -206,7 +207,8 @@ void RasterCanvas::clip(const Region& region) {
         placed.moveBy(state_.origin.x, state_.origin.y);
     } else {
         placed = {};
-        // A thin line at its lower or right edge belongs to it, wherever that falls between the pixels.
+        // A thin line at the right or bottom edge of the region must stay visible, even if rounding moves it
+        // outside.
         for (const Rect& part : region.rectangles()) {
             const Rect area = place(part);
             const Point last = place(Point{part.right - 1, part.bottom - 1});
@@ -236,7 +238,7 @@ Rect RasterCanvas::place(const Rect& rectangle) const {
     const Point corner = place(Point{rectangle.left, rectangle.top});
     const Point end = place(Point{rectangle.right, rectangle.bottom});
     if (scale_ == 1 || rectangle.isEmpty()) return {corner.x, corner.y, end.x, end.y};
-    // Lines are equally thick wherever they fall between the pixels.
+    // Make thin lines equally wide, regardless of rounding.
     const auto endOf = [this](int begin, int end, int length) {
         constexpr double thick = 3;
         const double pixels = length * scale_;
@@ -288,7 +290,8 @@ void RasterCanvas::invertRect(const Rect& rectangle) {
 void RasterCanvas::drawFocusRect(const Rect& rectangle) {
     const Rect frame = place(rectangle);
     if (frame.isEmpty()) return;
-    // Every second pixel of the image: frames that are drawn in parts fit together.
+    // Invert every second pixel, based on the coordinates of the image, so that a frame can be painted in
+    // parts.
     const auto dots = [&](const Rect& edge) {
         eachSpan(edge, [](std::uint32_t* pixels, int count, int x, int y) {
             for (int i = (x + y) & 1; i < count; i += 2) pixels[i] ^= 0xFFFFFF;
@@ -313,7 +316,7 @@ void RasterCanvas::roundRectangle(const Rect& box, Size corner, const Pen& pen, 
     } else {
         width = lineWidth(pen);
         if (pen.width > 1 && pen.style != Pen::Style::InsideFrame) {
-            // Half of the line lies outside.
+            // The outer half of the line is outside the box.
             const int whole = std::min(pen.width, farAway), before = whole / 2, after = (whole - 1) / 2;
             grown = {grown.left - before, grown.top - before, grown.right + after, grown.bottom + after};
         }
@@ -353,8 +356,8 @@ void RasterCanvas::polygon(std::span<const Point> points, const Pen& pen, const 
     stroke(points, pen, true);
 }
 
-// Corners lie in the middle of pixels. Of pixels on an edge those at the left and top belong to the area, so
-// that areas side by side leave no gap and don't overlap.
+// The corners are at the centers of pixels. Pixels on the left and top edges belong to the area, pixels on
+// the right and bottom edges don't. So adjacent areas have no gap and don't overlap.
 void RasterCanvas::fillPolygon(std::span<const Vertex> corners, const Ink& ink) {
     double top = corners[0].y, bottom = corners[0].y;
     for (const Vertex& corner : corners) {
@@ -412,7 +415,7 @@ void RasterCanvas::thinLine(Point from, Point to, const Ink& ink, Dashes& dashes
         const int left = dx > 0 ? from.x : to.x + 1;
         return fillSpan(from.y, left, left + static_cast<int>(length), ink);
     }
-    // Only the steps that can be seen.
+    // Only calculate the visible pixels.
     const int start = flat ? from.x : from.y;
     const int low = flat ? state_.clipBounds.left : state_.clipBounds.top;
     const int high = flat ? state_.clipBounds.right : state_.clipBounds.bottom;
@@ -510,7 +513,7 @@ void setPath(cairo_t* cairo, const Path& path) {
 
 }  // namespace
 
-// A line of a few pixels without gaps.
+// Draws a solid line that is a few pixels wide.
 void RasterCanvas::drawLine(const Path& path, const Stroke& line) {
     const auto placed = [&](PathPoint point) {
         return PathPoint{(point.x + state_.origin.x) * scale_, (point.y + state_.origin.y) * scale_};
@@ -554,7 +557,7 @@ void RasterCanvas::drawPath(const Path& path, const Stroke& outline, const Brush
     if (isThinLine) drawLine(path, outline);
 }
 
-// With its outline, where that has one.
+// Fills a path, and draws its outline if it has one.
 void RasterCanvas::drawShape(const Path& path, const Stroke& outline, const Brush& inside) {
     const Cairo<cairo_surface_t> surface(cairo_image_surface_create_for_data(
         reinterpret_cast<unsigned char*>(image_.pixels.data()), CAIRO_FORMAT_RGB24, image_.width,
@@ -573,7 +576,8 @@ void RasterCanvas::drawShape(const Path& path, const Stroke& outline, const Brus
         Cairo<cairo_surface_t> area;
         setColor(cairo.get(), inside.color);
         if (inside.style != Brush::Style::Solid) {
-            // The pattern of the whole image as far as the path reaches, so that hatches meet across shapes.
+            // Draw the pattern relative to the image, not to the path, so that the hatches of adjacent shapes
+            // match.
             double left = 0, top = 0, right = 0, bottom = 0;
             cairo_path_extents(cairo.get(), &left, &top, &right, &bottom);
             const auto pixel = [](double at) { return nearby(std::llround(at)); };
@@ -598,7 +602,7 @@ void RasterCanvas::drawShape(const Path& path, const Stroke& outline, const Brus
         }
         cairo_set_fill_rule(cairo.get(), CAIRO_FILL_RULE_EVEN_ODD);
         cairo_fill_preserve(cairo.get());
-        setColor(cairo.get(), 0);  // lets go of the pattern
+        setColor(cairo.get(), 0);  // releases the pattern
     }
     if (outline.width <= 0 || outline.style == Pen::Style::None) return;
     setColor(cairo.get(), outline.color);

@@ -11,9 +11,9 @@ namespace rowvane {
 
 struct GlyphMask;
 
-// Draws into an image in memory: what a window shows, a preview, a picture in the making. Every pixel is
-// opaque. Only texts and paths have soft edges; all else touches exactly the pixels that the canvas promises.
-// With a scale the image is so many times as large as the drawing, and no pen is thinner than a pixel of it.
+// Draws into an image in memory, for windows, previews and picture files. All pixels are opaque. Only text
+// and paths have soft edges; other shapes change exactly the pixels that Canvas specifies. With a scale, the
+// image is larger or smaller than the drawing, but each line is at least one pixel wide.
 class RasterCanvas : public Canvas {
  public:
     explicit RasterCanvas(Size size, Color background = 0xFFFFFF, const DeviceFacts& device = {},
@@ -21,7 +21,7 @@ class RasterCanvas : public Canvas {
 
     const Image& image() const { return image_; }
     double scale() const { return scale_; }
-    // Begins anew, as when it was made.
+    // Resets the canvas to its initial state.
     void clear(Color background = 0xFFFFFF);
 
     const DeviceFacts& device() const override { return device_; }
@@ -61,7 +61,8 @@ class RasterCanvas : public Canvas {
     Rect place(const Rect& rectangle) const;
     void setClip(Region clip);
 
-    // These take the image's own coordinates. change gets the first pixel, their number and its x.
+    // The following functions use the coordinates of the image. `change` receives the first pixel, the number
+    // of pixels, and the x coordinate (and y for a rectangle).
     template <typename Change>
     void eachSpan(int y, int left, int right, Change change);
     template <typename Change>
@@ -78,7 +79,7 @@ class RasterCanvas : public Canvas {
 
     DeviceFacts device_;
     double scale_;
-    double patternScale_;  // of dashes and hatches, which look as on a screen
+    double patternScale_;  // for dashes and hatches, which have the same size as on a screen
     Image image_;
     State state_;
     std::vector<State> saved_;

@@ -9,8 +9,8 @@ typedef struct _cairo_region cairo_region_t;
 
 namespace rowvane {
 
-// Any set of whole pixels, kept as rectangles that don't overlap: what has to be painted, or where drawing is
-// allowed.
+// A set of whole pixels, stored as rectangles that don't overlap. It describes which area must be painted, or
+// where drawing is allowed.
 class Region {
  public:
     Region() = default;
@@ -40,7 +40,7 @@ class Region {
     struct Free {
         void operator()(cairo_region_t* region) const;
     };
-    std::unique_ptr<cairo_region_t, Free> region_;  // null: empty
+    std::unique_ptr<cairo_region_t, Free> region_;  // null if the region is empty
 };
 
 }  // namespace rowvane

@@ -6,7 +6,7 @@ namespace rowvane {
 
 namespace {
 
-// One character for each pixel; . is transparent.
+// The characters of the drawings and their colors. "." is transparent.
 constexpr struct {
     char sign;
     std::uint32_t pixel;
@@ -332,7 +332,7 @@ constexpr struct {
     // clang-format on
 };
 
-// Drawn upside down.
+// Pictures that are another picture upside down.
 constexpr struct {
     int id;
     int original;
@@ -350,7 +350,7 @@ std::uint32_t pixelFor(char sign) {
 
 std::map<int, Image> drawAll() {
     std::map<int, Image> images;
-    // Every second pixel, in both directions.
+    // A checkerboard pattern.
     images[1] = images[2] = {2, 2, {0xFF000000, 0xFFFFFFFF, 0xFFFFFFFF, 0xFF000000}};
     for (const auto& drawing : drawings) {
         Image& image = images[drawing.id];

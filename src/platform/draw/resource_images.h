@@ -4,8 +4,8 @@
 
 namespace rowvane {
 
-// The small pictures that the library brings along, by number: 1 and 2 dots for fill patterns, 10 a hand that
-// points to a row, 200 to 218 the buttons' own pictures. Empty for other numbers.
+// Returns a small built-in picture: 1 and 2 are dots for fill patterns, 10 is a hand that points to a row,
+// 200 to 218 are the pictures of buttons. Returns an empty image for other numbers.
 const Image& resourceImage(int id);
 
 }  // namespace rowvane

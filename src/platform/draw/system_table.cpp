@@ -7,7 +7,7 @@
 namespace rowvane {
 
 Color GetSysColor(int index) {
-    // Red, green, blue.
+    // In the form 0xRRGGBB.
     static constexpr std::uint32_t colors[] = {
         0xF2F2F2, 0x4A6A8A, 0x2F6DA8, 0xA0A0A0, 0xF2F2F2, 0xFFFFFF, 0x808080, 0x000000,
         0x000000, 0xFFFFFF, 0xD8D8D8, 0xE8E8E8, 0x9A9A9A, 0x2F6DA8, 0xFFFFFF, 0xF2F2F2,

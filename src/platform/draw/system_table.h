@@ -2,7 +2,7 @@
 
 #include "platform/draw/image.h"
 
-// The colours and measures of the desktop. They are fixed, so that a report looks the same on every machine.
+// The colors and sizes of the desktop. They are fixed, so that a report looks the same on every computer.
 namespace rowvane {
 
 struct DeviceFacts;
@@ -38,7 +38,7 @@ enum SystemColor : int {
     COLOR_HOTLIGHT = 26,
 };
 
-// Black for an index that isn't in the table: definitions name colours by number.
+// Returns black for an invalid index, because definitions specify colors by number.
 Color GetSysColor(int index);
 
 enum SystemMetric : int {

@@ -38,8 +38,9 @@ int compareCaseBlind(std::u16string_view a, std::u16string_view b);
 bool equalCaseBlind(std::u16string_view a, std::u16string_view b);
 bool startsWithCaseBlind(std::u16string_view text, std::u16string_view start);
 
-// The order that people expect of sorted names: signs, digits, letters; letters first without case and
-// accents, then accents decide, then lower case before upper case. 0 only for identical texts.
+// Compares names in the order that users expect in sorted lists: punctuation, digits, letters. Letters are
+// first compared without case and accents. If all are equal, accents decide, and then lowercase comes before
+// uppercase. Returns 0 only for identical strings.
 int compareUserOrder(std::u16string_view a, std::u16string_view b);
 // Returns the seven letters after the first `skip` as a number. Comparing these numbers gives the order of
 // compareUserOrder, which makes sorting many strings faster. If the numbers are equal, the strings may still
