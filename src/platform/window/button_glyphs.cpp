@@ -16,7 +16,7 @@ void drawMark(Canvas& canvas, const Rect& box, ButtonGlyph kind, GlyphState stat
         mark.ellipse({x + 6.5 * unit, y + 6.5 * unit}, 2.75 * unit, 2.75 * unit);
         return canvas.drawPath(mark, {}, {.color = color});
     }
-    if (state == GlyphState::Third) {  // neither on nor off
+    if (state == GlyphState::Third) {  // undetermined
         mark.rectangle(x + 3 * unit, y + 5.5 * unit, x + 10 * unit, y + 7.5 * unit);
         return canvas.drawPath(mark, {}, {.color = color});
     }

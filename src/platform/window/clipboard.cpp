@@ -8,7 +8,7 @@ namespace rowvane {
 
 namespace {
 
-void tellDesktop() {
+void notifyDesktop() {
     if (Desktop* desktop = windowThread().desktop) desktop->copied();
 }
 
@@ -18,14 +18,14 @@ void Clipboard::setText(std::u16string text) {
     WindowThread& thread = windowThread();
     thread.clipboard = std::move(text);
     thread.clipboardPicture.reset();
-    tellDesktop();
+    notifyDesktop();
 }
 
 void Clipboard::setPicture(Image picture) {
     WindowThread& thread = windowThread();
     thread.clipboardPicture = std::move(picture);
     thread.clipboard.reset();
-    tellDesktop();
+    notifyDesktop();
 }
 
 std::optional<Image> Clipboard::picture() {

@@ -7,13 +7,13 @@
 
 namespace rowvane {
 
-// What was copied last in this thread: people who work in different threads of a server don't see each
-// other's texts. A desktop joins it to its own clipboard.
+// The clipboard of the current thread. Threads have separate clipboards, so that the users of a server don't
+// see each other's data. A desktop synchronizes it with the system clipboard.
 class Clipboard {
  public:
     static void setText(std::u16string text);
     static std::optional<std::u16string> text();
-    // A text takes the place of a picture, and a picture that of a text.
+    // Setting a picture deletes the text, and setting a text deletes the picture.
     static void setPicture(Image picture);
     static std::optional<Image> picture();
     static void clear();

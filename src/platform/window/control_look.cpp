@@ -6,9 +6,10 @@ namespace rowvane {
 
 namespace {
 
-// Through the middle of the outermost pixels.
+// Returns a rounded rectangle whose outline is inside the box.
 Path roundBox(const Rect& box, double radius, double line) {
-    constexpr double straight = 0.5523;  // of a curve's handles that make it a quarter of a circle
+    // Bézier control points at this share of the radius give a quarter of a circle.
+    constexpr double straight = 0.5523;
     const double left = box.left + line / 2, top = box.top + line / 2, right = box.right - line / 2,
                  bottom = box.bottom - line / 2;
     const double rest = radius * (1 - straight);

@@ -8,9 +8,9 @@
 
 namespace rowvane {
 
-// How buttons, fields and lists look in dialogs and in cells: flat, with thin gray edges.
+// The appearance of buttons, fields and lists in dialogs and cells: flat, with thin gray edges.
 enum class ButtonLook : std::uint8_t { Usual, Default, Pressed, Disabled };
-// On paper and in zoomed reports a line is so many pixels wide.
+// `line` is the line width in pixels. It is greater than 1 on paper and in zoomed reports.
 void drawButton(Canvas& canvas, const Rect& box, ButtonLook look = ButtonLook::Usual,
                 std::optional<Color> face = {}, double line = 1);
 void drawField(Canvas& canvas, const Rect& box, Color inside);
@@ -18,8 +18,8 @@ void drawField(Canvas& canvas, const Rect& box, Color inside);
 enum class Arrow : std::uint8_t { Up, Down, Left, Right };
 void drawArrow(Canvas& canvas, const Rect& box, Arrow direction, Color color, double line = 1);
 
-// The colours that the parent wants for a control, after WM_CTLCOLOR… with these to begin with. False when
-// the control is gone afterwards.
+// Lets the parent change the colors of a control by sending it `message`, one of WM_CTLCOLOR…. `colors`
+// contains the default colors. Returns false if the control no longer exists afterwards.
 bool askColors(WindowHandle control, unsigned message, ControlColors& colors);
 
 }  // namespace rowvane

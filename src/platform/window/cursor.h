@@ -5,8 +5,8 @@
 
 namespace rowvane {
 
-// A mouse pointer: one of the system (32512 arrow, 32513 text, 32514 wait, …), one of the library's own
-// (below 32512), or one from a file.
+// A mouse pointer: a system cursor (32512 arrow, 32513 text, 32514 wait, …), a cursor of the library (less
+// than 32512), or a cursor from a file.
 struct Cursor {
     int id = 0;
     std::u16string file;
@@ -18,9 +18,9 @@ inline constexpr int arrowCursor = 32512;
 inline constexpr int textCursor = 32513;
 inline constexpr int waitCursor = 32514;
 
-// No cursor when the file is missing.
+// Returns an empty cursor if the file doesn't exist.
 Cursor shrLoadCursor(std::u16string_view file);
 const Cursor& currentCursor();
-Cursor setCursor(Cursor cursor);  // answers the one before
+Cursor setCursor(Cursor cursor);  // returns the previous cursor
 
 }  // namespace rowvane

@@ -1,8 +1,8 @@
 #include "platform/window/dialogs.h"
 #include "platform/window/window_messages.h"
 
-// The library's dialogs. Everything stands in the 8-point dialog font; ids below 0 belong to texts that
-// nobody asks for.
+// The dialogs of the library. All texts have the 8-point dialog font. Controls with negative ids are texts
+// that no code accesses.
 namespace rowvane {
 
 namespace {
@@ -165,7 +165,7 @@ constexpr std::uint32_t combo = CBS_DROPDOWNLIST | WS_TABSTOP;
 constexpr std::uint32_t drawnCombo = combo | CBS_OWNERDRAW;
 constexpr std::uint32_t typedCombo = CBS_DROPDOWN | WS_TABSTOP;
 
-// Its pages stand between the tabs and the buttons.
+// The pages are shown between the tabs and the buttons.
 constexpr DialogControl propertySheet[] = {
     {Tabs, 12320, u"", WS_TABSTOP, 7, 6, 440, 14},
     {Button, 1, u"OK", okButton, 219, 244, 54, 14},

@@ -11,7 +11,7 @@ namespace rowvane {
 
 namespace {
 
-// With the keyboard, ready to type another text.
+// Sets the focus to a control as the keyboard does: its text is selected, so that typing replaces it.
 void enterControl(WindowHandle control) {
     setFocus(control);
     if (sendMessage(focusWindow(), WM_GETDLGCODE) & DLGC_HASSETSEL)
@@ -24,7 +24,7 @@ class DialogWindow final : public Control {
 
     void addControls(const DialogTemplate& from) {
         number = from.number;
-        // Group boxes last, so that they lie below what they surround.
+        // Group boxes are created last, so that they are below the controls that they contain.
         for (bool groups : {false, true}) {
             for (const DialogControl& control : from.controls) {
                 if (isGroupBox(control) == groups) add(control);
@@ -47,7 +47,7 @@ class DialogWindow final : public Control {
         return Control::handle(message, wParam, lParam);
     }
 
-    // The next control that Tab goes to, also in a page inside the dialog.
+    // Returns the next control for Tab. Also finds controls in a page inside the dialog.
     WindowHandle nextStop(WindowHandle from, bool backwards) const {
         std::vector<WindowHandle> stops;
         collectStops(window(), from, stops);
@@ -69,7 +69,7 @@ class DialogWindow final : public Control {
         return {};
     }
 
-    // The dialog font has characters of 6 by 13 pixels on average.
+    // On average, a character of the dialog font is 6 pixels wide and 13 pixels high.
     static int pixelsX(int units) { return units * 6 / 4; }
     static int pixelsY(int units) { return units * 13 / 8; }
 
@@ -213,7 +213,7 @@ bool handleDialogKey(WindowHandle window, int virtualKey) {
 
 namespace {
 
-// "&Title" and "T&itle" have one, "A && B" has none.
+// Returns true if the character after a single "&" is this letter. "&&" is an escaped "&".
 bool hasAccessKey(std::u16string_view text, char16_t letter) {
     for (std::size_t at = 0; at + 1 < text.size(); ++at) {
         if (text[at] != u'&') continue;
@@ -223,7 +223,7 @@ bool hasAccessKey(std::u16string_view text, char16_t letter) {
 }
 
 bool pressAccessKey(WindowHandle dialog, char16_t letter) {
-    bool isLabelled = false;  // by the text before it
+    bool isLabelled = false;  // the previous static text has this access key
     for (WindowHandle child : childrenOf(dialog)) {
         const std::uint32_t style = windowStyle(child);
         const std::u16string name = classNameOf(child);
@@ -287,7 +287,7 @@ std::optional<std::uint32_t> dialogNumber(WindowHandle dialog, int id) {
     return static_cast<std::uint32_t>(value);
 }
 
-// --- What people see
+// --- The dialog from the perspective of the user
 
 int Dialog::templateNumber() const {
     DialogWindow* control = findDialog(window_);

@@ -9,8 +9,8 @@
 #include "platform/window/message_queue.h"
 #include "platform/window/window.h"
 
-// Dialogs are windows like all others, made from a numbered template. A procedure of the library runs on them
-// and whoever answers in place of people sees them as a Dialog.
+// Dialogs are ordinary windows that are created from a numbered template. Their behavior is implemented by a
+// DialogProcedure of the library. A desktop or a test fills them in through the class Dialog.
 namespace rowvane {
 
 struct DialogControl {
@@ -20,7 +20,7 @@ struct DialogControl {
     int id;
     const char16_t* text;
     std::uint32_t style;
-    int x, y, width, height;  // dialog units: a quarter of a character wide, an eighth high
+    int x, y, width, height;  // in dialog units: 1/4 of the width and 1/8 of the height of a character
 };
 
 struct DialogTemplate {
@@ -32,30 +32,34 @@ struct DialogTemplate {
 
 const DialogTemplate* findDialogTemplate(int number);
 
-// Gets WM_INITDIALOG first (lParam: the parameter given), then what happens. Answers 0 for what it leaves to
-// the dialog.
+// Receives all messages of a dialog, beginning with WM_INITDIALOG, whose lParam is the parameter of the call
+// that opened it. Returns 0 for messages that the dialog should handle itself. For WM_INITDIALOG, it returns
+// another value if the dialog should set the focus to its first control.
 using DialogProcedure = LResult (*)(WindowHandle dialog, unsigned message, WParam, LParam);
 
-// Asks the user and answers what endDialog was given; -1 when there is no such template or the owner is gone.
+// Shows a dialog until the user closes it. Returns the result that was passed to endDialog, 0 if there is
+// none, or -1 if the template or the owner doesn't exist.
 int shrDialogBoxParam(int templateNumber, WindowHandle owner, DialogProcedure procedure, void* parameter);
 void endDialog(WindowHandle dialog, int result);
 
-// One that stays beside the work, until it is destroyed.
+// Shows a dialog that stays open while the user continues to work, until it is destroyed.
 WindowHandle createDialog(int templateNumber, WindowHandle owner, DialogProcedure procedure, void* parameter);
-// Handles a message that is for this dialog or something in it, its keys too. False when it is for others.
+// Handles a message, including keys, if it is for this dialog or for a control in it. Otherwise, returns
+// false.
 bool isDialogMessage(WindowHandle dialog, const Message& message);
 
-// To the next control, as Tab does.
+// Moves the focus to the next or previous control, as Tab does.
 void leaveControl(WindowHandle control, bool backwards);
 
-// For procedures. Texts and visibility go through the child window: childWithId(dialog, id).
-void checkButton(WindowHandle dialog, int id, int state);  // 0 off, 1 on, 2 neither
+// Functions for dialog procedures. To change the text or visibility of a control, use childWithId(dialog,
+// id).
+void checkButton(WindowHandle dialog, int id, int state);  // 0 off, 1 on, 2 undetermined
 int buttonState(WindowHandle dialog, int id);
 void checkRadioButton(WindowHandle dialog, int first, int last, int id);
-// The number that stands in a field, none when something else does.
+// Returns the number in a field, or nullopt if its text isn't a number.
 std::optional<std::uint32_t> dialogNumber(WindowHandle dialog, int id);
 
-// An open dialog as people see it.
+// An open dialog from the perspective of the user.
 class Dialog {
  public:
     explicit Dialog(WindowHandle window) : window_(window) {}
@@ -69,7 +73,7 @@ class Dialog {
     std::u16string text(int id) const { return windowText(childWithId(window_, id)); }
     int state(int id) const { return buttonState(window_, id); }
     std::vector<std::u16string> items(int id) const;  // of a list
-    int chosen(int id) const;                         // -1 for none
+    int chosen(int id) const;                         // -1 if there is no selection
 
  private:
     WindowHandle window_;

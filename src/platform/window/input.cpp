@@ -43,7 +43,7 @@ struct Target {
     int hit = HTCLIENT;
 };
 
-// The topmost of these windows that takes the mouse, or what lies deepest in it.
+// Returns the topmost of these windows that accepts the mouse, or its innermost descendant at this position.
 Target targetAmong(const std::vector<WindowHandle>& windows, Point onScreen) {
     for (WindowHandle candidate : windows) {
         if (!(windowStyle(candidate) & WS_VISIBLE) || !isWindowEnabled(candidate) ||
@@ -72,13 +72,14 @@ void sendToClient(WindowHandle window, unsigned message, Point onScreen) {
     sendMessage(window, message, pressedKeys(), packed(screenToClient(window, onScreen)));
 }
 
-void askCursor(const Target& target, unsigned message) {
+void updateCursor(const Target& target, unsigned message) {
     if (captureWindow()) return;
     sendMessage(target.window, WM_SETCURSOR, target.window.value(),
                 packWords(target.hit, static_cast<int>(message)));
 }
 
-// What opened for a moment over a window is over as soon as people press elsewhere.
+// Closes popups, such as drop-down lists, when the user presses the mouse button outside of the popup and its
+// owner.
 void closePopups(WindowHandle pressed) {
     for (WindowHandle popup : std::vector(childrenOf({}))) {
         const WindowHandle owner = parentOf(popup);
@@ -89,17 +90,17 @@ void closePopups(WindowHandle pressed) {
 }
 
 void startMessage() {
-    windowThread().messageTime = windowThread().toldTime.value_or(systemClock().ticks());
+    windowThread().messageTime = windowThread().inputTime.value_or(systemClock().ticks());
 }
 
 }  // namespace
 
 void setInputTime(std::optional<std::uint32_t> time) {
-    windowThread().toldTime = time;
+    windowThread().inputTime = time;
 }
 
 bool isInputTimeKnown() {
-    return windowThread().toldTime.has_value();
+    return windowThread().inputTime.has_value();
 }
 
 Point mousePosition() {
@@ -125,13 +126,13 @@ void moveMouse(Point onScreen, WindowHandle topLevel) {
         windowThread().leaveWanted = {};
         sendMessage(left, WM_MOUSELEAVE);
     }
-    askCursor(target, WM_MOUSEMOVE);
+    updateCursor(target, WM_MOUSEMOVE);
     if (target.hit == HTCLIENT) sendToClient(target.window, WM_MOUSEMOVE, onScreen);
 }
 
 namespace {
 
-void tellPress(MouseButton button) {
+void sendPress(MouseButton button) {
     const ButtonMessages& messages = messagesOf(button);
     Point onScreen = mousePosition();
     Target target = mouseTarget(onScreen);
@@ -139,7 +140,8 @@ void tellPress(MouseButton button) {
     if (!isWindow(target.window)) return;
 
     auto& last = windowThread().lastPress;
-    // A field that the first press has opened in its window gets the second one.
+    // If the first press has opened an editor in the window, the second press goes to this editor, but is
+    // still a double click.
     const bool isSameWindow = last.window == target.window || last.window == parentOf(target.window);
     bool twice = isSameWindow && last.message == messages.down &&
                  messageTime() - last.time <= doubleClickTime &&
@@ -153,7 +155,7 @@ void tellPress(MouseButton button) {
                                      packWords(target.hit, static_cast<int>(messages.down)));
         if (answer == activateAndEat || answer == eat) return;
     }
-    askCursor(target, messages.down);
+    updateCursor(target, messages.down);
     if (target.hit != HTCLIENT) {
         if (button == MouseButton::Middle) return;
         unsigned outside = button == MouseButton::Right ? WM_NCRBUTTONDOWN
@@ -176,8 +178,8 @@ void pressMouse(MouseButton button) {
     startMessage();
     const unsigned flag = messagesOf(button).flag;
     windowThread().buttonsDown |= flag;
-    tellPress(button);
-    // A question may have opened over it, and got the release.
+    sendPress(button);
+    // A handler may have shown a dialog, which received the release.
     if (!(windowThread().buttonsDown & flag)) releaseCapture();
 }
 
@@ -208,7 +210,8 @@ void turnWheel(int distance, WheelWay way) {
 
 namespace {
 
-// What a key types on the one keyboard that there is: letters, digits and the keys that are signs themselves.
+// Returns the character of a key on a simple keyboard layout, which only has letters, digits and control
+// characters.
 char16_t characterOf(int virtualKey) {
     auto unit = static_cast<char16_t>(virtualKey);
     if (unit >= u'A' && unit <= u'Z') {
@@ -220,17 +223,17 @@ char16_t characterOf(int virtualKey) {
     return typesItself ? unit : u'\0';
 }
 
-// Whether somebody used a key with Alt.
+// Sends a key and its character. Returns false if Alt was pressed and the key had no effect.
 bool press(int virtualKey, char16_t character) {
     startMessage();
     setKeyDown(virtualKey, true);
     WindowHandle window = focusWindow();
-    // With Alt a key is meant for the menus and access keys, unless Ctrl goes with it.
+    // With Alt but without Ctrl, a key is for menus and access keys.
     bool system = keyIsDown(VK_MENU) && !keyIsDown(VK_CONTROL);
     if (system ? handleAccessKey(window, character) : handleDialogKey(window, virtualKey)) return true;
     sendMessage(window, system ? WM_SYSKEYDOWN : WM_KEYDOWN, static_cast<WParam>(virtualKey), 1);
     if (!character) return false;
-    if (!isWindow(window)) window = focusWindow();  // another field may have taken the place of that one
+    if (!isWindow(window)) window = focusWindow();  // the first message may have opened another field
     return sendMessage(window, system ? WM_SYSCHAR : WM_CHAR, character, 1) != 0 || !system;
 }
 
@@ -250,7 +253,7 @@ void releaseKey(int virtualKey) {
 
 bool typeText(std::u16string_view text) {
     bool isUsed = true;
-    // Signs whose key nobody knows come from one that has no other meaning.
+    // Characters without a known key are sent with the virtual key VK_PACKET, which has no other meaning.
     constexpr int packet = 0xE7;
     for (char16_t unit : text) {
         char16_t key = toUpper(unit);

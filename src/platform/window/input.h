@@ -6,34 +6,34 @@
 #include "platform/draw/geometry.h"
 #include "platform/window/window.h"
 
-// What people do with mouse and keyboard, told by a desktop or a test. Every call returns when the windows
-// have handled it, and any of them may be gone then.
+// Simulates mouse and keyboard input, for a desktop or a test. Each call returns when the windows have
+// handled the input. Any window may have been destroyed by then.
 namespace rowvane {
 
 enum class MouseButton : std::uint8_t { Left, Right, Middle };
 
 Point mousePosition();
-// Without telling any window.
+// Sets the position without sending a message to a window.
 void setMousePosition(Point onScreen);
-// A desktop, which alone knows how windows lie over each other there, names the one at the top level that is
-// under it.
+// A desktop passes the top-level window under the mouse, because only the desktop knows which window is in
+// front.
 void moveMouse(Point onScreen, WindowHandle topLevel = {});
 void pressMouse(MouseButton button = MouseButton::Left);
 void releaseMouse(MouseButton button = MouseButton::Left);
-// Up or to the right is positive, a notch of the wheel is 120.
+// Positive distances are up or to the right. One notch of the wheel is 120.
 enum class WheelWay : std::uint8_t { Down, Across };
 void turnWheel(int distance, WheelWay = WheelWay::Down);
-// WM_MOUSELEAVE once, as soon as the mouse points elsewhere.
+// Sends WM_MOUSELEAVE once, when the mouse leaves the window.
 void trackMouseLeave(WindowHandle window);
 
-// Two presses are a double click within this time and distance.
+// The maximum time in milliseconds and distance in pixels between the presses of a double click.
 inline constexpr std::uint32_t doubleClickTime = 500;
 inline constexpr int doubleClickDistance = 4;
 
-// A key goes to the window with the focus, with the character that it types.
+// Sends a key to the window with the focus, together with the character that the key types.
 void pressKey(int virtualKey);
 void releaseKey(int virtualKey);
-// False when the last letter came with Alt and was no access key.
+// Returns false if Alt was pressed and the last character isn't an access key.
 bool typeText(std::u16string_view text);
 
 }  // namespace rowvane

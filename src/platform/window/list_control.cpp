@@ -34,7 +34,7 @@ enum class ListRequest : std::uint8_t {
     SetData,
 };
 
-// List boxes and combo boxes do the same under different numbers.
+// The messages for list boxes and combo boxes have different numbers, but the same meaning.
 struct ListMessage {
     ListRequest request;
     unsigned inListBox;
@@ -68,7 +68,7 @@ class ListControl final : public Control {
         for (const ListMessage& entry : listMessages) {
             if (message != (kind_ == ListKind::ComboBox ? entry.inComboBox : entry.inListBox)) continue;
             invalidateWindow(window(), Erase::No);
-            return answer(entry.request, wParam, lParam);
+            return handleRequest(entry.request, wParam, lParam);
         }
         switch (message) {
             case WM_CREATE:
@@ -124,11 +124,11 @@ class ListControl final : public Control {
             case WM_CAPTURECHANGED:
                 killTimer(window(), followTimer);
                 return 0;
-            case WM_DRAWITEM:  // the list that hangs below shows what the field shows
+            case WM_DRAWITEM:  // forwarded from the drop-down list
                 return sendMessage(parentOf(window()), message, static_cast<WParam>(windowId(window())),
                                    lParam);
             case WM_COMMAND:
-                return heard(WindowHandle::of(lParam), static_cast<unsigned>(highWord(wParam)));
+                return handleNotification(WindowHandle::of(lParam), static_cast<unsigned>(highWord(wParam)));
             case WM_KEYDOWN:
                 key(static_cast<int>(wParam));
                 return 0;
@@ -189,7 +189,7 @@ class ListControl final : public Control {
         std::u16string text;
         LParam data = 0;
     };
-    // Where items stand, from the left and then from the top.
+    // The grid of items, which is filled row by row.
     struct Cells {
         int columns, width, height;
 
@@ -220,7 +220,7 @@ class ListControl final : public Control {
         return column < cells.columns ? (top_ + inside.y / cells.height) * cells.columns + column : -1;
     }
 
-    // --- Looks
+    // --- Drawing
 
     void paintItem(Canvas& canvas, int at, Rect place, Color ink) const {
         const Item& item = items_[static_cast<std::size_t>(at)];
@@ -248,7 +248,7 @@ class ListControl final : public Control {
         drawArrow(canvas, {width - scrollBarBreadth, 1, width - 1, closedHeight() - 1}, Arrow::Down, ink);
     }
 
-    // The chosen one is part of the page below it.
+    // The selected tab has no line to the page below it.
     void paintTabs(Canvas& canvas, Color ink) const {
         const Cells cells = this->cells();
         const int bottom = clientSize(window()).height;
@@ -270,35 +270,36 @@ class ListControl final : public Control {
         }
     }
 
-    // --- What people do
+    // --- User input
 
     bool isPopup() const { return kind_ == ListKind::ListBox && (windowStyle(window()) & WS_POPUP) != 0; }
 
-    // A list that hangs below a field goes along with the pressed mouse, and on when that is held outside.
-    // What is marked when it is let go is chosen.
+    // Selects the item at the mouse in a drop-down list while the mouse button is pressed. If the mouse is
+    // outside of the list, the list scrolls. The item that is selected when the button is released is chosen.
     void follow(Point at) {
         const Cells cells = this->cells();
         const int row =
             at.y < 0 ? top_ - 1 : top_ + std::min(at.y, clientSize(window()).height) / cells.height;
         const int column = std::clamp(at.x / std::max(cells.width, 1), 0, cells.columns - 1);
-        answer(ListRequest::Choose,
-               static_cast<WParam>(std::clamp(row * cells.columns + column, 0, std::max(itemCount() - 1, 0))),
-               0);
+        handleRequest(
+            ListRequest::Choose,
+            static_cast<WParam>(std::clamp(row * cells.columns + column, 0, std::max(itemCount() - 1, 0))),
+            0);
         invalidateWindow(window(), Erase::No);
     }
 
-    // What a user chooses, and tells the parent.
+    // Selects an item as the user does, and notifies the parent.
     void pick(int item, bool twice) {
         if (item < 0 || item >= itemCount()) return;
-        answer(ListRequest::Choose, static_cast<WParam>(item), 0);
+        handleRequest(ListRequest::Choose, static_cast<WParam>(item), 0);
         invalidateWindow(window(), Erase::No);
         if (kind_ == ListKind::ListBox && !(windowStyle(window()) & LBS_NOTIFY)) return;
-        // Both kinds of list have the same numbers for this.
+        // The notifications of both kinds of lists have the same number.
         static_assert(LBN_SELCHANGE == CBN_SELCHANGE);
         notify(twice ? LBN_DBLCLK : LBN_SELCHANGE);
     }
 
-    // Its keys, while it is open, are no answer to the dialog.
+    // Returns true for keys that close the drop-down list, and so must not close the dialog.
     bool closesDropDown(int virtualKey) const {
         return isWindow(dropDown_) && (virtualKey == VK_RETURN || virtualKey == VK_ESCAPE);
     }
@@ -329,8 +330,8 @@ class ListControl final : public Control {
                                .parent = window()});
     }
 
-    // From the list that hangs below a combo box, or from the field in it.
-    LResult heard(WindowHandle from, unsigned notification) {
+    // Handles notifications of the drop-down list and of the field of a combo box.
+    LResult handleNotification(WindowHandle from, unsigned notification) {
         if (from == field_) {
             if (notification == EN_CHANGE) {
                 chosen_ = -1;
@@ -369,7 +370,7 @@ class ListControl final : public Control {
         showWindow(dropDown_, true);
     }
 
-    // In rows of items.
+    // In rows of the grid.
     ScrollInfo view() const {
         const Cells cells = this->cells();
         const int shown = std::max(clientSize(window()).height / cells.height, 1);
@@ -382,9 +383,9 @@ class ListControl final : public Control {
         top_ = std::max(std::min(top_, row), row - view().page + 1);
     }
 
-    // --- What programs ask
+    // --- Messages from programs
 
-    LResult answer(ListRequest request, WParam wParam, LParam lParam) {
+    LResult handleRequest(ListRequest request, WParam wParam, LParam lParam) {
         auto text = reinterpret_cast<const char16_t*>(lParam);
         auto index = static_cast<std::int32_t>(wParam);
         bool known = index >= 0 && static_cast<std::size_t>(index) < items_.size();
@@ -452,7 +453,7 @@ class ListControl final : public Control {
         return static_cast<std::size_t>(place - items_.begin());
     }
 
-    // From the item after this one, round to it.
+    // Searches from the item after `after`, and continues at the first item.
     LResult find(std::u16string_view text, int after, bool exact) const {
         std::size_t count = items_.size();
         auto start = static_cast<std::size_t>(std::max(after, -1) + 1);
@@ -468,10 +469,10 @@ class ListControl final : public Control {
     ListKind kind_;
     std::vector<Item> items_;
     int chosen_ = -1;
-    int top_ = 0;  // the first row of items that is seen
+    int top_ = 0;  // first visible row of the grid
     int columnWidth_ = 0, itemHeight_ = 0;
-    WindowHandle field_;     // in which people type
-    WindowHandle dropDown_;  // while a combo box shows its items
+    WindowHandle field_;     // in which the user types
+    WindowHandle dropDown_;  // exists while a combo box shows its items
 };
 
 }  // namespace

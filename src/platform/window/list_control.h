@@ -8,8 +8,8 @@
 
 namespace rowvane {
 
-// An item of a list that its dialog draws (LBS_OWNERDRAW, CBS_OWNERDRAW): see WM_DRAWITEM. Its background is
-// there; after an answer of 0 the list draws the text of the item as usual.
+// The parameter of WM_DRAWITEM: an item of a list that its dialog draws (LBS_OWNERDRAW, CBS_OWNERDRAW). The
+// background is already drawn. If the dialog returns 0, the list draws the text of the item.
 struct ListItem {
     Canvas& canvas;
     Rect place;
@@ -19,9 +19,10 @@ struct ListItem {
     Color ink;
 };
 
-// "LISTBOX": a column of texts, or, with a column width, rows of cells as in a gallery. "COMBOBOX": a field
-// with a list below it, into which people can type with CBS_DROPDOWN. "TABS": the tabs above the pages of a
-// dialog, to which the messages of a list box go.
+// The lists of the window classes "LISTBOX", "COMBOBOX" and "TABS".
+// - A list box shows a column of items, or with a column width, rows of cells as in a gallery.
+// - A combo box is a field with a drop-down list. With CBS_DROPDOWN, the user can type in the field.
+// - Tabs are above the pages of a dialog. They use the messages of a list box.
 enum class ListKind : std::uint8_t { ListBox, ComboBox, Tabs };
 std::unique_ptr<Control> makeList(WindowHandle window, ListKind kind);
 

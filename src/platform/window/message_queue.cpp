@@ -54,7 +54,7 @@ bool takeMessage(Message& message) {
     }
     for (Timer& timer : thread.timers) {
         if (!isDue(timer, *thread.busySince)) continue;
-        timer.due = now + timer.interval;  // a late one is not made up for
+        timer.due = now + timer.interval;  // missed intervals are skipped
         message = {timer.window, WM_TIMER, timer.id, 0, now};
         return true;
     }
@@ -67,7 +67,7 @@ LResult dispatchMessage(const Message& message) {
     Window* window = findWindow(message.window);
     unsigned validations = window ? window->validations : 0;
     LResult result = sendMessage(message.window, message.message, message.wParam, message.lParam);
-    // A procedure that ignores WM_PAINT would get it forever.
+    // If a procedure ignores WM_PAINT, it would receive the message again and again.
     window = findWindow(message.window);
     if (message.message == WM_PAINT && window && window->validations == validations)
         validateWindow(message.window);
@@ -93,7 +93,7 @@ std::uint32_t messageTime() {
 void setTimer(WindowHandle window, std::uintptr_t id, std::uint32_t milliseconds) {
     if (!isWindow(window)) return;
     killTimer(window, id);
-    // Nobody counts finer than 10 ms.
+    // Shorter intervals aren't supported.
     milliseconds = std::clamp(milliseconds, 10u, 0x7FFFFFFFu);
     windowThread().timers.push_back({window, id, milliseconds, systemClock().ticks() + milliseconds});
     wakeDesktop();

@@ -5,11 +5,11 @@
 
 #include "platform/window/window.h"
 
-// Messages that wait until the thread takes them, and timers.
+// The message queue of the current thread, and timers.
 namespace rowvane {
 
 struct Message {
-    WindowHandle window;  // none: for the thread
+    WindowHandle window;  // null for messages to the thread
     unsigned message = 0;
     WParam wParam = 0;
     LParam lParam = 0;
@@ -17,24 +17,24 @@ struct Message {
 };
 
 bool postMessage(WindowHandle window, unsigned message, WParam wParam = 0, LParam lParam = 0);
-// Comes out of the queue as WM_QUIT when all posted messages are through.
+// takeMessage returns WM_QUIT after all posted messages.
 void postQuit(int exitCode);
-// Takes the next message: posted ones first, then WM_QUIT, paints and timers that are due. False when there
-// is none; nothing here ever waits.
+// Takes the next message: first posted messages, then WM_QUIT, WM_PAINT, and WM_TIMER for timers that are
+// due. Returns false if there is none. This function never waits.
 bool takeMessage(Message& message);
 LResult dispatchMessage(const Message& message);
-// Takes and dispatches until the queue is empty. False when WM_QUIT came: it is posted again for the caller's
-// caller.
+// Takes and dispatches messages until the queue is empty. Returns false after WM_QUIT, which is posted again,
+// so that outer message loops end, too.
 bool dispatchMessages();
-// When people did what is being handled, in milliseconds from any start.
+// Returns the time of the input that is being handled, in milliseconds with any starting point.
 std::uint32_t messageTime();
 
-// A timer sends WM_TIMER (wParam: id) every so many milliseconds of the system clock, when messages are
-// taken. Another one with the same id replaces it.
+// Sends WM_TIMER (wParam: id) repeatedly at this interval, while messages are taken. Replaces a timer with
+// the same id.
 void setTimer(WindowHandle window, std::uintptr_t id, std::uint32_t milliseconds);
 bool killTimer(WindowHandle window, std::uintptr_t id);
-// How many milliseconds takeMessage has nothing to do, unless something new comes; none when it would never
-// have.
+// Returns the number of milliseconds until the next message if no new message is posted, or nullopt if there
+// is no timer.
 std::optional<std::uint32_t> idleTime();
 
 }  // namespace rowvane

@@ -54,7 +54,7 @@ void PropertySheet::show(int number) {
     if (isWindow(window)) {
         showWindow(window, true);
     } else {
-        // Between the tabs and the buttons.
+        // The page is between the tabs and the buttons.
         const auto corner = [&](int id) {
             const Rect place = windowRect(childWithId(dialog_, id));
             return std::pair(screenToClient(dialog_, {place.left, place.top}),
@@ -75,7 +75,7 @@ void PropertySheet::turnTo(int page) {
     sendMessage(childWithId(dialog_, SheetTabs), LB_SETCURSEL, static_cast<WParam>(shown_));
 }
 
-// False when a page refuses; people then see it.
+// Returns false if a page refuses, and shows this page.
 bool PropertySheet::apply() {
     if (!notifyPage(shown(), PageNotice::Kind::KillActive)) return false;
     for (std::size_t i = 0; i < windows_.size(); ++i) {
@@ -116,7 +116,7 @@ LResult PropertySheet::procedure(WindowHandle dialog, unsigned message, WParam w
     if (message == WM_INITDIALOG) {
         setWindowProperty(dialog, sheetProperty, static_cast<std::uintptr_t>(lParam));
         reinterpret_cast<PropertySheet*>(lParam)->begin(dialog);
-        return 0;  // the page has chosen the focus
+        return 0;  // the page has already set the focus
     }
     PropertySheet* sheet = sheetOf(dialog);
     if (!sheet) return 0;

@@ -7,7 +7,7 @@
 
 namespace rowvane {
 
-// A page of shrPropertySheet, opened when people first turn to it.
+// A page of shrPropertySheet, which is created when the user first selects it.
 struct SheetPage {
     std::u16string title;
     int templateNumber;
@@ -15,8 +15,9 @@ struct SheetPage {
     void* record;
 };
 
-// Shows pages with tabs, OK, Cancel, Apply and Help, beginning with one of them (from 0). True when people
-// ended it with OK. Its dialog has the ids of PropertySheetControl.
+// Shows a dialog with pages, tabs, and the buttons OK, Cancel, Apply and Help. `start` is the index of the
+// first visible page. Returns true if the user has closed the dialog with OK. Its controls have the ids of
+// PropertySheetControl.
 bool shrPropertySheet(WindowHandle owner, const std::u16string& caption, std::vector<SheetPage> pages,
                       int start);
 
@@ -27,7 +28,7 @@ enum PropertySheetControl : int {
     SheetTabs = 12320,
     SheetApply = 12321
 };
-// The page that people see.
+// Returns the visible page.
 WindowHandle shownPage(WindowHandle sheet);
 
 }  // namespace rowvane

@@ -93,7 +93,7 @@ void showScrollBar(WindowHandle handle, int bar, bool show) {
     if (!window) return;
     std::uint32_t edges = (bar != SB_VERT ? WS_HSCROLL : 0) | (bar != SB_HORZ ? WS_VSCROLL : 0);
     window->style = show ? window->style | edges : window->style & ~edges;
-    tellSize(handle);
+    sendSize(handle);
 }
 
 bool isScrollBarShown(WindowHandle window, int bar) {
@@ -101,11 +101,11 @@ bool isScrollBarShown(WindowHandle window, int bar) {
     return (windowStyle(window) & (bar == SB_VERT ? WS_VSCROLL : WS_HSCROLL)) != 0;
 }
 
-// --- With the mouse
+// --- Mouse input
 
 namespace {
 
-// A bar from end to end: button, way, button; the thumb moves on the way.
+// The parts of a bar: a button at each end, and the thumb, which moves between them.
 struct BarShape {
     int length;
     int button;
@@ -133,13 +133,13 @@ int lengthOf(WindowHandle window, int bar) {
     return isVertical(window, bar) ? size.height : size.width;
 }
 
-// Where the mouse is along the bar.
+// Returns the position of the mouse along the bar.
 int along(WindowHandle window, int bar, Point onScreen) {
     Point inside = screenToClient(window, onScreen);
     return isVertical(window, bar) ? inside.y : inside.x;
 }
 
-// What a press does there; none on the thumb.
+// Returns the scroll code for a mouse press at this position, or nullopt on the thumb.
 std::optional<int> codeAt(const BarShape& shape, int at) {
     if (at < shape.button) return SB_LINEUP;
     if (at >= shape.length - shape.button) return SB_LINEDOWN;
@@ -148,7 +148,7 @@ std::optional<int> codeAt(const BarShape& shape, int at) {
     return std::nullopt;
 }
 
-void tell(WindowHandle window, int bar, int code, int position) {
+void sendScroll(WindowHandle window, int bar, int code, int position) {
     unsigned message = isVertical(window, bar) ? WM_VSCROLL : WM_HSCROLL;
     WParam what = packWords(code, position);
     if (bar == SB_CTL) {
@@ -171,7 +171,7 @@ void pressScrollBar(WindowHandle window, int bar, Point onScreen) {
     if (!code) return;
     constexpr std::uint32_t patience = 400;
     setTimer(window, scrollTimer, patience);
-    tell(window, bar, *code, 0);
+    sendScroll(window, bar, *code, 0);
 }
 
 void repeatScroll() {
@@ -180,10 +180,10 @@ void repeatScroll() {
     killTimer(drag.window, scrollTimer);
     if (!drag.code || captureWindow() != drag.window) return;
     setTimer(drag.window, scrollTimer, pause);
-    // The thumb stops where the mouse is.
+    // Stop when the thumb reaches the mouse.
     const BarShape shape = shapeOf(scrollInfo(drag.window, drag.bar), lengthOf(drag.window, drag.bar));
     if (codeAt(shape, along(drag.window, drag.bar, mousePosition())) == drag.code)
-        tell(drag.window, drag.bar, *drag.code, 0);
+        sendScroll(drag.window, drag.bar, *drag.code, 0);
 }
 
 bool dragScrollBar(Point onScreen, bool released) {
@@ -199,7 +199,8 @@ bool dragScrollBar(Point onScreen, bool released) {
     }
     if (!isHeld) return false;
     if (released) releaseCapture();
-    // A thumb that was only touched stays: its pixels are coarser than what they stand for.
+    // Don't scroll if the thumb was pressed but not moved: its position in pixels is less exact than the
+    // scroll position.
     if (!drag.code && drag.isPulled) {
         ScrollInfo info = scrollInfo(drag.window, drag.bar);
         BarShape shape = shapeOf(info, lengthOf(drag.window, drag.bar));
@@ -209,9 +210,9 @@ bool dragScrollBar(Point onScreen, bool released) {
         int position =
             way > 0 ? static_cast<int>(info.minimum + std::clamp<std::int64_t>(moved, 0, way) * steps / way)
                     : info.minimum;
-        tell(drag.window, drag.bar, released ? SB_THUMBPOSITION : SB_THUMBTRACK, position);
+        sendScroll(drag.window, drag.bar, released ? SB_THUMBPOSITION : SB_THUMBTRACK, position);
     }
-    if (released && isWindow(drag.window)) tell(drag.window, drag.bar, SB_ENDSCROLL, 0);
+    if (released && isWindow(drag.window)) sendScroll(drag.window, drag.bar, SB_ENDSCROLL, 0);
     return true;
 }
 
@@ -231,7 +232,7 @@ void drawBar(Canvas& canvas, const Rect& place, const ScrollInfo& info, bool ver
     drawArrow(canvas, forth, vertical ? Arrow::Down : Arrow::Right, sign);
     if (!usable) return;
     const Rect thumb = part(shape.thumbStart, shape.thumbStart + shape.thumbLength);
-    constexpr int space = 3;  // beside it
+    constexpr int space = 3;  // on both sides of the thumb
     constexpr Color gray = 0xC2C2C2;
     canvas.fillRect(vertical ? Rect{thumb.left + space, thumb.top, thumb.right - space, thumb.bottom}
                              : Rect{thumb.left, thumb.top + space, thumb.right, thumb.bottom - space},

@@ -25,7 +25,7 @@ class StaticControl final : public Control {
     using Control::Control;
 
     LResult handle(unsigned message, WParam wParam, LParam lParam) override {
-        // Clicks go through to what lies below.
+        // Mouse input goes to the window below.
         if (message == WM_NCHITTEST) return HTTRANSPARENT;
         if (message == WM_ENABLE) invalidateWindow(window(), Erase::No);
         return Control::handle(message, wParam, lParam);
@@ -42,7 +42,7 @@ class StaticControl final : public Control {
         if (kind == SS_BLACKRECT) return canvas.fillRect(area, {.color = 0});
         if (colors.background) canvas.fillRect(area, {.color = *colors.background});
         if (kind == SS_BLACKFRAME) return canvas.frameRect(area, {.color = 0});
-        // The alignments 0 to 2 are those of texts.
+        // The alignments 0 to 2 have the values of DT_CENTER and DT_RIGHT.
         shrDrawText(canvas, {.font = &font(), .color = colors.text}, windowText(window()), area,
                     (kind & 3) | DT_WORDBREAK | DT_EXPANDTABS);
     }
@@ -160,7 +160,8 @@ class ButtonControl final : public Control {
         notify(BN_CLICKED);
     }
 
-    // The radio buttons between two controls that begin a group put each other out.
+    // Unchecks the other radio buttons of the group. A group is all controls from one with WS_GROUP to the
+    // next.
     void chooseInGroup() {
         std::vector<WindowHandle> all = siblingsOf(*findWindow(window()));
         auto beginsGroup = [](WindowHandle child) { return (windowStyle(child) & WS_GROUP) != 0; };

@@ -8,15 +8,15 @@
 
 namespace rowvane {
 
-// The classes that are always there: "edit", "STATIC", "BUTTON", "LISTBOX", "COMBOBOX", "TABS",
+// Returns the built-in window classes: "edit", "STATIC", "BUTTON", "LISTBOX", "COMBOBOX", "TABS",
 // "SCROLLBAR", "dialog".
 std::vector<WindowClass> standardWindowClasses();
 
 std::unique_ptr<Control> makeDialogWindow(WindowHandle window);
 std::unique_ptr<Control> makeScrollBar(WindowHandle window);
 
-// Gives a window of the class "dialog" the controls of a template, which may be missing, and puts a procedure
-// behind it, which begins with WM_INITDIALOG.
+// Creates the controls of a template in a window of the class "dialog", if the template exists. startDialog
+// sets the procedure of the dialog, and sends it WM_INITDIALOG.
 void addDialogControls(WindowHandle window, int templateNumber);
 void startDialog(WindowHandle window, DialogProcedure procedure, void* parameter);
 

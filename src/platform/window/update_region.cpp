@@ -26,7 +26,7 @@ void invalidateRect(WindowHandle handle, const Rect& area, Erase erase) {
 }
 
 void validateWindow(WindowHandle handle) {
-    // All of it: what was invalid may lie outside since the window became smaller.
+    // Validate the complete region. If the window has become smaller, a part of it may be outside.
     if (Window* window = findWindow(handle)) validateRect(handle, window->update.bounds());
 }
 

@@ -68,7 +68,7 @@ std::optional<FileChoice> shrGetSaveFileName(FileRequest request) {
 bool shrPrintDialog(WindowHandle owner, PrintRequest& request) {
     noteShown(Shown::Kind::Print, {}, request.printer);
     request.owner = owner;
-    // A cancelled dialog leaves the caller's settings as they were.
+    // If the user cancels the dialog, the request of the caller isn't changed.
     PrintRequest chosen = request;
     if (!currentUser().setUpPrint(chosen)) return false;
     request = std::move(chosen);

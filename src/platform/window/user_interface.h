@@ -20,7 +20,7 @@ class Dialog;
 enum class BoxAnswer : std::uint8_t { Ok = 1, Cancel = 2, Abort = 3, Retry = 4, Ignore = 5, Yes = 6, No = 7 };
 
 struct MessageBox {
-    // The low four bits of a style choose the buttons, the next four the sign.
+    // The low four bits of the style specify the buttons, the next four bits the icon.
     static constexpr std::uint32_t okCancel = 1;
     static constexpr std::uint32_t yesNoCancel = 3;
     static constexpr std::uint32_t yesNo = 4;
@@ -33,7 +33,7 @@ struct MessageBox {
     std::u16string caption = {};
     std::uint32_t style = 0;
 
-    // The answer that changes nothing: OK where it is the only one, else Cancel, No or Abort.
+    // Returns the answer that changes nothing: OK if it is the only button, otherwise Cancel, No or Abort.
     BoxAnswer safeChoice() const;
 };
 
@@ -46,25 +46,27 @@ struct FileRequest {
     WindowHandle owner = {};
     std::u16string title = {};
     std::vector<FileType> types = {};
-    int type = 0;  // index of the one that is chosen at first
+    int type = 0;  // index of the initially selected type
     std::u16string path = {};
     std::u16string folder = {};
     std::u16string defaultExtension = {};
-    bool save = false;  // asks before it overwrites; otherwise the file must exist
+    bool save = false;  // asks before overwriting a file; otherwise, the file must exist
 
-    // For files of text, how their characters can be stored. The list follows the type; without any there is
-    // nothing to choose and the answer's encoding is -1.
+    // The encodings of text files that the user can choose. They depend on the selected file type. If there
+    // are none, the encoding of the result is -1.
     struct Encoding {
         std::u16string name;
         int code = -1;
     };
     struct Encodings {
         std::vector<Encoding> all;
-        int chosen = -1;  // a code
+        int chosen = -1;  // the code of the initially selected encoding
     };
     std::function<Encodings(int type)> encodings = nullptr;
-    std::optional<bool> headings = {};     // a box for rows: whether to write them; none: nothing to choose
-    std::function<void()> help = nullptr;  // behind a help button; without it there is none
+    // Initial state of the check box for column headings; without a value, there is no check box.
+    std::optional<bool> headings = {};
+    std::function<void()> help =
+        nullptr;  // called by the Help button; without a value, there is no such button
 };
 
 struct FileChoice {
@@ -74,15 +76,16 @@ struct FileChoice {
     bool headings = false;
 };
 
-// What people are asked before a print job; they may change everything but the pages there are.
+// The settings that the user can change before a print job. `pageCount` and `currentPage` are only
+// information.
 struct PrintRequest {
     enum class Range : std::uint8_t { Unchanged, All, Pages };
 
     WindowHandle owner = {};
     Range range = Range::All;
-    std::u16string pages = {};  // "2,5,8-10", of the last kind of range
-    int pageCount = 0;          // 0: nobody knows
-    int currentPage = 0;        // the one that is seen; 0: none
+    std::u16string pages = {};  // page numbers for Range::Pages, such as "2,5,8-10"
+    int pageCount = 0;          // 0 if unknown
+    int currentPage = 0;        // the visible page, or 0
     bool collate = false;
     int copies = 1;
     std::u16string printer = {};
@@ -90,13 +93,14 @@ struct PrintRequest {
     int color = 0;
     int duplex = 0;
     int paperSize = 0;
-    Paper sheet = {};  // on which the report stands as things are
+    Paper sheet = {};  // the current paper of the report
     int paperSource = 0;
     int scale = 0;
     int quality = 0;
 };
 
-// Printers come and go, and asking for them may take seconds: what was found out once will do, or not.
+// Specifies whether a cached result about a printer is sufficient. Printers can be added or removed, but a
+// query can take seconds.
 enum class PrinterLookup : std::uint8_t { Known, Latest };
 
 struct HelpRequest {
@@ -108,7 +112,7 @@ struct HelpRequest {
     std::u16string topic = {};
 };
 
-// The calendar of a date field, which opens below it on this day.
+// The request to choose a date in a calendar, which opens below its field and shows `day` at first.
 struct DateRequest {
     WindowHandle field = {};
     DateTime day = {};
@@ -120,7 +124,7 @@ struct DateRequest {
     Color titleBackground = 0xFFFFFF;
 };
 
-// A menu that opens where the mouse is.
+// A context menu, which opens at the position of the mouse.
 struct MenuRequest {
     struct Entry {
         std::u16string text;  // "&Copy"
@@ -131,29 +135,32 @@ struct MenuRequest {
     std::vector<Entry> entries = {};
 };
 
-// The people in front of the library: a desktop, or a test that plays them. Every question has an answer that
-// changes nothing, and that is what comes back at once when nobody is there.
+// The connection to the user: a desktop, or a test that simulates the user. By default, each function returns
+// immediately, with a result that changes nothing.
 class UserInterface {
  public:
     virtual ~UserInterface() = default;
 
-    // Fills in the dialog and presses its buttons. One that is still open afterwards gets Cancel.
+    // Lets the user fill in the dialog and press its buttons. If the dialog is still open afterwards, it is
+    // canceled.
     virtual void answerDialog(Dialog&) {}
     virtual BoxAnswer answerMessage(const MessageBox& box) { return box.safeChoice(); }
     virtual std::optional<FileChoice> chooseFile(const FileRequest&) { return std::nullopt; }
-    // False: don't print.
+    // Returns false if the user cancels the print job.
     virtual bool setUpPrint(PrintRequest&) { return false; }
-    // Choice and settings of a printer: its name, none to leave it as it is.
+    // Lets the user choose a printer and its settings. Returns its name, or nullopt to keep the current
+    // printer.
     virtual std::optional<std::u16string> choosePrinter(WindowHandle, const std::u16string& /*current*/) {
         return std::nullopt;
     }
     virtual std::optional<DateTime> chooseDate(const DateRequest&) { return std::nullopt; }
-    // An index, -1 for none.
+    // Returns the index of the selected entry, or -1.
     virtual int chooseFromMenu(const MenuRequest&) { return -1; }
-    // A button retrieves the rows of a control again. False when people keep what they changed in them.
+    // Called before a button retrieves the rows of a control again. Returns false if the user wants to keep
+    // unsaved changes.
     virtual bool mayReload(WindowHandle /*control*/) { return true; }
-    // Printers of the desktop take a finished PDF. The border of this paper there; none without such a
-    // printer.
+    // Returns the border of this paper on a printer of the desktop, or nullopt if there is no such printer.
+    // The desktop prints complete PDF files.
     virtual std::optional<PaperBorder> findPrinter(const std::u16string& /*name*/, const Paper&,
                                                    PrinterLookup) {
         return std::nullopt;
@@ -166,7 +173,7 @@ class UserInterface {
     virtual void beep() {}
 };
 
-// For this thread, as long as the object lives; the one before comes back afterwards.
+// Sets the user interface of the current thread as long as the object exists, then restores the previous one.
 class UserInterfaceScope {
  public:
     explicit UserInterfaceScope(UserInterface& user);
@@ -178,7 +185,7 @@ class UserInterfaceScope {
     UserInterface* before_;
 };
 
-// --- Asking
+// --- Calls to the current user interface
 
 BoxAnswer showMessageBox(const MessageBox& box);
 std::optional<FileChoice> shrGetOpenFileName(FileRequest request);
@@ -192,7 +199,8 @@ bool mayReload(WindowHandle control);
 void showHelp(const HelpRequest& request);
 void messageBeep();
 
-// --- What was shown to this thread's people, or would have been: the last hundred, newest at the end
+// --- Log of what was shown to the user of this thread, or would have been: the last hundred entries, the
+// newest at the end
 
 struct Shown {
     enum class Kind : std::uint8_t { Message, Dialog, File, Print, Help, Beep };

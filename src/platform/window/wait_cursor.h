@@ -7,7 +7,7 @@
 
 namespace rowvane {
 
-// People see that they have to wait, as long as it lives.
+// Shows the wait cursor as long as the object exists.
 class RVCursor {
  public:
     RVCursor() : before_(setCursor({.id = waitCursor, .file = {}})) {}

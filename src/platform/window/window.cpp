@@ -16,15 +16,16 @@
 
 namespace rowvane {
 
-// --- Handles: a slot of the thread's table below, a number that never comes back above
+// --- Handles. The lower bits are the index in WindowThread::slots, the upper bits a number that is never
+// reused
 
 namespace {
 
 constexpr int slotBits = 24;
 constexpr std::uintptr_t slotMask = (std::uintptr_t{1} << slotBits) - 1;
 
-// A host's static objects may still ask for windows when the thread's own state is gone, so the pointer to it
-// is what the thread keeps.
+// A pointer without a destructor, because static objects of the host program may use windows after the state
+// of the thread was deleted.
 thread_local WindowThread* threadState = nullptr;
 
 struct ThreadEnd {
@@ -89,7 +90,7 @@ namespace {
 
 struct ClassTable {
     std::mutex mutex;
-    std::map<std::u16string, WindowClass> classes;  // nodes stay: windows point to them
+    std::map<std::u16string, WindowClass> classes;  // a std::map, because windows point to its elements
 
     ClassTable() {
         for (WindowClass& standard : standardWindowClasses()) {
@@ -156,7 +157,7 @@ bool registerWindowClass(WindowClass windowClass) {
     return table.classes.try_emplace(std::move(key), std::move(windowClass)).second;
 }
 
-// --- Life
+// --- Creating and destroying
 
 namespace {
 
@@ -184,13 +185,13 @@ WindowHandle createWindow(const WindowCreation& creation) {
     WindowHandle handle = addWindow(window);
     if (!handle) return {};
     if (windowClass->makeControl) window->control = windowClass->makeControl(handle);
-    // A new child lies below its siblings, a new top-level window above the others.
+    // A new child is placed below its siblings, a new top-level window above the others.
     std::vector<WindowHandle>& siblings = siblingsOf(*window);
     siblings.insert(window->isChild() ? siblings.end() : siblings.begin(), handle);
 
     if (sendMessage(handle, WM_CREATE, 0, reinterpret_cast<LParam>(&creation)) == -1) destroyWindow(handle);
-    window->toldSize = {-1, -1};
-    tellSize(handle);
+    window->sentSize = {-1, -1};
+    sendSize(handle);
     sendMessage(handle, WM_MOVE, 0, packWords(window->x, window->y));
     if (creation.style & WS_VISIBLE) showWindow(handle, true);
     return isWindow(handle) ? handle : WindowHandle();
@@ -202,10 +203,10 @@ void destroyTree(WindowHandle handle) {
     std::shared_ptr<Window> window = pinWindow(handle);
     if (!window) return;
     window->destroying = true;
-    if (!std::exchange(window->toldDestroy, true)) sendMessage(handle, WM_DESTROY);
+    if (!std::exchange(window->isDestroySent, true)) sendMessage(handle, WM_DESTROY);
     while (!window->children.empty()) destroyTree(window->children.back());
-    if (!std::exchange(window->toldGone, true)) sendMessage(handle, WM_NCDESTROY);
-    // A handler that destroyed the parent meanwhile has had this done.
+    if (!std::exchange(window->isNcDestroySent, true)) sendMessage(handle, WM_NCDESTROY);
+    // If a handler has destroyed the parent, this window no longer exists.
     if (!isWindow(handle)) return;
 
     WindowThread& thread = windowThread();
@@ -223,7 +224,7 @@ bool destroyWindow(WindowHandle handle) {
     Window* window = findWindow(handle);
     if (!window || window->destroying) return false;
     window->destroying = true;
-    showWindow(handle, false);  // takes the focus away while everybody is still there
+    showWindow(handle, false);  // moves the focus while all windows still exist
     if (captureWindow() == handle || isChild(handle, captureWindow())) releaseCapture();
     for (WindowHandle other : std::vector(windowThread().topLevel)) {
         Window* owned = findWindow(other);
@@ -300,7 +301,7 @@ WindowHandle childWithId(WindowHandle parent, int id) {
     return {};
 }
 
-// --- What a window knows
+// --- Properties
 
 std::u16string classNameOf(WindowHandle handle) {
     Window* window = findWindow(handle);
@@ -313,7 +314,7 @@ std::uint32_t windowStyle(WindowHandle handle) {
 }
 
 void setWindowStyle(WindowHandle handle, std::uint32_t style) {
-    // Whether it is a child decides where it stands in the tree and stays.
+    // WS_CHILD can't be changed, because it determines the position in the tree.
     if (Window* window = findWindow(handle)) {
         window->style = (style & ~WS_CHILD) | (window->style & WS_CHILD);
     }
@@ -400,12 +401,12 @@ void setWindowText(WindowHandle window, std::u16string_view text) {
 
 namespace {
 
-void tellDesktop(WindowHandle handle) {
+void notifyDesktop(WindowHandle handle) {
     Desktop* desktop = windowThread().desktop;
     if (desktop && topLevelOf(handle) == handle) desktop->windowChanged(handle);
 }
 
-// In the client area of its parent.
+// Returns the window rectangle in the client area of its parent.
 Rect outline(const Window& window) {
     return {window.x, window.y, window.x + window.width, window.y + window.height};
 }
@@ -431,7 +432,7 @@ void showWindow(WindowHandle handle, bool show) {
     if (!show && (focusWindow() == handle || isChild(handle, focusWindow()))) {
         setFocus(child ? parent : WindowHandle());
     }
-    tellDesktop(handle);
+    notifyDesktop(handle);
 }
 
 bool isWindowVisible(WindowHandle handle) {
@@ -473,9 +474,9 @@ void moveWindow(WindowHandle handle, int x, int y, int width, int height) {
         WindowHandle parent = window->parent;
         for (const Rect& area : uncovered.rectangles()) invalidateRect(parent, area, Erase::Yes);
     }
-    tellDesktop(handle);
+    notifyDesktop(handle);
     if (moved != corner) sendMessage(handle, WM_MOVE, 0, packWords(moved.x, moved.y));
-    tellSize(handle);
+    sendSize(handle);
 }
 
 void placeBeside(WindowHandle popup, const Rect& anchor, Size size) {
@@ -509,11 +510,11 @@ Rect clientArea(const Window& window) {
     return area;
 }
 
-void tellSize(WindowHandle handle) {
+void sendSize(WindowHandle handle) {
     Window* window = findWindow(handle);
     Size size = clientSize(handle);
-    if (!window || size == window->toldSize) return;
-    Size before = std::exchange(window->toldSize, size);
+    if (!window || size == window->sentSize) return;
+    Size before = std::exchange(window->sentSize, size);
     window->update.keepWithin(Rect{0, 0, size.width, size.height});
     if (window->windowClass->style & (CS_HREDRAW | CS_VREDRAW)) {
         invalidateWindow(handle, Erase::Yes);
@@ -559,7 +560,7 @@ void bringToTop(WindowHandle handle) {
     std::vector<WindowHandle>& siblings = siblingsOf(*window);
     auto place = std::find(siblings.begin(), siblings.end(), handle);
     if (place != siblings.end()) std::rotate(siblings.begin(), place, place + 1);
-    tellDesktop(handle);
+    notifyDesktop(handle);
 }
 
 // --- Messages
@@ -596,7 +597,7 @@ LResult defaultWindowProcedure(WindowHandle handle, unsigned message, WParam wPa
             auto text = reinterpret_cast<const char16_t*>(lParam);
             window->text = text ? text : u"";
             invalidateWindow(handle, Erase::Yes);
-            tellDesktop(handle);
+            notifyDesktop(handle);
             return 1;
         }
         case WM_GETTEXTLENGTH:
@@ -659,7 +660,7 @@ WindowHandle setFocus(WindowHandle window) {
     if (window == old || (window && !isWindowEnabled(window))) return old;
     thread.focus = window;
     if (old) sendMessage(old, WM_KILLFOCUS, window.value());
-    // The loser may have passed the focus on or destroyed the winner.
+    // The handler of WM_KILLFOCUS may have moved the focus or destroyed the new window.
     if (window && thread.focus == window) sendMessage(window, WM_SETFOCUS, old.value());
     return old;
 }

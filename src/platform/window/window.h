@@ -10,9 +10,9 @@
 
 #include "platform/draw/geometry.h"
 
-// Windows inside the process: a tree that exchanges messages, without a display. Every thread has windows, a
-// message queue, timers, a focus and a mouse of its own, so that controls on different threads share nothing;
-// a window of another thread is refused like one that is gone.
+// Windows inside the process: a tree that exchanges messages, without a display. Each thread has its own
+// windows, message queue, timers, focus and mouse position, so that controls in different threads share
+// nothing. Functions treat a window of another thread as if it no longer existed.
 namespace rowvane {
 
 class Canvas;
@@ -23,7 +23,7 @@ using WParam = std::uintptr_t;
 using LParam = std::intptr_t;
 using LResult = std::intptr_t;
 
-// Names a window as long as it lives and nothing afterwards: no later window gets the same handle.
+// Identifies a window. Handles are never reused, so a handle is invalid once its window is destroyed.
 class WindowHandle {
  public:
     constexpr WindowHandle() = default;
@@ -41,7 +41,7 @@ class WindowHandle {
     std::uintptr_t value_ = 0;
 };
 
-// Two signed 16-bit words in one parameter, as positions, sizes and notifications travel.
+// Two signed 16-bit numbers in one parameter, for positions, sizes and notifications.
 constexpr std::uint32_t packWords(int low, int high) {
     return static_cast<std::uint16_t>(low) | std::uint32_t{static_cast<std::uint16_t>(high)} << 16;
 }
@@ -54,8 +54,9 @@ constexpr int highWord(std::uintptr_t parameter) {
 
 using WindowProcedure = LResult (*)(WindowHandle, unsigned message, WParam, LParam);
 
-// A standard control: an object that stands behind one window and handles its messages. It outlives its
-// window until the last of its calls has returned, so after each message to somebody else ask alive().
+// The implementation of a standard control, which handles the messages of one window. The object exists until
+// the last of its calls has returned, even if the window is destroyed earlier. So check alive() after each
+// message to another window.
 class Control {
  public:
     explicit Control(WindowHandle window) : window_(window) {}
@@ -69,9 +70,10 @@ class Control {
     WindowHandle window() const { return window_; }
     bool alive() const;
     const RealFont& font() const;
-    // Answers WM_PAINT.
+    // Called by WM_PAINT.
     virtual void paint(Canvas&) {}
-    // WM_COMMAND with this notification to the parent. False when the window is gone afterwards.
+    // Sends WM_COMMAND with this notification to the parent. Returns false if the window no longer exists
+    // afterwards.
     bool notify(unsigned notification);
 
  private:
@@ -79,130 +81,137 @@ class Control {
 };
 
 struct WindowClass {
-    std::u16string name;  // found in any case
+    std::u16string name;  // not case-sensitive
     std::uint32_t style = 0;
     WindowProcedure procedure = nullptr;
-    std::function<std::unique_ptr<Control>(WindowHandle)> makeControl = nullptr;  // instead of a procedure
-    int background = -1;  // system colour that fills the window before it paints, -1 for none
+    std::function<std::unique_ptr<Control>(WindowHandle)> makeControl = nullptr;  // replaces the procedure
+    int background = -1;  // system color that fills the window before it is painted, or -1
 };
 
-// For the whole process, once for each name: false when the name is taken.
+// Registers a class for the whole process. Returns false if the name is already used.
 bool registerWindowClass(WindowClass windowClass);
 
-// What createWindow gets and WM_CREATE passes on (lParam: const WindowCreation*).
+// The parameters of createWindow, which WM_CREATE passes on (lParam: const WindowCreation*).
 struct WindowCreation {
     std::u16string_view className = {};
     std::u16string_view text = {};
     std::uint32_t style = 0;
     std::uint32_t exStyle = 0;
-    int x = 0;  // in the parent's client area; of a top-level window on the screen
+    int x = 0;  // in the client area of the parent; for a top-level window, on the screen
     int y = 0;
     int width = 0;
     int height = 0;
-    WindowHandle parent =
-        {};  // without WS_CHILD the owner: the new window is at the top level but ends with it
+    // The parent of a window with WS_CHILD. Otherwise, the owner of a new top-level window, which is
+    // destroyed together with its owner.
+    WindowHandle parent = {};
     int id = 0;
     void* parameter = nullptr;
 };
 
-// None when the class is unknown, the parent is gone, or WM_CREATE answers -1 or destroys the window.
+// Returns null if the class or the parent doesn't exist, if WM_CREATE returns -1, or if its handler destroys
+// the window.
 WindowHandle createWindow(const WindowCreation& creation);
-// WM_DESTROY from the window down to its children, WM_NCDESTROY from them up. False when it was gone already.
+// Sends WM_DESTROY first to the window, then to its children, and WM_NCDESTROY in the reverse order. Returns
+// false if the window doesn't exist.
 bool destroyWindow(WindowHandle window);
 bool isWindow(WindowHandle window);
 
 // --- The tree
 
-WindowHandle parentOf(WindowHandle window);  // of a top-level window its owner
+WindowHandle parentOf(WindowHandle window);  // the owner of a top-level window
 bool setParent(WindowHandle window, WindowHandle parent);
 WindowHandle topLevelOf(WindowHandle window);
 bool isChild(WindowHandle ancestor, WindowHandle window);
-// From the topmost to the lowest; without a window, those at the top level.
+// Returns the children from top to bottom. Without a window, returns the top-level windows.
 std::vector<WindowHandle> childrenOf(WindowHandle window);
 std::vector<WindowHandle> descendantsOf(WindowHandle window);
-// The sibling that lies directly above.
+// Returns the sibling directly above.
 WindowHandle previousSibling(WindowHandle window);
 WindowHandle childWithId(WindowHandle window, int id);
 
-// --- What a window knows
+// --- Properties
 
 std::u16string classNameOf(WindowHandle window);
 std::uint32_t windowStyle(WindowHandle window);
 void setWindowStyle(WindowHandle window, std::uint32_t style);
 std::uint32_t windowExStyle(WindowHandle window);
 int windowId(WindowHandle window);
-// The pointer that belongs to the window procedure.
+// A pointer for the window procedure.
 void* windowData(WindowHandle window);
 void setWindowData(WindowHandle window, void* data);
-// Puts another procedure before the window's own, which it answers: pass on to it what isn't handled.
+// Replaces the procedure of a window, and returns the previous one. The new procedure must pass messages that
+// it doesn't handle to the previous one.
 WindowProcedure setWindowProcedure(WindowHandle window, WindowProcedure procedure);
-// The procedure that all windows of its class begin with.
+// Returns the initial procedure of all windows of this class.
 WindowProcedure classProcedure(WindowHandle window);
 
-// Pointer-wide values under a name, 0 when there is none.
+// Store pointer-sized values by name. The value is 0 if the name doesn't exist.
 void setWindowProperty(WindowHandle window, std::u16string_view name, std::uintptr_t value);
 std::uintptr_t windowProperty(WindowHandle window, std::u16string_view name);
 std::uintptr_t removeWindowProperty(WindowHandle window, std::u16string_view name);
 
-// Through WM_GETTEXT and WM_SETTEXT, so that every control answers in its own way.
+// Use WM_GETTEXT and WM_SETTEXT, which each control can handle differently.
 std::u16string windowText(WindowHandle window);
 void setWindowText(WindowHandle window, std::u16string_view text);
 
 // --- State
 
 void showWindow(WindowHandle window, bool show);
-bool isWindowVisible(WindowHandle window);  // with all that it lies in
+bool isWindowVisible(WindowHandle window);  // the window and all its ancestors are visible
 void enableWindow(WindowHandle window, bool enable);
 bool isWindowEnabled(WindowHandle window);
 void moveWindow(WindowHandle window, int x, int y, int width, int height);
-// Puts a window that people open for a moment, such as a list, below what it belongs to (on the screen), or
-// above it where the screen ends. A desktop, which alone knows the real screen, may find another place beside
-// it.
+// Moves a popup, such as a drop-down list, directly below the area to which it belongs (in screen
+// coordinates), or above it if there is no room. A desktop may choose another position, because only the
+// desktop knows the real screen.
 void placeBeside(WindowHandle popup, const Rect& anchor, Size size);
-// None for a window that wasn't placed so.
+// Returns the area that was passed to placeBeside, or an empty rectangle.
 Rect anchorOf(WindowHandle popup);
 void bringToTop(WindowHandle window);
 
-// On the screen, with border and scroll bars.
+// On the screen, including the border and scroll bars.
 Rect windowRect(WindowHandle window);
-// What is left inside them.
+// Excludes the border and scroll bars.
 Size clientSize(WindowHandle window);
 Point clientToScreen(WindowHandle window, Point inClient);
 Point screenToClient(WindowHandle window, Point onScreen);
 
 // --- Messages
 
-// Calls the window's procedure. 0 when the window is gone; it may be gone afterwards, too.
+// Calls the procedure of a window, and returns its result, or 0 if the window doesn't exist. The window may
+// be destroyed during the call.
 LResult sendMessage(WindowHandle window, unsigned message, WParam wParam = 0, LParam lParam = 0);
-// The same for the procedure of its class, past the one before it.
+// Calls the procedure of the class of a window, even if the window has another procedure.
 LResult sendToClass(WindowHandle window, unsigned message, WParam wParam = 0, LParam lParam = 0);
-// What a procedure does with all that it doesn't handle.
+// Handles messages that a window procedure doesn't handle.
 LResult defaultWindowProcedure(WindowHandle window, unsigned message, WParam wParam, LParam lParam);
 
 // --- Focus, capture and keys
 
 WindowHandle focusWindow();
-// WM_KILLFOCUS to the old one, WM_SETFOCUS to the new one. Answers the old one. A window that is disabled or
-// gone gets no focus.
+// Sends WM_KILLFOCUS to the old window and WM_SETFOCUS to the new one. Returns the old one. Has no effect if
+// the window is disabled or doesn't exist.
 WindowHandle setFocus(WindowHandle window);
 WindowHandle captureWindow();
-// All mouse messages go to this window, until it is released or taken: WM_CAPTURECHANGED.
+// Sends all mouse messages to this window until the capture is released or set to another window. Then the
+// window receives WM_CAPTURECHANGED.
 WindowHandle setCapture(WindowHandle window);
 void releaseCapture();
-// The desktop brings a window at the top level to the front, or people turn to another program. The focus
-// leaves the window with them and comes back to where it was.
+// Called when a top-level window is activated or deactivated by the desktop. A deactivated window loses the
+// focus, and gets it back in the same control when it is activated.
 void activateWindow(WindowHandle topLevel, bool active);
-// The window inside that has the focus, or will have it when people come back.
+// Returns the control inside that has the focus, or that will get it when the window is activated.
 WindowHandle enteredWindow(WindowHandle topLevel);
 
-// Where people type in the window with the focus, in its client area: a desktop opens the input method there.
+// Sets the position of the text cursor in the client area of the window with the focus. The desktop shows the
+// input method there.
 void setCaret(WindowHandle window, const Rect& place);
 std::optional<Rect> caretOnScreen();
 
 bool keyIsDown(int virtualKey);
 void setKeyDown(int virtualKey, bool down);
 
-// --- The way out
+// --- Desktop
 
 struct AccessibleEvent {
     static constexpr unsigned create = 0x8000;
@@ -217,30 +226,31 @@ struct AccessibleEvent {
 };
 void notifyWinEvent(const AccessibleEvent& event);
 
-// Where a desktop would stand: it shows what top-level windows look like (windowImage) and turns what people
-// do into input. Every call has a harmless default; nobody needs to be there.
+// The connection to a desktop, which displays the top-level windows (windowImage) and converts the actions of
+// the user to input. All functions do nothing by default, and the library also works without a desktop.
 class Desktop {
  public:
     virtual ~Desktop() = default;
-    // Messages are being taken: a chance to bring input in.
+    // Called before a message is taken, so that the desktop can add input.
     virtual void pump() {}
-    // There is something to take that wasn't there before.
+    // Called when a new message is available.
     virtual void messageWaits() {}
-    // A top-level window appeared, moved, changed its size or text, or went away: then it is no window any
-    // more.
+    // Called when a top-level window was shown, hidden, moved, resized, renamed or destroyed. After it was
+    // destroyed, isWindow() returns false.
     virtual void windowChanged(WindowHandle) {}
-    // It was painted: windowImage tells how it looks now.
+    // Called when a top-level window was painted. windowImage returns its new picture.
     virtual void painted(WindowHandle) {}
     virtual void cursorChanged(const Cursor&) {}
-    // The clipboard has another text or picture.
+    // Called when the clipboard has changed.
     virtual void copied() {}
-    // For people who don't see the window: something in it got the focus, appeared, went or changed.
+    // Called for screen readers when a part of a window got the focus, appeared, disappeared or changed.
     virtual void accessibleEvent(const AccessibleEvent&) {}
 };
 
-// For this thread; null for none. Lent: it must stay until it is taken away.
+// Sets the desktop of the current thread, or none if it is null. The caller owns the object, which must exist
+// until it is replaced.
 void setDesktop(Desktop* desktop);
-// How many pixels of the desktop one of the library's is wide: windows are painted as finely as that.
+// Sets the number of desktop pixels for each pixel of the library. Windows are painted with this resolution.
 void setDesktopScale(double scale);
 double desktopScale();
 

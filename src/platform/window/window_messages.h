@@ -4,8 +4,8 @@
 
 namespace rowvane {
 
-// The words that windows exchange, with the values that hosts and stored settings know them by. Only what is
-// used stands here.
+// Messages, styles and other constants of windows, with the values that host programs and stored settings
+// use. Only constants that are used are declared.
 
 // Messages
 inline constexpr unsigned WM_CREATE = 0x0001;
@@ -17,9 +17,10 @@ inline constexpr unsigned WM_SETFOCUS = 0x0007;
 inline constexpr unsigned WM_KILLFOCUS = 0x0008;
 inline constexpr unsigned WM_ENABLE = 0x000A;
 inline constexpr unsigned WM_SETREDRAW = 0x000B;
-inline constexpr unsigned WM_SETTEXT = 0x000C;        // lParam: const char16_t*
-inline constexpr unsigned WM_GETTEXT = 0x000D;        // wParam: room with the ending zero; lParam: char16_t*
-inline constexpr unsigned WM_GETTEXTLENGTH = 0x000E;  // units without the ending zero
+inline constexpr unsigned WM_SETTEXT = 0x000C;  // lParam: const char16_t*
+inline constexpr unsigned WM_GETTEXT =
+    0x000D;  // wParam: buffer size including the terminating zero; lParam: char16_t*
+inline constexpr unsigned WM_GETTEXTLENGTH = 0x000E;  // units without the terminating zero
 inline constexpr unsigned WM_PAINT = 0x000F;
 inline constexpr unsigned WM_CLOSE = 0x0010;
 inline constexpr unsigned WM_QUERYENDSESSION = 0x0011;
@@ -31,7 +32,7 @@ inline constexpr unsigned WM_CANCELMODE = 0x001F;
 inline constexpr unsigned WM_SETCURSOR = 0x0020;
 inline constexpr unsigned WM_MOUSEACTIVATE = 0x0021;
 inline constexpr unsigned WM_GETMINMAXINFO = 0x0024;
-inline constexpr unsigned WM_DRAWITEM = 0x002B;  // wParam: the list's id, lParam: const ListItem*
+inline constexpr unsigned WM_DRAWITEM = 0x002B;  // wParam: the id of the list, lParam: const ListItem*
 inline constexpr unsigned WM_SETFONT = 0x0030;   // wParam: const RealFont*, lParam: paint again
 inline constexpr unsigned WM_GETFONT = 0x0031;
 inline constexpr unsigned WM_GETOBJECT = 0x003D;
@@ -73,7 +74,7 @@ inline constexpr unsigned WM_MBUTTONUP = 0x0208;
 inline constexpr unsigned WM_MBUTTONDBLCLK = 0x0209;
 inline constexpr unsigned WM_MOUSEWHEEL = 0x020A;
 inline constexpr unsigned WM_MOUSEHWHEEL = 0x020E;
-inline constexpr unsigned WM_CAPTURECHANGED = 0x0215;  // lParam: who has it now
+inline constexpr unsigned WM_CAPTURECHANGED = 0x0215;  // lParam: the new window with the capture, or 0
 inline constexpr unsigned WM_MOUSELEAVE = 0x02A3;
 inline constexpr unsigned WM_CUT = 0x0300;
 inline constexpr unsigned WM_COPY = 0x0301;
@@ -115,7 +116,7 @@ inline constexpr unsigned EM_SETMODIFY = 0x00B9;
 inline constexpr unsigned EM_GETLINECOUNT = 0x00BA;
 inline constexpr unsigned EM_LINELENGTH = 0x00C1;
 inline constexpr unsigned EM_REPLACESEL = 0x00C2;
-inline constexpr unsigned EM_GETLINE = 0x00C4;  // the buffer's first unit tells its room
+inline constexpr unsigned EM_GETLINE = 0x00C4;  // the first unit of the buffer is its size
 inline constexpr unsigned EM_LIMITTEXT = 0x00C5;
 inline constexpr unsigned EM_CANUNDO = 0x00C6;
 inline constexpr unsigned EM_UNDO = 0x00C7;
@@ -136,8 +137,8 @@ inline constexpr std::uint32_t ES_PASSWORD = 0x0020;
 inline constexpr std::uint32_t ES_AUTOVSCROLL = 0x0040;
 inline constexpr std::uint32_t ES_AUTOHSCROLL = 0x0080;
 inline constexpr std::uint32_t ES_READONLY = 0x0800;
-inline constexpr std::uint32_t ES_WANTRETURN = 0x1000;  // people may begin another line, or paste some
-inline constexpr std::uint32_t ES_MIDDLE = 0x4000;  // a line in the middle of the field, away from its edges
+inline constexpr std::uint32_t ES_WANTRETURN = 0x1000;  // the user may type or paste line breaks
+inline constexpr std::uint32_t ES_MIDDLE = 0x4000;      // centers a single line vertically
 
 // Buttons
 inline constexpr unsigned BM_GETCHECK = 0x00F0;
@@ -198,7 +199,7 @@ inline constexpr std::uint32_t CBS_SORT = 0x0100;
 inline constexpr std::uint32_t SS_BLACKRECT = 0x0004;
 inline constexpr std::uint32_t SS_BLACKFRAME = 0x0007;
 
-// Scroll bars: which one, and what WM_HSCROLL and WM_VSCROLL tell
+// Scroll bars: their numbers, and the codes of WM_HSCROLL and WM_VSCROLL
 inline constexpr int SB_HORZ = 0;
 inline constexpr int SB_VERT = 1;
 inline constexpr int SB_CTL = 2;
@@ -220,20 +221,20 @@ inline constexpr int SB_RIGHT = 7;
 inline constexpr int SB_ENDSCROLL = 8;
 inline constexpr std::uint32_t SBS_VERT = 0x0001;
 
-// What lies under the mouse (WM_NCHITTEST); HTTRANSPARENT: ask the window below
+// Parts of a window (WM_NCHITTEST). HTTRANSPARENT: the mouse message goes to the window below
 inline constexpr int HTTRANSPARENT = -1;
 inline constexpr int HTCLIENT = 1;
 inline constexpr int HTHSCROLL = 6;
 inline constexpr int HTVSCROLL = 7;
 
-// Which keys a control wants for itself (WM_GETDLGCODE)
+// Keys that a control handles itself (WM_GETDLGCODE)
 inline constexpr unsigned DLGC_WANTARROWS = 0x0001;
 inline constexpr unsigned DLGC_WANTTAB = 0x0002;
 inline constexpr unsigned DLGC_WANTALLKEYS = 0x0004;
 inline constexpr unsigned DLGC_HASSETSEL = 0x0008;
 inline constexpr unsigned DLGC_WANTCHARS = 0x0080;
 
-// Virtual keys; letters and digits are their own upper-case characters
+// Virtual keys. Letters and digits have the code of their uppercase character
 inline constexpr int VK_BACK = 8;
 inline constexpr int VK_TAB = 9;
 inline constexpr int VK_RETURN = 13;

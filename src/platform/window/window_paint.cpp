@@ -32,7 +32,7 @@ struct WindowSurface {
 
 namespace {
 
-// What was painted stays when the window gets another size.
+// Returns the surface of a window. If the size has changed, copies the previous content.
 std::shared_ptr<WindowSurface> surfaceOf(WindowHandle handle) {
     Window* window = findWindow(handle);
     Size size = clientSize(handle);
@@ -46,7 +46,7 @@ std::shared_ptr<WindowSurface> surfaceOf(WindowHandle handle) {
     return window->surface;
 }
 
-void tellPainted(WindowHandle window) {
+void notifyPainted(WindowHandle window) {
     if (Desktop* desktop = windowThread().desktop) desktop->painted(topLevelOf(window));
 }
 
@@ -69,14 +69,14 @@ Painting::Painting(WindowHandle handle) : window_(handle), surface_(surfaceOf(ha
 Painting::~Painting() {
     surface_->canvas.restore();
     if (Window* window = findWindow(window_)) --window->paintings;
-    tellPainted(window_);
+    notifyPainted(window_);
 }
 
 Canvas& Painting::canvas() const {
     return surface_->canvas;
 }
 
-// --- The view from outside
+// --- The picture of a window
 
 namespace {
 

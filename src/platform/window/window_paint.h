@@ -8,14 +8,14 @@
 #include "platform/window/message_queue.h"
 #include "platform/window/window.h"
 
-// Every window draws on a surface of its own; seen from outside they lie over each other as the tree says. So
-// what a window covers need not be painted again when it goes.
+// Each window draws on its own surface, and windowImage combines the surfaces. So a window doesn't have to be
+// painted again when another window above it is closed.
 namespace rowvane {
 
 struct WindowSurface;
 
-// The answer to WM_PAINT: gives the canvas, clipped to what is invalid, and makes it valid. Stays usable when
-// the window is destroyed meanwhile.
+// Handles WM_PAINT: provides the canvas, clipped to the invalid region, and makes this region valid. The
+// object remains usable if the window is destroyed in the meantime.
 class Painting {
  public:
     explicit Painting(WindowHandle window);
@@ -32,15 +32,15 @@ class Painting {
     Region region_;
 };
 
-// What a window and all in it look like, in pixels of the desktop. Paints nothing: dispatchMessages() first,
-// or updateWindow.
+// Returns the picture of a window and its descendants in pixels of the desktop. Doesn't paint invalid parts:
+// call dispatchMessages() or updateWindow() first.
 Image windowImage(WindowHandle window);
 
-// How a parent wants its control drawn. With WM_CTLCOLOREDIT and its companions wParam points to the colours
-// that the control would take; an answer other than 0 means that they were changed.
+// The colors of a control, which its parent can change. For WM_CTLCOLOREDIT and similar messages, wParam
+// points to the default colors. If the parent changes them, it returns a value other than 0.
 struct ControlColors {
     Color text;
-    std::optional<Color> background;  // none: as the parent's surface is
+    std::optional<Color> background;  // without a value, the control has the background of its parent
 };
 
 }  // namespace rowvane

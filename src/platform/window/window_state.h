@@ -21,8 +21,9 @@
 #include "platform/window/user_interface.h"
 #include "platform/window/window.h"
 
-// What the window system keeps; for its own files only. A procedure may destroy any window, so nothing here
-// is held across a message but a handle or a pinned window.
+// The internal state of the window system. Only the files in this folder may include this header. A window
+// procedure may destroy any window, so code must not keep a pointer to a Window while it sends a message,
+// only a handle or the result of pinWindow.
 namespace rowvane {
 
 struct WindowSurface;
@@ -40,32 +41,32 @@ struct Window {
     std::shared_ptr<const RealFont> font;
     std::vector<std::pair<std::u16string, std::uintptr_t>> properties;
 
-    WindowHandle parent;                 // lies in it, or belongs to it when it is at the top level
-    std::vector<WindowHandle> children;  // the topmost first; owned ones are not among them
+    WindowHandle parent;                 // the window that contains it, or the owner of a top-level window
+    std::vector<WindowHandle> children;  // from top to bottom, without owned top-level windows
     int x = 0;
     int y = 0;
     int width = 0;
     int height = 0;
-    Rect anchor;                          // of a popup, on the screen
-    std::vector<WindowHandle> lastFocus;  // of a top-level window that isn't active
+    Rect anchor;                          // of a popup, in screen coordinates
+    std::vector<WindowHandle> lastFocus;  // of an inactive top-level window
 
-    Size toldSize;  // of the client area, by the last WM_SIZE
+    Size sentSize;  // size of the client area in the last WM_SIZE
     std::array<ScrollInfo, 3> bars;
 
-    std::shared_ptr<WindowSurface> surface;  // of the client area; none until somebody paints
+    std::shared_ptr<WindowSurface> surface;  // of the client area; null until it is first painted
     Region update;                           // in client coordinates
     bool erase = false;
-    bool listed = false;  // among the thread's invalid windows
+    bool listed = false;  // in WindowThread::invalid
     unsigned validations = 0;
-    int paintings = 0;  // under way: until they end no other begins
+    int paintings = 0;  // number of active paint operations; while it isn't 0, no other can begin
 
     bool destroying = false;
-    bool toldDestroy = false;
-    bool toldGone = false;
+    bool isDestroySent = false;
+    bool isNcDestroySent = false;
     bool redraw = true;
 
     bool isChild() const { return parent && (style & 0x40000000u); }
-    // Messages tell places and sizes in 16 bits each.
+    // Limits the position and size to 16 bits, because messages store them in 16 bits.
     void place(int left, int top, int newWidth, int newHeight) {
         x = std::clamp<int>(left, INT16_MIN, INT16_MAX);
         y = std::clamp<int>(top, INT16_MIN, INT16_MAX);
@@ -76,33 +77,35 @@ struct Window {
 
 inline constexpr int scrollBarBreadth = GetSystemMetrics(SM_CXVSCROLL);
 
-// The client area, seen from the window's own left top corner.
+// Returns the client area relative to the top left corner of the window.
 Rect clientArea(const Window& window);
-// WM_SIZE when the client area has another size than the window knows.
-void tellSize(WindowHandle window);
+// Sends WM_SIZE if the size of the client area has changed since the last WM_SIZE.
+void sendSize(WindowHandle window);
 
-// The next window that WM_PAINT goes to.
+// Returns the window that receives the next WM_PAINT.
 WindowHandle nextToPaint();
 void invalidateTree(WindowHandle top);
 
-// People turn to another window: nobody tells when they let go of what they hold in this one.
+// Releases the mouse buttons and the capture of a window that is deactivated, because it won't be notified
+// when the user releases them.
 void loseMouse(WindowHandle topLevel);
 
-// The mouse went down on a scroll bar, and what it does until it is up again; false when it holds none.
+// Begin and continue a mouse action on a scroll bar. dragScrollBar returns false if there is none.
 void pressScrollBar(WindowHandle window, int bar, Point onScreen);
 bool dragScrollBar(Point onScreen, bool released);
-// The timer of a bar that is held, in place of a message.
+// Handles the timer that repeats scrolling while the mouse button is held on a scroll bar.
 void repeatScroll();
 inline constexpr std::uintptr_t scrollTimer = UINTPTR_MAX;
-// Those at the edges of a window whose corner is here.
+// Draws the scroll bars at the edges of a window whose top left corner is at `corner`.
 void drawScrollBars(Canvas& canvas, const Window& window, Point corner);
-// The window with the focus and all that it lies in, up to the top level. Of those the innermost that is
-// still there gets it back: a field may go while people are elsewhere.
+// Returns the window with the focus and its ancestors up to the top-level window. focusAgain sets the focus
+// to the first of them that still exists, because the innermost one may have been destroyed in the meantime.
 std::vector<WindowHandle> focusPath();
 void focusAgain(const std::vector<WindowHandle>& path);
-// True when the dialog that the window is in has used the key up.
+// Returns true if the dialog that contains the window has handled the key.
 bool handleDialogKey(WindowHandle window, int virtualKey);
-// The same for a key with Alt, which goes to the control whose text or label has it underlined.
+// Handles a letter that is typed with Alt: activates the control that has this letter underlined in its text
+// or label.
 bool handleAccessKey(WindowHandle window, char16_t letter);
 
 struct Timer {
@@ -120,19 +123,20 @@ struct WindowThread {
     std::deque<Message> queue;
     std::optional<int> quit;
     std::vector<Timer> timers;
-    // Since when messages were there without a break. Timers that come due meanwhile wait for the next one: work
-    // that takes longer than the pause before it would go on for ever.
+    // The time since which the queue was never empty. Timers that became due since then are only handled when
+    // the queue has been empty once. Otherwise, a timer whose work takes longer than its interval would block
+    // the queue.
     std::optional<std::uint32_t> busySince;
-    std::vector<WindowHandle> invalid;  // in the order in which they want to be painted
+    std::vector<WindowHandle> invalid;  // in the order in which they will be painted
     std::uint32_t messageTime = 0;
-    std::optional<std::uint32_t> toldTime;  // that of the desktop
+    std::optional<std::uint32_t> inputTime;  // the time that the desktop has reported
 
     WindowHandle focus;
     WindowHandle capture;
     Cursor cursor{arrowCursor, {}};
     std::bitset<256> keysDown;
     Point mouse;
-    WindowHandle underMouse;  // a top-level window; none: whichever lies there
+    WindowHandle underMouse;  // a top-level window; if null, the topmost one at this position is used
     unsigned buttonsDown = 0;
     WindowHandle leaveWanted;
     struct {
@@ -144,9 +148,10 @@ struct WindowThread {
     struct {
         WindowHandle window;
         int bar = 0;
-        std::optional<int> code;  // that goes on while the mouse is held; none: the thumb is pulled
+        // The code that is repeated while the mouse button is held; without a value, the thumb is dragged.
+        std::optional<int> code;
         int pressedAt = 0;
-        int grip = 0;  // from the thumb's start to the mouse
+        int grip = 0;  // distance from the start of the thumb to the mouse
         bool isPulled = false;
     } scrollDrag;
     std::optional<std::u16string> clipboard;
@@ -156,15 +161,15 @@ struct WindowThread {
         Rect place;
     } caret;
     Desktop* desktop = nullptr;
-    double scale = 1;  // pixels of the desktop for one of the library's
+    double scale = 1;  // desktop pixels for each pixel of the library
     UserInterface* user = nullptr;
     std::deque<Shown> shown;
 };
 
 WindowThread& windowThread();
-// Null for a handle that is stale or of another thread.
+// Returns null for an invalid handle or a handle of another thread.
 Window* findWindow(WindowHandle handle);
-// Keeps the window's memory, though not its life, while messages go out.
+// Keeps the memory of a window valid while messages are sent, even if the window is destroyed.
 std::shared_ptr<Window> pinWindow(WindowHandle handle);
 std::vector<WindowHandle>& siblingsOf(const Window& window);
 void wakeDesktop();
