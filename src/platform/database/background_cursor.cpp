@@ -17,15 +17,16 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr std::size_t mostRows = 10'000;
-// How long the first rows may wait for others, people for an answer, and the end of a statement for the
-// server.
+// The maximum time for collecting rows, the interval in which user input is handled, and the maximum time for
+// the server to end a canceled statement.
 constexpr std::chrono::milliseconds longestFetch = 50ms, moment = 10ms, patience = 3s;
 
 Error noAnswer() {
     return {-1, u"The database doesn't answer."};
 }
 
-// Work on a thread of its own. Whoever gives it up before there is an answer doesn't wait for it.
+// Executes a function on a new thread. If the object is destroyed before the function has ended, the thread
+// continues alone.
 template <typename Answer>
 class Work {
  public:
@@ -39,7 +40,7 @@ class Work {
                 (*task)();
             });
         } catch (const std::system_error&) {
-            (*task)();  // there are too many threads
+            (*task)();  // the system can't create more threads
         }
     }
     ~Work() {
@@ -61,20 +62,20 @@ class Work {
 
 }  // namespace
 
-// All that the thread touches. Between two pieces of work, it belongs to the cursor alone.
+// The data that the thread uses. Between two functions, only the cursor uses it.
 struct BackgroundCursor::Statement {
     explicit Statement(std::shared_ptr<Database> where)
         : database(std::move(where)), cursor(database->openCursor()) {}
 
-    // Until there are many rows, or people wait for them.
+    // Fetches rows until there are many, or until the time limit has passed.
     Status fetchSome();
 
     const std::shared_ptr<Database> database;
     std::unique_ptr<DbCursor> cursor;
 
-    // Rows that came and weren't read yet, and how it went on behind them.
+    // Rows that were fetched but not read yet, and the result of the last fetch after them.
     std::vector<CellValue> cells;
-    std::deque<std::u16string> texts;  // of the cells; they keep their memory
+    std::deque<std::u16string> texts;  // of the cells; reused to avoid allocations
     std::optional<Result<Fetched>> last;
 };
 
@@ -106,11 +107,11 @@ BackgroundCursor::~BackgroundCursor() {
     close();
 }
 
-// The same work for a thread, during which the connection is busy.
+// Wraps a function for a thread. The connection is busy until the function has ended.
 template <typename Function>
 auto BackgroundCursor::forThread(std::shared_ptr<Database::Busy> busy, Function function) const {
     return [function = std::move(function), busy = std::move(busy), statement = statement_]() mutable {
-        // Whoever has the answer has these for himself again.
+        // Release both before the result is available, so that the caller can use the connection immediately.
         const auto held = std::move(busy);
         const auto mine = std::move(statement);
         return function(*mine);
@@ -124,7 +125,7 @@ std::invoke_result_t<Function, BackgroundCursor::Statement&> BackgroundCursor::a
     const Work<std::invoke_result_t<Function, Statement&>> work(forThread(busy, std::move(function)));
     const auto ends = [&] {
         if (work.hasEnded(moment)) return true;
-        // A statement that was about to begin doesn't hear of the first cancel().
+        // Cancel repeatedly, because the first cancel() has no effect if the statement hasn't begun yet.
         const Work<void> cancelling([busy = busy, answer = work.answer]() mutable {
             const auto held = std::move(busy);
             while (answer.wait_for(moment) == std::future_status::timeout) held->database().cancel();
@@ -193,9 +194,9 @@ Result<DbCursor::Fetched> BackgroundCursor::fetch() {
     return Fetched::Row;
 }
 
-// A short word with the server. Nobody is looked after, so nobody waits long.
+// Executes a short function on the server with a time limit. User input isn't handled in the meantime.
 template <typename Function>
-void BackgroundCursor::settle(Function function) {
+void BackgroundCursor::runBriefly(Function function) {
     if (!statement_) return;
     auto busy = std::make_shared<Database::Busy>(statement_->database);
     const Work<void> work(forThread(std::move(busy), std::move(function)));
@@ -208,7 +209,7 @@ void BackgroundCursor::leave() {
 }
 
 void BackgroundCursor::pause() {
-    settle([](Statement& mine) { mine.cursor->pause(); });
+    runBriefly([](Statement& mine) { mine.cursor->pause(); });
 }
 
 void BackgroundCursor::forgetRows() {
@@ -223,7 +224,7 @@ void BackgroundCursor::close() {
     forgetRows();
     if (statement_ && statement_->database->isBusy())
         statement_->database->close(std::move(std::exchange(statement_, nullptr)->cursor));
-    settle([](Statement& mine) { mine.cursor->close(); });
+    runBriefly([](Statement& mine) { mine.cursor->close(); });
 }
 
 }  // namespace rowvane

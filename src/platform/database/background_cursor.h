@@ -7,15 +7,15 @@
 
 namespace rowvane {
 
-// A statement whose work is done on another thread, while this one looks after people. One that doesn't even
-// end when it is cancelled is left to that thread, and the connection with it (see Database::inUse).
+// A cursor that works on another thread, so that the current thread can handle user input in the meantime. If
+// a statement doesn't end even when it is canceled, the cursor leaves the statement and its connection to
+// that thread (see Database::inUse).
 class BackgroundCursor final : public DbCursor {
  public:
-    // Called again and again while the database works. It answers whether to wait on: the work is cancelled
-    // when it doesn't, and also when it throws.
+    // Called repeatedly while the database works. If it returns false or throws, the statement is canceled.
     using Meanwhile = std::function<bool()>;
 
-    // Once it works, only Database::close() may end it.
+    // While the cursor works, only Database::close() may destroy it.
     BackgroundCursor(std::shared_ptr<Database>, Meanwhile);
     ~BackgroundCursor() override;
 
@@ -36,14 +36,14 @@ class BackgroundCursor final : public DbCursor {
     template <typename Function>
     std::invoke_result_t<Function, Statement&> await(Function);
     template <typename Function>
-    void settle(Function);
+    void runBriefly(Function);
     void leave();
     void forgetRows();
     Status withColumns(Status (DbCursor::*describe)());
 
     const Meanwhile meanwhile_;
-    std::shared_ptr<Statement> statement_;  // none once it was left behind
-    std::size_t next_ = 0;                  // cell of its rows
+    std::shared_ptr<Statement> statement_;  // null after the statement was left to its thread
+    std::size_t next_ = 0;                  // index of the next cell in the fetched rows
 };
 
 }  // namespace rowvane

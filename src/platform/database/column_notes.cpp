@@ -6,7 +6,8 @@ namespace rowvane {
 
 namespace {
 
-// Of the first row; null counts as an empty text. None without a row or a table.
+// Returns the values of the first row, with null as an empty string. Returns an empty vector if there is no
+// row or no table.
 std::vector<std::u16string> firstRow(Database& database, std::u16string_view select,
                                      std::initializer_list<std::u16string_view> keys) {
     std::vector<DbParameter> parameters;

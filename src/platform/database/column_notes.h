@@ -2,9 +2,9 @@
 
 #include "platform/database/database.h"
 
-// What people noted about columns in ordinary tables of a database: rowvane_columns, rowvane_edit_styles and
-// rowvane_rules. Without these tables they noted nothing. For databases in which a select that fails doesn't
-// end the transaction, and whose parameters are "?".
+// Read notes about columns from the tables rowvane_columns, rowvane_edit_styles and rowvane_rules of a
+// database. If these tables don't exist, there are no notes. These functions are only for databases in which
+// a failed SELECT doesn't end the transaction, and whose parameters are written as "?".
 namespace rowvane {
 
 DbColumnNotes readColumnNotes(Database&, std::u16string_view table, std::u16string_view column);

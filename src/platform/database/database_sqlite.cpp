@@ -31,7 +31,7 @@ using Statement = std::unique_ptr<sqlite3_stmt, CloseStatement>;
 
 class SqliteDatabase final : public Database {
  public:
-    // It waits so many milliseconds for others.
+    // `patience` is the maximum time in milliseconds to wait for locks.
     SqliteDatabase(sqlite3* connection, int patience) : connection_(connection), patience_(patience) {
         setWaiting(true);
     }
@@ -59,11 +59,11 @@ class SqliteDatabase final : public Database {
     std::optional<std::u16string> literal(const CellValue&, LargeNumbers) const override;
 
     sqlite3* connection() const { return connection_; }
-    // Whether others have to wait for their writing as long as a result is read here.
-    bool keepsOthersWaiting();
-    // Opens the transaction if none is open.
+    // Returns true if an open result blocks other connections that want to write.
+    bool blocksWriters();
+    // Begins a transaction if there is none.
     Status beginWriting();
-    // sqlite3_step, noticing when an error took the transaction with it.
+    // Calls sqlite3_step, and records whether an error has undone the transaction.
     int step(sqlite3_stmt*);
     Error error(int code) const;
     Status run(std::u16string_view statement) override;
@@ -78,7 +78,7 @@ class SqliteDatabase final : public Database {
 
     sqlite3* connection_;
     const int patience_;
-    bool inTransaction_ = false;  // when the last statement ended
+    bool inTransaction_ = false;  // after the last statement
     std::u16string identity_;
 };
 
@@ -97,13 +97,13 @@ class SqliteCursor final : public DbCursor {
     void close() override;
 
  private:
-    // Where the result stands.
+    // The state of the result.
     enum class State : std::uint8_t {
         Ready,     // not executed
         Peeked,    // executed up to its first row, to describe it
-        FirstRow,  // executed, the first row waits
+        FirstRow,  // executed, the first row is available
         Running,
-        Ahead,  // the other rows have been read
+        Ahead,  // the remaining rows were read in advance
         Ended,
     };
     using Value = SqliteValue;
@@ -111,7 +111,7 @@ class SqliteCursor final : public DbCursor {
     const DbParameter* findParameter(int number, std::span<const DbParameter>) const;
     Status bindValue(int number, const DbParameter&);
     void rewind() {
-        // A result that was read to its end is reset already.
+        // A result that was read completely has already been reset.
         if (state_ != State::Ready && state_ != State::Ended) sqlite3_reset(statement_.get());
         state_ = State::Ready;
         ahead_.close();
@@ -119,7 +119,7 @@ class SqliteCursor final : public DbCursor {
     Result<std::int64_t> start();
     DbType classOfFirstRow(int column) const;
     Value value(std::size_t column) const;
-    // The next of the rows that were read ahead.
+    // Returns the next row that was read in advance.
     Result<Fetched> takeRow();
     bool readCell(std::size_t column);
     Error misfit(std::size_t column) const;
@@ -128,27 +128,27 @@ class SqliteCursor final : public DbCursor {
     Statement statement_;
     State state_ = State::Ready;
     bool isBound_ = false;
-    std::vector<std::string> bound_;     // texts and bytes of the parameters, which SQLite reads here
-    bool hasRow_ = false;                // the first row, while it waits
+    std::vector<std::string> bound_;     // strings and bytes of the parameters, to which SQLite has pointers
+    bool hasRow_ = false;                // the first row is available
     std::int64_t fetched_ = 0;           // rows of this result
-    std::vector<std::u16string> texts_;  // by column; they keep their memory from row to row
+    std::vector<std::u16string> texts_;  // by column; reused to avoid allocations
 
     SqliteRowsAhead ahead_;
-    Status rest_ = ok();              // or why no more rows can come
-    std::vector<Value> aheadValues_;  // of the row taken last
+    Status rest_ = ok();              // the reason if the remaining rows are lost
+    std::vector<Value> aheadValues_;  // of the last row that was taken
 };
 
 bool isText(DbType type) {
     return type == DbType::Text || type == DbType::Binary;
 }
 
-// --- What the declaration of a column says
+// --- Types of columns
 
 struct DeclaredType {
-    std::u16string_view word;  // somewhere in the declaration
+    std::u16string_view word;  // occurs in the declaration
     DbType type;
 };
-// The first word that is found counts.
+// The first matching row determines the type.
 constexpr DeclaredType declaredTypes[] = {
     {u"BIGINT", DbType::Decimal},  {u"INT", DbType::Long},          {u"BOOL", DbType::Long},
     {u"CHAR", DbType::Text},       {u"CLOB", DbType::Text},         {u"TEXT", DbType::Text},
@@ -165,7 +165,7 @@ DbType declaredType(std::u16string_view declaration) {
     return DbType::Unknown;
 }
 
-// The numbers in the parentheses of VARCHAR(20) or DECIMAL(10,2).
+// Reads the numbers in parentheses from VARCHAR(20) or DECIMAL(10,2).
 void readSizes(std::u16string_view declaration, DbColumn& column) {
     std::size_t open = declaration.find(u'(');
     std::size_t comma = declaration.find(u',', std::min(open, declaration.size()));
@@ -182,7 +182,7 @@ void readSizes(std::u16string_view declaration, DbColumn& column) {
 
 // --- SqliteDatabase
 
-bool SqliteDatabase::keepsOthersWaiting() {
+bool SqliteDatabase::blocksWriters() {
     std::string mode;
     const auto note = [](void* to, int, char** values, char**) {
         *static_cast<std::string*>(to) = values[0];
@@ -235,7 +235,8 @@ Status SqliteDatabase::endTransaction(End how) {
     return ended;
 }
 
-// Outside a transaction a savepoint would be one itself, and its release a commit.
+// Begins a transaction first. Otherwise, the savepoint would be one itself, and releasing it would commit the
+// changes.
 Status SqliteDatabase::setSavepoint(const std::u16string& name) {
     const Status begun = beginWriting();
     return begun ? Database::setSavepoint(name) : begun;
@@ -246,7 +247,7 @@ bool SqliteDatabase::isKeyword(std::u16string_view word) const {
     return sqlite3_keyword_check(bytes.data(), static_cast<int>(bytes.size())) != 0;
 }
 
-// A column may hold days and moments in several forms of a text, and numbers with more digits than are read.
+// Columns can contain dates and times as text in several forms, and numbers with more digits than are read.
 std::u16string SqliteDatabase::comparison(DbType type, Compared with, std::u16string_view operation,
                                           int scale) const {
     const bool isRead = with == Compared::Read || with == Compared::Written;
@@ -254,10 +255,10 @@ std::u16string SqliteDatabase::comparison(DbType type, Compared with, std::u16st
     const std::u16string compares = u' ' + std::u16string(operation) + u' ';
     switch (type) {
         case DbType::Date:
-            // All forms begin with the day, by which an index finds them.
+            // All forms begin with the date, so an index can be used.
             return isRead ? u"substr($, 1, 10) = ?" : dayComparison(operation, u"date(?, '+1 day')");
         case DbType::DateTime: {
-            // In its own zone, a moment may have the day before or behind that in UTC.
+            // A time with a time zone can be on the day before or after the date in UTC.
             std::u16string range;
             if (!isRead && (operation == u"=" || operation.starts_with(u'>')))
                 range = u"$ >= date(?, '-1 day') AND ";
@@ -266,20 +267,21 @@ std::u16string SqliteDatabase::comparison(DbType type, Compared with, std::u16st
             return range + u"julianday($)" + compares + u"julianday(?)";
         }
         case DbType::Time:
-            return u"strftime('%H:%M:%f', $)" + compares + u"strftime('%H:%M:%f', ?)";  // time() cuts seconds
+            // Time() truncates seconds.
+            return u"strftime('%H:%M:%f', $)" + compares + u"strftime('%H:%M:%f', ?)";
         case DbType::Real:
-            // Two numbers that are read alike may be so far apart.
+            // The maximum difference of two numbers that are read as the same float.
             if (isRead) return u"abs($ - ?) <= abs($) * 2e-7 + 1e-45";
             break;
         case DbType::Decimal:
-            // A little more than half of the last digit, for those that were rounded.
+            // Slightly more than half of the last digit, because the number may have been rounded.
             if (isRead)
                 return u"abs($ - ?) < 0." + std::u16string(static_cast<std::size_t>(scale), u'0') + u'6';
             break;
         default:
             break;
     }
-    // In columns of numbers empty texts are read as null, but count as more than any number.
+    // In numeric columns, empty strings are read as null, but SQLite treats them as greater than all numbers.
     const bool findsTexts = operation.starts_with(u'>') || operation == u"<>";
     if (with == Compared::Sought && !isText(type) && findsTexts) return u"$ <> '' AND $" + compares + u"?";
     return Database::comparison(type, with, operation, scale);
@@ -290,7 +292,8 @@ std::u16string SqliteDatabase::nullCondition(DbType type) const {
                                                      : u"($ IS NULL OR trim($) = '')";
 }
 
-// Whole numbers are kept up to 64 bits, all others as a double, unless the column holds texts.
+// SQLite stores whole numbers with up to 64 bits and all other numbers as a double, unless the column
+// contains strings.
 bool isExactNumber(const Decimal& value) {
     return shrDecimalFromDouble(toDouble(value)) == value;
 }
@@ -327,7 +330,7 @@ bool SqliteDatabase::keepsDecimal(std::u16string_view table, std::u16string_view
 std::optional<std::u16string> SqliteDatabase::literal(const CellValue& value, LargeNumbers form) const {
     std::optional<std::u16string> text = Database::literal(value, form);
     const auto* decimal = std::get_if<Decimal>(&value);
-    // As a number it would lose digits before it reaches its column.
+    // A numeric literal would lose digits.
     if (text && decimal && !decimal->isNull() && !isExactNumber(*decimal) && !isExactInteger(*decimal))
         return u"'" + *text + u"'";
     return text;
@@ -342,12 +345,12 @@ Result<std::vector<std::u16string>> SqliteDatabase::keyColumns(const std::u16str
 
 Result<CellValue> SqliteDatabase::identity(std::u16string_view table, std::u16string_view column,
                                            DbType type) {
-    // Each writing statement clears it first.
+    // start() resets this value before each writing statement.
     std::int64_t row = sqlite3_last_insert_rowid(connection_);
     if (row == 0) return CellValue();
     std::u16string statement = u"SELECT " + std::u16string(column) + u" FROM " + std::u16string(table) +
                                u" WHERE rowid = " + fromUtf8(std::to_string(row));
-    // As long as it is open, nobody else can write.
+    // The open cursor prevents other connections from changing the row.
     const std::unique_ptr<DbCursor> cursor = openCursor();
     if (Status status = cursor->prepare(statement); !status) return status.error();
     if (Status status = cursor->describe(); !status) return status.error();
@@ -386,7 +389,7 @@ Status SqliteCursor::prepare(std::u16string_view text) {
     auto [code, compiled] = compile(statement.data());
     if (code != SQLITE_OK) return database_.error(code);
     if (!compiled) return Error{firstError - SQLITE_ERROR, u"There is no statement."};
-    // Only comments may follow: a second statement would be skipped in silence.
+    // Return an error unless only comments follow, because SQLite ignores a second statement.
     while (rest < end) {
         auto [nextCode, next] = compile(rest);
         if (nextCode != SQLITE_OK || next)
@@ -431,7 +434,7 @@ Status SqliteCursor::bind(std::span<const DbParameter> parameters) {
     return ok();
 }
 
-// Whole numbers are bound as such, so that they are stored like those of a literal.
+// Binds whole numbers as integers, so that they are stored like literals.
 int bindNumber(sqlite3_stmt* statement, int number, double value) {
     if (std::abs(value) <= allWholeNumbers && value == std::trunc(value))
         return sqlite3_bind_int64(statement, number, static_cast<std::int64_t>(value));
@@ -477,7 +480,7 @@ Status SqliteCursor::bindValue(int number, const DbParameter& parameter) {
             return Error{firstError - SQLITE_RANGE, u"Databases know no days outside the years 0 to 9999."};
         code = bindText(*std::move(text));
     } else if (auto* decimal = std::get_if<Decimal>(&value); decimal && !decimal->isNull()) {
-        // A text compares with columns only; a number with everything.
+        // Only columns can be compared with a string, so use a number if possible.
         std::string digits = toUtf8(shrDecimalToText(*decimal));
         code = isExactInteger(*decimal)  ? sqlite3_bind_int64(statement, number, std::stoll(digits))
                : isExactNumber(*decimal) ? sqlite3_bind_double(statement, number, toDouble(*decimal))
@@ -494,7 +497,7 @@ DbType SqliteCursor::classOfFirstRow(int column) const {
     switch (sqlite3_column_type(statement_.get(), column)) {
         case SQLITE_INTEGER:
         case SQLITE_FLOAT:
-            return DbType::Double;  // rows further on may have fractions
+            return DbType::Double;  // other rows may have fractions
         case SQLITE_TEXT:
             return DbType::Text;
         case SQLITE_BLOB:
@@ -545,7 +548,7 @@ Status SqliteCursor::describe() {
     return ok();
 }
 
-// SQLite notices only with the first step that others have made a table anew.
+// SQLite doesn't notice before the first step that another connection has recreated a table.
 Status SqliteCursor::peek() {
     if (statement_ && state_ == State::Ready && sqlite3_stmt_readonly(statement_.get())) {
         if (Result<std::int64_t> started = start(); !started) return started.error();
@@ -555,7 +558,7 @@ Status SqliteCursor::peek() {
 }
 
 Result<std::int64_t> SqliteCursor::start() {
-    // SQLite would take null for them and find nothing.
+    // SQLite would treat missing parameters as null, and find nothing.
     if (!isBound_)
         return Error{firstError - SQLITE_RANGE, u"The parameters of the statement have no values."};
     sqlite3* connection = database_.connection();
@@ -571,13 +574,14 @@ Result<std::int64_t> SqliteCursor::start() {
     if (!hasRow_) {
         std::optional<Error> error;
         if (code != SQLITE_DONE) error = database_.error(code);
-        // Reset at once: a finished statement must not hold its locks.
+        // Reset immediately, because a completed statement would keep its locks.
         sqlite3_reset(statement_.get());
         if (error) return *error;
     }
     std::int64_t touched = sqlite3_total_changes64(connection) - before;
     if (!writes || touched == 0) return 0;
-    // Rows that triggers changed don't count. Those of a view do all the work, whatever that is.
+    // Don't count rows that triggers have changed. But for a view, only triggers change rows, so report at
+    // least one.
     std::int64_t direct = sqlite3_changes64(connection);
     if (touched != direct) database_.tableFacts.hasChangedMore = true;
     return std::max<std::int64_t>(direct, 1);
@@ -601,7 +605,7 @@ Result<std::int64_t> SqliteCursor::execute() {
 
 SqliteCursor::Value SqliteCursor::value(std::size_t column) const {
     if (state_ == State::Ahead) return aheadValues_[column];
-    // The value is looked up once. That is allowed as long as one thread uses the connection.
+    // Get the value only once. This is safe because a single thread uses the connection.
     sqlite3_value* cell = sqlite3_column_value(statement_.get(), static_cast<int>(column));
     Value value{.type = sqlite3_value_type(cell)};
     const bool isNumber = value.type == SQLITE_INTEGER || value.type == SQLITE_FLOAT;
@@ -628,7 +632,7 @@ SqliteCursor::Value SqliteCursor::value(std::size_t column) const {
 }
 
 void SqliteCursor::pause() {
-    if (state_ != State::Running || !database_.keepsOthersWaiting() || !ahead_.open()) return;
+    if (state_ != State::Running || !database_.blocksWriters() || !ahead_.open()) return;
     const auto count = static_cast<std::size_t>(sqlite3_column_count(statement_.get()));
     int code;
     while ((code = database_.step(statement_.get())) == SQLITE_ROW) {
@@ -705,7 +709,7 @@ bool SqliteCursor::readCell(std::size_t column) {
         case SQLITE_TEXT:
             return storeText(cell, type, value.bytes, texts_[column]);
         case SQLITE_BLOB:
-            cell = CellValue();  // large values are read on their own
+            cell = CellValue();  // blob() returns large values
             if (isText(type)) storeHexadecimal(cell, std::as_bytes(std::span(value.bytes)), texts_[column]);
             return isText(type) || type == DbType::Blob;
         default:
@@ -720,7 +724,7 @@ Result<std::unique_ptr<Database>> connectSqlite(const DbLogin& login, ConnectFor
     constexpr int patience = 2000;  // milliseconds
     if (login.database.empty()) return Error{firstError - SQLITE_CANTOPEN, u"No database file is named."};
     sqlite3* connection = nullptr;
-    // Never made anew: a misspelled name would look like an empty database.
+    // Don't create a file: otherwise, a misspelled name would open an empty database.
     int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX;
     int code = sqlite3_open_v2(toUtf8(login.database).c_str(), &connection, flags, nullptr);
     if (!connection) return Error{firstError - SQLITE_NOMEM, u"out of memory"};
@@ -738,7 +742,7 @@ Result<std::unique_ptr<Database>> connectSqlite(const DbLogin& login, ConnectFor
             u"SELECT 1 FROM $nsqlite_schema s, pragma_foreign_key_list(s.name, $o) f "
             u"WHERE s.type = 'table' AND f.\"table\" = $t COLLATE NOCASE UNION ALL "
             u"SELECT 1 FROM $nsqlite_schema WHERE type = 'trigger' AND tbl_name = $t COLLATE NOCASE",
-        // Nobody else gets at what lies in memory.
+        // Other connections can't access databases in memory, so use `home` as their name.
         .place =
             u"SELECT coalesce(nullif(d.file, ''), $h || d.name) || char(10) || lower(t.name) "
             u"FROM pragma_table_list($t) t JOIN pragma_database_list d ON d.name = t.schema "
@@ -749,7 +753,7 @@ Result<std::unique_ptr<Database>> connectSqlite(const DbLogin& login, ConnectFor
     const char* file = sqlite3_db_filename(connection, "main");
     const bool isInMemory = !file || !*file;
     database->target = std::hash<std::u16string>()(isInMemory ? database->tableFacts.home : fromUtf8(file));
-    // The file is read only now.
+    // SQLite reads the file only now.
     const auto read = [&] {
         if (whom == ConnectFor::Program) return database->run(u"PRAGMA schema_version");
         const Database::Hurry hurry(*database);

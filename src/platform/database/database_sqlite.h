@@ -4,7 +4,7 @@
 
 namespace rowvane {
 
-// Opens the file that the login names as its database. Errors carry -1000 less the code of SQLite.
+// Opens the file that the login specifies as its database. Error codes are -1000 minus the code of SQLite.
 Result<std::unique_ptr<Database>> connectSqlite(const DbLogin&, ConnectFor);
 
 }  // namespace rowvane

@@ -21,7 +21,7 @@ void appendSeparated(std::u16string& out, std::u16string_view separator, std::u1
     out += text;
 }
 
-// The name without quotes, by which order and group clauses may refer to a column.
+// Removes the quotes from a name, so that ORDER and GROUP clauses can refer to a column with or without them.
 std::u16string withoutQuotes(std::u16string_view name) {
     SqlColumnName parts = shrSqlSplitColumnName(name);
     if (!parts.plain) return std::u16string(name);
@@ -31,7 +31,7 @@ std::u16string withoutQuotes(std::u16string_view name) {
     return result;
 }
 
-// The conditions of a WHERE or HAVING, strung together by the logic word of the one before.
+// The conditions of a WHERE or HAVING clause. Each is connected by the logic word of the previous one.
 struct Conditions {
     std::u16string text;
     std::u16string logic;
@@ -64,7 +64,7 @@ class GraphicSelectReader {
         std::u16string value;
     };
 
-    // Selects joined by UNION, and the order of their rows.
+    // Reads selects that are connected by UNION, and their ORDER clause.
     bool readUnion(std::u16string& sql) {
         if (++nesting_ > deepestNesting) return false;
         std::vector<std::u16string> outerColumns = std::move(columnNames_);
@@ -130,7 +130,7 @@ class GraphicSelectReader {
         return tokens_.match(TokenKind::Word) && skipGroup();
     }
 
-    // A name as SQL needs it. Expressions, numbers and names with quotes of their own stay as they are.
+    // Quotes a name if necessary. Expressions, numbers and quoted names aren't changed.
     std::u16string nameToSql(std::u16string_view name) const {
         auto partOfName = [](char16_t unit) {
             return unit == u'.' || unit == u' ' || unit == u'_' || unit == u'$' || isLetterOrDigit(unit);
@@ -139,7 +139,7 @@ class GraphicSelectReader {
         return isName ? database_.quotedName(name) : std::u16string(name);
     }
 
-    // The column that an order or group clause means.
+    // Returns the column to which an ORDER or GROUP clause refers.
     std::u16string reference(std::u16string_view name) const {
         std::u16string plain = withoutQuotes(name);
         for (const std::u16string& column : columnNames_) {
@@ -193,7 +193,7 @@ class GraphicSelectReader {
         return found == fields.end() ? std::u16string() : found->value;
     }
 
-    // "(" name = value … ")"
+    // Reads "(" name = value … ")".
     bool readFields(std::vector<Field>& fields) {
         if (!tokens_.match(TokenKind::OpenParen)) return false;
         while (!tokens_.match(TokenKind::CloseParen)) {
@@ -222,7 +222,7 @@ class GraphicSelectReader {
         return false;
     }
 
-    // Clauses that say nothing for SQL, ARG among them.
+    // Skips clauses that have no meaning in SQL, such as ARG.
     bool skipGroup() {
         if (!tokens_.match(TokenKind::OpenParen)) return false;
         for (int depth = 1; depth > 0;) {
@@ -236,7 +236,7 @@ class GraphicSelectReader {
 
     TokenStream tokens_;
     const Database& database_;
-    std::vector<std::u16string> columnNames_;  // of the selects read so far on this level
+    std::vector<std::u16string> columnNames_;  // of the selects that were read on this nesting level
     int nesting_ = 0;
 };
 

@@ -11,7 +11,8 @@ namespace rowvane {
 
 namespace {
 
-// Behind the names in brackets of everybody who passed it on.
+// Removes the names in brackets at the start of an error message, which driver, driver manager and server
+// add.
 std::u16string_view withoutSenders(std::u16string_view text) {
     while (text.starts_with(u'[')) {
         const std::size_t end = text.find(u']');
@@ -44,7 +45,7 @@ OdbcError readError(const OdbcLibrary& library, SQLSMALLINT kind, SQLHANDLE hand
     std::u16string_view text = withoutSenders(trimSpace(error.text));
     constexpr std::u16string_view start = u"ERROR: ";
     if (text.starts_with(start)) text = trimSpace(text.substr(start.size()));
-    // What the driver adds stands in a line of its own.
+    // The driver adds its own text on a separate line.
     if (const std::size_t own = text.rfind(u";\n"); own != text.npos) text = text.substr(0, own);
     error.text = std::u16string(text);
     return error;
@@ -90,7 +91,8 @@ Result<std::shared_ptr<OdbcConnection>> OdbcConnection::open(const std::u16strin
         static_cast<SQLSMALLINT>(connectionText.size()), nullptr, 0, nullptr, SQL_DRIVER_NOPROMPT);
     if (!SQL_SUCCEEDED(code)) return Error(connection->error());
     connection->isOpen_ = true;
-    connection->passesOnAll_ = connection->passesOn(u"SELECT '\u0127\uFF07'");  // no code page has both
+    // No code page has both characters.
+    connection->passesOnAll_ = connection->passesOn(u"SELECT '\u0127\uFF07'");
     return connection;
 }
 
@@ -150,7 +152,7 @@ std::u16string OdbcConnection::info(SQLUSMALLINT what) const {
 }
 
 SQLUINTEGER OdbcConnection::infoNumber(SQLUSMALLINT what) const {
-    SQLUINTEGER number = 0;  // some fill only the lower half
+    SQLUINTEGER number = 0;  // some drivers only set the lower half
     library().SQLGetInfoW(handle_, what, &number, sizeof number, nullptr);
     return number;
 }

@@ -13,7 +13,7 @@
 
 #include "platform/result.h"
 
-// The driver manager of ODBC, and one connection through it.
+// The ODBC driver manager, and a connection to a server.
 namespace rowvane {
 
 #define ODBC_FUNCTIONS(FUNCTION)   \
@@ -48,7 +48,8 @@ namespace rowvane {
     FUNCTION(SQLSetPos)            \
     FUNCTION(SQLSetStmtAttr)
 
-// Loaded when somebody first wants it, so that nobody else needs it.
+// The functions of the driver manager. The library is loaded at the first use, so that programs without ODBC
+// don't need it.
 struct OdbcLibrary {
 #define FUNCTION(name) decltype(&::name) name = nullptr;
     ODBC_FUNCTIONS(FUNCTION)
@@ -57,7 +58,7 @@ struct OdbcLibrary {
     static Result<const OdbcLibrary*> load();
 };
 
-// The texts of its functions are UTF-16 too, in a type of their own.
+// Convert strings to the types of ODBC, which also uses UTF-16.
 inline SQLWCHAR* odbcText(char16_t* text) {
     return reinterpret_cast<SQLWCHAR*>(text);
 }
@@ -68,16 +69,16 @@ inline SQLPOINTER odbcNumber(std::uintptr_t value) {
     return reinterpret_cast<SQLPOINTER>(value);
 }
 
-// An error with the state by which ODBC tells cases apart.
+// An error with the SQLSTATE code that identifies its kind.
 struct OdbcError {
     std::u16string state;
-    int number = 0;  // the server's own; 0 when it has none
+    int number = 0;  // error number of the server, or 0
     std::u16string text;
 
     operator Error() const;
 };
 
-// In which everything else of ODBC lives.
+// The environment that each connection needs.
 struct OdbcEnvironment {
     explicit OdbcEnvironment(const OdbcLibrary&);
     ~OdbcEnvironment() { library.SQLFreeHandle(SQL_HANDLE_ENV, handle); }
@@ -88,11 +89,11 @@ struct OdbcEnvironment {
     SQLHENV handle = nullptr;
 };
 
-// Disconnects when it goes. Statements hold it, so that they never outlive it.
+// A connection, which is closed when the last reference is released. Statements keep a reference to it.
 class OdbcConnection {
  public:
-    // Never shows the text, which may hold a password. Waits for the server as long as the driver does, or
-    // for so many seconds.
+    // Connects to a server. Errors don't contain the connection text, because it may contain a password. The
+    // driver determines the time limit, unless `seconds` isn't 0.
     static Result<std::shared_ptr<OdbcConnection>> open(const std::u16string& connectionText,
                                                         unsigned seconds = 0);
     ~OdbcConnection();
@@ -105,17 +106,18 @@ class OdbcConnection {
     OdbcError error() const { return error(SQL_HANDLE_DBC, handle_); }
     OdbcError error(SQLSMALLINT kind, SQLHANDLE) const;
     std::u16string info(SQLUSMALLINT what) const;
-    SQLUINTEGER infoNumber(SQLUSMALLINT what) const;  // 0 when the driver doesn't tell
-    // An error where a driver that knows no Unicode would get other letters. Those could be quotes.
+    SQLUINTEGER infoNumber(SQLUSMALLINT what) const;  // 0 if the driver has no information
+    // Returns an error if the driver doesn't support Unicode and would change characters of the statement,
+    // because the result could contain quotes.
     Status checkLetters(std::u16string_view statement) const;
-    // Executes a statement without values, whose rows nobody wants.
+    // Executes a statement without parameters, and ignores its rows.
     std::optional<OdbcError> run(const std::u16string& statement) const;
     bool isLost() const;
 
  private:
     explicit OdbcConnection(const OdbcLibrary& library) : environment_(library) {}
 
-    // Whether the driver gets a text as it stands.
+    // Returns true if the driver doesn't change the text.
     bool passesOn(const std::u16string& text) const;
 
     const OdbcEnvironment environment_;
@@ -124,7 +126,7 @@ class OdbcConnection {
     bool passesOnAll_ = true;
 };
 
-// The names of the drivers that are installed.
+// Returns the names of the installed drivers.
 Result<std::vector<std::u16string>> odbcDrivers();
 
 }  // namespace rowvane

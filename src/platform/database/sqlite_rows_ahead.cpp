@@ -15,7 +15,7 @@ void append(std::string& block, const Part& part) {
     block.append(reinterpret_cast<const char*>(&part), sizeof part);
 }
 
-// One thread uses the file, and locks would take longer than the rest.
+// Reads without locking the file, because only one thread uses it.
 template <typename Part>
 Part read(std::FILE* file) {
     Part part{};

@@ -11,26 +11,27 @@
 
 namespace rowvane {
 
-// As SQLite keeps it: the type is its own.
+// A value as SQLite stores it, with the type code of SQLite.
 struct SqliteValue {
     int type;
     std::int64_t integer = 0;
     double real = 0;
-    std::string_view bytes = {};  // of texts and blobs; lent until the next row
+    std::string_view bytes = {};  // of strings and blobs; valid until the next row
 };
 
-// Rows that were read before anybody wants them, packed into a temporary file.
+// Rows that were read in advance, stored in a temporary file.
 class SqliteRowsAhead {
  public:
-    // Begins a new file. False where none can be.
+    // Creates a new file. Returns false if this fails.
     bool open();
     void add(const SqliteValue&);
     void rowEnds();
-    // False when there was no room for all.
+    // Returns false if the disk is full.
     bool finish();
 
     bool isEmpty() const { return rows_ == 0; }
-    // The next row, all of whose columns were added. False when it can't be read.
+    // Reads the next row. `row` has as many elements as values were added for a row. Returns false if the
+    // file can't be read.
     bool take(std::span<SqliteValue>);
     void close();
 
@@ -41,9 +42,9 @@ class SqliteRowsAhead {
     void writeBlock();
 
     std::unique_ptr<std::FILE, CloseFile> file_;
-    std::string block_;  // rows on their way there
+    std::string block_;  // rows that haven't been written yet
     std::size_t rows_ = 0;
-    std::vector<std::string> texts_;  // of the row taken last, by column
+    std::vector<std::string> texts_;  // strings of the last row, by column
 };
 
 }  // namespace rowvane

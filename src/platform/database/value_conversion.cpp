@@ -31,7 +31,7 @@ bool storeText(CellValue& cell, DbType type, std::string_view text, std::u16stri
         std::optional<DateTime> moment = readSqlDateTime(text);
         if (!moment || (type == DbType::Time ? !moment->hasTime() : !moment->hasDate())) return false;
         if (type == DbType::Date) {
-            // The day that is written there, in whatever zone.
+            // Use the date as it is written, without converting the time zone.
             constexpr std::size_t day = 10;
             if (text.size() > day) moment = readSqlDateTime(text.substr(0, day));
         } else if (type == DbType::Time) {

@@ -11,11 +11,11 @@
 
 #include "platform/database/database.h"
 
-// How the texts and numbers that databases give enter cells, whichever database it is. All answer whether the
-// value went in unharmed.
+// Convert strings and numbers from any database to cell values. They return false if the value can't be
+// converted without loss.
 namespace rowvane {
 
-// The decimals of numbers for which none are declared: more than people type.
+// The number of decimals for numbers for which none is declared. Users rarely type more.
 inline constexpr int undeclaredScale = 10;
 
 inline bool storeInteger(CellValue& cell, DbType type, std::int64_t value) {
@@ -63,14 +63,15 @@ inline bool storeReal(CellValue& cell, DbType type, double value) {
     }
 }
 
-// Texts of a cell are kept in `buffer`.
+// `buffer` stores the string of the cell.
 bool storeText(CellValue&, DbType, std::string_view utf8, std::u16string& buffer);
 void storeHexadecimal(CellValue&, std::span<const std::byte>, std::u16string& buffer);
 
-// Of binary data that is given as 0x1A2B, the prefix optional; none when it is nothing of the kind.
+// Converts binary data that is written as 0x1A2B (the prefix is optional) to bytes. Returns nullopt if the
+// text has another form.
 std::optional<std::string> bytesOf(std::u16string_view hexadecimal);
 
-// Why a value of a result didn't enter its cell. Rows count from 1.
+// Returns the error message for a value that can't be converted. `row` counts from 1.
 std::u16string misfitText(std::int64_t row, std::u16string_view column, std::string_view value);
 
 }  // namespace rowvane
