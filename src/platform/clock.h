@@ -8,13 +8,13 @@
 
 namespace rowvane {
 
-// The one source of time for dates, timers and messages. It follows the machine's clock until somebody sets
-// it; from then on it only moves when told to.
+// The clock for dates, timers and messages. It follows the system clock until it is set. Afterwards, it only
+// changes when it is set or advanced.
 class Clock {
  public:
-    // Local date and time.
+    // Returns the local date and time.
     DateTime now() const;
-    // Milliseconds since some fixed moment; wraps like a 32-bit counter.
+    // Returns the milliseconds since a fixed time. The counter overflows after 32 bits.
     std::uint32_t ticks() const;
 
     void set(const DateTime& moment);

@@ -9,17 +9,17 @@
 
 namespace rowvane {
 
-// Packs bytes as PDF, PNG and zlib have them. Throws std::bad_alloc when there is no memory for it.
+// Compresses data in the format of PDF, PNG and zlib. Throws std::bad_alloc if there isn't enough memory.
 class Deflater {
  public:
-    enum class Form { Whole, Part };  // a part has no head and no sum
+    enum class Form { Whole, Part };  // Part has no header and checksum
 
     explicit Deflater(int level, Form form = Form::Whole);
     ~Deflater() { deflateEnd(&stream_); }
     Deflater(const Deflater&) = delete;
     Deflater& operator=(const Deflater&) = delete;
 
-    // Parts that others follow end with a whole byte.
+    // A part that isn't the last one ends with a complete byte, so that others can be appended.
     std::string pack(std::string_view bytes, bool isLast = true);
 
  private:
@@ -27,7 +27,8 @@ class Deflater {
     std::string packed_;
 };
 
-// One zlib stream, whose parts are made and packed side by side. It doesn't depend on the number of cores.
+// Returns a zlib stream whose parts are created and compressed in parallel. The result doesn't depend on the
+// number of cores.
 std::string packParts(std::size_t count, int level, const std::function<std::string(std::size_t part)>& make);
 
 }  // namespace rowvane

@@ -31,18 +31,19 @@ Error fileError(int number, const std::string& path) {
     return {number, fromUtf8(path + ": " + std::strerror(number))};
 }
 
-// Through this an open file gets a name. Some containers lack it.
+// Returns a path to an open file, with which it can get a name. It doesn't exist in some containers.
 std::string pathOfOpen(int descriptor) {
     return "/proc/self/fd/" + std::to_string(descriptor);
 }
 
-// A link keeps pointing to the file that is replaced, or that isn't there yet.
+// Follows symbolic links, so that the target of a link is replaced, not the link. The target doesn't have to
+// exist.
 std::string linkTarget(const std::string& path) {
     constexpr int mostLinks = 40;
     std::error_code ignored;
     fs::path target = path;
     if (fs::exists(path, ignored) && !fs::is_regular_file(path, ignored))
-        return path;  // pipes have no other name
+        return path;  // pipes can't be replaced
     for (int links = 0; links < mostLinks && fs::is_symlink(target, ignored); ++links) {
         std::error_code error;
         const fs::path next = fs::read_symlink(target, error);
@@ -52,7 +53,7 @@ std::string linkTarget(const std::string& path) {
     return target.string();
 }
 
-// Whoever may use a file may use the one in its place, as far as the system lets others give files away.
+// Copies the owner, group and permissions of a file to its replacement, as far as the system allows this.
 void keepRights(int descriptor, const std::string& path) {
     struct stat before;
     if (stat(path.c_str(), &before) != 0) return;
@@ -62,7 +63,7 @@ void keepRights(int descriptor, const std::string& path) {
     (void)!fchmod(descriptor, before.st_mode & 0777);
 }
 
-// A pipe whose reader has gone is an error to report, no reason to end the program.
+// Blocks SIGPIPE, so that a closed pipe is reported as an error and doesn't terminate the program.
 class PipeSignalHeld {
  public:
     PipeSignalHeld() {
@@ -108,7 +109,7 @@ Result<OutputFile> OutputFile::create(const std::string& name) {
     std::error_code ignored;
     fs::file_status existing = fs::status(path, ignored);
     if (fs::is_directory(existing)) return fileError(EISDIR, path);
-    // A file that may not be written isn't replaced either.
+    // Don't replace a write-protected file.
     if (fs::exists(existing) && access(path.c_str(), W_OK) != 0) return fileError(errno, path);
 
     if (fs::exists(existing) && !fs::is_regular_file(existing))
@@ -117,7 +118,8 @@ Result<OutputFile> OutputFile::create(const std::string& name) {
     static std::atomic<int> number = 0;
     fs::path beside = fs::path(path).parent_path() /
                       (".rowvane-" + std::to_string(getpid()) + "-" + std::to_string(++number) + ".part");
-    // Where the file system can do it, the file has no name yet: nothing is left when the program is killed.
+    // If the file system supports it, create the file without a name, so that nothing is left if the program
+    // is killed.
     const fs::path folder = beside.has_parent_path() ? beside.parent_path() : fs::path(".");
     int descriptor = ::open(folder.c_str(), O_RDWR | O_CLOEXEC | O_TMPFILE, 0666);
     if (descriptor >= 0 && access(pathOfOpen(descriptor).c_str(), F_OK) != 0) {
@@ -126,7 +128,7 @@ Result<OutputFile> OutputFile::create(const std::string& name) {
     }
     if (descriptor < 0) descriptor = ::open(beside.c_str(), O_RDWR | O_CLOEXEC | O_CREAT | O_EXCL, 0666);
     File file = open(descriptor, "w+b");
-    // In a folder that takes no new files, the old one gets the content at the end.
+    // If no files can be created in the folder, close() writes to the existing file.
     if (!file && fs::is_regular_file(existing))
         return toDevice(path, ::open(path.c_str(), O_RDWR | O_CLOEXEC));
     if (!file) return fileError(errno, path);
@@ -214,9 +216,9 @@ bool OutputFile::copyToDevice() {
     const off_t size = ftello(file_.get());
     const int device = fileno(device_.get());
     struct stat before;
-    // What the program printed before stays.
+    // Don't overwrite previous output of the program if standard output is a file.
     const bool isFile = path_ != standardOutput && fstat(device, &before) == 0 && S_ISREG(before.st_mode);
-    // First comes the room: on a full disk the old file stays as it is.
+    // Reserve the space first, so that the old file isn't changed if the disk is full.
     if (const int error = isFile && size > 0 ? posix_fallocate(device, 0, size) : 0) {
         (void)!ftruncate(device, before.st_size);
         errno = error;
@@ -236,7 +238,7 @@ Status OutputFile::putAside() {
     if (job && *job && !failure_) failure_ = **job;
     if (device_ || !file_) return status();
     if (std::fflush(file_.get()) != 0) noteError();
-    // A file that has its name already stays as it is.
+    // This has no effect on a file that already has a name.
     const std::string open = pathOfOpen(fileno(file_.get()));
     if (!failure_) (void)!linkat(AT_FDCWD, open.c_str(), AT_FDCWD, temporaryPath_.c_str(), AT_SYMLINK_FOLLOW);
     if (std::fclose(file_.release()) != 0) noteError();
@@ -250,8 +252,8 @@ Status OutputFile::close() {
             temporaryPath_.clear();
             return ok();
         }
-        // A single file that is mounted into a container, and another's in /tmp, can't be replaced, only
-        // written.
+        // Some files can't be replaced, only overwritten: a single file that is mounted into a container, and
+        // the file of another user in /tmp.
         const bool isFixed = errno == EBUSY || errno == EPERM;
         if (isFixed) file_.reset(std::fopen(temporaryPath_.c_str(), "rbe"));
         if (file_) device_.reset(std::fopen(path_.c_str(), "r+be"));
@@ -265,7 +267,7 @@ Status OutputFile::close() {
 
 Result<std::string> readFile(const std::string& path) {
     std::error_code error;
-    // A device or pipe would never end.
+    // Reading a device or pipe might never end.
     if (fs::exists(path, error) && !fs::is_regular_file(path, error))
         return fileError(fs::is_directory(path, error) ? EISDIR : EINVAL, path);
     std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(path.c_str(), "rbe"), std::fclose);

@@ -12,45 +12,46 @@
 
 namespace rowvane {
 
-// How texts stand in a file, with the numbers by which hosts ask for it.
+// The encodings of text files, with the numbers that host programs use.
 enum class TextEncoding : int {
-    Ansi = 2,  // the code page of the settings; a character that it lacks is an error
+    Ansi = 2,  // the code page of the settings; characters that it lacks are an error
     Utf8 = 4,
     Utf16LittleEndian = 8,
     Utf16BigEndian = 9,
 };
 
-// A file that is being written. It takes its name only when it is complete and in order; until then, and
-// whatever goes wrong, also elsewhere in the job to which it belongs, an older file of that name stays as it
-// is. Devices and pipes, too, get all of it at the end or nothing.
+// A new file. It is written under a temporary name, and replaces an existing file only when it is complete.
+// If an error occurs, also in another part of the current Job, the existing file isn't changed. Data for
+// devices and pipes is collected, too, and only sent by close().
 class OutputFile {
  public:
-    // "/dev/stdout" is the standard output, also where it was redirected to a file.
+    // "/dev/stdout" is the standard output, even if it is redirected to a file.
     static Result<OutputFile> create(const std::string& path);
     OutputFile(OutputFile&&) noexcept;
     OutputFile& operator=(OutputFile&&) = delete;
-    // Without close(), nothing is left behind.
+    // Deletes the file if it wasn't closed.
     ~OutputFile();
 
-    // Both answer whether all went well so far; the reason for a failure is in status().
+    // These functions return false after the first error. status() returns the reason.
     bool write(std::string_view bytes);
-    // Replaces bytes that were written before, such as a count in the head.
+    // Overwrites bytes, such as a count in the header.
     bool writeAt(std::uint64_t position, std::string_view bytes);
-    // Takes away what stands behind.
+    // Truncates the file.
     bool cut(std::uint64_t size);
-    // UTF-16 gets its byte order mark at the start of the file.
+    // UTF-16 files begin with a byte order mark.
     bool writeText(std::u16string_view text, TextEncoding encoding);
 
     std::uint64_t position() const { return position_; }
-    // A descriptor of its own, to read with pread() what writeAt() wrote. Below 0 when there can't be one.
+    // Returns a new file descriptor, with which pread() can read what writeAt() has written. Returns a
+    // negative number if this fails.
     int openToRead() const;
     Status status() const;
 
-    // Closes a file that is complete but has to wait for others before it takes its name, so that any number
-    // can wait. Devices stay open.
+    // Closes a complete file without renaming it, so that several files can be renamed together. This limits
+    // the number of open files. Devices stay open.
     Status putAside();
-    // Gives the file its name. What went wrong on the way, such as a full disk, is reported here at the
-    // latest.
+    // Completes the file, and renames it to its final name. Returns the first error since the file was
+    // created, such as a full disk.
     Status close();
 
  private:
@@ -64,24 +65,25 @@ class OutputFile {
 
     File file_;
     std::string path_;
-    std::string temporaryPath_;  // the name until the end; none for what goes to a device
+    std::string temporaryPath_;  // name until close(); empty for devices
     File device_;
     std::uint64_t position_ = 0;
-    std::optional<Error> failure_;  // the first one
+    std::optional<Error> failure_;  // the first error
 };
 
-// The whole content of a file.
+// Returns the content of a file.
 Result<std::string> readFile(const std::string& path);
 
-// A file without a name, or memory where no folder takes files. Null when there is room for neither.
+// Opens a temporary file without a name, or a file in memory if no folder is writable. Returns null if both
+// fail.
 std::FILE* openNameless();
 
-// A new, empty file in the temporary folder, for this user only. Its maker removes it. None when there is no
-// room or no folder.
+// Creates an empty file in the temporary folder, which only the current user can read. The caller deletes it.
+// Returns nullopt if this fails.
 std::optional<std::string> makeTemporaryFile();
 
-// Where a file is that a report names: in the current folder, otherwise in the one that the settings name
-// ("Row Vane", "Folder"). None when it is in neither.
+// Returns the path of a file that a report refers to. It is searched in the current folder, then in the
+// folder of the settings ("Row Vane", "Folder"). Returns nullopt if it isn't found.
 std::optional<std::string> shrFileFind(const std::string& name);
 
 }  // namespace rowvane

@@ -14,15 +14,16 @@
 
 namespace rowvane {
 
-// The script machine of the program that uses the library. Reports call the functions that its scripts
-// define. A host without scripts leaves everything as it is here.
+// The interface to the scripts of the host program. Expressions in reports can call the functions of these
+// scripts. The default implementation is for host programs without scripts.
 class HostVm {
  public:
-    // Without a value: null.
+    // monostate is null.
     using Value =
         std::variant<std::monostate, bool, double, rowvane::Decimal, rowvane::DateTime, std::u16string>;
 
-    // As programs name them. Arguments have none of those that stand for a value that another one can hold.
+    // The types with the numbers that host programs use. For arguments, Boolean, Date and similar types are
+    // only used if no other type can hold the value.
     enum Type : std::uint16_t {
         None = 0,
         Text = RV_TEXT,
@@ -41,35 +42,37 @@ class HostVm {
     struct Function {
         Found found = Found::Unknown;
         Type returnType = None;
-        std::uintptr_t id = 0;  // the host's own
+        std::uintptr_t id = 0;  // chosen by the host program
     };
 
     virtual ~HostVm() = default;
 
-    // --- What the program wants of all its reports
+    // --- Settings for all reports
 
-    // No questions and no messages.
+    // Returns true if the library must not show questions and messages.
     virtual bool isSilent() const { return false; }
-    // The program shows errors in a way of its own, in place of the error dialog.
+    // Returns true if the host program displays errors itself. Then the library shows no error dialog.
     virtual bool showsErrors() const { return false; }
-    // Handed to the callbacks of every control.
+    // Returns a value that is passed to the callbacks of all controls.
     virtual std::uintptr_t context() const { return 0; }
-    // The title of message boxes for reports without one; empty for the library's own.
+    // Returns the title of message boxes for reports that have none. If it is empty, the library uses its own
+    // title.
     virtual std::u16string vmHostGetText() const { return {}; }
-    // Another name for a file that a report names; none to take that one.
+    // Returns the name of the file to open for a file name in a report, or nullopt to use this name
+    // unchanged.
     virtual std::optional<std::u16string> resolveResourceName(std::u16string_view /*name*/) const {
         return std::nullopt;
     }
-    // Where reports are looked for that other reports name.
+    // Returns the libraries in which nested reports are searched.
     virtual std::vector<std::u16string> vmSessionGetLibraryList() const { return {}; }
 
-    // --- Functions of scripts
+    // --- Functions in scripts
 
-    // A global function that takes such arguments; the name is in lower case.
+    // Returns the global function that accepts these arguments. The name is in lowercase.
     virtual Function vmFunctionFind(std::u16string_view /*name*/, std::span<const Type> /*arguments*/) {
         return {};
     }
-    // Null when the function fails.
+    // Returns null if the function fails.
     virtual Value vmFunctionInvoke(const Function&, std::span<const Value> /*arguments*/) { return {}; }
 };
 

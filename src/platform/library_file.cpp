@@ -19,8 +19,8 @@ namespace rowvane {
 
 namespace {
 
-constexpr int libraryMark = 0x52564C42;  // tells libraries from other databases
-constexpr int patience = 2000;           // milliseconds, while somebody else writes
+constexpr int libraryMark = 0x52564C42;  // application_id of the SQLite database
+constexpr int patience = 2000;           // maximum time in milliseconds to wait for other programs
 constexpr std::u16string_view entryExtension = u".rvo";
 
 Error error(sqlite3* connection) {
@@ -56,7 +56,7 @@ int numberFrom(sqlite3* connection, const char* query) {
 class Transaction {
  public:
     explicit Transaction(sqlite3* connection) : connection_(connection) { run("BEGIN"); }
-    // What wasn't committed is undone.
+    // Rolls back uncommitted changes.
     ~Transaction() {
         if (!sqlite3_get_autocommit(connection_)) run("ROLLBACK");
     }
@@ -71,8 +71,8 @@ class Transaction {
     sqlite3* connection_;
 };
 
-// --- The lists in the dialogs for crosstabs and sorting: a text in each row, and three rectangles that mark
-// where something dragged would be dropped.
+// --- The lists in the dialogs for crosstabs and sorting. Each row is a text, and three rectangles mark where
+// a dragged item would be dropped
 
 constexpr const char* textList = R"(release 10.5;
 rowvane(units=2 color=16777215)
@@ -114,15 +114,15 @@ constexpr BuiltInEntry builtInEntries[] = {
     {u"sort_expr", sortList},
 };
 
-// Without an ending, reports get one of their own.
+// Adds the extension for reports to a name without one.
 std::u16string reportEntry(std::u16string_view name) {
     std::u16string entry(name);
     if (name.find(u'.') == name.npos) entry += entryExtension;
     return entry;
 }
 
-// Where the documents of a report stand. Older versions took another ending of its name away, too, so that
-// "sales.2024" and "sales.2025" had one entry together.
+// The names of the entry with the documents of a report. Older versions replaced any extension of the report
+// name, so that "sales.2024" and "sales.2025" shared an entry.
 struct DocumentsEntries {
     explicit DocumentsEntries(std::u16string_view name)
         : older(std::u16string(name.substr(0, name.rfind(u'.'))) + u".bin") {
@@ -144,7 +144,7 @@ Result<std::string> readBuiltIn(std::u16string_view entry) {
     return noEntry(entry);
 }
 
-// Nothing leads out of the folder: only the names of its own files are compared.
+// Only compares the names of files in the folder, so that `entry` can't contain a path to other folders.
 std::optional<std::string> readFromFolder(const std::string& folder, std::u16string_view entry) {
     std::error_code error;
     for (const auto& file : std::filesystem::directory_iterator(folder, error)) {
@@ -170,14 +170,14 @@ void LibraryFile::Close::operator()(sqlite3* connection) const {
 }
 
 Result<LibraryFile> LibraryFile::open(const std::string& path, Access access) {
-    // Whoever reads may have to take back what a program that was killed had half written. What may only be
-    // read can be opened like this, too.
+    // Open the file for writing even if it is only read, because SQLite may have to undo an incomplete
+    // transaction of a program that was killed. SQLite also opens write-protected files with this flag.
     int flags = SQLITE_OPEN_READWRITE | (access == Access::ReadWrite ? SQLITE_OPEN_CREATE : 0);
     sqlite3* opened = nullptr;
     int code = sqlite3_open_v2(path.c_str(), &opened, flags, nullptr);
     std::unique_ptr<sqlite3, Close> connection(opened);
     sqlite3_busy_timeout(opened, patience);
-    // What a library would run by itself is none of ours, and may never end.
+    // Disable views and triggers, because a library could contain some that never end.
     for (int kind : {SQLITE_DBCONFIG_ENABLE_VIEW, SQLITE_DBCONFIG_ENABLE_TRIGGER})
         sqlite3_db_config(opened, kind, 0, nullptr);
     int tables = code == SQLITE_OK ? numberFrom(opened, "SELECT count(*) FROM sqlite_schema") : -1;
@@ -201,7 +201,7 @@ Result<std::optional<std::string>> LibraryFile::read(std::u16string_view entry) 
 }
 
 Result<std::optional<LibraryReport>> LibraryFile::readReport(std::u16string_view name) const {
-    const Transaction transaction(connection_.get());  // nobody else writes in between
+    const Transaction transaction(connection_.get());  // so that both parts match
     const auto readFirst = [&](std::u16string_view entry, std::u16string_view other) {
         auto content = read(entry);
         return content && !*content ? read(other) : content;
@@ -228,7 +228,8 @@ std::vector<LibraryEntry> LibraryFile::entries() const {
     return found;
 }
 
-// Together with the first entry, so that a full disk leaves no library without any.
+// Creates the table if necessary. writeReport() calls this in the transaction of the first report, so that a
+// full disk doesn't leave an empty library.
 bool LibraryFile::setUp() const {
     const std::string statements =
         "CREATE TABLE IF NOT EXISTS entry (key TEXT PRIMARY KEY, name TEXT, comment TEXT, time INTEGER, "

@@ -16,32 +16,32 @@ namespace rowvane {
 
 struct LibraryEntry {
     std::u16string name, comment;
-    std::int64_t time = 0;  // when it was written, in seconds since 1970
+    std::int64_t time = 0;  // time of the last change in seconds since 1970
 };
 
-// A report as libraries keep it. Its documents have an entry of their own beside the definition, which only
-// reports have that have a place for some: there may be none in it.
+// A report in a library. Embedded documents are stored in a separate entry. Only reports that can contain
+// documents have this entry, which can be empty.
 struct LibraryReport {
     std::string definition;
     std::optional<std::string> documents = {};
 };
 
-// A file that holds report definitions and whatever belongs to them, each under a name. Names are found in
-// any case. An entry is replaced as a whole or not at all.
+// A report library: a file with report definitions and related data, each of which has a name. Names aren't
+// case-sensitive. Entries are replaced atomically.
 class LibraryFile {
  public:
-    // ReadWrite makes the file if there is none.
+    // ReadWrite creates the file if it doesn't exist.
     enum class Access : std::uint8_t { Read, ReadWrite };
 
     static Result<LibraryFile> open(const std::string& path, Access);
 
-    // None when there is no such entry.
+    // Returns nullopt if there is no such entry.
     Result<std::optional<std::string>> read(std::u16string_view entry) const;
-    // Both parts as they were written together.
+    // Reads the definition and the documents in a single transaction.
     Result<std::optional<LibraryReport>> readReport(std::u16string_view name) const;
-    std::vector<LibraryEntry> entries() const;  // by name
+    std::vector<LibraryEntry> entries() const;  // sorted by name
     Status write(std::u16string_view entry, std::string_view content, std::u16string_view comment = {});
-    // All of it or nothing.
+    // Writes the definition and the documents in a single transaction.
     Status writeReport(std::u16string_view name, const LibraryReport&);
 
  private:
@@ -54,14 +54,17 @@ class LibraryFile {
     std::unique_ptr<sqlite3, Close> connection_;
 };
 
-// The report of this name from the first of these libraries that has it. A folder is a library as well: its
-// entries are the files in it, whose names may end in ".rv". A name without an ending also finds the entry
-// that ends in ".rvo". Two libraries are always there: the lists of the dialogs come from "qfvm105.dll", and
-// "qfrvo105.dll" is empty. What isn't there or is no library is passed over; one that can't be read is an
-// error, since another may have a report of that name, too.
+// Returns the report with this name from the first library that contains it.
+// - A folder can be used as a library. Its entries are its files, whose extension ".rv" or ".rvo" can be
+// omitted.
+// - If the name has no extension, the entry with the extension ".rvo" is found, too.
+// - "qfvm105.dll" always exists and contains the lists of the dialogs. "qfrvo105.dll" always exists and is
+//   empty.
+// - Libraries that don't exist, and files that aren't libraries, are skipped. If a library can't be read,
+//   this is an error, because it could contain the report.
 Result<LibraryReport> readLibraryReport(std::span<const std::u16string> libraries, std::u16string_view name);
 
-// What a library holds, by name.
+// Returns the entries of a library, sorted by name.
 Result<std::vector<LibraryEntry>> listLibrary(std::u16string_view library);
 
 }  // namespace rowvane

@@ -7,8 +7,8 @@
 
 namespace rowvane {
 
-// The numbers by which others know objects that may be gone when they come back. Objects of several threads live
-// side by side.
+// Assigns numbers to objects, so that other code can check whether an object still exists. Can be used by
+// several threads.
 template <class T>
 class LiveNumbers {
  public:
@@ -24,10 +24,10 @@ class LiveNumbers {
         objects_.erase(number);
     }
 
-    // The one that was given last; later ones are higher.
+    // Returns the last assigned number. Later numbers are greater.
     std::uint32_t last() const { return last_; }
 
-    // Null when it is gone.
+    // Returns null if the object no longer exists.
     T* find(std::uint32_t number) {
         std::lock_guard lock(mutex_);
         const auto found = objects_.find(number);

@@ -7,8 +7,9 @@
 
 namespace rowvane {
 
-// A list that takes elements in anywhere and gives them up quickly, also when it holds 100,000s. They lie in
-// pieces of which all but the last are full, so each is found by its place at once.
+// A list that inserts and erases elements quickly at any position, even if it has hundreds of thousands. The
+// elements are in pieces of equal size, of which only the last isn't full, so that an element can be accessed
+// directly.
 template <typename Element>
 class LongList {
  public:
@@ -47,7 +48,7 @@ class LongList {
  private:
     static constexpr std::size_t pieceSize = 512;
 
-    // The move of a deque may fail, so a vector that grows would copy it.
+    // A std::vector copies its elements when it grows unless they can be moved without exceptions.
     struct Piece : std::deque<Element> {
         Piece() = default;
         Piece(const Piece&) = default;

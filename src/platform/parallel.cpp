@@ -13,14 +13,15 @@ namespace rowvane {
 
 namespace {
 
-// One for each core but the caller's, where there is work for them.
+// Starts a thread for each core except that of the caller, but not more than necessary.
 std::vector<std::jthread> startThreads(std::size_t work, const std::function<void()>& run) {
     const std::size_t cores = std::max(1u, std::thread::hardware_concurrency());
     std::vector<std::jthread> threads;
     threads.reserve(cores);
     try {
         for (std::size_t i = 1; i < std::min(cores, work); ++i) threads.emplace_back(run);
-    } catch (const std::system_error&) {  // the system gives no more; those that are there do the work
+        // The system can't create more threads; the existing ones are sufficient.
+    } catch (const std::system_error&) {
     }
     return threads;
 }
@@ -55,7 +56,7 @@ void inOrder(std::size_t count, std::size_t most, const std::function<void(std::
     std::vector<bool> isMade(most);
     std::exception_ptr failure;
 
-    // Both leave the lock while they work.
+    // Calls a function without holding the lock.
     auto call = [&](std::unique_lock<std::mutex>& lock, const auto& work) {
         lock.unlock();
         std::exception_ptr thrown;

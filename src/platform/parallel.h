@@ -5,13 +5,14 @@
 
 namespace rowvane {
 
-// Calls work(0) to work(count - 1), in any order and on all cores, and returns when all have ended. An
-// exception of one of them is thrown on. Starting threads takes a while: for work of a millisecond and more.
+// Calls work(0) to work(count - 1) on all cores, in any order. Returns when all calls have ended, and
+// rethrows an exception of one of them. Starting threads takes time, so use this only for work that takes at
+// least a millisecond.
 void inParallel(std::size_t count, const std::function<void(std::size_t)>& work);
 
-// Calls make(0) to make(count - 1) on all cores, and meanwhile, in the thread of the caller, take() for each in
-// its order, until one answers false. What wasn't taken yet is no more than `most`: make(i + most) may use the
-// memory of make(i).
+// Calls make(0) to make(count - 1) on all cores. At the same time, calls take() for each finished number, in
+// order and on the thread of the caller, until it returns false. At most `most` results exist at the same
+// time, so make(i + most) can reuse the memory of make(i).
 void inOrder(std::size_t count, std::size_t most, const std::function<void(std::size_t)>& make,
              const std::function<bool(std::size_t)>& take);
 

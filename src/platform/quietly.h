@@ -2,9 +2,8 @@
 
 namespace rowvane {
 
-// For what destructors draw, write or run: an error that they let out while another one is on its way would
-// end the program. Nobody hears of this one, so where a result depends on the work, it has to remember that
-// it failed.
+// Calls a function and ignores exceptions. For destructors: an exception that leaves them could terminate the
+// program. If a result depends on this work, the function must store that it has failed.
 template <typename Work>
 void quietly(Work work) noexcept {
     try {

@@ -5,18 +5,18 @@
 
 namespace rowvane {
 
-// Whole numbers from 0 to 32767 without a pattern that people would notice; the same seed gives the same
-// numbers.
+// Generates random numbers from 0 to 32767. The same seed gives the same numbers. The quality is sufficient
+// for reports, but not for cryptography.
 class Random {
  public:
     void seed(std::uint32_t value) { generator_.seed(value); }
     int next() { return static_cast<int>(generator_() >> 16); }
 
  private:
-    std::minstd_rand generator_;  // 31 bits, the upper ones are the better ones
+    std::minstd_rand generator_;  // has 31 bits, of which the upper ones are more random
 };
 
-// The numbers that expressions draw from. Each thread has its own.
+// The generator for expressions. Each thread has its own.
 inline Random& randomNumbers() {
     thread_local Random numbers;
     return numbers;

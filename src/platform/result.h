@@ -7,14 +7,14 @@
 
 namespace rowvane {
 
-// What went wrong outside the library (database, file, printer): a code of the layer that met it and a text
-// for people.
+// An error outside the library, such as a database, file or printer error: a code that depends on its source,
+// and a message for the user.
 struct Error {
     int code = -1;
     std::u16string text;
 };
 
-// A value, or the reason why there is none. The caller has to look before it takes the value.
+// A value, or an error if there is none. Check for an error before you use the value.
 template <typename T>
 class [[nodiscard]] Result {
  public:
@@ -42,7 +42,7 @@ class [[nodiscard]] Result {
     std::variant<T, Error> content_;
 };
 
-// The outcome of work that yields nothing.
+// The result of a function that returns no value.
 using Status = Result<std::monostate>;
 inline Status ok() {
     return std::monostate{};

@@ -43,7 +43,7 @@ constexpr Default defaults[] = {
     {u"Row Vane", u"RTL_NoAlignment", u"NO"},
 };
 
-// "Januar, Februar, …". A list that hasn't as many names leaves them as they are.
+// Reads a list such as "Januar, Februar, …". If the number of names is wrong, the previous names are kept.
 template <std::size_t count>
 void readNames(std::array<std::u16string, count>& names, std::u16string_view list) {
     std::array<std::u16string, count> read;
@@ -64,7 +64,8 @@ std::u16string entryName(std::u16string_view section, std::u16string_view key) {
     return name;
 }
 
-// The defaults, and what the file says that the user names. It is UTF-8, since the code page is a setting.
+// Returns the defaults with the changes of the user's settings file. The file is read as UTF-8, because the
+// code page is one of the settings.
 Settings settingsOfUser() {
     Settings own;
     const char* path = std::getenv("ROWVANE_SETTINGS");

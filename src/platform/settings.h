@@ -8,12 +8,12 @@
 
 namespace rowvane {
 
-// The user's regional forms, decoded from the "intl" section of the settings.
+// The regional settings of the user, from the "intl" section.
 struct Regional {
     enum class DateOrder { MonthDayYear, DayMonthYear, YearMonthDay };
 
     char16_t decimalMark = u'.';
-    char16_t thousandMark = u',';  // 0: none
+    char16_t thousandMark = u',';  // 0 if groups aren't separated
     std::u16string shortDate;      // a date format, "m/d/yy"
     std::u16string longDate;       // a date format, "mmmm d, yyyy"
     std::u16string dateSeparator;
@@ -24,41 +24,41 @@ struct Regional {
     int currencyPosition = 0;          // 0 $1, 1 1$, 2 $ 1, 3 1 $
     int negativeCurrencyPosition = 0;  // 0 ($1), 1 -$1, …
     std::u16string currencySymbol;
-    // From January and from Sunday.
+    // The names begin with January and Sunday.
     std::array<std::u16string, 12> months, shortMonths;
     std::array<std::u16string, 7> days, shortDays;
-    int paperSize = 1;  // of reports that name none, as platform/print/papers.h has it
+    int paperSize = 1;  // default for reports; the codes are in platform/print/papers.h
 };
 
-// All that the library reads from its surroundings: profile sections, regional forms, code page. Every entry
-// has a fixed default, so that results are the same on every machine until the user's settings file, which
-// the environment variable ROWVANE_SETTINGS names, or a test says otherwise.
+// All settings that the library reads from its environment: sections with entries, regional formats, and the
+// code page. All entries have fixed defaults, so that results are the same on every computer. The user can
+// change them in a settings file, whose path is in the environment variable ROWVANE_SETTINGS.
 class Settings {
  public:
     Settings();
 
-    // Section and key are found in any case.
+    // Sections and keys aren't case-sensitive.
     std::u16string text(std::u16string_view section, std::u16string_view key,
                         std::u16string_view fallback = {}) const;
     int number(std::u16string_view section, std::u16string_view key, int fallback) const;
-    // True for YES, TRUE and 1 in any case.
+    // YES, TRUE and 1 are true, in any case.
     bool flag(std::u16string_view section, std::u16string_view key, bool fallback) const;
 
     void set(std::u16string_view section, std::u16string_view key, std::u16string_view value);
-    // Back to the defaults.
+    // Restores the defaults.
     void reset();
 
     const Regional& regional() const { return regional_; }
-    // Raised by every change: whoever keeps something derived from the settings compares it.
+    // Changes with each modification. Code that caches data derived from the settings compares it.
     std::uint32_t generation() const { return generation_; }
 
-    // Of texts in older files: the entry codePage of "intl".
+    // The code page of text in older files: the entry codePage of "intl".
     int codePage() const { return codePage_; }
 
  private:
     void decodeRegional();
 
-    std::map<std::u16string, std::u16string> values_;  // "section\nkey", lower case
+    std::map<std::u16string, std::u16string> values_;  // by "section\nkey" in lowercase
     Regional regional_;
     int codePage_ = 0;
     std::uint32_t generation_ = 0;
@@ -66,7 +66,7 @@ class Settings {
 
 Settings& settings();
 
-// Whether an environment variable holds a whole number other than 0, of at most 9 characters.
+// Returns true if an environment variable contains a whole number other than 0 with at most 9 characters.
 bool environmentSwitch(const char* name);
 
 }  // namespace rowvane

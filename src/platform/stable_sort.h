@@ -10,10 +10,10 @@ namespace rowvane {
 
 namespace stable_sort_detail {
 
-// So many items are sorted by insertion.
+// Up to this number, items are sorted by insertion.
 constexpr std::size_t few = 8;
 
-// Sorts `source` into `target`; both hold the same items at the start.
+// Sorts the items from `source` into `target`. Both must contain the same items at the start.
 template <typename T, typename Compare>
 void sortInto(T* source, T* target, std::size_t count, Compare& compare) {
     if (count <= few) {
@@ -38,7 +38,7 @@ void sortInto(T* source, T* target, std::size_t count, Compare& compare) {
         return;
     }
     while (left != leftEnd && right != rightEnd) {
-        // A branch, so that the processor can already fetch what the next comparison needs.
+        // Use a branch, so that the processor can load the data for the next comparison in advance.
         if (compare(*right, *left) < 0) {
             *target++ = *right++;
         } else {
@@ -51,16 +51,16 @@ void sortInto(T* source, T* target, std::size_t count, Compare& compare) {
 
 }  // namespace stable_sort_detail
 
-// Sorts pointers, indexes or other small items; `compare(a, b)` answers below 0, 0 or above 0, and equal
-// items keep their order. Comparisons come from the expressions of a report and may contradict themselves:
-// the order is then open, but every item is still there once. When a comparison throws, the items are as they
-// were.
+// Sorts pointers, indexes or other small items, and keeps the order of equal items. `compare(a, b)` returns a
+// negative number, 0 or a positive number. Comparisons can evaluate expressions of a report, which may be
+// inconsistent: then the order is undefined, but no item is lost or duplicated. If a comparison throws, the
+// items aren't changed.
 template <typename T, typename Compare>
 void stableSort(std::span<T> items, Compare compare) {
     using namespace stable_sort_detail;
     if (items.size() < 2) return;
     if (items.size() <= few) {
-        // Without memory: a sort by several keys ends in many short runs.
+        // Don't allocate memory here, because sorting by several keys leads to many short sequences.
         std::array<T, few> sorted;
         std::copy(items.begin(), items.end(), sorted.begin());
         sortInto<T>(nullptr, sorted.data(), items.size(), compare);

@@ -8,7 +8,7 @@
 
 namespace rowvane {
 
-// A folder for this user alone, which goes with everything in it.
+// A temporary folder that only the current user can access. The destructor deletes it with its content.
 class TemporaryFolder {
  public:
     TemporaryFolder() {
@@ -23,7 +23,7 @@ class TemporaryFolder {
     TemporaryFolder(const TemporaryFolder&) = delete;
     TemporaryFolder& operator=(const TemporaryFolder&) = delete;
 
-    // Empty when there is no room for one.
+    // Returns an empty path if the folder couldn't be created.
     const std::filesystem::path& path() const { return path_; }
 
  private:

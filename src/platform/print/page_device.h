@@ -9,14 +9,14 @@
 
 namespace rowvane {
 
-// The paper of a page in its own pixels.
+// The size and margins of a page in its own pixels.
 struct PageFormat {
-    int resolution = 600;  // pixels to the inch of the drawing
-    double scale = 1;      // of the drawing on the paper
+    int resolution = 600;  // pixels per inch of the drawing
+    double scale = 1;      // scale of the drawing on the paper
     int width = 5100;
     int height = 6600;
-    PaperBorder border;     // the canvas begins inside it
-    int usualMargin = 150;  // for reports without any
+    PaperBorder border;     // the canvas is inside this border
+    int usualMargin = 150;  // margin of reports that don't specify one
 
     DeviceFacts facts() const {
         return {.technology = DeviceFacts::Technology::Printer,
@@ -32,18 +32,18 @@ struct PageFormat {
     }
 };
 
-// Takes the pages of a document one after another: open, pages that begin and end, close.
+// Receives the pages of a document. Call open(), then beginPage() and endPage() for each page, and close().
 class PageDevice {
  public:
     virtual ~PageDevice() = default;
 
     virtual Status open(const std::string& path, std::u16string_view title) = 0;
-    // To draw on until the page ends.
+    // Returns the canvas on which the page is drawn until endPage().
     virtual Canvas& beginPage(const PageFormat& format) = 0;
     virtual Status endPage(int copies = 1) = 0;
-    // The document takes its name here.
+    // Completes the document, and renames it to its final name.
     virtual Status close() = 0;
-    // Leaves no file.
+    // Cancels the document, and deletes the file.
     virtual void abandon() = 0;
 };
 

@@ -2,16 +2,16 @@
 
 namespace rowvane {
 
-// Most printers can't draw nearer to the edge of the paper; 0.01 mm.
+// The border in 0.01 mm on which most printers can't print.
 constexpr int usualBorder = 635;
 
-// The edges of a page on which a printer can't draw.
+// The borders of a sheet on which a printer can't print.
 struct PaperBorder {
     int left = 0, top = 0, right = 0, bottom = 0;
 };
 
-// Paper by the numbers under which reports and printers know it, upright, in 0.01 mm. The first is the usual
-// one.
+// Paper formats in portrait orientation, in 0.01 mm, with the codes that reports and printers use. The first
+// one is the default.
 struct Paper {
     int code;
     int width;

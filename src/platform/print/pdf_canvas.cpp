@@ -20,7 +20,7 @@ PdfCanvas::PdfCanvas(const PageFormat& format, PdfFonts& fonts, PdfPictures& pic
 }
 
 std::string PdfCanvas::finish() {
-    // Paper has no colour of its own that could be inverted.
+    // Inverting needs a white background, because a page has no color by default.
     return (inverts_ ? "1 g 0 0 14400 14400 re f 0 g\n" : "") + content_.finish();
 }
 
@@ -52,7 +52,7 @@ bool PdfCanvas::setPen(const Pen& pen) {
 template <typename Build>
 void PdfCanvas::paint(const Pen& pen, const Brush& brush, Build build) {
     if (pen.gaps && !dashesOf(pen.style).empty()) {
-        // The colour between the dashes is a line below them.
+        // First draw a solid line in the color of the gaps.
         paint({.width = pen.width, .color = *pen.gaps}, brush, build);
         paint({.style = pen.style, .width = pen.width, .color = pen.color}, noBrush, build);
         return;
@@ -68,7 +68,7 @@ void PdfCanvas::drawPath(const Path& shape, const Stroke& outline, const Brush& 
     const bool fills = setBrush(inside);
     const bool outlines = outline.width > 0 && outline.style != Pen::Style::None;
     if (outlines) {
-        // Other lines have whole widths and end where they end.
+        // Set line width and line ends directly, because PdfContent::pen only supports whole widths.
         content_.save();
         const double pixel = double(format_.resolution) / screenResolution;
         const std::span<const int> dashes = dashesOf(outline.style);
@@ -89,7 +89,8 @@ void PdfCanvas::drawPath(const Path& shape, const Stroke& outline, const Brush& 
 
 void PdfCanvas::roundRectangle(const Rect& box, Size corner, const Pen& pen, const Brush& brush) {
     if (box.isEmpty()) return;
-    // An outline runs through the middle of the outermost pixels. Without one the shape is a pixel smaller.
+    // The outline runs through the centers of the outermost pixels. Without an outline, the shape is one
+    // pixel smaller.
     const bool outlined = pen.style != Pen::Style::None;
     const double inset = !outlined                              ? 0
                          : pen.style == Pen::Style::InsideFrame ? std::max(1, pen.width) / 2.0
@@ -131,7 +132,7 @@ void PdfCanvas::fillRect(const Rect& rectangle, const Brush& brush) {
 void PdfCanvas::invertRect(const Rect& rectangle) {
     if (rectangle.isEmpty()) return;
     inverts_ = true;
-    // Readers soften the edges of areas, but not of pictures: one covers another to the last pixel.
+    // Invert with a white picture, not with an area, because PDF viewers soften the edges of areas.
     static const Image white{1, 1, {0xFFFFFFFF}};
     place(pictures_.image(white), rectangle, {}, "/Difference gs\n");
 }
@@ -156,7 +157,7 @@ void PdfCanvas::drawFixedImage(const FixedImage& image, const Rect& target) {
     place(pictures_.image(image), target, image.file ? image.file->turn : ImageTurn{}, "");
 }
 
-// A picture is a square of one unit that the matrix stretches to the target.
+// A PDF picture has a size of one unit. The matrix scales it to the target.
 void PdfCanvas::place(const std::string& picture, const Rect& target, ImageTurn turn,
                       std::string_view state) {
     const auto corner = [&](bool right, bool top) {

@@ -11,12 +11,12 @@ namespace rowvane {
 
 class PdfPictures;
 
-// One page of a PDF. Texts stay texts, pictures keep their own resolution.
+// A page of a PDF document. Text remains text, and pictures keep their resolution.
 class PdfCanvas : public Canvas {
  public:
     PdfCanvas(const PageFormat& format, PdfFonts& fonts, PdfPictures& pictures);
 
-    // The operators that draw the page.
+    // Returns the operators that draw the page.
     std::string finish();
 
     const DeviceFacts& device() const override { return device_; }
@@ -37,11 +37,11 @@ class PdfCanvas : public Canvas {
  private:
     bool setBrush(const Brush& brush);
     bool setPen(const Pen& pen);
-    // Fills and outlines the path that build makes.
+    // Fills and outlines the path that `build` creates.
     template <typename Build>
     void paint(const Pen& pen, const Brush& brush, Build build);
     void place(const std::string& picture, const Rect& target, ImageTurn turn, std::string_view state);
-    int bottom() const { return device_.height; }  // where y is 0 for the page
+    int bottom() const { return device_.height; }  // y coordinate of the canvas where the page has 0
     PdfPath path() { return {content_.graphics(), bottom()}; }
 
     PageFormat format_;

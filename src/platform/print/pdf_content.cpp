@@ -22,7 +22,7 @@ void appendByte(std::string& target, unsigned char byte) {
             break;
         case '\r':
             target += "\\r";
-            return;  // a bare one would be read as a line feed
+            return;  // an unescaped CR would be read as LF
         default:
             break;
     }
@@ -211,7 +211,7 @@ void PdfContent::showGlyphs(const GlyphRun& run) {
     const Glyph* const last = run.glyphs.data() + run.glyphs.size();
     for (const Glyph* glyph = run.glyphs.data(); glyph != last;) {
         if (rise == 0 && (glyph = showLetters(run, glyph, x)) == last) break;
-        // One that stands for characters, and others that show them with it.
+        // A glyph that represents text, and the following glyphs that belong to the same text.
         const Glyph* const first = glyph;
         const Glyph* const next =
             std::find_if(glyph + 1, last, [](const Glyph& other) { return other.textLength > 0; });

@@ -10,34 +10,36 @@
 
 namespace rowvane {
 
-// The operators of one page, in pixels with y upwards and colours as 0x00bbggrr. It leaves out what is in
-// force already: a report sets the same few fonts and colours again and again.
+// Writes the operators of a page. Coordinates are in pixels with y pointing up, colors are 0x00bbggrr.
+// Settings are only written when they change, because reports use few fonts and colors.
 class PdfContent {
  public:
     explicit PdfContent(PdfFonts& fonts) : fonts_(fonts) {}
 
     const std::string& operators() const { return operators_; }
-    // The whole page, with everything closed that is still open.
+    // Returns the complete page, and closes all open elements.
     std::string finish();
 
-    // Any operators that belong outside of text and keep fonts, colours and lines.
+    // Returns the string for operators that aren't allowed within text. These operators must not change
+    // fonts, colors and line styles.
     std::string& graphics();
     void fillColor(std::uint32_t color) { setColor(color, state_.fill, " rg\n", " g\n"); }
-    // Fills with a named pattern until the next colour.
+    // Uses a named pattern for filling until the next color.
     void fillPattern(std::string_view name);
-    // How lines are drawn: dashes and gaps in turn, so many pixels to each unit of their length.
+    // Sets the style of lines. `dashes` contains the lengths of dashes and gaps in units, and `unit` is the
+    // number of pixels in a unit.
     void pen(std::uint32_t color, int width, std::span<const int> dashes = {}, double unit = 1);
     void save();
-    // Never fails, since destructors call it: finish() tells that there was no memory.
+    // Doesn't throw, because destructors call it. If there isn't enough memory, finish() reports this.
     void restore() noexcept;
 
-    // Draws a run whose origin is at x, y.
+    // Draws a run of glyphs whose origin is at (x, y).
     void text(int x, int y, const GlyphRun& run, std::uint32_t color);
 
  private:
     static constexpr std::uint32_t noColor = 0xFFFFFFFF;
 
-    // What save and restore keep, as a page begins.
+    // The state that save() and restore() manage, with the initial values of a page.
     struct State {
         std::uint32_t fill = 0;
         std::uint32_t stroke = 0;
@@ -53,7 +55,7 @@ class PdfContent {
     void number(int value, char after);
     void endText();
     void showGlyphs(const GlyphRun& run);
-    // Writes letters that need nothing but their bytes, and returns the first glyph that needs more.
+    // Writes glyphs that need no adjustment, and returns the first one that does.
     const Glyph* showLetters(const GlyphRun& run, const Glyph* glyph, int& x);
 
     PdfFonts& fonts_;
@@ -62,12 +64,12 @@ class PdfContent {
     std::vector<State> saved_;
     bool inText_ = false;
     bool isIncomplete_ = false;
-    bool turned_ = false;  // the text matrix is not upright
+    bool turned_ = false;  // the text is rotated
     int lineX_ = 0;
     int lineY_ = 0;
 };
 
-// Appends a text as PDF strings outside of pages have it.
+// Appends a string in the form that is used outside of pages.
 void appendTextString(std::string& target, std::u16string_view text);
 
 }  // namespace rowvane

@@ -11,12 +11,12 @@ namespace rowvane {
 
 namespace {
 
-// Readers find a page among thousands by walking down a tree of which each node has so many branches.
+// The pages are stored in a balanced tree, so that PDF viewers find a page quickly.
 class PageTree {
  public:
     explicit PageTree(PdfFile& file) : file_(file) {}
 
-    // The node to which the next page belongs.
+    // Returns the node for the next page.
     int parent() {
         if (nodes_.empty() || nodes_.back().children.size() == mostChildren)
             nodes_.push_back({file_.reserve()});
@@ -28,7 +28,7 @@ class PageTree {
     }
     bool isEmpty() const { return nodes_.empty(); }
 
-    // Writes the nodes, level by level, and returns the topmost.
+    // Writes the nodes from the lowest level to the root, and returns the root.
     int finish() {
         while (nodes_.size() > 1) {
             std::vector<Node> above;
@@ -74,7 +74,7 @@ struct PdfDocument::Parts {
 
     std::unique_ptr<PdfFile> file;
     std::u16string title;
-    int resources;  // one directory for all pages
+    int resources;  // shared by all pages
     PdfFonts fonts{*file};
     PdfPictures pictures{*file};
     PageTree pages{*file};

@@ -8,7 +8,8 @@
 
 namespace rowvane {
 
-// Writes pages into a PDF. Each goes to the file when it ends, so memory doesn't grow with the document.
+// Writes a PDF document. Each page is written to the file when it is complete, so the memory use doesn't
+// depend on the length of the document.
 class PdfDocument : public PageDevice {
  public:
     PdfDocument();
@@ -17,14 +18,14 @@ class PdfDocument : public PageDevice {
     Status open(const std::string& path, std::u16string_view title) override;
     Canvas& beginPage(const PageFormat& format) override;
     Status endPage(int copies = 1) override;
-    // A document without any page gets an empty one.
+    // Adds an empty page if the document has none.
     Status close() override;
     void abandon() override;
 
  private:
     struct Parts;
 
-    std::unique_ptr<Parts> parts_;  // while it is open
+    std::unique_ptr<Parts> parts_;  // null if no document is open
 };
 
 }  // namespace rowvane

@@ -12,10 +12,11 @@ namespace rowvane {
 
 namespace {
 
-constexpr int compressionLevel = 4;          // a fifth smaller than the fastest, at nearly the same speed
-constexpr std::size_t batchSize = 1 << 18;   // bytes; less isn't worth a thread
-constexpr std::size_t mostBatches = 16;      // that wait in memory
-constexpr std::size_t largePiece = 1 << 19;  // of large data, for one core
+constexpr int compressionLevel = 4;  // a fifth smaller than the fastest level, at nearly the same speed
+constexpr std::size_t batchSize = 1 << 18;  // in bytes; a thread for less data isn't worthwhile
+constexpr std::size_t mostBatches = 16;     // maximum number of batches in memory
+constexpr std::size_t largePiece =
+    1 << 19;  // size of the parts into which large data is divided for the cores
 
 }  // namespace
 
@@ -53,7 +54,7 @@ void PdfFile::writeObject(int number, std::string body) {
 }
 
 void PdfFile::writeStream(int number, std::string entries, std::string data) {
-    // An empty stream is one, too.
+    // add() treats objects without data as objects without a stream.
     if (data.empty()) return writePackedStream(number, entries, data);
     const std::size_t size = data.size();
     add({number, std::move(entries), std::move(data)}, size);

@@ -14,47 +14,49 @@
 
 namespace rowvane {
 
-// Numbers as PDF has them: no exponent, at most five decimals, none that say nothing.
+// Appends a number without an exponent, with at most five decimals and no trailing zeros.
 void appendNumber(std::string& text, double value);
 
-// How one object names another.
+// Returns the reference to an object.
 std::string reference(int object);
 
-// Writes the objects of a PDF one after the other, so that memory doesn't grow with the document. Other cores
-// pack them meanwhile, and the file is the same every time. It takes its name only when it is complete; one
-// that is never finished leaves nothing behind.
+// Writes the objects of a PDF file in sequence, so that the memory use doesn't depend on the length of the
+// document. Other cores compress the data in the meantime, but the result is always the same. The file is
+// renamed to its final name when it is complete. If it isn't completed, it is deleted.
 class PdfFile {
  public:
     static Result<std::unique_ptr<PdfFile>> create(const std::string& path);
     PdfFile(const PdfFile&) = delete;
 
-    // A number to refer to, for an object that is written later.
+    // Reserves the number of an object that is written later.
     int reserve();
     void writeObject(int number, std::string body);
-    // `entries` are those of the stream's dictionary besides length and filter.
+    // `entries` is the dictionary of the stream without length and filter.
     void writeStream(int number, std::string entries, std::string data);
-    // Pictures are made where they are packed, on other cores, in parts that follow one another: about so
-    // many bytes in all. They are packed fast: their rows are differences, of which little remains anyway.
+    // Writes a picture whose data is created by `make` on other cores, in consecutive parts. `size` is the
+    // approximate total number of bytes. The fastest compression level is used, because rows are stored as
+    // differences.
     using MakePart = std::function<std::string(std::size_t part)>;
     void writePicture(int number, std::string entries, std::size_t size, std::size_t parts, MakePart make);
-    // For data that is packed already; `entries` name the filter.
+    // Writes data that is already compressed. `entries` must contain the filter.
     void writePackedStream(int number, std::string_view entries, std::string_view data);
 
-    // Writes the directory of objects. Everything that went wrong on the way (a full disk) is reported here.
+    // Writes the cross-reference table, and closes the file. Returns the first error since the file was
+    // created, such as a full disk.
     Status finish(int catalog, int information);
 
-    // How writing went so far.
+    // Returns the first error so far.
     Status status() const { return file_.status(); }
 
  private:
     struct Object {
         int number;
-        std::string body;  // of a stream the entries
-        std::string data;  // none: no stream
+        std::string body;  // for a stream, its dictionary
+        std::string data;  // empty if it isn't a stream
         std::size_t parts = 0;
         MakePart make = {};
     };
-    // Some objects that are packed together.
+    // Objects that are compressed together.
     struct Batch {
         std::vector<Object> objects;
         std::size_t size = 0;

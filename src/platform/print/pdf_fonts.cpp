@@ -33,7 +33,7 @@ bool hasTable(const Typeface& typeface, hb_tag_t tag) {
     return exists;
 }
 
-// Numbers in a table of a font, the highest byte first; zeros behind its end.
+// Reads big-endian numbers from a table of a font. Bytes after the end are 0.
 class FontTable {
  public:
     FontTable(const Typeface& typeface, const char* tag)
@@ -50,7 +50,7 @@ class FontTable {
     std::string_view bytes_;
 };
 
-// The name under which the font knows itself, behind a tag that differs between subsets.
+// Returns the PostScript name of the font with a prefix that depends on the embedded glyphs.
 std::string subsetName(const Typeface& typeface, const std::vector<bool>& used) {
     char name[128];
     unsigned size = sizeof name;
@@ -64,23 +64,23 @@ std::string subsetName(const Typeface& typeface, const std::vector<bool>& used) 
     return result;
 }
 
-// Of the characters that share a glyph, the plainest stands first: the blank comes before the one that
-// doesn't break, a character before its copies for other character sets.
+// Returns true for characters that duplicate others, such as those for compatibility with other character
+// sets. If several characters have the same glyph, others are preferred.
 bool isCopy(char32_t character) {
     return (character >= 0x2E80 && character < 0x2FE0) || (character >= 0xE000 && character < 0x10000);
 }
 
-// Letters as they look between others, and ligatures: texts have them as what they are made of.
+// Returns true for ligatures and joined forms of letters. Their glyphs should represent the original letters.
 bool isJoinedForm(char32_t character) {
     return (character >= 0xFB00 && character < 0xFE00) || (character >= 0xFE70 && character < 0xFEFF);
 }
 
-// Only the font itself knows what it means.
+// Returns true for private characters, whose meaning only the font defines.
 bool isPrivate(char32_t character) {
     return character >= 0xE000 && character < 0xF900;
 }
 
-// The texts of all glyphs that stand for a character.
+// Returns the text that each glyph represents, as far as the font assigns a character to it.
 std::vector<std::u16string> ownTexts(const Typeface& typeface) {
     std::vector<char32_t> characters(hb_face_get_glyph_count(typeface.face())), joined(characters.size());
     const std::unique_ptr<hb_set_t, decltype(&hb_set_destroy)> all(hb_set_create(), &hb_set_destroy);
@@ -103,8 +103,7 @@ std::vector<std::u16string> ownTexts(const Typeface& typeface) {
     return texts;
 }
 
-// Whether the tables of a font still have the sums that its file names for them. Collections aren't looked
-// at.
+// Returns true if the checksums of the tables in a font file are correct. Font collections aren't checked.
 bool isWhole(const Typeface& typeface) {
     const std::unique_ptr<hb_blob_t, decltype(&hb_blob_destroy)> blob(hb_face_reference_blob(typeface.face()),
                                                                       &hb_blob_destroy);
@@ -118,7 +117,8 @@ bool isWhole(const Typeface& typeface) {
             value = value << 8 | (i < bytes.size() ? static_cast<unsigned char>(bytes[i]) : 0);
         return value;
     };
-    constexpr std::size_t firstEntry = 12, entrySize = 16, sumOfFile = 8;  // in the table "head"
+    // SumOfFile: position in the table "head".
+    constexpr std::size_t firstEntry = 12, entrySize = 16, sumOfFile = 8;
     const std::size_t tables = number(4) >> 16;
     for (std::size_t entry = firstEntry; entry < firstEntry + tables * entrySize; entry += entrySize) {
         const std::size_t start = number(entry + 8), size = number(entry + 12);
@@ -134,14 +134,14 @@ bool isWhole(const Typeface& typeface) {
 std::string subset(const Typeface& typeface, const std::vector<bool>& used) {
     std::unique_ptr<hb_subset_input_t, decltype(&hb_subset_input_destroy)> input(
         hb_subset_input_create_or_fail(), &hb_subset_input_destroy);
-    // Pages that are written already refer to the glyphs by their numbers.
+    // Keep the numbers of the glyphs, because the pages that use them are already written.
     hb_subset_input_set_flags(input.get(), HB_SUBSET_FLAGS_RETAIN_GIDS | HB_SUBSET_FLAGS_NO_HINTING |
                                                HB_SUBSET_FLAGS_NOTDEF_OUTLINE);
     for (std::size_t glyph = 0; glyph < used.size(); ++glyph)
         if (used[glyph])
             hb_set_add(hb_subset_input_glyph_set(input.get()), static_cast<hb_codepoint_t>(glyph));
     if (const int weight = typeface.file().weight) {
-        // The outlines as they are at this weight, without those for others.
+        // Only embed the outlines for this weight of a variable font.
         hb_ot_var_axis_info_t axes[32];
         unsigned count = std::size(axes);
         hb_ot_var_get_axis_infos(typeface.face(), 0, &count, axes);
@@ -155,7 +155,7 @@ std::string subset(const Typeface& typeface, const std::vector<bool>& used) {
     for (const char* tag : {"GSUB", "GPOS", "GDEF", "kern", "name", "post", "OS/2", "cmap"})
         hb_set_add(dropped, hb_tag_from_string(tag, 4));
 
-    // The library can crash over a damaged variable font: it goes into the document as it is.
+    // Embed a damaged variable font unchanged, because the library could crash.
     const bool isSafe = !hb_ot_var_has_data(typeface.face()) || isWhole(typeface);
     hb_face_t* face = isSafe ? hb_subset_or_fail(typeface.face(), input.get()) : nullptr;
     hb_blob_t* blob = hb_face_reference_blob(face ? face : typeface.face());
@@ -188,7 +188,7 @@ bool PdfFonts::SizedFont::means(std::span<const Glyph> glyphs, std::u16string_vi
         isSame = isSame && text.starts_with(own);
         if (isSame) text.remove_prefix(own.size());
     }
-    // The marks of symbol faces are what people read, not the letters by which they were typed.
+    // Symbol faces display other characters than those of the text, so the text isn't checked.
     return (isSame && text.empty()) || isSymbolFace(font_->description());
 }
 
@@ -236,7 +236,7 @@ PdfFonts::SizedFont* PdfFonts::use(const RealFont& font) {
     auto [entry, isNew] = known_.try_emplace(font.number(), nullptr);
     if (!isNew || !font.typeface()) return entry->second;
     Face& face = faceOf(*font.typeface());
-    // Underlined, turned and thickened texts show the same glyphs.
+    // Underlined, rotated and bold variants use the same glyphs.
     auto sized = std::find_if(fonts_.begin(), fonts_.end(), [&](const SizedFont& other) {
         return &other.face_ == &face && other.font().em() == font.em() &&
                other.font().stretch() == font.stretch();
@@ -280,7 +280,7 @@ void PdfFonts::writeFace(const Face& face) {
     auto thousandths = [&](int units) { return units * 1000 / typeface.unitsPerEm(); };
     const FontTable head(typeface, "head"), post(typeface, "post"), looks(typeface, "OS/2");
     constexpr int fixedPitch = 1, serif = 2, symbolic = 4, italic = 64;
-    const int kind = looks.byte(30);  // 1 to 7 but for 6: with serifs
+    const int kind = looks.byte(30);  // 1 to 7 except 6 have serifs
     const int slant = post.number(4);
     const int flags = symbolic | (post.number(12) || post.number(14) ? fixedPitch : 0) |
                       (kind >= 1 && kind <= 7 && kind != 6 ? serif : 0) | (slant ? italic : 0);

@@ -18,9 +18,9 @@ namespace rowvane {
 
 class Typeface;
 
-// The fonts of one PDF: remembers which glyphs pages use and embeds only those at the end, with the text that
-// they stand for, so that the document can be searched and copied. That is the character to which the font
-// gives the glyph; ligatures and joined forms take it from the first text that they show.
+// The fonts of a PDF document. Only the glyphs that occur in it are embedded, together with the text that
+// they represent, so that the text can be searched and copied. This is the character to which the font
+// assigns the glyph. Ligatures and joined forms get the first text that they display.
 class PdfFonts {
  private:
     // Glyphs that show a text together.
@@ -28,12 +28,12 @@ class PdfFonts {
         std::vector<std::uint32_t> glyphs;
         std::u16string text;
     };
-    // One font file in the document.
+    // An embedded font file.
     struct Face {
         const Typeface* typeface;
         int unicodeObject;
         int descriptorObject;
-        std::vector<std::u16string> texts;  // by glyph; none: not known yet
+        std::vector<std::u16string> texts;  // by glyph; empty if unknown
         std::vector<bool> used;
         // Glyphs that have only been used together with others, such as a ligature with a mark on it.
         std::map<std::uint32_t, Group> groups;
@@ -42,7 +42,7 @@ class PdfFonts {
  public:
     explicit PdfFonts(PdfFile& file) : file_(file) {}
 
-    // A glyph that readers take for one character, as pages have it.
+    // A glyph that represents a single character, and its code in the page.
     struct Letter {
         char16_t meaning = 0;
         std::uint8_t length = 0;
@@ -50,18 +50,18 @@ class PdfFonts {
         int advance = 0;
     };
 
-    // A font at one size. Its widths are the whole-pixel advances of that size: a text then needs no
-    // corrections between its letters.
+    // A font in one size. Its widths are the advances of this size in whole pixels, so text needs no
+    // adjustments between the letters.
     class SizedFont {
      public:
         int number() const { return number_; }
         const RealFont& font() const { return *font_; }
-        // Where the pen goes after this glyph, in pixels; marks the glyph as used.
+        // Returns the advance of a glyph in pixels, and marks the glyph as used.
         int advance(std::uint32_t glyph) {
             return glyph < advances_.size() && advances_[glyph] >= 0 ? advances_[glyph] : add(glyph);
         }
-        // Most texts are made of letters that stood in others before. Null when this glyph isn't known to
-        // mean this character.
+        // Returns the data of a glyph that represents this character, if remember() has stored it, or null.
+        // This makes writing of frequent letters fast.
         const Letter* letter(std::uint32_t glyph, char16_t character) const {
             return glyph < letters_.size() && letters_[glyph].meaning == character ? &letters_[glyph]
                                                                                    : nullptr;
@@ -70,7 +70,7 @@ class PdfFonts {
             if (glyph >= letters_.size()) letters_.resize(glyph + 1);
             letters_[glyph] = letter;
         }
-        // Whether readers will take this text from the glyphs that show it together.
+        // Returns true if PDF viewers extract this text from the glyphs.
         bool means(std::span<const Glyph> glyphs, std::u16string_view text);
 
      private:
@@ -84,14 +84,14 @@ class PdfFonts {
         Face& face_;
         int number_;
         int object_;
-        std::vector<int> advances_;  // below 0: not used
+        std::vector<int> advances_;  // -1 if the glyph isn't used
         std::vector<Letter> letters_;
     };
 
-    // Null for a font without outlines.
+    // Returns null for a font without outlines.
     SizedFont* use(const RealFont& font);
 
-    // Writes all fonts and returns the entries of the font dictionary.
+    // Writes all fonts, and returns the entries of the font dictionary.
     std::string finish();
 
  private:
@@ -104,7 +104,7 @@ class PdfFonts {
     PdfFile& file_;
     std::deque<Face> faces_;
     std::deque<SizedFont> fonts_;
-    std::unordered_map<std::uint64_t, SizedFont*> known_;  // by the number of the font
+    std::unordered_map<std::uint64_t, SizedFont*> known_;  // by RealFont::number()
 };
 
 }  // namespace rowvane

@@ -58,7 +58,8 @@ void PdfPath::rectangle(double left, double top, double right, double bottom) {
 
 void PdfPath::roundRectangle(double left, double top, double right, double bottom, double radiusX,
                              double radiusY) {
-    constexpr double quarterCircle = 0.5522847498;  // how far the handles of a curve that makes one reach
+    // Bézier control points at this share of the radius give a quarter of a circle.
+    constexpr double quarterCircle = 0.5522847498;
     const double x = radiusX * (1 - quarterCircle);
     const double y = radiusY * (1 - quarterCircle);
     move(left + radiusX, top);

@@ -8,18 +8,18 @@
 
 namespace rowvane {
 
-// Builds a path in a page's operators. Its coordinates run downwards like those of a canvas and lie between
-// the pixels, so that the middle of the first pixel is at 0.5.
+// Appends a path to the operators of a page. Its coordinates have the y axis of a canvas, which points down,
+// and the center of the first pixel is at 0.5.
 class PdfPath {
  public:
     PdfPath(std::string& operators, int pageHeight) : operators_(operators), pageHeight_(pageHeight) {}
 
     void add(const Path&);
     void close() { operators_ += "h\n"; }
-    // Lines from the middle of one pixel to that of the next.
+    // Appends lines through the centers of these pixels.
     void through(std::span<const Point> pixels);
     void rectangle(double left, double top, double right, double bottom);
-    // Half the width and height as radii make an ellipse.
+    // If the radii are half of the width and height, the result is an ellipse.
     void roundRectangle(double left, double top, double right, double bottom, double radiusX, double radiusY);
 
  private:

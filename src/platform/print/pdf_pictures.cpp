@@ -26,8 +26,8 @@ std::string_view bytesOf(const Image& image) {
     return {reinterpret_cast<const char*>(image.pixels.data()), image.pixels.size() * 4};
 }
 
-// Rows of a picture, each as its difference from the one above, after a byte that says so. Of each pixel the
-// bytes at these places.
+// Returns rows of a picture, each as the difference from the row above, after a byte for the filter type.
+// `places` are the indexes of the bytes to use from each pixel.
 template <std::size_t... places>
 std::string differences(const Image& image, int first, int last) {
     constexpr char fromAbove = 2;
@@ -49,7 +49,8 @@ std::string differences(const Image& image, int first, int last) {
 
 template <typename Write>
 int PdfPictures::find(std::string_view content, Size size, Write write) {
-    constexpr std::size_t hashedBytes = 1 << 20;  // few pictures are larger; those are compared
+    // Sufficient for most pictures; the remaining bytes are only compared.
+    constexpr std::size_t hashedBytes = 1 << 20;
     const std::size_t hash =
         std::hash<std::string_view>()(content.substr(0, hashedBytes)) ^ static_cast<std::size_t>(size.width);
     const auto [first, last] = byContent_.equal_range(hash);
@@ -57,7 +58,7 @@ int PdfPictures::find(std::string_view content, Size size, Write write) {
         if (known->second.content == content) return known->second.object;
     Written written = write();
     images_.push_back(written.object);
-    // A report with a picture on each of its rows needn't keep them all.
+    // Limit the memory for reports with a different picture in each row.
     constexpr std::size_t mostBytes = 1 << 26;
     if (remembered_ + content.size() <= mostBytes) {
         remembered_ += content.size();
@@ -96,7 +97,7 @@ PdfPictures::Written PdfPictures::writePixels(std::shared_ptr<const Image> image
         opacity &= pixel;
     }
     const Size size{image->width, image->height};
-    // The bytes of each pixel that stay, from the lowest: blue, green, red, opacity.
+    // Writes only the necessary bytes of each pixel. Their indexes are: 0 blue, 1 green, 2 red, 3 opacity.
     const auto write = [&]<std::size_t... places>(std::string entries, std::index_sequence<places...>) {
         constexpr std::size_t partSize = 1 << 19;
         const std::size_t rowSize = size.width * sizeof...(places) + 1;
@@ -139,7 +140,8 @@ std::string PdfPictures::pattern(const Brush& brush, std::string_view place) {
             content.graphics() += "0 0 8 8 re f\n";
         }
         content.pen(brush.color, 1);
-        // From edge to edge and, for slanted lines, beyond the corners, so that the cells join.
+        // Lines extend to the edges of the cell, and slanted ones beyond its corners, so that adjacent cells
+        // have no gaps.
         constexpr std::string_view lines[] = {
             "0 3.5 m 8 3.5 l S\n",                          // horizontal
             "4.5 0 m 4.5 8 l S\n",                          // vertical

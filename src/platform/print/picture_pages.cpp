@@ -64,7 +64,7 @@ Status PicturePages::finish(Sheet& sheet) {
 
 Status PicturePages::close() {
     Status status = finish(sheets_[1 - current_]);
-    // All of them are complete before the first takes its name.
+    // Complete all files before the first one is renamed.
     for (Status (OutputFile::*step)() : {&OutputFile::putAside, &OutputFile::close})
         for (std::size_t page = 0; status && page < waiting_.size(); ++page)
             status = (waiting_[page].*step)();
@@ -74,7 +74,7 @@ Status PicturePages::close() {
 
 void PicturePages::abandon() {
     for (Sheet& sheet : sheets_) {
-        sheet.picture = {};  // waits until nobody reads the canvas any more
+        sheet.picture = {};  // waits until the canvas isn't read any more
         sheet.canvas.reset();
     }
     waiting_.clear();

@@ -11,8 +11,8 @@
 
 namespace rowvane {
 
-// Writes each page as a picture of its own: report.png, report-2.png, report-3.png. They appear together and
-// show what a PDF shows, at a lower resolution.
+// Writes each page to a separate PNG file: report.png, report-2.png, report-3.png. The files appear together
+// when all are complete. The pages look like those of a PDF document, but have a lower resolution.
 class PicturePages : public PageDevice {
  public:
     Status open(const std::string& path, std::u16string_view title) override;
@@ -22,7 +22,7 @@ class PicturePages : public PageDevice {
     void abandon() override;
 
  private:
-    // One page is drawn while the one before is packed.
+    // A page. While one page is drawn, the previous one is compressed.
     struct Sheet {
         Size size;
         std::optional<RasterCanvas> canvas;
@@ -35,7 +35,7 @@ class PicturePages : public PageDevice {
     std::string path_;
     Sheet sheets_[2];
     std::size_t current_ = 0;
-    std::vector<OutputFile> waiting_;  // for the last page
+    std::vector<OutputFile> waiting_;  // complete files that are renamed after the last page
 };
 
 }  // namespace rowvane

@@ -14,9 +14,9 @@ namespace rowvane {
 
 namespace {
 
-constexpr std::size_t longestFileName = 200;  // bytes, leaves room for an ending
+constexpr std::size_t longestFileName = 200;  // in bytes, without the extension
 
-// Other numbers print on the usual paper.
+// Returns the default paper for an unknown code.
 const Paper& paperOf(int code) {
     for (int wanted : {code, settings().regional().paperSize})
         if (const auto known = std::ranges::find(papers, wanted, &Paper::code); known != std::end(papers))
@@ -28,11 +28,11 @@ PageFormat pageFor(const DEVMODE& settings, PaperBorder border) {
     Paper paper = paperFor(settings);
     if (settings.dmOrientation == 2) {
         std::swap(paper.width, paper.height);
-        // Printers turn it so that its left edge lies at the bottom.
+        // A printer rotates a landscape page, so that its left edge is at the bottom of the sheet.
         border = {.left = border.bottom, .top = border.left, .right = border.top, .bottom = border.right};
     }
 
-    // On paper that is drawn on at half the size there is room for twice as much.
+    // If the drawing is reduced to half of its size, there is space for twice as much.
     const int scale = settings.dmScale > 0 ? settings.dmScale : 100;
     PageFormat page;
     auto pixels = [&](int size) { return mulDiv(mulDiv(size, page.resolution, 2540), 100, scale); };
@@ -44,7 +44,8 @@ PageFormat pageFor(const DEVMODE& settings, PaperBorder border) {
     return page;
 }
 
-// Names of documents come from reports: they name a file in the current folder and nothing else.
+// Returns a file name in the current folder. The name of the document comes from the report, so it must not
+// contain a path.
 std::string fileNameFor(std::u16string_view document) {
     std::string name;
     for (char c : toUtf8(document)) name += c == '/' || static_cast<unsigned char>(c) < 0x20 ? '_' : c;

@@ -12,7 +12,7 @@
 
 namespace rowvane {
 
-// Which members of a DEVMODE are set.
+// Flags for the members of a DEVMODE that are set.
 enum DevModeFields : unsigned {
     DM_ORIENTATION = 0x1,
     DM_PAPERSIZE = 0x2,
@@ -27,68 +27,70 @@ enum DevModeFields : unsigned {
 };
 
 inline constexpr int customPaper = 256;
-// Whether there is paper with this number; other numbers print on the usual one.
+// Returns true if there is a paper format with this code. Other codes select the default format.
 bool isKnownPaper(int code);
 
-// The settings of a print job, as reports and dialogs exchange them.
+// The settings of a print job, which reports and dialogs exchange.
 struct DEVMODE {
     unsigned dmFields = 0;
-    int dmOrientation = 1;  // 1 upright, 2 landscape
-    int dmPaperSize = 1;    // 1 letter, 5 legal, 9 A4, …; customPaper: the next two
+    int dmOrientation = 1;  // 1 portrait, 2 landscape
+    int dmPaperSize = 1;    // 1 letter, 5 legal, 9 A4, …; customPaper uses the next two members
     int dmPaperLength = 0;  // 0.1 mm
     int dmPaperWidth = 0;   // 0.1 mm
-    int dmScale = 100;      // per cent
+    int dmScale = 100;      // percent
     int dmCopies = 1;       // of each page
     int dmDefaultSource = 1;
     int dmPrintQuality = -4;
-    int dmColor = 2;  // 1 monochrome, 2 colour
+    int dmColor = 2;  // 1 monochrome, 2 color
     int dmDuplex = 1;
 
-    // Takes over the members that are set in the other.
+    // Copies the members that are set in `changes`.
     void merge(const DEVMODE& changes);
 };
-// As it lies in the tray, whichever way the report stands on it.
+// Returns the paper as it is in the tray, regardless of the orientation of the report.
 Paper paperFor(const DEVMODE&);
 
 struct PrinterName {
     std::u16string driver;
     std::u16string device;
     std::u16string port;
-    bool isPdfFile = false;  // the port is the name of one, whatever it looks like
+    bool isPdfFile = false;  // the port is a file name, even if it looks different
 };
 
-// The port of the desktop's printers, all others write files.
+// The port of printers that the desktop provides. All other printers write files.
 inline constexpr std::u16string_view desktopPort = u"desktop:";
 
-// The printer with this name in the "devices" settings, whose entries read driver,port.
+// Returns the printer with this name from the "devices" section of the settings, whose entries have the form
+// driver,port.
 std::optional<PrinterName> findPrinter(std::u16string_view device);
 std::optional<PrinterName> shrGetDefaultPrinter();
 
-// The most copies that a printer makes by itself (DC_COPIES).
+// The maximum number of copies that a printer makes itself (DC_COPIES).
 inline constexpr int maximumCopies = 99;
 
-// A printer that writes its pages into a PDF, or as pictures when its port is a path that ends in ".png".
+// A printer that writes a PDF document, or PNG files if its port is a path that ends in ".png".
 class Printer {
  public:
-    // The border is that of the paper in the tray, in 0.01 mm. In files nothing hinders a report that wants
-    // to draw up to the edge.
+    // `border` is the border of the paper in the tray in 0.01 mm. It is 0 for files, because reports can use
+    // the complete page there.
     explicit Printer(PrinterName name, const DEVMODE* settings, const PaperBorder& border = {});
 
-    // The page that has begun; between pages one to measure with.
+    // Returns the canvas of the current page. Between pages, returns a canvas for measuring.
     Canvas& canvas() { return page_ ? *page_ : measuring_; }
     const DEVMODE& settings() const { return settings_; }
 
-    // Changes paper, scale and copies from the next page on.
+    // Changes the paper, scale and number of copies of the following pages.
     void ResetDCW(const DEVMODE& settings);
-    // Where the next document goes, in place of the printer's own port.
+    // Sets the destination of the next document.
     void SetPort(std::u16string port) { name_.port = std::move(port); }
 
-    // Where a document goes: to the port when that is a path, else to a file named after the document.
+    // Returns the file to which a document is written: the port if it is a path, otherwise a file with the
+    // name of the document.
     std::string fileFor(std::u16string_view document) const;
     Status StartDocW(std::u16string_view document);
     Status StartPage();
     Status EndPage();
-    // Only now the file gets its name. An error here means that there is none.
+    // Completes the document, and renames the file to its final name. If this fails, there is no file.
     Status EndDoc();
     void AbortDoc();
 
@@ -103,7 +105,7 @@ class Printer {
     bool isOpen_ = false;
 };
 
-// Null for an unknown printer.
+// Returns null if the printer is unknown.
 std::unique_ptr<Printer> CreateDCW(const PrinterName& name, const DEVMODE* settings = nullptr);
 
 }  // namespace rowvane

@@ -18,7 +18,7 @@ struct Unref {
 template <typename Object>
 using Reference = std::unique_ptr<Object, Unref>;
 
-// libgsf prints what it finds wrong with a file; we answer it.
+// Suppresses the messages that libgsf prints about damaged files. Our functions report the error.
 class Quiet {
  public:
     Quiet()
@@ -84,7 +84,7 @@ static void startLibrary() {
 }
 
 std::string writeCompoundFile(std::u16string_view streamName, std::string stream) {
-    constexpr std::size_t smallStream = 4096;  // smaller ones lie in a stream of their own
+    constexpr std::size_t smallStream = 4096;  // smaller streams are stored in another way, so extend them
     stream.resize(std::max(stream.size(), smallStream));
     startLibrary();
     const Reference<GsfOutput> file(gsf_output_memory_new());

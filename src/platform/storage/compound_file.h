@@ -9,14 +9,15 @@ namespace rowvane {
 
 class RVStgStorage;
 
-// Whether a file that starts so is one.
+// Returns true if the first bytes of a file are those of an OLE compound file.
 bool isCompoundFile(std::span<const std::byte> start);
 
-// Fills an empty root with the storages and streams of an OLE compound file. The streams stay in the file.
-// False for a damaged one.
+// Adds the storages and streams of an OLE compound file to an empty root. Their content is read from the file
+// when it is needed. Returns false if the file is damaged.
 bool readCompoundFile(RVStgStorage& root, const std::string& path);
 
-// Such a file with one stream, which is how Excel keeps its workbooks. Empty when there is no memory for it.
+// Returns an OLE compound file with a single stream, as Excel workbooks have it. Returns an empty string if
+// there isn't enough memory.
 std::string writeCompoundFile(std::u16string_view streamName, std::string stream);
 
 }  // namespace rowvane

@@ -39,7 +39,7 @@ class MemorySource final : public ByteSource {
     const std::vector<std::byte> bytes_;
 };
 
-// Programs call these objects: no exception leaves them.
+// Converts exceptions to result codes, because host programs call these functions.
 template <typename Work>
 RVStorageResult guarded(Work work) {
     try {
@@ -60,7 +60,7 @@ Error cannotOpen(const std::string& path, const char* reason, int code = -1) {
     return {code, fromUtf8(path + ": " + reason)};
 }
 
-// What the system has just said of it.
+// Returns the last error of the system.
 Error cannotOpen(const std::string& path) {
     const int reason = errno;
     return cannotOpen(path, std::strerror(reason),
@@ -271,12 +271,12 @@ Result<Held<RVStorage>> openStorageFile(std::u16string_view name) {
     const std::string path = toUtf8(name);
     struct stat status {};
     if (stat(path.c_str(), &status) != 0) return cannotOpen(path);
-    // Who writes into a pipe would lose its reader.
+    // Don't open pipes: closing them again would interrupt the program that writes to them.
     if (!S_ISREG(status.st_mode)) return cannotOpen(path, "no file");
     const int descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC);
     if (descriptor < 0) return cannotOpen(path);
     auto source = std::make_shared<FileSource>(descriptor);
-    // By now another file may have this name.
+    // Another file may have replaced the first one in the meantime.
     if (fstat(descriptor, &status) != 0) return cannotOpen(path);
     auto root = Held<RVStgStorage>::taken(new RVStgStorage(name, RVStgStorage::Root::File));
     const auto size = static_cast<std::uint64_t>(status.st_size);

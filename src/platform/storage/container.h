@@ -19,10 +19,10 @@
 
 namespace rowvane {
 
-// Our own storages and streams: a tree of names in memory, written as a whole. What was opened from a file
-// stays there until somebody reads it.
+// Storages and streams in our own format: a tree of names in memory, which is written as a whole. The content
+// of an opened file is read only when it is needed.
 
-// How deep storages lie within each other at most.
+// The maximum nesting depth of storages.
 inline constexpr int mostStorageLevels = 32;
 
 class RVStgStream final : public RVStream {
@@ -50,10 +50,10 @@ class RVStgStream final : public RVStream {
     std::atomic<std::uint32_t> references_ = 1;
     const std::u16string name_;
     StreamBytes bytes_;
-    std::uint64_t position_ = 0;  // of the next byte to read
+    std::uint64_t position_ = 0;  // of the next read
 };
 
-// Elements in their order, found by name.
+// An ordered list whose elements can be found by name.
 template <typename Node>
 class StorageElements {
  public:
@@ -65,7 +65,7 @@ class StorageElements {
         auto found = places_.find(name);
         return found == places_.end() ? nullptr : found->second->get();
     }
-    // At the end, in place of one of this name.
+    // Appends an element, and deletes another one with the same name.
     void add(Held<Node> node) {
         if (auto found = places_.find(node->name()); found != places_.end()) {
             auto place = found->second;
@@ -108,7 +108,7 @@ class RVStgStorage final : public RVStorage {
     StorageElements<RVStgStream> streams;
     StorageElements<RVStgStorage> storages;
 
-    // A new file that waits for Commit. One without a name is given up when nobody commits it.
+    // Sets the new file that Commit completes. If the file is temporary, it is deleted without Commit.
     void setFile(OutputFile file) { file_ = std::make_shared<ContainerFile>(std::move(file)); }
     void setTemporary() { isTemporary_ = true; }
     Status fileStatus() const { return file_ ? file_->status() : committed_; }
@@ -121,22 +121,22 @@ class RVStgStorage final : public RVStorage {
     const std::u16string name_;
     const Root root_;
     const int level_;
-    std::shared_ptr<ContainerFile> file_;  // until Commit
+    std::shared_ptr<ContainerFile> file_;  // null after Commit
     Status committed_ = ok();
-    std::uint64_t nextPlace_ = 0;  // in the file, behind all streams so far
+    std::uint64_t nextPlace_ = 0;  // position in the file after the existing streams
     bool isTemporary_ = false;
 };
 
-// The file must be such that it can be written; nothing is written before Commit.
+// Returns an error if the file can't be created. Its content is written by Commit.
 Result<Held<RVStorage>> createStorageFile(std::u16string_view name);
 Result<Held<RVStorage>> openStorageFile(std::u16string_view name);
-inline constexpr int noStorageFile = -2;  // the code of the error when there is no file of that name
-// Why one of these couldn't be written: what its file says, otherwise `unknown`.
+inline constexpr int noStorageFile = -2;  // the error code if the file doesn't exist
+// Returns the reason why a storage file couldn't be written, or `unknown` if there is none.
 Error whyNotWritten(const RVStorage& file, Error unknown);
 
-// Storages as a block of memory.
+// Storages that are read from memory and saved to memory.
 Held<RVStgStorage> rvStgCreateInMemory(std::u16string_view name = u"Temp");
-// Empty for one that lies within another, and when a stream can't be read.
+// Returns an empty vector for a nested storage, and if a stream can't be read.
 std::vector<std::byte> rvStgSaveToMemory(const RVStgStorage&);
 Result<Held<RVStorage>> rvStgOpenFromMemory(std::span<const std::byte> bytes);
 

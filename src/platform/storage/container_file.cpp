@@ -47,7 +47,7 @@ bool ContainerFile::finish(RVStgStorage& root) {
             size = position + bytes.size();
             return file_->writeAt(position, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
         });
-    // A stream that left its place may have reached further.
+    // The file may be longer than the container if a stream was moved into memory.
     const bool done = written && file_->cut(size) && file_->close();
     finished_ = file_->status();
     file_.reset();

@@ -11,7 +11,7 @@ namespace rowvane {
 
 class RVStgStorage;
 
-// A file that stays open, also when another one takes its name.
+// An open file. It remains readable if another file replaces it.
 class FileSource final : public ByteSource {
  public:
     explicit FileSource(int descriptor) : descriptor_(descriptor) {}
@@ -25,22 +25,22 @@ class FileSource final : public ByteSource {
     const int descriptor_;
 };
 
-// The file that a container becomes. Long streams go there while they grow, each behind those before it, so
-// that they never lie in memory as a whole.
+// The file to which a storage is written. Long streams are written to it immediately, in sequence, so that
+// they don't need memory.
 class ContainerFile final : public ByteSource {
  public:
     explicit ContainerFile(OutputFile file) : file_(std::move(file)) {}
 
     bool read(std::uint64_t position, std::span<std::byte> to) override;
     bool append(std::uint64_t position, std::span<const std::byte> bytes) override;
-    // Writes the rest around them, and gives the file its name. Nothing can be added from then on.
+    // Writes the remaining data, and renames the file to its final name. Nothing can be appended afterwards.
     bool finish(RVStgStorage& root);
-    // What went wrong with the file, such as a full disk.
+    // Returns the first error of the file, such as a full disk.
     Status status() const { return file_ ? file_->status() : finished_; }
 
  private:
     std::optional<OutputFile> file_;
-    std::optional<FileSource> written_;  // for those who read a stream again
+    std::optional<FileSource> written_;  // for reading streams that were already written
     std::uint64_t end_ = 0;
     Status finished_ = ok();
 };

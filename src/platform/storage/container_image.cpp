@@ -7,8 +7,8 @@
 #include "platform/text/code_page.h"
 #include "platform/values/byte_writer.h"
 
-// A head, a record for each stream and storage, and a mark at the end. The record of a storage is followed by
-// those of its streams, then by those of the storages in it.
+// The format: a header, a record for each stream and storage, and an end mark. The record of a storage is
+// followed by the records of its streams, then by those of its storages.
 
 namespace rowvane {
 
@@ -57,7 +57,7 @@ class Writer {
             position_ += bytes.size();
             return;
         }
-        const bool isLong = bytes.size() > pieceSize;  // the others are gathered
+        const bool isLong = bytes.size() > pieceSize;  // short streams are buffered
         if (isLong) flush();
         failed_ |= !bytes.visit([&](std::span<const std::byte> piece) {
             if (!isLong) head_.writeBytes(piece);
@@ -88,7 +88,7 @@ class Reader {
 
     bool readAll(RVStgStorage& root) {
         if (!readHead()) return false;
-        reader_.skip(4);  // where the container was made
+        reader_.skip(4);  // the kind of the root storage
         readName();
         const std::uint32_t mark = readContents(root, reader_.readULong());
         return mark == endMark && !reader_.failed();
@@ -107,7 +107,7 @@ class Reader {
         const std::string_view narrow(reinterpret_cast<const char*>(bytes.data()), bytes.size());
         return CodePage::current().decodeLossy(narrow.substr(0, narrow.find('\0')));
     }
-    // Answers the mark that follows.
+    // Returns the mark after the contents.
     std::uint32_t readContents(RVStgStorage& storage, std::uint32_t storageCount) {
         std::uint32_t mark = reader_.readULong();
         for (; mark == streamRecord && !reader_.failed(); mark = reader_.readULong()) {
@@ -115,7 +115,7 @@ class Reader {
             const std::uint32_t size = reader_.readULong();
             const std::uint64_t start = reader_.position();
             if (!reader_.skip(size)) break;
-            // The first of two with the same name is the one that is found.
+            // If two streams have the same name, the first one is used.
             if (!storage.streams.find(name))
                 storage.streams.add(Held<RVStgStream>::taken(new RVStgStream(name, {source_, start, size})));
         }

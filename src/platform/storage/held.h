@@ -4,12 +4,12 @@
 
 namespace rowvane {
 
-// Holds a reference to an object that counts them, or nothing.
+// A smart pointer to an object with a reference counter.
 template <typename Object>
 class Held {
  public:
     Held() = default;
-    // Takes over the reference that its maker handed out.
+    // Takes over a reference without increasing the counter.
     static Held taken(Object* object) {
         Held held;
         held.object_ = object;
@@ -32,9 +32,9 @@ class Held {
     Object* operator->() const { return object_; }
     Object& operator*() const { return *object_; }
     Object* get() const { return object_; }
-    // Hands the reference out.
+    // Returns the object and gives up the reference, which the caller must release.
     Object* release() { return std::exchange(object_, nullptr); }
-    // For calls that fill in a new object.
+    // Returns the address for a function that stores a new object there.
     Object** fill() {
         *this = Held();
         return &object_;

@@ -7,7 +7,7 @@
 
 namespace rowvane {
 
-// Null when there is none of this name.
+// Return null if there is no element with this name.
 inline Held<RVStream> streamIn(RVStorage& storage, const std::u16string& name) {
     Held<RVStream> found;
     if (storage.OpenStream(name.c_str(), nullptr, 0, 0, found.fill()) != RV_STG_OK) found = {};

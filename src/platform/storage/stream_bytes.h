@@ -11,25 +11,26 @@
 
 namespace rowvane {
 
-// The bytes of a stream: in memory when they were written here, otherwise where the storage was opened. Many of
-// them go to the file of the storage at once, where it has one.
+// The content of a stream. New content is in memory, or, if there is much of it and the storage has a file,
+// in this file. The content of an opened storage remains in its source.
 class StreamBytes {
  public:
     StreamBytes() = default;
     StreamBytes(std::shared_ptr<ByteSource> source, std::uint64_t start, std::uint64_t size)
         : source_(std::move(source)), start_(start), size_(size) {}
-    // None yet; `home` takes them at `start` when they are many.
+    // Creates an empty stream. If it grows large, it is written to `home` from position `start`.
     StreamBytes(std::shared_ptr<ByteSource> home, std::uint64_t start) : home_(std::move(home)), start_(start) {}
 
     std::uint64_t size() const { return size_; }
-    // False when they can't be read any more.
+    // Returns false if the content can't be read.
     bool read(std::uint64_t position, std::span<std::byte> to) const;
-    // All of them, piece by piece, as long as the answer is true. False also when they can't be read.
+    // Calls `visitor` for each piece of the content. Returns false if `visitor` returns false, or if the
+    // content can't be read.
     bool visit(const std::function<bool(std::span<const std::byte>)>& visitor) const;
     bool append(std::span<const std::byte> bytes);
-    // Cuts the end off, or adds zeros.
+    // Truncates the content, or extends it with zeros.
     bool resize(std::uint64_t size);
-    // Whether they lie in that source. Those that don't stand at `start` there are taken into memory before.
+    // Returns true if the content is stored in this source.
     bool isIn(const ByteSource* source) const { return source_ && source_.get() == source; }
     bool leaveWrongPlace(const ByteSource* source, std::uint64_t start) {
         return !isIn(source) || start_ == start || bringIntoMemory();
@@ -45,7 +46,7 @@ class StreamBytes {
 
     std::shared_ptr<ByteSource> source_, home_;
     std::uint64_t start_ = 0, size_ = 0;
-    std::vector<Piece> pieces_;  // so that a long stream is never copied when it grows
+    std::vector<Piece> pieces_;  // pieces, so that a long stream isn't copied when it grows
 };
 
 }  // namespace rowvane

@@ -10,7 +10,7 @@
 
 namespace rowvane {
 
-// What is left of a stream, for a ByteReader, which asks for it from the start to the end.
+// A source for a ByteReader that reads the remaining content of a stream, from the beginning to the end.
 class StreamSource : public ByteSource {
  public:
     explicit StreamSource(RVStream& stream) : stream_(&stream) {}
@@ -45,7 +45,7 @@ class StreamSource : public ByteSource {
     std::uint64_t read_ = 0;
 };
 
-// A stream whose read position is at its start.
+// Reads a stream whose read position is at its start.
 class StreamReader : private StreamSource, public ByteReader {
  public:
     explicit StreamReader(RVStream& stream)
