@@ -22,8 +22,8 @@ class HostVm {
     using Value =
         std::variant<std::monostate, bool, double, rowvane::Decimal, rowvane::DateTime, std::u16string>;
 
-    // The types with the numbers that host programs use. For arguments, Boolean, Date and similar types are
-    // only used if no other type can hold the value.
+    // The types with the numbers that host programs use. Arguments only have the
+    // types Text, Number, DateTime, Time, Decimal and Boolean.
     enum Type : std::uint16_t {
         None = 0,
         Text = RV_TEXT,
