@@ -37,14 +37,14 @@ struct Rect {
     bool operator==(const Rect&) const = default;
 };
 
-// What lies in both; empty, with all edges 0, when they don't meet.
+// Returns the common area, or a rectangle with all edges 0 if there is none.
 inline Rect intersect(const Rect& a, const Rect& b) {
     Rect both{std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
               std::min(a.bottom, b.bottom)};
     return both.isEmpty() ? Rect{} : both;
 }
 
-// The smallest rectangle around both; an empty one doesn't count.
+// Returns the smallest rectangle that contains both. Empty rectangles are ignored.
 inline Rect unite(const Rect& a, const Rect& b) {
     if (a.isEmpty()) return b;
     if (b.isEmpty()) return a;

@@ -30,7 +30,7 @@ class InstalledFonts {
     explicit InstalledFonts(std::span<const std::string> folders);
     ~InstalledFonts();
 
-    // The names of all faces, in alphabetical order.
+    // Returns the names of all faces in alphabetical order.
     std::vector<std::u16string> faces() const;
     // Returns a similar font if the face isn't installed. Returns nullopt only if no font has letters.
     std::optional<FontFile> find(const Font& description) const;

@@ -73,7 +73,7 @@ class DateSection {
             std::u16string separator = escapedForFormat(regional.timeSeparator);
             format = u"hh" + separator + u"mm" + separator + u"ss";
         } else {
-            addColour(code_, name);
+            addColor(code_, name);
             return true;
         }
         // A regional format that contains itself would cause an endless recursion.
@@ -470,7 +470,7 @@ std::uint32_t shrFormatDateTime(std::u16string& out, std::u16string_view compile
         appendPadded(out, value.microsecond, 6);
         out.resize(start + static_cast<std::size_t>(digits < 6 ? digits : 6));
     }
-    return walk.colour();
+    return walk.color();
 }
 
 }  // namespace rowvane

@@ -24,7 +24,6 @@ namespace rowvane {
 //
 // [general] [currency] [shortdate] [date] [longdate] [time] insert the regional formats. Any other [name] is
 // a color or its number.
-//          [date] [longdate] [time] insert the regional forms, any other [name] is a colour or its number.
 
 // Return nullopt if the format is empty or malformed.
 std::optional<std::u16string> shrFormatCompileNumber(std::u16string_view format);

@@ -52,10 +52,10 @@ void addLiteral(std::u16string& code, std::u16string_view text) {
     code += LiteralEnd;
 }
 
-void addColour(std::u16string& code, std::u16string_view keyword) {
+void addColor(std::u16string& code, std::u16string_view keyword) {
     struct Named {
         const char16_t* name;
-        std::int32_t colour;
+        std::int32_t color;
     };
     constexpr Named names[] = {
         {u"black", 0x000000},   {u"blue", 0xFF0000}, {u"cyan", 0xFFFF00},  {u"green", 0x008000},
@@ -63,10 +63,10 @@ void addColour(std::u16string& code, std::u16string_view keyword) {
     };
     auto named = std::find_if(std::begin(names), std::end(names),
                               [&](const Named& entry) { return equalCaseBlind(entry.name, keyword); });
-    std::int32_t colour = named != std::end(names) ? named->colour : textToLong(keyword);
-    if (named == std::end(names) && colour == 0) return;
-    code += FormatColour;
-    for (int shift : {0, 8, 16}) code += formatOperand(colour >> shift & 0xFF);
+    std::int32_t color = named != std::end(names) ? named->color : textToLong(keyword);
+    if (named == std::end(names) && color == 0) return;
+    code += FormatColor;
+    for (int shift : {0, 8, 16}) code += formatOperand(color >> shift & 0xFF);
 }
 
 bool hasColour(std::u16string_view format) {
@@ -74,7 +74,7 @@ bool hasColour(std::u16string_view format) {
     std::u16string code;
     for (FormatReader::Kind kind; (kind = reader.next()) != FormatReader::Kind::End;) {
         if (kind == FormatReader::Kind::Bad) return false;
-        if (kind == FormatReader::Kind::Keyword) addColour(code, reader.element());
+        if (kind == FormatReader::Kind::Keyword) addColor(code, reader.element());
     }
     return !code.empty();
 }
@@ -113,11 +113,11 @@ char16_t SectionWalk::next(std::u16string& out) {
             std::size_t end = std::min(code_.find(char16_t(LiteralEnd), at_), code_.size());
             out += code_.substr(at_, end - at_);
             at_ = std::min(end + 1, code_.size());
-        } else if (code == FormatColour) {
-            colour_ = 0;
-            for (int shift : {0, 8, 16}) colour_ |= static_cast<std::uint32_t>(operand() & 0xFF) << shift;
+        } else if (code == FormatColor) {
+            color_ = 0;
+            for (int shift : {0, 8, 16}) color_ |= static_cast<std::uint32_t>(operand() & 0xFF) << shift;
             // 0 means that the format specifies no color. The highest byte is ignored when drawing.
-            if (colour_ == 0) colour_ = 0x01000000;
+            if (color_ == 0) color_ = 0x01000000;
         } else {
             return code;
         }

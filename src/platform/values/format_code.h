@@ -13,7 +13,7 @@ namespace rowvane {
 enum FormatCode : char16_t {
     LiteralStart = 23,  // the characters up to LiteralEnd are literal
     LiteralEnd = 24,
-    FormatColour = 28,  // operands: red, green, blue
+    FormatColor = 28,  // operands: red, green, blue
     NextSection = 30,
 };
 
@@ -50,7 +50,7 @@ void addLiteral(std::u16string& code, std::u16string_view text);
 // Returns true if a format specifies a color for some values.
 bool hasColour(std::u16string_view format);
 // Appends the color whose name or number is `keyword`. Appends nothing for an unknown name.
-void addColour(std::u16string& code, std::u16string_view keyword);
+void addColor(std::u16string& code, std::u16string_view keyword);
 // Marks every character as a literal, so that regional characters can be inserted into a format.
 std::u16string escapedForFormat(std::u16string_view text);
 
@@ -100,12 +100,12 @@ class SectionWalk {
     int operand() { return at_ < code_.size() ? code_[at_++] - 0x100 : 0; }
     // Returns an operand that is stored without an offset.
     int plainOperand() { return at_ < code_.size() ? code_[at_++] : 0; }
-    std::uint32_t colour() const { return colour_; }
+    std::uint32_t color() const { return color_; }
 
  private:
     std::u16string_view code_;
     std::size_t at_ = 0;
-    std::uint32_t colour_ = 0;
+    std::uint32_t color_ = 0;
     bool own_ = true;
 };
 

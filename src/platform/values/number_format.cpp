@@ -64,7 +64,7 @@ class NumberSection {
             FormatReader reader(format);
             return readSection(*this, reader) == Kind::End;
         } else {
-            addColour(code_, name);
+            addColor(code_, name);
         }
         return true;
     }
@@ -188,7 +188,7 @@ class NumberWriter {
             minus_ = false;
             writePart(code, walk);
         }
-        return walk.colour();
+        return walk.color();
     }
 
  private:

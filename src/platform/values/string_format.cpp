@@ -24,7 +24,7 @@ class StringSection {
             code_ += Rest;
             hasContent_ = true;
         } else {
-            addColour(code_, name);
+            addColor(code_, name);
         }
         return true;
     }
@@ -145,7 +145,7 @@ std::uint32_t shrFormatString(std::u16string& out, std::u16string_view compiled,
         while (walk.next(none) != 0) {
         }
         out += value;
-        return walk.colour();
+        return walk.color();
     }
     char16_t decimalMark = settings().regional().decimalMark;
     while (char16_t code = walk.next(out)) {
@@ -159,7 +159,7 @@ std::uint32_t shrFormatString(std::u16string& out, std::u16string_view compiled,
             value.remove_prefix(1);
         }
     }
-    return walk.colour();
+    return walk.color();
 }
 
 }  // namespace rowvane
