@@ -480,7 +480,8 @@ Status SqliteCursor::bindValue(int number, const DbParameter& parameter) {
             return Error{firstError - SQLITE_RANGE, u"Databases know no days outside the years 0 to 9999."};
         code = bindText(*std::move(text));
     } else if (auto* decimal = std::get_if<Decimal>(&value); decimal && !decimal->isNull()) {
-        // Only columns can be compared with a string, so use a number if possible.
+        // SQLite converts a string to a number only if it is compared with a column. So bind a number if it
+        // keeps all digits.
         std::string digits = toUtf8(shrDecimalToText(*decimal));
         code = isExactInteger(*decimal)  ? sqlite3_bind_int64(statement, number, std::stoll(digits))
                : isExactNumber(*decimal) ? sqlite3_bind_double(statement, number, toDouble(*decimal))
