@@ -55,8 +55,7 @@ std::u16string_view shrStrTrimChar(std::u16string_view text, char16_t blank = u'
 // Removes white space from both ends.
 std::u16string_view trimSpace(std::u16string_view text);
 
-// Converts a name to a heading: "order_date" and "ORDER_DATE" become "Order Date", "orderDate" becomes
-// "OrderDate".
+// Converts a name to a heading: "order_date", "ORDER_DATE" and "orderDate" become "Order Date".
 std::u16string shrMakeLabel(std::u16string_view name);
 
 // Read the number at the start of a string, after white space, and ignore the rest. The decimal mark is ".".
