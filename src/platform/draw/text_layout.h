@@ -12,49 +12,50 @@ namespace rowvane {
 
 class Canvas;
 
-// How shrDrawText and measureText set a text.
+// Options of shrDrawText and measureText.
 enum TextFlags : unsigned {
     DT_CENTER = 0x1,
     DT_RIGHT = 0x2,
-    DT_VCENTER = 0x4,  // this and the next with DT_SINGLELINE only
+    DT_VCENTER = 0x4,  // this flag and the next need DT_SINGLELINE
     DT_BOTTOM = 0x8,
     DT_WORDBREAK = 0x10,
     DT_SINGLELINE = 0x20,
     DT_EXPANDTABS = 0x40,
-    DT_TABSTOP = 0x80,  // tab stops as TextStyle::tabLength says, else every 8 average widths
+    DT_TABSTOP = 0x80,  // tab stops every TextStyle::tabLength average widths, otherwise every 8
     DT_NOCLIP = 0x100,
     DT_EXTERNALLEADING = 0x200,
-    DT_CALCRECT = 0x400,  // draw nothing, set the rectangle's right and bottom to what the text needs
-    DT_NOPREFIX = 0x800,  // without it "&x" is an underlined x and "&&" a "&"
-    DT_JUSTIFY = 0x1000,  // widen the blanks of all lines but the last of a paragraph
+    DT_CALCRECT = 0x400,  // draws nothing, and only adapts the right and bottom of the rectangle
+    DT_NOPREFIX = 0x800,  // without this flag, "&x" is an underlined x, and "&&" is "&"
+    DT_JUSTIFY = 0x1000,  // widens the spaces of all lines except the last of a paragraph
     DT_RTLREADING = 0x20000,
 };
 
 struct TextStyle {
     const RealFont* font = nullptr;
     std::uint32_t color = 0;                  // 0x00bbggrr
-    std::optional<std::uint32_t> background;  // behind each line; none: transparent
-    int characterExtra = 0;                   // after each character, may be negative
+    std::optional<std::uint32_t> background;  // without a value: transparent
+    int characterExtra = 0;                   // space after each character, can be negative
     int tabLength = 8;
 };
 
-// The height of the text in a rectangle of this width and the width of its widest line. Lines end at CR, LF
-// or CR LF; with DT_WORDBREAK also at blanks, which then take no room, between Asian characters and, where a
-// word is wider than the line, inside it. A width of 0 or less breaks nothing.
+// Returns the height of the text in a rectangle of this width, and the width of its widest line. Lines end at
+// CR, LF or CR LF. With DT_WORDBREAK, they also break at spaces, which then have no width, between Asian
+// characters, and inside a word that is wider than the line. If the width is 0 or less, lines aren't broken.
 Size measureText(const TextStyle& style, std::u16string_view text, int width, unsigned flags);
 
 // Returns the part of a cell in which text is drawn if it keeps a margin to the sides. The margin shrinks
 // before letters are cut off or the text needs another line.
 Rect withTextMargin(const TextStyle&, std::u16string_view text, const Rect& cell, unsigned flags, int margin);
 
-// What stands on one line, without the blanks or the line break at its end.
+// The characters of a line, without spaces and the line break at its end.
 struct TextLine {
     std::size_t start;
     std::size_t end;
 };
-// The lines that measureText counts, for fields in which somebody types: "&" is a character like others.
+// Returns the lines that measureText counts. For fields in which the user types, so "&" is an ordinary
+// character.
 std::vector<TextLine> breakText(const TextStyle& style, std::u16string_view text, int width, unsigned flags);
-// Draws one of these lines with its top left corner at `corner`.
+// Draws a line that breakText has returned, with its top left corner at `corner`.
 void drawTextLine(Canvas& canvas, const TextStyle& style, std::u16string_view text, TextLine line,
                   Point corner, unsigned flags);
 
@@ -103,8 +104,9 @@ class LineGeometry {
     bool readsLikeLine_ = false;  // the text has the direction of the line
 };
 
-// What is drawn of a text that goes over several pages, all as high as the one that begins at `top`. A line
-// that one of them would cut stands on the next. Without a height there are no pages.
+// The part to draw of a text that extends over several pages. All pages have the same height, and one of them
+// begins at `top`. A line that doesn't fit on a page is moved to the next. If the height is 0, there are no
+// pages.
 struct TextPart {
     Rect shown;
     struct Page {
@@ -112,19 +114,19 @@ struct TextPart {
     } page = {};
 };
 
-// From one line to the next.
+// Returns the distance between two lines.
 int lineHeight(const RealFont&, unsigned flags);
-// What a text that is so high without them needs on such pages, if it begins at `top`.
+// Returns the height that a text needs on such pages if it begins at `top`. `height` is its height without
+// pages.
 int heightOnPages(int height, int lineHeight, int top, const TextPart::Page&);
 
-// Draws a text into a rectangle and returns its height. It measures as measureText does, so that what is
-// drawn fits where it was measured to fit. Lines outside of what is shown, such as those of a long text that
-// belong to other pages, are left out; the height then goes to its lower edge at most.
+// Draws a text into a rectangle, and returns its height. Lines break as in measureText. With `part`, lines
+// outside of part->shown aren't drawn, and the returned height ends at the last line before its lower edge.
 int shrDrawText(Canvas& canvas, const TextStyle& style, std::u16string_view text, Rect& rectangle,
                 unsigned flags, const TextPart* part = nullptr);
 
-// Draws lines along the font's escapement; what they cover begins at the rectangle's top and lies left,
-// centred or right in it by the code.
+// Draws a text in the direction of the escapement of the font. The rotated text begins at the top of the
+// rectangle and is aligned horizontally.
 enum class TextPlace : unsigned { Left = 0x843, Centre = 0x845, Right = 0x849 };
 int shrDrawTextLogFont(Canvas& canvas, const TextStyle& style, std::u16string_view text,
                        const Rect& rectangle, TextPlace place);

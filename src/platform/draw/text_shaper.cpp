@@ -17,11 +17,11 @@ namespace rowvane {
 
 namespace {
 
-// What one thread remembers; beyond that it starts anew.
+// The size of the cache of a thread. The cache is cleared when it is full.
 constexpr std::size_t rememberedUnits = 1 << 18;
 
 struct TextKey {
-    std::uint64_t font;  // its number
+    std::uint64_t font;  // RealFont::number()
     ReadingOrder order;
     std::u16string_view text;
 
@@ -36,7 +36,7 @@ struct TextKeyHash {
 };
 
 struct Remembered {
-    std::u16string text;  // the key refers to it
+    std::u16string text;  // TextKey::text refers to this string
     ShapedText shaped;
 };
 
@@ -44,7 +44,7 @@ bool isNeutral(hb_script_t script) {
     return script == HB_SCRIPT_COMMON || script == HB_SCRIPT_INHERITED || script == HB_SCRIPT_UNKNOWN;
 }
 
-// No language has letters with more marks, and the time for one letter grows with the square of theirs.
+// Limits the marks of a letter, because the time for shaping grows with their square. No language needs more.
 constexpr std::size_t mostMarks = 30;
 
 int wholePixels(hb_position_t position) {
@@ -94,7 +94,7 @@ std::vector<std::uint8_t> readingLevels(std::u16string_view text, ReadingOrder o
     FriBidiParType direction = order == ReadingOrder::RightToLeft ? FRIBIDI_PAR_RTL : FRIBIDI_PAR_LTR;
     const FriBidiLevel highest =
         fribidi_get_par_embedding_levels_ex(types.data(), brackets.data(), count, &direction, found.data());
-    if (highest == 0) return levels;  // out of memory: all from left to right
+    if (highest == 0) return levels;  // out of memory: treat all characters as left-to-right
     std::size_t next = 0;
     for (const FriBidiLevel level : found)
         for (std::size_t end = next + characterAt(text, next).length; next < end; ++next)
@@ -144,8 +144,8 @@ class TextShaper {
         positions_.push_back(static_cast<std::uint32_t>(text_.size()));
     }
 
-    // One that has the character and, if possible, its marks too, by themselves or as part of an accented
-    // letter.
+    // Returns a font that contains the character and, if possible, its marks, either separately or in an
+    // accented letter.
     const RealFont& fontFor(std::size_t index) const {
         const RealFont* font = &font_.fallbackFor(characters_[index]);
         hb_codepoint_t letter = characters_[index];
@@ -163,7 +163,7 @@ class TextShaper {
         return *font;
     }
 
-    // Behind so many marks in a row.
+    // Returns the end of the next part to shape: after mostMarks consecutive marks, or `end`.
     std::size_t partEnd(std::size_t start, std::size_t end) const {
         std::size_t marks = 0;
         while (start < end && marks < mostMarks)
@@ -206,7 +206,7 @@ class TextShaper {
         const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer_.get(), &count);
         for (unsigned i = 0; i < count; ++i) {
             const std::uint32_t cluster = infos[i].cluster;
-            // What the font alone says is rounded as for texts that aren't shaped.
+            // If the font alone determines the advance, round it as for text that isn't shaped.
             const bool isNatural =
                 places[i].x_advance == hb_font_get_glyph_h_advance(font.shapingFont(), infos[i].codepoint);
             const int advance = isControl(text_[cluster]) ? 0
@@ -230,7 +230,7 @@ class TextShaper {
         result_.runs_.push_back(run);
     }
 
-    // A mark has its own glyph and text, but stays on the line of its letter.
+    // A mark has its own glyph, but a line can't break between it and its letter.
     void joinMarks() {
         std::size_t letter = 0;
         for (std::size_t i = 1; i < characters_.size(); ++i) {
@@ -252,7 +252,7 @@ class TextShaper {
     const RealFont& font_;
     std::u16string_view text_;
     std::u32string characters_;
-    std::vector<std::uint32_t> positions_;  // of the characters in the text, and its end
+    std::vector<std::uint32_t> positions_;  // positions of the characters in text_, and the end of the text
     std::vector<FriBidiLevel> levels_;
     std::unique_ptr<hb_buffer_t, DestroyBuffer> buffer_{hb_buffer_create()};
     ShapedText result_;
@@ -264,7 +264,7 @@ int ShapedText::place(std::uint32_t start, std::uint32_t end, int x, Spacing& sp
     for (const Slice& slice : visual_) {
         const Run& run = runs_[slice.run];
         const auto first = static_cast<std::uint32_t>(glyphs.size());
-        // The glyphs of a run stand in the order of its text or in the opposite one.
+        // The glyphs of a run have the same order as its text, or the reverse order.
         const bool isReversed = run.level & 1;
         const auto from = glyphs_.begin() + run.firstGlyph, to = glyphs_.begin() + run.endGlyph;
         const auto firstFrom = [&](std::uint32_t position) {
@@ -304,7 +304,7 @@ void ShapedText::order(std::uint32_t start, std::uint32_t end) const {
                            std::min(end, run->end)});
         highest = std::max(highest, run->level);
     }
-    // From the innermost level outwards, turn round each stretch of runs that lies at least that deep.
+    // Reverse each sequence of runs that have at least this level, beginning with the highest level.
     for (std::uint8_t level = highest; level > 0; --level) {
         for (auto from = visual_.begin(); from != visual_.end();) {
             auto isShallow = [&](const Slice& slice) { return runs_[slice.run].level < level; };
