@@ -11,7 +11,7 @@ namespace rowvane {
 
 namespace {
 
-// Words that can be neither a name without quotes nor an alias.
+// Words that can't be an alias or an unquoted name.
 constexpr std::u16string_view reservedWords[] = {
     u"add",    u"all",     u"alter",    u"and",         u"as",         u"between", u"by",     u"case",
     u"check",  u"collate", u"column",   u"commit",      u"constraint", u"create",  u"cross",  u"default",
@@ -38,7 +38,7 @@ struct SqlToken {
     SqlKind kind = SqlKind::End;
     std::size_t start = 0;
     std::size_t end = 0;
-    int depth = 0;  // open parentheses around it; a parenthesis itself counts as outside
+    int depth = 0;  // number of open parentheses around the token; a parenthesis isn't inside itself
     std::u16string_view text;
 
     bool is(std::u16string_view word) const { return kind == SqlKind::Word && equalCaseBlind(text, word); }
@@ -87,7 +87,7 @@ class SqlReader {
         }
     }
 
-    // A doubled quote belongs to the text.
+    // A doubled quote is part of the text.
     void skipQuoted(char16_t quote) {
         do {
             skipPast({&quote, 1}, at_ + 1);
@@ -127,7 +127,7 @@ std::vector<SqlToken> readTokens(std::u16string_view sql) {
     return tokens;
 }
 
-// The position of the statement's own SELECT, behind parentheses around it and a WITH before it.
+// Returns the index of the main SELECT, after a WITH clause and opening parentheses.
 std::size_t mainSelect(const std::vector<SqlToken>& tokens) {
     std::size_t at = 0;
     while (tokens[at].kind == SqlKind::Open) ++at;
@@ -142,8 +142,8 @@ bool endsTableList(const SqlToken& token) {
     return std::ranges::any_of(words, [&](std::u16string_view word) { return token.is(word); });
 }
 
-// Where a clause ends in the statement's own select: before the token that ends it, a closing parenthesis,
-// semicolon or comment.
+// Returns the end of a clause of the main SELECT: the position before the token that ends it, or before a
+// closing parenthesis, semicolon or comment.
 template <typename EndsClause>
 std::size_t clauseEnd(std::u16string_view sql, EndsClause endsClause) {
     std::vector<SqlToken> tokens = readTokens(sql);
@@ -181,7 +181,7 @@ class TableReader {
         depth_ = tokens_[at_].depth;
         while (tokens_[at_].kind != SqlKind::End) {
             const SqlToken& token = tokens_[at_++];
-            // "is distinct from" compares, it lists no tables.
+            // Ignore the "from" in "is distinct from".
             if (token.depth == depth_ && token.is(u"from") && !tokens_[at_ - 2].is(u"distinct")) readList();
         }
         if (tables_.size() == 1 && !anyRealTable_) tables_.clear();
@@ -190,7 +190,7 @@ class TableReader {
 
  private:
     void readList() {
-        int listDepth = depth_;  // a list may stand in parentheses of its own
+        int listDepth = depth_;  // a list can be in parentheses
         bool expected = true;
         for (; tokens_[at_].kind != SqlKind::End; ++at_) {
             const SqlToken& token = tokens_[at_];
@@ -213,7 +213,7 @@ class TableReader {
         return tokens_[open].is(u"select") || tokens_[open].is(u"with") || tokens_[open].is(u"values");
     }
 
-    // Leaves the position on the last token read.
+    // Afterwards, the position is that of the last token of the table.
     void readTable() {
         SqlTable table;
         if (tokens_[at_].kind != SqlKind::Open) {
@@ -257,14 +257,15 @@ class TableReader {
     bool anyRealTable_ = false;
 };
 
-// The end of an item of a select list without its alias; `first` and `last` are its tokens, `last` included.
+// Returns the end of an item of a select list without its alias. `first` and `last` are the indexes of its
+// first and last token.
 std::size_t endWithoutAlias(const std::vector<SqlToken>& tokens, std::size_t first, std::size_t last) {
     const SqlToken& alias = tokens[last];
     if (last == first || alias.depth != tokens[first].depth) return alias.end;
     const SqlToken& before = tokens[last - 1];
     if (before.is(u"as") && last - 1 > first) return tokens[last - 2].end;
     if (!alias.isName()) return alias.end;
-    // A name behind a complete operand can only be an alias.
+    // A name after a complete operand can only be an alias.
     bool operand = before.kind != SqlKind::Sign && before.kind != SqlKind::Open;
     if (before.kind == SqlKind::Word)
         operand = !shrSqlIsReserved(before.text) || before.is(u"end") || before.is(u"null");
@@ -279,7 +280,7 @@ std::optional<SqlRange> shrSqlFindKeyword(std::u16string_view keyword, std::u16s
     std::vector<SqlToken> words = readTokens(keyword);
     words.pop_back();
     if (words.empty()) return std::nullopt;
-    // A statement may stand in parentheses; what counts is the level of its first word.
+    // A statement can be in parentheses, so its first word determines the outermost level.
     int outermost = -1;
     SqlReader reader(sql);
     SqlRange range{};
@@ -318,12 +319,12 @@ SqlTransactionStep shrSqlTransactionStep(std::u16string_view sql) {
         {u"rollback", Kind::Rollback},      {u"abort", Kind::Rollback},
         {u"savepoint", Kind::SetSavepoint}, {u"release", Kind::ReleaseSavepoint}};
     std::vector<SqlToken> tokens = readTokens(sql);
-    tokens.push_back(tokens.back());  // for who looks one ahead
+    tokens.push_back(tokens.back());  // allows reading one token ahead
     const auto verb =
         std::ranges::find_if(verbs, [&](const auto& known) { return tokens[0].is(known.first); });
     if (verb == std::end(verbs)) return {};
     SqlTransactionStep step{verb->second, {}};
-    // The next transaction begins by itself.
+    // Ignore AND CHAIN, because the next transaction begins automatically.
     constexpr std::u16string_view fillers[] = {u"work", u"transaction", u"and", u"no", u"chain"};
     std::size_t at = 1;
     const auto skips = [&](std::u16string_view word) { return tokens[at].is(word) && ++at; };
@@ -351,7 +352,7 @@ std::vector<std::u16string> shrSqlCalledFunctions(std::u16string_view sql) {
     return names;
 }
 
-// The functions that make one value of several rows, as the servers call them.
+// Returns true for the names of aggregate functions.
 static bool isAggregate(std::u16string_view name) {
     constexpr std::u16string_view names[] = {
         u"any_value", u"avg",   u"bit_and",      u"bit_or",        u"bit_xor",        u"bool_and",
@@ -370,7 +371,7 @@ bool shrSqlSumsUp(std::u16string_view expression) {
         if (!token->isName() || token[1].kind != SqlKind::Open) continue;
         const std::u16string name = toLower(unquoted(*token));
         if (!isAggregate(name)) continue;
-        // SQLite has a max(a, b) for the values of one row.
+        // In SQLite, max(a, b) isn't an aggregate function.
         const int depth = token->depth;
         const auto end = std::find_if(token + 2, tokens.end(), [depth](const SqlToken& other) {
             return other.depth <= depth || (other.depth == depth + 1 && other.isSign(u','));
@@ -393,7 +394,7 @@ std::u16string_view shrSqlProcedureCall(std::u16string_view sql) {
     return trimSpace(sql.substr(verb.end));
 }
 
-// The name in "SELECT set_config('search_path', 'tenant5', false)", which sets it for the connection.
+// Returns the name of the setting in "SELECT set_config('search_path', 'tenant5', false)".
 static std::u16string configured(const std::vector<SqlToken>& tokens) {
     const auto call =
         std::ranges::find_if(tokens, [](const SqlToken& token) { return token.is(u"set_config"); });
@@ -420,7 +421,7 @@ std::u16string shrSqlSessionSetting(std::u16string_view sql) {
     const auto isValue = [](const SqlToken& token) { return token.isSign(u'=') || token.is(u"to"); };
     const auto value = std::find_if(tokens.begin() + 1, tokens.end(), isValue);
     if (value == tokens.end()) return toLower(tokens[first].text);
-    // Several at once are known by all that they say.
+    // If a statement changes several settings, return the complete statement.
     const bool isOne = std::none_of(value + 1, tokens.end(), isValue);
     return toLower(isOne ? sql.substr(tokens[first].start, (value - 1)->end - tokens[first].start) : sql);
 }
@@ -456,7 +457,7 @@ std::u16string shrSqlOnOneLine(std::u16string_view sql) {
     SqlReader reader(sql);
     for (std::size_t end = 0;;) {
         const SqlToken token = reader.next();
-        // Blanks and comments stand between the tokens.
+        // Copy the spaces and comments between the tokens.
         for (std::size_t at = end; at < token.start;) {
             const std::u16string_view start = sql.substr(at, 2);
             const bool endsWithLine = start == u"--";
@@ -485,7 +486,7 @@ std::u16string shrSqlEnclosed(std::u16string_view expression) {
 
 std::vector<SqlTable> shrSqlParse(std::u16string_view sql) {
     std::vector<SqlToken> tokens = readTokens(sql);
-    // Lets the readers look two tokens ahead.
+    // Allows reading two tokens ahead.
     tokens.insert(tokens.end(), 2, tokens.back());
     return TableReader(tokens).read();
 }
@@ -500,8 +501,8 @@ bool shrSqlIsJoin(std::u16string_view sql) {
 
 namespace {
 
-// The tokens of an expression in the select list; none when there are fewer, or when a "*" stands there or
-// before it.
+// The tokens of an expression in the select list. There are none if the list has fewer expressions, or if a
+// "*" precedes it.
 struct SelectItem {
     std::size_t first = 0, end = 0;
     bool isStar = false;
@@ -571,7 +572,7 @@ bool shrSqlIsReserved(std::u16string_view word) {
                                       [](auto a, auto b) { return compareCaseBlind(a, b) < 0; });
 }
 
-// A part of a name as it is stored. Quotes around it don't belong to its name.
+// A part of a stored name. Quotes around it don't belong to the name.
 struct StoredPart {
     std::u16string_view text;  // with its quotes
     bool isQuoted = false;
@@ -581,7 +582,7 @@ struct StoredPart {
     }
 };
 
-// The end of the part in quotes that starts here; npos if there is no such part.
+// Returns the end of the quoted part that begins at `start`, or npos if there is none.
 static std::size_t endOfQuotedPart(std::u16string_view name, std::size_t start) {
     if (start == name.size() || storedNameQuotes.find(name[start]) == name.npos) return name.npos;
     const char16_t quote = name[start];

@@ -24,7 +24,7 @@ struct PlainNumber {
 // three digits, a decimal mark, and an exponent.
 PlainNumber shrNumberTextPrepare(std::u16string_view text, NumberForm form = NumberForm::Regional);
 
-// Whether the user may type this character between groups of three digits.
+// Returns true if the user may type this character between groups of three digits.
 bool isGroupMark(char16_t);
 // Removes all group marks from a number in which they no longer separate groups of three digits: "12,34"
 // becomes "1234". The caret stays between the same digits.
