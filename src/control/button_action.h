@@ -7,13 +7,13 @@ namespace rowvane {
 class RVButtonGob;
 class RVInstance;
 
-// What a button of the report does when it is pressed on a row, from 0. The owner is asked first and told
-// afterwards, unless the button keeps it to itself. Throws InstanceDestroyed.
+// Runs the action of a button that was pressed in a row, from 0. Unless the button suppresses events, the
+// event handler can refuse the action, and is notified afterwards. Throws InstanceDestroyed.
 void rvButtonAction(RVInstance&, const RVButtonGob&, std::int32_t row);
 
-// Asks the owner in the same way before people do that without a button.
+// Asks the event handler for permission, for an action that the user starts without a button.
 bool mayRunAction(RVInstance&, std::int32_t action);
-// By its number in definitions, without a question.
+// Runs an action by its number in definitions, without asking the event handler.
 std::intptr_t reload(RVInstance&);
 std::intptr_t runAction(RVInstance&, std::int32_t action);
 

@@ -52,7 +52,7 @@ CellChoices choicesOf(RVInstance& instance, const RVColumnGob& column) {
                 rows.rowWith(instance.table->rows().value(*record, column.column), instance, column);
         return choices;
     }
-    // Each entry of the definition is a button, but a list has each text and each value once.
+    // A list contains each text and each value once. Radio buttons show all entries of the definition.
     const bool isRadio = column.editStyle == RVEditStyleKind::RadioButtons && !sorts;
     const RVCodeTable ways = waysToSort();
     for (const auto& entry : (sorts ? ways : instance.table->codeTable(column.column)).entries()) {
@@ -103,7 +103,7 @@ void putIntoItem(RVInstance& instance, const std::u16string& data) {
 
 void chooseEntry(RVInstance& instance, const CellChoices& choices, int entry) {
     if (entry < 0 || entry >= static_cast<int>(choices.entries.size()) || entry == choices.chosen) return;
-    // Programs read there what else its row has.
+    // Select the row in the drop-down report, where the host program can read its other columns.
     const RVColumnGob* column = currentColumnObject(instance);
     if (column && column->editStyle == RVEditStyleKind::DropDownReport &&
         !isSortCell(instance, currentDataRow(instance)))

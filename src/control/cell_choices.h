@@ -12,36 +12,36 @@ namespace rowvane {
 
 enum class RVEditStyleKind : std::uint8_t;
 
-// How people change a cell. In query mode some columns take plain criteria whatever their style, and the
-// first row may be there to choose how to sort.
+// Returns how a cell is edited. In query mode, some columns take criteria as plain text, whatever their
+// style. The first row may contain lists for the sort order.
 RVEditStyleKind rvColumnEditStyle(const RVInstance&, const RVColumnGob&, int row);
 
-// What radio buttons and lists offer for the current cell.
+// The entries of the radio buttons or of the list in the current cell.
 struct CellChoices {
     std::vector<DropDownReport::Choice> entries;
     int chosen = -1;
 
-    // The entry that people mean who type this, in any case; -1 for none. One that reads just so comes before
-    // those that only begin with it. A single letter leads on from the chosen entry; with more of them a word
-    // can be typed.
+    // Returns the entry that the typed letters select, or -1. Letter case is ignored. An entry that equals
+    // the text precedes entries that only begin with it. A single letter selects the next entry after the
+    // chosen one, so that the user can step through all entries with this letter.
     int byLetters(std::u16string_view typed) const;
 };
 CellChoices choicesOf(RVInstance&, const RVColumnGob&);
 
-// The value of the current item before people look what else there is.
+// The value of the current item before the user chooses another one.
 class ItemBefore {
  public:
     ItemBefore() = default;
     explicit ItemBefore(const RVInstance&);
-    // The owner hears of it as of any choice, but nobody checks what stood there already.
+    // Restores the value. The event handler can refuse it, but the value isn't validated again.
     void putBack(RVInstance&) const;
 
  private:
     CellValue value_;
-    std::u16string text_;  // of a value that is one
+    std::u16string text_;  // owns the text that value_ refers to
 };
 
-// A value that was chosen goes into the current item like a typed text.
+// Stores a chosen value in the current item, with the same checks and events as a typed text.
 void putIntoItem(RVInstance&, const std::u16string& data);
 void chooseEntry(RVInstance&, const CellChoices&, int entry);
 

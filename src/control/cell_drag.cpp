@@ -16,7 +16,7 @@ namespace rowvane {
 
 namespace {
 
-// A block of cells between the press and the mouse.
+// Selects the block of cells between the mouse press and the mouse.
 class CellDrag final : public Drag {
  public:
     CellDrag(RVRowvaneCtrl& control, Point at) : control_(control), pane_(paneAt(control.view(), at.x)) {
@@ -60,7 +60,8 @@ class CellDrag final : public Drag {
         const ReportView& view = control_.view();
         return {at.x - rvLayoutToWindowX(view, pane_, 0), static_cast<int>(layoutY(view, at.y))};
     }
-    // On one of its rows. Those between the first and the last lie in the area altogether.
+    // Whether the object is in the area in one of the rows. It is enough to check the first two rows and the
+    // last one: all rows between are completely in the area.
     bool meets(const RVGob& object, const RVCellRange& range, const Rect& area) const {
         const ReportView& view = control_.view();
         const auto [first, last] = std::minmax(range.first, range.last);
@@ -68,7 +69,7 @@ class CellDrag final : public Drag {
             const AtRow at(view.instance, row);
             if (object.visible && rvExprEvalIntAttr(view.instance, object.visible) == 0) continue;
             Rect place = rvGobRect(view, object, row, pane_);
-            // Cells of a grid fill their row.
+            // In a grid, the cells fill the height of the row.
             if (view.instance.isGridLike()) place = {place.left, area.top, place.right, area.bottom};
             if (!intersect(place, area).isEmpty()) return true;
         }
@@ -79,7 +80,7 @@ class CellDrag final : public Drag {
     const Pane pane_;
     std::vector<RVCellRange> kept_;
     std::int32_t row_ = 0;
-    Point start_;  // in the layout: the window may scroll
+    Point start_;  // in coordinates of the layout, because the window may scroll
 };
 
 class RowDrag final : public Drag {

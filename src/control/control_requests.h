@@ -8,8 +8,8 @@ namespace rowvane {
 
 class RVInstance;
 
-// Answers one of the RVControlMessage requests that concern the rows, for a control with a window or without.
-// None for any other message. Implemented in host/.
+// Handles an RVControlMessage that concerns the rows, for a control with or without a window. Returns nothing
+// for any other message. Implemented in host/.
 std::optional<LResult> answerRequest(RVInstance&, unsigned message, WParam, LParam);
 
 }  // namespace rowvane

@@ -8,32 +8,35 @@ namespace rowvane {
 
 class RVRowvaneCtrl;
 
-// Something that people hold with the mouse. Nothing changes before they let go: until then they see where it
-// would go. Whoever loses the mouse forgets the drag, and nothing has happened.
+// A drag operation with the mouse. It only shows its result until the user releases the mouse button. If
+// another window captures the mouse before, nothing changes.
 class Drag {
  public:
     virtual ~Drag() = default;
 
-    // Points are those of the window.
+    // All points are in coordinates of the window.
     virtual void moveTo(Point) = 0;
-    // Ten times a second, wherever the mouse is.
+    // Called ten times a second, also while the mouse is outside the window.
     virtual void tick(Point) {}
-    // Where the mouse moved in between. The owner is told and may end the control.
+    // Called when the mouse button is released at another place. Event handlers may destroy the control.
     virtual void finish(Point) {}
     virtual void cancel() {}
-    // What is held can be clicked all the same.
+    // Whether the press is also handled as a click.
     virtual bool isClickToo() const { return false; }
-    // Over the report.
+    // Paints over the report.
     virtual void paint(Canvas&) const {}
 };
 
-// A press beside the report: on the box that splits the window, or on a margin in the preview. Null for none.
+// Starts a drag outside the report: of the box that splits the window, or of a margin in the preview. Returns
+// null if neither is at this point.
 std::unique_ptr<Drag> dragFrame(RVRowvaneCtrl&, Point inWindow);
-// On the edge of a column or row, on an object that may be moved, on a column of a grid.
+// Starts a drag of a row or column edge, of an object that can be moved or resized, or of a column in a grid.
+// Returns null if there is none.
 std::unique_ptr<Drag> dragObject(RVRowvaneCtrl&, Point);
-// On cells that are selected, not edited. Ctrl keeps what was selected, Shift goes on with the last of it.
+// Starts selecting cells. Ctrl keeps the cells that are selected already, and Shift extends the last block.
+// Returns null if cells can't be selected.
 std::unique_ptr<Drag> dragCells(RVRowvaneCtrl&, Point);
-// In a list, whose current row goes along with the mouse.
+// Starts a drag in a list, whose current row follows the mouse.
 std::unique_ptr<Drag> dragRows(RVRowvaneCtrl&, Point);
 
 }  // namespace rowvane

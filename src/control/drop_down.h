@@ -13,9 +13,8 @@ namespace rowvane {
 
 class RVRowvaneCtrl;
 
-// The list that hangs below a drop-down cell while people choose: the texts of the column, or the other
-// report from whose rows its values come. It belongs to one cell, and is gone as soon as people are
-// elsewhere.
+// The list below a drop-down cell. It shows the entries of the column, or the rows of another report. It
+// belongs to one cell, and closes when another cell becomes current.
 class DropDown {
  public:
     explicit DropDown(RVRowvaneCtrl& control) : control_(control) {}
@@ -25,44 +24,44 @@ class DropDown {
 
     bool isOpen() const { return isWindow(list_) && isWindowVisible(list_); }
 
-    // Below the current cell, unless the owner refuses.
+    // Opens the list below the current cell, unless an event handler refuses.
     void open();
-    // What is marked in it stays chosen.
+    // Closes the list. The chosen value remains in the cell.
     void close();
-    // The same for one that doesn't always show, since people have chosen or turn to something else. False
-    // when there was none.
+    // Closes the list, unless it is always shown with its cell. Returns false if no such list was open.
     bool hide();
-    // As hide, but the value comes back that the cell had when the list was opened.
+    // Closes the list like hide(), and restores the value that the cell had when the list was opened.
     bool takeBack();
-    // All that people chose since they came to the cell is taken back, or the text that they are typing.
+    // Discards the pending edit. If there is none, restores the value that the cell had before the user first
+    // chose one.
     void takeBackAll();
-    // Whether it is open, or was last, below the current cell.
+    // Whether the list that is open, or was open last, belongs to the current cell.
     bool isOfThisCell() const { return currentCell() == cell_; }
-    // When people may be elsewhere, or the cell offers other values by now.
+    // Closes the list if another cell is current, or if the cell offers other values now.
     void closeElsewhere();
-    // A list that always shows comes and goes with its cell.
+    // Opens, moves or closes a list that is always shown with its cell.
     void keepToCell();
-    // The window went to another place on the screen.
+    // Moves or closes the list after the window of the control was moved.
     void windowMoved();
 
-    // WM_COMMAND of a list: false when it isn't this one.
+    // Handles the WM_COMMAND notification of a list. Returns false if it isn't this one.
     bool handleCommand(WindowHandle from, unsigned notification);
-    // People begin to choose, or go on.
+    // Stores the value of the cell before the user first chooses another one.
     void choosing();
-    // A letter chooses the entry that it begins, also while the list is closed: those that come quickly are
-    // searched together. False when there is none.
+    // Chooses the entry that begins with the typed letter, also while the list is closed. Letters that follow
+    // each other without a pause are searched as one word. Returns false if there is no such entry.
     bool letter(const RVColumnGob&, char16_t unit);
-    // The entry that people are typing is marked, or at least in sight.
+    // Marks the entry with this text. If there is none, scrolls to the first entry that begins with it.
     void showTyped(std::u16string_view text);
     void mark(int entry);
-    // As a click on the entry with this text. False when there is none.
+    // Chooses the entry with this text, like a click. Returns false if there is none.
     bool choose(std::u16string_view text);
     void wheel(int distance);
 
  private:
-    // What a list was opened for.
+    // The cell that a list was opened for.
     struct Cell {
-        std::uint32_t row = 0;  // its id
+        std::uint32_t row = 0;  // id of the record
         const void* object = nullptr;
         std::u16string values;
         bool operator==(const Cell&) const = default;
@@ -73,7 +72,7 @@ class DropDown {
     void place(Size);
     void markReportRow(int row);
 
-    // As long as people stay in a cell.
+    // The value of a cell before the user first chose another one. It is kept until another cell is current.
     struct Visit {
         Cell cell;
         ItemBefore before;
@@ -84,9 +83,9 @@ class DropDown {
     Visit visit_;
     Cell cell_, refused_;
     ItemBefore before_;
-    Size size_;  // of its inside
+    Size size_;  // without its border
     std::vector<DropDownReport::Choice> entries_;
-    std::uint32_t report_ = 0;  // that is shown in place of texts
+    std::uint32_t report_ = 0;  // id of the report that is shown instead of texts
 };
 
 }  // namespace rowvane

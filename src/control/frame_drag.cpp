@@ -26,7 +26,7 @@ class SplitDrag final : public Drag {
     int x_;
 };
 
-// The preview draws the line itself.
+// Changes a margin of the preview, which also draws the line for it.
 class MarginDrag final : public Drag {
  public:
     explicit MarginDrag(RVRowvaneCtrl& control) : control_(control) {}

@@ -18,7 +18,7 @@ struct Span {
     int start, end;
 };
 
-// The columns that can be seen; the first begins where the report does.
+// Returns the positions of all columns with a width. The first one begins at the left edge of the report.
 std::vector<Span> spansOf(const ReportView& view) {
     std::vector<Span> spans;
     const auto& root = static_cast<const RVReportRoot&>(*view.instance.root);
@@ -37,7 +37,7 @@ int gridScrollStep(const ReportView& view, Pane pane, int code, int usual) {
     const int position = pane == Pane::Left ? view.scrollX : view.rightScrollX;
     const int width = paneArea(view, pane).width(), right = position + width, near = 2 * std::abs(usual);
     const int toEnd = std::max(spans.back().end + lineWidth - right, 0);
-    const auto before = [&](int x) {  // the last one that begins there
+    const auto before = [&](int x) {  // the last column that begins before x
         const auto behind = std::ranges::find_if(spans, [x](const Span& span) { return span.start >= x; });
         return behind == spans.begin() ? behind : behind - 1;
     };

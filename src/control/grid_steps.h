@@ -4,8 +4,8 @@
 
 namespace rowvane {
 
-// How far a pane of a grid moves for one of the codes of scroll bars: so that a column begins at its edge,
-// where one is near. `usual` is the step of other reports.
+// Returns how far a pane of a grid scrolls for one of the codes of scroll bars. If a column begins near the
+// usual distance, the pane scrolls exactly to it.
 int gridScrollStep(const ReportView&, Pane, int code, int usual);
 
 }  // namespace rowvane

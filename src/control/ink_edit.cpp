@@ -24,7 +24,7 @@ std::u16string factoidOf(const InkEditStyle& style) {
     return factoid;
 }
 
-// The factoid stays with the caller.
+// The settings refer to `factoid`, which the caller must keep.
 RVInkSettings settingsOf(RVInstance& instance, const RVColumnGob& column, const std::u16string& factoid) {
     const InkEditStyle& style = column.inkEdit;
     const ControlColors colors = cellColors(instance, column);

@@ -12,13 +12,15 @@ namespace rowvane {
 class RVColumnGob;
 class RVInstance;
 
-// The control of a program in which people write by hand over the current cell. The program may end the
-// control of the report in each of its functions: InstanceDestroyed.
+// A control of the host program for handwriting, which covers the editor of the current cell. Each function
+// of the host program may destroy the control of the report; the functions here throw InstanceDestroyed then.
 class InkEdit {
  public:
-    // For the cells into which people go from now on. False without the functions that it can't do without.
+    // Sets the functions of the host program for the cells that are edited from now on. Returns false if a
+    // required function is missing.
     static bool use(const RVInkControl*);
-    // Null without a program, or when it leaves the cell to the keys.
+    // Opens a control over the cell. Returns null if there are no functions, or if the host program prefers
+    // typing in this cell.
     static std::shared_ptr<InkEdit> open(RVInstance&, const RVColumnGob&, const Rect& cell);
 
     InkEdit(RVInkControl functions, void* ink) : functions_(functions), ink_(ink) {}
@@ -37,7 +39,7 @@ class InkEdit {
     void* ink_;
     Rect cell_;
     int row_ = -1;
-    std::optional<std::u16string> text_;  // that both sides know
+    std::optional<std::u16string> text_;  // last text that was exchanged with the control
 };
 
 }  // namespace rowvane

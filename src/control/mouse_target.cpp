@@ -12,7 +12,7 @@ namespace rowvane {
 
 namespace {
 
-// The first two are the library's own.
+// the first two are pictures of the library, the others are system cursors
 constexpr int columnEdgeCursor = 3, rowEdgeCursor = 5, upLeftCursor = 32642, upRightCursor = 32643,
               acrossCursor = 32644, upCursor = 32645;
 
@@ -35,10 +35,10 @@ int cursorOf(RVSizeHandle handle) {
     }
 }
 
-// The handles lie around the object; inside there is none.
+// Returns the handle at a point around an object. There is none inside the object.
 RVSizeHandle handleAt(const Rect& object, Point at) {
     using Handle = RVSizeHandle;
-    // 0 before, 1 inside, 2 behind; and by the zone at either end.
+    // Returns 0 before the range, 1 inside it, and 2 after it.
     auto side = [](int value, int begin, int end) { return value < begin ? 0 : value < end ? 1 : 2; };
     const int across = side(at.x, object.left, object.right), down = side(at.y, object.top, object.bottom);
     if (across == 1 && down == 1) return Handle::None;
@@ -54,7 +54,7 @@ RVSizeHandle handleAt(const Rect& object, Point at) {
     return handles[row][column];
 }
 
-// The column of a grid at a point of the page header: at its right edge, or inside.
+// Returns the grid column at a point of the page header: its right edge, or the column itself.
 MouseTarget columnAt(const ReportView& view, Point at) {
     constexpr int reach = GetSystemMetrics(SM_CXFRAME);
     RVInstance& instance = view.instance;
@@ -67,7 +67,7 @@ MouseTarget columnAt(const ReportView& view, Point at) {
     for (const RVGridColumnOrder::Column& column : root->gridColumns.columns()) {
         const int end = rvLayoutToWindowX(view, paneAt(view, at.x),
                                           column.key->x(instance) + column.key->width(instance));
-        // Right of the edge a hidden column can be pulled open again.
+        // To the right of the shared edge, the user can widen a hidden column again.
         const bool isHidden = column.key->width(instance) <= 0;
         if (at.x >= end - reach && at.x < end + reach && (!edge || (isHidden && at.x >= end)))
             edge = column.key;
@@ -90,7 +90,7 @@ MouseTarget objectTarget(const ReportView& view, Point at) {
     MouseTarget target{.object = place.gob};
     if (place.gob && place.gob->resizeable) {
         Rect rect = rvGobRect(view, *place.gob, place.row, paneAt(view, at.x));
-        // A line is too thin to be met exactly.
+        // Extend thin lines, so that the user can grab their handles.
         constexpr int reach = GetSystemMetrics(SM_CXFRAME);
         const bool isLine = place.gob->kind() == RVGobKind::Line;
         if (isLine && rect.width() < reach)

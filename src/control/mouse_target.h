@@ -8,7 +8,7 @@
 
 namespace rowvane {
 
-// Where the mouse takes hold of something that can be moved or resized.
+// The part of an object that the mouse can drag.
 enum class RVSizeHandle : std::uint8_t {
     None,
     Top,
@@ -22,14 +22,14 @@ enum class RVSizeHandle : std::uint8_t {
     Whole,    // the object itself, to move it
     RowEdge,  // the lower edge of a row
     ColumnEdge,
-    ColumnHeading,  // of a grid whose columns may change places
+    ColumnHeading,  // of a grid in which columns can be reordered
 };
 
-// What the mouse would take at a point of a window, and the pointer that tells so.
+// What the user can drag at a point of the window, and the mouse cursor for it.
 struct MouseTarget {
     Cursor cursor;
     RVSizeHandle handle = RVSizeHandle::None;
-    RVGob* object = nullptr;  // of a column in a grid its key
+    RVGob* object = nullptr;  // for a grid column, the object that identifies it
 };
 MouseTarget mouseTargetAt(const ReportView&, Point);
 

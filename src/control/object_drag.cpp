@@ -32,7 +32,7 @@ void drawUpright(Canvas& canvas, int x, int height) {
                     {.color = feedbackColor});
 }
 
-// Changes go by name.
+// Returns the name of the object, which the statements that change it need. Creates one if it has none.
 std::u16string nameOf(RVInstance& instance, RVGob& object) {
     if (object.name.empty()) {
         const auto isTaken = [&](std::u16string_view name) { return instance.findObject(name) != nullptr; };
@@ -44,7 +44,8 @@ std::u16string nameOf(RVInstance& instance, RVGob& object) {
 
 // --- The lower edge of a row
 
-// Cells are as high as before until the first row gets a height of its own: from then on they go with theirs.
+// Makes the height of cells depend on the height of their row. Until the user first resizes a row, cells have
+// a fixed height.
 void letCellsFollowRows(RVInstance& instance) {
     for (const auto& object : instance.detail->objects()) {
         if (object->kind() == RVGobKind::Column) {
@@ -59,7 +60,7 @@ void letCellsFollowRows(RVInstance& instance) {
         const std::int32_t height = literalNumber(object->place.height),
                            beside = instance.detail->height - height;
         std::u16string own = u"rowheight()-(" + numberText(beside) + u")";
-        // Rows that size themselves have no height yet while their cells are measured.
+        // While the cells of a row with automatic height are measured, the row has no height yet.
         if (instance.detail->heightAutosize)
             own = u"if(rowheight()=0," + numberText(height) + u',' + own + u')';
         RVAttribute following = rvExprCompile(instance, numberText(height) + u'\t' + own, RootKind::Measure,
@@ -101,7 +102,7 @@ class RowEdgeDrag final : public Drag {
 
 // --- Objects
 
-// Which edges go along with the mouse.
+// The edges of an object that move with the mouse.
 struct MovedEdges {
     bool left = false, top = false, right = false, bottom = false;
 };
@@ -115,8 +116,7 @@ MovedEdges edgesOf(RVSizeHandle handle) {
             .bottom = isOneOf(Handle::Whole, Handle::Bottom, Handle::BottomLeft, Handle::BottomRight)};
 }
 
-// Moves an object or some of its edges; also the right edge of a column in a grid, with all that belongs to
-// it.
+// Moves or resizes an object. For a column edge in a grid, changes the width of the whole column.
 class ObjectDrag final : public Drag {
  public:
     ObjectDrag(RVRowvaneCtrl& control, const MouseTarget& target, std::int32_t row, Point at)
@@ -129,7 +129,7 @@ class ObjectDrag final : public Drag {
           place_(rvGobRect(control.view(), *target.object, row, paneAt(control.view(), at.x))),
           start_(at) {}
 
-    // A place that makes no sense isn't shown, and the one before counts.
+    // Ignores positions at which the object would be empty or outside the report.
     void moveTo(Point at) override {
         const Point way{at.x - start_.x, at.y - start_.y};
         const Rect moved = placeAfter(way);
@@ -163,7 +163,7 @@ class ObjectDrag final : public Drag {
     }
 
     RVRowvaneCtrl& control_;
-    const std::u16string object_;  // by name: it may go while it is held
+    const std::u16string object_;  // its name, because the object can be deleted during the drag
     const std::int32_t row_;
     const bool isColumnEdge_, isWhole_;
     const MovedEdges moves_;
@@ -187,7 +187,7 @@ std::u16string ObjectDrag::statements(const RVGob& object) const {
     return changes;
 }
 
-// A line has ends in place of edges: the one at the edge goes along.
+// Lines have end points instead of edges. Moves the points that are at the moved edges.
 std::u16string ObjectDrag::lineStatements(const RVLineGob& line) const {
     const RVInstance& instance = control_.instance();
     std::u16string changes;
@@ -273,7 +273,7 @@ class GridColumnDrag final : public Drag {
     Pane pane_ = Pane::Left;
 };
 
-// Its cells, as a press on them would select them.
+// Selects the cells of the column. Ctrl and Shift work as for a click on cells.
 void GridColumnDrag::selectColumn() const {
     RVInstance& instance = control_.instance();
     const int rows = instance.table->rowCount();

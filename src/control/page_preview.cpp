@@ -19,7 +19,7 @@ namespace rowvane {
 
 namespace {
 
-// Things look as they do when they are printed. Expressions may end the control meanwhile.
+// Evaluates expressions as for printing. They may destroy the control meanwhile.
 class AsPrinted {
  public:
     explicit AsPrinted(RVInstance& instance) : id_(instance.id) { instance.printRun.active = true; }
@@ -72,7 +72,7 @@ void PagePreview::paint(Canvas& canvas, const Rect& area) {
                      corner.y + metrics_.extent.height - ruler.height};
     const Rect shown = intersect(intersect(paper, area), {0, 0, window_.width, window_.height});
     if (!shown.isEmpty()) {
-        // As fine as the desktop shows it.
+        // Use the full resolution of the desktop.
         const double fineness = desktopScale();
         const auto fine = [fineness](int length) { return static_cast<int>(std::ceil(length * fineness)); };
         RasterCanvas page({fine(shown.width()), fine(shown.height())}, 0xFFFFFF, metrics_.device,
@@ -113,7 +113,7 @@ int PagePreview::sheets() const {
 
 int PagePreview::positionOf(int sheet) const {
     constexpr std::int64_t farthest =
-        std::numeric_limits<int>::max() - 2 * farAway;  // what is added still fits
+        std::numeric_limits<int>::max() - 2 * farAway;  // so that callers can add a page height
     const std::int64_t place = std::clamp(sheet, 0, std::max(sheets() - 1, 0));
     return static_cast<int>(std::min(place * metrics_.extent.height, farthest));
 }
@@ -220,7 +220,7 @@ std::u16string PagePreview::finishDrag(Point at) {
                       : margin == Margin::Right ? now.left
                       : margin == Margin::Top   ? now.bottom
                                                 : now.top;
-    // Margins count from the edge of the paper; both leave something of what can be printed.
+    // Margins are measured from the edge of the paper. Keep at least one printable pixel between them.
     const int border = margin == Margin::Left    ? device.offsetX
                        : margin == Margin::Top   ? device.offsetY
                        : margin == Margin::Right ? device.physicalWidth - device.offsetX - device.width

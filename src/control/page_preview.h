@@ -11,29 +11,30 @@
 
 namespace rowvane {
 
-// The sheets of paper that a control shows in place of its rows: the pages of its printer, made smaller, with
-// rulers around them. The window shows a part of one sheet; scrolling goes on to the next one. Lengths of the
-// report are converted for the printer as long as there is a preview.
+// The print preview, which replaces the rows in the window of a control. It shows the printed pages, reduced
+// and surrounded by rulers. The window shows a part of one sheet; scrolling continues on the next one. During
+// the preview, lengths of the report are converted for the printer.
 class PagePreview {
  public:
-    // The view is laid out for paper from now on.
+    // Lays out the view for paper until the preview is destroyed.
     explicit PagePreview(ReportView& view) : view_(view) {}
 
     void layOut(Size window);
     void paint(Canvas&, const Rect& area);
 
-    // --- Where the window is: all sheets stand one below the other
+    // --- Scroll position: the sheets are arranged one below the other
     int maximum() const;
     int position() const { return positionOf(sheet_) + nearby(corner_.y); }
     void scrollTo(int position);
-    // Where a step with one of the codes of scroll bars leads. No step crosses the edge of a sheet.
+    // Returns the position after a step with one of the codes of scroll bars. A step stops at the edge of a
+    // sheet.
     int after(int code) const;
-    // How much of a sheet is seen at once.
+    // Returns the size of the part of a sheet that is visible at once.
     Size page() const;
     int maximumAcross() const { return metrics_.extent.width - page().width; }
     int positionAcross() const { return corner_.x; }
     void scrollAcross(int position);
-    // The same lengths in pixels of the printer, in which the report is converted, and back.
+    // These functions convert between pixels of the window and of the printer.
     int toPaper(int pixels) const;
     int toWindow(int onPaper) const;
 
@@ -43,24 +44,25 @@ class PagePreview {
     int sheet() const { return sheet_; }
     int sheetOfRow(std::int32_t row) const;
     int positionOf(int sheet) const;
-    // Tells which page it is while the thumb of a scroll bar is held.
+    // Shows or hides the page number, which is visible while the user drags the scroll bar.
     void showNumber(bool shows) { showsNumber_ = shows; }
 
-    // A point of the window as the view has it; none beside the printed part of the sheet.
+    // Converts a point of the window to the coordinates of the view. Returns nothing outside the printable
+    // part of the sheet.
     std::optional<Point> onReport(Point inWindow) const;
 
-    // --- Margins, which the mouse takes hold of in the rulers
-    Cursor cursorAt(Point) const;  // none where there is no margin
+    // --- Margins, which the user can drag in the rulers
+    Cursor cursorAt(Point) const;  // an empty cursor if there is no margin
     bool beginDrag(Point);
     bool drag(Point);
     void cancelDrag() { dragged_ = Margin::None; }
-    // The statement that sets the new margin; empty when none was dragged.
+    // Returns the statement that sets the new margin, or an empty string if none was dragged.
     std::u16string finishDrag(Point);
 
  private:
     enum class Margin : std::uint8_t { None, Left, Right, Top, Bottom };
 
-    double scale() const;  // pixels of the window for one of the printer
+    double scale() const;  // pixels of the window for each pixel of the printer
     Margin marginAt(Point) const;
     void turn() { pages_.turnTo(sheet_ / sheetsAcross(), sheet_ % sheetsAcross()); }
 
@@ -70,7 +72,7 @@ class PagePreview {
     PageMetrics metrics_;
     Size window_;
     int sheet_ = 0;
-    Point corner_;  // of the window on the sheet
+    Point corner_;  // position of the window on the sheet
     bool showsNumber_ = false;
     Margin dragged_ = Margin::None;
     Point dragPlace_;

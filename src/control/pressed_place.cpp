@@ -17,12 +17,12 @@ RowReference recordAt(const ReportView& view, const HitPlace& place) {
 }
 
 PressedPlace::PressedPlace(RVRowvaneCtrl& control, Point at) : control_(control), at_(at) {
-    if (control.preview()) return;  // there people see paper
+    if (control.preview()) return;  // a preview shows sheets, not records
     const ReportView& view = control.view();
     const HitPlace place = rvHitTest(view, at);
     band_ = place.band;
     if (band_ == view.instance.detail.get() && rvHitTestRowColumn(view, at).row < 0)
-        return;  // beside the rows
+        return;  // next to the rows
     record_ = recordAt(view, place);
     top_ = top().value_or(0);
 }
@@ -38,7 +38,8 @@ bool PressedPlace::follow() {
     if (record_ == RowReference()) return true;
     const ReportView& view = control_.view();
     const RVInstance& instance = view.instance;
-    if (band_ != instance.detail.get()) {  // a group may have grown: it counts where it still is
+    // Other records may belong to the group now: only check that its band is still at this point.
+    if (band_ != instance.detail.get()) {
         const HitPlace place = rvHitTest(view, at_);
         return place.band == band_ && recordAt(view, place) == record_;
     }

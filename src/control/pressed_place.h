@@ -7,21 +7,22 @@ namespace rowvane {
 
 class RVRowvaneCtrl;
 
-// The record that people mean at a place: none in headers and footers, which belong to all.
+// Returns the record at a place. Headers and footers of the page belong to no record.
 RowReference recordAt(const ReportView&, const HitPlace&);
 
-// Where people press in the report. Whoever hears of it may move the rows: the place goes along with the
-// record that people saw there.
+// The place of a mouse press in the report. Event handlers may move rows during the click. The place then
+// moves with the record that the user has pressed.
 class PressedPlace {
  public:
     PressedPlace(RVRowvaneCtrl&, Point);
 
-    // Brings the record into sight: also after each call to the owner. False where it is gone.
+    // Scrolls to the record if necessary, and updates the place. Must be called after each event. Returns
+    // false if the record no longer exists.
     bool follow();
     Point at() const { return at_; }
 
  private:
-    std::optional<int> top() const;  // of its line in the window
+    std::optional<int> top() const;  // of the line of the record, in the window
 
     RVRowvaneCtrl& control_;
     Point at_;

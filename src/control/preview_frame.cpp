@@ -19,7 +19,7 @@ bool isMetric(const RVInstance& instance) {
     return instance.units != RVUnits::ThousandthInch && settings().regional().metric;
 }
 
-// Longer for halves and whole ones.
+// Returns the length of a mark on a ruler. Marks for whole and half units are longer.
 int tickLength(int thickness, int tick, bool metric) {
     const int usual = thickness * 3 / 4;
     if (tick % (metric ? 10 : 16) == 0) return thickness * 7 / 8;
@@ -72,12 +72,12 @@ class Rulers {
  private:
     static constexpr Pen line{};
 
-    // Each place on the sheet, in pixels of the window, that has a tick.
+    // Calls draw(position, number) for each mark of a ruler. The position is in pixels of the window.
     template <typename Draw>
     void forEachTick(int length, int shown, int dotsPerInch, Draw draw) const {
         const int ticks = isMetric_ ? length * 10 / dotsPerInch * 254 / 100 : length * 16 / dotsPerInch;
         const int step = instance_.print.previewZoom < 50 ? 2 : 1;
-        // Of the sheet itself: a last, broken unit has its share of the way.
+        // Scale the marks to the sheet on the screen, so that they match its edge.
         const double unit = dotsPerInch / (isMetric_ ? 25.4 : 16.0);
         for (int tick = 0; tick <= ticks; tick += step)
             draw(static_cast<int>(tick * unit * shown / std::max(length, 1)), tick);
@@ -90,7 +90,7 @@ class Rulers {
                     flags | DT_SINGLELINE | DT_NOCLIP | DT_NOPREFIX);
     }
 
-    // An arrow with two heads across a ruler.
+    // Draws a double-headed arrow across a ruler, which marks a margin.
     void mark(Point from, Point along, int length) {
         const int half =
             std::max((measureText({.font = font_.get()}, u"w", 0, DT_SINGLELINE).width / 2 + 1) / 2 * 2, 4);

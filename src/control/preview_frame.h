@@ -7,8 +7,8 @@ namespace rowvane {
 
 class RVInstance;
 
-// What surrounds the printed page in a preview: the edge of the sheet, its margins, and rulers with a mark
-// for each margin. The corner is that of all this in the window.
+// These functions draw what surrounds the printed page in a preview: the edges of the sheet with its rulers,
+// and the margins with a mark on each ruler. `corner` is the upper left corner of all this in the window.
 void drawSheet(const RVInstance&, const PageMetrics&, Canvas&, Point corner);
 void drawMargins(const RVInstance&, const PageMetrics&, Canvas&, Point corner);
 

@@ -38,7 +38,7 @@ enum ControlId : int {
     Collate = 3120,
 };
 
-// What is chosen for a print job is no change of the definition.
+// Turns the preview off without marking the definition as modified.
 void endPreview(RVInstance& instance) {
     if (!instance.print.preview) return;
     const bool wasModified = instance.syntaxModified;
@@ -75,7 +75,7 @@ void begin(WindowHandle dialog, RVInstance& instance) {
     enableWindow(childWithId(dialog, CurrentPage), instance.print.preview);
 }
 
-// The page that is seen, which groups that count anew don't change; 0 without a preview.
+// Returns the page in the preview, counted from the first page of the report, or 0 without a preview.
 int currentPage(RVInstance& instance) {
     RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
     const PagePreview* preview = control ? control->preview() : nullptr;

@@ -4,12 +4,13 @@ namespace rowvane {
 
 class RVInstance;
 
-// What people are asked before a report is printed. Their answers stay in the settings of the report, which
-// doesn't count as modified by them. False when they cancelled. Both may end the control: InstanceDestroyed.
+// These functions ask the user for print settings, and store them in the settings of the report. This doesn't
+// mark the definition as modified. They return false if the user cancels, and throw InstanceDestroyed if the
+// control is destroyed meanwhile.
 
-// The desktop's own dialog, which knows its printers.
+// Shows the print dialog of the desktop, which lists its printers.
 bool runDesktopPrintDialog(RVInstance&);
-// That of the library, which can also print into a file.
+// Shows the dialog of the library, which can also print to a file.
 bool rvPrintDialog(RVInstance&);
 
 }  // namespace rowvane

@@ -23,12 +23,12 @@ constexpr std::u16string_view stateProperty = u"PARGDLG";
 
 enum ControlId : int { Accept = 1, Cancel = 2, Bar = 130, Help = 131, CancelAll = 133 };
 
-// How it ends; 0 when only this report is left out.
+// Results of the dialog. 0 means that the user skips only this report.
 constexpr int accepted = 1, cancelledAll = -1;
 
-// The dialog shows so many arguments at a time.
+// number of arguments that are visible at a time
 constexpr int rowsShown = 4;
-constexpr int markField(int row) {  // shows where people type
+constexpr int markField(int row) {  // marks the argument that has the focus
     return 110 + 5 * row;
 }
 constexpr int positionField(int row) {
@@ -46,10 +46,11 @@ constexpr int valueField(int row) {
 
 struct State {
     RVInstance& instance;
-    const std::vector<RVArgument> arguments;           // the owner may change those of the control
-    std::vector<std::optional<std::u16string>> texts;  // none until somebody types one, which may be empty
+    // A copy, because an event handler may change those of the control.
+    const std::vector<RVArgument> arguments;
+    std::vector<std::optional<std::u16string>> texts;  // unset until the user types one, which may be empty
     int top = 0;
-    bool filling = false;  // the fields change by themselves
+    bool filling = false;  // the program is changing the fields, not the user
 
     int count() const { return static_cast<int>(arguments.size()); }
     int lastTop() const { return std::max(count() - rowsShown, 0); }
@@ -146,7 +147,7 @@ bool handleKey(WindowHandle field, int key) {
     }
 }
 
-// In front of the fields' own procedure.
+// Handles the keys of the fields before their own window procedure.
 LResult RV_SubClassArgEditProc(WindowHandle field, unsigned message, WParam wParam, LParam lParam) {
     if (message == WM_GETDLGCODE) return DLGC_WANTALLKEYS;
     if (message == WM_KEYDOWN && handleKey(field, static_cast<int>(wParam))) return 0;

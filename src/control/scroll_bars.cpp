@@ -23,7 +23,7 @@ struct Extent {
     int maximum, page;
 };
 
-// The bar of a window that stands at a pixel of its report.
+// Returns the settings of a scroll bar for a position in the report, in pixels.
 ScrollInfo barFor(const Extent& extent, int position) {
     if (extent.maximum <= 0) return {};
     const std::int64_t all = std::int64_t{extent.maximum} + extent.page;
@@ -49,7 +49,8 @@ Extent horizontal(RVRowvaneCtrl& control, Pane pane) {
             preview ? preview->page().width : paneArea(control.view(), pane).width()};
 }
 
-// Otherwise nothing moves until it is let go.
+// Whether the report scrolls while the user drags the thumb. Otherwise, it scrolls when the thumb is
+// released.
 bool followsThumb(RVRowvaneCtrl& control) {
     return control.preview() || (control.instance().windowStyle & controlScrollsLive);
 }
@@ -58,7 +59,7 @@ void scrollTo(RVRowvaneCtrl& control, std::int64_t y) {
     scrollVertically(control, static_cast<int>(std::clamp<std::int64_t>(y, 0, INT32_MAX)));
 }
 
-// Where a step from here leads.
+// Returns the position after a step from the current one.
 std::int64_t beside(RVRowvaneCtrl& control, int code) {
     if (const PagePreview* preview = control.preview()) return preview->after(code);
     const ReportView& view = control.view();
@@ -81,7 +82,7 @@ void updateScrollBars(RVRowvaneCtrl& control) {
     if (control.splitBars().update(control)) return;
     const RVInstance& instance = control.view().instance;
     const auto window = static_cast<WindowHandle>(instance.window);
-    // One bar takes the room that makes the other one necessary.
+    // Showing one bar can reduce the space so that the other one is needed, too.
     Size before;
     for (int pass = 0; pass < 3 && control.size() != before; ++pass) {
         before = control.size();
@@ -242,7 +243,7 @@ void turnNotch(RVRowvaneCtrl& control, Way way) {
     for (int line = 0; line < lines; ++line) {
         const std::int64_t next = beside(control, isUp ? SB_LINEUP : SB_LINEDOWN);
         byPage |= isUp ? next <= page : next >= page;
-        scrollTo(control, byPage ? page : next);  // the owner hears of it, and may take the rows away
+        scrollTo(control, byPage ? page : next);  // sends an event, whose handler may delete rows
         if (byPage) return;
     }
 }

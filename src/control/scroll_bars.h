@@ -10,29 +10,31 @@ namespace rowvane {
 
 class RVRowvaneCtrl;
 
-// The bars at the edges of a control's window, as far as its style has them. However long the report is, a
-// thumb travels over the same range.
+// The scroll bars of a control. Which bars it has depends on its window style. The range of the thumb is the
+// same for all reports, however long they are.
 
-// Brings them in line with what the window shows. Bars that come or go change the window's size.
+// Adapts the scroll bars to the content of the window. Showing or hiding a bar changes the size of the
+// window.
 void updateScrollBars(RVRowvaneCtrl&);
 
-// The bars of a control that people may split: windows of their own, one below each pane and one beside the
-// rows, with the box from which the split is dragged.
+// The scroll bars of a control whose window can be split. They are windows of their own: one below each pane,
+// and one next to the rows. The user splits the window by dragging a small box between them.
 class SplitScrollBars {
  public:
-    // Makes and places them, or removes them, as the control's style asks. False for a control without them.
+    // Creates and places the bars, or removes them, depending on the style of the window. Returns false if
+    // the control has no such bars.
     bool update(RVRowvaneCtrl&);
     Pane paneOf(WindowHandle bar) const;
-    // What is left inside them of a window.
+    // Returns the size that remains for the report.
     Size roomIn(Size client) const;
 
-    // The box from which the split is dragged.
+    // Whether the point is on the box that the user drags to split the window.
     bool isOnBox(Point at) const { return pieces_[Box].place.contains(at); }
 
  private:
     struct Piece {
         WindowHandle window;
-        Rect place;  // empty: not shown
+        Rect place;  // empty if it is hidden
     };
     enum Name { LeftBar, RightBar, VerticalBar, Box, Corner, Count };
 
@@ -41,10 +43,10 @@ class SplitScrollBars {
     std::array<Piece, Count> pieces_;
 };
 
-// Moves the window over the report as WM_HSCROLL and WM_VSCROLL ask for it, by whole rows where rows scroll.
+// Scroll the report as WM_HSCROLL and WM_VSCROLL request. Rows move as a whole.
 void scrollAcross(RVRowvaneCtrl&, Pane, int code, int thumb);
 void scrollDown(RVRowvaneCtrl&, int code, int thumb);
-// What a notch of the wheel does: some lines, but no more than a page.
+// Scrolls by one notch of the mouse wheel: some lines, but at most one page.
 void turnNotch(RVRowvaneCtrl&, Way);
 
 }  // namespace rowvane

@@ -70,7 +70,8 @@ bool showsPages(const RVInstance& instance) {
 
 bool isHigherThanWindow(const ReportView& view, const LayoutLine& line) {
     const RVLayout::Part part = view.layout.partOfRow(line.firstRow);
-    // Each header takes a pixel more than it is high, which a form as high as the window doesn't miss.
+    // The line below each header takes one pixel. Ignore it, so that a form exactly as high as the window
+    // fits.
     const auto besideHeaders = static_cast<std::int32_t>(view.frame().headers.size());
     return part.bottom - part.top > view.frame().rows.height + besideHeaders;
 }
@@ -87,7 +88,8 @@ std::int64_t topOf(const ReportView& view, std::int32_t row) {
     return view.layout.topWithHeaders(std::clamp(row, 0, view.layout.rowCount() - 1));
 }
 
-// In a tree a step leads from node to node, headers like rows. Pages may leave gaps between them.
+// The positions of the tree nodes near the upper edge of the window. Group headers are nodes, too. There may
+// be gaps between pages.
 struct NodesBeside {
     std::int64_t above, pageAbove, below, pageBelow;
 };
@@ -102,11 +104,13 @@ NodesBeside nodesBeside(const ReportView& view) {
                                 const bool isCut = top + strip.height > now + page;
                                 if (top > now && isCut && nodes.pageBelow == now) nodes.pageBelow = top;
                             });
-    nodes.pageAbove = std::min(nodes.pageAbove, nodes.above);  // also past a high row
+    // A row higher than a page must not stop the user.
+    nodes.pageAbove = std::min(nodes.pageAbove, nodes.above);
     return nodes;
 }
 
-// Groups stand on pages of equal height, over which a high row goes on.
+// Returns the next page of a report whose groups begin on new pages. All pages have the same height, and a
+// high row continues on the next one.
 std::int64_t groupPageBeside(const ReportView& view, Way way, HighRow highRow) {
     const std::int64_t page = view.frame().rows.height, now = view.scrollY;
     const std::int64_t next = way == Way::Down ? (now / page + 1) * page : (now - 1) / page * page;
@@ -169,7 +173,7 @@ int verticalScrollMaximum(RVRowvaneCtrl& control) {
     const ReportView& view = control.view();
     const std::int64_t page = view.frame().rows.height, height = view.layout.height();
     if (view.layout.rowCount() == 0 || page <= 0 || height <= page) return 0;
-    // Groups scroll by whole pages, rows so that the first one shows whole.
+    // Groups scroll by whole pages. Other reports end with a row that is completely visible.
     if (windowBreaksPages(view.instance)) return narrowed((height + page - 1) / page * page - page);
     // Rows without any height may follow a high one.
     const std::int64_t last = view.layout.line(rowBeginningAt(view, height - page))->top;
@@ -198,7 +202,7 @@ void scrollVertically(RVRowvaneCtrl& control, int position) {
     fetchRowsAt(control, position);
     std::int64_t top = std::clamp(position, 0, verticalScrollMaximum(control));
     const LayoutLine line = view.layout.lineAt(top);
-    // Of a row that is higher than the window any part may be wanted.
+    // A row that is higher than the window can be scrolled to any position.
     if (!isHigherThanWindow(view, line))
         top = view.instance.tree ? view.layout.partAt(top).top : view.layout.topWithHeaders(line.firstRow);
     if (top == std::exchange(view.scrollY, top)) return;
@@ -229,7 +233,8 @@ void keepScrollPositions(RVRowvaneCtrl& control) {
     view.rightScrollX = std::min(view.rightScrollX, horizontalScrollMaximum(control, Pane::Right));
     const std::int64_t last = verticalScrollMaximum(control);
     if (view.scrollY <= last || view.frame().rows.height <= 0) return;
-    // Who looked at a row that was deleted sees the last one now, also a high one from its top.
+    // If the visible rows were deleted, show the last row. Show it from its top, even if it is higher than
+    // the window.
     const bool isRowGone = last > 0 && view.scrollY >= view.layout.height() && !showsPages(view.instance);
     view.scrollY = isRowGone ? std::min(last, topOf(view, view.layout.rowCount() - 1)) : last;
     rvVisibleRowsCompute(view);
@@ -242,7 +247,7 @@ void splitWindow(RVRowvaneCtrl& control, int x) {
         view.rightScrollX = 0;
         view.editedPane = Pane::Left;
     } else if (view.splitX == 0) {
-        view.rightScrollX = x + splitBarWidth;  // goes on where the left pane ends
+        view.rightScrollX = x + splitBarWidth;  // continues where the left pane ends
     }
     view.splitX = x;
     view.hasScrolledAcross = true;

@@ -13,8 +13,8 @@ namespace rowvane {
 
 namespace {
 
-// --- Scrolling: in the units of the report. Without a window there is nothing to scroll. How far it goes follows
-// from the layout.
+// --- Scroll positions, in the units of the report. A report without a window has none. The maximum depends
+// on the layout.
 
 int leftPosition(RVRowvaneCtrl& control) {
     return horizontalScrollPosition(control, Pane::Left);
@@ -66,7 +66,7 @@ template <Axis axis, auto get, auto set, In windows = In::AnyWindow>
 constexpr AttributeHooks changedPlaceHooks = {.describe = describePlace<axis, get>,
                                             .modify = modifyPlace<axis, set, windows>};
 
-// --- Selected cells: none without a window.
+// --- Selected cells. A report without a window has none.
 
 Answer describeSelection(RVDescribeContext& context, void* holder, const Attribute&) {
     RVRowvaneCtrl* control = rvInstanceGetCtrl(*static_cast<RVInstance*>(holder));

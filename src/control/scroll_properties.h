@@ -4,7 +4,7 @@
 
 namespace rowvane {
 
-// Where a window has scrolled to, and which cells are selected in it.
+// Returns the properties for scroll positions and selected cells.
 const AttributeTable& scrollProperties();
 
 }  // namespace rowvane

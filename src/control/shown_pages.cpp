@@ -10,14 +10,15 @@ namespace rowvane {
 
 namespace {
 
-// A data store has no window that keeps the rows, or in a preview the sheets of its paper.
+// Lays out the rows of a data store, or its pages in a preview, because it has no window that does this.
+// Keeps the layout until the rows change.
 const RVPageLayout* layoutOfStore(RVInstance& instance) {
     auto* root = dynamic_cast<RVReportRoot*>(instance.root.get());
     if (!root || !instance.table || !instance.running) return nullptr;
     groupsOf(instance);
     if (root->storeLayout && root->storeMoment == instance.table->now()) return root->storeLayout.get();
     const bool hasPages = instance.print.preview;
-    if (hasPages) rvRetrieveContinue(instance, MoreRows::All);  // the last page is that of the printed report
+    if (hasPages) rvRetrieveContinue(instance, MoreRows::All);  // to know the last page
     ReportView view(instance);
     const PagesScope pages(instance, hasPages ? view.layout : onePage());
     const Size size{instance.dataStoreWidth, instance.dataStoreHeight};

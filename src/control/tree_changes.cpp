@@ -62,7 +62,7 @@ int expandTreeNodes(RVInstance& instance, Expand expand, TreeNodes nodes, std::i
 int selectTreeNode(RVInstance& instance, Select select, std::int32_t row, std::int32_t level) {
     if (!instance.tree) return RV_ERR_NO_TREE;
     const RowReference record(instance.table->rows(), row);
-    // What people typed is their last word about the row that they leave.
+    // Accept the pending edit before the user leaves the row.
     if (tell(instance, RVNotifyCode::TreeSelectionChanging, row, level) || !acceptText(instance)) return 0;
     row = record.placeIn(instance.table->rows());
     RVTreeState& state = instance.tree->state;
@@ -75,7 +75,8 @@ int selectTreeNode(RVInstance& instance, Select select, std::int32_t row, std::i
         state.select(instance, {});
     refresh(instance, Effect::Repaint);
     tell(instance, RVNotifyCode::TreeSelectionChanged, row, level);
-    // People don't type in a row any more, unless it is the node itself.
+    // Make the row of the selected node current, but no cell in it. If the node is the current row, nothing
+    // changes.
     const auto now = state.selected(instance);
     constexpr int onlyTheRow = -1;
     const bool isCurrentRow = now && now->level == static_cast<std::int32_t>(instance.groups.size()) &&

@@ -9,25 +9,27 @@ namespace rowvane {
 class RVInstance;
 struct ReportView;
 
-// What hosts and users do to the nodes of a tree. The owner is asked first and told afterwards. Rows and
-// levels count from 0; the rows themselves have the level behind the last group.
+// These functions change tree nodes, for the host program and for the user. An event handler can refuse the
+// change, and is notified afterwards. Rows and levels are numbered from 0; the level after the last group
+// contains the rows themselves.
 //
-// All answer 1, 0 when the owner refuses, RV_ERR_HANDLE when there is no such node and RV_ERR_NO_TREE.
+// The functions return 1 if they succeed and 0 if the event handler refuses. They return RV_ERR_HANDLE if the
+// node doesn't exist, and RV_ERR_NO_TREE if the report isn't a tree.
 
 enum class TreeNodes : std::uint8_t { One, Branch, Level, All };
 enum class Expand : bool { No, Yes };
-// A level needs no row, and all nodes need neither.
+// TreeNodes::Level ignores the row, and TreeNodes::All ignores row and level.
 int expandTreeNodes(RVInstance&, Expand, TreeNodes, std::int32_t row = -1, std::int32_t level = -1);
 
 enum class Select : bool { No, Yes };
 int selectTreeNode(RVInstance&, Select, std::int32_t row, std::int32_t level);
-// From the selected node to the one that is shown above or below it. 0 when none is selected.
+// Selects the visible node above or below the selected one. Returns 0 if none is selected.
 enum class TreeStep : std::uint8_t { Up, Down };
 int selectNextTreeNode(RVInstance&, TreeStep);
 
-// A click on the box of a group opens and closes it. False elsewhere.
+// Expands or collapses the group whose box is at this point. Returns false if there is none.
 bool openTreeNodeAt(const ReportView&, Point);
-// Where the definition says so, a click beside it selects the node. False where no other node was selected.
+// Selects the node at this point, if the definition allows this. Returns false if no node was selected.
 bool selectTreeNodeAt(const ReportView&, Point);
 
 }  // namespace rowvane

@@ -21,7 +21,7 @@ namespace rowvane {
 
 namespace {
 
-// The report that a text like "library(entry)" names; null when there is none.
+// Loads the report that a string such as "library(entry)" names. Returns null if there is none.
 std::unique_ptr<RVInstance> loadReport(std::u16string_view name) {
     const std::size_t open = std::min(name.find(u'('), name.size());
     std::array libraries{std::u16string(name.substr(0, open))};
@@ -31,7 +31,7 @@ std::unique_ptr<RVInstance> loadReport(std::u16string_view name) {
     return loadFromLibrary(libraries, entry.substr(0, entry.find(u')')));
 }
 
-// The owner of a control is its parent, or another window that the parent has put into a property.
+// Sends a notification to the parent of the window, or to the window that its property "rvprop" contains.
 void tellParent(RVInstance& instance, RVNotifyCode code) {
     constexpr std::uint32_t hasOtherOwner = 0x80000000;
     constexpr int otherId = 10;
@@ -44,7 +44,7 @@ void tellParent(RVInstance& instance, RVNotifyCode code) {
 
 void attach(RVInstance& instance, WindowHandle window, std::uint32_t style) {
     linkWindow(instance, window);
-    // The owner hears of what happens to the control, not of how it starts.
+    // Send no events while the control is being set up.
     const bool isDataStore = style & controlIsDataStore;
     auto owner = std::exchange(instance.owner.listener, nullptr);
     if (!isDataStore && parentOf(window) && (!owner || style & controlIsDropDown)) owner = tellParent;
@@ -63,12 +63,12 @@ void attach(RVInstance& instance, WindowHandle window, std::uint32_t style) {
 LResult create(WindowHandle window, const WindowCreation& creation) {
     auto id = reinterpret_cast<std::uintptr_t>(creation.parameter);
     RVInstance* instance = id <= UINT32_MAX ? findInstance(static_cast<std::uint32_t>(id)) : nullptr;
-    if (instance && instance->window != 0) return -1;  // it has a window
+    if (instance && instance->window != 0) return -1;  // the instance already has a window
     if (!instance || creation.style & controlLoadsFromText) {
         std::unique_ptr<RVInstance> loaded = loadReport(creation.text);
         if (!loaded) return 0;
         attach(*loaded, window, creation.style);
-        loaded.release();  // until the window goes
+        loaded.release();  // the window owns it now
         return 0;
     }
     attach(*instance, window, creation.style);

@@ -8,16 +8,16 @@ namespace rowvane {
 
 class RVInstance;
 
-// The class of control windows. WindowCreation::parameter is the number of a compiled instance, which the
-// window then owns; without one the window's text names a report of a library: "typ(crosstab)". A window for
-// which there is no report stays empty.
+// Returns the window class of controls. WindowCreation::parameter is the id of a compiled instance, which the
+// window then owns. Without an instance, the title of the window names a report in a library, such as
+// "typ(crosstab)". If there is no such report, the window stays empty.
 std::u16string_view controlWindowClass();
 
-// Whether a message is of what people do, with mouse, keys, commands and timers, while the control waits for
-// the program and must not change: then nothing happens.
+// Whether a message must be ignored because a host callback is running and the control can't be changed. This
+// applies to mouse, keyboard, command and timer messages.
 bool waitsWithPeople(const RVInstance&, unsigned message);
 
-// Every message to a control goes through here. One that ends the control answers -1.
+// Receives all messages to a control. Returns -1 if the control was destroyed meanwhile.
 LResult windowProcedure(WindowHandle, unsigned message, WParam, LParam);
 
 }  // namespace rowvane
