@@ -42,7 +42,7 @@ const RVAnimatedPicture* animationDue(ReportView& view, std::uintptr_t timer) {
     if (timer < firstAnimationTimer) return nullptr;
     killTimer(WindowHandle(view.instance.window), timer);
     const std::size_t index = timer - firstAnimationTimer;
-    if (index >= view.animations.size()) return nullptr;  // its object is gone
+    if (index >= view.animations.size()) return nullptr;  // its object was deleted
     RVAnimatedPicture& animation = view.animations[index];
     animation.isDue = animation.starts = true;
     return &animation;

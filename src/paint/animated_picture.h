@@ -12,14 +12,14 @@ class RVGob;
 class RVInstance;
 struct ReportView;
 
-// A picture that moves, in an object on a row. A timer of the window tells when its next frame is due.
+// An animated picture in an object and row. A timer of the window requests the next frame.
 struct RVAnimatedPicture {
     const RVGob* object = nullptr;
-    std::int32_t row = -1;  // -1: the same on all rows
+    std::int32_t row = -1;  // -1 if all rows share the picture
     std::shared_ptr<Picture> picture;
     std::size_t frame = 0;
-    bool isDue = false;  // the next frame, at the next paint
-    bool starts = true;  // its timer, behind this paint
+    bool isDue = false;  // the next painting shows the next frame
+    bool starts = true;  // the timer starts after this painting
 };
 
 inline constexpr std::uintptr_t firstAnimationTimer = 100;
@@ -29,11 +29,11 @@ struct PicturePlace {
     std::int32_t row;
 };
 enum class Advance : bool { WhenDue, EveryPaint };
-// The frame of a picture that is painted now.
+// Returns the number of the frame to paint now.
 std::size_t nextFrame(ReportView&, PicturePlace, const std::shared_ptr<Picture>&, Advance);
-// Behind each paint.
+// Starts the timers for the next frames. Must be called after each painting.
 void startAnimationTimers(ReportView&);
-// The picture whose timer this was; null when there is none.
+// Returns the picture that this timer belongs to, or null if there is none.
 const RVAnimatedPicture* animationDue(ReportView&, std::uintptr_t timer);
 
 }  // namespace rowvane

@@ -21,12 +21,12 @@ ButtonStyle buttonStyle(const RVColumnGob& gob) {
                : ButtonStyle{gob.radioButtons.leftText, gob.radioButtons.scale};
 }
 
-// A sign has half its size of free space beside it.
+// Returns the width of a check box or radio button, including the space next to it.
 constexpr int room(int glyphSize) {
     return glyphSize + glyphSize / 2;
 }
 
-// The part of a line that is left for the text.
+// Returns the part of a line that remains for the text.
 Rect textBeside(const RVColumnGob& gob, Rect line, int glyphSize) {
     if (!buttonStyle(gob).leftText)
         line.left += room(glyphSize);
@@ -55,11 +55,11 @@ int buttonGlyphSize(const RVInstance& instance, const RVColumnGob& gob, int line
     return instance.printRun.active || buttonStyle(gob).scale ? lineHeight : shrGetButtonGlyphSize();
 }
 
-CheckBoxParts checkBoxParts(const RVColumnGob& gob, const Rect& cell, int glyphSize, bool isCentred) {
+CheckBoxParts checkBoxParts(const RVColumnGob& gob, const Rect& cell, int glyphSize, bool isCentered) {
     int left = cell.left;
     if (buttonStyle(gob).leftText)
         left = std::max(cell.left, cell.right - glyphSize);
-    else if (isCentred && gob.checkBox.text.empty())
+    else if (isCentered && gob.checkBox.text.empty())
         left = std::max(cell.left, (cell.right - glyphSize + cell.left) / 2);
     return {{left, cell.top}, textBeside(gob, cell, glyphSize)};
 }
@@ -117,7 +117,7 @@ ArrowButton arrowButton(const RVPaintAccentHelper& borders, const RVColumnGob& g
                                : rvScaleAtLeastOne(2, std::min(borders.factorX(), borders.factorY()));
     if (height - 2 * border < 1) border = (height - 1) / 2;
     const int innerWidth = std::max(width - 2 * border, 0);
-    // Where somebody may type, some space parts the text from the button.
+    // In cells in which the user can type, leave some space between the text and the button.
     const int reach = width + (dropDownStyle(gob).allowEdit ? innerWidth / 6 : 0);
 
     ArrowButton button{.border = border};

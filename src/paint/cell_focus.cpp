@@ -18,8 +18,8 @@ namespace rowvane {
 
 namespace {
 
-// A label's own width, at the end where it stands.
-Rect hugged(const RVColumnGob& gob, Rect label, int width) {
+// Reduces the place of a label to the width of its text.
+Rect fitLabel(const RVColumnGob& gob, Rect label, int width) {
     width = std::min(width, label.width());
     (gob.rightToLeft ? label.left : label.right) = gob.rightToLeft ? label.right - width : label.left + width;
     return label;
@@ -68,7 +68,7 @@ std::optional<Rect> currentCellFocusRect(const ReportView& view, RVPaintContext&
         case RVEditStyleKind::CheckBox: {
             if (gob->checkBox.text.empty()) return std::nullopt;
             const int size = buttonGlyphSize(instance, *gob, line);
-            rect = hugged(*gob, checkBoxParts(*gob, *cell, size, false).caption, width(gob->checkBox.text));
+            rect = fitLabel(*gob, checkBoxParts(*gob, *cell, size, false).caption, width(gob->checkBox.text));
             rect.bottom = rect.top + line;
             break;
         }
@@ -79,8 +79,8 @@ std::optional<Rect> currentCellFocusRect(const ReportView& view, RVPaintContext&
             if (count < 2 || grid.isEmpty()) return std::nullopt;
             const int chosen = chosenRadioButton(instance, *gob, row) % count;
             const int size = buttonGlyphSize(instance, *gob, line);
-            rect = hugged(*gob, radioButtonParts(*gob, grid.button(chosen, line), size).label,
-                          width(entries[static_cast<std::size_t>(chosen)].display));
+            rect = fitLabel(*gob, radioButtonParts(*gob, grid.button(chosen, line), size).label,
+                            width(entries[static_cast<std::size_t>(chosen)].display));
             break;
         }
         case RVEditStyleKind::DropDownList:

@@ -8,10 +8,11 @@ namespace rowvane {
 
 class RVPaintContext;
 
-// Whether keys go to the report or to an editor in it.
+// Whether the report or an editor in it has the keyboard focus.
 bool hasFocus(const RVInstance&);
 
-// The frame around what the current cell would edit; none where nothing shows the focus.
+// Returns the focus rectangle around the editable part of the current cell. Returns nothing if this cell
+// shows no focus.
 std::optional<Rect> currentCellFocusRect(const ReportView&, RVPaintContext&, Pane);
 
 }  // namespace rowvane

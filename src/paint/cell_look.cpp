@@ -60,7 +60,7 @@ CellLook cellLook(const RVInstance& instance, RVPaintContext& context, const RVG
         case RVGobKind::Button: {
             const auto& button = static_cast<const RVButtonGob&>(gob);
             read(button, {});
-            // Their numbers go another way than those of texts.
+            // Buttons number their alignments in another order than texts.
             constexpr int alignments[] = {2, 0, 1};
             const auto chosen = static_cast<std::size_t>(rvExprEvalIntAttr(instance, button.horizontalAlign));
             look.alignment = alignments[chosen < std::size(alignments) ? chosen : 0];

@@ -14,32 +14,32 @@ class RVInstance;
 class RVPaintContext;
 struct RVBackground;
 
-// How an object looks on the evaluation row, in windows, on paper and on pages alike. What people may read in
-// it rvCellText and rvComputeFormatText tell.
+// The appearance of an object in the evaluation row, for windows, paper and web pages. rvCellText() and
+// rvComputeFormatText() return its text.
 struct CellLook {
-    const RealFont* font = nullptr;  // none for what has no text
-    Color color = 0;                 // of the text; a format may choose another one
+    const RealFont* font = nullptr;  // null if the object has no text
+    Color color = 0;                 // of the text, unless its format specifies another one
     Color borderColor = 0;
-    std::optional<Color> background;  // none: transparent
-    int alignment = 0;                // left, right, centred, justified
+    std::optional<Color> background;  // unset if it is transparent
+    int alignment = 0;                // 0 left, 1 right, 2 center, 3 justified
     BorderStyle border = BorderStyle::None;
     bool isRightToLeft = false;
-    bool hasLeading = false;  // between its lines, as the font has it
+    bool hasLeading = false;  // the line spacing includes the external leading of the font
 
     bool operator==(const CellLook&) const = default;
 
-    // Sunken and raised borders have their own light and shadow.
+    // Whether the border uses borderColor. Lowered and raised borders have their own colors.
     bool hasBorderColor() const {
         return border == BorderStyle::ShadowBox || border == BorderStyle::Box ||
                border == BorderStyle::Underline;
     }
-    // As style sheets call it.
+    // Returns the CSS property for the border color.
     std::u16string_view borderColorName() const {
         return border == BorderStyle::Underline ? u"border-bottom-color" : u"border-color";
     }
 
     int lineHeight() const { return font->metrics().height + font->metrics().externalLeading; }
-    // Where there is no room for a second line, a text stays on one, in the middle of its place.
+    // Whether a second line fits into this height. Otherwise, the text is shown in one line, in the middle.
     bool hasLines(int height) const { return height * 2 >= lineHeight() * 3; }
     int lineIn(int height) const {
         if (!hasLines(height)) return height;
@@ -54,7 +54,7 @@ CellLook cellLook(const RVInstance&, RVPaintContext&, const RVGob&);
 // definition places it. withTextMargin shrinks the distance if the text needs the room.
 int textMargin(const RVInstance&, BorderStyle, double zoom = 1);
 
-// What fills the place of an object; none where one sees through.
+// Returns the background color of an object, or nothing if it is transparent.
 std::optional<Color> colorBehind(const RVInstance&, const RVBackground&);
 
 }  // namespace rowvane

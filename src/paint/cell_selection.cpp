@@ -21,7 +21,7 @@ std::pair<std::int32_t, std::int32_t> rowsOf(const RVCellRange& range) {
     return std::minmax(range.first, range.last);
 }
 
-// Takes the text up to a character out of what is left to read.
+// Removes the text before the next `end` from `text`, and returns it.
 std::u16string_view cutUpTo(std::u16string_view& text, char16_t end) {
     const std::size_t length = std::min(text.find(end), text.size());
     const std::u16string_view part = text.substr(0, length);
@@ -39,7 +39,7 @@ std::optional<std::int32_t> readRow(const RVInstance& instance, std::u16string_v
     return row;
 }
 
-// "#3" is the object without a name that shows column 3.
+// Returns the object with this name. "#3" is the unnamed object that shows column 3.
 RVGob* findNamed(const RVInstance& instance, std::u16string_view name) {
     if (!name.starts_with(u'#')) return instance.findObject(toLower(name));
     const int column = textToLong(name.substr(1));
@@ -84,7 +84,7 @@ void RVCellSelection::select(RVInstance& instance, std::vector<RVCellRange> rang
     tidy(instance);
 }
 
-// One range for the same rows, with each column once and from the left.
+// Combines ranges of the same rows, with each column once and from left to right.
 void RVCellSelection::tidy(RVInstance& instance) {
     std::vector<RVCellRange> tidied;
     for (RVCellRange& range : ranges_) {

@@ -35,7 +35,7 @@ int columnBorder(const RVInstance& instance, int column) {
 int setColumnBorder(RVInstance& instance, int column, int border) {
     if (border < 0 || border > static_cast<int>(BorderStyle::Raised)) return RV_ERR_HANDLE;
     return withObject(instance, column, [&](RVColumnGob& object) {
-        repaint(instance, object);  // where the old border stood
+        repaint(instance, object);  // the area of the old border
         object.border = rvExprCompile(instance, fromUtf8(std::to_string(border)), RootKind::Measure,
                                       Split::LiteralOrExpression);
         instance.dependencies.reset();
@@ -52,7 +52,7 @@ int setColumnTabOrder(RVInstance& instance, int column, int sequence) {
         const int before = object.isTabStop() ? object.tabSequence : 0;
         object.tabSequence = sequence;
         repaint(instance, object);
-        // Nobody types where the user can't go any more.
+        // If the column has left the tab order, the user can't stay in it.
         const RVTableBlock& table = *instance.table;
         if (table.currentColumn == column && !object.isTabStop()) {
             acceptText(instance);

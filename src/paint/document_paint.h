@@ -7,7 +7,7 @@ namespace rowvane {
 class RVDocumentGob;
 struct ReportView;
 
-// Paints the document that an object shows on the evaluation row. Implemented in documents/.
+// Paints the embedded document that an object shows in the evaluation row. Implemented in documents/.
 void paintDocument(ReportView&, RVDocumentGob&, Canvas&, const Rect& place);
 
 }  // namespace rowvane

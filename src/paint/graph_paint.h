@@ -7,7 +7,7 @@ namespace rowvane {
 class RVGraphGob;
 class RVInstance;
 
-// Paints the graph that an object shows on the evaluation row. Implemented in graph/.
+// Paints the graph that an object shows in the evaluation row. Implemented in graph/.
 void paintGraph(RVInstance&, RVGraphGob&, Canvas&, const Rect& place);
 
 }  // namespace rowvane

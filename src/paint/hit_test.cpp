@@ -18,11 +18,11 @@ namespace rowvane {
 
 namespace {
 
-// Lines are thin: a click may miss them by this much.
+// tolerance for clicks on lines, in pixels
 constexpr int reach = 8;
 
 bool hitsLine(const RVInstance& instance, const RVLineGob& line, const Rect& placed, Point at) {
-    // The first end stands where the object slid to; the line keeps its slope.
+    // A line keeps its slope when the layout moves it.
     bool falls = (rvExprEvalIntAttr(instance, line.x1) <= rvExprEvalIntAttr(instance, line.x2)) ==
                  (rvExprEvalIntAttr(instance, line.y1) <= rvExprEvalIntAttr(instance, line.y2));
     int width = placed.width() - 1, height = placed.height() - 1;
@@ -43,7 +43,7 @@ bool hits(RVInstance& instance, const PlacedObject& object, Point at) {
     if (object.gob->kind() == RVGobKind::Line)
         return hitsLine(instance, static_cast<const RVLineGob&>(*object.gob), object.rect, at);
     Rect rect = object.rect;
-    // An empty text keeps the place where somebody may click into it.
+    // An empty text keeps its height, so that the user can click into it.
     if (rect.height() == 0) rect.bottom += object.gob->height(instance);
     if (object.gob->resizeable) {
         rect = {rect.left - GetSystemMetrics(SM_CXFRAME), rect.top - GetSystemMetrics(SM_CYFRAME),
@@ -52,8 +52,8 @@ bool hits(RVInstance& instance, const PlacedObject& object, Point at) {
     return rect.contains(at);
 }
 
-// The topmost object of a band at a point relative to it, among those of a kind or among all. Group boxes
-// only count where nothing else is, crosstabs nowhere.
+// Returns the topmost object of a band at a point relative to the band. `kind` restricts the search to one
+// kind of object. Group boxes are only found if there is no other object, and crosstabs never.
 std::optional<PlacedObject> rvHitTestObjects(const ReportView& view, const RVBand& band, std::int32_t row,
                                              const PagePlace& page, Point at, std::optional<RVGobKind> kind) {
     RVPaintContext context(view.instance);
@@ -71,7 +71,7 @@ std::optional<PlacedObject> rvHitTestObjects(const ReportView& view, const RVBan
     return std::nullopt;
 }
 
-// The band at a window's y, with its row and top.
+// Returns the band at a y coordinate of the window, with its row and its position in the layout.
 HitPlace placeAt(const ReportView& view, int y) {
     RVInstance& instance = view.instance;
     const PageFrame& frame = view.layout.frame();
@@ -91,7 +91,7 @@ HitPlace placeAt(const ReportView& view, int y) {
     const std::int64_t at = layoutY(view, y), end = view.scrollY + frame.rows.height;
     const std::size_t found = view.layout.stripAt(at);
     if (at >= end || found == view.layout.strips().size() || view.layout.strips()[found].top > at) {
-        // Below the last row, or the rest of a page or window, which is too low for another row.
+        // The point is below the last row, or in the rest of a page that is too small for another row.
         rows.row = view.layout.lineAt(std::min(at, end - 1)).firstRow;
         rows.top = view.layout.line(rows.row)->top;
         if (found == view.layout.strips().size()) rows.band = instance.summary.get();
@@ -120,7 +120,7 @@ HitPlace placeAt(const ReportView& view, int y) {
     return place;
 }
 
-// The row whose label lies at a point of its sheet.
+// Returns the row whose label is at a point of its sheet, or -1.
 std::int32_t rowOfLabelAt(const ReportView& view, std::int32_t firstRow, Point onSheet) {
     const LayoutLine sheet = view.layout.line(firstRow).value_or(LayoutLine{.rowCount = 0});
     for (int label = 0; label < sheet.rowCount; ++label)
@@ -128,7 +128,7 @@ std::int32_t rowOfLabelAt(const ReportView& view, std::int32_t firstRow, Point o
     return -1;
 }
 
-// Without the object.
+// Returns the band and row at a point, without the object.
 HitPlace placeUnder(const ReportView& view, Point at) {
     if (at.x < 0 || at.y < 0 || at.x > view.size.width || at.y > view.size.height) return {};
     HitPlace place = placeAt(view, at.y);
@@ -177,7 +177,7 @@ std::int32_t rvRowAtWindowY(const ReportView& view, int y) {
 std::optional<CellPlace> rvHitTestItem(const ReportView& view, Point at, const CellPlace& current) {
     const HitPlace place = placeUnder(view, at);
     if (place.row < 0 || place.band != view.instance.detail.get()) return std::nullopt;
-    // What is drawn over a cell doesn't keep people from it.
+    // A cell can also be clicked through objects that cover it.
     const auto object = objectAt(view, place, *place.band, at, RVGobKind::Column);
     if (!object) return std::nullopt;
     CellPlace item{.row = object->row, .column = static_cast<RVColumnGob*>(object->gob)};
@@ -204,9 +204,9 @@ HotItem hotItemAt(const ReportView& view, Point at) {
     const auto& column = static_cast<const RVColumnGob&>(*place.gob);
     const DropDownStyle list = dropDownStyle(column);
     const bool isRadio = column.editStyle == RVEditStyleKind::RadioButtons;
-    const bool hasSigns =
+    const bool isClickable =
         isRadio || column.editStyle == RVEditStyleKind::CheckBox || (list.isDropDown && !list.showList);
-    if (!hasSigns || !column.isTabStop() || instance.readOnly ||
+    if (!isClickable || !column.isTabStop() || instance.readOnly ||
         rvExprEvalIntAttr(instance, column.protect) != 0)
         return {};
     if (isRadio) {
@@ -222,7 +222,7 @@ CellPlace rvHitTestRowColumn(const ReportView& view, Point at) {
     const HitPlace place = rvHitTest(view, at);
     if (place.row < 0 || place.band != view.instance.detail.get()) return {};
     const auto row = rvRowRect(view, place.row);
-    if (!row || !row->contains(at)) return {};  // beside the rows
+    if (!row || !row->contains(at)) return {};  // next to the rows
     const bool isCell = place.gob && place.gob->kind() == RVGobKind::Column;
     return {.row = place.row, .column = isCell ? static_cast<RVColumnGob*>(place.gob) : nullptr};
 }

@@ -9,31 +9,31 @@ namespace rowvane {
 
 class RVColumnGob;
 
-// What lies at a point of a window.
+// The band, object and row at a point of a window.
 struct HitPlace {
-    RVBand* band = nullptr;  // none outside the window and where there are no rows
-    RVGob* gob = nullptr;    // the topmost object; a group box only where nothing else is
-    std::int32_t row = -1;   // that is shown there
-    std::int64_t top = 0;    // of the band, in the layout where it scrolls with the rows
-    bool onRowEdge = false;  // where a row can be resized
+    RVBand* band = nullptr;  // null outside the window, and where there are no rows
+    RVGob* gob = nullptr;    // the topmost object; a group box only if there is no other object
+    std::int32_t row = -1;   // the row that is shown there
+    std::int64_t top = 0;    // of the band, in the layout; 0 if the band doesn't scroll with the rows
+    bool onRowEdge = false;  // the user can drag this edge to resize the row
 };
 
-// The row becomes the evaluation row.
+// Returns what is at a point, evaluated for the row there.
 HitPlace rvHitTest(const ReportView&, Point);
 
-// The row at a window's y: beside the rows the one that is nearest. -1 without rows.
+// Returns the row at a y coordinate of the window, or the nearest one. Returns -1 if there are no rows.
 std::int32_t rvRowAtWindowY(const ReportView&, int y);
 
-// The cell at a point, when it can be entered: it takes part in the tab order and isn't protected, or is the
-// current one anyway.
+// Returns the cell at a point if the user can enter it: the column must be in the tab order and not
+// protected. The current cell can always be entered again.
 struct CellPlace {
     std::int32_t row = -1;
     RVColumnGob* column = nullptr;
 };
 std::optional<CellPlace> rvHitTestItem(const ReportView&, Point, const CellPlace& current = {});
-// The button, sign or arrow at a point, if people may use it.
+// Returns the button, check box, radio button or arrow at a point if the user can click it.
 HotItem hotItemAt(const ReportView&, Point);
-// The row at a point, -1 for none, and the column object on it.
+// Returns the row at a point, or -1, and the object of the column there, if any.
 CellPlace rvHitTestRowColumn(const ReportView&, Point);
 
 }  // namespace rowvane

@@ -22,7 +22,7 @@ namespace rowvane {
 
 namespace {
 
-// The rows that a control shows are others while a picture of it is drawn.
+// Restores the preview and the visible rows of a control after its picture was drawn.
 class ShownRows {
  public:
     explicit ShownRows(RVInstance& instance)
@@ -39,7 +39,7 @@ class ShownRows {
             instance->table->firstVisibleRow = first_;
             instance->table->lastVisibleRow = last_;
         }
-        // Bands have the heights of the screen.
+        // The layout of the preview was for paper.
         if (wasPreview_ && instance->view)
             quietly([&] { instance->view->definitionChanged(Effect::Relayout, {}); });
     }
@@ -65,7 +65,7 @@ Result<RVMetafile> reportMetafile(RVInstance& instance, MetafileForm form, Size 
     const DeviceScaleScope scale(instance, screenResolution, screenResolution,
                                  DeviceScaleScope::Zoom::OfReport);
     ReportView view(instance);
-    constexpr int inchesOfText = 6;  // a rich text has no width of its own
+    constexpr int inchesOfText = 6;  // rich text has no width of its own
     const int textWidth =
         instance.style == RVPresentationStyle::RichText ? inchesOfText * screenResolution : 0;
     view.layout = layout(instance, {.width = textWidth});

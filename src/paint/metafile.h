@@ -14,8 +14,8 @@ struct RVMetafile {
     Size size;  // in pixels of the screen
 };
 
-// All rows of a report as one tall page, as they look on the screen. The control stays as it is. A size of
-// which both sides are given takes the place of the report's own; 32768 pixels are too many.
+// Draws all rows of a report on one tall page, as they appear on the screen. The control doesn't change. If
+// width and height are given, they replace the size of the report. Both must be less than 32768 pixels.
 Result<RVMetafile> reportMetafile(RVInstance&, MetafileForm, Size size = {});
 
 }  // namespace rowvane

@@ -10,8 +10,8 @@ namespace rowvane {
 class RVInstance;
 class RVReportGob;
 
-// Paints the report inside another that an object shows on a row. `update` is what has to be painted of its
-// place. The part of the place that the report takes; none when there is nothing to show.
+// Paints the nested report that an object shows in a row. `update` is the part of `place` that must be
+// painted. Returns the part of `place` that the report fills, or nothing if there is nothing to show.
 std::optional<Rect> paintNestedReport(RVInstance& parent, RVReportGob&, Canvas&, const Rect& place,
                                       const Rect& update, std::int32_t row);
 

@@ -5,13 +5,13 @@
 
 namespace rowvane {
 
-// The pages that a print job takes.
+// The pages that the user wants to print.
 class PageRange {
  public:
     enum class Include : unsigned char { All, Even, Odd };
 
-    // "2,5,8-10"; every page without a text. Reading ends where the text can't be understood, and what was
-    // read before it counts.
+    // Reads text such as "2,5,8-10". Stops at the first error, and keeps the ranges before it. If there are
+    // none, all pages are printed.
     PageRange(std::u16string_view text, Include include);
 
     bool contains(int page) const;

@@ -78,12 +78,12 @@ void RVPainter::paint(const Rect& update) {
         CanvasState state(canvas_);
         if (view_.splitX > 0) canvas_.clip(paneArea(view_, pane));
         Rect area = paneArea(view_, pane);
-        --area.top;  // on paper the first band, too, has a line above it
+        --area.top;  // on paper, the first band has a line above it, too
         paintPane(intersect(update, area));
     }
 }
 
-// A crosstab has no columns until there are rows.
+// Whether the report is a crosstab without rows, which has no columns either.
 bool RVPainter::isEmptyCrosstab() const {
     if (instance_.style != RVPresentationStyle::Crosstab ||
         (instance_.table && instance_.table->rowCount() > 0))
@@ -100,7 +100,8 @@ void RVPainter::paintPane(const Rect& update) {
     const std::int32_t firstRow = instance_.table ? instance_.table->firstVisibleRow : -1;
     const std::int32_t lastRow = instance_.table ? instance_.table->lastVisibleRow : -1;
     const PageFrame::Span all{0, view_.size.height};
-    // Whatever stands on a sheet of paper has its number. In a window rows are on the page where they begin.
+    // On paper, everything on a sheet belongs to its page. In a window, a row belongs to the page on which it
+    // begins.
     std::optional<PageTurn> sheet;
     if (view_.layout.placeAt(0).height > 0) sheet.emplace(view_.layout, view_.layout.pageAt(view_.scrollY));
 
@@ -115,8 +116,8 @@ void RVPainter::paintPane(const Rect& update) {
     if (bands_ == Bands::All) paintForeground();
 }
 
-// The bands that stay where they are while the rows scroll. Each begins in the line that parts it from the
-// one above.
+// Paints a band that doesn't scroll with the rows. It includes the line that separates it from the band
+// above.
 void RVPainter::paintFixedBand(const RVBand* band, const PageFrame::Span& place, std::int32_t row) {
     if (!band) return;
     const int top = rvBandToWindowY(view_, *band, 0);
@@ -140,7 +141,7 @@ Rect RVPainter::paneRows() const {
 void RVPainter::paintRows() {
     const Rect update = update_;
     update_ = intersect(update, paneRows());
-    // With what has only a border there, a pixel above it.
+    // Includes bands of which only the border is in the area, one pixel above them.
     const std::int64_t begin = std::max(layoutY(view_, update_.top), view_.scrollY),
                        end = std::min(layoutY(view_, update_.bottom) + 1,
                                       view_.scrollY + view_.frame().rows.height);
@@ -155,13 +156,13 @@ void RVPainter::paintRows() {
     update_ = update;
 }
 
-// A line of rows or the band of a group, at its place in the layout.
+// Paints a line of rows, or the header or trailer of a group, at its position in the layout.
 void RVPainter::paintPart(const RVBand& band, std::int32_t row, std::int64_t top, std::int32_t height) {
     const Rect pane = paneArea(view_, pane_);
     const Point corner{rvLayoutToWindowX(view_, pane_, 0), rvBandToWindowY(view_, band, top)};
     page_ = view_.layout.placeAt(top);
     bandTop_ = corner.y;
-    // Borders may reach into the line above, but not from the page before.
+    // Borders may extend into the line above, but not into the previous page.
     const bool goesOn = page_.height > 0 && top < view_.scrollY;
     const int above = goesOn ? rvBandToWindowY(view_, band, view_.scrollY) : corner.y - 1;
     area_ = intersect({pane.left, above, pane.right, corner.y + height}, update_);
@@ -174,18 +175,18 @@ void RVPainter::paintPart(const RVBand& band, std::int32_t row, std::int64_t top
     const bool startsPage = isFirst || (hasGroups && layout.pageAt(top) != layout.pageAt(top - 1));
     const AtRow at(instance_, row);
     isHighlighted_ = (hasRows && showsOneRow() && isSelected(row)) || isSelectedNode(band, row);
-    if (hasRows) leaveOutRepeatedValues(row, startsPage);
+    if (hasRows) hideRepeatedValues(row, startsPage);
 
     fillArea(isFirst ? area_ : intersect({pane.left, corner.y, pane.right, corner.y + height}, area_), band);
     paintObjects(band, line, corner);
-    // People see where labels end; on paper that is cut already.
+    // On paper, the labels are cut already. The preview shows their edges.
     if (instance_.style == RVPresentationStyle::Label && instance_.print.preview)
         paintLabelOutlines(instance_, canvas_, corner, area_, line.labels);
     if (hasRows && row == instance_.table->currentRow && !linesCoverRowFocus()) drawRowFocusIndicator(row);
     if (startsPage && hasGroups && isOnScreen() && !instance_.hideGrayLine) drawGrayLine(corner.y - 2);
 }
 
-void RVPainter::leaveOutRepeatedValues(std::int32_t row, bool startsPage) {
+void RVPainter::hideRepeatedValues(std::int32_t row, bool startsPage) {
     if (repeated_.isEmpty()) return;
     const bool startsGroup = instance_.style != RVPresentationStyle::Crosstab &&
                              instance_.groupBreaks.firstLevelThatBreaks(row) >= 0;
@@ -193,7 +194,7 @@ void RVPainter::leaveOutRepeatedValues(std::int32_t row, bool startsPage) {
     repeated_.rvSuppressRepeatingValues(row, !isFirst);
 }
 
-// A frame around a row of a grid is drawn over the lines.
+// Whether the frame around the current row must be drawn after the grid lines, which would cover it.
 bool RVPainter::linesCoverRowFocus() const {
     return view_.rowFocusIndicator.kind == RowFocusIndicator::Kind::Rectangle && showsGridLines();
 }
@@ -212,7 +213,7 @@ void RVPainter::drawRowFocusIndicator(std::int32_t row) {
     }
 }
 
-// What shows that keys go to the current cell, while no editor stands there.
+// Draws the focus rectangle in the current cell, for cells that have no editor.
 void RVPainter::drawCellFocus() {
     if (instance_.readOnly || update_.isEmpty()) return;
     const auto rect = currentCellFocusRect(view_, context_, pane_);
@@ -245,7 +246,7 @@ Color RVPainter::rowColor() const {
     return rvColorToRGB(instance_.color);
 }
 
-// Parts the rows of one page from those of the next. It has to stand out from the rows.
+// Separates the rows of two pages with a line that is visible on the color of the rows.
 void RVPainter::drawGrayLine(int y) {
     const Color rows = rowColor();
     auto draw = [&](int top, SystemColor color, SystemColor other) {
@@ -277,7 +278,7 @@ void RVPainter::paintObjects(const RVBand& band, const LayoutLine& line, Point c
         if (only_ && gob != only_) continue;
         const AtRow at(instance_, row);
         const Rect rect = place.movedBy(corner.x, corner.y);
-        // What only rounding makes longer than its page leaves no trace on the next.
+        // If an object exceeds its page only because of rounding, ignore the rest on the next page.
         if (page_.height > 0 && rect.top < area_.top && rect.bottom <= area_.top + page_.rounding) continue;
         const Rect outer = borders_.GetBorderRect(widestBorder(*gob, borderOf(*gob)), rect);
         const bool reachesOut = gob->sizeToDisplay || isTurned(*gob);
@@ -293,8 +294,8 @@ void RVPainter::paintObjects(const RVBand& band, const LayoutLine& line, Point c
     }
 }
 
-// Titles that stand on a page once go across all its newspaper columns, and the border of an object as wide
-// as the page stands in its margins.
+// Returns the area in which an object can be painted. Titles that are shown once for each page extend over
+// all its newspaper columns. The border of an object as wide as the page is in the margin.
 Rect RVPainter::areaFor(const RVGob& gob, const Rect& object, const Rect& withBorder) const {
     constexpr RVBandKind ofPage[] = {RVBandKind::Header, RVBandKind::Footer, RVBandKind::Background,
                                      RVBandKind::Foreground};
@@ -307,7 +308,7 @@ Rect RVPainter::areaFor(const RVGob& gob, const Rect& object, const Rect& withBo
             area_.bottom};
 }
 
-// What an object covers that fills the window, or the page inside its margins.
+// Returns the area of an object that fills the window, or the page within its margins.
 Rect RVPainter::displayArea() const {
     const Rect pane = paneArea(view_, pane_);
     return {pane.left + view_.origin.x, view_.origin.y, pane.right - view_.origin.x,
@@ -343,18 +344,19 @@ void RVPainter::paintObject(RVGob& gob, const Rect& rect) {
         case RVGobKind::Graph:
             paintGraph(instance_, static_cast<RVGraphGob&>(gob), canvas_,
                        gob.sizeToDisplay ? displayArea() : rect);
-            if (!gob.sizeToDisplay) drawBorder(gob, borderOf(gob), rect, 0);  // the graph reaches up to it
+            // After the graph, which extends to the border.
+            if (!gob.sizeToDisplay) drawBorder(gob, borderOf(gob), rect, 0);
             return;
         case RVGobKind::TableBlob:
         case RVGobKind::InkPicture:
         case RVGobKind::Ole:
             paintDocument(view_, static_cast<RVDocumentGob&>(gob), canvas_,
                           gob.sizeToDisplay ? displayArea() : rect);
-            // Pictures reach up to the frame, and viewers make them a little larger.
+            // Draw the border last: some viewers enlarge pictures slightly.
             if (!gob.sizeToDisplay) drawBorder(gob, borderOf(gob), rect, 0);
             return;
         case RVGobKind::Crosstab:
-            return;  // shows nothing itself
+            return;  // it is only a container
     }
 }
 

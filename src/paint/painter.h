@@ -31,24 +31,24 @@ struct RVBrush;
 struct RVPen;
 struct TreeNode;  // paint/tree_nodes.h
 
-// Draws a report where its view places it: in a window, on paper, into a record of the calls. It never lays
-// anything out. One painter serves a whole print job, so that fonts are looked up once.
+// Draws a report on a canvas: for a window, paper, a metafile, or to measure it. The view determines the
+// positions; the painter lays nothing out.
 class RVPainter {
  public:
     RVPainter(ReportView&, Canvas&);
 
-    // What the view shows now, as far as it meets this part of the canvas.
+    // Paints the visible part of the report within this area of the canvas.
     void paint(const Rect& update);
-    // Turns the view to a page, from 0, and paints all of it, or what stands behind or in the foreground. The
-    // layout has to be one for pages; newspaper columns are pages to it.
+    // Scrolls the view to a page, from 0, and paints all of it, or only the foreground, or all the rest. The
+    // view must be laid out in pages. Each newspaper column counts as a page.
     enum class Bands : std::uint8_t { All, BehindForeground, Foreground };
     void paintPage(std::int32_t page, Bands = Bands::All);
 
-    // Leaves everything else out. Afterwards hasShownIt tells whether it came to paint the object.
+    // Paints only this object. Afterwards, hasShownIt() returns whether it was on the page.
     void showOnly(const RVGob& gob) { only_ = &gob; }
     bool hasShownIt() const { return hasShownIt_; }
 
-    // The memory for texts, which the painter of the next page can take over: very long ones come on each.
+    // The memory of long texts. The painter of the next page can reuse it.
     struct TextMemory {
         std::u16string shown, measured;
     };
@@ -58,22 +58,22 @@ class RVPainter {
     }
 
  private:
-    // The same, as the row and the cell are marked.
+    // The appearance of an object, with the colors for selected rows and cells.
     struct TextLook : CellLook {
-        bool isMarked = false;  // the colours say so, whatever the format wants
+        bool isMarked = false;  // selected: the colors of a format don't apply
     };
 
     void paintPane(const Rect& update);
     void paintFixedBand(const RVBand*, const PageFrame::Span&, std::int32_t row);
     void paintRows();
     void paintPart(const RVBand&, std::int32_t row, std::int64_t top, std::int32_t height);
-    void leaveOutRepeatedValues(std::int32_t row, bool startsPage);
+    void hideRepeatedValues(std::int32_t row, bool startsPage);
     void fillArea(const Rect&, const RVBand&);
     void drawGrayLine(int y);
     void drawRowFocusIndicator(std::int32_t row);
     bool linesCoverRowFocus() const;
     void drawCellFocus();
-    Rect paneRows() const;  // where the rows are shown, with the line that parts them from the header
+    Rect paneRows() const;  // the area of the rows, including the line below the header
 
     bool isEmptyCrosstab() const;
     Color rowColor() const;
@@ -92,7 +92,7 @@ class RVPainter {
     void drawTreeLine(Point from, Point to);
     bool isSelected(std::int32_t row) const;
     bool isSelectedNode(const RVBand&, std::int32_t row) const;
-    // Whether the object's text runs at an angle, out of its rectangle.
+    // Whether the text is rotated, so that it exceeds its rectangle.
     bool isTurned(const RVGob&) const;
 
     void paintObjects(const RVBand&, const LayoutLine&, Point corner);
@@ -109,7 +109,7 @@ class RVPainter {
     void paintShape(const RVRectGob&, const Rect&);
     void paintLine(const RVLineGob&, const Rect&);
 
-    // --- Cells with signs and buttons
+    // --- Cells with check boxes, radio buttons or arrows
     struct CellGlyph {
         ButtonGlyph kind;
         GlyphState state;
@@ -121,7 +121,7 @@ class RVPainter {
     void paintCheckBox(const RVColumnGob&, const Rect&, std::int32_t row, TextLook);
     void paintRadioButtons(const RVColumnGob&, const Rect&, std::int32_t row, TextLook);
     void paintDropDown(const RVColumnGob&, const Rect&, std::int32_t row, TextLook);
-    // The mouse is there, and people may use it.
+    // Whether the mouse is over the object, and the user can click it.
     bool isHot(const RVGob&, std::int32_t row) const;
     bool isBeingEdited(const RVColumnGob&, std::int32_t row) const;
     Color cellBackground(const TextLook&) const;
@@ -130,12 +130,13 @@ class RVPainter {
     void drawArrowButton(const ArrowButton&, Color background, bool isHot);
     Rect drawMaskButtons(const RVColumnGob&, Rect, const TextLook&);
 
-    // --- What they share
+    // --- Helper functions
     int number(const RVAttribute&) const;
-    std::u16string_view text(const RVAttribute&);  // good until the next call
-    TextLook textLook(const RVGob&);               // also where a row is highlighted
-    TextLook markedLook(const RVGob&);
-    // An animated one moves on when its time has come, in a cell with every paint.
+    std::u16string_view text(const RVAttribute&);  // valid until the next call
+    TextLook textLook(const RVGob&);               // including the colors of a selected row
+    TextLook markedLook(const RVGob&);             // including the colors of a selected cell
+    // Draws a picture. An animated picture in a cell shows its next frame with each painting, all others when
+    // it is due.
     void drawPicture(const RVGob&, const std::shared_ptr<Picture>&, Point);
     std::shared_ptr<Picture> picture(std::u16string_view name, Size, const RVAttribute& transparentColor,
                                      const RVAttribute& rotation = {}, const RVAttribute& page = {});
@@ -146,7 +147,7 @@ class RVPainter {
     unsigned cellFlags(const TextLook&, const Rect&, unsigned flags) const;
     void drawText(const TextLook&, std::u16string_view, const Rect&, unsigned flags);
     void drawInCell(const TextLook&, std::u16string_view, const Rect&, unsigned flags);
-    void drawValue(const TextLook&, const Rect&, unsigned flags);  // that of a cell, in text_
+    void drawValue(const TextLook&, const Rect&, unsigned flags);  // draws text_, the text of a cell
     void fitDigits(const RVGob&, const TextLook&, const Rect& place, unsigned& flags);
     void drawBorder(const RVGob&, BorderStyle, const Rect&, Color);
 
@@ -165,12 +166,12 @@ class RVPainter {
     bool hasShownIt_ = false;
     Bands bands_ = Bands::All;
     Pane pane_ = Pane::Left;
-    Rect update_;     // what has to be painted in this pane
-    Rect area_;       // of the band that is being painted; nothing is drawn outside
-    PagePlace page_;  // where that band begins on its page, and in the window
+    Rect update_;     // the part of the pane that must be painted
+    Rect area_;       // the visible area of the current band; nothing is drawn outside
+    PagePlace page_;  // the position of the current band on its page
     int bandTop_ = 0;
     bool isHighlighted_ = false;
-    bool isFirstColumn_ = true;  // of a page in newspaper columns
+    bool isFirstColumn_ = true;  // of the newspaper columns on a page
     std::u16string text_;
 };
 

@@ -8,7 +8,7 @@
 #include "layout/report_root.h"
 #include "paint/painter.h"
 
-// The lines between the rows and columns of a grid.
+// Draws the lines between the rows and columns of a grid.
 
 namespace rowvane {
 
@@ -16,7 +16,7 @@ bool RVPainter::showsGridLines() const {
     return hasGridLines(instance_, isOnScreen() ? GridLinesOn::Screen : GridLinesOn::Pages);
 }
 
-// They have to stand out from the rows.
+// Returns a color that is visible on the color of the rows.
 Color RVPainter::gridLineColor() const {
     if (instance_.printRun.active) return 0;
     const Color face = GetSysColor(COLOR_BTNFACE);
@@ -36,7 +36,7 @@ std::vector<RVPainter::GridColumn> RVPainter::shownGridColumns() const {
     return columns;
 }
 
-// No line runs through a title over several columns.
+// Whether a vertical line would cross a title that extends over several columns.
 bool RVPainter::crossesTitle(std::size_t header, int x, int thickness) const {
     const int origin = rvLayoutToWindowX(view_, pane_, 0);
     return std::ranges::any_of(instance_.headers[header]->objects(), [&](const auto& object) {
@@ -53,12 +53,12 @@ void RVPainter::paintGridLines() {
     const int origin = rvLayoutToWindowX(view_, pane_, 0);
 
     const Rect pane = paneArea(view_, pane_);
-    constexpr double printedWidth = 0.4;  // of a pixel of the screen: 0.3 points
+    constexpr double printedWidth = 0.4;  // in screen pixels, which is 0.3 points
     const int thickness = isOnScreen()
                               ? rvScaleAtLeastOne(1, borders_.factorX())
                               : std::max(static_cast<int>(std::lround(printedWidth * borders_.factorX())), 1);
     const int left = std::max(origin, pane.left);
-    int right = left;  // where the last column ends that begins here
+    int right = left;  // the right edge of the last column that begins in this pane
     for (const GridColumn& column : columns)
         if (column.left < pane.right) right = std::min(column.right + thickness, pane.right);
     const Brush brush{.color = gridLineColor()};
@@ -79,11 +79,11 @@ void RVPainter::paintGridLines() {
     const std::int64_t begin = view_.scrollY, end = begin + view_.frame().rows.height;
     view_.layout.forEachPart(begin, end, [&](const LayoutStrip& strip, std::int32_t row, std::int64_t top) {
         bottom = std::min(rvBandToWindowY(view_, *instance_.detail, top + strip.height), rows.bottom);
-        // No line parts a value from the next row where it isn't repeated.
+        // If the next row omits a repeated value, draw no line between the two rows in this column.
         const bool isWhole =
             repeated_.isEmpty() || strip.kind != RVBandKind::Detail || row + 1 >= instance_.table->rowCount();
         if (isWhole) return across(left, right, bottom);
-        leaveOutRepeatedValues(row + 1, false);
+        hideRepeatedValues(row + 1, false);
         const int gap = columns.front().left - origin;
         for (const GridColumn& column : columns)
             if (!column.key->suppressed)

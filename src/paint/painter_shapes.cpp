@@ -47,7 +47,7 @@ void RVPainter::paintShape(const RVRectGob& gob, const Rect& rect) {
 }
 
 void RVPainter::paintLine(const RVLineGob& gob, const Rect& rect) {
-    // It runs from the first end to the second, which isn't drawn.
+    // The line runs from its first point to the second one, which isn't drawn.
     const int left = rect.left, right = rect.right - 1, top = rect.top, bottom = rect.bottom - 1;
     const bool toRight = number(gob.x1) <= number(gob.x2), down = number(gob.y1) <= number(gob.y2);
     canvas_.line({toRight ? left : right, down ? top : bottom}, {toRight ? right : left, down ? bottom : top},

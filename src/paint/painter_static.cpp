@@ -14,7 +14,7 @@
 #include "platform/window/control_look.h"
 #include "platform/window/window.h"
 
-// Buttons, pictures and group boxes.
+// Draws buttons, pictures and group boxes.
 
 namespace rowvane {
 
@@ -24,7 +24,7 @@ Rect shrunk(const Rect& rect, int by) {
     return {rect.left + by, rect.top + by, rect.right - by, rect.bottom - by};
 }
 
-// The picture that belongs to a button's action; none for an action without one.
+// Returns the standard picture for the action of a button, or an empty picture if there is none.
 const Image& defaultPicture(int action) {
     const ButtonAction* known = buttonAction(action);
     return resourceImage(known ? known->picture : 0);
@@ -60,7 +60,7 @@ void RVPainter::paintBitmap(const RVBitmapGob& gob, const Rect& rect) {
                              gob.rotation, gob.page))
         drawPicture(gob, image, {rect.left, rect.top});
     if (gob.invert && number(gob.invert) != 0) canvas_.invertRect(rect);
-    // Pictures reach up to the frame, and viewers make them a little larger.
+    // Draw the border last: some viewers enlarge pictures slightly.
     drawBorder(gob, borderOf(gob), rect, 0);
 }
 
@@ -71,7 +71,7 @@ void RVPainter::paintButton(const RVButtonGob& gob, const Rect& rect) {
     const bool isPressed = view_.pressedButton == &gob && view_.pressedRow == instance_.evaluation.row;
     const Rect face = shrunk(rect, borders_.GetBorderInsets(BorderStyle::ButtonUp).left);
 
-    // It has a face of its own, also in a selected row.
+    // A button has its own background, even in a selected row.
     TextLook look{cellLook(instance_, context_, gob)};
     const bool hasBackground = look.background.has_value();
     drawButton(canvas_, rect,
@@ -100,7 +100,7 @@ void RVPainter::paintButton(const RVButtonGob& gob, const Rect& rect) {
     const unsigned flags = across[look.alignment] | down[vertical < std::size(down) ? vertical : 0];
     const std::u16string_view caption = text(gob.text);
     if (!gob.enabled) {
-        look.color = 0xFFFFFF;  // pressed into the face
+        look.color = 0xFFFFFF;  // looks engraved
         if (hasBackground)
             drawText(look, caption, {face.left + 2, face.top + 2, face.right, face.bottom}, flags);
         look.color = GetSysColor(COLOR_GRAYTEXT);
@@ -108,7 +108,7 @@ void RVPainter::paintButton(const RVButtonGob& gob, const Rect& rect) {
     drawText(look, caption, face, flags);
 }
 
-// The frame runs through the middle of its caption, which interrupts it.
+// Draws a group box. Its upper line is at half the height of the caption, with a gap for it.
 void RVPainter::paintGroupBox(const RVGroupBoxGob& gob, const Rect& rect) {
     TextLook look = textLook(gob);
     const std::u16string_view caption = text(gob.text);
@@ -129,7 +129,7 @@ void RVPainter::paintGroupBox(const RVGroupBoxGob& gob, const Rect& rect) {
     {
         CanvasState state(canvas_);
         if (!caption.empty()) {
-            // With room for lines that a coarse device makes wider.
+            // Leave room around the frame, because its lines can be wider on paper.
             Region around(shrunk(frame, -margin));
             around.remove(gap);
             canvas_.clip(around);

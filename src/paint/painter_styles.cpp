@@ -11,18 +11,19 @@
 #include "platform/window/button_glyphs.h"
 #include "platform/window/control_look.h"
 
-// Cells that are more than a text: check boxes, radio buttons, drop-down lists and masks with buttons.
+// Draws cells that contain more than text: check boxes, radio buttons, drop-down lists, and edit masks with
+// buttons.
 
 namespace rowvane {
 
 namespace {
 
-// A sign drawn with lines, for any size.
+// A check box or radio button that is drawn with lines, in any size.
 struct DrawnGlyph {
     Rect box;
     Color frame, inside;
-    std::optional<Color> mark;  // none: nothing is chosen
-    bool isCrossed = false;     // in place of a tick
+    std::optional<Color> mark;  // unset if it isn't selected
+    bool isCrossed = false;     // with a cross instead of a tick
 };
 
 void drawCheckBox(Canvas& canvas, const DrawnGlyph& glyph) {
@@ -65,14 +66,14 @@ unsigned labelFlags(const RVColumnGob& gob) {
 
 }  // namespace
 
-// What shows behind the signs and buttons of a cell.
+// Returns the background color for the buttons of a cell.
 Color RVPainter::cellBackground(const TextLook& look) const {
     if (look.background) return *look.background;
     return isHighlighted_ ? GetSysColor(COLOR_HIGHLIGHT) : rvColorToRGB(instance_.color);
 }
 
-// A flat sign that scales is as large as the text. All others look like those of the desktop, on paper and
-// in a zoomed report as much larger as everything else.
+// Draws a check box or radio button. If the column scales it and it is flat, it is as high as the text. All
+// others look as on the desktop, enlarged like the rest of the report on paper and if the report is zoomed.
 void RVPainter::drawGlyph(const CellGlyph& glyph, const TextLook& look) {
     const bool isCheckBox = glyph.kind == ButtonGlyph::CheckBox, isThird = glyph.state == GlyphState::Third;
     const bool isPlain = glyph.scales && !glyph.isSunken;
@@ -91,8 +92,8 @@ void RVPainter::drawGlyph(const CellGlyph& glyph, const TextLook& look) {
     const Rect box{glyph.corner.x, glyph.corner.y, glyph.corner.x + size, glyph.corner.y + size};
     DrawnGlyph drawn{.box = box, .frame = look.color, .inside = glyph.background, .mark = look.color};
     if (isPlain) {
-        constexpr Color lightGrey = 0xC0C0C0;
-        if (isThird) drawn.inside = lightGrey;
+        constexpr Color lightGray = 0xC0C0C0;
+        if (isThird) drawn.inside = lightGray;
     } else {
         drawn.frame = GetSysColor(COLOR_3DDKSHADOW);
         drawn.inside = GetSysColor(isThird && !glyph.isSunken ? COLOR_3DHILIGHT : COLOR_WINDOW);
@@ -110,9 +111,9 @@ void RVPainter::drawGlyph(const CellGlyph& glyph, const TextLook& look) {
 }
 
 void RVPainter::paintCheckBox(const RVColumnGob& gob, const Rect& rect, std::int32_t row, TextLook look) {
-    constexpr int centred = 2;
+    constexpr int centered = 2;
     const int size = buttonGlyphSize(instance_, gob, look.lineHeight());
-    const CheckBoxParts parts = checkBoxParts(gob, rect, size, look.alignment == centred);
+    const CheckBoxParts parts = checkBoxParts(gob, rect, size, look.alignment == centered);
     const Color background = cellBackground(look);
     if (std::exchange(look.background, std::nullopt)) canvas_.fillRect(rect, {.color = background});
     drawText(look, gob.checkBox.text, parts.caption, labelFlags(gob));
@@ -161,7 +162,7 @@ bool RVPainter::isHot(const RVGob& gob, std::int32_t row) const {
     return hot.object == &gob && hot.row == row && hot.pane == pane_ && isOnScreen();
 }
 
-// Whether the user is in this cell and may change it.
+// Whether this is the current cell, and the user can change it.
 bool RVPainter::isBeingEdited(const RVColumnGob& gob, std::int32_t row) const {
     if (!isOnScreen() || instance_.table->currentColumn != gob.column || currentDataRow(instance_) != row ||
         currentColumnObject(instance_) != &gob || gob.tabSequence == 0)
@@ -195,8 +196,8 @@ void RVPainter::paintDropDown(const RVColumnGob& gob, const Rect& rect, std::int
                cellFlags(look, place, DT_NOPREFIX | (gob.rightToLeft ? DT_RIGHT | DT_RTLREADING : 0u)));
 }
 
-// The buttons of a mask stand at the end of the cell, and the text in what is left. Paper has no use for a
-// calendar.
+// Draws the buttons of an edit mask at the end of the cell, and returns the place that remains for the text.
+// On paper, the calendar button is omitted.
 Rect RVPainter::drawMaskButtons(const RVColumnGob& gob, Rect rect, const TextLook& look) {
     if (!gob.editMask.spin && !gob.editMask.calendar) return rect;
     const int width = gob.editMask.spin ? shrSpinGetButtonWidth() : shrCalendarGetButtonWidth();

@@ -16,7 +16,7 @@
 #include "platform/draw/text_layout.h"
 #include "platform/text/text.h"
 
-// Everything that shows a text.
+// Draws everything that shows text.
 
 namespace rowvane {
 
@@ -24,7 +24,8 @@ namespace {
 
 constexpr unsigned alignmentFlags[] = {0, DT_RIGHT, DT_CENTER, DT_JUSTIFY};
 
-// A text that scrolls in its editor isn't broken into lines.
+// Whether the editor of the column scrolls its text horizontally. Then the text isn't wrapped in the cell
+// either.
 bool scrollsSideways(const RVColumnGob& gob) {
     switch (gob.editStyle) {
         case RVEditStyleKind::Edit:
@@ -63,7 +64,7 @@ RVPainter::TextLook RVPainter::textLook(const RVGob& gob) {
     return look;
 }
 
-// Selected cells are white on black.
+// Returns the appearance of an object. Selected cells are white on black.
 RVPainter::TextLook RVPainter::markedLook(const RVGob& gob) {
     TextLook look = textLook(gob);
     if (view_.selectedCells.isEmpty() || !view_.selectedCells.contains(instance_.evaluation.row, gob))
@@ -81,7 +82,7 @@ unsigned RVPainter::cellFlags(const TextLook& look, const Rect& rect, unsigned f
 }
 
 void RVPainter::fitDigits(const RVGob& gob, const TextLook& look, const Rect& place, unsigned& flags) {
-    const bool isTurned = look.font->description().escapement != 0;  // such a text goes on past its place
+    const bool isTurned = look.font->description().escapement != 0;  // rotated text may exceed its place
     if (instance_.showsDefinition || isTurned) return;
     if (showsNumber(instance_, gob))
         fitNumber(text_, instance_, gob, *look.font, place, flags);
@@ -100,7 +101,7 @@ void RVPainter::drawText(const TextLook& look, std::u16string_view text, const R
     }
     if (look.background) canvas_.fillRect(rect, {.color = *look.background});
     Rect place = rect;
-    // Of a text that goes over several pages, each gets its own lines.
+    // If the text extends over several pages, each page shows complete lines.
     const bool isPart = rect.top < area_.top || rect.bottom > area_.bottom;
     TextPart part{.shown = area_};
     if (page_.cuts(rect.top - bandTop_, rect.bottom - bandTop_))
@@ -139,7 +140,7 @@ void RVPainter::drawBorder(const RVGob& gob, BorderStyle style, const Rect& rect
 void RVPainter::paintText(const RVTextGob& gob, const Rect& rect) {
     const TextLook look = textLook(gob);
     unsigned flags = cellFlags(look, rect, DT_WORDBREAK);
-    // On paper a text may need a little more room than on the screen for which it was made.
+    // Text may need slightly more space on paper than on the screen.
     const bool isFree = instance_.printRun.active && !instance_.print.clipText &&
                         look.border == BorderStyle::None && !instance_.isGridLike();
     if (isFree) flags |= DT_NOCLIP;
@@ -153,7 +154,7 @@ void RVPainter::paintText(const RVTextGob& gob, const Rect& rect) {
     drawBorder(gob, look.border, rect, look.borderColor);
 }
 
-// What a cell shows becomes the text. Answers the colour that its format asks for, 0 for none.
+// Stores the text of a cell in text_. Returns the color that its format specifies, or 0.
 Color RVPainter::takeCellText(const RVColumnGob& gob, std::int32_t row) {
     text_.clear();
     if (!instance_.showsDefinition) return rvCellText(text_, instance_, gob, row);
@@ -165,7 +166,7 @@ void RVPainter::paintColumn(const RVColumnGob& gob, const Rect& rect) {
     const std::int32_t row = instance_.evaluation.row;
     if (!instance_.table || !instance_.table->row(row)) return;
     TextLook look = markedLook(gob);
-    // Of several rows side by side a selected one shows it in its cells.
+    // If several rows are side by side, the cells show which row is selected.
     if (!showsOneRow() && isSelected(row)) {
         look.color = look.borderColor = GetSysColor(COLOR_HIGHLIGHTTEXT);
         look.background = GetSysColor(COLOR_HIGHLIGHT);
@@ -175,10 +176,10 @@ void RVPainter::paintColumn(const RVColumnGob& gob, const Rect& rect) {
     const bool hasArrow = dropDown.useAsBorder || (dropDown.isDropDown && isBeingEdited(gob, row));
     BorderStyle border = look.border;
     if (hasArrow && (dropDown.useAsBorder || border == BorderStyle::None)) border = BorderStyle::Box;
-    // Last, or readers of a page that round the cell to whole pixels would paint over it.
+    // Draw the border last. PDF viewers that round the cell to whole pixels would cover it otherwise.
     const Color borderColor = look.borderColor;
     paintCell(gob, rect, row, std::move(look), isPlain, hasArrow);
-    // In a grid lines and neighbours would cover the frame of a list.
+    // In a grid, draw it inside the cell, where grid lines and neighboring cells don't cover it.
     const int inside = hasArrow && instance_.isGridLike() ? 1 : 0;
     drawBorder(gob, border,
                {rect.left + inside, rect.top + inside, rect.right - inside, rect.bottom - inside},
@@ -186,7 +187,7 @@ void RVPainter::paintColumn(const RVColumnGob& gob, const Rect& rect) {
 }
 
 void RVPainter::drawValue(const TextLook& look, const Rect& place, unsigned flags) {
-    // Words of several lines don't grow together in one.
+    // Don't join the last word of a line and the first word of the next one.
     if (flags & DT_SINGLELINE) std::ranges::replace(text_, u'\n', u' ');
     drawInCell(look, text_, place, flags);
 }
@@ -207,7 +208,7 @@ void RVPainter::paintCell(const RVColumnGob& gob, const Rect& rect, std::int32_t
     if (formatColor != 0 && !look.isMarked) look.color = rvColorToRGB(formatColor);
 
     unsigned flags = DT_NOPREFIX;
-    // A row that is as high as a text in several lines shows it in these.
+    // Rows that are high enough for several lines show wrapped text.
     if (!scrollsSideways(gob) || gob.rightToLeft || gob.heightAutosize) flags |= DT_WORDBREAK;
     if (gob.useInternalLeading) flags |= DT_EXTERNALLEADING;
     const bool isMask = gob.editStyle == RVEditStyleKind::EditMask && !isPlain;

@@ -12,7 +12,7 @@ namespace {
 
 constexpr Color lineColor = 0x7A7A7A;
 
-// Whether, under the same parent, another node of this level follows behind a row.
+// Whether another node of this level with the same parent follows after the row.
 bool hasNextSibling(const RVInstance& instance, std::int32_t row, std::int32_t level) {
     const auto levels = static_cast<std::int32_t>(instance.groups.size());
     auto next = instance.groupBreaks.from(row + 1);
@@ -27,7 +27,7 @@ bool hasNextSibling(const RVInstance& instance, std::int32_t row, std::int32_t l
 
 }  // namespace
 
-// Paper gets solid lines, the screen every second pixel.
+// Draws a line between nodes: solid on paper, dotted on the screen.
 void RVPainter::drawTreeLine(Point from, Point to) {
     if (instance_.printRun.active) return canvas_.line(from, to, {.color = lineColor});
     const bool isVertical = from.x == to.x;
@@ -39,13 +39,13 @@ void RVPainter::drawTreeLine(Point from, Point to) {
 void RVPainter::paintTreeNode(const TreeNode& node) {
     const RVTree& tree = *instance_.tree;
     const bool isGroup = node.level < static_cast<std::int32_t>(instance_.groups.size());
-    auto around = [](Point centre, int size) {
-        const int left = centre.x - size / 2, top = centre.y - size / 2;
+    auto around = [](Point center, int size) {
+        const int left = center.x - size / 2, top = center.y - size / 2;
         return Rect{left, top, left + size, top + size};
     };
     if (isGroup) {
-        const Point centre = rvTreeGetNodeBoxPos(view_, pane_, node);
-        shrDrawTreeBox(canvas_, around(centre, rvZoomPixelsX(instance_, treeBoxSize)),
+        const Point center = rvTreeGetNodeBoxPos(view_, pane_, node);
+        shrDrawTreeBox(canvas_, around(center, rvZoomPixelsX(instance_, treeBoxSize)),
                        node.isCollapsed ? TreeBox::Collapsed : TreeBox::Expanded);
     }
     if (!tree.nodeIcons || static_cast<std::size_t>(node.level) >= tree.levels.size()) return;
@@ -59,8 +59,8 @@ void RVPainter::paintTreeNode(const TreeNode& node) {
     if (icon) shrPictureDraw(canvas_, *icon, {place.left, place.top});
 }
 
-// Each node hangs on a line that comes down from its parent. With icons the line begins below the parent's
-// icon, without them below its box.
+// Draws the nodes and the lines from parents to children. A line begins below the icon of the parent, or
+// below its box if there are no icons.
 void RVPainter::paintTree() {
     if (!instance_.tree || update_.isEmpty()) return;
     const std::vector<TreeNode> nodes = visibleTreeNodes(view_, pane_);
@@ -73,7 +73,8 @@ void RVPainter::paintTree() {
     CanvasState state(canvas_);
     canvas_.clip(update_);
 
-    // Where the line of each level goes on below what was drawn; it comes from above the rows at first.
+    // The lower end of what was drawn for each level, where its line continues. At first, lines come from
+    // above the visible rows.
     std::vector<int> lineEnd(static_cast<std::size_t>(levels) + 2, range.top);
     auto draws = [&](std::int32_t level) {
         return tree.connectLines && level > 0 && (level < levels || tree.leafConnectLines);
@@ -98,7 +99,7 @@ void RVPainter::paintTree() {
         paintTreeNode(node);
     }
 
-    // Nodes that come below the last one shown.
+    // Continue the lines to nodes below the visible ones.
     const TreeNode& last = nodes.back();
     for (std::int32_t level = 1; level <= std::min(last.level + 1, levels); ++level) {
         const bool goesOn =

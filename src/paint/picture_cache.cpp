@@ -16,7 +16,7 @@ std::shared_ptr<Picture> PictureCache::load(const PictureRequest& request) {
     };
     add(request.size.width, request.size.height, request.transparentColor.value_or(~0u),
         request.rotation.value_or(INT_MAX), request.page, request.keepsShape);
-    // Somebody may have put another picture in its place.
+    // The file may have been replaced, so its identity and date are part of the key.
     struct stat file;
     if (!request.content && stat(toUtf8(request.name).c_str(), &file) == 0)
         add(file.st_ino, file.st_size, file.st_mtim.tv_sec, file.st_mtim.tv_nsec);
@@ -26,7 +26,7 @@ std::shared_ptr<Picture> PictureCache::load(const PictureRequest& request) {
 
     auto picture = shrPictureLoad(request);
     if (!picture) return nullptr;
-    // A report may have a picture on each of its rows.
+    // Limits the memory, because each row can have another picture.
     constexpr std::size_t mostPixels = 1 << 24;
     if (pixels_ > mostPixels) {
         pictures_.clear();

@@ -8,10 +8,10 @@
 
 namespace rowvane {
 
-// The pictures that a report shows, so that a file isn't read again for every paint and row.
+// The loaded pictures of a report, so that each file is read only once.
 class PictureCache {
  public:
-    // Null when there is no such picture; it is looked for again the next time.
+    // Returns null if the picture can't be read. The next call tries again.
     std::shared_ptr<Picture> load(const PictureRequest&);
 
  private:

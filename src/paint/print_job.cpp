@@ -46,30 +46,30 @@ Error cancelled() {
     return {-1, u"The print job was cancelled."};
 }
 
-// The window of a control that prints can't be used, but it is there to be seen.
-class ResignedWindow {
+// Disables the window of a control while it prints. The window remains visible.
+class DisabledWindow {
  public:
-    explicit ResignedWindow(WindowHandle window) : window_(window), focus_(focusWindow()) {
+    explicit DisabledWindow(WindowHandle window) : window_(window), focus_(focusWindow()) {
         wasEnabled_ = window_ && isWindowEnabled(window_);
         if (wasEnabled_) enableWindow(window_, false);
     }
-    ~ResignedWindow() {
+    ~DisabledWindow() {
         if (!wasEnabled_ || !isWindow(window_)) return;
         enableWindow(window_, true);
-        // The program hears of it and may fail: that ends here.
+        // This sends an event. Destructors must not throw exceptions.
         quietly([&] {
             if (isWindow(focus_)) setFocus(focus_);
         });
     }
-    ResignedWindow(const ResignedWindow&) = delete;
-    ResignedWindow& operator=(const ResignedWindow&) = delete;
+    DisabledWindow(const DisabledWindow&) = delete;
+    DisabledWindow& operator=(const DisabledWindow&) = delete;
 
  private:
     WindowHandle window_, focus_;
     bool wasEnabled_;
 };
 
-// What a control knows of itself while it prints.
+// Sets the printing state of a control, and restores its previous state at the end.
 class PrintingState {
  public:
     explicit PrintingState(RVInstance& instance)
@@ -93,7 +93,7 @@ class PrintingState {
         }
         quietly([&] {
             arrangeGrid(*instance, RVGridColumnOrder::Objects::KeepTheirColumn);
-            // Bands have the heights of paper.
+            // The layout was for paper.
             if (instance->view) instance->view->definitionChanged(Effect::Relayout, {});
         });
     }
@@ -106,7 +106,8 @@ class PrintingState {
     std::int32_t firstVisibleRow_ = 0, lastVisibleRow_ = 0;
 };
 
-// Shows how far the job is. It finds its own job by the control's number.
+// Shows the progress of the job, with a button to cancel it. It stores the id of the control, which may be
+// destroyed meanwhile.
 class CancelDialog {
  public:
     CancelDialog(RVInstance& instance, const PrinterName& printer) {
@@ -196,18 +197,18 @@ Status PrintJob::run() {
 
     const PagesScope shown(instance_, view_.layout);
     const PrintingState state(instance_);
-    const ResignedWindow window{WindowHandle(instance_.window)};
+    const DisabledWindow window{WindowHandle(instance_.window)};
     throwIfDestroyed(instance_);
     const DeviceFacts& device = printer_->canvas().device();
     margins_ = chosen.ComputePageMargins(device);
     const DeviceScaleScope scale(instance_, device.dotsPerInchX, device.dotsPerInchY,
                                  DeviceScaleScope::Zoom::OfReport);
     if (own && options_.cancelDialog) dialog_.emplace(instance_, chosen.name());
-    throwIfDestroyed(instance_);  // the focus moved, and the owner was told
+    throwIfDestroyed(instance_);  // the focus has changed, which sends an event
     layOut();
 
     const std::u16string title = documentTitle(instance_);
-    std::optional<TemporaryFolder> spool;  // nobody else may read what is on its way to the printer
+    std::optional<TemporaryFolder> spool;  // only the user can read this folder
     const auto pages = [&spool] { return spool->path() / "pages.pdf"; };
     if (own && chosen.isOfDesktop()) {
         if (spool.emplace().path().empty()) return Error{-1, u"There is no temporary folder."};
@@ -238,7 +239,7 @@ void PrintJob::printAll(int copies) {
                           static_cast<PageRange::Include>(instance_.print.pageRangeInclude));
     const int announced = pages_.pages();
     for (int copy = 1; copy <= copies; ++copy) {
-        // The owner may add and remove rows on the way.
+        // Event handlers may insert and delete rows meanwhile.
         for (int page = 1; page <= std::min(announced, pages_.pages()) && goesOn(); ++page) {
             if (!range.contains(page) || !isWanted(page)) continue;
             if (notifyHost(instance_, RVNotifyCode::PrintPage, {page, copy}) != 0 || !goesOn()) continue;
@@ -261,7 +262,7 @@ void PrintJob::printPage(int page) {
     }
 }
 
-// Whether the object stands there that is to be printed.
+// Whether the page contains the object to print.
 bool PrintJob::isWanted(int page) {
     if (!options_.only) return true;
     MeasuringCanvas nothing(printer_->canvas().fontSource(), printer_->canvas().device());
@@ -308,7 +309,7 @@ Status printReport(RVInstance& instance, const PrintOptions& options) {
     if (instance.style == RVPresentationStyle::RichText)
         if (Status there = beginPrintingRichText(instance); !there) return there;
     Status printed = PrintJob(instance, options, job).run();
-    throwIfDestroyed(instance);  // its window got the focus back, and the owner was told
+    throwIfDestroyed(instance);  // the focus has changed, which sends an event
     return printed;
 }
 

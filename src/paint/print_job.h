@@ -12,28 +12,29 @@ class RVGob;
 class RVInstance;
 
 struct PrintOptions {
-    // Shows how far the job is, with a button that cancels it.
+    // Shows the progress, with a button to cancel the job.
     bool cancelDialog = false;
-    // The caller's, on which a document is open; it stays open.
+    // A printer of the caller with an open document, which remains open.
     Printer* printer = nullptr;
-    // Without it, the one to print on. None: the printer that the report asks for.
+    // The printer to use if `printer` is null. If unset, the report specifies it.
     std::optional<PrinterName> name = {};
-    // Prints only this object, and only the pages on which it stands.
+    // Prints only this object, and only the pages that contain it.
     const RVGob* only = nullptr;
 };
 
-// Lays the report out for paper and prints the pages that its settings ask for, in as many copies. The owner
-// is told of the start, of every page, which it may leave out, and of the end. Messages are handled between
-// the pages, so the control may go away: InstanceDestroyed. After an error there is no document.
+// Lays the report out for paper, and prints the pages and copies that its settings specify. Sends events at
+// the start, before each page, which the event handler can skip, and at the end. Processes messages between
+// the pages, so the control can be destroyed: throws InstanceDestroyed then. If an error occurs, no document
+// is printed.
 Status printReport(RVInstance&, const PrintOptions& = {});
 
-// How many pages it would print; 0 without a printer.
+// Returns the number of pages of the printed report, or 0 if there is no printer.
 int rvPrintPageCount(RVInstance&);
 
-// Adds a line to what the control says when a job is done: something isn't there that should be printed.
+// Adds a line to the message text of the control, about something that can't be printed.
 void tellMissing(RVInstance&, const std::u16string& line);
 
-// The running job ends before its next page. False when nothing is printed.
+// Cancels the current print job before its next page. Returns false if there is none.
 bool cancelPrinting(RVInstance&);
 
 }  // namespace rowvane

@@ -53,7 +53,7 @@ bool PrintedPages::paint(int page, int sheet, Canvas& canvas, const RVGob* only)
     const RVBand* foreground = view_.instance.foreground.get();
     if (columns_ == 1 || !foreground || foreground->objects().empty())
         return paintColumns(page, canvas, only, Bands::All);
-    // It may go across all columns, whose rows must not cover it.
+    // Paint the foreground last: it can extend over all columns, and their rows would cover it.
     const bool hasShownIt = paintColumns(page, canvas, only, Bands::BehindForeground);
     return paintColumns(page, canvas, only, Bands::Foreground) || hasShownIt;
 }
@@ -65,7 +65,7 @@ bool PrintedPages::paintColumns(int page, Canvas& canvas, const RVGob* only, RVP
         if (part >= view_.layout.pages()) break;
         const CanvasState state(canvas);
         canvas.moveOrigin(margins_.left + column * stepAcross_, margins_.top);
-        // A new painter for each page: what the one before knows of the definition may be gone.
+        // Use a new painter for each page, because the definition may have changed.
         RVPainter painter(view_, canvas);
         if (only) painter.showOnly(*only);
         painter.exchange(texts_);

@@ -9,24 +9,24 @@
 
 namespace rowvane {
 
-// A report as it is printed: laid out for paper and painted sheet by sheet. A page may have several columns,
-// as in a newspaper, and takes several sheets side by side when the report is wider than the paper. For a
-// print job and for the preview, both of which convert lengths for the printer meanwhile.
+// A report laid out for paper, for print jobs and for the preview. A page can have several newspaper columns.
+// If the report is wider than the paper, a page consists of several sheets side by side. The caller converts
+// lengths for the printer meanwhile.
 class PrintedPages {
  public:
     explicit PrintedPages(ReportView& view) : view_(view) {}
 
     void layOut(const DeviceFacts&, const PageMargins&, FontSource);
-    // Owners and messages may have changed the rows or the definition since.
+    // Whether the layout is still valid. Event handlers may have changed the rows or the definition.
     bool isLaidOut() const;
 
     int pages() const { return (view_.layout.pages() + columns_ - 1) / columns_; }
     int sheetsAcross() const;
 
-    // All pages and sheets count from 0. The canvas begins where the printer can draw. Answers whether the
-    // object was shown that is the only one wanted.
+    // Paints a sheet. Pages and sheets are numbered from 0. The origin of the canvas is the corner of the
+    // printable area. If `only` is given, paints only this object, and returns whether the sheet contains it.
     bool paint(int page, int sheet, Canvas&, const RVGob* only = nullptr);
-    // What a paint of the sheet leaves in the view, for those who only ask.
+    // Scrolls the view to a sheet without painting it.
     void turnTo(int page, int sheet);
 
  private:

@@ -8,18 +8,19 @@ namespace rowvane {
 class RVGob;
 class RVInstance;
 
-// The objects of a "sparse" statement: on each row those are left out that show the same as on the row above,
-// up to the first that differs.
+// The objects of a "sparse" statement. In each row, they are hidden if they show the same value as in the row
+// above, up to the first one that differs.
 class RepeatedValues {
  public:
     explicit RepeatedValues(RVInstance&);
 
     bool isEmpty() const { return objects_.empty(); }
-    // Marks the objects for a row; none at the top of a page or group, where `repeats` is false.
+    // Sets which objects are hidden in a row. At the top of a page or group, `repeats` is false and all are
+    // shown.
     void rvSuppressRepeatingValues(std::int32_t row, bool repeats);
-    // The same on a page that begins with a row of its own.
+    // Does the same for a page that begins with `firstRow`.
     void markOnPage(std::int32_t row, std::int32_t firstRow);
-    // For who shows every value: painting leaves its marks.
+    // Shows all objects again, for code that needs every value. Painting doesn't reset them.
     void unmark() { rvSuppressRepeatingValues(0, false); }
 
  private:

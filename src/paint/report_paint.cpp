@@ -19,7 +19,7 @@ namespace rowvane {
 
 namespace {
 
-// Two pixels on each edge.
+// Invalidates the edges of a rectangle, two pixels wide.
 void invalidateFrame(WindowHandle window, const Rect& r) {
     for (const Rect& edge : {Rect{r.left - 1, r.top - 1, r.right + 1, r.top + 1},
                              Rect{r.left - 1, r.bottom - 1, r.right + 1, r.bottom + 1},
@@ -69,11 +69,11 @@ void invalidateCurrentRow(const ReportView& view) {
     const std::int32_t row = currentDataRow(instance);
     if (!gob) return;
     const AtRow at(instance, row);
-    // The frame of the focus goes around a whole line of text, and around a field that grew.
+    // The focus rectangle contains at least one line of text, and an editor can be higher than its cell.
     const int line = lineHeight(RVPaintContext(instance).font(gob->font), DT_EXTERNALLEADING) + 2;
     for (Pane pane : {Pane::Left, Pane::Right}) {
         if (pane == Pane::Right && view.splitX == 0) continue;
-        // The whole cell, whatever lies over it: it may gain or lose the button of its list.
+        // Includes parts that other objects cover: the cell may show or hide the arrow button of its list.
         if (auto cell = rvObjectRowRect(view, *gob, row, pane)) {
             const int height = std::max({cell->height(), line, view.fieldHeight});
             invalidateRect(static_cast<WindowHandle>(instance.window),

@@ -5,14 +5,14 @@
 
 namespace rowvane {
 
-// Fills an area of the window with the colour behind the report.
+// Fills an area of the window with the background color of the report.
 void rvPaintBackground(const ReportView&, Canvas&, const Rect&);
 
-// Everything that a control shows in an area of its window. While it prints, only the background.
+// Paints an area of a control's window. During printing, paints only the background.
 void paintReport(ReportView&, Canvas&, const Rect& area);
 
-// Have the marks of a row, and of the current row and cell, painted anew: when the row changes, and when the
-// control gets or loses the focus.
+// Invalidate the marks of a row, or of the current row and cell. Must be called when another row becomes
+// current, and when the control gets or loses the focus.
 void invalidateRowFocusIndicator(const ReportView&, std::int32_t row);
 void invalidateCurrentRow(const ReportView&);
 

@@ -119,7 +119,7 @@ std::optional<Rect> rvRowRect(const ReportView& view, std::int32_t row) {
 
 namespace {
 
-// Where a band stands that belongs to a row.
+// Returns the position of a band that belongs to a row.
 LayoutLine lineOf(const ReportView& view, const RVBand& band, std::int32_t row) {
     const RVLayout& layout = view.layout;
     const std::optional<LayoutLine> line = layout.line(row);
@@ -130,7 +130,7 @@ LayoutLine lineOf(const ReportView& view, const RVBand& band, std::int32_t row) 
     auto isBand = [&](const LayoutStrip& strip) {
         return strip.kind == band.kind() && strip.level == band.groupLevel;
     };
-    // The header of a group stands above its rows, all others below them.
+    // The header of a group is above its rows, and all other bands are below them.
     auto found = std::find_if(rows, strips.end(), isBand);
     if (band.kind() == RVBandKind::GroupHeader) {
         const auto above = std::find_if(std::make_reverse_iterator(rows), strips.rend(), isBand);
@@ -139,18 +139,19 @@ LayoutLine lineOf(const ReportView& view, const RVBand& band, std::int32_t row) 
     return {.top = found == strips.end() ? 0 : found->top, .firstRow = row};
 }
 
-// None for a hidden object.
+// Returns nothing if the object is hidden.
 std::optional<Rect> placeOf(const ReportView& view, const RVGob& gob, std::int32_t row, Pane pane) {
     if (gob.sizeToDisplay) return Rect{0, 0, view.size.width, view.size.height};
     const RVBand& band = *gob.band;
     const LayoutLine line = lineOf(view, band, row);
     RVPaintContext context(view.instance);
     RVSlidingObject objects(view.instance, context);
-    bool isSheet = view.instance.style == RVPresentationStyle::Label;  // with each object once for each row
+    // A sheet contains each object once for each label.
+    bool isSheet = view.instance.style == RVPresentationStyle::Label;
     for (auto& [placed, rect, shownRow] : objects.place(band, line, placeOnPage(view, band, line.top))) {
         if (placed != &gob || (isSheet && shownRow != row)) continue;
         const AtRow at(view.instance, shownRow);
-        // An empty text can still be clicked and typed into.
+        // Empty texts keep their height, so that the user can click into them.
         int height = rect.height() > 0 ? rect.height() : gob.height(view.instance);
         int y = rvBandToWindowY(view, band, line.top + rect.top);
         int x = rvLayoutToWindowX(view, pane, rect.left);

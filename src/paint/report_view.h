@@ -15,96 +15,99 @@ namespace rowvane {
 
 class RVColumnGob;
 
-// A split window shows the report in two panes side by side, each scrolled by itself. Without a split there
-// is only the left one.
+// A part of the window that scrolls horizontally by itself. A split window has two panes side by side, any
+// other only the left one.
 enum class Pane : std::uint8_t { Left, Right };
 
-// What marks the current row.
+// The mark of the current row.
 struct RowFocusIndicator {
     enum class Kind : std::uint8_t { None, Rectangle, Picture };
     Kind kind = Kind::None;
     Image picture;
-    Point offset;  // of the picture from the row's corner
+    Point offset;  // of the picture, from the corner of the row
 };
 
-// What people could use where the mouse is: it lights up.
+// The button or other clickable item under the mouse, which is highlighted.
 struct HotItem {
-    const RVGob* object = nullptr;  // only compared: it may go
+    const RVGob* object = nullptr;  // only compared, because the object may be deleted
     std::int32_t row = -1;
     Pane pane = Pane::Left;
-    int button = -1;  // of several in a cell
+    int button = -1;  // the index of a radio button, otherwise -1
     Rect place;
     bool operator==(const HotItem&) const = default;
 };
 
-// A window, or a page, that shows a part of a laid-out report: the layout, and how it maps to window pixels.
+// The part of a report that a window or page shows. It consists of the layout, and the data to convert its
+// positions to pixels of the window.
 struct ReportView {
     explicit ReportView(RVInstance& instance) : instance(instance) {}
 
-    // Lays the rows out for a window of the present size and finds those that it shows.
+    // Lays out the rows for the current size, and finds the visible ones.
     void layOut(FontSource = FontSource::Installed);
-    // The same after a change of some rows only, which is faster where rows are measured.
+    // Updates the layout after only some rows have changed. This is faster if the height of rows is
+    // automatic.
     void layOutAgain(ChangedRows, FontSource = FontSource::Installed);
     void show(RVLayout);
 
-    // Where the bands stand that don't scroll, and the area of the rows.
+    // Returns the positions of the bands that don't scroll, and the area of the rows.
     const PageFrame& frame() const { return ownFrame ? *ownFrame : layout.frame(); }
 
     RVInstance& instance;
     RVLayout layout;
-    std::optional<PageFrame> ownFrame;  // of a report that ends or begins within a page
+    std::optional<PageFrame> ownFrame;  // for a part of a nested report on a page
 
     Size size;
-    Point origin;              // of the report in the window: the margins of a page, the place in a parent
-    std::int64_t scrollY = 0;  // how much of the layout lies above the rows' area
-    int scrollX = 0, rightScrollX = 0;  // what lies to the left of each pane
+    Point origin;  // of the report in the window: page margins, or the position in the surrounding report
+    std::int64_t scrollY = 0;           // the position in the layout at the upper edge of the rows
+    int scrollX = 0, rightScrollX = 0;  // the position in the report at the left edge of each pane
     bool hasScrolledAcross = false;     // the user or the host program has chosen scrollX
-    int splitX = 0;                     // the left edge of the split bar; 0: not split
-    Pane editedPane = Pane::Left;       // in which people are in the current cell
-    int fieldHeight = 0;                // of the field there, where its text has outgrown the cell
+    int splitX = 0;                     // the left edge of the split bar, or 0 if the window isn't split
+    Pane editedPane = Pane::Left;       // the pane in which the user edits the current cell
+    int fieldHeight = 0;                // the height of the editor if it is higher than its cell, otherwise 0
 
     PictureCache pictures;
     std::vector<RVAnimatedPicture> animations;
     RVCellSelection selectedCells;
     RowFocusIndicator rowFocusIndicator;
-    const RVGob* pressedButton = nullptr;  // while the mouse holds it down
+    const RVGob* pressedButton = nullptr;  // while the mouse button is held down on it
     std::int32_t pressedRow = -1;
     HotItem hot;
 };
 
 inline constexpr int splitBarWidth = GetSystemMetrics(SM_CXFRAME) * 5 / 4;
 
-// Window pixels of a place in the report. In the bands that scroll with the rows y counts from the top of the
-// layout, in all others from the top of the band.
+// Convert a position in the report to pixels of the window. In bands that scroll with the rows, y is a
+// position in the layout. In all others, y is relative to the band.
 int rvLayoutToWindowX(const ReportView&, Pane, int x);
 int rvBandToWindowY(const ReportView&, const RVBand&, std::int64_t y);
-// Where a band stands on its page; those that don't scroll with the rows end at none.
+// Returns the position of a band on its page. Bands that don't scroll with the rows aren't limited by pages.
 PagePlace placeOnPage(const ReportView&, const RVBand&, std::int64_t top);
-// The y of the layout at a window's y in the area of the rows.
+// Returns the position in the layout for a y coordinate of the window.
 std::int64_t layoutY(const ReportView&, int windowY);
-// The pane at a window's x.
+// Returns the pane at an x coordinate of the window.
 Pane paneAt(const ReportView&, int windowX);
-// Where a pane shows the report.
+// Returns the area of a pane in the window.
 Rect paneArea(const ReportView&, Pane);
 
-// Finds the rows that can be seen, the last one whole unless it is the only one, notes them in the table and
-// sums them up anew where expressions ask for it. Belongs to every change of scrollY.
+// Finds the visible rows and stores their range in the table. The last one is completely visible, unless it
+// is the only one. Must be called after each change of scrollY.
 void rvVisibleRowsCompute(ReportView&);
 
-// The rectangle of a row's line over the whole width. None for a row that can't be seen; a part of the row
-// behind the last visible one may be seen.
+// Returns the rectangle of a row over the full width of the window, or nothing if the row isn't visible. The
+// row after the last visible one also has a rectangle, because a part of it may be visible.
 std::optional<Rect> rvRowRect(const ReportView&, std::int32_t row);
-// An object of any band on a row.
+// Returns the rectangle of an object in a row, or nothing if it isn't visible.
 std::optional<Rect> rvObjectRowRect(const ReportView&, const RVGob&, std::int32_t row, Pane = Pane::Left);
-// The same for rows that can't be seen. Hidden objects are where the definition has them.
+// Returns the rectangle of an object even if the row isn't visible. Hidden objects have the position that the
+// definition specifies.
 Rect rvGobRect(const ReportView&, const RVGob&, std::int32_t row, Pane = Pane::Left);
-// The part of a cell where it can be edited: inside its pane and beside what the foreground covers. None when
-// nothing is left of it.
+// Returns the part of a cell where it can be edited: within its pane, and not covered by objects in the
+// foreground. Returns nothing if no part remains.
 std::optional<Rect> rvColumnCellRect(const ReportView&, const RVGob&, std::int32_t row, Pane = Pane::Left);
 
-// In pixels, with the crosstabs inside.
+// Returns the width of the report in pixels, including its crosstabs.
 int reportWidth(const ReportView&);
-// On how many pages side by side the report has room: one for labels and newspaper columns.
+// Returns the number of sheets side by side that the report needs. Labels and newspaper columns need one.
 int rvPrintGetPageColumns(const ReportView&);
 
 }  // namespace rowvane

@@ -9,13 +9,14 @@ class RVBand;
 class RVInstance;
 struct ReportView;
 
-// Reports in the rich-text style, implemented in richtext/.
+// These functions paint reports in the rich-text style. Implemented in richtext/.
 
-// Fails when the document can't be read, and tells which of its fields nobody can fill.
+// Reads the document of the report. Fails if it can't be read. Adds fields without a value to the message
+// text of the control.
 Status beginPrintingRichText(RVInstance&);
 
-// Paints the text of a band for a row, as it was laid out, with its upper left corner at this point. What
-// lies outside of the area is left out.
+// Paints the text of a band for a row, with its upper left corner at this point. Only the part within the
+// area is painted.
 void paintRichText(ReportView&, Canvas&, const RVBand&, std::int32_t row, Point corner, const Rect& area);
 
 }  // namespace rowvane

@@ -8,18 +8,18 @@
 
 namespace rowvane {
 
-// In a report with a tree, group headers and rows are its nodes. A node stands where the layout shows it;
-// nodes below a collapsed one have no place.
+// A node of a report with a tree. Group headers and rows are nodes. Nodes below a collapsed node aren't laid
+// out.
 struct TreeNode {
-    std::int32_t row = 0;    // the first that belongs to it
-    std::int32_t level = 0;  // of its group, from 0; the number of groups for a row
-    Rect place;              // in the window, across the pane
+    std::int32_t row = 0;    // the first row of the node
+    std::int32_t level = 0;  // the level of its group, from 0; rows have the number of groups as their level
+    Rect place;              // in the window, over the full width of the pane
     bool isCollapsed = false;
 };
-// Those that the view shows, from the top down.
+// Returns the visible nodes from top to bottom.
 std::vector<TreeNode> visibleTreeNodes(const ReportView&, Pane);
 
-// The centres of the box with which a node is expanded and of its icon.
+// Return the center of the box that expands a node, and of its icon.
 Point rvTreeGetNodeBoxPos(const ReportView&, Pane, const TreeNode&);
 Point rvTreeGetNodeIconPos(const ReportView&, Pane, const TreeNode&);
 

@@ -27,7 +27,7 @@ Answer describeVisibleRow(RVDescribeContext& context, void* holder, const Attrib
     return Answer::Done;
 }
 
-// The numbers of the columns and computed fields, from the left.
+// Returns the numbers of the columns and computed fields, from left to right.
 Answer describeGridColumns(RVDescribeContext& context, void* holder, const Attribute&) {
     auto& root = static_cast<const RVReportRoot&>(*(*static_cast<const RVInstance*>(holder)).root);
     std::u16string numbers;

@@ -4,7 +4,7 @@
 
 namespace rowvane {
 
-// Which rows and columns a running report shows at the moment.
+// Returns the properties for the visible rows and columns of a running report.
 const AttributeTable& viewProperties();
 
 }  // namespace rowvane
