@@ -79,7 +79,7 @@ ItemBefore::ItemBefore(const RVInstance& instance) {
     if (const auto* text = std::get_if<std::u16string_view>(&value_)) text_ = *text;
 }
 
-void ItemBefore::putBack(RVInstance& instance) const {
+void ItemBefore::restore(RVInstance& instance) const {
     const CellValue before =
         std::holds_alternative<std::u16string_view>(value_) ? CellValue(std::u16string_view(text_)) : value_;
     const int row = currentDataRow(instance), column = instance.table->currentColumn;

@@ -34,7 +34,7 @@ class ItemBefore {
     ItemBefore() = default;
     explicit ItemBefore(const RVInstance&);
     // Restores the value. The event handler can refuse it, but the value isn't validated again.
-    void putBack(RVInstance&) const;
+    void restore(RVInstance&) const;
 
  private:
     CellValue value_;

@@ -31,23 +31,23 @@ class DropDown {
     // Closes the list, unless it is always shown with its cell. Returns false if no such list was open.
     bool hide();
     // Closes the list like hide(), and restores the value that the cell had when the list was opened.
-    bool takeBack();
+    bool cancel();
     // Discards the pending edit. If there is none, restores the value that the cell had before the user first
     // chose one.
-    void takeBackAll();
+    void restoreValue();
     // Whether the list that is open, or was open last, belongs to the current cell.
-    bool isOfThisCell() const { return currentCell() == cell_; }
+    bool belongsToCurrentCell() const { return currentCell() == cell_; }
     // Closes the list if another cell is current, or if the cell offers other values now.
-    void closeElsewhere();
+    void closeIfOutdated();
     // Opens, moves or closes a list that is always shown with its cell.
-    void keepToCell();
+    void updatePermanentList();
     // Moves or closes the list after the window of the control was moved.
     void windowMoved();
 
     // Handles the WM_COMMAND notification of a list. Returns false if it isn't this one.
     bool handleCommand(WindowHandle from, unsigned notification);
     // Stores the value of the cell before the user first chooses another one.
-    void choosing();
+    void rememberValue();
     // Chooses the entry that begins with the typed letter, also while the list is closed. Letters that follow
     // each other without a pause are searched as one word. Returns false if there is no such entry.
     bool letter(const RVColumnGob&, char16_t unit);

@@ -24,7 +24,7 @@ constexpr std::u16string_view stateProperty = u"PARGDLG";
 enum ControlId : int { Accept = 1, Cancel = 2, Bar = 130, Help = 131, CancelAll = 133 };
 
 // Results of the dialog. 0 means that the user skips only this report.
-constexpr int accepted = 1, cancelledAll = -1;
+constexpr int accepted = 1, canceledAll = -1;
 
 // number of arguments that are visible at a time
 constexpr int rowsShown = 4;
@@ -189,7 +189,7 @@ void command(WindowHandle dialog, State& state, int id, unsigned notification) {
             endDialog(dialog, 0);
             return;
         case CancelAll:
-            endDialog(dialog, cancelledAll);
+            endDialog(dialog, canceledAll);
             return;
         case Help:
             rvShowHelp(state.instance, state.instance.help.retrieveArgument);
@@ -232,7 +232,7 @@ std::optional<RetrieveArguments> rvRetrieveArgsPrompt(RVInstance& instance) {
     State state{instance, arguments, std::vector<std::optional<std::u16string>>(arguments.size())};
     const int answer =
         controlDialog(instance, templateNumber, WindowHandle{instance.window}, rvSelectArgDlgProc, &state);
-    report->promptsCancelled = answer == cancelledAll;
+    report->promptsCancelled = answer == canceledAll;
     if (answer != accepted) return std::nullopt;
     return rvRetrieveArgsFromTexts(instance, state.texts);
 }

@@ -60,7 +60,7 @@ void scrollTo(RVRowvaneCtrl& control, std::int64_t y) {
 }
 
 // Returns the position after a step from the current one.
-std::int64_t beside(RVRowvaneCtrl& control, int code) {
+std::int64_t positionAfter(RVRowvaneCtrl& control, int code) {
     if (const PagePreview* preview = control.preview()) return preview->after(code);
     const ReportView& view = control.view();
     if (view.layout.rowCount() == 0) return view.scrollY;
@@ -212,7 +212,7 @@ void scrollDown(RVRowvaneCtrl& control, int code, int thumb) {
         case SB_LINEDOWN:
         case SB_PAGEUP:
         case SB_PAGEDOWN:
-            target = beside(control, code);
+            target = positionAfter(control, code);
             break;
         case SB_TOP:
             break;
@@ -232,16 +232,16 @@ void scrollDown(RVRowvaneCtrl& control, int code, int thumb) {
     scrollTo(control, target);
 }
 
-void turnNotch(RVRowvaneCtrl& control, Way way) {
+void scrollByNotch(RVRowvaneCtrl& control, Way way) {
     constexpr int lines = 3;
     const bool isUp = way == Way::Up;
     const ReportView& view = control.view();
     if (PagePreview* preview = control.preview()) preview->showNumber(false);
-    const std::int64_t page = beside(control, isUp ? SB_PAGEUP : SB_PAGEDOWN);
+    const std::int64_t page = positionAfter(control, isUp ? SB_PAGEUP : SB_PAGEDOWN);
     bool byPage = !control.preview() && view.layout.rowCount() > 0 &&
                   isHigherThanWindow(view, view.layout.lineAt(view.scrollY));
     for (int line = 0; line < lines; ++line) {
-        const std::int64_t next = beside(control, isUp ? SB_LINEUP : SB_LINEDOWN);
+        const std::int64_t next = positionAfter(control, isUp ? SB_LINEUP : SB_LINEDOWN);
         byPage |= isUp ? next <= page : next >= page;
         scrollTo(control, byPage ? page : next);  // sends an event, whose handler may delete rows
         if (byPage) return;

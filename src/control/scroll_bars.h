@@ -47,6 +47,6 @@ class SplitScrollBars {
 void scrollAcross(RVRowvaneCtrl&, Pane, int code, int thumb);
 void scrollDown(RVRowvaneCtrl&, int code, int thumb);
 // Scrolls by one notch of the mouse wheel: some lines, but at most one page.
-void turnNotch(RVRowvaneCtrl&, Way);
+void scrollByNotch(RVRowvaneCtrl&, Way);
 
 }  // namespace rowvane

@@ -64,7 +64,7 @@ template <Axis axis, auto get>
 constexpr AttributeHooks placeHooks = {.describe = describePlace<axis, get>};
 template <Axis axis, auto get, auto set, In windows = In::AnyWindow>
 constexpr AttributeHooks changedPlaceHooks = {.describe = describePlace<axis, get>,
-                                            .modify = modifyPlace<axis, set, windows>};
+                                              .modify = modifyPlace<axis, set, windows>};
 
 // --- Selected cells. A report without a window has none.
 
@@ -89,7 +89,7 @@ Answer modifySelection(RVSyntaxContext& context, void*, const Attribute&) {
 }
 
 constexpr AttributeHooks selection = {.describe = describeSelection, .modify = modifySelection},
-                        selectedData = {.describe = describeSelectedData};
+                         selectedData = {.describe = describeSelectedData};
 
 constexpr Attribute place(const char16_t* name, const AttributeHooks* hooks) {
     return {.name = name, .form = Form::Integer, .hooks = hooks};

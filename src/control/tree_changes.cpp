@@ -17,7 +17,7 @@ namespace rowvane {
 
 namespace {
 
-std::int32_t tell(RVInstance& instance, RVNotifyCode code, std::int32_t row, std::int32_t level) {
+std::int32_t notify(RVInstance& instance, RVNotifyCode code, std::int32_t row, std::int32_t level) {
     return notifyHost(instance, code, {row < 0 ? -1 : row + 1, level < 0 ? -1 : level + 1});
 }
 
@@ -49,13 +49,13 @@ int expandTreeNodes(RVInstance& instance, Expand expand, TreeNodes nodes, std::i
     if (!instance.tree) return RV_ERR_NO_TREE;
     const bool expands = expand == Expand::Yes;
     const RowReference record(instance.table->rows(), row);
-    if (tell(instance, expands ? RVNotifyCode::TreeNodeExpanding : RVNotifyCode::TreeNodeCollapsing, row,
-             level))
+    if (notify(instance, expands ? RVNotifyCode::TreeNodeExpanding : RVNotifyCode::TreeNodeCollapsing, row,
+               level))
         return 0;
     row = record.placeIn(instance.table->rows());
     if (!setExpanded(instance, expands, nodes, row, level)) return RV_ERR_HANDLE;
     refresh(instance, Effect::Relayout);
-    tell(instance, expands ? RVNotifyCode::TreeNodeExpanded : RVNotifyCode::TreeNodeCollapsed, row, level);
+    notify(instance, expands ? RVNotifyCode::TreeNodeExpanded : RVNotifyCode::TreeNodeCollapsed, row, level);
     return 1;
 }
 
@@ -63,7 +63,7 @@ int selectTreeNode(RVInstance& instance, Select select, std::int32_t row, std::i
     if (!instance.tree) return RV_ERR_NO_TREE;
     const RowReference record(instance.table->rows(), row);
     // Accept the pending edit before the user leaves the row.
-    if (tell(instance, RVNotifyCode::TreeSelectionChanging, row, level) || !acceptText(instance)) return 0;
+    if (notify(instance, RVNotifyCode::TreeSelectionChanging, row, level) || !acceptText(instance)) return 0;
     row = record.placeIn(instance.table->rows());
     RVTreeState& state = instance.tree->state;
     const auto selected = state.selected(instance);
@@ -74,7 +74,7 @@ int selectTreeNode(RVInstance& instance, Select select, std::int32_t row, std::i
     else if (selected == node)
         state.select(instance, {});
     refresh(instance, Effect::Repaint);
-    tell(instance, RVNotifyCode::TreeSelectionChanged, row, level);
+    notify(instance, RVNotifyCode::TreeSelectionChanged, row, level);
     // Make the row of the selected node current, but no cell in it. If the node is the current row, nothing
     // changes.
     const auto now = state.selected(instance);

@@ -21,7 +21,7 @@ bool isModifier(int key);
 
 // Sends the KeyPressed event before the key is handled. Returns a value other than 0 if the event handler has
 // consumed the key.
-std::int32_t tellOfKey(RVInstance&, int key);
+std::int32_t notifyKeyPressed(RVInstance&, int key);
 
 // The mouse and keyboard input of a control. Event handlers can destroy the control at any time; the
 // functions throw InstanceDestroyed then.
@@ -54,7 +54,7 @@ class UserInput {
     // Deleting a record requires that the user has seen it. If a button scrolls to the current record first,
     // this record is stored here until another one becomes current. The window may be too small to show the
     // button and the record together.
-    void hasShown(const RowReference& record) { shown_ = record; }
+    void setShownRecord(const RowReference& record) { shown_ = record; }
     bool isShown(const RowReference& record) const { return shown_ == record; }
     void currentCellChanges();
     // Highlights the object that is under the mouse after the report has moved.
@@ -86,12 +86,12 @@ class UserInput {
     LResult release(Point);
     LResult doubleClick(Point);
     LResult move(Point);
-    void lightUp(const HotItem&);
-    void hold(std::unique_ptr<Drag>);
-    void letGo();
+    void highlight(const HotItem&);
+    void startDrag(std::unique_ptr<Drag>);
+    void cancelDrag();
     bool editDocument(Point);
     HitPlace placeAt(Point);
-    LResult tellOfMouse(RVNotifyCode, Point);
+    LResult notifyMouse(RVNotifyCode, Point);
     void press(const RVButtonGob&, std::int32_t row);
     bool pressButton(Point);
     void wheel(int distance);
@@ -124,7 +124,7 @@ class UserInput {
     RowReference shown_;  // a record that a button has scrolled to
     bool isUsed_ = false;
     char16_t systemCharacter_ = 0;
-    bool swallowsMenu_ = false;  // the menu that Alt would open
+    bool suppressesMenu_ = false;  // the menu that Alt would open
 };
 
 }  // namespace rowvane

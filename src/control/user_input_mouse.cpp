@@ -33,7 +33,7 @@ HitPlace UserInput::placeAt(Point at) {
     return onReport ? rvHitTest(control_.view(), *onReport) : HitPlace();
 }
 
-LResult UserInput::tellOfMouse(RVNotifyCode code, Point at) {
+LResult UserInput::notifyMouse(RVNotifyCode code, Point at) {
     RVInstance& instance = this->instance();
     if (!hostWants(instance, code)) return 0;
     const HitPlace place = placeAt(at);
@@ -47,7 +47,7 @@ LResult UserInput::tellOfMouse(RVNotifyCode code, Point at) {
     return answer;
 }
 
-void UserInput::hold(std::unique_ptr<Drag> drag) {
+void UserInput::startDrag(std::unique_ptr<Drag> drag) {
     const auto window = static_cast<WindowHandle>(instance().window);
     setCapture(window);
     drag_ = std::move(drag);
@@ -57,7 +57,7 @@ void UserInput::hold(std::unique_ptr<Drag> drag) {
 }
 
 // Cancels the drag or the button press. Nothing changes.
-void UserInput::letGo() {
+void UserInput::cancelDrag() {
     killTimer(static_cast<WindowHandle>(instance().window), timer);
     control_.view().pressedButton = pressedButton_ = nullptr;
     if (const std::unique_ptr<Drag> drag = std::exchange(drag_, nullptr)) drag->cancel();
@@ -77,7 +77,7 @@ LResult UserInput::press(Point at) {
     pressedAt_ = at;
     // Presses outside the report send no event.
     if (auto frame = dragFrame(control_, at)) {
-        hold(std::move(frame));
+        startDrag(std::move(frame));
         return 0;
     }
     const bool isPreview = instance.print.preview;
@@ -87,13 +87,13 @@ LResult UserInput::press(Point at) {
     }
     PressedPlace place(control_, at);
     if (!place.follow()) return 1;
-    if (tellOfMouse(RVNotifyCode::Clicked, place.at()) != 0 || !place.follow()) return 1;
+    if (notifyMouse(RVNotifyCode::Clicked, place.at()) != 0 || !place.follow()) return 1;
     at = place.at();
 
     if (pressButton(at) || isPreview) return 0;
     if (auto drag = dragObject(control_, at)) {
         const bool isClick = drag->isClickToo();
-        hold(std::move(drag));
+        startDrag(std::move(drag));
         if (!isClick) return 1;
     }
     const bool isEdited = [&] {
@@ -111,9 +111,9 @@ LResult UserInput::press(Point at) {
     auto cells = isEdited ? nullptr : dragCells(control_, at);
     if (!cells && !control_.view().selectedCells.isEmpty()) control_.SelectCells(u"");
     if (instance.windowStyle & controlIsPassive)
-        hold(dragRows(control_, at));
+        startDrag(dragRows(control_, at));
     else if (cells)
-        hold(std::move(cells));
+        startDrag(std::move(cells));
     return 0;
 }
 
@@ -123,7 +123,7 @@ bool UserInput::pressButton(Point at) {
     const HitPlace place = placeAt(at);
     if (!place.gob || place.gob->kind() != RVGobKind::Button) return false;
     const bool isHeld = place.gob->moveable || place.gob->resizeable;
-    hold(isHeld ? dragObject(control_, at) : nullptr);
+    startDrag(isHeld ? dragObject(control_, at) : nullptr);
     control_.view().pressedButton = pressedButton_ = place.gob;
     control_.view().pressedRow = place.row;
     pressedRow_ = recordAt(control_.view(), place);
@@ -177,7 +177,7 @@ void UserInput::clickCell(const RVColumnGob& column, Point at) {
             if (!cell || (style.showList && !isSort)) return;
             const ArrowButton arrow = arrowButton(RVPaintAccentHelper(instance), column, *cell);
             const bool isOnArrow = isSort || !style.allowEdit || arrow.outer.contains(at);
-            if (isOnArrow && !(closedList_ && dropDown_.isOfThisCell())) dropDown_.open();
+            if (isOnArrow && !(closedList_ && dropDown_.belongsToCurrentCell())) dropDown_.open();
             return;
         }
         case RVEditStyleKind::RadioButtons: {
@@ -193,7 +193,7 @@ void UserInput::clickCell(const RVColumnGob& column, Point at) {
     }
 }
 
-void UserInput::lightUp(const HotItem& item) {
+void UserInput::highlight(const HotItem& item) {
     HotItem& hot = control_.view().hot;
     if (item == hot) return;
     const auto window = static_cast<WindowHandle>(instance().window);
@@ -205,13 +205,13 @@ void UserInput::lightUp(const HotItem& item) {
 void UserInput::followReport() {
     if (!control_.view().hot.object) return;
     const Point at = screenToClient(static_cast<WindowHandle>(instance().window), mousePosition());
-    lightUp(instance().print.preview ? HotItem() : hotItemAt(control_.view(), at));
+    highlight(instance().print.preview ? HotItem() : hotItemAt(control_.view(), at));
 }
 
 LResult UserInput::move(Point at) {
-    const LResult answer = tellOfMouse(RVNotifyCode::MouseMoved, at);
+    const LResult answer = notifyMouse(RVNotifyCode::MouseMoved, at);
     if (!drag_ && !instance().print.preview) {
-        lightUp(hotItemAt(control_.view(), at));
+        highlight(hotItemAt(control_.view(), at));
         trackMouseLeave(static_cast<WindowHandle>(instance().window));
     }
     if (pressedButton_) {
@@ -244,7 +244,7 @@ LResult UserInput::release(Point at) {
             (!instance.print.preview || instance.print.previewButtons))
             press(static_cast<const RVButtonGob&>(*place.gob), place.row);
     }
-    const LResult answer = tellOfMouse(RVNotifyCode::LeftButtonUp, at);
+    const LResult answer = notifyMouse(RVNotifyCode::LeftButtonUp, at);
     if (!drag) return answer;
     const bool isList = instance.windowStyle & controlIsPassive;
     if (answer == 0 && (isDragged || isList))
@@ -258,7 +258,7 @@ LResult UserInput::release(Point at) {
 LResult UserInput::doubleClick(Point at) {
     PressedPlace pressed(control_, at);
     pressedAt_ = at;
-    if (tellOfMouse(RVNotifyCode::DoubleClicked, at) != 0 || !pressed.follow()) return 1;
+    if (notifyMouse(RVNotifyCode::DoubleClicked, at) != 0 || !pressed.follow()) return 1;
     at = pressed.at();
     if (pressButton(at) || instance().print.preview || editDocument(at)) return 0;
     const CellPlace place = rvHitTestRowColumn(control_.view(), at);

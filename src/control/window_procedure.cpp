@@ -77,10 +77,10 @@ LResult create(WindowHandle window, const WindowCreation& creation) {
 
 }  // namespace
 
-bool waitsWithPeople(const RVInstance& instance, unsigned message) {
-    const bool isOfPeople = (message >= WM_KEYDOWN && message <= WM_VSCROLL) ||
-                            (message >= WM_MOUSEMOVE && message <= WM_MOUSEWHEEL);
-    return isOfPeople && isInHostCallback(instance);
+bool ignoresMessage(const RVInstance& instance, unsigned message) {
+    const bool isUserInput = (message >= WM_KEYDOWN && message <= WM_VSCROLL) ||
+                             (message >= WM_MOUSEMOVE && message <= WM_MOUSEWHEEL);
+    return isUserInput && isInHostCallback(instance);
 }
 
 std::u16string_view controlWindowClass() {
@@ -101,7 +101,7 @@ LResult windowProcedure(WindowHandle window, unsigned message, WParam wParam, LP
         return create(window, *reinterpret_cast<const WindowCreation*>(lParam));
     if (instance && message == WM_DESTROY) destroyControl(instance);
     if (!control || message == WM_DESTROY) return defaultWindowProcedure(window, message, wParam, lParam);
-    if (waitsWithPeople(*instance, message)) return 0;
+    if (ignoresMessage(*instance, message)) return 0;
     try {
         return control->HandleMessage(message, wParam, lParam);
     } catch (const InstanceDestroyed&) {

@@ -15,7 +15,7 @@ std::u16string_view controlWindowClass();
 
 // Whether a message must be ignored because a host callback is running and the control can't be changed. This
 // applies to mouse, keyboard, command and timer messages.
-bool waitsWithPeople(const RVInstance&, unsigned message);
+bool ignoresMessage(const RVInstance&, unsigned message);
 
 // Receives all messages to a control. Returns -1 if the control was destroyed meanwhile.
 LResult windowProcedure(WindowHandle, unsigned message, WParam, LParam);
