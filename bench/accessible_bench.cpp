@@ -1,4 +1,4 @@
-// What a screen reader waits for when the rows of a large report have changed.
+// Measures how long a screen reader waits after the rows of a large report have changed.
 
 #include <benchmark/benchmark.h>
 

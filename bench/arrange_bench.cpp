@@ -1,4 +1,5 @@
-// What happens to a million rows when they have come: filter, groups on three levels, and their sums.
+// Measures what happens to a million rows after they were retrieved: filtering, grouping on three levels, and
+// computing the sums of the groups.
 #include <benchmark/benchmark.h>
 #include <sqlite3.h>
 
@@ -101,7 +102,7 @@ void sumByGroupInSqlite(benchmark::State& state) {
 }
 BENCHMARK(sumByGroupInSqlite)->Unit(benchmark::kMillisecond);
 
-// In a window, whose totals are read as it would paint them.
+// The control has a window, and the totals are read as for painting.
 void changeItemUnderSums(benchmark::State& state) {
     RVInstance& instance = *report(sumsByGroup).release();
     arrangeRows(instance);
@@ -124,7 +125,7 @@ void changeItemUnderSums(benchmark::State& state) {
 }
 BENCHMARK(changeItemUnderSums)->Unit(benchmark::kMillisecond);
 
-// Item by item without a window, as scripts do it. One subtotal is asked for at the end.
+// Sets the items one by one without a window, as scripts do. One subtotal is read at the end.
 void fillItemByItem(benchmark::State& state, std::u16string_view group, const char16_t* total) {
     constexpr int added = 100'000;
     for (auto _ : state) {

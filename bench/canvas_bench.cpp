@@ -1,5 +1,5 @@
-// A screen full of cells: fills, lines and texts, each cell clipped. The limit is the bare glyphs through
-// cairo.
+// Measures a screen full of cells: backgrounds, lines and text, with clipping for each cell. The limit is
+// drawing the same glyphs with cairo.
 
 #include <benchmark/benchmark.h>
 #include <cairo.h>

@@ -1,4 +1,4 @@
-// What scripts wait for that read many rows.
+// Measures scripts that read many rows.
 
 #include <benchmark/benchmark.h>
 
@@ -42,7 +42,7 @@ void readAsOneList(benchmark::State& state) {
 }
 BENCHMARK(readAsOneList)->Unit(benchmark::kMillisecond);
 
-// The limit: the same items one by one.
+// The limit: reads the same items one by one.
 void readItemByItem(benchmark::State& state) {
     const RVHandle control = report();
     for (auto _ : state)

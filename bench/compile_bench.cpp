@@ -1,4 +1,4 @@
-// Definitions as they are when a program opens a report. 500 objects may take 5 ms.
+// Measures compiling definitions, as when a report is opened. 500 objects may take 5 ms.
 #include <benchmark/benchmark.h>
 
 #include "core/definition/compile.h"

@@ -1,4 +1,4 @@
-// A crosstab of a million rows beside the database's own GROUP BY.
+// Compares a crosstab of a million rows with GROUP BY in the database.
 #include <benchmark/benchmark.h>
 
 #include <stdexcept>

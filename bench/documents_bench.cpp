@@ -13,13 +13,13 @@
 
 using namespace rowvane;
 
-// Documents that come with their rows.
+// Measures retrieving rows with documents.
 
 namespace {
 
 constexpr int documentCount = 20000;
 
-// A table of documents of 10 KB, made once and gone with the program.
+// A table with documents of 10 KB. It is created once, and deleted when the program ends.
 class Documents {
  public:
     static const std::string& file() {
@@ -42,7 +42,7 @@ class Documents {
     std::string path_;
 };
 
-// The limit: the same select, stepped by hand, and one statement that reads each document.
+// The limit: the same SELECT with SQLite, and a statement that reads each document.
 void readDocumentsByHand(benchmark::State& state) {
     sqlite3* connection = nullptr;
     sqlite3_open(Documents::file().c_str(), &connection);

@@ -9,7 +9,8 @@
 #include "core/rows/table_block.h"
 #include "expr/evaluate.h"
 
-// Expressions over a million rows, beside SQLite with the same expression over the same rows in memory.
+// Evaluates expressions for a million rows. SQLite evaluates the same expressions for the same rows in
+// memory.
 
 using namespace rowvane;
 

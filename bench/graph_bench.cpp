@@ -1,5 +1,5 @@
-// Graphs: twelve lines of 500 points, beside cairo alone with the same lines; pictures in files, beside
-// gnuplot; a graph of a million rows.
+// Measures graphs: twelve lines of 500 points, compared with drawing them in cairo; picture files, compared
+// with gnuplot; and a graph of a million rows.
 
 #include <benchmark/benchmark.h>
 #include <cairo.h>
@@ -54,7 +54,7 @@ void paintLines(benchmark::State& state) {
 }
 BENCHMARK(paintLines)->Unit(benchmark::kMillisecond);
 
-// The same lines with the same joins, and as many texts.
+// The limit: draws the same lines with the same joins, and the same number of texts.
 void cairoLines(benchmark::State& state) {
     BGRGraph graph = twelveLines();
     const RasterCanvas device(screen);
@@ -109,7 +109,7 @@ void savePng(benchmark::State& state, BGRGraph graph) {
 BENCHMARK_CAPTURE(savePng, lines, twelveLines())->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(savePng, columns, fiveTimesThreeColumns())->Unit(benchmark::kMillisecond);
 
-// As somebody runs it for a picture. Its terminal has soft edges, too.
+// The limit: runs gnuplot to create a picture. Its output is antialiased, too.
 void gnuplot(benchmark::State& state, BGRGraph graph, const std::string& plot) {
     const std::string data = pictureFile() + ".txt", script = pictureFile() + ".gp";
     {

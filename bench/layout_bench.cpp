@@ -53,7 +53,7 @@ void LayoutGroupedRows(benchmark::State& state) {
     pages(state, *instance);
 }
 
-// For a graph in each of so many groups.
+// Finds the rows for one graph in each group.
 void FindRowsOfGroups(benchmark::State& state) {
     constexpr std::int32_t rowsInGroup = 2, level = 1;
     const auto rows = static_cast<std::int32_t>(state.range(0)) * rowsInGroup;
@@ -96,7 +96,7 @@ void LayoutAfterAnEdit(benchmark::State& state) {
     state.SetItemsProcessed(state.iterations() * autosizedRows);
 }
 
-// What autosized rows can't do without: the same texts measured by themselves.
+// The limit: only measures the texts of the rows with automatic height.
 void LimitMeasuredTexts(benchmark::State& state) {
     const RealFont& font = *shrFontCreate({.height = 12});
     for (auto _ : state) {

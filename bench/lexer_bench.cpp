@@ -8,7 +8,7 @@ using namespace rowvane;
 
 namespace {
 
-// A definition of 1 MB as programs write them: statements with numbers, words and quoted texts.
+// Returns a definition of 1 MB: statements with numbers, words and quoted strings.
 const std::u16string& definition() {
     static const std::u16string text = [] {
         std::u16string all = u"release 10.5;\n";
@@ -47,7 +47,7 @@ void readTokens(benchmark::State& state) {
 }
 BENCHMARK(readTokens);
 
-// The limit: looking at every character once.
+// The limit: reads every character once.
 void loopOverCharacters(benchmark::State& state) {
     for (auto _ : state) {
         std::size_t blanks = 0;

@@ -1,4 +1,4 @@
-// Short text cells on their way into a PDF, and as the limit the same glyphs through cairo's own PDF surface.
+// Measures writing short text cells to a PDF file. The limit is writing the same glyphs with cairo.
 
 #include <benchmark/benchmark.h>
 #include <cairo-pdf.h>
@@ -99,7 +99,7 @@ void printCellsWithCairoAlone(benchmark::State& state) {
 }
 BENCHMARK(printCellsWithCairoAlone)->Unit(benchmark::kMillisecond);
 
-// Pages of fifty lines, with a large picture on each or without.
+// Prints pages of fifty lines, optionally with a large picture on each page.
 void printPages(benchmark::State& state, bool hasLogo) {
     constexpr int pageCount = 2000, lines = 50;
     Image logo{2400, 1600, {}};

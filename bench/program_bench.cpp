@@ -1,4 +1,4 @@
-// What people wait for who start the program.
+// Measures how long a user waits after starting the program.
 
 #include <benchmark/benchmark.h>
 
@@ -24,7 +24,7 @@ void run(benchmark::State& state, const std::string& command) {
     std::filesystem::remove(target());
 }
 
-// From the start to the page of a small report.
+// From the start of the program to the page of a small report.
 void programPrintsAPage(benchmark::State& state) {
     std::ofstream(definition())
         << "release 10.5; rowvane(units=1) detail(height=20) table("
@@ -37,7 +37,7 @@ void programPrintsAPage(benchmark::State& state) {
 }
 BENCHMARK(programPrintsAPage)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// 50,000 rows of a select, which are measured before they are printed.
+// A SELECT of 50,000 rows, which are measured before they are printed.
 const char* const manyRows = " -c 'SELECT id, amount, price, day, customer, city FROM sale LIMIT 50000'";
 
 std::string printedFrom(const std::string& source) {
@@ -48,7 +48,7 @@ void programPrintsASelect(benchmark::State& state) {
 }
 BENCHMARK(programPrintsASelect)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// The limit: the same from the definition that is kept of it.
+// The limit: prints the same rows with a stored definition.
 void programPrintsItsDefinition(benchmark::State& state) {
     const std::string keep =
         std::string(ROWVANE_PROGRAM) + manyRows + " -d '" + salesFile() + "' -o '" + definition() + "'";
@@ -69,7 +69,7 @@ void programSavesCsv(benchmark::State& state) {
 }
 BENCHMARK(programSavesCsv)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// The limit: the same from the file of the database by its own program.
+// The limit: exports the same table with the shell of SQLite.
 void sqliteShellSavesCsv(benchmark::State& state) {
     run(state, "sqlite3 -csv '" + salesFile() + "' 'SELECT * FROM sale' > '" + target() + "'");
 }

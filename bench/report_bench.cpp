@@ -1,5 +1,5 @@
-// A tabular report with page headers and subtotals on its way into a PDF. Its limits are the cells alone, as
-// printCellsWithCairoAlone draws them, and a bare loop that packs and writes the same pages.
+// Measures writing a tabular report with page headers and subtotals to a PDF file. One limit is writing only
+// the cells, as printCellsWithCairoAlone does. The other is a loop that compresses and writes the same pages.
 
 #include <benchmark/benchmark.h>
 #include <zlib.h>
@@ -84,7 +84,7 @@ void printReport(benchmark::State& state) {
 }
 BENCHMARK(printReport)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// The operators of all pages of the report.
+// Returns the PDF operators of all pages of the report.
 std::vector<std::string> pages() {
     print(*report());
     std::ostringstream content;

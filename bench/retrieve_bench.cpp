@@ -9,7 +9,7 @@ using namespace rowvane;
 
 namespace {
 
-// The limit: the same statement stepped by hand, with every column copied into a plain struct.
+// The limit: the same statement with SQLite, copying each column into a plain struct.
 void retrieveIntoStructs(benchmark::State& state) {
     struct Sale {
         int id, amount;
@@ -56,7 +56,7 @@ BENCHMARK(retrieveIntoControl)->Unit(benchmark::kMillisecond);
 
 constexpr std::u16string_view fewColumns = u"SELECT id, price, customer, city FROM sale";
 
-// The limit: no row is looked at.
+// The limit: steps through the rows without reading them.
 void stepThroughRows(benchmark::State& state) {
     sqlite3* connection = nullptr;
     sqlite3_open_v2(salesFile().c_str(), &connection, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);
@@ -71,7 +71,7 @@ void stepThroughRows(benchmark::State& state) {
 }
 BENCHMARK(stepThroughRows)->Unit(benchmark::kMillisecond);
 
-// People see some of them, and others can write meanwhile.
+// The window shows some of the rows, and other programs can write to the database meanwhile.
 void retrieveFirstRows(benchmark::State& state) {
     struct Window : ControlView {
         int rowsThatFit() override { return 15; }

@@ -19,7 +19,7 @@ namespace {
 
 constexpr std::size_t rowCount = 1'000'000;
 
-// What a program would keep of a row without this library.
+// The same row as a plain struct, for comparison.
 struct Order {
     std::int32_t id;
     std::u16string customer, city, note;
@@ -28,7 +28,7 @@ struct Order {
     DateTime date;
 };
 
-// Lent texts, as a database hands them out.
+// The strings refer to memory of the database.
 struct Source {
     std::int32_t id;
     std::u16string_view customer, city, note;
@@ -131,7 +131,7 @@ void loadRows(benchmark::State& state) {
     }
 }
 
-// By customer, then by price downwards.
+// Sorts by customer, then by price in descending order.
 void sortStructs(benchmark::State& state) {
     const std::vector<Order> rows = loadPlain();
     for (auto _ : state) {

@@ -14,7 +14,7 @@ inline constexpr int salesCount = 1'000'000;
 inline constexpr const char* salesQuery =
     "SELECT id, amount, price, day, customer, city, product, remark FROM sale";
 
-// Retrieves them, once it is bound to a connection.
+// A control for the sales. They are retrieved after it is bound to a connection.
 struct SalesControl : rowvane::DataFixture {
     using Type = rowvane::RVColumnType;
     SalesControl()
@@ -36,7 +36,8 @@ inline double megabytesInUse() {
     return static_cast<double>(info.uordblks + info.hblkhd) / 1e6;
 }
 
-// A file with a million sales, for as long as the program runs: eight columns, four of them texts.
+// Returns the path of a database with a million sales: eight columns, four of them text. It exists until the
+// program ends.
 inline const std::string& salesFile() {
     static const struct File {
         std::string path =

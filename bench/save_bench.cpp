@@ -22,12 +22,12 @@ std::string target() {
     return salesFile() + ".out";
 }
 
-// How much memory was needed at most since it was made, beyond what was in use.
+// Measures the largest amount of memory in use since the object was created, minus the amount at that time.
 class PeakMemory {
  public:
     PeakMemory() {
         malloc_trim(0);
-        std::ofstream("/proc/self/clear_refs") << 5;  // sets the peak back
+        std::ofstream("/proc/self/clear_refs") << 5;  // resets the peak
         before_ = peak();
     }
     double megabytes() const { return peak() - before_; }
@@ -76,13 +76,13 @@ BENCHMARK_CAPTURE(saveAs, sylk, RV_SAVE_SYLK)->Unit(benchmark::kMillisecond)->Us
 BENCHMARK_CAPTURE(saveAs, dif, RV_SAVE_DIF)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(saveAs, xml, RV_SAVE_XML)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// The limit: the same bytes, a row at a time.
+// The limit: writes the same bytes, one row at a time.
 void writeXmlRowByRow(benchmark::State& state) {
     auto instance = retrieveSales();
     if (!instance || !saveRowsAs(*instance, {fromUtf8(target()), RV_SAVE_XML, RV_UTF8}))
         return state.SkipWithError("the rows can't be saved");
     const std::string document = *readFile(target());
-    constexpr std::string_view tagEnd = "_row>";  // of its start and its end
+    constexpr std::string_view tagEnd = "_row>";  // at the end of the start tag and of the end tag
     std::vector<std::string_view> rows;
     for (std::string_view rest = document; !rest.empty(); rest.remove_prefix(rows.back().size())) {
         const std::size_t end = rest.find(tagEnd, rest.find(tagEnd) + 1);
@@ -99,7 +99,7 @@ void writeXmlRowByRow(benchmark::State& state) {
 }
 BENCHMARK(writeXmlRowByRow)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// As snapshot files have them, with what they were before they were changed.
+// Saves a snapshot file, which contains the original values of changed rows.
 void saveSnapshot(benchmark::State& state) {
     static auto instance = retrieveSales();
     for (auto _ : state)
@@ -110,7 +110,7 @@ void saveSnapshot(benchmark::State& state) {
 }
 BENCHMARK(saveSnapshot)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// The limit: as many bytes.
+// The limit: writes the same number of bytes.
 void writeAsManyBytes(benchmark::State& state) {
     auto instance = retrieveSales();
     if (!instance || !saveRowsAs(*instance, {fromUtf8(target()), RV_SAVE_SNAPSHOT}))
@@ -143,7 +143,7 @@ void loadSnapshotRows(benchmark::State& state) {
 }
 BENCHMARK(loadSnapshotRows)->Unit(benchmark::kMillisecond);
 
-// What importing writes before it begins is kept for the shell.
+// The file is written before the import is measured, and also used for the SQLite shell.
 const std::string& csvFile() {
     static const struct File {
         std::string path = salesFile() + ".csv";
@@ -190,7 +190,7 @@ void importXmlByTemplate(benchmark::State& state) {
 }
 BENCHMARK(importXmlByTemplate)->Unit(benchmark::kMillisecond);
 
-// The limit: the same file into a table of the database.
+// The limit: imports the same file into a table with the SQLite shell.
 void sqliteShellImportsCsv(benchmark::State& state) {
     const std::string command =
         "sqlite3 :memory: 'CREATE TABLE sale (id INTEGER, amount INTEGER, price DOUBLE, day DATE, customer "

@@ -14,7 +14,7 @@
 
 using namespace rowvane;
 
-// Servers, which scripts/with-servers starts, beside loops in plain ODBC.
+// Compares Rowvane with loops in plain ODBC. scripts/with-servers starts the database servers.
 namespace {
 
 constexpr int changedCount = 10'000;
@@ -29,7 +29,7 @@ std::optional<DbLogin> findServer(std::u16string_view vendor) {
                    .parameters = u"SOCKET=" + fromUtf8(socket)};
 }
 
-// Null when there is no such server, or it refuses one of the statements.
+// Returns null if there is no such server, or if one of the statements fails.
 std::shared_ptr<Database> connectWith(benchmark::State& state, std::u16string_view vendor,
                                       std::initializer_list<std::u16string_view> statements) {
     const auto login = findServer(vendor);
@@ -45,7 +45,7 @@ std::shared_ptr<Database> connectWith(benchmark::State& state, std::u16string_vi
     return nullptr;
 }
 
-// A connection to the server with the sales, which are made once.
+// Returns a connection to the server with the sales, which are inserted once.
 std::shared_ptr<Database> connectToSales(benchmark::State& state) {
     static bool areMade = false;
     if (std::exchange(areMade, true)) return connectWith(state, u"PostgreSQL", {});
@@ -59,7 +59,7 @@ std::shared_ptr<Database> connectToSales(benchmark::State& state) {
          u"CASE WHEN i % 3 > 0 THEN 'delivered on time ' || i END FROM generate_series(1, 1000000) i"});
 }
 
-// A connection without anything of ours, and a statement on it.
+// A statement in plain ODBC, with its own connection.
 struct BareStatement {
     explicit BareStatement(std::u16string_view vendor)
         : connection(*OdbcConnection::open(*odbcConnectionText(*findServer(vendor)))),
@@ -104,7 +104,7 @@ BENCHMARK(retrieveWithBareOdbc)->Unit(benchmark::kMillisecond)->UseRealTime();
 void retrieveFromServer(benchmark::State& state) {
     const auto database = connectToSales(state);
     if (!database) return;
-    bool isFirst = true;  // the driver keeps some memory for the next ones
+    bool isFirst = true;  // don't count the memory that the driver keeps for the next statements
     for (auto _ : state) {
         if (std::exchange(isFirst, false)) {
             state.PauseTiming();
@@ -129,7 +129,7 @@ constexpr std::u16string_view makeStaff[] = {
     u"SELECT i, 'name', i FROM n",
 };
 
-// Reads rows again by their keys, as an update does to learn what the database made of them.
+// Reads rows again by their keys, as an update does to retrieve the values that the database has computed.
 class BlockReader {
  public:
     BlockReader(const BareStatement& statement, std::u16string_view end) : odbc_(statement.odbc) {
@@ -154,7 +154,7 @@ class BlockReader {
     BlockReader(const BlockReader&) = delete;
     BlockReader& operator=(const BlockReader&) = delete;
 
-    // How many there are from the first to the last.
+    // Returns the number of rows from the first to the last key.
     int read(int first, int last) {
         int all = 0;
         while (first <= last) {

@@ -1,5 +1,5 @@
-// What people wait for who move through a million rows in a window: the picture that follows a key or the
-// wheel.
+// Measures how long the user waits for the next picture while scrolling through a million rows with keys or
+// the mouse wheel.
 
 #include <benchmark/benchmark.h>
 
@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::int32_t width = 1000, height = 800;
 
-// A desktop that takes the picture of the window and throws it away.
+// A desktop that paints the window into memory.
 class SalesWindow {
  public:
     SalesWindow() {

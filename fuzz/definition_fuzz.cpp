@@ -11,8 +11,8 @@
 #include "platform/draw/raster_canvas.h"
 #include "xhtml/xhtml_page.h"
 
-// Any text is a definition or an error. What compiles can be painted and published, and what it
-// writes is a definition again.
+// Any text must compile or be refused. Compiled reports must be painted and published without errors, and the
+// definition that they write must compile again.
 
 using namespace rowvane;
 

@@ -7,7 +7,7 @@
 #include "core/rows/table_block.h"
 #include "expr/evaluate.h"
 
-// Any text must compile or be refused, and what compiles must have a value on every row.
+// Any text must compile or be refused, and compiled expressions must have a value in each row.
 
 using namespace rowvane;
 

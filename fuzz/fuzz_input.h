@@ -5,7 +5,7 @@
 #include <span>
 #include <string>
 
-// The bytes of one run, read as small decisions; zeros behind the end.
+// Reads the bytes of a run as small decisions. Returns zeros after the end.
 class FuzzInput {
  public:
     FuzzInput(const std::uint8_t* data, std::size_t size) : at_(data), end_(data + size) {}
@@ -23,13 +23,13 @@ class FuzzInput {
         return values[below(count)];
     }
 
-    // Mostly a small number around 0, now and then the largest or the smallest.
+    // Mostly returns a small number around 0, sometimes the largest or smallest one.
     int row() {
         const auto number = static_cast<std::int8_t>(byte());
         return number == INT8_MAX ? INT32_MAX : number == INT8_MIN ? INT32_MIN : number;
     }
 
-    // One of these words, two of them, or any characters.
+    // Returns one of these words, two of them, or random characters.
     std::u16string text(std::span<const char16_t* const> words) {
         constexpr unsigned oneWord = 200, twoWords = 230, longest = 40, plain = 128, spread = 300;
         const auto word = [&] { return std::u16string(words[byte() % words.size()]); };

@@ -5,7 +5,7 @@
 #include "fuzz/fuzz_input.h"
 #include "rowvane/graph.h"
 
-// A program that makes graphs of anything, and looks at them.
+// Creates graphs with random functions of the C interface, and draws them.
 
 namespace {
 
@@ -23,7 +23,7 @@ constexpr const char16_t* words[] = {u"a",
                                      u"A\nB",
                                      u"long names that need several lines"};
 
-// Mostly a small number, which may mean something.
+// Mostly returns a small number, which is often a valid constant.
 int number(FuzzInput& input) {
     constexpr int special[] = {INT32_MIN, -90, -1,  33,  45,    88,    90,
                                100,       360, 500, 999, 0x301, 70000, INT32_MAX};

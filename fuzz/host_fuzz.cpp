@@ -16,8 +16,8 @@
 #include "rowvane/ink.h"
 #include "rowvane/rowvane.h"
 
-// A program and its user, who do anything in any order, also while the library calls the program. With TRACE
-// set, the steps of a run are printed.
+// A host program and its user, who call functions in random order, also while the library calls the program.
+// With the environment variable TRACE, the program prints the steps of a run.
 
 namespace {
 
@@ -98,8 +98,7 @@ constexpr std::pair<const char*, const char*> nestedReports[] = {
      "band=detail x=\"0\" y=\"0\" width=\"50\" height=\"16\" dataobject=\"self\")"},
 };
 
-// Names, values, requests, changes and expressions for these reports: any of them may come where another
-// belongs.
+// Names, values, requests, changes and expressions for these reports. Each can be used in place of any other.
 constexpr const char16_t* words[] = {
     u"id",
     u"nm",
@@ -167,9 +166,9 @@ constexpr const char16_t* words[] = {
     u"sum(amt for all) > 3",
 };
 
-// --- The program
+// --- The host program
 
-// With the database and the reports that others name.
+// A folder with the database and the nested reports.
 struct Folder {
     Folder() : name(std::filesystem::temp_directory_path() / "rowvane-fuzzXXXXXX") {
         if (!mkdtemp(name.data())) std::abort();
@@ -204,13 +203,13 @@ struct Program {
     RVTransactionHandle transaction = nullptr;
     std::array<RVHandle, 3> controls{};
     std::vector<RVHandle> made;
-    int eventsToGo = -1;  // until the program does something inside one; below 0 it does nothing
-    unsigned answer = 0;  // and what that is
+    int eventsToGo = -1;  // events until the event handler performs a step; below 0, it performs none
+    unsigned answer = 0;  // selects what the event handler then does
     int depth = 0;
     int printed = 0;
-    std::u16string written;  // with a pen
-    const RVDesktopInput* people = nullptr;
-    RVHandle window = nullptr;  // the last that the desktop heard of
+    std::u16string written;  // handwriting
+    const RVDesktopInput* user = nullptr;
+    RVHandle window = nullptr;  // the last one that the desktop was notified of
 
     std::u16string text() { return input.text(words); }
     RVHandle anyControl() { return controls[input.below(3)]; }
@@ -224,9 +223,9 @@ void modify(RVHandle control, const std::u16string& statements) {
     rvStgFree(control, rvModify(control, statements.c_str()));
 }
 
-Program* running = nullptr;  // reports inside others know no program of their own
+Program* running = nullptr;  // because functions of nested reports don't receive a program
 
-std::int32_t hear(RVHandle control, std::uint32_t, std::uintptr_t, std::intptr_t, void*) {
+std::int32_t handleEvent(RVHandle control, std::uint32_t, std::uintptr_t, std::intptr_t, void*) {
     Program& program = *running;
     constexpr int deepest = 3;
     if (program.eventsToGo < 0 || program.depth > deepest || program.eventsToGo-- > 0) return 0;
@@ -266,7 +265,8 @@ std::int32_t hear(RVHandle control, std::uint32_t, std::uintptr_t, std::intptr_t
     return 0;
 }
 
-// For functions of the program in which it may do anything.
+// Called by functions of the host program in which it may call any function of the library. Sometimes
+// performs a step.
 Program& use(void* context) {
     auto& program = *static_cast<Program*>(context);
     constexpr int deepest = 3;
@@ -277,8 +277,7 @@ Program& use(void* context) {
     return program;
 }
 
-// A desktop on which people do anything in the middle of work. Where controls must stay as they are, some
-// end.
+// Called by functions of the desktop in which controls can't be changed. Sometimes destroys a control.
 void notice(void* context) {
     auto& program = *static_cast<Program*>(context);
     if (!program.input.isEmpty() && program.input.below(32) == 31) rvFree(program.anyControl());
@@ -305,7 +304,7 @@ RVDesktop desktop(Program& program) {
             }};
 }
 
-// A pen that writes anything.
+// A handwriting control that recognizes random text.
 RVInkControl pen(Program& program) {
     return {.size = sizeof(RVInkControl),
             .context = &program,
@@ -320,12 +319,12 @@ RVInkControl pen(Program& program) {
             .recognize = [](void* ink) { use(ink); }};
 }
 
-// --- What it does
+// --- Steps
 
 using Step = void (*)(Program&, FuzzInput&, RVHandle);
 
 constexpr Step steps[] = {
-    // Texts that change, ask, sort, filter and find.
+    // Text arguments: modifying, describing, sorting, filtering, finding.
     [](Program& program, FuzzInput&, RVHandle control) { modify(control, program.text()); },
     [](Program& program, FuzzInput&, RVHandle control) {
         rvStgFree(control, rvDescribe(control, program.text().c_str()));
@@ -373,7 +372,7 @@ constexpr Step steps[] = {
         else
             rvShareData(control, program.anyControl());
     },
-    // Requests without further data.
+    // Requests without arguments.
     [](Program&, FuzzInput& input, RVHandle control) {
         constexpr std::uint32_t requests[] = {
             RV_MSG_RELOAD_EDITOR,     RV_MSG_UPDATE,        RV_MSG_DELETE_ROW,   RV_MSG_INSERT_ROW,
@@ -386,7 +385,7 @@ constexpr Step steps[] = {
         const int first = input.row();
         rvSendMessage(control, request, static_cast<std::uintptr_t>(first), input.row());
     },
-    // The user: mouse, keys, other messages of the window, its picture.
+    // The user: mouse, keyboard, other messages to the window, its picture.
     [](Program&, FuzzInput& input, RVHandle control) {
         constexpr std::uint32_t firstMouseMessage = 0x200;
         const std::uint32_t message = firstMouseMessage + input.below(7);
@@ -410,32 +409,32 @@ constexpr Step steps[] = {
         rvWinProc(control, message, word, static_cast<std::intptr_t>(input.word()));
     },
     [](Program& program, FuzzInput& input, RVHandle) {
-        const RVDesktopInput& people = *program.people;
+        const RVDesktopInput& user = *program.user;
         constexpr std::int32_t keys[] = {9, 13, 27, 32, 38, 40};
         const int x = 2 * static_cast<int>(input.byte()), y = static_cast<int>(input.byte());
         switch (input.below(6)) {
             case 0:
-                people.resize(program.window, x, y);
+                user.resize(program.window, x, y);
                 break;
             case 1:
-                people.moveMouse(program.window, x, y);
-                people.pressMouse(RV_BUTTON_LEFT, 1);
-                people.pressMouse(RV_BUTTON_LEFT, 0);
+                user.moveMouse(program.window, x, y);
+                user.pressMouse(RV_BUTTON_LEFT, 1);
+                user.pressMouse(RV_BUTTON_LEFT, 0);
                 break;
             case 2:
-                people.pressKey(input.oneOf(keys), 1);
+                user.pressKey(input.oneOf(keys), 1);
                 break;
             case 3:
-                people.type(program.text().c_str());
+                user.type(program.text().c_str());
                 break;
             case 4:
-                people.close(program.window);
+                user.close(program.window);
                 break;
             default:
-                people.work();
+                user.work();
         }
     },
-    // A web page that comes back.
+    // A request from a web page.
     [](Program& program, FuzzInput& input, RVHandle control) {
         constexpr const char16_t* actions[] = {u"", u"PageNext", u"DeleteRow", u"AppendRow", u"Update"};
         const char16_t* action = input.oneOf(actions);
@@ -492,7 +491,7 @@ constexpr Step steps[] = {
         modify(control, u"rowvane.print.filename=\"" + fileNamed("printed.pdf") + u"\"");
         send(control, RV_MSG_PRINT, nullptr);
     },
-    // Other controls made of this one, and its connection.
+    // New controls created from this one, and its connection.
     [](Program&, FuzzInput& input, RVHandle control) {
         RVHandle made = nullptr;
         if (input.flag())
@@ -509,7 +508,7 @@ constexpr Step steps[] = {
         (input.flag() ? rvCrosstabModifyStatic : rvCrosstabModifyDynamic)(control, &model, &made);
         rvFree(made);
     },
-    // A definition for a column that the input describes.
+    // A definition that is generated for a column.
     [](Program& program, FuzzInput& input, RVHandle control) {
         const std::u16string name = program.text(), attributes = program.text(), style = program.text();
         const RVSyntaxGenColumn column{.name = name.c_str(),
@@ -530,13 +529,13 @@ constexpr Step steps[] = {
         modify(child, program.text());
         send(child, RV_MSG_RESET, nullptr);
     },
-    // The program goes on with a list of choices or a report inside as with any other control.
+    // Uses a drop-down report or nested report like any other control.
     [](Program& program, FuzzInput& input, RVHandle control) {
         constexpr const char16_t* inner[] = {u"nm", u"r1", u"r2"};
         const RVHandle found = rvFindChildInstance(control, input.oneOf(inner));
         if (!found) return;
         program.controls[input.below(3)] = found;
-        if (input.flag()) DS_SetNotifyFunc(found, hear);
+        if (input.flag()) DS_SetNotifyFunc(found, handleEvent);
     },
     [](Program& program, FuzzInput& input, RVHandle control) {
         if (input.flag()) rvResetTrans(control);
@@ -565,7 +564,7 @@ void open(Program& program, RVHandle& control) {
     if (input.flag())
         rvCreateWindow(nullptr, nullptr, input.flag() ? scrollBars : 0, 0, 0, 400, 200, nullptr, 1, nullptr,
                        control);
-    DS_SetNotifyFunc(control, hear);
+    DS_SetNotifyFunc(control, handleEvent);
 }
 
 void Program::step() {
@@ -591,7 +590,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     const RVInkControl functions = pen(program);
     rvSetInkControl(&functions);
     const RVDesktop shown = desktop(program);
-    program.people = rvSetDesktop(&shown);
+    program.user = rvSetDesktop(&shown);
     constexpr int mostSteps = 60;
     for (int steps = 0; !program.input.isEmpty() && steps < mostSteps; ++steps) program.step();
     program.eventsToGo = -1;

@@ -11,7 +11,7 @@
 #include "image/definition_image.h"
 #include "layout/control_setup.h"
 
-// Whatever the bytes of a stored definition say, it loads like a definition or not at all.
+// Any bytes must load as a compiled definition or be refused.
 
 using namespace rowvane;
 
@@ -60,7 +60,8 @@ const std::string& image(unsigned number) {
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     FuzzInput input(data, size);
     std::string bytes = image(input.byte());
-    // Most bytes of a record matter only where they name another block, mostly one of the first few hundred.
+    // Most bytes of a record only matter as the number of another block, usually of one of the first few
+    // hundred.
     while (!input.isEmpty()) {
         const std::size_t position = (input.word() | input.below(2) << 16) % bytes.size();
         const std::uint32_t value = input.flag() ? input.word() : input.word() << 8 | input.byte();

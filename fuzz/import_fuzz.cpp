@@ -18,8 +18,7 @@
 #include "platform/text/text.h"
 #include "saveas/import.h"
 
-// Files of any format bring rows or are refused, whatever the owner does when it hears of a value that
-// doesn't fit.
+// Files of any format must be imported or refused, whatever the event handler does when a value doesn't fit.
 
 using namespace rowvane;
 
@@ -41,7 +40,7 @@ std::unique_ptr<RVInstance> report() {
     return instance;
 }
 
-// The name of a file with these bytes.
+// Writes these bytes to a file, and returns its name.
 std::u16string fileOf(const std::uint8_t* data, std::size_t size) {
     static const std::string name =
         std::filesystem::temp_directory_path() / ("rowvane-fuzz" + std::to_string(getpid()) + ".rows");

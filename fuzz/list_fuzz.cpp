@@ -11,8 +11,8 @@
 #include "fuzz/fuzz_input.h"
 #include "rowvane/rowvane.h"
 
-// Whatever happens to a list of choices and to the rows that it shares, cells show what it has for their
-// value.
+// Whatever happens to a drop-down list and the rows that it shares, cells must show the text that the list
+// has for their value.
 
 namespace {
 
@@ -106,7 +106,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
             case 7:
                 rvShareDataOff(changed);
                 break;
-            case 8:  // people open the list and close it again
+            case 8:  // the user opens the list and closes it again
                 rvSetCurrentRowCol(form, row, 1);
                 rvWinProc(form, keyDown, 115, 1);
                 rvWinProc(form, keyDown, input.flag() ? 27 : 40, 1);

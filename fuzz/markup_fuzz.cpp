@@ -6,7 +6,7 @@
 #include "platform/text/code_page.h"
 #include "xml/markup.h"
 
-// Any bytes must be read as a document or refused, and what was read must read the same when it is written.
+// Any bytes must be read as a document or refused. A document that is written and read again must not change.
 
 using namespace rowvane;
 

@@ -1,4 +1,4 @@
-// Any bytes as the content of a picture file: read, turned, drawn on a screen and written into a document.
+// Reads any bytes as a picture file, rotates the picture, and draws it on the screen and in a document.
 
 #include <cstddef>
 #include <cstdint>
@@ -16,7 +16,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     };
     const auto picture = shrPictureLoad({.name = u"http://pictures", .size = {40, 30}, .webLoad = content});
     if (!picture) return 0;
-    constexpr std::size_t usualPixels = 1 << 16;  // larger ones are drawn in the same way, and take long
+    constexpr std::size_t usualPixels = 1 << 16;  // larger pictures use the same code, but take long
     if (picture->image().pixels.size() > usualPixels) return 0;
     RasterCanvas screen({64, 64});
     for (std::size_t frame = 0; frame < picture->frames().size(); ++frame)

@@ -8,8 +8,8 @@
 #include "html/post/posted_action.h"
 #include "layout/control_setup.h"
 
-// A control withstands whatever is sent in the name of its pages, which may come several times: each line is
-// a post, its first sign the action.
+// Any requests in the name of a web page must be handled or refused, even if they are repeated. Each line is
+// a request, whose first character selects the action.
 
 using namespace rowvane;
 
@@ -29,7 +29,8 @@ static std::u16string definition(bool hasKey) {
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     if (size == 0) return 0;
-    constexpr std::uint8_t withKey = 0x10, actionBits = 0x0F;  // "0" to "9" have it, "@" to "I" don't
+    // The characters "0" to "9" select a report with a key, "@" to "I" one without.
+    constexpr std::uint8_t withKey = 0x10, actionBits = 0x0F;
     auto instance = compileDefinition(definition((data[0] & withKey) != 0));
     setUpDataStore(*instance);
     modifyProperties(*instance, u"rowvane.htmlgen.querymoderendering=yes");

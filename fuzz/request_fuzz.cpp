@@ -7,7 +7,7 @@
 #include "core/definition/modify.h"
 #include "layout/control_setup.h"
 
-// A running report withstands any change and any question.
+// A running report must handle or refuse any change and any request.
 
 using namespace rowvane;
 

@@ -9,7 +9,7 @@
 #include "fuzz/fuzz_input.h"
 #include "rowvane/rowvane.h"
 
-// Rows from outside, in files and change blobs, are taken or refused, whatever their bytes are.
+// Any bytes in files and change blobs must be read as rows or refused.
 
 namespace {
 
@@ -33,7 +33,8 @@ void describe(RVHandle control, const char16_t* request) {
 }
 
 void applyBlob(RVHandle control, const std::uint8_t* data, std::size_t size) {
-    const std::vector<std::uint8_t> exact(data, data + size);  // reading behind its end is seen
+    // A copy of this size, so that the sanitizer detects reads after its end.
+    const std::vector<std::uint8_t> exact(data, data + size);
     if (rvApplyChangeBlob(control, exact.data(), static_cast<std::int64_t>(size)) != 0) return;
     void* bytes = nullptr;
     std::int32_t rows = 0;

@@ -7,7 +7,8 @@
 #include "richtext/rtf_writer.h"
 #include "richtext/text_flow.h"
 
-// Any text is a document that can be shown, and what is written of it is read as the same.
+// Any text must be read as a document that can be shown. A document that is written and read again must not
+// change.
 
 using namespace rowvane;
 

@@ -18,8 +18,7 @@
 #include "snapshot/load_snapshot.h"
 #include "snapshot/save_snapshot.h"
 
-// Snapshots from anywhere are opened or refused: any bytes as a whole container, or as one stream of a good
-// one.
+// Any bytes must be opened as a snapshot or refused: a whole container, or one stream in a valid container.
 
 using namespace rowvane;
 
@@ -65,7 +64,7 @@ void replace(RVStorage& storage, const char16_t* name, const std::uint8_t* data,
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     static const std::vector<std::byte> good = [] {
-        // With a report inside that has rows of its own.
+        // The report contains a nested report with rows of its own.
         const std::filesystem::path folder =
             std::filesystem::temp_directory_path() / ("rowvane-fuzz" + std::to_string(getpid()));
         std::filesystem::create_directories(folder);
@@ -83,7 +82,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     FuzzInput options(data, optionBytes);
     data += optionBytes;
     size -= optionBytes;
-    // The head of a container takes long to guess.
+    // Use a valid container header, which random input would rarely reach.
     constexpr std::size_t headSize = 134;
     constexpr const char16_t* streams[] = {nullptr,         u"data",          u"data",   u"data_filtered",
                                            u"data_deleted", u"RSM",           u"FSInfo", u"original_data",
@@ -103,7 +102,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     if (which == u"rvlookup") (*storage)->OpenStorage(u"rvstg", nullptr, 0, nullptr, 0, inner.fill());
     if (which.starts_with(u"datanest"))
         (*storage)->OpenStorage(u"neststg", nullptr, 0, nullptr, 0, inner.fill());
-    // Rows begin with a good head and good columns.
+    // Begin rows with a valid header and valid columns.
     std::vector<std::uint8_t> bytes;
     if (options.flag() && which.starts_with(u"data")) {
         Held<RVStream> stream;

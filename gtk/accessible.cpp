@@ -14,9 +14,9 @@
 #include "scale.h"
 #include "text.h"
 
-// ATK asks objects, the library answers for numbers. An object is made for a child when somebody asks for it,
-// so that a report with a million rows has as many as a reader looks at. Controls inside the outermost one of
-// a window are children of that, behind its own.
+// ATK needs an object for each accessible child, while the library only numbers them. Objects are created on
+// demand, so that a report with a million rows needs only those that the screen reader visits. Controls
+// within the outermost control of a window are its last children.
 
 namespace {
 
@@ -48,10 +48,10 @@ AtkObject* refChild(AtkObject* report, RVHandle control, std::int64_t number);
 
 struct Child {
     AtkObject parent;
-    AtkObject* report;  // of the window; its parent, or that of its parent
+    AtkObject* report;  // of the window; the direct or indirect parent
     RVHandle control;
-    std::int64_t number;  // 0: a control inside the outermost one
-    std::string* texts;   // by RVAccessibleText: ATK borrows them
+    std::int64_t number;  // 0 for a nested control itself
+    std::string* texts;   // one for each RVAccessibleText, because ATK doesn't copy strings
 };
 struct ChildClass {
     AtkObjectClass parent;
@@ -83,11 +83,11 @@ std::int32_t stateOf(const Child& child) {
     const RVAccessible* functions = functionsOf(child.control);
     const std::int32_t state =
         functions ? functions->state(child.control, child.number, 0) : std::int32_t{RV_ERR_HANDLE};
-    // What lies in a hidden control is hidden, too.
+    // Everything in a hidden control is hidden, too.
     return state < 0 ? state : state | (functions->state(child.control, 0, 0) & RV_STATE_INVISIBLE);
 }
 
-// Every control has a current cell, but people work in one control.
+// Each control has a current cell, but only one control has the focus.
 bool hasFocus(const Child& child) {
     const RVAccessible* functions = functionsOf(child.control);
     GtkWidget* picture = gtk_accessible_get_widget(GTK_ACCESSIBLE(child.report));
@@ -122,7 +122,7 @@ AtkStateSet* refStates(AtkObject* object) {
     add(ATK_STATE_READ_ONLY, state & RV_STATE_READ_ONLY);
     add(ATK_STATE_FOCUSABLE, isReached);
     add(ATK_STATE_FOCUSED, isReached && hasFocus(child));
-    add(ATK_STATE_TRANSIENT, true);  // there may be very many of them
+    add(ATK_STATE_TRANSIENT, true);  // a report can have very many children
     return states;
 }
 
@@ -204,7 +204,7 @@ void beginAction(gpointer type, gpointer) {
         return textOf(child, RV_ACCESSIBLE_SHORTCUT).c_str();
     };
     action->do_action = [](AtkAction* object, gint) -> gboolean {
-        // Later: a dialog may open, and who asked waits for the answer.
+        // Run the action later: it may open a dialog, while the screen reader waits for this call.
         const auto act = +[](gpointer held) -> gboolean {
             const Child& child = childOf(held);
             const RVAccessible* functions = functionsOf(child.control);
@@ -252,9 +252,9 @@ GType childType() {
 
 struct Report {
     GtkWidgetAccessible parent;
-    // Those that somebody still holds.
+    // The objects that are still referenced.
     std::map<std::pair<RVHandle, std::int64_t>, AtkObject*>* children;
-    RVHandle control;  // in which people work, and its child
+    RVHandle control;  // the control, child and state that were last reported as having the focus
     std::int64_t focus;
     std::int32_t focusState;
 };
@@ -304,7 +304,7 @@ AtkObject* refChild(AtkObject* report, RVHandle control, std::int64_t number) {
     children->emplace(std::pair(control, number), object);
     const bool isInside = number > 0 && control != controlOf(report);
     AtkObject* parent = isInside ? refChild(report, control, 0) : ATK_OBJECT(g_object_ref(report));
-    atk_object_set_parent(object, parent);  // which stays as long as its children
+    atk_object_set_parent(object, parent);  // the parent exists as long as its children
     g_object_unref(parent);
     return object;
 }
@@ -378,7 +378,7 @@ GtkWidget* makePicture(const RVDesktopInput& input, RVHandle control) {
     return picture;
 }
 
-void tellScreenReaders(GtkWidget* picture) {
+void notifyScreenReaders(GtkWidget* picture) {
     if (G_OBJECT_TYPE(picture) != pictureType()) return;
     AtkObject* accessible = gtk_widget_get_accessible(picture);
     Report& report = reportOf(accessible);

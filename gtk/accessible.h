@@ -4,7 +4,8 @@
 
 #include "rowvane/desktop.h"
 
-// A widget to draw a control on, which tells screen readers what it shows. For other windows it is plain.
+// Creates the widget on which a control is drawn. It also tells screen readers what the control shows.
+// `control` can be any window of the library.
 GtkWidget* makePicture(const RVDesktopInput&, RVHandle control);
-// People may have gone to another cell, or changed one.
-void tellScreenReaders(GtkWidget* picture);
+// Notifies screen readers if the focus has moved to another cell, or if the state of the cell has changed.
+void notifyScreenReaders(GtkWidget* picture);

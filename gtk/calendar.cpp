@@ -12,8 +12,8 @@ std::string cssColor(std::uint32_t color) {
     return text;
 }
 
-// A calendar below a date field. As in a list, what people marked with the keys stays when they turn to
-// something else, which then does its work all the same; Escape takes it back.
+// The calendar below a date field. It works like a drop-down list: a click elsewhere closes it, accepts a
+// date that was marked with keys, and then has its normal effect. Escape restores the previous date.
 class Calendar {
  public:
     explicit Calendar(const RVDateQuestion& question)
@@ -25,7 +25,7 @@ class Calendar {
         gtk_calendar_select_day(GTK_CALENDAR(calendar_), day.day);
         paint(question);
         gtk_widget_show(calendar_);
-        // The names of the days would touch each other.
+        // Without more space, the names of the weekdays would touch each other.
         int width = 0;
         gtk_widget_get_preferred_width(calendar_, nullptr, &width);
         gtk_widget_set_size_request(calendar_, width * 5 / 4, -1);
@@ -87,7 +87,7 @@ class Calendar {
         isDone_ = true;
     }
 
-    // What people turned to hears of the click that ended this.
+    // Sends the click that has closed the calendar to the window at this point.
     static void passOn(GdkEvent* event) {
         GdkWindow* target = gdk_device_get_window_at_position_double(gdk_event_get_device(event),
                                                                      &event->button.x, &event->button.y);
@@ -108,14 +108,15 @@ class Calendar {
         months < 0 ? g_date_subtract_months(&day, 1) : g_date_add_months(&day, static_cast<guint>(months));
         days < 0 ? g_date_subtract_days(&day, static_cast<guint>(-days))
                  : g_date_add_days(&day, static_cast<guint>(days));
-        gtk_calendar_select_day(GTK_CALENDAR(calendar_), 0);  // the new month may be shorter
+        // Deselects the day, because the new month may be shorter.
+        gtk_calendar_select_day(GTK_CALENDAR(calendar_), 0);
         gtk_calendar_select_month(GTK_CALENDAR(calendar_), static_cast<guint>(g_date_get_month(&day) - 1),
                                   g_date_get_year(&day));
         gtk_calendar_select_day(GTK_CALENDAR(calendar_), g_date_get_day(&day));
         isMarked_ = true;
     }
 
-    // The days lie in one window, the arrows that lead to other months in small ones of their own.
+    // The days are in one large window, and the arrows for other months in small ones.
     static gboolean pressedInside(GtkWidget* calendar, GdkEventButton* event, Calendar* self) {
         self->isOnDay_ = 2 * gdk_window_get_height(event->window) > gtk_widget_get_allocated_height(calendar);
         return FALSE;

@@ -9,44 +9,44 @@
 #include "rowvane/gtk.h"
 #include "shown_window.h"
 
-// The library's windows on the desktop of this thread, and the work that they wait for.
+// Shows the windows of the library on the desktop of this thread, and processes their pending work.
 class Front : public std::enable_shared_from_this<Front> {
  public:
     explicit Front(const RVGtkProgram* program);
-    // A program may end it in the middle of something, such as a notice or a question.
+    // The host program may call end() at any time, even while a dialog is open.
     void begin();
     void end();
     Front(const Front&) = delete;
     Front& operator=(const Front&) = delete;
 
     const RVDesktopInput& input() const { return *input_; }
-    // Null for none that is shown.
+    // These functions return null if the window isn't shown.
     GtkWindow* windowOf(RVHandle) const;
     GtkWidget* pictureOf(RVHandle) const;
-    // What stands above the others and asks: the window given, or without one the window in which people
-    // work.
+    // Returns the parent window for a dialog: the given window, or the active one if it is null or not shown.
     GtkWindow* askingWindow(RVHandle) const;
 
     bool hasMenu() const { return program_.hasMenu; }
-    // Null for the usual one.
+    // null for the standard mouse cursor
     GdkCursor* pointer() const { return pointer_; }
 
-    // What a window holds, the outermost control first.
+    // Returns the controls in a window, beginning with the outermost one.
     std::vector<RVShownControl> controlsIn(RVHandle window) const;
-    // The one in which people work, or did last while a menu has the keys. Of a window without any, itself.
+    // Returns the control with the focus, or the one that had it before a menu was opened. If a window has no
+    // controls, returns the window itself.
     RVShownControl currentControl(RVHandle window) const;
 
     void run();
     void quit() { hasQuit_ = true; }
-    // Asks about changes that aren't saved and go with these controls or with their rows; the title of the
-    // window stands in the question. False when people want to keep them.
+    // Asks the user whether to save changes that would be lost with these controls or their rows. `question`
+    // contains "%s" for the title of the window. Returns false if the user cancels, or if saving fails.
     bool mayLoseChanges(RVHandle window, const std::vector<RVHandle>& going, const char* question,
                         const char* withoutSaving);
-    // The same before the rows of a control are retrieved again.
+    // Asks the same before the rows of a control are retrieved again.
     bool mayReload(RVHandle control);
-    // People save what a window shows.
+    // Saves the changes in a window, for the menu.
     void save(RVHandle window);
-    // People close a window of the program.
+    // Closes a window for the user, who can save the changes first.
     void close(RVHandle window);
 
     void workWaits();

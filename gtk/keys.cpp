@@ -45,7 +45,7 @@ constexpr Key keys[] = {
     {GDK_KEY_KP_Separator, RV_KEY_DECIMAL},
 };
 
-// Letters and digits are their own upper-case characters.
+// The number of a letter or digit is its character code, in uppercase.
 std::int32_t characterKey(guint symbol) {
     const guint upper = gdk_keyval_to_upper(symbol);
     const bool isKnown =
@@ -66,7 +66,8 @@ std::int32_t keyNumber(const GdkEventKey& event) {
     if (event.keyval >= GDK_KEY_F1 && event.keyval <= GDK_KEY_F24)
         return f1 + static_cast<std::int32_t>(event.keyval - GDK_KEY_F1);
     if (const std::int32_t number = characterKey(event.keyval)) return number;
-    // Under a keyboard with other letters, Ctrl+C is the key that has a C on one with Latin ones.
+    // On a keyboard without Latin letters, use the letter that the key has in another layout, so that Ctrl+C
+    // works.
     guint* symbols = nullptr;
     gint count = 0;
     GdkKeymap* keymap = gdk_keymap_get_for_display(gdk_display_get_default());

@@ -4,9 +4,9 @@
 
 #include <cstdint>
 
-// The number by which the library knows a key; 0 for one that it has no use for.
+// Returns the number of a key in the library, or 0 if the library doesn't use it.
 std::int32_t keyNumber(const GdkEventKey& event);
-// Whether a key moves in a text or changes it without typing a sign.
+// Whether a key moves the caret or changes text without typing a character.
 bool editsText(guint symbol);
-// Shift, control and alt, as RVHeldKeys.
+// Returns the state of Shift, Ctrl and Alt as RVHeldKeys.
 std::int32_t heldKeys(GdkModifierType state);

@@ -23,7 +23,7 @@ void modify(RVHandle control, const std::string& statement) {
     rvStgFree(control, rvModify(control, toUtf16(statement.c_str()).c_str()));
 }
 
-// Both zooms count in per cent; a preview has its own.
+// Changes the zoom, in percent. The preview has its own zoom.
 void zoom(RVHandle control, int change) {
     const bool isPreview = property(control, u"rowvane.print.preview") == "yes";
     const char16_t* name = isPreview ? u"rowvane.print.preview.zoom" : u"rowvane.zoom";
@@ -33,7 +33,7 @@ void zoom(RVHandle control, int change) {
     modify(control, toUtf8(name) + "=" + std::to_string(wanted));
 }
 
-// Where people choose something: in one of the controls of a window.
+// The control that a menu item applies to.
 struct Place {
     Front& front;
     RVHandle window;
@@ -61,7 +61,8 @@ void cancel(const Place& at) {
 void fit(const Place& at) {
     modify(at.control.window, "rowvane.print.preview.zoom=-1");
 }
-// A page is seen as wide as it is: the window grows, or the page gets smaller where it can't.
+// Turns the preview on or off. Widens the window to show the full width of the page. If this isn't possible,
+// reduces the page.
 void preview(const Place& at) {
     constexpr int scrollBar = 16, besidePage = 8;
     const RVHandle control = at.control.window;
@@ -94,7 +95,7 @@ bool isPreview(const RVShownControl& control) {
     return property(control.window, u"rowvane.print.preview") == "yes";
 }
 bool hasRows(const RVShownControl& control) {
-    constexpr const char* labels = "2";  // which exist only as pages, like reports with others inside
+    constexpr const char* labels = "2";  // labels and reports with nested reports are always shown as pages
     return property(control.window, u"rowvane.processing") != labels &&
            property(control.window, u"rowvane.nested") != "yes";
 }
@@ -109,10 +110,10 @@ struct Entry {
     const char* menu;
     const char* text;
     const char* keys;
-    std::int32_t action;                                  // of a button that does the same, or 0
-    void (*work)(const Place&) = nullptr;                 // null: just that action
-    bool (*isPossible)(const RVShownControl&) = nullptr;  // null: always
-    bool (*isOn)(const RVShownControl&) = nullptr;        // of what is turned on and off
+    std::int32_t action;                                  // of a button with the same effect, or 0
+    void (*work)(const Place&) = nullptr;                 // null: only run the action
+    bool (*isPossible)(const RVShownControl&) = nullptr;  // null: always enabled
+    bool (*isOn)(const RVShownControl&) = nullptr;        // for items that are turned on and off
     const char* keysOfNumberPad = nullptr;
 };
 constexpr Entry entries[] = {
@@ -144,7 +145,8 @@ struct Command {
 constexpr const char* commandKey = "rowvane-command";
 
 void choose(GtkMenuItem*, gpointer command) {
-    const Command chosen = *static_cast<Command*>(command);  // the menu may go with its window
+    // A copy, because the menu may be destroyed with its window.
+    const Command chosen = *static_cast<Command*>(command);
     const auto front = chosen.front.shared_from_this();
     const Place at{chosen.front, chosen.window, chosen.front.currentControl(chosen.window)};
     const std::int32_t action = chosen.entry.action;
@@ -155,9 +157,9 @@ void choose(GtkMenuItem*, gpointer command) {
         rvRunAction(at.control.window, action);
 }
 
-void follow(GtkWidget* item, gpointer current) {
+void updateItem(GtkWidget* item, gpointer current) {
     if (GtkWidget* menu = gtk_menu_item_get_submenu(GTK_MENU_ITEM(item)))
-        return gtk_container_foreach(GTK_CONTAINER(menu), follow, current);
+        return gtk_container_foreach(GTK_CONTAINER(menu), updateItem, current);
     const auto& control = *static_cast<const RVShownControl*>(current);
     gpointer command = g_object_get_data(G_OBJECT(item), commandKey);
     const Entry& entry = static_cast<Command*>(command)->entry;
@@ -170,8 +172,8 @@ void follow(GtkWidget* item, gpointer current) {
     g_signal_handlers_unblock_by_func(item, reinterpret_cast<gpointer>(choose), command);
 }
 
-// A list that hangs open in the report closes when people turn to the menu.
-void pressBeside(GtkWidget*, gpointer front) {
+// Closes an open drop-down list when a menu opens, by simulating a click outside the windows.
+void closeOpenLists(GtkWidget*, gpointer front) {
     const RVDesktopInput& input = static_cast<Front*>(front)->input();
     input.moveMouse(nullptr, -1, -1);
     input.pressMouse(RV_BUTTON_LEFT, 1);
@@ -198,7 +200,7 @@ GtkWidget* makeMenu(Front& front, GtkWindow* window, RVHandle handle) {
             name = entry.menu;
             GtkWidget* title = gtk_menu_item_new_with_mnemonic(entry.menu);
             menu = gtk_menu_new();
-            g_signal_connect(menu, "show", G_CALLBACK(pressBeside), &front);
+            g_signal_connect(menu, "show", G_CALLBACK(closeOpenLists), &front);
             gtk_menu_item_set_submenu(GTK_MENU_ITEM(title), menu);
             gtk_menu_shell_append(GTK_MENU_SHELL(bar), title);
         }
@@ -217,15 +219,15 @@ GtkWidget* makeMenu(Front& front, GtkWindow* window, RVHandle handle) {
     return bar;
 }
 
-void followCurrentControl(GtkWidget* bar, const Front& front, RVHandle window) {
+void updateMenu(GtkWidget* bar, const Front& front, RVHandle window) {
     for (RVShownControl& control : front.controlsIn(window))
-        if (control.isCurrent) gtk_container_foreach(GTK_CONTAINER(bar), follow, &control);
+        if (control.isCurrent) gtk_container_foreach(GTK_CONTAINER(bar), updateItem, &control);
 }
 
 bool chooseByKey(GtkWindow* window, GdkEventKey* event) {
     if (!gtk_window_activate_key(window, event)) return false;
-    // While another program holds the mouse, no menu can open. GTK would send it all keys and clicks for
-    // good.
+    // If another program has grabbed the mouse, the menu can't open. Cancel it: GTK would send it all keys
+    // and clicks from now on.
     GtkWidget* menu = gtk_grab_get_current();
     if (menu && GTK_IS_MENU(menu) && !gtk_widget_get_mapped(menu))
         gtk_menu_shell_cancel(GTK_MENU_SHELL(menu));

@@ -6,12 +6,12 @@
 
 class Front;
 
-// What people can do with a report that has no buttons for it: saving, printing, rows, sorting, the preview.
-// It is about the control in which people work.
+// Creates a menu bar with the actions that a report may have no buttons for: saving, printing, changing rows,
+// sorting, the preview. They apply to the control with the focus.
 GtkWidget* makeMenu(Front&, GtkWindow* window, RVHandle handle);
-// Shows what can be chosen there now, and what is on.
-void followCurrentControl(GtkWidget* menuBar, const Front&, RVHandle window);
-// False for keys that aren't the menu's.
+// Enables and checks the menu items for the control with the focus.
+void updateMenu(GtkWidget* menuBar, const Front&, RVHandle window);
+// Runs the menu item with this key. Returns false if there is none.
 bool chooseByKey(GtkWindow*, GdkEventKey*);
-// The text of the selected cells to the clipboard; false when none are selected.
+// Copies the text of the selected cells. Returns false if no cell is selected.
 bool copySelectedCells(RVHandle control);

@@ -31,7 +31,7 @@ class Held {
     Object* object_;
 };
 
-// What people chose last for a printer: trays, sides and whatever else it has.
+// The settings that the user last chose for each printer, such as trays and duplex printing.
 std::map<std::string, Held<GtkPrintSettings>>& choices() {
     static thread_local std::map<std::string, Held<GtkPrintSettings>> choices;
     return choices;
@@ -42,7 +42,7 @@ Held<GtkPrintSettings> settingsFor(const std::string& printer) {
                                           : gtk_print_settings_copy(chosen->second));
 }
 
-// Paper that the library has no number for. It is meant for the job that follows the dialog.
+// A paper size that the library has no number for. It is used for the next print job.
 struct ChosenPaper {
     std::string printer;
     Held<GtkPageSetup> page;
@@ -52,8 +52,8 @@ std::optional<ChosenPaper>& chosenPaper() {
     return chosen;
 }
 
-// Printers answer while the main loop turns, and count how often they asked in vain. The loop sleeps until
-// something happens, so something has to.
+// Runs the main loop while the program waits for a printer. The timer ensures that the loop continues when no
+// events arrive.
 class Waiting {
  public:
     Waiting() : timer_(g_timeout_add(rhythm, tick, this)) {}
@@ -62,7 +62,7 @@ class Waiting {
     Waiting& operator=(const Waiting&) = delete;
 
     void turn() { gtk_main_iteration(); }
-    // About how long it has lasted, in milliseconds.
+    // Returns the approximate waiting time in milliseconds.
     guint time() const { return ticks_ * rhythm; }
 
  private:
@@ -76,7 +76,8 @@ class Waiting {
     const guint timer_;
 };
 
-// Null for none. One that was found before knows nothing of what has happened since.
+// Returns null if there is no such printer. The object has the state of the printer at this time, so search
+// again before each job.
 Held<GtkPrinter> findPrinter(const std::string& name) {
     constexpr guint longest = 20'000;
     struct Search {
@@ -84,7 +85,8 @@ Held<GtkPrinter> findPrinter(const std::string& name) {
         Held<GtkPrinter> found{};
         bool isDone = false;
     };
-    using Shared = std::shared_ptr<Search>;  // the answer may come when nobody waits for it any more
+    // Shared, because the reply may arrive after this function has returned.
+    using Shared = std::shared_ptr<Search>;
     const auto search = std::make_shared<Search>(Search{.name = name});
     const auto look = +[](GtkPrinter* printer, gpointer data) -> gboolean {
         Search& search = **static_cast<Shared*>(data);
@@ -106,7 +108,7 @@ Held<GtkPrinter>& lastFound() {
     return printer;
 }
 
-// Which papers it has. A printer that is busy with something else may say so late or never.
+// Whether the paper sizes of the printer are known. A busy printer may take long to report them, or never do.
 bool hasDetails(GtkPrinter* printer) {
     if (gtk_printer_has_details(printer)) return true;
     constexpr guint longest = 2000;
@@ -121,7 +123,7 @@ bool hasDetails(GtkPrinter* printer) {
 
 constexpr double unitsPerPoint = 2540 / 72.0;  // 0.01 mm
 
-// Sizes of the same paper differ by fractions of a point.
+// Allows a difference of one point, because programs round paper sizes differently.
 bool isSize(GtkPageSetup* page, double width, double height) {
     GtkPaperSize* paper = gtk_page_setup_get_paper_size(page);
     return std::abs(gtk_paper_size_get_width(paper, GTK_UNIT_POINTS) - width / unitsPerPoint) <= 1 &&
@@ -137,7 +139,7 @@ constexpr Paper papers[] = {{GTK_PAPER_NAME_LETTER, 1},    {GTK_PAPER_NAME_LEGAL
                             {GTK_PAPER_NAME_A4, 9},        {GTK_PAPER_NAME_A5, 11},
                             {GTK_PAPER_NAME_B5, 13}};
 
-// Of papers that everybody knows, else one that is cut to size.
+// Returns a standard paper of this size, or a custom one.
 Held<GtkPageSetup> pageOfSize(const RVPaper& paper) {
     Held page(gtk_page_setup_new());
     if (paper.width <= 0 || paper.height <= 0) return page;
@@ -156,7 +158,7 @@ Held<GtkPageSetup> pageOfSize(const RVPaper& paper) {
     return page;
 }
 
-// The printer's own paper of this size, which may lie there the other way round; null when it has none.
+// Returns the paper of this size that the printer offers, possibly rotated. Returns null if there is none.
 Held<GtkPageSetup> ownPage(GtkPrinter* printer, const RVPaper& paper) {
     if (!hasDetails(printer)) return Held<GtkPageSetup>();
     Held<GtkPageSetup> found;
@@ -171,7 +173,8 @@ Held<GtkPageSetup> ownPage(GtkPrinter* printer, const RVPaper& paper) {
     return found;
 }
 
-// What people left as it was stays as the report has it. False for paper without a number.
+// Stores only the settings that the user has changed. Returns false if the library has no number for the
+// paper.
 bool takePaper(GtkPageSetup* before, GtkPageSetup* now, RVPrintQuestion& question) {
     constexpr std::int32_t landscape = 1, upright = 2;
     const GtkPageOrientation orientation = gtk_page_setup_get_orientation(now);
@@ -190,7 +193,7 @@ bool takePaper(GtkPageSetup* before, GtkPageSetup* now, RVPrintQuestion& questio
     return false;
 }
 
-// "2,5,8-10"
+// Returns the chosen pages as text, such as "2,5,8-10".
 std::string pagesOf(GtkPrintSettings* settings) {
     gint count = 0;
     GtkPageRange* ranges = gtk_print_settings_get_page_ranges(settings, &count);
@@ -211,7 +214,7 @@ std::int32_t setUpPrint(const Front& front, RVPrintQuestion& question) {
     GtkWindow* owner = front.askingWindow(question.owner);
     GtkWidget* widget = gtk_print_unix_dialog_new("Print", owner);
     GtkPrintUnixDialog* dialog = GTK_PRINT_UNIX_DIALOG(widget);
-    // The library makes copies and chooses pages; printers get the finished sheets.
+    // The library makes copies and selects pages. The printer receives the finished sheets.
     gtk_print_unix_dialog_set_manual_capabilities(
         dialog, static_cast<GtkPrintCapabilities>(GTK_PRINT_CAPABILITY_COPIES | GTK_PRINT_CAPABILITY_COLLATE |
                                                   GTK_PRINT_CAPABILITY_GENERATE_PDF));
@@ -223,7 +226,7 @@ std::int32_t setUpPrint(const Front& front, RVPrintQuestion& question) {
     gtk_print_settings_set_collate(settings, question.collate != 0);
     gtk_print_settings_set_print_pages(settings, GTK_PRINT_PAGES_ALL);
     if (!shown.empty()) gtk_print_settings_set_printer(settings, shown.c_str());
-    if (owner)  // names the file when they print to one
+    if (owner)  // the default file name for printing to a file
         gtk_print_settings_set(settings, GTK_PRINT_SETTINGS_OUTPUT_BASENAME, gtk_window_get_title(owner));
     constexpr std::int32_t landscape = 1;
     const Held<GtkPageSetup> page = pageOfSize(question.paper);
@@ -231,7 +234,7 @@ std::int32_t setUpPrint(const Front& front, RVPrintQuestion& question) {
                                                                            : GTK_PAGE_ORIENTATION_PORTRAIT);
     gtk_print_unix_dialog_set_settings(dialog, settings);
     gtk_print_unix_dialog_set_page_setup(dialog, page);
-    // Paper and orientation can be chosen: those of now are what it begins with.
+    // Shows paper and orientation in the dialog, with their current values.
     gtk_print_unix_dialog_set_embed_page_setup(dialog, TRUE);
 
     GtkPrinter* chosen = nullptr;
@@ -267,7 +270,7 @@ const char16_t* choosePrinter(const Front& front, RVHandle owner, const char16_t
     return setUpPrint(front, question) ? question.printer : nullptr;
 }
 
-// The library asks whether there is a printer before it asks for its papers.
+// Keeps the printer, because the library asks for its paper next.
 std::int32_t hasPrinter(const char16_t* name) {
     return (lastFound() = findPrinter(toUtf8(name))) != nullptr;
 }
@@ -282,11 +285,11 @@ std::int32_t paperBorder(const char16_t* name, RVPaper& paper) {
         top = gtk_page_setup_get_top_margin(page, GTK_UNIT_POINTS);
         right = gtk_page_setup_get_right_margin(page, GTK_UNIT_POINTS);
         bottom = gtk_page_setup_get_bottom_margin(page, GTK_UNIT_POINTS);
-        if (!isSize(page, paper.width, paper.height))  // turned so that its left edge lies at the bottom
+        if (!isSize(page, paper.width, paper.height))  // rotated: its left edge is at the bottom
             std::tie(left, top, right, bottom) = std::tuple(bottom, left, top, right);
     } else if (!gtk_printer_has_details(printer) ||
                !gtk_printer_get_hard_margins(printer, &top, &bottom, &left,
-                                             &right)) {  // of paper cut to size
+                                             &right)) {  // for custom paper
         return 0;
     }
     const auto length = [](double points) {
@@ -326,7 +329,8 @@ std::int32_t printOnPaper(const char16_t* name, const char* path, const char16_t
     gtk_print_job_set_track_print_status(job, TRUE);
     gtk_print_job_send(job, done, new Shared(outcome), end);
     for (Waiting waiting; !outcome->isDone && waiting.time() < longest;) waiting.turn();
-    // A print server may refuse a job without any error. One that it has taken is waiting or being printed.
+    // A print server can refuse a job without reporting an error. A job that it has accepted is pending or
+    // printing.
     const bool isServer =
         g_strcmp0(G_OBJECT_TYPE_NAME(static_cast<GtkPrinter*>(printer)), "GtkPrinterCups") == 0;
     return outcome->isDone && !outcome->hasFailed &&

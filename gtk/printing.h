@@ -6,7 +6,8 @@
 
 class Front;
 
-// The printers of the desktop: the dialog that shows them, and pages on their way there.
+// These functions implement printing for RVDesktop: the print dialog, the printers and their paper, and
+// printing.
 std::int32_t setUpPrint(const Front&, RVPrintQuestion&);
 const char16_t* choosePrinter(const Front&, RVHandle owner, const char16_t* current);
 std::int32_t hasPrinter(const char16_t* name);

@@ -14,7 +14,7 @@ struct Button {
     const char* text;
     std::int32_t answer;
 };
-using Buttons = std::vector<Button>;  // the last one is the usual answer
+using Buttons = std::vector<Button>;  // the last one is the default button
 
 Buttons buttonsOf(std::int32_t kind) {
     constexpr Button ok{"_OK", RV_ANSWER_OK}, cancel{"_Cancel", RV_ANSWER_CANCEL},
@@ -55,7 +55,7 @@ std::int32_t showMessage(const Front& front, const RVMessageQuestion& question) 
     }
     const gint answer = gtk_dialog_run(GTK_DIALOG(box));
     gtk_widget_destroy(box);
-    return answer;  // that of a closed box is below 0: the library takes the one that changes nothing
+    return answer;  // below 0 if the box was closed; the library then uses the answer that changes nothing
 }
 
 // --- Menus
@@ -82,7 +82,7 @@ std::int32_t chooseFromMenu(const Front& front, const RVMenuQuestion& question) 
         g_signal_connect(item, "activate", G_CALLBACK(chosen), &choice);
         gtk_menu_shell_append(GTK_MENU_SHELL(menu), item);
     }
-    // What was chosen is told before that.
+    // The menu reports the chosen item before this signal.
     const auto done = +[](GtkWidget*, Choice* choice) { choice->isDone = true; };
     g_signal_connect(menu, "selection-done", G_CALLBACK(done), &choice);
     gtk_widget_show_all(menu);
@@ -97,7 +97,8 @@ std::int32_t chooseFromMenu(const Front& front, const RVMenuQuestion& question) 
 
 namespace {
 
-// How the texts of a file are stored, where the list follows the type, and whether it begins with headings.
+// The widgets below the file list: the encoding, whose choices depend on the file type, and whether the file
+// has column headings.
 struct FileOptions {
     const RVFileQuestion& question;
     GtkWidget *all = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 18),
@@ -141,8 +142,9 @@ std::int32_t typeOf(GtkFileChooser* chooser) {
     return filter ? GPOINTER_TO_INT(g_object_get_data(G_OBJECT(filter), typeNumber)) : 0;
 }
 
-// "rows.csv" is what its ending says, unless that fits the chosen type, too. Of several that stand together
-// the last one is the newest, with headers.
+// Returns the file type for a name. If the name fits the chosen type, this is the chosen type, otherwise the
+// first one that it fits. Of several consecutive types with the same ending, the last one is the newest
+// format, with column headings.
 std::int32_t typeOfName(GtkFileChooser* chooser, const char* name) {
     const GtkFileFilterInfo file{GTK_FILE_FILTER_DISPLAY_NAME, nullptr, nullptr, name, nullptr};
     GtkFileFilter* chosen = gtk_file_chooser_get_filter(chooser);
@@ -160,7 +162,7 @@ std::int32_t typeOfName(GtkFileChooser* chooser, const char* name) {
     return type;
 }
 
-// Patterns are written in lower case, but "SALES.TXT" is a text, too.
+// Makes a pattern match uppercase endings, too, such as "SALES.TXT".
 std::string inAnyCase(const std::string& pattern) {
     std::string result;
     for (char sign : pattern) {
@@ -187,7 +189,7 @@ void addTypes(GtkFileChooser* chooser, const RVFileQuestion& question) {
     }
 }
 
-// With the ending of the chosen type, where it has none.
+// Appends the ending of the chosen type if the name has none.
 std::string completed(const std::string& path, std::int32_t type, const RVFileQuestion& question) {
     std::string ending = toUtf8(question.ending);
     if (ending.empty() && type < question.typeCount) {
@@ -212,7 +214,7 @@ bool mayReplace(GtkWidget* chooser, const std::string& path) {
     return answer == GTK_RESPONSE_ACCEPT;
 }
 
-// Empty when people cancelled.
+// Returns an empty string if the user cancels.
 std::string acceptedPath(GtkWidget* dialog, const RVFileQuestion& question) {
     GtkFileChooser* chooser = GTK_FILE_CHOOSER(dialog);
     while (gtk_dialog_run(GTK_DIALOG(dialog)) == GTK_RESPONSE_ACCEPT) {
@@ -221,7 +223,7 @@ std::string acceptedPath(GtkWidget* dialog, const RVFileQuestion& question) {
         g_free(name);
         if (typed.empty()) break;
         const std::string path = question.saves ? completed(typed, typeOf(chooser), question) : typed;
-        // The chooser has asked about the name that was typed.
+        // The dialog has already asked whether to replace a file with the typed name.
         if (path == typed || !g_file_test(path.c_str(), G_FILE_TEST_EXISTS) || mayReplace(dialog, path))
             return path;
     }

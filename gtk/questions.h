@@ -6,7 +6,7 @@
 
 class Front;
 
-// What the library asks people, as RVDesktop has it.
+// These functions implement the dialogs of RVDesktop.
 std::int32_t showMessage(const Front&, const RVMessageQuestion&);
 std::int32_t chooseFile(const Front&, RVFileQuestion&);
 std::int32_t chooseFromMenu(const Front&, const RVMenuQuestion&);

@@ -4,11 +4,11 @@
 
 #include "rowvane/rowvane.h"
 
-// Who sets larger texts for the desktop gets larger reports: a pixel of the library then takes more than one
-// of GTK's.
+// Returns the number of GTK pixels in a pixel of the library. It is larger than 1 if the user has chosen
+// larger text for the desktop.
 double textScale();
 
-// What a window can take of the screen on which it stands, or will.
+// Returns the usable area of the screen on which the window is or will be shown.
 GdkRectangle screenOf(GtkWidget* window);
 
 int toDesktop(int length);

@@ -32,7 +32,7 @@ ShownWindow::ShownWindow(Front& front, RVHandle handle, const RVWindowState& sta
                                         GDK_LEAVE_NOTIFY_MASK);
     gtk_widget_show(picture_);
     gtk_im_context_set_use_preedit(inputMethod_,
-                                   FALSE);  // it shows in a window of its own what isn't ready yet
+                                   FALSE);  // shows unfinished characters in a window of its own
 
     const auto connect = [this](gpointer source, const char* signal, auto* handler) {
         g_signal_connect(source, signal, G_CALLBACK(handler), this);
@@ -44,7 +44,7 @@ ShownWindow::ShownWindow(Front& front, RVHandle handle, const RVWindowState& sta
     connect(picture_, "button-release-event", &onEvent<&ShownWindow::button, GtkWidget, GdkEventButton>);
     connect(picture_, "scroll-event", &onEvent<&ShownWindow::scroll, GtkWidget, GdkEventScroll>);
     connect(picture_, "leave-notify-event", &onEvent<&ShownWindow::leave, GtkWidget, GdkEventCrossing>);
-    // GTK has no use of its own for Tab and the arrows here.
+    // Receive all keys first, because GTK would use Tab and the arrow keys to move the focus.
     connect(window_, "key-press-event", &onEvent<&ShownWindow::key, GtkWidget, GdkEventKey>);
     connect(window_, "key-release-event", &onEvent<&ShownWindow::key, GtkWidget, GdkEventKey>);
     connect(window_, "focus-in-event", &onEvent<&ShownWindow::focus, GtkWidget, GdkEventFocus>);
@@ -61,7 +61,7 @@ ShownWindow::ShownWindow(Front& front, RVHandle handle, const RVWindowState& sta
 
     if (kind_ == RV_WINDOW_POPUP) {
         gtk_window_set_type_hint(window(), GDK_WINDOW_TYPE_HINT_COMBO);
-        // A dialog keeps the mouse from all other windows of its group.
+        // Use a separate group, because a dialog blocks the mouse for all other windows of its group.
         GtkWindowGroup* own = gtk_window_group_new();
         gtk_window_group_add_window(own, window());
         g_object_unref(own);
@@ -88,7 +88,7 @@ std::shared_ptr<Front> ShownWindow::keepFront() const {
     return front_.shared_from_this();
 }
 
-// --- What the library tells
+// --- Changes by the library
 
 void ShownWindow::update(const RVWindowState& state) {
     gtk_window_set_title(window(), toUtf8(state.title).c_str());
@@ -107,7 +107,8 @@ void ShownWindow::update(const RVWindowState& state) {
         if (state.hasKeys && !gtk_window_is_active(window())) gtk_window_present(window());
         return;
     }
-    if (std::exchange(isOpening_, true)) return;  // GTK gives it another size meanwhile
+    // GTK resizes the window meanwhile, which calls this function again.
+    if (std::exchange(isOpening_, true)) return;
     gtk_widget_realize(window_);
     front_.input().setScale(scale());
     gtk_im_context_set_client_window(inputMethod_, gtk_widget_get_window(window_));
@@ -126,7 +127,7 @@ void ShownWindow::update(const RVWindowState& state) {
 void ShownWindow::requestSize() const {
     const int width = std::max(toDesktop(width_), 1), height = std::max(toDesktop(height_), 1);
     if (kind_ != RV_WINDOW_CONTROL) return gtk_widget_set_size_request(picture_, width, height);
-    if (!gtk_widget_get_visible(window_)) {  // so large at first, if there is room
+    if (!gtk_widget_get_visible(window_)) {  // the initial size, if the screen is large enough
         constexpr int titleAndMenu = 80;
         const GdkRectangle screen = screenOf(window_);
         const int widest = toLibrary(screen.width),
@@ -144,11 +145,11 @@ double ShownWindow::scale() const {
     return gtk_widget_get_scale_factor(picture_) * textScale();
 }
 
-// Below the part of the owner that it belongs to, or above it where the screen ends.
+// Places the window below its anchor in the owner, or above it if there isn't enough room.
 void ShownWindow::placePopup() {
     GtkWidget* owner = front_.pictureOf(owner_);
     if (!owner) return;
-    // A list may be wider than the screen.
+    // Limit the width of a list to that of the screen.
     const int widest = toLibrary(screenOf(owner).width);
     if (width_ > widest) front_.input().resize(handle_, widest, height_);
     GdkRectangle place = anchor_;
@@ -159,7 +160,7 @@ void ShownWindow::placePopup() {
                             static_cast<GdkAnchorHints>(GDK_ANCHOR_FLIP_Y | GDK_ANCHOR_SLIDE_X), 0, 0);
 }
 
-// What hangs open in a window moves with it.
+// Moves open popups with their window.
 gboolean ShownWindow::configure(GdkEventConfigure*) {
     front_.placePopups(handle_);
     return FALSE;
@@ -202,7 +203,8 @@ gboolean ShownWindow::draw(cairo_t* target) {
         cairo_surface_mark_dirty(surface_);
     }
     cairo_set_source_surface(target, surface_, 0, 0);
-    cairo_pattern_set_extend(cairo_get_source(target), CAIRO_EXTEND_PAD);  // a part of a pixel may be left
+    // Covers the last fraction of a pixel.
+    cairo_pattern_set_extend(cairo_get_source(target), CAIRO_EXTEND_PAD);
     cairo_paint(target);
     return TRUE;
 }
@@ -221,9 +223,9 @@ gboolean ShownWindow::allocate(GdkRectangle* place) {
 void ShownWindow::outliveEvent() {
     if (front_.windowOf(handle_)) return;
     using Kept = std::shared_ptr<ShownWindow>;
-    const auto letGo = +[](gpointer kept) { delete static_cast<Kept*>(kept); };
+    const auto release = +[](gpointer kept) { delete static_cast<Kept*>(kept); };
     const auto wait = +[](gpointer) -> gboolean { return G_SOURCE_REMOVE; };
-    g_idle_add_full(G_PRIORITY_HIGH_IDLE, wait, new Kept(shared_from_this()), letGo);
+    g_idle_add_full(G_PRIORITY_HIGH_IDLE, wait, new Kept(shared_from_this()), release);
 }
 
 // --- Mouse
@@ -241,14 +243,15 @@ gboolean ShownWindow::move(GdkEventMotion* event) {
 }
 
 gboolean ShownWindow::button(GdkEventButton* event) {
-    // A second press comes as one and again as a double click, which the library finds by itself.
+    // GTK reports a double click as an extra event. The library detects double clicks itself.
     if (event->type != GDK_BUTTON_PRESS && event->type != GDK_BUTTON_RELEASE) return TRUE;
     const std::int32_t button = event->button == GDK_BUTTON_SECONDARY ? RV_BUTTON_RIGHT
                                 : event->button == GDK_BUTTON_MIDDLE  ? RV_BUTTON_MIDDLE
                                                                       : RV_BUTTON_LEFT;
     if (event->button > 3) return FALSE;
     pointAt(*event);
-    // An accent that waits for its letter doesn't wait for one in another place.
+    // Discard an unfinished character, such as an accent: it must not be combined with a letter in another
+    // cell.
     if (event->type == GDK_BUTTON_PRESS) gtk_im_context_reset(inputMethod_);
     front_.input().pressMouse(button, event->type == GDK_BUTTON_PRESS);
     return TRUE;
@@ -278,21 +281,21 @@ gboolean ShownWindow::leave(GdkEventCrossing* event) {
 // --- Keys
 
 gboolean ShownWindow::openMenu(GdkEventButton*) {
-    followCurrentControl(menu_, front_, handle_);
+    updateMenu(menu_, front_, handle_);
     return FALSE;
 }
 
 bool ShownWindow::pressAccessKey(const GdkEventKey& event) const {
     const auto held = event.state & gtk_accelerator_get_default_mod_mask();
     if (event.type != GDK_KEY_PRESS || (held & ~GDK_SHIFT_MASK) != GDK_MOD1_MASK) return false;
-    // The one that is printed on the key, or that of a keyboard with Latin letters.
+    // Try the letter on the key, then the one in a Latin keyboard layout.
     const gunichar printed = gdk_keyval_to_unicode(event.keyval);
     const auto latin = static_cast<gunichar>(keyNumber(event));
     for (const gunichar letter : {printed, latin}) {
         if (letter == 0 || letter > 0xFFFF || !g_unichar_isalnum(letter)) continue;
         const char16_t text[] = {static_cast<char16_t>(letter), 0};
         if (front_.input().type(text)) return true;
-        // A bar of buttons may stand beside the control in which people work.
+        // Another control in the window may have the button, such as a toolbar.
         for (const RVShownControl& control : front_.controlsIn(handle_))
             if (!control.isCurrent && rvSendMessage(control.window, RV_MSG_ACCESS_KEY, letter, 0) == 1)
                 return true;
@@ -305,7 +308,8 @@ gboolean ShownWindow::key(GdkEventKey* event) {
     input.setTime(event->time);
     input.holdKeys(heldKeys(static_cast<GdkModifierType>(event->state)));
     if (pressAccessKey(*event)) return TRUE;
-    // Where people type, keys that edit and move belong to the text. All others are the menu's first.
+    // While the user types in a text, keys that edit or move belong to the text. The menu gets all other keys
+    // first.
     RVRect caret;
     const bool isForText = editsText(event->keyval) && input.caret(handle_, &caret);
     if (event->type == GDK_KEY_PRESS && !isForText && menu_) {
@@ -351,5 +355,5 @@ gboolean ShownWindow::focus(GdkEventFocus* event) {
 
 gboolean ShownWindow::close(GdkEvent*) {
     front_.close(handle_);
-    return TRUE;  // the library takes it away
+    return TRUE;  // the library destroys the window
 }

@@ -9,7 +9,8 @@
 
 class Front;
 
-// One of the library's windows on the desktop: shows its picture and tells what people do there.
+// A window of the library on the desktop. It shows the picture of the window, and passes on the input of the
+// user.
 class ShownWindow : public std::enable_shared_from_this<ShownWindow> {
  public:
     ShownWindow(Front&, RVHandle window, const RVWindowState&);
@@ -20,7 +21,7 @@ class ShownWindow : public std::enable_shared_from_this<ShownWindow> {
     void update(const RVWindowState&);
     void repaint();
     void setCursor(GdkCursor*);
-    // Null for the owner of none.
+    // Returns null if the window isn't a popup.
     RVHandle popupOwner() const { return kind_ == RV_WINDOW_POPUP ? owner_ : nullptr; }
     void placePopup();
 
@@ -29,8 +30,8 @@ class ShownWindow : public std::enable_shared_from_this<ShownWindow> {
     GtkWidget* picture() const { return picture_; }
 
  private:
-    // Handlers of GTK's signals. The library may end this window inside any call, and the program all of
-    // them, so they stay until the handlers return.
+    // Handles a signal of GTK. Each call into the library can destroy this window, and event handlers can
+    // close all of them. So the objects are kept until the handler returns.
     template <auto handler, typename Widget, typename Event>
     static gboolean onEvent(Widget*, Event* event, gpointer self) {
         const auto front = static_cast<ShownWindow*>(self)->keepFront();
@@ -52,13 +53,15 @@ class ShownWindow : public std::enable_shared_from_this<ShownWindow> {
     gboolean close(GdkEvent*);
     gboolean openMenu(GdkEventButton*);
     gboolean typed(const char* text);
-    // Letters with Alt belong to the report before they belong to the menu.
+    // Sends a letter with Alt to the report. Returns false if the report doesn't use it; then the menu gets
+    // it.
     bool pressAccessKey(const GdkEventKey&) const;
-    // GTK can't lose a window while it finds places in it or paints it.
+    // Keeps a destroyed window until the main loop continues. GTK can't lose a widget while it lays it out or
+    // paints it.
     void outliveEvent();
     void requestSize() const;
     double scale() const;
-    // Where the mouse is, before what it does there.
+    // Sends the mouse position, which must precede all other mouse events.
     template <typename Event>
     void pointAt(const Event&) const;
     void placeInputMethod();
@@ -67,7 +70,7 @@ class ShownWindow : public std::enable_shared_from_this<ShownWindow> {
     const RVHandle handle_;
     const std::int32_t kind_;
     GtkWidget *window_, *picture_;
-    GtkWidget* menu_ = nullptr;  // if it has one
+    GtkWidget* menu_ = nullptr;  // null if the window has no menu
     RVHandle owner_ = nullptr;
     GtkIMContext* inputMethod_;
     cairo_surface_t* surface_ = nullptr;

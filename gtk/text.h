@@ -4,7 +4,7 @@
 
 #include <string>
 
-// The library's texts are UTF-16, those of GTK UTF-8.
+// Convert between UTF-16, which the library uses, and UTF-8, which GTK uses.
 
 inline std::string toUtf8(const char16_t* text) {
     if (!text) return {};
@@ -16,7 +16,7 @@ inline std::string toUtf8(const char16_t* text) {
             character = 0x10000 + ((text[0] - 0xD800u) << 10) + (text[1] - 0xDC00u);
             ++text;
         }
-        if (character >= 0xD800 && character < 0xE000) character = 0xFFFD;  // half a pair
+        if (character >= 0xD800 && character < 0xE000) character = 0xFFFD;  // a single surrogate
         char bytes[6];
         result.append(bytes, static_cast<std::size_t>(g_unichar_to_utf8(character, bytes)));
     }
