@@ -193,7 +193,7 @@ void Front::workWaits() {
 
 void Front::work() {
     const std::int32_t rest = input_->work();
-    // a copy, because these calls may destroy a window
+    // Use a copy, because these calls may destroy a window.
     const auto windows = windows_;
     for (const auto& [handle, shown] : windows) notifyScreenReaders(shown->picture());
     if (timer_) g_source_remove(std::exchange(timer_, 0));

@@ -27,7 +27,7 @@ class Front : public std::enable_shared_from_this<Front> {
     GtkWindow* askingWindow(RVHandle) const;
 
     bool hasMenu() const { return program_.hasMenu; }
-    // null for the standard mouse cursor
+    // Returns null for the standard mouse cursor.
     GdkCursor* pointer() const { return pointer_; }
 
     // Returns the controls in a window, beginning with the outermost one.

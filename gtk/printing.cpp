@@ -288,8 +288,8 @@ std::int32_t paperBorder(const char16_t* name, RVPaper& paper) {
         if (!isSize(page, paper.width, paper.height))  // rotated: its left edge is at the bottom
             std::tie(left, top, right, bottom) = std::tuple(bottom, left, top, right);
     } else if (!gtk_printer_has_details(printer) ||
-               !gtk_printer_get_hard_margins(printer, &top, &bottom, &left,
-                                             &right)) {  // for custom paper
+               !gtk_printer_get_hard_margins(printer, &top, &bottom, &left, &right)) {
+        // The margins of this printer are unknown.
         return 0;
     }
     const auto length = [](double points) {

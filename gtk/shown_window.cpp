@@ -31,8 +31,8 @@ ShownWindow::ShownWindow(Front& front, RVHandle handle, const RVWindowState& sta
                                         GDK_BUTTON_RELEASE_MASK | GDK_SCROLL_MASK | GDK_SMOOTH_SCROLL_MASK |
                                         GDK_LEAVE_NOTIFY_MASK);
     gtk_widget_show(picture_);
-    gtk_im_context_set_use_preedit(inputMethod_,
-                                   FALSE);  // shows unfinished characters in a window of its own
+    // The input method shows unfinished characters in a window of its own.
+    gtk_im_context_set_use_preedit(inputMethod_, FALSE);
 
     const auto connect = [this](gpointer source, const char* signal, auto* handler) {
         g_signal_connect(source, signal, G_CALLBACK(handler), this);

@@ -12,7 +12,7 @@ namespace rowvane {
 
 namespace {
 
-// the first two are pictures of the library, the others are system cursors
+// The first two cursors are pictures of the library, the others are system cursors.
 constexpr int columnEdgeCursor = 3, rowEdgeCursor = 5, upLeftCursor = 32642, upRightCursor = 32643,
               acrossCursor = 32644, upCursor = 32645;
 

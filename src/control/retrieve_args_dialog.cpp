@@ -26,7 +26,7 @@ enum ControlId : int { Accept = 1, Cancel = 2, Bar = 130, Help = 131, CancelAll 
 // Results of the dialog. 0 means that the user skips only this report.
 constexpr int accepted = 1, canceledAll = -1;
 
-// number of arguments that are visible at a time
+// The number of arguments that are visible at a time.
 constexpr int rowsShown = 4;
 constexpr int markField(int row) {  // marks the argument that has the focus
     return 110 + 5 * row;

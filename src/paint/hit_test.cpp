@@ -18,7 +18,7 @@ namespace rowvane {
 
 namespace {
 
-// tolerance for clicks on lines, in pixels
+// The tolerance for clicks on lines, in pixels.
 constexpr int reach = 8;
 
 bool hitsLine(const RVInstance& instance, const RVLineGob& line, const Rect& placed, Point at) {
