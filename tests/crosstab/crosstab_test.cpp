@@ -763,7 +763,7 @@ TEST_F(Crosstab, NamesSavedColumnsLikeItsHeaders) {
     EXPECT_EQ(rvTableRetrieve(*instance), 1);
     std::vector<std::u16string> headings;
     for (int column = 2; column <= instance->table->columnCount(); ++column)
-        headings.push_back(shrSqlHeading(instance->table->column(column).databaseAlias));
+        headings.push_back(shrSqlSplitStoredName(instance->table->column(column).databaseAlias).column);
     EXPECT_EQ(headings, (std::vector<std::u16string>{u"5.5", u"Weg \"e.V.\"", u"plain"}));
 }
 
