@@ -439,6 +439,8 @@ TEST_P(DocumentsOfRows, KeepNoWindowWaiting) {
         EXPECT_FALSE(drawn());
         EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(1));
         sqlite3_close(somebody);
+        // MariaDB may keep the lock for a moment after the connection is closed.
+        if (GetParam() == "MariaDB") rvTransactionExecute(onServer, u"UNLOCK TABLES", nullptr);
         rvTransactionFree(onServer);
         EXPECT_TRUE(drawn());
         EXPECT_EQ(shown(form, 3), "photo3");
