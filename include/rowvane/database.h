@@ -19,6 +19,10 @@ extern "C" {
  * - `logid` and `logpass` are the user and the password. If they are empty, `userid` and `databasepass` are used.
  * - `parm` contains further ODBC settings.
  *
+ * PostgreSQL's driver converts text with the locale that it finds in the environment. In cron jobs, services and
+ * containers, this often isn't UTF-8, and statements with other than ASCII characters can fail. Set LC_CTYPE=C.UTF-8
+ * before the program starts.
+ *
  * To use an ODBC data source, set `vendor` to u"ODBC", and `parm` to a connection string such as u"DSN=sales".
  *
  * If another program has locked an SQLite file, statements fail after two seconds. To change this, set `Patience` in
