@@ -28,7 +28,7 @@ namespace rowvane {
 
 namespace {
 
-constexpr int solidBrush = 6;  // below it are those that only draw lines
+constexpr int solidBrush = 6;  // smaller numbers are hatched brushes, which only draw lines
 
 class ContentReader {
  public:
@@ -223,7 +223,7 @@ Outline outlineOf(const RVInstance& instance, const RVPen& pen, int pixel) {
     const auto number = static_cast<std::size_t>(rvExprEvalIntAttr(instance, pen.style));
     const Style& style = styles[number < std::size(styles) ? number : 0];
     if (style.name == u"none") return {};
-    // Only thin pens have dashes.
+    // Only thin pens can draw dashes.
     const int width = style.dashes.empty() ? std::max(rvExprEvalIntAttr(instance, pen.width), 1) : pixel;
     return {width, style.name, style.dashes,
             rvColorToRGB(static_cast<RVColor>(rvExprEvalIntAttr(instance, pen.color)))};
@@ -233,7 +233,7 @@ LineRun runOf(const RVInstance& instance, const RVLineGob& line, const Rect& pla
     const int across = rvExprEvalIntAttr(instance, line.x2) - rvExprEvalIntAttr(instance, line.x1),
               down = rvExprEvalIntAttr(instance, line.y2) - rvExprEvalIntAttr(instance, line.y1);
     LineRun run{.isFlat = down == 0, .isUpright = across == 0, .falls = (across >= 0) == (down >= 0)};
-    // The second end isn't drawn.
+    // The last point of a line isn't drawn.
     const int left = place.left - width / 2, top = place.top - width / 2;
     run.bar = run.isFlat ? Rect{place.left, top, place.right - 1, top + width}
                          : Rect{left, place.top, left + width, place.bottom - 1};

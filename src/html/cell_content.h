@@ -16,43 +16,47 @@ class RVPaintContext;
 class RVRectGob;
 struct RVPen;
 
-// What an object shows on the evaluation row, for pages that are texts.
+// The content and appearance of an object on the evaluation row, for web pages, XSL-FO and text files.
 struct CellContent : CellLook {
     std::u16string text;
-    std::u16string sign;     // a check box or radio buttons, in place of the text where signs can be shown
-    bool isPicture = false;  // the text is its address
+    // A check box or radio buttons as characters, which some formats show instead of the text.
+    std::u16string sign;
+    bool isPicture = false;  // the text is the address of the picture
     std::u16string link, linkTarget;
 };
 
-// Whether the object is of a kind that such pages have: texts, columns, computed fields, pictures, buttons,
-// other reports, and graphs where the page is to show them.
+// Returns whether pages can contain the object: texts, columns, computed fields, pictures, buttons, nested
+// reports, and graphs if the settings of the page include them.
 bool hasCellContent(const RVInstance&, const RVGob&);
-// Nothing for a hidden object.
+// Returns nothing if the object is hidden.
 std::optional<CellContent> cellContent(RVInstance&, RVPaintContext&, const RVGob&);
 // Returns the distance that browsers keep between text and the sides of its place, in pixels. It is smaller
 // than textMargin if the text needs the room. `pixel` is the size of a pixel in the units of the place.
 int paddingBeside(const RVInstance&, const CellContent&, const Rect& place, double pixel = 1);
-// Where pages find a picture: what the program answers, or the name in the definition.
+// Returns the address of a picture: the one that the host program returns for its name, or the name itself.
 std::u16string pictureAddress(const RVInstance&, const TextPieces&);
-// The text of a label: "&File" underlines its F on the screen, "&&" is a "&", and "&nbsp;" a blank.
+// Removes the markers of access keys from a label: "&File" becomes "File", and "&&" becomes "&". Replaces
+// "&nbsp;" with a no-break space.
 std::u16string withoutAccessKeys(std::u16string_view);
-// Between the letters of a text that may have several lines. Browsers make them a little wider or narrower
-// than those that were measured: without some room it may need another line, for which there is no place.
+// The letter spacing for text that may have several lines. Browsers set letters slightly wider or narrower
+// than measured. Without this tolerance, the text could need another line, which wouldn't fit.
 inline constexpr std::u16string_view letterSpacing = u"-.02em";
-// With what a shape is filled; none when what is behind it can be seen.
+// Returns the color that fills a shape, or nothing if the shape is hidden or not filled.
 std::optional<Color> fillColor(const RVInstance&, const RVRectGob&);
-// How a pen draws, as styles of borders have it.
+// The line that a pen draws, in the terms of CSS and SVG.
 struct Outline {
-    int width = 0;                      // 0: nothing is drawn
-    std::u16string_view style, dashes;  // the latter as drawings have it, "3 3"
+    int width = 0;                      // 0: no line
+    std::u16string_view style, dashes;  // of a CSS border; of an SVG line, such as "3 3"
     Color color = 0;
 };
-// Dashes are as wide as a pixel.
+// Returns the line that a pen draws. Dashed lines are one pixel wide; `pixel` is the size of a pixel in the
+// units of the page.
 Outline outlineOf(const RVInstance&, const RVPen&, int pixel = 1);
-// How a line runs through its place: as a bar when it is flat or upright, otherwise from corner to corner.
+// How a line crosses the rectangle of its object. Horizontal and vertical lines fill `bar`; others connect
+// two corners.
 struct LineRun {
     bool isFlat = false, isUpright = false;
-    bool falls = false;  // to the right
+    bool falls = false;  // from left to right
     Rect bar;
 };
 LineRun runOf(const RVInstance&, const RVLineGob&, const Rect& place, int width);

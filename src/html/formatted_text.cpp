@@ -32,7 +32,7 @@ struct PlacedText {
     std::size_t column = 0;
 };
 
-// Objects that stand about below each other are one column of the text.
+// A column of the text, which contains all objects that are roughly below each other.
 struct LineColumn {
     int left, right;
     std::vector<PlacedText*> texts;
@@ -73,7 +73,7 @@ class FormattedText {
     }
 
  private:
-    using Line = std::vector<const RVGob*>;  // null where the line has nothing
+    using Line = std::vector<const RVGob*>;  // null for an empty place
 
     void placeTexts() {
         std::vector<std::unique_ptr<PlacedText>> all;
@@ -101,7 +101,7 @@ class FormattedText {
         for (auto& [band, own] : texts) bands_[band] = makeLines(own);
     }
 
-    // Those of the detail decide where columns are.
+    // Assigns a column to each text. The objects of the detail band determine where columns are.
     static void findColumns(const std::vector<std::unique_ptr<PlacedText>>& all) {
         std::vector<PlacedText*> order;
         for (const auto& text : all) order.push_back(text.get());
@@ -114,7 +114,8 @@ class FormattedText {
             for (PlacedText* text : columns[i].texts) text->column = i;
     }
 
-    // A column takes several places of the line where texts of the band stand side by side in it.
+    // Arranges the texts of a band in lines. If the band has several texts side by side in one column, this
+    // column occupies several places of the line.
     static std::vector<Line> makeLines(std::vector<PlacedText*>& texts) {
         std::vector<GridExtent*> down;
         for (PlacedText* text : texts) down.push_back(&text->down);

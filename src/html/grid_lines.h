@@ -4,8 +4,8 @@
 
 namespace rowvane {
 
-// From one edge of an object to the other along one axis, in parts of an inch, and between which lines of the
-// table that is.
+// The extent of an object along one axis, in fractions of an inch, and the numbers of the grid lines at its
+// edges.
 struct GridExtent {
     int begin = 0, end = 0;
     int first = 0, last = 0;
@@ -14,11 +14,12 @@ struct GridExtent {
     bool meets(const GridExtent& other) const { return first < other.last && other.first < last; }
 };
 
-// Pixels as parts of an inch; no object is without one.
+// Converts a position and a length in pixels to fractions of an inch. The extent is never empty.
 GridExtent gridExtent(int begin, int length, int dpi, int partsPerInch);
 
-// Draws lines through the edges, from 0, and tells each extent between which it lies. Edges next to each
-// other share a line, unless an object would go.
+// Draws grid lines at the edges of the extents, and stores their numbers in each extent. Returns the
+// positions of the lines; the first one is 0. Edges that are at most one unit apart share a line, unless an
+// object would then have no extent.
 std::vector<int> drawGridLines(const std::vector<GridExtent*>& extents);
 
 }  // namespace rowvane

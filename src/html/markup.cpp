@@ -16,7 +16,7 @@ namespace {
 
 using AsciiSigns = std::array<bool, 0x80>;
 
-// All but control characters and these.
+// Returns the ASCII characters that need no escape: all but control characters and those in `special`.
 constexpr AsciiSigns plainSigns(std::u16string_view special) {
     AsciiSigns plain{};
     for (char16_t unit = 0; unit < plain.size(); ++unit) {
@@ -39,7 +39,8 @@ void appendMarkup(std::u16string& out, std::u16string_view text, const AsciiSign
             {u'&', u"&amp;"}, {u'<', u"&lt;"},   {u'>', u"&gt;"},  {u'"', u"&quot;"},
             {u'\t', u"&#9;"}, {u'\n', u"&#10;"}, {u'\r', u"&#13;"}};
         const auto escape = std::ranges::find(escapes, *at, &std::pair<char16_t, std::u16string_view>::first);
-        out += escape == std::end(escapes) ? u"\uFFFD" : escape->second;  // pages have no place for others
+        // For characters that pages can't contain.
+        out += escape == std::end(escapes) ? u"\uFFFD" : escape->second;
     }
 }
 
@@ -61,7 +62,8 @@ void appendScriptLetters(std::u16string& out, std::u16string_view part, const As
     out.append(piece, length);
 }
 
-// The character that "amp", "#233" or "#xE9" stand for; nothing for an unknown one.
+// Returns the character for the name of a reference, such as "amp", "#233" or "#xE9", or an empty string if
+// it is unknown.
 std::u16string characterOf(std::u16string_view name) {
     std::u16string character;
     if (!name.starts_with(u'#')) {

@@ -5,32 +5,36 @@
 
 namespace rowvane {
 
-// Texts in pages. Whatever comes from data or definitions goes through these.
+// Functions that escape text for web pages. All text from data and definitions passes through one of them.
 
-// In an element or a quoted attribute.
+// Appends text for the content of an element, or for a quoted attribute.
 void appendEscaped(std::u16string& out, std::u16string_view text);
-// A text with a line break for each line end.
+// Appends text for the content of an element, with "<br>" for each line end.
 void appendEscapedLines(std::u16string& out, std::u16string_view text);
-// ` name="value"`. XML would make blanks of tabs and line ends.
+// Appends ` name="value"`. Tabs and line ends become character references, because XML parsers would replace
+// them with blanks.
 void appendAttribute(std::u16string& out, std::u16string_view name, std::u16string_view value);
-// A text of a script, with its quotes. It is plain ASCII, and no value can end the script around it.
+// Appends a string literal for a script, with its quotes. It is plain ASCII, and no value can end the script
+// element.
 void appendScriptText(std::u16string& out, std::u16string_view text);
-// A part of such a text, without them.
+// Appends text for a string literal of a script, without quotes.
 void appendScriptLetters(std::u16string& out, std::u16string_view part);
-// A value wherever a script has one: a number as it is, of other texts only letters and digits. It can't end
-// the text around it, whatever its quotes are.
+// Appends a value at any position in a script, inside or outside a string literal. Numbers are copied; of
+// other values, only letters and digits remain unescaped. So the value can't end a literal, whatever its
+// quotes are.
 void appendScriptValue(std::u16string& out, std::u16string_view value);
-// A text of a style sheet, without its quotes: plain ASCII, whatever the encoding of the page or file, and
-// nothing that XML reads; nor what is special where it stands.
+// Appends text for a string in a style sheet, without quotes. The result is plain ASCII, for pages in any
+// encoding, and contains no XML markup. The characters in `special` are escaped, too.
 void appendCssText(std::u16string& out, std::u16string_view text, std::u16string_view special = {});
-// A part of an address, such as an argument.
+// Appends percent-encoded text for a part of an address, such as an argument.
 void appendUrlEncoded(std::u16string& out, std::u16string_view text);
-// Bytes as a "data:" address holds them.
+// Returns bytes in the form that "data:" addresses need.
 std::u16string base64(std::string_view bytes);
 
-// And the other way round: "&amp;" and its like at the start of a text, 0 for none; and a text with the
-// characters in their place.
+// Returns the length of the character reference, such as "&amp;", at the start of the text, or 0 if there is
+// none.
 std::size_t referenceLength(std::u16string_view text);
+// Returns the text with all character references replaced by their characters.
 std::u16string withoutReferences(std::u16string_view text);
 
 }  // namespace rowvane

@@ -20,7 +20,7 @@ bool isOneOf(std::u16string_view name, const std::u16string_view (&names)[count]
     return std::ranges::find(names, name) != std::end(names);
 }
 
-// A text that knows of each sign whether it is data.
+// A text that stores for each character whether it comes from data or from the author of the definition.
 class MarkedText {
  public:
     explicit MarkedText(const TextPieces& pieces) {
@@ -40,7 +40,7 @@ class MarkedText {
     std::u16string_view part(std::size_t start, std::size_t end) const {
         return std::u16string_view(text_).substr(start, end - start);
     }
-    // Where signs of the other kind begin, at most `end`.
+    // Returns where the run of characters with the same origin as the one at `start` ends; at most `end`.
     std::size_t runEnd(std::size_t start, std::size_t end) const {
         std::size_t at = start;
         while (at < end && isData(at) == isData(start)) ++at;
@@ -57,11 +57,13 @@ bool isNameSign(char16_t sign) {
            (isLetterOrDigit(sign) || sign == u'-' || sign == u'.' || sign == u':' || sign == u'_');
 }
 
-// --- What data may be
+// --- Attribute values from data
 
-// As browsers read it, who pass over blanks and control signs; empty without one.
+// Returns the scheme of an address as browsers read it: they skip blanks and control characters. Returns an
+// empty string if the address has none.
 std::u16string schemeOf(std::u16string_view address) {
-    constexpr std::size_t longest = std::u16string_view(u"javascript").size();  // of those that matter
+    // Of the schemes that are checked.
+    constexpr std::size_t longest = std::u16string_view(u"javascript").size();
     std::u16string scheme;
     for (const char16_t unit : address) {
         if (unit == u':') return toLower(scheme);
@@ -80,7 +82,7 @@ bool mayLeadTo(std::u16string_view address, AddressOf use) {
     return scheme != u"javascript" && scheme != u"vbscript";
 }
 
-// What an address in an attribute brings.
+// Returns what browsers load from an address in this attribute.
 AddressOf useOf(std::u16string_view element, std::u16string_view name) {
     constexpr std::u16string_view code[] = {u"script", u"link", u"base"},
                                   pictures[] = {u"img", u"input", u"source"};
@@ -90,7 +92,7 @@ AddressOf useOf(std::u16string_view element, std::u16string_view name) {
     return isPicture ? AddressOf::Picture : AddressOf::Link;
 }
 
-// Whether all quotes and brackets in a style end there.
+// Returns whether the style closes all quotes and brackets that it opens.
 bool isClosed(std::u16string_view style) {
     char16_t quote = 0;
     int open = 0;
@@ -107,7 +109,8 @@ bool isClosed(std::u16string_view style) {
     return quote == 0 && open == 0;
 }
 
-// "color:red;border:1px solid", without anything that fetches a file or leaves its place.
+// Returns those declarations of a style ("color:red;border:1px solid") that can't load files or move the
+// element.
 std::u16string harmlessStyle(std::u16string_view style) {
     constexpr std::u16string_view known[] = {u"color",       u"background-color", u"width",
                                              u"height",      u"text-align",       u"vertical-align",
@@ -134,8 +137,8 @@ std::u16string harmlessStyle(std::u16string_view style) {
     return result;
 }
 
-// Data in a style sheet or in the "style" of an element: whole declarations where one begins, elsewhere a
-// part of one, which can't end what is around it.
+// Appends data to a style sheet or to the "style" attribute of an element. Where a declaration can begin,
+// data can consist of whole declarations. Elsewhere it can only be a part of one, and can't end it.
 void appendToStyle(std::u16string& out, std::u16string_view data) {
     const std::size_t last = out.find_last_not_of(u" \t\r\n");
     if (last == out.npos || out[last] == u';' || out[last] == u'{') return void(out += harmlessStyle(data));
@@ -143,7 +146,7 @@ void appendToStyle(std::u16string& out, std::u16string_view data) {
     appendCssText(out, data, isWhole ? u";:{}[]\"'\\*@=" : u";:{}[]\"'\\*@=()");
 }
 
-// What an attribute may say that comes from data; nothing for one that must not be there.
+// Returns the value of an attribute that comes from data, or nothing if data must not set this attribute.
 std::optional<std::u16string> harmlessValue(std::u16string_view element, std::u16string_view name,
                                             std::u16string value) {
     constexpr std::u16string_view known[] = {
@@ -160,38 +163,40 @@ std::optional<std::u16string> harmlessValue(std::u16string_view element, std::u1
     return std::nullopt;
 }
 
-// Whose address in a value runs something. Browsers read many attributes as lists of addresses, or as texts
-// with some in them, so that one may begin at each word.
-enum class RunBy : std::uint8_t { Nobody, Author, Data };
-RunBy runsSomething(const MarkedText& value, AddressOf use, bool isOneAddress) {
-    RunBy result = RunBy::Nobody;
+// Returns whether the value contains an address that runs a script, and who wrote the scheme of this address.
+// Browsers read many attributes as lists of addresses, or as text that contains some. So an address can begin
+// at each word.
+enum class ScriptSource : std::uint8_t { None, Author, Data };
+ScriptSource scriptSourceIn(const MarkedText& value, AddressOf use, bool isOneAddress) {
+    ScriptSource result = ScriptSource::None;
     const std::size_t last = isOneAddress ? std::min<std::size_t>(value.size(), 1) : value.size();
     for (std::size_t start = 0; start < last; ++start) {
         if (start > 0 && (value[start] <= u' ' || isLetterOrDigit(value[start - 1]))) continue;
         const std::u16string_view address = value.part(start, value.size());
         if (mayLeadTo(address, use)) continue;
-        if (value.hasData(start, start + address.find(u':') + 1)) return RunBy::Data;
-        result = RunBy::Author;
+        if (value.hasData(start, start + address.find(u':') + 1)) return ScriptSource::Data;
+        result = ScriptSource::Author;
     }
     return result;
 }
 
-// The value that the author gave an attribute, with data in its place; `value` has no escapes.
+// Returns the value of an attribute that the author wrote, with the data in it escaped. Character references
+// in `value` are already decoded. Returns nothing if data would run a script.
 std::optional<std::u16string> valueWithData(std::u16string_view element, std::u16string_view name,
                                             const MarkedText& value) {
-    // Whatever isn't known here may hold addresses.
+    // All attributes that aren't listed here may contain addresses.
     constexpr std::u16string_view texts[] = {u"title", u"alt",   u"value", u"placeholder",
                                              u"label", u"class", u"id",    u"name"},
                                   addresses[] = {u"href", u"src",    u"action", u"formaction", u"xlink:href",
                                                  u"data", u"poster", u"cite",   u"background", u"longdesc"};
     const AddressOf use = useOf(element, name);
     const bool isText = isOneOf(name, texts) || name.starts_with(u"data-") || name.starts_with(u"aria-");
-    const bool isStyle = name == u"style";  // which runs nothing
+    const bool isStyle = name == u"style";  // which can't run scripts
     bool isScript = name.starts_with(u"on") || name == u"srcdoc";
     if (!isText && !isStyle && !isScript) {
-        const RunBy runBy = runsSomething(value, use, isOneOf(name, addresses));
-        if (runBy == RunBy::Data) return std::nullopt;
-        isScript = runBy == RunBy::Author;
+        const ScriptSource source = scriptSourceIn(value, use, isOneOf(name, addresses));
+        if (source == ScriptSource::Data) return std::nullopt;
+        isScript = source == ScriptSource::Author;
     }
     std::u16string result;
     for (std::size_t at = 0, next; at < value.size(); at = next) {
@@ -216,13 +221,14 @@ std::optional<std::u16string> valueWithData(std::u16string_view element, std::u1
 struct TagAttribute {
     std::size_t start, end;  // in the text
     std::u16string name;
-    std::optional<std::u16string> value;  // without escapes; none: it isn't written
+    // Without character references; nothing if the attribute must be left out.
+    std::optional<std::u16string> value;
     bool hasValue = false;
-    bool isWritten = true;  // by the author, with no data in it
+    bool hasNoData = true;  // neither the name nor the value
 };
 
-// Reads the attributes of a tag up to the sign that ends it. Only the author's signs end what the author
-// began.
+// Reads the attributes of a tag up to the character that ends it. Data can't end a tag or a value that the
+// author began.
 class AttributeReader {
  public:
     AttributeReader(const MarkedText& text, std::u16string_view element, std::size_t at, bool isDataTag)
@@ -230,7 +236,7 @@ class AttributeReader {
 
     std::size_t at() const { return at_; }
 
-    // False at the end.
+    // Returns false at the end of the tag.
     bool next(TagAttribute& attribute) {
         while (at_ < text_.size() && !endsTag(at_) && (isBlank(at_) || text_[at_] == u'/' || isStray(at_)))
             ++at_;
@@ -241,7 +247,7 @@ class AttributeReader {
         attribute.name = toLower(text_.part(attribute.start, at_));
         attribute.end = at_;
         readValue(attribute, isData);
-        attribute.isWritten = !text_.hasData(attribute.start, attribute.end);
+        attribute.hasNoData = !text_.hasData(attribute.start, attribute.end);
         return true;
     }
 
@@ -251,10 +257,10 @@ class AttributeReader {
     bool isOneOfSigns(std::size_t at, std::u16string_view signs) const {
         return signs.find(text_[at]) != signs.npos;
     }
-    // Signs that begin no name.
+    // Returns whether the character can't begin a name.
     bool isStray(std::size_t at) const { return isOneOfSigns(at, u"=>\"'<"); }
 
-    // Only what the author wrote has any.
+    // Decodes the character references in the author's text. In data, "&" is an ordinary character.
     MarkedText withoutEscapes(std::size_t start, std::size_t end) const {
         TextPieces pieces;
         for (std::size_t next; start < end; start = next) {
@@ -281,7 +287,7 @@ class AttributeReader {
             start = at += isQuoted;
             const auto isOver = [&](std::size_t here) {
                 const bool isDataHere = text_.isData(here);
-                // What data opened ends with it.
+                // A value that data began ends with the data.
                 if ((byData || (isQuoted && isDataQuote)) && !isDataHere) return true;
                 if (isQuoted) return text_[here] == quote && isDataHere == isDataQuote;
                 return (isBlank(here) || text_[here] == u'>') && (isData || !isDataHere);
@@ -307,13 +313,13 @@ bool beginsName(char16_t sign) {
     return (sign | 0x20) >= u'a' && (sign | 0x20) <= u'z';
 }
 
-// "<!-- … -->", "<!doctype …>", and what browsers take for such a thing.
+// Returns whether this is "<!-- … -->", "<!doctype …>", or something else that browsers treat as a comment.
 bool isComment(const MarkedText& text, std::size_t at) {
     const char16_t next = text[at + 1];
     return next == u'!' || next == u'?' || (next == u'/' && !beginsName(text[at + 2]));
 }
 
-// What data may open.
+// The elements that data can contain.
 constexpr std::u16string_view harmless[] = {u"a",    u"b",   u"br",    u"code",  u"div",  u"em",
                                             u"font", u"h1",  u"h2",    u"h3",    u"h4",   u"h5",
                                             u"h6",   u"hr",  u"i",     u"img",   u"li",   u"ol",
@@ -333,7 +339,7 @@ class MarkupFilter {
     std::u16string read() {
         while (at_ < text_.size()) {
             if (text_[at_] == u'<' && takeTag()) continue;
-            // What the author began and data would go on with is no tag.
+            // Data can't complete a tag that the author began: the "<" is ordinary text.
             if (text_[at_] == u'<' && text_.hasData(at_, std::min(nameEnd(at_) + 1, text_.size()))) {
                 out_ += u"&lt;";
                 ++at_;
@@ -359,7 +365,7 @@ class MarkupFilter {
         return at;
     }
 
-    // Text between tags.
+    // Appends text between tags.
     void appendPart(std::size_t start, std::size_t end) {
         for (std::size_t next; start < end; start = next) {
             next = text_.runEnd(start, end);
@@ -406,11 +412,12 @@ class MarkupFilter {
         std::u16string attributes;
         std::size_t last = at;
         for (TagAttribute attribute; reader.next(attribute); last = attribute.end)
-            if (!isData && attribute.isWritten)
+            if (!isData && attribute.hasNoData)
                 attributes.append(u" ").append(text_.part(attribute.start, attribute.end));
             else if (attribute.value)
                 appendAttribute(attributes, attribute.name, *attribute.value);
-        // What the author leaves open may end in another object.
+        // The author can begin a tag in one object and end it in another. Data can't: its unfinished tag is
+        // ordinary text.
         const std::size_t end = reader.at(), after = std::min(end + 1, text_.size());
         if (isDataTag && text_.runEnd(at_, after) <= end) {
             openUntil_ = text_.runEnd(at_, after);
@@ -434,14 +441,16 @@ class MarkupFilter {
                 name == u"td" || name == u"th" || name == u"caption" ? isEnd : !isEnd || name != u"table";
         if (isEnd && textOnly_ == name) textOnly_.clear();
         if (!isEnd && hasElements && isOneOf(name, plainElements)) textOnly_ = name;
-        if (!isEnd && isOneOf(name, scriptElements)) takeCode(name);  // drawings have it in their titles, too
+        // The title of a drawing can contain such elements, too.
+        if (!isEnd && isOneOf(name, scriptElements)) takeCode(name);
         return true;
     }
 
-    // Elsewhere a row or a cell would end the one in which the object stands.
+    // Returns whether data can contain parts of a table here. Elsewhere, a row or cell would end the one that
+    // contains the object.
     bool takesRows() const { return isInTable_ || std::ranges::find(open_, u"table") != open_.end(); }
 
-    // All elements that data opens are closed, and only those.
+    // Writes a tag from data. Every element that data opens is closed, and data can't close other elements.
     void writeData(const std::u16string& name, bool isEnd, std::u16string_view attributes) {
         constexpr std::u16string_view empty[] = {u"br", u"col", u"hr", u"img"};
         constexpr std::size_t deepest = 100;
@@ -458,21 +467,21 @@ class MarkupFilter {
     bool takeComment() {
         const bool isComment = text_.part(at_, text_.size()).starts_with(u"<!--");
         const std::u16string_view end = isComment ? u"-->" : u">";
-        takeWritten(end, [this](std::u16string_view data) { appendEscaped(out_, data); });
+        copyUntil(end, [this](std::u16string_view data) { appendEscaped(out_, data); });
         const std::size_t after = std::min(at_ + end.size(), text_.size());
         out_ += text_.part(std::exchange(at_, after), after);
         return true;
     }
 
     void takeCode(const std::u16string& name) {
-        takeWritten(u"</" + name, [this, isStyle = name == u"style"](std::u16string_view data) {
+        copyUntil(u"</" + name, [this, isStyle = name == u"style"](std::u16string_view data) {
             isStyle ? appendToStyle(out_, data) : appendScriptValue(out_, data);
         });
     }
 
-    // Up to a text of the author.
+    // Copies the text up to the next `end` that the author wrote, and passes the data in it to `appendData`.
     template <typename Append>
-    void takeWritten(std::u16string_view end, const Append& appendData) {
+    void copyUntil(std::u16string_view end, const Append& appendData) {
         const auto isEnd = [&](std::size_t at) {
             return startsWithCaseBlind(text_.part(at, text_.size()), end) &&
                    !text_.hasData(at, at + end.size());
@@ -492,12 +501,13 @@ class MarkupFilter {
     std::size_t at_ = 0;
     std::u16string out_;
     std::vector<std::u16string> open_;  // elements that data opened
-    std::size_t openUntil_ = 0;         // where data ends in which a tag is left open: it has no more of them
-    bool isInTable_ = false;            // the author, between cells
-    std::u16string textOnly_;           // the element of the author in which browsers see no others
+    std::size_t openUntil_ = 0;         // the end of data with an unfinished tag; it contains no further tags
+    bool isInTable_ = false;            // whether the author's markup is in a table, but not in a cell
+    std::u16string
+        textOnly_;  // the author's element, such as "textarea", whose content browsers read as text
 };
 
-// --- Markup for readers of XML
+// --- Markup as XML
 
 class XmlMaker {
  public:
@@ -532,7 +542,7 @@ class XmlMaker {
         std::size_t at = at_ + 1 + isEnd;
         const std::size_t start = at;
         while (isNameSign(text_[at])) ++at;
-        // Drawings have names in which the case counts.
+        // Names in SVG drawings are case-sensitive.
         const bool isDrawing =
             toLower(text_.part(start, at)) == u"svg" || std::ranges::find(open_, u"svg") != open_.end();
         const auto nameOf = [isDrawing](std::u16string_view name) {
@@ -559,7 +569,7 @@ class XmlMaker {
             closeLast();
             return true;
         }
-        // The next item of a list ends the one before.
+        // An item ends the previous one.
         constexpr std::u16string_view items[] = {u"li", u"p", u"td", u"th", u"tr", u"option", u"dt", u"dd"};
         if (isOneOf(name, items) && !open_.empty() && open_.back() == name) closeLast();
         constexpr std::u16string_view empty[] = {u"area",  u"base",   u"br",    u"col",  u"embed",
@@ -625,7 +635,7 @@ std::u16string markupAsXml(std::u16string_view text) {
 MarkupAttributes appendedAttributes(const RVInstance& instance, const RVAttribute& appended) {
     MarkupAttributes attributes;
     const MarkedText text(rvExprTextPieces(instance, appended));
-    AttributeReader reader(text, u"img", 0, false);  // none of our elements loads more than pictures
+    AttributeReader reader(text, u"img", 0, false);  // pictures load more than the other elements
     for (TagAttribute attribute; reader.next(attribute);)
         if (attribute.value && isXmlName(attribute.name))
             attributes.emplace_back(attribute.name, attribute.hasValue ? *attribute.value : attribute.name);

@@ -11,24 +11,26 @@ namespace rowvane {
 
 class RVInstance;
 
-// Markup, attributes and addresses that a definition adds to its pages. What their author wrote goes out as
-// it stands. Data can't leave the place where the author put it, and can't run anything.
+// Functions for markup, attributes and addresses that a definition adds to its pages. Text that the author of
+// the definition wrote is copied unchanged. Text from data can't end the element or attribute that contains
+// it, and can't run a script.
 
-// The text of an object whose value is markup.
+// Returns the value of an object as markup.
 std::u16string pageMarkup(const TextPieces&);
-// That of a label, in which its author marks an access key, "&File", and writes "&&" for a "&".
+// Returns the text of a label as markup. The author marks access keys with "&" ("&File") and writes "&&" for
+// "&".
 std::u16string labelMarkup(TextPieces);
 
-// The same markup for readers of XML: everything is closed, and of the characters with names only the five of
-// XML stay.
+// Returns the same markup as well-formed XML: all elements are closed, and of the named character references,
+// only those of XML remain.
 std::u16string markupAsXml(std::u16string_view);
 
-// "title=\"Big\" onclick=\"…\"", as names with their values.
+// Names and values of attributes. For example, the definition contains "title=\"Big\" onclick=\"…\"".
 using MarkupAttributes = std::vector<std::pair<std::u16string, std::u16string>>;
 MarkupAttributes appendedAttributes(const RVInstance&, const RVAttribute& appended);
 
-// Where a link leads, or where a picture or a script comes from; empty when data would run something there.
-// In the address of a script data can only be a part of a name.
+// Returns the address of a link, picture or script. Returns an empty string if data would run a script there.
+// In the address of a script, data can only be a part of a name.
 enum class AddressOf : std::uint8_t { Link, Picture, Code };
 std::u16string pageAddress(const TextPieces&, AddressOf);
 

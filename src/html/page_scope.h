@@ -5,23 +5,25 @@
 
 namespace rowvane {
 
-// The rows of a page, the end not included.
+// The rows of a page, from `first` up to, but not including `end`.
 struct RowsOnPage {
     std::int32_t first = 0, end = 0;
 };
 RowsOnPage allRowsOf(const RVInstance&);
 
-// Before a page is written: brings the rows that are still to come, with their groups and heights. When
-// they can't come, the job fails. Who asks while rows come gets those that are there.
+// Prepares the rows for a page: retrieves all that are still missing, and updates groups and row heights. If
+// the rows can't be retrieved, the `ReportJob` fails. During a retrieve, the page only has the rows that have
+// already arrived.
 void completeRows(RVInstance&);
 
-// While a report is written as a text page, lengths are those of an unzoomed screen, and what expressions ask
-// for the page goes by its rows. Expressions may call functions of the host, which may destroy the control.
+// Prepares the control for writing a page as markup or text, and restores its state at the end. Meanwhile,
+// lengths are those of a screen at 100%, and page numbers in expressions refer to the page that is written.
+// Expressions can call functions of the host program, which may destroy the control.
 class PageScope {
  public:
-    // Everything on one page.
+    // Puts all rows on one page.
     explicit PageScope(RVInstance& instance) : PageScope(instance, allRowsOf(instance), 0) {}
-    // One of several, each with so many lines of rows.
+    // For one of several pages, which have `linesOnPage` lines of rows each.
     PageScope(RVInstance&, RowsOnPage, std::int32_t linesOnPage);
     ~PageScope();
     PageScope(const PageScope&) = delete;

@@ -28,7 +28,7 @@ std::int32_t rowsInLine(const RVInstance& instance) {
 
 void walkReport(const RVInstance& instance, RowsOnPage page, std::int32_t rowsInLine,
                 const std::function<void(const BandOnRow&)>& show) {
-    // On sheets of labels there is nothing else.
+    // Sheets of labels only show the detail band.
     const bool hasLabels = instance.style == RVPresentationStyle::Label;
     auto showBand = [&](const RVBand* band, std::int32_t row, bool isRepeated, std::int32_t rowCount = 1) {
         if (band && (!hasLabels || band == instance.detail.get())) show({*band, row, isRepeated, rowCount});

@@ -11,28 +11,29 @@ class RVBand;
 class RVGob;
 class RVInstance;
 
+// A band, and the row for which it is shown.
 struct BandOnRow {
     const RVBand& band;
-    std::int32_t row;           // for which it is shown, from 0
-    bool isRepeated;            // it belongs to the rows
-    std::int32_t rowCount = 1;  // that share a detail band
+    std::int32_t row;           // from 0
+    bool isRepeated;            // it is a detail band, or a header or trailer of a group
+    std::int32_t rowCount = 1;  // of the detail band
 
-    // An empty band takes only its height.
+    // Returns false for an empty band, which only has a height.
     bool hasObjects() const;
-    // Several rows may share a detail band.
+    // Returns the row that the object shows. Several rows can share a detail band.
     std::int32_t rowOf(const RVGob&) const;
 };
 
-// Hands out the bands of a report in the order in which a page shows them: headers, then for each line of
-// rows the headers of the groups that start there, the detail and the trailers of those that end, last the
-// summary and the footer. Each page begins with the headers of all its groups, and only the last one has the
-// summary.
+// Calls `show` for each band of a page, in the order of the page: the headers, then the rows, the summary and
+// the footer. Each line of rows consists of the headers of groups that start there, the detail band, and the
+// trailers of groups that end there. Each page begins with the headers of all its groups, and only the last
+// page has the summary.
 void walkReport(const RVInstance&, RowsOnPage, std::int32_t rowsInLine,
                 const std::function<void(const BandOnRow&)>& show);
 
-// How many rows a detail band shows that has no objects for the others: one, unless the definition says so.
+// Returns how many rows share a detail band: one, unless the definition specifies more.
 std::int32_t rowsPerDetail(const RVInstance&);
-// The same where labels stand as on paper: all of a sheet are one line.
+// Returns how many rows share a line if labels are arranged as on paper. All labels of a sheet are one line.
 std::int32_t rowsInLine(const RVInstance&);
 
 }  // namespace rowvane

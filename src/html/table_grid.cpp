@@ -23,7 +23,8 @@ struct Area {
     bool meets(const Area& other) const { return across.meets(other.across) && down.meets(other.down); }
 };
 
-// Leaves of an area the largest part beside another one. False when nothing is left: it stays as it was.
+// Reduces an area to the largest part beside another one. Returns false if no part remains, and leaves the
+// area unchanged.
 bool cut(Area& area, const Area& other) {
     std::array<Area, 4> parts = {area, area, area, area};
     parts[0].across.last = other.across.first;
@@ -41,8 +42,8 @@ bool cut(Area& area, const Area& other) {
     return true;
 }
 
-// Cells can't overlap: the upper object cuts into the lower one, unless it lies inside of it and the lower
-// one can't make room.
+// Reduces overlapping areas, because cells can't overlap. Upper objects take the space of lower ones. If
+// neither can be reduced, both objects share an area.
 std::vector<Area> separate(std::vector<Area>& areas) {
     std::vector<Area> placed;
     for (Area& area : areas) {
@@ -65,7 +66,7 @@ struct Shape {
     GridExtent across, down;
 };
 
-// The uppermost shape behind the middle of a cell.
+// Returns the uppermost shape under the center of a cell, or null.
 const RVRectGob* shapeBehind(const std::vector<Shape>& shapes, int x, int endX, int y, int endY) {
     auto holds = [](const GridExtent& extent, int begin, int end) {
         return 2 * extent.begin <= begin + end && begin + end < 2 * extent.end;
@@ -120,7 +121,8 @@ std::vector<TableGrid::Row> makeRows(const std::vector<Area>& areas, const std::
     return rows;
 }
 
-// Cells can't follow a shape that is elsewhere, or larger, on other rows.
+// Returns whether the position and size of a shape are constant. A cell can't follow a shape that changes
+// with the row.
 bool isSameOnAllRows(const GobPlace& place) {
     const RVAttribute* const lengths[] = {&place.x, &place.y, &place.width, &place.height};
     return std::ranges::all_of(lengths,
@@ -131,7 +133,7 @@ int rightEdge(const RVInstance& instance, const RVGob& object) {
     return object.x(instance) + object.width(instance);
 }
 
-// The heading of several columns stands above all of them.
+// Extends the headings of a crosstab over all columns that they describe.
 void widenHeadings(TableGrid::Row& row, const RVInstance& instance,
                    const std::vector<RVGridColumnOrder::Column>& columns) {
     for (std::size_t i = columns.size(); i-- > 0;) {
@@ -182,7 +184,7 @@ TableGrid::TableGrid(const RVInstance& instance, int firstColumn, int lastColumn
         const std::vector<int> lines = drawGridLines(down);
         std::vector<Row>& rows = bands_[band] = makeRows(separate(own), shapes[band], columns, lines, dpiY);
         if (rows.empty()) continue;
-        // The space below the objects belongs to the band, too.
+        // The last row includes the space below the objects.
         int rest = rvUnitsToPixelsY(instance, band->height);
         for (const Row& row : rows) rest -= row.height;
         rows.back().height += std::max(rest, 0);
@@ -192,14 +194,14 @@ TableGrid::TableGrid(const RVInstance& instance, int firstColumn, int lastColumn
 std::optional<TableGrid> TableGrid::ofGridColumns(const RVInstance& instance) {
     TableGrid grid;
     const auto& columns = static_cast<const RVReportRoot&>(*instance.root).gridColumns.columns();
-    // The first column also takes what belongs to none.
-    const bool hasStrangers =
+    // The first column also lists the objects that belong to none.
+    const bool hasOtherObjects =
         !columns.empty() && std::ranges::any_of(columns.front().objects, [&](const RVGob* object) {
             const RVGob& key = *columns.front().key;
             return object->band != instance.footer.get() && object->x(instance) > key.x(instance) + 1 &&
                    rightEdge(instance, *object) > rightEdge(instance, key) + 1;
         });
-    if (hasStrangers) return std::nullopt;
+    if (hasOtherObjects) return std::nullopt;
     for (const auto& column : columns) grid.widths_.push_back(column.key->width(instance));
     for (const RVBand* band : instance.bands()) {
         Row row{.height = rvUnitsToPixelsY(instance, band->height)};

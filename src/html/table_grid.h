@@ -11,26 +11,28 @@ class RVGob;
 class RVInstance;
 class RVRectGob;
 
-// The places of all objects as cells of one table: edges of objects are its column lines, shared by all
-// bands, and the row lines of their own band. Edges less than 1/8 inch apart are one line.
+// Arranges the objects of a report as cells of one table. The edges of objects become the lines between
+// columns, which all bands share, and the lines between the rows of their band. Edges that are about 1/8 inch
+// apart or closer share a line.
 class TableGrid {
  public:
-    // One cell, or a gap without objects. Where several objects stand in the same place, as when only one of
-    // them is visible at a time, they share a cell.
+    // One cell, or a gap without objects. Objects at the same place share a cell, such as objects of which
+    // only one is visible at a time.
     struct Cell {
         std::vector<RVGob*> objects;
-        int columns = 1, rows = 1;         // that it spans
-        const RVRectGob* shape = nullptr;  // behind it
+        int columns = 1, rows = 1;         // how many it spans
+        const RVRectGob* shape = nullptr;  // the rectangle under the cell, or null
     };
     struct Row {
         int height = 0;  // in pixels
         std::vector<Cell> cells;
     };
 
-    // With the columns of the data source from one number to another.
+    // Of the objects that show a column of the data source, includes only those with column numbers from
+    // `firstColumn` to `lastColumn`.
     TableGrid(const RVInstance&, int firstColumn, int lastColumn);
-    // With one cell for each column of a grid, whatever stands in it. Nothing for a grid with objects that
-    // belong to no column.
+    // Creates one cell for each column of a grid, whatever objects it contains. Returns nothing if an object
+    // belongs to no column.
     static std::optional<TableGrid> ofGridColumns(const RVInstance&);
 
     const std::vector<int>& columnWidths() const { return widths_; }  // in pixels

@@ -19,7 +19,8 @@ namespace rowvane {
 
 namespace {
 
-// Where a row has an element of its own, and people can choose it.
+// Returns whether the band shows if its row is selected. The row must have an element of its own, and the
+// user must be able to select it.
 bool showsSelection(const PageWork& work, const BandOnRow& shown) {
     const RVInstance& instance = work.instance;
     return work.settings.isWebReport && &shown.band == instance.detail.get() && shown.band.height > 0 &&

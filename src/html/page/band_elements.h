@@ -15,28 +15,30 @@ class RVSlidingObject;
 struct BandOnRow;
 struct PageWork;
 
-// What the elements of bands and objects have in common, whether they are parts of a table or stand freely.
+// Functions for the elements of bands and objects, in tables as well as on pages with positioned objects.
 
-// That of a band on the evaluation row, in which selected rows are marked; none when what is behind can be
-// seen.
+// Returns the background color of a band on the evaluation row, or nothing if the band is transparent.
+// Selected rows have the highlight color.
 std::optional<Color> bandColor(const PageWork&, const BandOnRow&);
-// ";background:#ffffff" for the evaluation row, in which selected rows are marked; empty when what is behind
-// can be seen.
+// Returns the background color of a band as a declaration, ";background:#ffffff", or an empty string if the
+// band is transparent.
 std::u16string bandBackground(const PageWork&, const BandOnRow&);
-// By what scripts find a band and know its row.
+// Adds the attributes by which scripts find a band and its row.
 void describeBand(ElementWriter&, const PageWork&, const BandOnRow&);
-// On the evaluation row.
+// Adds the attributes by which scripts find an object and the evaluation row.
 void describeObject(ElementWriter&, const PageWork&, const RVGob&, const BandOnRow&);
 
-// In which its objects stand, as on paper: rows may have heights of their own.
+// Returns the height of a band, in which its objects are positioned as on paper. Rows can have individual
+// heights.
 int bandHeight(const PageWork&, RVSlidingObject& places, const BandOnRow&);
-// Below the end of its band an object can't be seen, as on paper, unless the band grows.
+// Returns whether an object is invisible because it begins below the end of its band, as on paper. A band
+// that grows shows all its objects.
 bool isBelowBand(const RVBand&, int bandHeight, const Rect& place);
-// Whether a text ends where its place does, as on paper. What authors write themselves may need more room,
-// and a number shows all its digits.
+// Returns whether text is cut off at the end of its object, as on paper. Labels are only cut off if the
+// user's settings ask for it, and numbers always show all their digits.
 bool isCutOff(const PageWork&, const RVGob&);
-// How high a report is that has all its objects in the bands that cover it, such as a single graph; 0 for
-// others.
+// Returns the height of a report that has all its objects in the background and foreground, such as a single
+// graph. Returns 0 for other reports.
 int heightOfCovering(const PageWork&);
 
 }  // namespace rowvane

@@ -40,7 +40,7 @@ void HtmlWriter::attribute(std::u16string_view name, std::u16string_view value) 
 }
 
 void HtmlWriter::text(std::u16string_view text) {
-    // Browsers leave out the first line end there.
+    // Browsers ignore a line end at the beginning of this element, so write another one.
     const bool losesLine = inTag_ && open_.back() == u"textarea" && text.starts_with(u'\n');
     endTag();
     if (losesLine) out_ += u'\n';

@@ -9,20 +9,20 @@
 
 namespace rowvane {
 
-// Writes the elements of a page one after another, whatever form the page has.
+// The interface for writing the elements of a page one after another, in any format.
 class ElementWriter {
  public:
     virtual ~ElementWriter() = default;
 
     virtual void open(std::u16string_view element) = 0;
-    // Of the element just opened.
+    // Adds an attribute to the element that was just opened.
     virtual void attribute(std::u16string_view name, std::u16string_view value) = 0;
     virtual void text(std::u16string_view) = 0;
-    // As it stands.
+    // Appends markup unchanged.
     virtual void markup(std::u16string_view) = 0;
     virtual void close() = 0;
 
-    // One that is there or not: disabled, checked.
+    // Adds an attribute that has no value, such as "disabled" or "checked", if `isOn` is true.
     void flag(std::u16string_view name, bool isOn) {
         if (isOn) attribute(name, name);
     }
@@ -30,9 +30,9 @@ class ElementWriter {
     void attributes(const MarkupAttributes& all) {
         for (const auto& [name, value] : all) attribute(name, value);
     }
-    // A text with its line ends.
+    // Writes text with its line ends.
     virtual void lines(std::u16string_view);
-    // An element with nothing in it.
+    // Writes an element without content.
     void empty(std::u16string_view element) {
         open(element);
         close();
@@ -41,7 +41,7 @@ class ElementWriter {
 
 class HtmlWriter final : public ElementWriter {
  public:
-    // For readers of XML, elements without content say that they end.
+    // XML parsers need an end for elements without content.
     enum class Reader : std::uint8_t { OfHtml, OfXml };
 
     explicit HtmlWriter(std::u16string& out, Reader reader = Reader::OfHtml)
@@ -58,7 +58,7 @@ class HtmlWriter final : public ElementWriter {
 
     std::u16string& out_;
     const bool endsAll_;
-    std::vector<std::u16string_view> open_;  // names are constants
+    std::vector<std::u16string_view> open_;  // the names are constants
     bool inTag_ = false;
 };
 

@@ -32,7 +32,8 @@ std::u16string_view nameOf(Op operation) {
     }
 }
 
-// The script has one type of numbers, and tells other types apart by itself.
+// Returns the operation of the script for an opcode. The script has only one type for numbers, and its
+// operations distinguish the other types themselves.
 Op scriptForm(Op operation) {
     constexpr Op decimalForms[][2] = {
 #define TYPED(number, text, date, time, decimal) {Op::decimal, Op::number},
@@ -47,7 +48,7 @@ Op scriptForm(Op operation) {
         case Op::BetweenDate:
         case Op::BetweenTime:
             return Op::Between;
-        case Op::DecimalMod:  // unlike that of numbers it has no answer for 0
+        case Op::DecimalMod:  // unlike the operation for numbers, it returns null for 0
             return operation;
         case Op::IsNullText:
         case Op::IsNullDate:
@@ -60,7 +61,7 @@ Op scriptForm(Op operation) {
     return operation;
 }
 
-// Those in expressions.js, which take their operands in order.
+// The operations in expressions.js that take their operands in order.
 constexpr Op functions[] = {
 #define PAGE_OPCODE(number, name, layout, type) Op::name,
 #include "expr/opcodes.def"
@@ -114,7 +115,7 @@ class ExpressionTranslator {
         out_ += u')';
     }
 
-    // A condition stands for 1 or 0 where others are numbers.
+    // Writes one of the possible results of a choice. If the results are numbers, a condition becomes 1 or 0.
     void branch(const RVExprNode& node, RVExprType type) {
         const bool isCondition = type == RVExprType::Number && rvExprStaticType(node) == RVExprType::Boolean;
         if (!node) {
@@ -126,7 +127,7 @@ class ExpressionTranslator {
         if (isCondition) out_ += u')';
     }
 
-    // The branches that aren't chosen aren't computed.
+    // Writes a choice so that the script only computes the result that it needs.
     void choose(const RVExprNode& node) {
         write(node[0]);
         out_ += u'?';
@@ -166,7 +167,7 @@ class ExpressionTranslator {
     void fail() { failed_ = true; }
 
     void write(const RVExprNode& node) {
-        // A page has no room for endless ones.
+        // Longer functions would make the page too large.
         constexpr std::size_t longest = 100'000;
         if (failed_ || out_.size() > longest) return fail();
         const DateTime* date = std::get_if<DateTime>(&node.value);
@@ -179,7 +180,7 @@ class ExpressionTranslator {
                 return number(node.number());
             case Op::DecimalConstant: {
                 const double value = toDouble(node.decimal());
-                // Only the library knows all digits of a long key.
+                // A script would lose the last digits of a long key.
                 const bool isKnown = std::abs(value) < allWholeNumbers || fitsDouble(node.decimal());
                 return isKnown ? number(value) : fail();
             }
@@ -291,7 +292,7 @@ std::u16string ScriptFunctions::function(std::u16string_view object, std::u16str
     if (expression.empty()) return {};
     std::u16string name = names_.ofControl(scriptName(object));
     name.append(u"_").append(attribute);
-    // Objects may differ only in letters that a script can't have.
+    // Names of objects may differ only in characters that scripts don't allow.
     const std::size_t length = name.size();
     for (int number = 2; !named_.insert(name).second; ++number) {
         name.resize(length);
@@ -308,7 +309,7 @@ bool ScriptFunctions::isComputed(const RVComputeGob& field) const {
 }
 
 std::u16string_view ScriptFunctions::compute(const RVComputeGob& field) {
-    // A field that needs itself can't be computed.
+    // A field that depends on itself can't be computed.
     auto [entry, isNew] = computed_.try_emplace(&field);
     if (!isNew || !field.expression) return entry->second;
     std::u16string name = function(names_.of(field), u"compute", *field.expression);

@@ -14,21 +14,25 @@ class RVComputeGob;
 class RVExprNode;
 class RVInstance;
 
-// Expressions as functions of the page's script. They give what the library gives: html/script/expressions.js
-// has an operation for each of theirs. What needs more than the rows of the page stays without a function.
+// Translates expressions into functions for the script of a page. They return the same results as the
+// library, because html/script/common/expressions.js implements the same operations. Expressions that need
+// more than the rows of the page aren't translated.
 class ScriptFunctions {
  public:
     ScriptFunctions(const RVInstance& instance, const PageNames& names)
         : instance_(instance), names_(names) {}
 
-    // The name of a function of exprCtx that answers the value; empty when the browser can't compute it.
+    // Returns the name of a function that computes the value from `exprCtx`. Returns an empty string if the
+    // browser can't compute it.
     std::u16string function(std::u16string_view object, std::u16string_view attribute, const RVExprRoot&);
+    // Returns the name of the function for a computed field, or an empty string if the browser can't compute
+    // it.
     std::u16string_view compute(const RVComputeGob&);
-    // Whether the browser computes the field again.
+    // Returns whether the browser computes the field.
     bool isComputed(const RVComputeGob&) const;
 
     const std::u16string& text() const { return text_; }
-    // Of the data source, which the functions read.
+    // The columns of the data source that the functions read.
     const std::set<int>& columns() const { return columns_; }
 
  private:
@@ -36,13 +40,15 @@ class ScriptFunctions {
 
     const RVInstance& instance_;
     const PageNames& names_;
-    std::unordered_map<const RVComputeGob*, std::u16string> computed_;  // empty for those that can't be
+    // Function names; empty if the browser can't compute the field.
+    std::unordered_map<const RVComputeGob*, std::u16string> computed_;
     std::set<std::u16string> named_;
     std::set<int> columns_;
     std::u16string text_;
 };
 
-// The expression alone, for a script that has exprCtx; empty when the browser can't compute it.
+// Returns the expression itself, for a script that has a variable `exprCtx`. Returns an empty string if the
+// browser can't compute it.
 std::u16string translateExpression(ScriptFunctions&, const RVExprNode&);
 
 }  // namespace rowvane

@@ -17,40 +17,41 @@ class RVInstance;
 struct CellContent;
 struct PageSettings;
 
-// Columns as the inputs of a form: one for each edit style.
+// Writes columns as the inputs of a form. Each edit style has its own kind of input.
 class FieldWriter {
  public:
     FieldWriter(RVInstance& instance, const PageSettings& settings, const PageNames& names)
         : instance_(instance), settings_(settings), names_(names) {}
 
-    // False for a column that shows its text on the evaluation row, as one with a link does that nobody may
-    // change.
+    // Writes the input of a column for the evaluation row. Returns false if the page shows the text of the
+    // column instead, such as a link that the user can't change.
     bool write(ElementWriter&, const RVColumnGob&, const CellContent&);
-    // A value that the browser computes again.
+    // Writes a computed field that the browser can compute.
     void writeComputed(ElementWriter&, const RVComputeGob&, const CellContent&);
 
-    // What people choose from; computed once for a page.
+    // An entry of a list, or one of several radio buttons.
     struct Choice {
         std::u16string shown, value;
         bool isNull = false;
     };
+    // Returns the choices of a column. They are only computed once for each page.
     const std::vector<Choice>& choices(const RVColumnGob&);
-    // A value that the definition lists, in the form in which the script has those of the column.
+    // Converts a value that the definition lists to the form that values of the column have in the script.
     std::u16string valueOnPage(const RVColumnGob&, const std::u16string& code) const;
-    // Whether people can choose to have no value.
+    // Returns whether the user can choose to have no value.
     bool offersNull(const RVColumnGob&);
-    // Whether its list is a report that opens below the field.
+    // Returns whether the choices are a report that opens below the field.
     bool opensReport(const RVColumnGob&) const;
 
  private:
     void writeText(ElementWriter&, const RVColumnGob&, const CellContent&);
     void writeList(ElementWriter&, const RVColumnGob&, const CellContent&, const std::vector<Choice>&,
                    bool showsOne);
-    void closeChoice(ElementWriter&) const;
+    void preventChange(ElementWriter&) const;
     void writeRadioButtons(ElementWriter&, const RVColumnGob&);
     void writeCheckBox(ElementWriter&, const RVColumnGob&);
 
-    // What all have in common: name, place in the tab order, appended attributes.
+    // Adds the attributes that all inputs have: name, position in the tab order, appended attributes.
     void describe(ElementWriter&, const RVGob&, std::u16string_view name);
     void describe(ElementWriter&, const RVColumnGob&);
     void placeInTabOrder(ElementWriter&, const RVColumnGob&);
@@ -59,13 +60,14 @@ class FieldWriter {
     const PageSettings& settings_;
     const PageNames& names_;
     std::unordered_map<const RVColumnGob*, std::vector<Choice>> choices_;
-    bool isOpen_ = false;     // whether people may change the present one
-    bool isInLabel_ = false;  // whether it stands beside its caption
+    bool isEditable_ = false;  // whether the user can change the present input
+    bool isInLabel_ = false;   // whether the present input is in an element with its caption
 };
 
-// A check box or radio buttons. Pages in XML show them as such also where nobody changes them.
+// Returns whether the column is a check box or radio buttons. XHTML pages show these as inputs even if the
+// user can't change them.
 bool isChoice(const RVColumnGob&);
-// Whether people may change a column of a page on the evaluation row.
-bool isOpenField(const RVInstance&, const RVColumnGob&);
+// Returns whether the user can change the column on the evaluation row.
+bool isEditableField(const RVInstance&, const RVColumnGob&);
 
 }  // namespace rowvane

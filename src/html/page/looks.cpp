@@ -24,7 +24,7 @@ void appendColor(std::u16string& out, Color color) {
     for (int shift : {4, 0, 12, 8, 20, 16}) out += digits[color >> shift & 15];
 }
 
-// The kind of font behind the face stands in where it isn't installed.
+// Appends the face, followed by its generic family, which browsers use if the face isn't installed.
 void appendFontFamily(std::u16string& out, const Font& font) {
     if (!font.face.empty()) {
         appendCssText(out += u'"', font.face, u"\"\\;");

@@ -9,13 +9,13 @@
 
 namespace rowvane {
 
-// Declarations of style sheets. Numbers are pixels.
+// Functions that append declarations for style sheets. Numbers are in pixels.
 void appendNumber(std::u16string& out, std::int64_t number);
 void appendColor(std::u16string& out, Color color);
-// "\"Tahoma\", sans-serif".
+// Appends a list of fonts such as "\"Tahoma\", sans-serif".
 void appendFontFamily(std::u16string& out, const Font&);
 void appendFont(std::u16string& out, const RealFont& font);
-// As thick as on an unzoomed screen; an underline stands only below.
+// A border in the terms of CSS. Its width is that on a screen at 100%.
 struct BorderLook {
     std::u16string_view style;
     int width = 0;
@@ -25,13 +25,14 @@ BorderLook borderLook(BorderStyle border);
 std::u16string borderRule(BorderStyle border, bool isThin);
 std::u16string_view alignmentRule(int alignment);
 
-// Elements that look the same share a class, also those of reports inside others. Its name comes from the
-// look, so that it means the same for all reports on a page, and for a page that takes the place of another.
+// Creates a class of the style sheet for each different appearance. Elements that look the same share a
+// class, also in nested reports. The name of a class is computed from its declarations. So it has the same
+// meaning for all reports on a page, and for a page that replaces another one in the browser.
 class LookClasses {
  public:
-    // The class for these declarations.
+    // Returns the class for these declarations.
     std::u16string_view name(std::u16string_view look);
-    // The class of a table, with declarations for its cells.
+    // Returns the class for a table, with declarations for its cells.
     std::u16string_view ofTable(std::u16string_view look, std::u16string_view cells);
     const std::u16string& rules() const { return rules_; }
 

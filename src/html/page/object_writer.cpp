@@ -48,13 +48,13 @@ const HtmlValue* htmlValueOf(const RVGob& object) {
     }
 }
 
-// The text of a value, and what of it the definition says.
+// Returns the text of a value in pieces, which specify whether they come from data or from the definition.
 TextPieces valuePieces(const RVInstance& instance, const RVGob& object, const CellContent& content) {
     if (object.kind() == RVGobKind::Compute) {
         TextPieces pieces = rvExprTextPieces(instance, static_cast<const RVComputeGob&>(object).expression);
         std::u16string all;
         for (const TextPiece& piece : pieces) all += piece.text;
-        if (all == content.text) return pieces;  // otherwise a format has made another text
+        if (all == content.text) return pieces;  // otherwise, a format has changed the text
     }
     return {{content.text, true}};
 }
@@ -89,7 +89,7 @@ std::u16string hatchOf(const RVInstance& instance, const RVRectGob& shape) {
         image.append(u"repeating-linear-gradient(").append(direction).append(u",");
         appendColor(image,
                     rvColorToRGB(static_cast<RVColor>(rvExprEvalIntAttr(instance, shape.brush.color))));
-        // Lines stand eight pixels apart from left to right.
+        // The horizontal distance between the lines is eight pixels.
         const bool isDiagonal = direction.starts_with(u"45") || direction.starts_with(u"135");
         image += isDiagonal ? u" 0 1px,transparent 1px 5.66px)" : u" 0 1px,transparent 1px 8px)";
     }
@@ -98,7 +98,7 @@ std::u16string hatchOf(const RVInstance& instance, const RVRectGob& shape) {
 
 namespace {
 
-// For this action of the definition.
+// Returns whether the page has buttons with this action.
 bool hasButton(const PageWork& work, const RVButtonGob& button) {
     const ButtonAction* action = actionOf(work.instance, button);
     if (!action) return true;
@@ -208,7 +208,8 @@ void ObjectWriter::writePicture(ElementWriter& out, const RVGob& object, const C
     out.close();
 }
 
-// Unless the program keeps the picture, it stands in the page itself, which needs no other file then.
+// Writes a graph as a picture. The host program can store the picture and return its address. Otherwise, the
+// page contains the picture itself, and needs no other file.
 void ObjectWriter::writeGraph(ElementWriter& out, RVInstance& report, RVGraphGob& graph, const RVGob& place) {
     const Size size{place.width(work_.instance), place.height(work_.instance)};
     if (size.width <= 0 || size.height <= 0) return;

@@ -15,19 +15,19 @@ class RVRectGob;
 struct PageSettings;
 struct PageWork;
 
-// Writes what stands in the element of an object, whether that is a cell of a table or has a place of its
-// own.
+// Writes the content of objects. The caller writes the element around it, which is a cell of a table or has a
+// position of its own.
 class ObjectWriter {
  public:
     explicit ObjectWriter(PageWork& work) : work_(work) {}
 
-    // For the evaluation row. The element around it has the look of the content.
+    // Writes the content for the evaluation row. The element around it already has the right appearance.
     void write(ElementWriter&, RVGob&, const CellContent&);
 
  private:
     void writeText(ElementWriter&, const RVGob&, const CellContent&);
     void writePicture(ElementWriter&, const RVGob&, const CellContent&);
-    // Of this report or one inside it, in the place of an object.
+    // Writes a graph of this report or of a nested one, in the size of the object `place`.
     void writeGraph(ElementWriter&, RVInstance&, RVGraphGob&, const RVGob& place);
     void writeButton(ElementWriter&, const RVButtonGob&, const CellContent&);
     void writeReport(ElementWriter&, RVGob&);
@@ -35,15 +35,15 @@ class ObjectWriter {
     PageWork& work_;
 };
 
-// Declarations for the element of an object: font, colours, alignment, border.
+// Returns the declarations for the element of an object: font, colors, alignment, border.
 std::u16string lookOf(const PageSettings&, const CellLook&);
-// The lines of a hatched brush, as an image over the colour of the shape; empty for other brushes.
+// Returns the lines of a hatched brush as an image for style sheets, or an empty string for other brushes.
 std::u16string hatchOf(const RVInstance&, const RVRectGob&);
-// The report inside that an object shows on the evaluation row; null when it has no rows.
+// Returns the nested report that an object shows on the evaluation row, or null if the report has no rows.
 RVInstance* reportShown(RVInstance&, RVGob&);
-// The graph that pages show instead of the rows of a report inside; null when they show these.
+// Returns the graph that pages show instead of the rows of a nested report, or null if they show the rows.
 RVGraphGob* graphInPlaceOf(const RVInstance& inside);
-// Whether the page has such an object, and people see it on the evaluation row.
+// Returns whether pages can contain the object, and it is visible on the evaluation row.
 bool isOnPage(const PageWork&, const RVGob&);
 
 }  // namespace rowvane

@@ -28,8 +28,8 @@ PageNames::PageNames(const RVInstance& instance, const PageSettings& settings)
     if (rowsPerDetail(instance) == 1) nameCopies(instance);
 }
 
-// Columns are called like their data, also when they stand there twice. Those in the detail band, where
-// people type, come first.
+// Adds numbers to the names of columns that are on the page several times. The columns in the detail band,
+// where the user edits them, are named first.
 void PageNames::nameCopies(const RVInstance& instance) {
     std::vector<RVBand*> bands = instance.bands();
     std::ranges::stable_sort(bands, {},

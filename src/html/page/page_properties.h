@@ -4,7 +4,7 @@
 
 namespace rowvane {
 
-// A report as a part of a web page, and as a whole one.
+// Returns the properties that contain the report as a web page, as a table, and as XSL-FO.
 const AttributeTable& pageProperties();
 
 }  // namespace rowvane

@@ -7,14 +7,14 @@ namespace rowvane {
 class ScriptFunctions;
 struct PageWork;
 
-// What a page tells its script, as html/script/README.md describes it.
+// The data of a page for its script, as html/script/README.md describes it.
 
-// Translates all that the page may compute again: fields, formats, rules. Comes before the rows are written,
-// which have inputs for such fields.
+// Translates the expressions of computed fields. Call this before the rows are written, because such fields
+// become inputs.
 void translateFields(PageWork&, ScriptFunctions&);
-// The functions, the control and its definition.
+// Returns the functions for expressions, and the call that creates the control in the browser.
 std::u16string controlScript(PageWork&, ScriptFunctions&);
-// Appends the rows of the page, with the text that it sends back.
+// Appends the data of the rows. The page sends `context` back with its next request.
 void appendRowScript(std::u16string& out, PageWork&, const ScriptFunctions&, std::u16string_view context);
 
 }  // namespace rowvane

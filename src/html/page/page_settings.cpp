@@ -18,7 +18,7 @@ namespace rowvane {
 
 namespace {
 
-// Every browser of today calls itself so; the settings are older.
+// All current browsers use this name. The settings also allow for older ones.
 constexpr std::u16string_view anyBrowser = u"Mozilla", positionedVersion = u"4.0";
 
 }  // namespace
@@ -45,7 +45,8 @@ RVHTMLGen& rvHtmlGen(RVInstance& instance) {
 }
 
 std::int32_t rowsOnPage(RVInstance& instance, RVHTMLGen& gen) {
-    constexpr std::int64_t all = 1 << 30;  // more than there are, and rows can be added to it
+    // A large number of rows, to which others can be added without overflow.
+    constexpr std::int64_t all = 1 << 30;
     if (gen.currentPageSize < 0) gen.currentPageSize = std::max(rvExprEvalIntAttr(instance, gen.pageSize), 0);
     return static_cast<std::int32_t>(
         std::min(std::int64_t{gen.currentPageSize} * rowsPerDetail(instance), all));

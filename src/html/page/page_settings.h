@@ -11,63 +11,68 @@ namespace rowvane {
 class RVHTMLGen;
 class RVInstance;
 
-// For what a page is made.
+// The purpose of a page.
 enum class PageUse : std::uint8_t {
-    Page,    // by itself, or as the content of one
-    Fields,  // inputs for a form of the program
-    Inside,  // of another report, or of a table that nobody edits
-    Xhtml,   // a page of its own with a style sheet, which has names of its own
+    Page,    // a web page, or the content of one
+    Fields,  // inputs for a form of the host program
+    Inside,  // a nested report, or a read-only table
+    Xhtml,   // an XHTML page, which has its own style sheet and names
 };
 
-// What the statement htmlgen says, for one page.
+// The settings of one page. They depend on the statement `htmlgen`, on the report, and on the settings of the
+// user.
 struct PageSettings {
     PageSettings(RVInstance&, PageUse);
 
     RVHTMLGen& gen;
-    std::u16string name;  // of the control in the page, where scripts find it
-    // Of fields and classes, in XHTML. Rows in their names then count from the first one of the page.
+    std::u16string name;  // the name of the control in scripts
+    // The prefix for the names of fields and classes in XHTML; otherwise empty. With a prefix, row numbers in
+    // field names count from the first row of the page.
     std::u16string prefix;
-    bool isInsideXhtml = false;  // of another report
-    bool makesData = false;      // from which the browser makes the page
-    bool isTemplate = false;     // that a program changes: names don't tell rows
+    bool isInsideXhtml = false;  // a nested report in an XHTML page
+    bool makesData = false;      // the page is XML, from which the browser creates the visible page
+    bool isTemplate = false;     // a host program changes the page later: names contain no row numbers
 
-    bool isWebReport = false;   // it sends back what was done on it
-    bool hasScript = false;     // and is edited
-    bool hasFields = false;     // columns can be typed into
-    bool isPositioned = false;  // objects stand where the report has them; otherwise in cells of a table
+    bool isWebReport = false;  // the page sends changes and actions back
+    bool hasScript = false;    // scripts let the user edit the page
+    bool hasFields = false;    // columns are inputs
+    bool isPositioned =
+        false;  // objects have the positions of the report; otherwise they are in the cells of a table
     bool hasGridCells = false;  // each column of a grid is one cell
-    bool hasStyles = true;      // tables may leave them to the page around
-    bool isScriptable = false;  // programs on the page may read and change everything
-    bool takesChanges = false;  // from its people or programs
-    bool namesBands = false;    // their elements have ids
-    // What users ask for in their settings: labels are cut off at the end of their place, borders are no
-    // thicker than a line.
+    bool hasStyles = true;      // otherwise, the page around a table specifies the appearance
+    bool isScriptable = false;  // scripts on the page can read and change all values
+    bool takesChanges = false;  // from the user or from scripts
+    bool namesBands = false;    // the elements of bands have ids
+    // Settings of the user: cut off labels at the end of their objects, and make all borders one pixel wide.
     bool cutsLabels = false, thinsBorders = false;
 
-    // The rows of the page, the end not included; and how many a page has, 0 without pages.
+    // The rows of the page, without `endRow`. `rowsOnPage` is the number of rows on a full page, or 0 if one
+    // page has all rows.
     std::int32_t firstRow = 0, endRow = 0, rowsOnPage = 0;
-    bool pagesInBrowser = false;  // all rows are in the page, which shows some
+    bool pagesInBrowser = false;  // the page contains all rows, and its script shows some of them
     std::int32_t rowCount = 0;
-    std::int32_t firstColumn = 0, lastColumn = INT32_MAX;  // of the data source, that tables show
-    // Those that are written.
+    std::int32_t firstColumn = 0, lastColumn = INT32_MAX;  // the columns of the data source that tables show
+    // Returns the rows that the page contains.
     RowsOnPage written() const {
         return pagesInBrowser ? RowsOnPage{0, rowCount} : RowsOnPage{firstRow, endRow};
     }
 };
 
-// The settings that the definition gave, or those of one that gave none.
+// Returns the settings of the statement `htmlgen`, or default settings if the definition doesn't have this
+// statement.
 RVHTMLGen& rvHtmlGen(RVInstance&);
-// Whether the report has objects in bands that pages show. Documents and texts as a whole have none.
+// Returns whether the report has objects in bands that pages can show. Reports that consist of one document
+// or rich text have none.
 bool isLaidOut(const RVInstance&);
-// Whether there is a column that people can type into.
+// Returns whether the user can edit a column.
 bool hasTabStop(const RVInstance&);
-// How many rows a page shows; 0 for all.
+// Returns how many rows a page shows, or 0 for all.
 std::int32_t rowsOnPage(RVInstance&, RVHTMLGen&);
 
-// Where a page finds a file that belongs to it.
+// Returns the address of a file that belongs to the page, such as a script or a picture.
 std::u16string fileAddress(RVInstance&, const RVHTMLGen&, std::u16string_view fileName);
 
-// A name in scripts, with "_" for what can't stand there.
+// Returns a valid name for scripts. Characters that aren't allowed become "_".
 std::u16string scriptName(std::u16string_view);
 
 }  // namespace rowvane

@@ -33,13 +33,14 @@ PageShell::PageShell(PageWork& work, HtmlWriter::Reader reader)
     for (const RVHtmlLink::Argument& argument : link.arguments) {
         const std::u16string value =
             argument.value ? rvExprEvalText(instance, *argument.value, instance.evaluation.row) : u"";
-        // Otherwise the definition has encoded it for pages already, "a &amp; b".
+        // Otherwise, the definition already contains the value as markup, such as "a &amp; b".
         arguments_.emplace_back(argument.name, encodes ? value : withoutReferences(value));
     }
     if (!work.settings.hasScript) prepareActionLinks();
 }
 
-// Buttons are links then: the name of the action and the context of the page follow the address.
+// Prepares the addresses of buttons on a page without a script. Such buttons are links. Their address
+// contains the name of the action and the context of the page.
 void PageShell::prepareActionLinks() {
     std::u16string& address = work_.actionAddress = address_;
     char16_t separator = address.find(u'?') == address.npos ? u'?' : u'&';
@@ -77,7 +78,8 @@ void PageShell::writeSubmitForm(std::u16string& page) const {
     page += u'\n';
 }
 
-// Where a page may be read as HTML or as XML, both kinds of reader find the same code.
+// Pages that can be read as HTML or as XML contain scripts as CDATA sections. For HTML parsers, the markers
+// of these sections are comments.
 void PageShell::openScript(std::u16string& page, std::u16string_view id) const {
     page += u"<script";
     if (!id.empty()) page.append(u" id=\"").append(id).append(u"\"");
@@ -90,7 +92,8 @@ void PageShell::closeScript(std::u16string& page) const {
 
 void PageShell::writeScript(std::u16string& page, std::u16string_view code, std::u16string_view id) const {
     openScript(page, id);
-    // Code is the same with a blank in what would end it, and texts have no ">".
+    // Insert a blank into each "]]>", which would end the section. This doesn't change the code, and string
+    // literals contain no ">".
     constexpr std::u16string_view end = u"]]>";
     if (reader_ == HtmlWriter::Reader::OfXml)
         for (std::size_t at; (at = code.find(end)) != code.npos; code.remove_prefix(at + 2))
@@ -99,7 +102,7 @@ void PageShell::writeScript(std::u16string& page, std::u16string_view code, std:
     closeScript(page);
 }
 
-// By address, or as it is.
+// Writes the address of each script if the definition specifies one, and its text otherwise.
 void PageShell::writeLibrary(std::u16string& page) const {
     const RVHTMLGen& gen = work_.settings.gen;
     const std::pair<const RVAttribute&, ScriptPart> parts[] = {{gen.commonJSFile, ScriptPart::Common},

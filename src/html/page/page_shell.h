@@ -14,24 +14,26 @@ namespace rowvane {
 class RVInstance;
 struct PageWork;
 
-// What stands around a report that sends something back: where to and what, the scripts, the elements that
-// open over the page.
+// The parts of a page around a report that sends something back: the form that is sent, the scripts, and the
+// elements that open on top of the page.
 class PageShell {
  public:
-    // Comes first: buttons of a page without a script are links that hold the context.
+    // Must be created before the report is written: on a page without a script, buttons are links that
+    // contain the context.
     explicit PageShell(PageWork&, HtmlWriter::Reader = HtmlWriter::Reader::OfHtml);
 
     const std::u16string& context() const { return context_; }
     void writeSubmitForm(std::u16string& page) const;
-    // The four scripts of the library and the one of the definition: by their addresses, or as they are.
+    // Writes the four scripts of the library and the script of the definition, as addresses or as text.
     void writeLibrary(std::u16string& page) const;
-    // A script in its element.
+    // Writes a script in its element.
     void writeScript(std::u16string& page, std::u16string_view code, std::u16string_view id = {}) const;
-    // The same around what stands in the page already: values, which have no sign that could end a script.
+    // Writes the start of a script element. The caller then writes the script directly to the page. It may
+    // only contain values, because these can't end the script.
     void openScript(std::u16string& page, std::u16string_view id = {}) const;
     void closeScript(std::u16string& page) const;
-    // What opens or lies over the report: the lists of columns that are reports, the calendar, and what marks
-    // the current row.
+    // Returns the elements that open on top of the report or mark something in it: lists that are reports,
+    // the calendar, and the marker of the current row.
     using WriteList = std::function<std::u16string(RVInstance& report, std::u16string_view name)>;
     std::u16string openingElements(const WriteList&) const;
 

@@ -14,7 +14,7 @@ namespace rowvane {
 
 class ScriptFunctions;  // html/page/expression_script.h
 
-// What the writers of one page share.
+// The objects that the writers of one page share.
 struct PageWork {
     PageWork(RVInstance& instance, const PageSettings& settings, LookClasses& looks)
         : instance(instance),
@@ -30,10 +30,10 @@ struct PageWork {
     LookClasses& looks;
     const PageNames names;
     FieldWriter fields;
-    ScriptFunctions* functions = nullptr;  // none without a script
-    std::optional<RowToAdd> rowToAdd;      // of a page that can do so itself
-    // Where a page without a script sends its actions: an address that ends where the name of one follows,
-    // and what comes behind that.
+    ScriptFunctions* functions = nullptr;  // null without a script
+    std::optional<RowToAdd> rowToAdd;      // if the user can add rows in the browser
+    // The addresses of actions on a page without a script consist of `actionAddress`, the name of the action,
+    // and `actionContext`.
     std::u16string actionAddress, actionContext;
 };
 

@@ -79,11 +79,11 @@ void PositionedWriter::writeBand(ElementWriter& out, const BandOnRow& shown) {
     out.markup(u"\n");
 }
 
-// One of the two bands that cover the whole report.
+// Writes the background or the foreground, which cover the whole report.
 void PositionedWriter::writeLayer(ElementWriter& out, const RVBand* band) {
     if (!band) return;
     const BandOnRow shown{*band, std::max(work_.settings.firstRow, 0), false};
-    // The one above the others must not take their clicks.
+    // The foreground has no height, so that it doesn't intercept clicks on other bands.
     look_ = u"position:absolute;left:0;top:0;width:100%;height:";
     look_ += band == instance_.foreground.get() ? u"0" : u"100%";
     openWithLook(out, u"div");
@@ -125,7 +125,8 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
     const auto content = cellContent(instance_, context_, object);
     if (!content) return;
     if (object.kind() == RVGobKind::Report && !reportShown(instance_, object)) return;
-    // Borders stand around the place of an object, and shadows behind them.
+    // The element of an object includes its border, which is outside the rectangle of the object, but not its
+    // shadow.
     const bool isButton = object.kind() == RVGobKind::Button;
     const BorderStyle border = content->border == BorderStyle::ShadowBox ? BorderStyle::Box : content->border;
     appendPlace(look_ = u"position:absolute;",
@@ -138,7 +139,7 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
         }
         const bool hasLines = content->hasLines(placed.rect.height());
         look_ += hasLines ? u";white-space:pre-wrap" : u";white-space:pre";
-        // Like paper they break a word that is wider than its place.
+        // A word that is wider than its object is broken, as on paper.
         if (hasLines) look_.append(u";overflow-wrap:anywhere;letter-spacing:").append(letterSpacing);
         look_ += u";line-height:";
         appendNumber(look_, content->lineIn(placed.rect.height()));
@@ -195,13 +196,13 @@ void PositionedWriter::writeLine(ElementWriter& out, const RVLineGob& line, cons
     out.close();
 }
 
-// The frame runs through the middle of its caption.
+// Writes a group box. Its frame runs through the middle of the caption.
 void PositionedWriter::writeGroupBox(ElementWriter& out, const RVGroupBoxGob& box, const Rect& place) {
     appendPlace(look_ = u"position:absolute;margin:0;padding:0 6px;min-width:0;", place);
     look_.append(u";").append(lookOf(work_.settings, cellLook(instance_, context_, box)));
     openWithLook(out, u"fieldset");
     out.open(u"legend");
-    // A long one is cut at the frame.
+    // A long caption is cut off at the frame.
     out.attribute(u"style", u"max-width:100%;overflow:hidden;white-space:pre");
     out.text(withoutAccessKeys(rvExprEvalStringAttr(instance_, box.text)));
     out.close();

@@ -18,13 +18,13 @@ class RVGroupBoxGob;
 class RVLineGob;
 class RVRectGob;
 
-// The report with each object where its layout has it: bands one below the other, and in them their objects.
+// Writes the report with each object at its position in the layout. The bands are below each other.
 class PositionedWriter {
  public:
     explicit PositionedWriter(PageWork&);
 
     void write(ElementWriter&);
-    // The detail band of a row that isn't there.
+    // Writes the detail band of a new row, which scripts copy when the user adds a row.
     void writeEmptyRow(ElementWriter&);
     int width() const { return width_; }
 

@@ -18,13 +18,13 @@ namespace rowvane {
 
 namespace {
 
-// The same everywhere, whatever language the program speaks.
+// Appends a number in a form that doesn't depend on the language.
 void appendDigits(std::u16string& out, double number, int precision) {
     char text[64];
     out.append(text, std::to_chars(text, std::end(text), number, std::chars_format::general, precision).ptr);
 }
 
-// Lets a value stand between single quotes.
+// Appends text in single quotes, with the necessary escapes.
 void appendQuoted(std::u16string& out, std::u16string_view text) {
     out += u'\'';
     for (char16_t unit : text) switch (unit) {
@@ -77,7 +77,7 @@ class ContextWriter {
         appendContextValue(out_, column, rows_.value(row, column), rows_.columnType(column));
     }
 
-    // By its number; -1 for one that a filter hides.
+    // Writes the changes of a row. `number` is -1 for a row that a filter hides.
     void writeRow(const RVRowRecord& row, std::int64_t number) {
         if (row.isNew()) {
             const bool hasValues = writeNewRow(row, number);
@@ -89,7 +89,7 @@ class ContextWriter {
         }
     }
 
-    // Whether it has any values.
+    // Returns whether the row has any values.
     bool writeNewRow(const RVRowRecord& row, std::int64_t number) {
         appendNumber(out_ += u"(InsertRow ", number);
         out_ += u" (";
@@ -103,7 +103,8 @@ class ContextWriter {
         return hasValues;
     }
 
-    // Otherwise a new row has its own values again.
+    // Writes which columns of a new row are null although they have an initial value. A new control would
+    // otherwise fill them again.
     void writeEmptied(const RVRowRecord& row, std::int64_t number) {
         const auto isEmptied = [&](int column) {
             return !table_.column(column).initial.empty() && rows_.isNull(row, column);
@@ -136,7 +137,8 @@ class ContextWriter {
 
 std::uint64_t newPageNumber() {
     thread_local std::random_device device;
-    constexpr std::uint64_t first = std::uint64_t{1} << (pageNumberBits - 1);  // all are equally long
+    // So that all numbers have the same length.
+    constexpr std::uint64_t first = std::uint64_t{1} << (pageNumberBits - 1);
     return (std::uint64_t{device()} << 32 | device()) % first + first;
 }
 
@@ -206,7 +208,7 @@ std::u16string criteriaContext(const RVInstance& instance) {
     std::u16string text;
     const RVQueryCriteria* criteria = instance.table->criteria.get();
     if (!criteria) return text;
-    std::size_t used = 0;  // behind the last line with a criterion
+    std::size_t used = 0;  // the length up to the last line with a criterion
     for (std::size_t i = 0; i < criteria->rows.primary.size(); ++i) {
         const RVRowRecord& row = *criteria->rows.primary[i];
         appendNumber(text += criteria->sorts && i == 0 ? u"(QuerySort " : u"(Query ",
@@ -225,7 +227,7 @@ std::u16string criteriaContext(const RVInstance& instance) {
     return text;
 }
 
-// A control that is made anew has to find the rows again.
+// Writes the criteria with which a new control finds the same rows.
 static void writeSearch(std::u16string& out, const RVInstance& instance, const ServedPages& served) {
     if (!served.searched.empty()) out.append(served.searched).append(u"(Retrieve )");
     out += criteriaContext(instance);
@@ -244,7 +246,7 @@ static void numberRows(RVInstance& instance, ServedPages::Page& page, RowsOnPage
 }
 
 void numberRows(RVInstance& instance, ServedPages::Page& page) {
-    // It may have done so long ago, when other rows stood there.
+    // This control may have written and forgotten the page long ago, when other rows had these numbers.
     if (!servedPages(instance).hasForgotten) numberRows(instance, page, allRowsOf(instance));
 }
 

@@ -16,32 +16,36 @@ class RVRowRecord;
 class RVTableBlock;
 struct PageSettings;
 
-// The context of a page: which changes the report had when it was made, and which rows were selected. It
-// comes back with the next request, also to another process. html/script/README.md describes its form.
+// Functions for the context of a page: the changes that the rows had when the page was written, and the
+// selected rows. The browser sends the context back with the next request, which another process may receive.
+// html/script/README.md describes its format.
 
-// For pages and their sessions, also those of other processes: no two are the same, and nobody guesses one.
+// The numbers of pages and of their sessions are random. So they are unique, also across processes, and can't
+// be guessed.
 inline constexpr int pageNumberBits = 62;
 std::uint64_t newPageNumber();
 
-// A value as the context has it, without quotes: numbers with a decimal point, dates as "2026-12-31". Null
-// and values without a text are empty.
+// Appends a value as it is written in the context, without quotes: numbers with a decimal point, dates as
+// "2026-12-31". Appends nothing for null, and for types that have no text.
 void appendPlainValue(std::u16string& out, const CellValue&, RVColumnType);
-// "(2 0 'x')", or "(2 1 )" for null.
+// Appends the value of a column: "(2 0 'x')", or "(2 1 )" for null.
 void appendContextValue(std::u16string& out, int column, const CellValue&, RVColumnType);
-// What the key columns of a row of data had when it was retrieved; nulls without a row.
+// Appends the values that the key columns of a row had when it was retrieved. Without a row, these values are
+// null.
 void appendRowKey(std::u16string& out, const RVInstance&, const RVRowRecord*);
-// The same for a recorded change. Without key columns all values tell which row it was: a control that is
-// made anew may have it at another number.
+// Appends the key for a changed row. Without key columns, this key consists of all original values, because
+// the row may have another number in a new control.
 void appendChangeKey(std::u16string& out, const RVInstance&, const RVRowRecord&);
 bool hasKeyColumns(const RVTableBlock&);
 
-// The lines of criteria up to the last that is used.
+// Returns the lines of criteria, up to the last one that isn't empty.
 std::u16string criteriaContext(const RVInstance&);
 
-// Lets a page that the control didn't make name its rows by their numbers, where there are no key columns.
+// Stores which rows have which numbers, for a page that another control has written. This is only necessary
+// if there are no key columns.
 void numberRows(RVInstance&, ServedPages::Page&);
 
-// The whole context. Gives the page a number of its own, which the control remembers.
+// Returns the context for a new page. The page gets a random number, under which the control stores its rows.
 std::u16string pageContext(RVInstance&, const PageSettings&);
 
 }  // namespace rowvane

@@ -8,7 +8,8 @@ class RVInstance;
 class RVRowRecord;
 class RowSet;
 
-// A row such as people add in the browser: a page holds its looks and its values.
+// A new row with its initial values. A page contains its elements and values, so that the user can add rows
+// in the browser.
 class RowToAdd {
  public:
     explicit RowToAdd(RVInstance&);
@@ -18,7 +19,7 @@ class RowToAdd {
 
     const RVRowRecord& record() const { return *row_; }
 
-    // Lets it stand behind all others.
+    // Shows the row after all others as long as this object exists.
     class Shown {
      public:
         explicit Shown(RowToAdd&);

@@ -6,7 +6,7 @@
 
 namespace rowvane {
 
-// Writes values of a script: {name: "Ann", rows: [1, null]}. Names are constants.
+// Writes values for a script, such as {name: "Ann", rows: [1, null]}. Names aren't escaped.
 class ScriptWriter {
  public:
     explicit ScriptWriter(std::u16string& out) : out_(out) {}
@@ -28,13 +28,13 @@ class ScriptWriter {
 
     void text(std::u16string_view);
     void number(std::int64_t);
-    // That of a function, a number written already.
+    // Appends code unchanged, such as the name of a function or a formatted number.
     void raw(std::u16string_view text) {
         separate();
         out_ += text;
     }
 
-    // What is off, absent or empty is left out.
+    // The following functions write a member, but not if it is false or empty. Numbers are always written.
     void flag(std::u16string_view name, bool isOn) {
         if (isOn) member(name, u"true");
     }

@@ -13,59 +13,65 @@ namespace rowvane {
 
 class RVInstance;
 
-// What a control remembers of its web pages from one request to the next.
+// The data about web pages that a control keeps from one request to the next.
 struct ServedPages {
-    // A row that the database didn't have when its page came: it has no key by which to be found.
+    // A row that wasn't in the database when its page was written. It has no key, so its number on the page
+    // identifies it.
     struct NewRow {
-        std::uint32_t id = 0;  // 0: it is gone
-        // Stand for the values that the page sent last: of a row that it inserted, and of what it changed in
-        // one.
+        std::uint32_t id = 0;  // 0: the row no longer exists
+        // Hash values of what the page sent last: the values of a row that was inserted there, and the
+        // changed values of a row.
         std::size_t inserted = 0, changed = 0;
-        bool isStored = false;  // with these values
+        bool isStored = false;  // the database has these values
     };
     struct Page {
-        bool showsCriteria = false;              // in place of data
+        bool showsCriteria = false;              // instead of data
         std::map<std::int32_t, NewRow> newRows;  // by their numbers on the page
-        // All rows that it has, from the first one, where there are no key columns.
+        // The ids of all rows of the page, beginning with `firstRow`. They are only needed if there are no
+        // key columns.
         std::int32_t firstRow = 0;
         std::shared_ptr<const std::vector<std::uint32_t>> rows;
     };
 
-    // Of the page shown; -1: none was. Criteria have a page of their own.
+    // The first row of the page that is shown, or -1 if no page was written yet. The page with criteria has
+    // its own number.
     std::int32_t firstRow = -1, firstCriteriaRow = 0;
-    // Those that the control made or took over, by their numbers. The oldest of very many are forgotten.
+    // The pages that the control has written or accepted, by their numbers. If there are too many, the oldest
+    // ones are deleted.
     static constexpr std::size_t mostPages = 100'000;
     std::unordered_map<std::uint64_t, Page> pages;
     std::deque<std::uint64_t> pagesInTurn;
     bool hasForgotten = false;
     Page& addPage(std::uint64_t number);
-    // Without key columns: of the last page, and of all others that have the same.
+    // The ids of the last page, if there are no key columns. Pages with the same rows share them.
     std::shared_ptr<const std::vector<std::uint32_t>> lastRows;
-    std::uint64_t rowsGeneration = 0;  // to which the ids of their rows belong
-    // Rows that were retrieved again came back with other ids, or are gone.
+    std::uint64_t rowsGeneration = 0;  // to which these ids belong
+    // Removes the ids of rows if the rows have been retrieved again: they have other ids now.
     void keepTo(std::uint64_t generation);
-    // An update has stored these rows.
+    // Marks rows that an update has saved.
     void markStored(const std::unordered_set<std::uint32_t>& ids);
-    std::u16string searched;  // the criteria by which the rows were found, as a page has them
+    std::u16string searched;  // the criteria with which the rows were retrieved, as written in the context
 
-    // Files of one session of XHTML pages share a number; each further page counts on from it.
+    // The files of one XHTML session share a random number. The numbers in their names are the sum of it and
+    // `pagesBefore`, the number of previous pages.
     std::uint64_t session = 0, pagesBefore = 0;
-    bool isTakenOver = false;  // from a page of another control, after which there may be more
+    bool isTakenOver = false;  // the session began in another control, which may write further pages
     struct Files {
-        std::uint64_t number = 0;  // of their page
-        std::uint32_t since = 0;   // milliseconds
+        std::uint64_t number = 0;  // in their names
+        std::uint32_t since = 0;   // when they were written, in milliseconds
     };
     std::deque<Files> files;  // of the last pages
-    // The numbers in the names of the files that the pages of this session share.
+    // The numbers in the names of the style sheet and the transformation that the pages of this session
+    // share.
     std::u16string sharedStyles, sharedTransform;
-    bool hasOwnStyles = false;     // the present page has a style sheet of its own
-    bool keepsStyleSheet = false;  // the browser that posted: it takes the next page as mere data
-    // How each class looks in the style sheet that the pages of this session share.
+    bool hasOwnStyles = false;     // the present page doesn't use the shared style sheet
+    bool keepsStyleSheet = false;  // the browser that sent the request only needs the data of the next page
+    // For each class, a hash value of its declarations in the shared style sheet.
     std::unordered_map<std::u16string, std::size_t> publishedLooks;
 };
 
 ServedPages& servedPages(RVInstance&);
-// The first row of the page that the control shows now, of data or of criteria.
+// The first row of the page that the control shows now, either of data or of criteria.
 std::int32_t& firstRowShown(RVInstance&);
 
 }  // namespace rowvane

@@ -91,7 +91,7 @@ void TableWriter::startTable(const TableGrid& grid) {
     rows_ += u"</colgroup>\n";
 }
 
-// Without a style sheet, elements themselves say how they look.
+// Without a style sheet, attributes specify the appearance of a table.
 void TableWriter::writeTableAttributes() {
     constexpr std::pair<std::u16string_view, RVAttribute RVHTMLTable::*> known[] = {
         {u"border", &RVHTMLTable::border},
@@ -111,7 +111,7 @@ void TableWriter::writeCellAttributes(int alignment) {
 }
 
 void TableWriter::endTable() {
-    // The browser adds rows where the others stand.
+    // Scripts insert new rows in the table that contains this template.
     if (work_.rowToAdd && !hasEmptyRow_) {
         hasEmptyRow_ = true;
         rows_.append(u"<template id=\"").append(work_.names.ofControl(u"emptyRow")).append(u"\">");
@@ -128,7 +128,7 @@ void TableWriter::writeBand(const BandOnRow& shown) {
     const bool isDetail = &shown.band == instance_.detail.get();
     if (isDetail) repeated_.markOnPage(shown.row, work_.settings.written().first);
     const std::u16string background = bandBackground(work_, shown);
-    // What stands below a grid doesn't follow its columns.
+    // Objects below a grid aren't arranged in its columns.
     const bool isBelowGrid = gridCells_ && shown.band.kind() == RVBandKind::Footer;
     if (isBelowGrid) {
         endTable();
@@ -176,7 +176,7 @@ void TableWriter::writeCell(const TableGrid::Cell& cell, const BandOnRow& shown,
         if (!content->background) content->background = behind;
         if (isFirst) {
             std::u16string look = lookOf(work_.settings, *content);
-            // A text widens its cell, a field doesn't.
+            // Text widens its cell, but a field doesn't.
             if (work_.settings.hasFields && object->kind() == RVGobKind::Column) {
                 appendNumber(look += u";min-width:", object->width(instance_));
                 look += u"px";
@@ -198,12 +198,12 @@ void TableWriter::writeCell(const TableGrid::Cell& cell, const BandOnRow& shown,
         appendColor(rules_ = u"background:", *behind);
         appendClass(rules_);
     } else if (isFirst && isFirstInRow && hasGridLines_ && instance_.style == RVPresentationStyle::GridTree) {
-        appendClass(u"border-right:hidden");  // how far a row stands in is no column
+        appendClass(u"border-right:hidden");  // the indentation of a row isn't a column
     }
     rows_.append(u">").append(content_).append(isHeading ? u"</th>" : u"</td>");
 }
 
-// The rows as they are, under the names of their columns.
+// Writes the rows with the names of the columns as headings.
 void TableWriter::writeColumns() {
     if (!instance_.table) return;
     const RVTableBlock& table = *instance_.table;

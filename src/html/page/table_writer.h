@@ -15,8 +15,8 @@ namespace rowvane {
 class HtmlWriter;
 class RVHTMLTable;
 
-// The report as one table: objects of all bands that stand below each other share a column. A report without
-// objects shows the columns of its rows.
+// Writes the report as one table. Objects of all bands that are below each other share a column. A report
+// without objects shows the columns of its data source.
 class TableWriter {
  public:
     explicit TableWriter(PageWork&);
@@ -38,9 +38,9 @@ class TableWriter {
     PageWork& work_;
     RVInstance& instance_;
     const RVHTMLTable* settings_;
-    bool hasGridLines_ = false;  // its own, without gaps, unless the table has a border
+    bool hasGridLines_ = false;  // the lines of a grid, without gaps, unless the table has a border
     TableGrid grid_;
-    std::optional<TableGrid> gridCells_;  // of a grid whose columns are one cell each
+    std::optional<TableGrid> gridCells_;  // for a grid that has one cell for each column
     RVPaintContext context_;
     RepeatedValues repeated_;
     ObjectWriter objects_;
@@ -49,7 +49,8 @@ class TableWriter {
     std::u16string rows_, content_, rules_;
 };
 
-// A report that stands in another one, or in a list that opens on the page, for the rows that it has now.
+// Return a nested report, or a report for a list that opens on the page. They show the rows that the report
+// has now.
 std::u16string reportInside(RVInstance& report, LookClasses&);
 std::u16string reportInList(RVInstance& report, LookClasses&, std::u16string_view name);
 

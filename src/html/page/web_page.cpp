@@ -27,7 +27,7 @@ namespace rowvane {
 
 namespace {
 
-// Inputs look like the texts in whose place they stand, but for those in markup of the author.
+// Inputs have the appearance of the text that they replace. Those in markup of the author keep their own.
 constexpr std::u16string_view fieldRules =
     u".rv :is(input,select,textarea)[tabindex],.rv button:is([data-action],[name])"
     u"{font:inherit;color:inherit;text-align:inherit;box-sizing:border-box;width:100%;margin:0}\n"
@@ -36,8 +36,8 @@ constexpr std::u16string_view fieldRules =
     u".rv textarea[tabindex]{resize:none}\n";
 constexpr std::u16string_view placedRules =
     u".rv div,.rv fieldset{box-sizing:border-box}\n"
-    // Fields cover their elements up to the frame, so that each click on one begins to edit.
-    // Lists have a distance of their own.
+    // Fields cover their elements up to the border, so that a click anywhere begins to edit. Lists have a
+    // padding of their own.
     u".rv div>:is(input,select,textarea)[tabindex]{position:absolute;left:0;top:0;height:100%}\n"
     u".rv div>:is(input,textarea)[tabindex]{padding:inherit}\n"
     u".rv div>button:is([data-action],[name]){display:block;height:100%}\n";
@@ -59,7 +59,7 @@ class WebPage {
             work_.functions = &functions_;
         }
         std::u16string report = settings_.isPositioned ? positioned() : table();
-        // Lists that open on the page add looks of their own.
+        // Write these lists before the style sheet, because they add classes to it.
         const std::u16string below =
             settings_.hasScript
                 ? shell_->openingElements([this](RVInstance& report, std::u16string_view name) {
@@ -67,7 +67,7 @@ class WebPage {
                   })
                 : std::u16string();
         std::u16string page = styleSheet();
-        page.reserve(page.size() + 2 * report.size() + below.size());  // the script has the rows again
+        page.reserve(page.size() + 2 * report.size() + below.size());  // the script contains the rows again
         const bool isCallback = settings_.gen.pageCallbackRendering;
         if (settings_.hasScript && !settings_.gen.fourGLWeb && !isCallback) shell_->writeSubmitForm(page);
         const bool hasContainer = settings_.isWebReport && settings_.gen.clientCallbackable;
@@ -103,7 +103,7 @@ class WebPage {
         return inElement(std::move(bands), look);
     }
 
-    // The report in its element, by which scripts find it.
+    // Returns the report in the element by which scripts find it.
     std::u16string inElement(std::u16string report, std::u16string_view look) {
         if (!settings_.isPositioned && !settings_.isWebReport) return report;
         std::u16string text;
@@ -153,10 +153,10 @@ class WebPage {
     LookClasses looks_;
     PageWork work_;
     ScriptFunctions functions_;
-    std::optional<PageShell> shell_;  // of a page that sends something back
+    std::optional<PageShell> shell_;  // only for a page that sends something back
 };
 
-// A code page may lack characters: as numbers every page can have them.
+// Writes all characters that aren't ASCII as numeric references, because a code page may lack some of them.
 std::string withNumberedCharacters(std::u16string_view page) {
     std::string text;
     for (std::size_t i = 0; i < page.size();) {
@@ -193,7 +193,7 @@ std::u16string writePage(RVInstance& instance, PageUse use, const HtmlFormReques
                               settings.rowsOnPage / rowsPerDetail(instance));
         return WebPage(instance, settings).write();
     };
-    // Only pages that know how to post criteria show them.
+    // Pages without query mode show the data, even if the control shows criteria.
     return rvHtmlGen(instance).queryModeRendering ? write() : withDataShown(instance, write);
 }
 
@@ -244,7 +244,7 @@ std::optional<std::u16string> generateHtmlForm(RVInstance& instance, const HtmlF
     return form;
 }
 
-// The tags that a page may leave out are left out: its text can be put into another page as it is.
+// The page has no html, head and body tags, so that its text can be inserted into another page.
 Status saveHtmlTable(RVInstance& instance, const std::string& path, TextEncoding encoding) {
     return savePage(path, encoding, instance.print.documentName, writePage(instance, PageUse::Inside));
 }

@@ -7,9 +7,10 @@
 
 namespace rowvane {
 
-// What the owner of a control refuses as an action is refused in whichever way a page asks for it.
+// Returns whether an event handler refuses an action. Call this for every action that a page requests,
+// whatever form the request has.
 
-inline bool ownerRefuses(RVInstance& instance, std::u16string_view action) {
+inline bool hostRefuses(RVInstance& instance, std::u16string_view action) {
     return notifyHost(instance, RVNotifyCode::WebAction, {action}) == 1;
 }
 

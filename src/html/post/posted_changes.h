@@ -15,24 +15,25 @@ class RVColumnGob;
 class RVInstance;
 struct PageSettings;
 
-// Repeats in a control what a page tells of its rows. What can't be done is left out, and the rest goes on.
+// Applies the changes that a page sent to the rows of a control. If a change fails, the others are still
+// applied.
 class PostedChanges {
  public:
     PostedChanges(RVInstance&, const PageSettings&, const PostedContext&, ServedPages::Page&);
 
-    // The changes that the page had when it was made.
+    // Repeats the changes that the rows already had when the page was written.
     void replay();
-    // What people did on it, with the checks that typed texts go through.
+    // Applies the changes that the user made on the page, with the same checks as for typed text.
     void apply();
-    // The first that was left out: -5 for a value, -1 for a row that is gone; 0 for none. The message of the
-    // control tells why.
+    // Returns the error of the first change that failed, and restores its message in the control. Returns 0
+    // if all succeeded.
     int refusal();
 
-    // The row that the action is about, from 0; -1 for none.
+    // Returns the row to which the action refers, from 0, or -1 if there is none.
     int rowOfAction() const;
 
  private:
-    // Of the record that a change is for.
+    // The present position of a row.
     struct Place {
         int row = -1;  // from 0
         RVBuffer buffer = RVBuffer::Primary;
@@ -60,9 +61,9 @@ class PostedChanges {
     const PostedContext& context_;
     ServedPages::Page& page_;
     PostedRows rows_;
-    const bool mayChangeAll_;  // programs on the page can
-    const bool takesChanges_;  // otherwise people only look at it
-    bool checks_ = false;      // what is applied at the moment was done by people
+    const bool mayChangeAll_;  // scripts on the page can change all columns
+    const bool takesChanges_;  // otherwise, the page is read-only
+    bool checks_ = false;      // whether the present changes are those of the user
     PostedRows::Row actionRow_;
     int refusal_ = 0;
     std::u16string message_;

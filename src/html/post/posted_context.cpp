@@ -26,7 +26,7 @@ struct Keyword {
     std::u16string_view name;
     Form form = Form::Change;
     PostedChange::Kind kind = {};
-    // What a change has, in this order.
+    // The parts of a change, in this order.
     bool hasRow = false, hasKey = false, hasValues = false;
 };
 
@@ -85,7 +85,8 @@ class Reader {
         return text_.substr(start, at_ - start);
     }
 
-    // False, and nothing read, when there is no number that fits. Rows leave room to count on from them.
+    // Reads a number. Returns false and reads nothing if there is none or it is too large. The limit for
+    // signed numbers is half their range, so that code can add to row numbers.
     template <typename Number>
     bool number(Number& value) {
         next();
@@ -140,7 +141,8 @@ class Reader {
         return take(u')');
     }
 
-    // "7", or "xsl 12 3 7" from pages that the browser makes itself.
+    // Reads the number of the page, such as "7". XHTML pages also send the numbers of their session: "xsl 12
+    // 3 7". They send "xml" instead of "xsl" if the browser keeps their style sheet.
     bool readPageNumbers() {
         context_.keepsStyleSheet = true;
         if (next() != u')' && !isDigit(next())) {
@@ -161,7 +163,7 @@ class Reader {
             if (!name) return false;
             for (const Keyword& keyword : keywords)
                 if (equalCaseBlind(keyword.name, *name)) readItem(keyword, changes, criteria);
-            // Whatever isn't known, or has another form, is passed over when it ends here.
+            // Skip an item that is unknown or has another form, if it ends here.
             if (!take(u')')) return false;
         }
         return take(u')');

@@ -8,8 +8,8 @@ namespace rowvane {
 
 class RVInstance;
 
-// Puts into the lines of criteria what people look for; shows them first. 0, or what the first refused one
-// has come to.
+// Shows the criteria, and stores those that the user entered on a page. Returns 0, or the error of the first
+// line that was refused.
 int takeCriteria(RVInstance&, std::span<const PostedChange>);
 
 }  // namespace rowvane

@@ -33,7 +33,8 @@ void PostedRows::findKeys(RVBuffer buffer) {
     }
 }
 
-// The same text for the same values, however a page writes them. Empty for what no row can have.
+// Returns the key in a uniform notation, however the page wrote its values. Returns an empty string if no row
+// can have this key.
 std::u16string PostedRows::keyText(const std::vector<PostedValue>& key) const {
     if (key.empty()) return {};
     const RVTableBlock& table = *instance_.table;
@@ -70,9 +71,9 @@ PostedRows::Row PostedRows::atNumber(std::int32_t number) const {
 }
 
 PostedRows::Row PostedRows::find(const PostedChange& change) const {
-    // Hidden rows have no number by which they could be told apart.
+    // Hidden rows have no numbers that distinguish them.
     const bool hasNumber = change.row >= 0 || change.key.empty();
-    // What was recorded has all values in the place of a key.
+    // Without key columns, recorded changes have all original values as their key.
     if ((hasNumber && newRow(change.row)) || (!haveKeys_ && change.key.empty())) return atNumber(change.row);
     const auto found = keys_.find(keyText(change.key));
     if (found == keys_.end()) return {};
@@ -87,7 +88,7 @@ PostedRows::Row PostedRows::find(const PostedChange& change) const {
     return first == found->second.end() ? Row() : *first;
 }
 
-// Rows move little: the search goes outwards from where it stood.
+// Rows rarely move far, so begin the search at the last known position.
 int PostedRows::placeOf(Row row, RVBuffer buffer) const {
     if (row.id == 0) return -1;
     const RVDataBuffer& rows = instance_.table->data().buffer(buffer);

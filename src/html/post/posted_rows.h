@@ -13,30 +13,31 @@ namespace rowvane {
 
 class RVInstance;
 
-// Tells which rows a page means, however old it is. A row that was new on the page is known by its number
-// there, any other by the key that it has in the database; without key columns by its number, too.
+// Finds the rows to which a page refers, however old it is. A row that was new on the page is identified by
+// its number there, and any other row by its key in the database. Without key columns, all rows are
+// identified by their numbers.
 class PostedRows {
  public:
-    // Looks for the keys that are named, among the rows that the database has. Comes before anything is
-    // changed.
+    // Searches the rows for the keys in the context. Create this object before you change any rows.
     PostedRows(const RVInstance&, const PostedContext&, ServedPages::Page&);
 
     bool haveKeys() const { return haveKeys_; }
-    // The new row that has this number on the page; null for none.
+    // Returns the new row that has this number on the page, or null.
     ServedPages::NewRow* newRow(std::int32_t number) const;
     void addNewRow(std::int32_t number, ServedPages::NewRow row) { page_.newRows[number] = row; }
 
     struct Row {
-        std::uint32_t id = 0;  // 0: it is gone
-        int near = 0;          // where it stood; -1: hidden by a filter
+        std::uint32_t id = 0;  // 0: the row no longer exists
+        int near = 0;          // its last known position; -1: hidden by a filter
     };
-    // Of several rows with one key the one at the number is meant, otherwise the first that is there.
+    // Returns the row to which a change refers. If several rows have the same key, this is the one with the
+    // number in the change, or else the first one that still exists.
     Row find(const PostedChange&) const;
-    // The same for what people did on the page. Without key columns only recorded changes name a row by its
-    // values: an answer to others would tell hidden ones.
+    // Returns the row to which a change of the user refers. Without key columns, only its number identifies
+    // the row: the result of a search for values would reveal hidden ones.
     Row findPosted(const PostedChange&) const;
 
-    // Where a row stands by now, from 0; -1 when it isn't in this buffer.
+    // Returns the present position of a row, from 0, or -1 if it isn't in this buffer.
     int placeOf(Row, RVBuffer = RVBuffer::Primary) const;
 
  private:

@@ -1,7 +1,7 @@
-// What the formats of numbers, dates and texts share. A format has sections, for example for negative
-// numbers; a section is a list of parts: texts that stand for themselves, and places that a value fills.
+// Code that the formats of numbers, dates and strings share. A format has sections, for example for negative
+// numbers. A section is a list of parts, which are literal strings or placeholders for a part of the value.
 
-// The sections as texts, null when a quote or bracket stays open.
+// Splits a format into the strings of its sections. Returns null if a quote or bracket isn't closed.
 function RV_splitFormat(format) {
     const section = /((?:\\[^]|'[^']*'|\[[^\]]*\]|[^;\\'[])*)(;|$)/y;
     const texts = [];
@@ -13,7 +13,8 @@ function RV_splitFormat(format) {
     }
 }
 
-// Reads a format into sections of a class; null when it is malformed or has more than there can be.
+// Parses a format, and returns its sections as objects of the class `Section`. Returns null if the format is
+// invalid or has more than `most` sections.
 function RV_readFormat(format, Section, most) {
     const sections = RV_splitFormat(format)?.map((text, number) => new Section(number).read(text).finish());
     if (!sections || sections.length > most) return null;
@@ -29,7 +30,7 @@ var RV_FormatSection = class {
     }
 
     read(text) {
-        // Every class has its `symbols`: what is neither a keyword nor a literal.
+        // Each subclass defines `symbols`, a pattern for placeholders.
         const elements = new RegExp(`\\[([^\\]]*)\\]|'([^']*)'|\\\\([^])|(${this.symbols})|[^]`, "gi");
         for (const [element, keyword, quoted, escaped, symbol] of text.matchAll(elements)) {
             if (keyword !== undefined) this.keyword(keyword.toLowerCase());
@@ -39,7 +40,8 @@ var RV_FormatSection = class {
         return this;
     }
 
-    // The form of the region in place of a keyword. One that names itself would never end.
+    // Inserts a format of the region in place of a keyword. This format can't contain keywords, because it
+    // could refer to itself.
     insert(format) {
         if (format.includes("[")) this.isValid = false;
         else this.read(format);
@@ -60,32 +62,32 @@ var RV_FormatSection = class {
     }
 };
 
-// Six hexadecimal digits, red first, of a number that has blue in its high byte.
+// Converts a color number, which has blue in its high byte, to six hexadecimal digits, which begin with red.
 function convertToRGB(color) {
     const number = parseInt(color, 10) || 0;
     const parts = [number, number >> 8, number >> 16];
     return parts.map((part) => (part & 0xff).toString(16).padStart(2, "0")).join("");
 }
 
-// A format function may be a method of an object that colours its field.
+// Sets the color of a field, if a format function was called as a method of the field's object.
 function RV_setFormatColor(object, control, section) {
     if (control && object?.bStylePositioning) control.style.color = section.color;
 }
 
-// Typed text that is read along the parts of a format.
+// Typed text that is parsed according to the parts of a format.
 var RV_TypedText = class {
     constructor(text) {
         this.rest = text;
     }
 
-    // Whether the text goes on with the expected one, which it then has passed.
+    // Returns whether the text continues with `expected`, and skips it.
     take(expected) {
         if (!this.rest.startsWith(expected)) return false;
         this.rest = this.rest.slice(expected.length);
         return true;
     }
 
-    // What matches a sticky pattern here, perhaps nothing.
+    // Returns and skips the text that matches a sticky pattern here. It may be empty.
     takeMatch(pattern) {
         pattern.lastIndex = 0;
         const match = pattern.exec(this.rest)?.[0] ?? "";

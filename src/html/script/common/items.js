@@ -1,8 +1,8 @@
 // Columns of the data, and the objects of the page that show them.
 
 var HTRV_ColumnClass = class {
-    // A column has a name and type, the name of the object that shows it, a rule with its message, and the names of
-    // objects that depend on it.
+    // `definition` contains the name and type of the column, the name of the object that shows it, a rule
+    // with its message, and the names of objects that depend on the column.
     constructor(definition) {
         Object.assign(this, definition);
     }
@@ -11,7 +11,7 @@ var HTRV_ColumnClass = class {
         return ["number", "decimal", "real", "long", "ulong"].includes(this.type);
     }
 
-    // The value of a typed text; null when it has none.
+    // Returns the value of a typed text, or null if it has none.
     convertFromString(text) {
         switch (this.type) {
             case "long":
@@ -52,7 +52,8 @@ var HTRV_ColumnClass = class {
         }
     }
 
-    // The server refuses all changes together with one that a column has no room for.
+    // Returns whether the column can store the value. With a value that doesn't fit, the next update would
+    // fail as a whole.
     hasRoom(value) {
         if (!this.isNumber) return !(value?.length > this.length);
         const most = {long: 2 ** 31 - 1, ulong: 2 ** 32 - 1, real: 3.4e38, decimal: 2 ** 112}[this.type] ?? Number.MAX_VALUE;
@@ -61,20 +62,20 @@ var HTRV_ColumnClass = class {
     }
 };
 
-// A value as lists and check boxes have it, in the general form.
+// Returns a value in the general form that lists and check boxes use.
 function RV_plainText(value) {
     if (value === null || value === undefined) return "";
     return value.toContext?.() ?? (typeof value === "number" ? RV_FormatNumber("[general]", value) : String(value));
 }
 
-// Shows the text of a value in the list of a column, or the value itself.
+// Returns the text for a value in the list of a column, or the value itself if it isn't in the list.
 function RV_ShowCodeTableDisplayValue(codeTable, value) {
     const text = RV_plainText(value);
     return codeTable.find(([, data]) => data === text)?.[0] ?? text;
 }
 
-// What columns and computed fields of the page have in common. Regions are 0 detail, 1 header, 2 footer, 3 summary,
-// 4 a group's.
+// The base class for columns and computed fields on the page. Regions are 0 detail, 1 header, 2 footer, 3
+// summary, 4 group headers and trailers.
 var HTRV_Gob = class {
     constructor(rowvane, definition) {
         Object.assign(this, definition);
@@ -88,12 +89,12 @@ var HTRV_Gob = class {
         return ["char", "boolean"].includes(this.type) ? RV_FormatString : RV_FormatNumber;
     }
 
-    // A format is a text, or a function that makes one for a row.
+    // Returns the format for a row. `format` is a string, or a function that returns one.
     formatText(format, row) {
         return typeof format === "function" ? this.rowvane.ask(format, row) : format;
     }
 
-    // The text of a value, null included, in a format or else in the form that its type has.
+    // Returns the text of a value, which can be null. Without a format, uses the default format of the type.
     textOf(value, formatText, element) {
         if (this.rowvane.bIsQueryMode) return value ?? "";
         const isGeneralText = this.type === "char" && /^\[general\]$/i.test(formatText ?? "");
@@ -110,7 +111,7 @@ var HTRV_Gob = class {
         return this.textOf(value, this.formatText(this.displayFormat, row), element);
     }
 
-    // Shows the present value wherever the page has it for a row.
+    // Updates all fields in which the page shows the object for a row.
     update(row, skipped = null) {
         const found = this.rowvane.findControl(this.name, row, this.region === 0);
         if (!found) return;
@@ -123,7 +124,7 @@ var HTRV_Gob = class {
         }
     }
 
-    // What a field stands for.
+    // Returns the text of a field. For a check box, returns the value that its state stands for.
     fieldText(element) {
         if (element.type === "checkbox") {
             const {on = this.on, off = this.off} = element.dataset;
@@ -160,13 +161,14 @@ var HTRV_ColumnGob = class extends HTRV_Gob {
         return this.rowvane.rows[row]?.[this.column];
     }
 
-    // The text that a person changes.
+    // Returns the text that the user edits.
     editText(value, row) {
         if (this.codeTable) return RV_ShowCodeTableDisplayValue(this.codeTable, value);
         return this.textOf(value, this.formatText(this.editFormat, row));
     }
 
-    // The value of a typed text; undefined when it has none. A field reads what it shows, and keeps what it doesn't show.
+    // Returns the value of a typed text, or undefined if it is invalid. Parts of the previous value that the
+    // format doesn't show are kept.
     readText(text, row) {
         if (text === "" && this.nilIsNull) return null;
         const column = this.rowvane.cols[this.column], before = this.valueOn(row);
@@ -187,20 +189,22 @@ var HTRV_ColumnGob = class extends HTRV_Gob {
         }
     }
 
-    // Typed numbers follow the format of a mask only.
+    // Returns the mask for typed numbers, or an empty string. Other edit formats don't restrict what the user
+    // types.
     maskOn(row) {
         return this.isMask && !this.rowvane.bIsQueryMode ? this.formatText(this.editFormat, row) ?? "" : "";
     }
 };
 
 var HTRV_ComputeGob = class extends HTRV_Gob {
-    // Undefined when that takes a row that isn't on the page.
+    // Returns undefined if the result needs a row that isn't on the page.
     valueOn(row) {
         return this.rowvane.ask(this.compute, row);
     }
 };
 
-// A list that opens as a report holds no more than the present choice.
+// Selects an option of a list. If the list opens as a report, it only contains the selected option, so add
+// the new one.
 function RV_chooseOption(list, shown, value) {
     let option = [...list.options].find((entry) => entry.value === value);
     if (!option) {
@@ -211,7 +215,7 @@ function RV_chooseOption(list, shown, value) {
 }
 
 Object.assign(HTRV_RowvaneClass.prototype, {
-    // The answer of a function of the page for a row.
+    // Returns the result of a function on the page for a row.
     ask(question, row, currentText = "") {
         const context = this.exprCtx;
         const before = {row: context.row, currentText: context.currentText};
@@ -227,14 +231,16 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         return Number(element.closest("[data-row]")?.dataset.row ?? -1);
     },
 
-    // Fields outside the detail band tell about the first or last row of the page, those of a group about theirs.
+    // Returns the row that a field outside the detail band shows. This is the first or last row of the page,
+    // or the row of a group.
     rowShownBy(element, region) {
         const row = this.rowOf(element);
         if (region === 4 && row >= 0) return row;
         return region === 1 ? this.firstRow : this.lastRow;
     },
 
-    // Where a detail band shows several rows, each has its own objects.
+    // Returns the object that shows a column on a row. If a detail band shows several rows, each row has its
+    // own objects.
     objectShowing(row, column) {
         const place = this.placeInDetail(row);
         const isThere = (object) =>
@@ -246,7 +252,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         for (const name of this.cols[column].dependents ?? []) this.gobs[name]?.update(row, skipped);
     },
 
-    // Stores a value and shows it wherever it has an effect.
+    // Stores a value, and updates all fields that depend on it.
     changeItem(row, column, value, skipped = null) {
         const wasModified = this.rows[row].isModified;
         if (!this.rows[row].change(column, value)) return;

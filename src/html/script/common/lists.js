@@ -35,7 +35,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         });
     },
 
-    // An empty entry may stand before those that the list has as rows.
+    // Returns 1 if the list has an empty entry before those that are rows of the report, otherwise 0.
     addedEntries({options}, list) {
         return options[0]?.[1] === "" && !list.querySelector(`[id$="_detail_${options.length - 1}"]`) ? 1 : 0;
     },
@@ -46,7 +46,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         return !isSortCell && object?.options && document.getElementById(`${this.name}_${object.name}_ddrv`);
     },
 
-    // Whether the key did something.
+    // Returns whether the key had an effect.
     listKey(field, list, {key, altKey}) {
         const object = this.objectOf(field), entries = object.options;
         const chosen = entries.findIndex(([, data]) => data === field.value);
@@ -84,7 +84,8 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         this.markDDRVEntry(object, list, object.options.findIndex(([, data]) => data === field.value));
     },
 
-    // As many lines as the definition wants to see; without a number the list is at most twice as high as wide.
+    // Sets the size of the list. The definition can specify how many rows are visible. Otherwise, the height
+    // is at most twice the width.
     sizeList(field, list, {listLines, listWidth = 100}) {
         const width = (field.getBoundingClientRect().width * listWidth) / 100;
         Object.assign(list.style, {boxSizing: "border-box", width: width + "px", height: ""});
@@ -94,7 +95,8 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         list.style.height = (listLines ? lines : Math.min(box.height, 2 * width)) + "px";
     },
 
-    // Puts a box below a field, or above it when there is more room; a high one scrolls.
+    // Moves a box below a field, or above it if there is more space. If the box is still too high, it
+    // scrolls.
     positionComboBox(field, box) {
         Object.assign(box.style, {position: "absolute", left: "0", top: "0", maxHeight: "", boxSizing: "border-box"});
         const place = field.getBoundingClientRect(), size = box.getBoundingClientRect();
@@ -106,7 +108,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         RV_placeBox(box, {left, top: isBelow ? place.bottom : place.top - height});
     },
 
-    // Marks a row of the list, which may have several parts, and no other.
+    // Highlights a row of the list, which can consist of several parts, and resets the previous one.
     markDDRVRow(list, row) {
         for (const [style, own] of list.marked ?? []) Object.assign(style, own);
         const parts = row < 0 ? [] : [...list.querySelectorAll(`[id$="_detail_${row}"]`)];
@@ -128,7 +130,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         const field = list.field;
         this.markDDRVEntry(object, list, entry);
         this.chooseEntry(field, object.options[entry]);
-        // The choice is seen before the list closes.
+        // Close the list a little later, so that the user sees the choice.
         setTimeout(() => list.field === field && this.setDDRVVisible(field, list, false), 200);
     },
 });

@@ -1,7 +1,7 @@
-// Pages that the browser makes of data and an XSLT style sheet. Browsers are giving up that language; what our style
-// sheets use of it is little.
+// Generates pages from data and an XSLT style sheet. Browsers are removing their support for XSLT, but our
+// style sheets only need a small part of it.
 
-// The document that a text holds, or that is found under an address.
+// Returns the document that the string contains, or that is stored at this address.
 async function RV_fetchDocument(source) {
     if (source.startsWith("<")) return RV_readDocument(source);
     const response = await fetch(source);
@@ -13,10 +13,10 @@ function RV_readDocument(text) {
     return new DOMParser().parseFromString(text, "application/xml");
 }
 
-// By the names of the controls whose pages they made.
+// The style sheets of the pages, by the names of their controls.
 var RV_styleSheets = RV_styleSheets ?? new Map();
 
-// Puts the next page in the place of the present one. Answers the script of its rows, or null where the data need
+// Replaces the present page with the next one. Returns the script with its rows, or null if the data needs
 // another style sheet.
 function RV_makeNextPage(name, text) {
     const data = RV_readDocument(text), root = data.documentElement;
@@ -27,10 +27,10 @@ function RV_makeNextPage(name, text) {
     return script.textContent;
 }
 
-// Controls whose pages aren't made yet.
+// The pages that are still being generated, by the names of their controls.
 var RV_pagesInWork = RV_pagesInWork ?? new Map();
 
-// Puts the page of a control into the element that waits for it.
+// Generates the page of a control, and inserts it in place of the reserved element.
 function RV_makePage(name, data, sheet) {
     const show = (dataDocument, sheetDocument) => {
         const styleSheet = new RV_StyleSheet(sheetDocument);
@@ -62,7 +62,8 @@ var RV_StyleSheet = class {
         if (template) this.run(template.childNodes, {node, position, variables: {...given}}, target);
     }
 
-    // Variables and the position stand as numbers in an expression, but its texts stay.
+    // Evaluates an XPath expression. First replaces variables and position() with their numbers, except in
+    // string literals.
     ask(expression, {node, position, variables}, type) {
         const text = expression.replace(/"[^"]*"|'[^']*'|position\(\)|\$(\w+)/g, (found, name) =>
             name ? variables[name] : found === "position()" ? position : found);
@@ -71,7 +72,8 @@ var RV_StyleSheet = class {
     textOf(expression, context) {
         return this.ask(expression, context, XPathResult.STRING_TYPE).stringValue;
     }
-    // "orders_{$pagerow}", in which "{{" is a brace.
+    // Replaces the expressions in the value of an attribute, such as "orders_{$pagerow}". "{{" stands for one
+    // brace.
     fill(value, context) {
         return value.replace(/\{\{|\}\}|\{([^{}]*)\}/g, (found, expression) =>
             expression === undefined ? found[0] : this.textOf(expression, context));
@@ -108,7 +110,7 @@ var RV_StyleSheet = class {
                 selected.sort((a, b) => sign * compare(keys.get(a), keys.get(b)));
             }
         }
-        // All at once: a form counts its fields again whenever it gets some.
+        // Append all elements at once, because a form counts its fields again whenever it gets new ones.
         const made = document.createDocumentFragment();
         selected.forEach((item, index) => this.applyTo(item, index + 1, given, made));
         target.append(made);
@@ -136,7 +138,7 @@ var RV_StyleSheet = class {
     }
 };
 
-// The same element for a page, where drawings keep their own kind.
+// Creates the same element for the page. The elements of drawings keep their namespace.
 function RV_pageElement({namespaceURI, localName}) {
     return document.createElementNS(namespaceURI ?? "http://www.w3.org/1999/xhtml", localName);
 }

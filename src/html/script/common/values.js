@@ -1,6 +1,6 @@
-// What page scripts ask of values of any kind.
+// Functions for page scripts that compare values of any type.
 
-// The edit mask along which a typed text is read while it is checked; empty for none.
+// The edit mask for the text that is being checked, or an empty string.
 var gMask = "";
 
 function RV_Between(value, low, high) {

@@ -1,4 +1,4 @@
-// The calendar that opens below a date field. Page scripts can change its looks.
+// The calendar that opens below a date field. Page scripts can change its appearance with these variables.
 
 var RVCAL_WeekChar = 2;
 var RVCAL_CellWidth = 20;
@@ -11,7 +11,8 @@ var RVCAL_FontColor = "blue";
 var RVCAL_TodayColor = "#FFFF33";
 var RVCAL_SelDateColor = "#FFFF99";
 
-// Opens the calendar of a control for its current field. Without a date it shows today.
+// Opens the calendar for the current field of a control. If the field is empty, the calendar shows the
+// current month.
 function RV_NewCalendar(rowvane, value, formatText) {
     const frame = document.getElementById(rowvane.name + "_calFrame");
     const type = rowvane.objectOf(rowvane.currentControl).type;
@@ -43,7 +44,8 @@ var RV_Calendar = class {
         Object.assign(frame.style, {
             background: "white", border: "2px solid black", padding: "2px", font: "8pt sans-serif", zIndex: 32767,
         });
-        // Days are chosen without taking the focus; the month and the time need it.
+        // A click on a day leaves the focus in the field, but the lists and inputs for month and time need
+        // it.
         frame.onmousedown = (event) => {
             if (!event.target.matches("select, input")) event.preventDefault();
         };

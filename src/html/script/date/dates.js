@@ -1,6 +1,6 @@
-// Dates and times as values and in arithmetic.
+// Classes for dates and times, and functions that compute with them.
 
-// The forms of the region; the page sets them.
+// The formats of the region, which the page sets.
 var RV_shortDateFormat = "m/d/yy";
 var RV_longDateFormat = "mmmm d, yyyy";
 var RV_timeFormat = "hh:mm:ss";
@@ -13,7 +13,7 @@ var RV_longMonthNames = RV_englishMonthNames;
 var RV_shortDayNames = RV_longDayNames.map((name) => name.slice(0, 3));
 var RV_shortMonthNames = RV_longMonthNames.map((name) => name.slice(0, 3));
 
-// Years count from 1900, months from 0; msec are microseconds. What a value lacks is 0.
+// `year` counts from 1900, `month` from 0, and `msec` contains microseconds. Missing parts are 0.
 var RV_DatetimeClass = class {
     constructor(year = 0, month = 0, day = 0, hour = 0, min = 0, sec = 0, msec = 0) {
         Object.assign(this, {year, month, day, hour, min, sec, msec});
@@ -27,7 +27,7 @@ var RV_DatetimeClass = class {
         return RV_DatetimeCompare(this, other) === 0;
     }
 
-    // With the parts of the date in the order of the region.
+    // Returns the parts of the date in the order of the region.
     toString() {
         const date = {y: this.year + 1900, m: this.month + 1, d: this.day};
         const dateText = RV_dateOrder().map((part) => date[part]).join("/");
@@ -35,7 +35,7 @@ var RV_DatetimeClass = class {
         return {date: dateText, time, datetime: dateText + " " + time}[this.type];
     }
 
-    // In the form that programs exchange, "2003-07-04 10:30:00:000000".
+    // Returns the value as it is sent to the server: "2003-07-04 10:30:00:000000".
     toContext() {
         const pad = (number, width = 2) => String(number).padStart(width, "0");
         const date = [pad(this.year + 1900, 4), pad(this.month + 1), pad(this.day)].join("-");
@@ -70,7 +70,7 @@ var RV_DatetimeClass2 = class extends RV_DatetimeClass {
     }
 };
 
-// The days since 1 January 1970 of a full year, a month from 1 and a day.
+// Returns the number of days since 1 January 1970. `month` counts from 1.
 function RV_dayCount(year, month, day) {
     return new Date(0).setUTCFullYear(year, month - 1, day) / 86400000;
 }
@@ -103,12 +103,12 @@ function RV_daysDiff(year1, month1, day1, year2, month2, day2) {
     return RV_dayCount(year1, month1, day1) - RV_dayCount(year2, month2, day2);
 }
 
-// From 0 for Sunday.
+// Returns 0 for Sunday.
 function RV_dayOfWeek(year, month, day) {
     return (((RV_dayCount(year, month, day) + 4) % 7) + 7) % 7;
 }
 
-// The days from the second date to the first.
+// Returns the number of days from the second date to the first.
 function RV_DaysAfter(date1, date2) {
     const count = (date) => RV_dayCount(date.year + 1900, date.month + 1, date.day);
     return count(date1) - count(date2);
@@ -136,7 +136,7 @@ function RV_RelativeDate(date, days) {
     return new RV_DateClass(moved.getUTCFullYear() - 1900, moved.getUTCMonth(), moved.getUTCDate());
 }
 
-// Null outside the day.
+// Returns null if the result is on another day.
 function RV_RelativeTime(time, seconds) {
     const total = RV_secondOfDay(time) + seconds;
     if (!(total >= 0 && total < 86400)) return null;
@@ -164,7 +164,7 @@ function RV_DayNumber(date) {
     return RV_dayOfWeek(date.year + 1900, date.month + 1, date.day);
 }
 
-// In English whatever the region, since definitions compare it.
+// Returns the English name in all regions, because definitions compare it.
 function RV_DayName(date) {
     return RV_englishDayNames[RV_DayNumber(date)];
 }

@@ -1,5 +1,5 @@
-// Texts, and their formats "value;null", made of @ X any character, A letter or digit, ! upper case, ^ lower
-// case, # 0 digit.
+// Strings, and their formats "value;null". Formats contain @ or X for any character, A for a letter or digit,
+// ! for upper case, ^ for lower case, and # or 0 for a digit.
 
 var RV_StringSection = class extends RV_FormatSection {
     get symbols() {
@@ -16,7 +16,7 @@ var RV_StringSection = class extends RV_FormatSection {
     }
 };
 
-// How a character appears at its place; a blank when it doesn't belong there.
+// Returns the character for a placeholder, or a blank if the character isn't allowed there.
 function RV_characterAt(place, character) {
     const isLetterOrDigit = /[\p{L}\p{N}]/u.test(character);
     switch (place) {
@@ -34,7 +34,7 @@ function RV_characterAt(place, character) {
     }
 }
 
-// Letters whose capital would take two stay as they are.
+// Converts text to upper case, except letters that would become two letters.
 function RV_upperCase(text) {
     return text.replace(/[^]/gu, (letter) => {
         const capital = letter.toUpperCase();
@@ -61,7 +61,7 @@ function RV_FormatString(format, value, control) {
         .join("");
 }
 
-// The text without the literals of its mask; undefined when it doesn't fit.
+// Returns the text without the literals of a mask, or undefined if the text doesn't fit.
 function RV_parseStringAgainstMask(text, mask) {
     const sections = mask ? RV_readFormat(mask, RV_StringSection, 2) : null;
     if (!sections) return text;
@@ -83,7 +83,7 @@ function RV_parseStringAgainstMask(text, mask) {
     return typed.rest === "" ? value.replace(/ +$/, "") : undefined;
 }
 
-// Whether a text fills a format with all its literals in their places.
+// Returns whether the text fits a format and already contains all its literals.
 function RV_hasLiterals(section, text) {
     const typed = new RV_TypedText(text);
     const fits = (part) => {
@@ -95,25 +95,25 @@ function RV_hasLiterals(section, text) {
     return section.parts.some((part) => typeof part === "string") && section.parts.every(fits) && typed.rest === "";
 }
 
-// The text that was typed where a format showed another one, without its literals unless that had them itself; undefined
-// when it doesn't fit a mask.
+// Returns the value of a text that the user typed in place of another value. It doesn't include the literals
+// of the format, unless the previous value did. Returns undefined if the text doesn't fit a mask.
 function RV_readTypedString(text, format, before, isMask) {
     const sections = format ? RV_readFormat(format, RV_StringSection, 2) : null;
     if (!sections) return text;
     let typed = text.replace(/ +$/, ""), plain = RV_parseStringAgainstMask(text, format);
     if (isMask && plain === undefined) {
-        // Nobody has to type the signs of a mask.
+        // The user can leave out the literals of a mask.
         const whole = RV_FormatString(format, typed);
         plain = RV_parseStringAgainstMask(whole, format);
         if (plain?.toLowerCase() !== typed.toLowerCase()) return undefined;
         typed = whole;
     }
     if (plain && RV_hasLiterals(sections[0], before ?? "")) return typed;
-    // Without a mask, a text that lacks them stays as it is.
+    // If the format isn't a mask, text without its literals is valid, too.
     return isMask || plain?.length < typed.length ? plain : text;
 }
 
-// These read a text along the edit mask in force.
+// These functions parse text according to the current edit mask.
 function RV_StringParse(text) {
     return RV_parseStringAgainstMask(text, gMask) ?? null;
 }
@@ -122,17 +122,17 @@ function RV_IsString(text) {
     return text === "" || RV_StringParse(text) !== null;
 }
 
-// Letters that have no decomposition but are looked up as others.
+// Letters that Unicode doesn't decompose, and the letters like which they are sorted.
 var RV_likeLetters = {
     "\u00df": "ss", "\u00e6": "ae", "\u00f8": "o", "\u0111": "d", "\u0131": "i", "\u0142": "l", "\u0153": "oe",
 };
 
-// What decides the order of names, one after the other over the whole text.
+// Returns the properties of each letter that determine the order of names.
 function RV_letterWeights(text) {
     const weights = [];
     const add = ([letter, ...accents], isUpper) => {
         const group = /\p{L}/u.test(letter) ? 2 : /[0-9]/.test(letter) ? 1 : 0;
-        // Accents written on their own belong to the letter before them.
+        // A separate accent belongs to the previous letter.
         if (weights.length > 0 && /\p{M}/u.test(letter)) accents.unshift(letter);
         else weights.push({letter: group * 2 ** 24 + letter.codePointAt(0), accents: 0, isUpper});
         const last = weights.at(-1);
@@ -146,8 +146,9 @@ function RV_letterWeights(text) {
     return weights;
 }
 
-// The order that people expect of sorted names, the same as in the library: signs, digits, letters; letters first
-// without case and accents, then accents decide, then lower case before upper case. 0 only for identical texts.
+// Compares names as users expect it, and in the same way as the library. Symbols come first, then digits,
+// then letters. Accents only matter if all letters are the same, and upper and lower case only if the accents
+// are the same, too. Returns 0 only for identical strings.
 function RV_compareNames(a, b) {
     const left = RV_letterWeights(a), right = RV_letterWeights(b);
     for (const kind of ["letter", "accents", "isUpper"]) {
@@ -198,7 +199,8 @@ function RV_WordCap(text) {
     return text.toLowerCase().replace(/(^| )[^ ]/gu, RV_upperCase);
 }
 
-// The pattern of LIKE as a regular expression that matches anywhere; its other characters keep their meaning.
+// Returns a LIKE pattern as a regular expression that matches anywhere. Other characters keep their meaning
+// in regular expressions.
 function RV_ConvertLike(pattern, escape) {
     let source = "";
     for (let i = 0; i < pattern.length; ++i) {
