@@ -15,7 +15,7 @@ namespace rowvane {
 
 namespace {
 
-// Tells the numbers of instances from those of windows, which never grow so large.
+// Distinguishes the handles of controls without a window from those of windows, which never have this bit.
 constexpr std::uintptr_t instanceMark = std::uintptr_t{1} << 63;
 
 std::uintptr_t valueOf(RVHandle handle) {

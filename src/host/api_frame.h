@@ -10,7 +10,8 @@
 #include "platform/window/window.h"
 #include "rowvane/rowvane.h"
 
-// What all exported functions share: a handle is looked up, never followed, and no exception gets out.
+// Code that all exported functions share. Handles are looked up and never used as pointers, and no exception
+// leaves the library.
 
 namespace rowvane {
 
@@ -19,15 +20,14 @@ class RVInstance;
 RVInstance& rowsOwner(RVInstance&);  // data/exchange/sharing.h
 RVHandle handleOf(const RVInstance&);
 RVHandle handleOf(WindowHandle);
-// The window that a handle names; none for a control without one.
+// Returns the window of a handle, or none for a control without one.
 WindowHandle windowOf(RVHandle);
-// The live control behind a handle of either kind; null when it is gone.
+// Returns the control for a handle of either kind, or null if it no longer exists.
 RVInstance* findControl(RVHandle);
-// Makes a data store of a definition that has no window, and brings a report inside another one the rows that
-// it shows now.
+// Prepares a control that has no window when it is first used. Updates the rows of a nested report.
 void setUpIfNeeded(RVInstance&);
 
-// A call that fails answers a code, or null where it answers a pointer.
+// The result of a call that fails: an error code, or null if the function returns a pointer.
 template <typename Answer>
 Answer refusal(int code) {
     if constexpr (std::is_pointer_v<Answer>)
@@ -36,18 +36,19 @@ Answer refusal(int code) {
         return code;
 }
 
+// Calls `work`, and returns an error code or null if it throws an exception.
 template <typename Work>
 auto guarded(Work work) noexcept -> decltype(work()) {
     const LibraryCall call;
     try {
         return work();
-    } catch (...) {  // the owner ended the control meanwhile, or there is no memory
+    } catch (...) {  // an event handler has destroyed the control, or there isn't enough memory
         return refusal<decltype(work())>(RV_ERR_FAILED);
     }
 }
 
-// Asks the control behind a handle. Such calls change neither rows nor definition, so that functions may use
-// them while an expression calls them.
+// Calls `work` with the control of a handle. Use this for functions that change neither rows nor the
+// definition. Host programs can also call them while an expression is evaluated.
 template <typename Work>
 auto askControl(RVHandle handle, Work work) noexcept {
     using Answer = std::invoke_result_t<Work, RVInstance&>;
@@ -58,7 +59,8 @@ auto askControl(RVHandle handle, Work work) noexcept {
         return work(*instance);
     });
 }
-// Works on it in any way; refused while one of its expressions is evaluated.
+// Calls `work` with the control of a handle. `work` can change the control, so the call fails while an
+// expression is evaluated.
 template <typename Work>
 auto withControl(RVHandle handle, Work work) noexcept {
     using Answer = std::invoke_result_t<Work, RVInstance&>;
@@ -66,7 +68,7 @@ auto withControl(RVHandle handle, Work work) noexcept {
         return isInHostCallback(instance) ? refusal<Answer>(RV_ERR_FAILED) : work(instance);
     });
 }
-// The same for the control that owns the rows.
+// These functions do the same with the control that owns the rows.
 template <typename Work>
 auto askRows(RVHandle handle, Work work) noexcept {
     return askControl(handle, [&](RVInstance& instance) { return work(rowsOwner(instance)); });
@@ -79,13 +81,14 @@ auto withRows(RVHandle handle, Work work) noexcept {
 inline std::u16string_view textOf(const char16_t* text) {
     return text ? std::u16string_view(text) : std::u16string_view();
 }
-// Fills the caller's buffer, with zeros behind the text. 0, or -5 without a buffer.
+// Copies a text to the caller's buffer, and fills the rest with zeros. Returns 0, or RV_ERR_HANDLE without a
+// buffer.
 std::int32_t copyText(std::u16string_view text, char16_t* buffer, std::int32_t length);
-// A text for the caller, who gives it to rvStgFree.
+// Returns a copy of the text, which the caller frees with rvStgFree.
 char16_t* handOut(std::u16string_view text);
-// Bytes for rvFreeBlob.
+// Returns a copy of the bytes, which the caller frees with rvFreeBlob.
 void* handOutBytes(std::span<const std::byte> bytes);
-// Errors go into buffers of 256 characters, where there is one.
+// Copies an error message to a buffer of 256 characters, unless the buffer is null.
 void copyError(std::u16string_view text, char16_t* buffer);
 
 }  // namespace rowvane

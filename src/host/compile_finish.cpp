@@ -24,7 +24,7 @@ namespace {
 
 std::unique_ptr<RVGob> computedField(RVInstance& instance, RVColumnGob& column) {
     auto field = std::make_unique<RVComputeGob>();
-    // What every object has, without its kind.
+    // Copy the members that all kinds of objects have.
     static_cast<GobCommon&>(*field) = std::move(static_cast<GobCommon&>(column));
     field->expression = column.compute;
     field->color = column.color;
@@ -38,7 +38,8 @@ std::unique_ptr<RVGob> computedField(RVInstance& instance, RVColumnGob& column) 
     return field;
 }
 
-// They get their numbers in the order of the columns, wherever their objects stand.
+// Converts computed columns to computed fields. They are numbered in the order of the columns, wherever their
+// objects are.
 void convertComputedColumns(RVInstance& instance) {
     std::multimap<int, std::unique_ptr<RVGob>*> computed;
     for (RVBand* band : instance.bands()) {
@@ -55,8 +56,8 @@ void convertComputedColumns(RVInstance& instance) {
     }
 }
 
-// Expressions find a computed column by its own name, also where its object is called otherwise or there is
-// none. It gets a field that shows nothing, which the written definition holds as well.
+// Creates an invisible field for each computed column whose name no object has. Expressions can then refer to
+// the column by its own name. Written definitions contain these fields, too.
 void nameComputedColumns(RVSyntaxContext& context) {
     RVInstance& instance = context.instance;
     for (const RVColumnDef& column : context.computedColumns) {
@@ -71,7 +72,7 @@ void nameComputedColumns(RVSyntaxContext& context) {
     }
 }
 
-// The report does without them; people who wonder why find the reasons in the control's message.
+// Lists invalid expressions in the message of the control. The report works without them.
 void noteWrongExpressions(const RVSyntaxContext& context) {
     RVInstance& instance = context.instance;
     const auto note = [&](const std::u16string& source, const std::u16string& fault) {
@@ -81,9 +82,10 @@ void noteWrongExpressions(const RVSyntaxContext& context) {
     };
     const bool isCrosstab = findCrosstab(instance) != nullptr;
     for (const RVAttribute& attribute : context.placeholders) {
-        if (!attribute->placeholder) continue;  // it has found its meaning
+        if (!attribute->placeholder) continue;  // it has been compiled in the meantime
         const RootKind kind = attribute->kind;
-        if (isCrosstab && kind == RootKind::List) continue;  // its data source has what its lists name
+        if (isCrosstab && kind == RootKind::List)
+            continue;  // these names refer to columns of its data source
         note(attribute->source, expressionFault(instance, attribute->source, kind, splitInDefinition(kind)));
     }
     const auto noteSort = [&](const std::vector<SortKey>& keys) {
@@ -115,7 +117,8 @@ void noteWrongExpressions(const RVSyntaxContext& context) {
 
 bool finishDefinition(RVSyntaxContext& context) {
     RVInstance& instance = context.instance;
-    // Columns under headings are results; the names are those of the data source.
+    // The columns under the headings are results. Expressions use the names of the columns in the data
+    // source.
     const RVCrosstabGob* crosstab = findCrosstab(instance);
     if (crosstab && !crosstab->crosstabOnly && instance.table->source.crosstabData.empty())
         crosstab->nameColumns(*instance.table);
@@ -123,7 +126,7 @@ bool finishDefinition(RVSyntaxContext& context) {
         RVGroup& group = *instance.groups[i];
         group.level = group.header->groupLevel = group.trailer->groupLevel = static_cast<int>(i);
     }
-    // Expressions may name computed fields that were columns.
+    // Compile these expressions last, because they can refer to computed fields that were columns.
     convertComputedColumns(instance);
     nameComputedColumns(context);
     compileWaiting(context);

@@ -48,7 +48,7 @@ namespace rowvane {
 
 namespace {
 
-// Without a text people are asked.
+// Sets the sort keys. If `text` is null, shows a dialog.
 int setSort(RVInstance& instance, const char16_t* text) {
     auto keys = text ? rvExprCompileSortKeys(instance, text, &instance.messageText) : rvSortDialog(instance);
     if (!keys) return RV_ERR_FAILED;
@@ -61,7 +61,7 @@ int setFilter(RVInstance& instance, const char16_t* text) {
     const auto compiles = [&](std::u16string_view each) {
         return rvExprCompile(instance, each, RootKind::Boolean, Split::Whole) != nullptr;
     };
-    // Programs may hand in what Describe answered, which has a tilde before each quote.
+    // A host program can pass the filter as a property contains it, in which each quote has a tilde.
     if (filter && !compiles(*filter))
         if (std::u16string plain = unescapeSyntax(*filter); compiles(plain)) filter = std::move(plain);
     return filter && rvFilterSet(instance, *filter) ? 0 : RV_ERR_FAILED;
@@ -78,7 +78,7 @@ int currentRow(const RVInstance& instance) {
     return instance.table->rowCount() == 0 ? 0 : currentDataRow(instance) + 1;
 }
 
-// Hosts ask for the reason later.
+// Stores the message for rvGetMessageText.
 int failed(RVInstance& instance, const Error& error) {
     instance.messageText = error.text;
     return error.code < 0 ? error.code : RV_ERR_FAILED;
@@ -98,7 +98,7 @@ int import(RVInstance& instance, const ::RVImportDescriptor* given) {
     return importRows(instance, std::move(wanted));
 }
 
-// Without a request the user is asked for the file.
+// Saves the rows. Without a request, the user selects the file.
 int saveAs(RVInstance& instance, const ::RVSaveAsRequest* request, int code) {
     const ::RVSaveAsRequest ask = {nullptr, code, RV_UTF16LE};
     if (!request) request = &ask;
@@ -115,13 +115,13 @@ int print(RVInstance& instance, bool cancelDialog, Asks asks) {
     if (asks == Asks::Dialog && !rvPrintDialog(instance)) return 0;
     const Status printed = printReport(instance, {.cancelDialog = cancelDialog});
     if (printed) return 0;
-    // Who was asked how to print wants to know why there is nothing.
+    // If the user has confirmed a print dialog, show the reason for the failure.
     if (asks != Asks::Nobody && !instance.printRun.cancelled)
         rvShowErrorDialog(instance, printed.error().text);
     return failed(instance, printed.error());
 }
 
-// As a number, or as a pointer to the name.
+// Returns the number of the current column, or a pointer to its name.
 std::intptr_t currentColumn(const RVInstance& instance, bool asName) {
     const RVTableBlock& table = *instance.table;
     if (table.rowCount() == 0 || table.currentColumn == 0) return 0;
@@ -132,7 +132,8 @@ std::intptr_t currentColumn(const RVInstance& instance, bool asName) {
     return reinterpret_cast<std::intptr_t>(name.c_str());
 }
 
-// The report from whose rows the user chooses the values of a column, or one of those in a composite.
+// Returns the nested report in an object of a composite report, or the report from which the user selects the
+// values of a column.
 RVInstance* childReport(RVInstance& instance, std::u16string_view name) {
     RVGob* object = instance.findObject(toLower(name));
     if (!object) return nullptr;
@@ -142,13 +143,13 @@ RVInstance* childReport(RVInstance& instance, std::u16string_view name) {
     auto& column = static_cast<const RVColumnGob&>(*object);
     if (column.editStyle != RVEditStyleKind::DropDownReport) return nullptr;
     DropDownReport& list = DropDownReport::of(column);
-    // Its rows come with those of this report.
+    // Retrieve the rows of the list if this report has rows.
     if (instance.table->rowCount() > 0) list.filledReport(instance, column);
     return list.report(instance, column);
 }
 
-// What a graph of the report shows for the rows as they are. Null when it wasn't shown yet, unless it is to
-// be made.
+// Returns the graph of a report. Returns null if it hasn't been drawn for the present rows, unless `make` is
+// true.
 RVGraphHandle graphNamed(RVInstance& instance, std::u16string_view name, bool make) {
     RVGob* object = instance.findObject(toLower(name));
     if (!object || object->kind() != RVGobKind::Graph) return nullptr;
@@ -204,7 +205,7 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
     RVInstance& owner = rowsOwner(instance);
     const RowSet& rows = owner.table->data();
     int row = static_cast<int>(lParam);
-    const bool isCrosstab = instance.style == RVPresentationStyle::Crosstab;  // its rows are worked out
+    const bool isCrosstab = instance.style == RVPresentationStyle::Crosstab;  // its rows are computed
     auto text = [=] { return textOf(reinterpret_cast<const char16_t*>(lParam)); };
     switch (message) {
         case RV_MSG_PRINT:

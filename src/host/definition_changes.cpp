@@ -26,7 +26,7 @@
 #include "platform/text/lexer.h"
 #include "platform/text/text.h"
 
-// Changes of a running report that reach through all of it: other columns, another data source.
+// Changes to a running report that affect all of its parts: other columns, or another data source.
 
 namespace rowvane {
 
@@ -34,14 +34,14 @@ namespace {
 
 template <typename Work>
 void forEachObject(RVInstance& instance, Work work) {
-    std::vector<RVGob*> objects;  // the work may destroy some
+    std::vector<RVGob*> objects;  // `work` may destroy some of them
     for (RVBand* band : instance.bands())
         for (auto& object : band->objects()) objects.push_back(object.get());
     for (RVGob* object : objects) work(*object);
 }
 
-// Calls `work` for each expression of the report, with what it has to be; `field` is the object whose value
-// it is.
+// Calls `work` for each expression of the report, with the kind of result that it must have. `field` is the
+// computed field if the expression is its value, otherwise null.
 template <typename Work>
 void forEachExpression(RVInstance& instance, Work work) {
     const auto visit = [&](RVAttribute& attribute, RootKind kind) { work(attribute, kind, nullptr); };
@@ -83,7 +83,7 @@ std::vector<std::vector<SortKey>*> sortsOf(RVInstance& instance) {
     return all;
 }
 
-// The names in an expression, in lower case, and its numbers of columns: "#3".
+// Returns the names in an expression in lower case, and its column numbers in the form "#3".
 std::vector<std::u16string> namesIn(std::u16string_view text) {
     std::vector<std::u16string> names;
     for (TokenStream tokens(text);
@@ -112,7 +112,8 @@ bool isNamedByNumber(RVInstance& instance, int column) {
     return isNamed;
 }
 
-// Against what names stand for now. Without a meaning only the literal is left, and the text waits for one.
+// Compiles an expression again, because names may now refer to something else. If the expression is invalid,
+// it becomes a placeholder with a literal, and is compiled again later.
 void compileOnce(RVInstance& instance, RVAttribute& attribute, RootKind kind) {
     const bool hasLiteral = kind != RootKind::Any && attribute->source.find(u'\t') != attribute->source.npos;
     const Split split = hasLiteral        ? Split::LiteralOrExpression
@@ -128,12 +129,13 @@ void compileOnce(RVInstance& instance, RVAttribute& attribute, RootKind kind) {
     compiled->axis = attribute->axis;
     if (!compiled->isLiteral()) instance.hasExpressionAttributes = true;
     if (attribute->placeholder)
-        *attribute = std::move(*compiled);  // for all that hold it
+        *attribute = std::move(*compiled);  // for all owners of this expression
     else
         attribute = std::move(compiled);
 }
 
-// Column objects follow the names of their columns; those whose column is gone go as well.
+// Assigns column objects to the new columns with the same names, and destroys the objects whose columns no
+// longer exist.
 void followColumns(RVSyntaxContext& context, const RVTableBlock& before) {
     const RVTableBlock& table = *context.instance.table;
     forEachObject(context.instance, [&](RVGob& object) {
@@ -161,7 +163,8 @@ bool replaceTable(RVSyntaxContext& context) {
     }
     std::swap(instance.table, before);
     stopSharing(instance);
-    // The table and its rows stay where they are: work that has just called a handler goes on with them.
+    // Keep the address of the table and its rows, because callers that have just called an event handler
+    // still use them.
     std::swap(*instance.table, *before);
     instance.table->takePlaceOfRows(*before);
     instance.table->transaction = std::move(before->transaction);
@@ -194,7 +197,8 @@ void compileAgain(RVInstance& instance, const std::function<bool(const RVExprRoo
         if (waits) next.push_back(uses.size());
         uses.push_back({&attribute, kind, field, waits});
     });
-    // A field that has another type now changes those that use it. In a circle that could go on for ever.
+    // If the type of a field changes, the expressions that use it are compiled again. Limit the number of
+    // steps, because fields can depend on each other.
     std::unordered_map<std::u16string, std::vector<std::size_t>> users;
     const auto typeOf = [](const Use& use) {
         return (*use.attribute)->isLiteral() ? RootKind::Untyped : (*use.attribute)->kind;
@@ -213,9 +217,9 @@ void compileAgain(RVInstance& instance, const std::function<bool(const RVExprRoo
         for (const std::size_t user : users[use.field->name])
             if (!std::exchange(uses[user].waits, true)) next.push_back(user);
     }
-    // Rows that it hides may pass now.
+    // A new filter may accept rows that are hidden now.
     if (instance.table->source.filter != filter) instance.table->source.filterChanged = true;
-    // Keys without a meaning leave the others in their order.
+    // Remove invalid keys, and keep the order of the others.
     for (std::vector<SortKey>* keys : sortsOf(instance)) {
         if (keys->size() == 1 && keys->front().expression->placeholder) {
             if (auto compiled = rvExprCompileSortKeys(instance, keys->front().expression->source))
@@ -277,13 +281,14 @@ bool createTableColumn(RVSyntaxContext& context) {
     context.mode = RVSyntaxContext::Mode::Definition;
     auto column = readTableColumn(context);
     context.mode = RVSyntaxContext::Mode::Modify;
-    // Computed columns are fields of a band: they come with their objects.
+    // Computed columns are created as objects of a band.
     if (!column || column->compute || table.findColumn(column->name) != 0) return false;
 
     column->added = true;
     noteSelectedColumns(table);
     const bool isSelected = column->type != RVColumnType::Blob;
-    // The place of a destroyed column, where its cells hold the same type and no expression means it.
+    // Reuse the number of a destroyed column, if its items have the same type and no expression refers to its
+    // number.
     for (int number = 1; number <= table.columnCount(); ++number) {
         RVColumnDef& place = table.column(number);
         if (!place.destroyed || place.type != column->type || place.length != column->length ||
@@ -294,7 +299,7 @@ bool createTableColumn(RVSyntaxContext& context) {
         context.changedNames.push_back(toLower(place.name));
         return true;
     }
-    stopSharing(instance);  // the others don't have the column
+    stopSharing(instance);  // the other controls don't have the column
     context.changedNames.push_back(toLower(column->name));
     table.addColumn(std::move(*column));
     if (isSelected) table.source.selected.push_back(table.columnCount());
@@ -323,7 +328,7 @@ void destroyColumn(RVSyntaxContext& context, int number) {
     if (RVQueryCriteria* criteria = table.criteria.get())
         for (RVRowRecord* row : criteria->rows.primary) criteria->rows.storeValue(*row, number, {});
     RVColumnDef free;
-    free.type = column.type;  // the cells keep it
+    free.type = column.type;  // the items still have this type
     free.length = column.length;
     free.updateWhereClause = false;
     free.destroyed = true;

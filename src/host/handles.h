@@ -7,7 +7,8 @@
 
 namespace rowvane {
 
-// What programs hold by a number: it is looked up before every use, so that one that is gone harms nobody.
+// The objects to which host programs have handles. A handle is a number that is looked up before each use, so
+// that an invalid one does no harm.
 template <typename Held>
 class Handles {
  public:
@@ -17,12 +18,13 @@ class Handles {
         held_.emplace(++last_, std::move(held));
         return reinterpret_cast<Handle>(last_);
     }
-    // Null for one that was taken out.
+    // Returns null if the handle is no longer valid.
     std::shared_ptr<Held> find(const void* handle) {
         std::lock_guard lock(mutex_);
         const auto found = held_.find(reinterpret_cast<std::uintptr_t>(handle));
         return found == held_.end() ? nullptr : found->second;
     }
+    // Removes an object and returns it, or null if the handle is no longer valid.
     std::shared_ptr<Held> take(const void* handle) {
         std::lock_guard lock(mutex_);
         auto node = held_.extract(reinterpret_cast<std::uintptr_t>(handle));

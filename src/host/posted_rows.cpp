@@ -15,7 +15,7 @@ namespace rowvane {
 
 namespace {
 
-constexpr std::int32_t smallNumber = 6, wholeNumber = 7, otherWholeNumber = 8;  // beside RVValueType
+constexpr std::int32_t smallNumber = 6, wholeNumber = 7, otherWholeNumber = 8;  // in addition to RVValueType
 
 bool fits(std::int32_t kind, RVColumnType type) {
     switch (kind) {
@@ -38,7 +38,7 @@ bool fits(std::int32_t kind, RVColumnType type) {
     }
 }
 
-// Months count from 1 here. A time has no date.
+// Reads a date or time. Months count from 1 here. A time has no date.
 std::optional<CellValue> readMoment(const void* value, std::int32_t kind) {
     auto moment = std::bit_cast<DateTime>(*static_cast<const ::RVDateTime*>(value));
     if (kind != RV_TIME) {

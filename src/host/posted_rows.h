@@ -8,8 +8,8 @@ namespace rowvane {
 
 class RVInstance;
 
-// Adds rows of typed values that a program hands over, all of them or none: 0, -10 for a value that can't be
-// converted, -11 for other columns.
+// Appends rows of typed values from a host program. If one value can't be converted, appends none. Returns 0
+// or an `RVAppendResult`.
 std::int32_t appendPostedRows(RVInstance&, const ::RVPostedRows&);
 
 }  // namespace rowvane

@@ -4,7 +4,7 @@
 
 namespace rowvane {
 
-// All statements with their attributes, and all functions of expressions, as a page for people.
+// Returns a text that describes all statements with their attributes, and all functions for expressions.
 std::u16string reference();
 
 }  // namespace rowvane

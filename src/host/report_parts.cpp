@@ -9,7 +9,7 @@
 namespace rowvane {
 
 RVObject* reportPart(RVInstance& instance, std::u16string_view prefix) {
-    static RVTable table;  // without state: it works on the instance of the context
+    static RVTable table;  // has no state: it uses the control of the context
     if (prefix == u"detail") return instance.detail.get();
     if (prefix == u"footer") return instance.footer.get();
     if (prefix == u"summary") return instance.summary.get();

@@ -4,7 +4,8 @@
 
 namespace rowvane {
 
-// The settings that a statement keyword names, made on first use; null when it names none.
+// Returns the settings of the statement with this keyword, and creates them if necessary. Returns null if
+// there is no such statement.
 RVSettings* settingsOf(RVInstance&, std::u16string_view keyword);
 
 }  // namespace rowvane

@@ -26,7 +26,7 @@ RetrieveArguments::Value readValue(std::int32_t type, const void* value) {
     }
 }
 
-// Nothing when the record makes no sense.
+// Returns nothing if the record is invalid.
 std::optional<RetrieveArguments> readArguments(const ::RVRetrieveArgs& given) {
     if (given.count < 0 || (given.count > 0 && !given.arguments)) return std::nullopt;
     RetrieveArguments args;

@@ -11,11 +11,11 @@ namespace rowvane {
 
 class RVInstance;
 
-// Whether arguments can have this RVValueType.
+// Returns whether retrieval arguments can have this RVValueType.
 bool isArgumentType(std::int32_t type);
-// Arguments as a host gives them for people's texts: null for none.
+// Converts texts that a host program passes as arguments. A null pointer stands for no value.
 std::vector<std::optional<std::u16string>> argumentTexts(const char16_t* const* texts, std::int32_t count);
-// Retrieves with the arguments of a host; see rvRetrieve in the interface.
+// Retrieves rows with the arguments of a host program; see rvRetrieve.
 std::int32_t retrieve(RVInstance&, const ::RVRetrieveArgs*, bool processMessages);
 
 }  // namespace rowvane

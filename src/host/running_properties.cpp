@@ -13,13 +13,14 @@
 #include "xhtml/xhtml_properties.h"
 #include "xml/xml_properties.h"
 
-// All properties of a report. Each folder gives those that it answers.
+// The list of all properties of a report. Each folder implements its own.
 
 namespace rowvane {
 
 namespace {
 
-// The names of all properties, those of the parts of the report behind their prefixes.
+// Returns the names of all properties. The properties of parts of the report have the names of these parts as
+// prefixes.
 std::u16string allAttributes(RVInstance& instance) {
     std::u16string names = reportProperties().listedNames();
     auto add = [&](std::u16string_view prefix, RVObject& object) {
@@ -35,7 +36,7 @@ std::u16string allAttributes(RVInstance& instance) {
         add(prefix, *reportPart(instance, prefix));
     for (const Statement& statement : statements())
         if (statement.defaults) add(statement.keyword, *reportPart(instance, statement.keyword));
-    RVTree tree;  // its names are told of every report
+    RVTree tree;  // its properties exist in every report
     add(u"tree", tree);
     return names;
 }

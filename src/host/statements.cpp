@@ -55,7 +55,8 @@ bool readReportAttributes(RVSyntaxContext& context) {
     return true;
 }
 
-// Read twice: whether the mouse selects cells follows from the style, unless the statement says it.
+// Reads the attributes twice. The default of `selectedMouse` depends on the style of the report, which can be
+// anywhere in the statement.
 bool report(RVSyntaxContext& context, int) {
     const std::size_t start = context.tokens.mark();
     if (!readReportAttributes(context)) return false;
@@ -80,7 +81,7 @@ std::unique_ptr<RVSettings> defaults(const RVInstance& instance) {
         return std::make_unique<Settings>();
 }
 
-// A second statement of a kind takes the place of the first.
+// Reads a statement with settings. It replaces a previous statement of the same kind.
 template <typename Settings>
 bool settings(RVSyntaxContext& context, int) {
     std::unique_ptr<RVSettings> made = defaults<Settings>(context.instance);
@@ -94,7 +95,7 @@ bool tree(RVSyntaxContext& context, int) {
     return readTree(context);
 }
 
-// sparse(names="region\tcity"): columns whose value is left out while it repeats.
+// Reads sparse(names="region\tcity"): columns that don't show repeated values.
 bool sparse(RVSyntaxContext& context, int) {
     std::optional<std::u16string> names;
     while (context.tokens.matchWord(u"names")) {
@@ -109,18 +110,19 @@ bool data(RVSyntaxContext& context, int) {
     return readStoredRows(context);
 }
 
-// Kept for old definitions; it never holds anything.
+// Accepts a statement of old definitions, which has no attributes.
 bool combine(RVSyntaxContext&, int) {
     return true;
 }
 
-// --- Their attributes
+// --- Attributes of the statements
 
 template <typename Gob>
 void ofObject(const AttributeVisit& visit) {
     Gob object;
     std::vector<std::u16string_view> needed = object.neededAttributes();
-    if (object.kind() != RVGobKind::Column) needed.emplace_back(u"band");  // these stand in the detail band
+    // Columns are in the detail band by default.
+    if (object.kind() != RVGobKind::Column) needed.emplace_back(u"band");
     visit({{}, object.attributes(), object.self(), std::move(needed)});
 }
 

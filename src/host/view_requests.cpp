@@ -19,7 +19,7 @@ namespace rowvane {
 
 namespace {
 
-constexpr unsigned requestWithoutMeaning = 1340;  // programs may send it all the same
+constexpr unsigned requestWithoutMeaning = 1340;  // without effect, but programs may send it
 
 std::optional<ScrollAction> scrollAction(unsigned message) {
     switch (message) {
@@ -54,7 +54,7 @@ int reloadEditor(RVInstance& instance) {
     return 0;
 }
 
-// The select belongs to the caller.
+// The caller frees the statement.
 int getSelect(RVInstance& instance, char16_t** text) {
     auto select = text ? rvSelectStatement(instance) : std::nullopt;
     if (!select) return RV_ERR_FAILED;
@@ -62,7 +62,7 @@ int getSelect(RVInstance& instance, char16_t** text) {
     return 0;
 }
 
-// What people do in the window of a control.
+// Handles requests that simulate user input in the window of a control.
 std::optional<LResult> answerWindowRequest(RVRowvaneCtrl& control, unsigned message, WParam wParam,
                                            LParam lParam) {
     UserInput& input = control.input();

@@ -8,7 +8,8 @@ namespace rowvane {
 
 class RVInstance;
 
-// Requests about where a control stands in its rows and what it shows. None when there is no such request.
+// Handles requests about the current row and the visible part of a control. Returns nothing if this is no
+// such request.
 std::optional<LResult> answerViewRequest(RVInstance&, unsigned message, WParam, LParam);
 
 }  // namespace rowvane

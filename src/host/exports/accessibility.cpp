@@ -4,13 +4,13 @@
 #include "core/instance.h"
 #include "host/api_frame.h"
 
-// What a control tells people who don't see it.
+// Functions for screen readers and other assistive technology.
 
 using namespace rowvane;
 
 namespace {
 
-// Answers for a child that is there, otherwise `gone`.
+// Calls `work` for a child of the report. Returns `gone` if the child doesn't exist.
 template <typename Answer, typename Work>
 Answer onChild(RVHandle control, std::int64_t number, Answer gone, Work work) {
     return askControl(control, [=](RVInstance& instance) -> Answer {
@@ -20,7 +20,7 @@ Answer onChild(RVHandle control, std::int64_t number, Answer gone, Work work) {
     });
 }
 
-// The same for an entry of its list, or 0 for itself.
+// Calls `work` for an entry in the list of a child, or for the child itself if `entry` is 0.
 template <typename Work>
 std::int32_t onEntry(RVHandle control, std::int64_t number, std::int32_t entry, Work work) {
     return onChild(control, number, std::int32_t{RV_ERR_ROW}, [=](auto& report, auto& found) {

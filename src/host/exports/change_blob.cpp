@@ -5,7 +5,7 @@
 
 #include "host/api_frame.h"
 
-// Carrying changed rows from one control to another.
+// Copying changed rows from one control to another.
 
 using namespace rowvane;
 
@@ -20,7 +20,7 @@ int64_t rvWriteChangeBlob(RVHandle control, void** bytes, int32_t* rows) {
             *bytes = handOutBytes(blob.bytes);
             if (rows) *rows = blob.rows;
             return static_cast<int64_t>(blob.bytes.size());
-        } catch (const std::bad_alloc&) {  // must not read as "nothing was changed"
+        } catch (const std::bad_alloc&) {  // must not look like "no changes"
             return RV_ERR_STORAGE;
         }
     });

@@ -12,7 +12,7 @@
 #include "objects/compute_gob.h"
 #include "platform/text/text.h"
 
-// What hosts may ask and change about columns while a control runs.
+// Properties of columns that a host program can read and change while a control is running.
 
 using namespace rowvane;
 
@@ -62,7 +62,7 @@ int32_t withColumnObject(RVHandle control, int32_t column, Work work) {
     return withColumn(control, column, onObject(column, work));
 }
 
-// Fields of a document are typed, not chosen.
+// Returns whether the report is rich text. Its fields have no lists from which the user selects.
 bool isDocument(const RVInstance& instance) {
     return instance.style == RVPresentationStyle::RichText;
 }
@@ -77,7 +77,7 @@ int columnValue(const RVInstance& instance, int column, int entry, std::u16strin
     return 0;
 }
 
-// In the form of a definition: "Open\to/Closed\tc", with "//" for a "/".
+// Stores the entries of a list in the form of definitions: "Open\to/Closed\tc", with "//" for "/".
 void setValues(RVInstance& instance, int column, RVColumnDef& definition,
                const std::vector<std::u16string>& entries) {
     definition.values.clear();
@@ -172,7 +172,7 @@ int32_t rvSetColumnFormat(RVHandle control, int32_t column, const char16_t* form
     return answer == RV_ERR_NO_COLUMN_OBJECT ? int32_t{RV_ERR_COLUMN} : answer;
 }
 
-// --- The values that a column offers
+// --- The list of values of a column
 
 int32_t rvGetColumnValue(RVHandle control, int32_t column, char16_t* text, int32_t length, int32_t entry) {
     return askColumn(control, column, [=](RVInstance& instance, RVColumnDef& definition) {

@@ -8,8 +8,9 @@ namespace rowvane {
 class Database;
 }
 
-// As rvResetTrans, when the control works through this connection. 0, or -5 for a control that is gone.
+// Does the same as rvResetTrans, if the control uses this connection. Returns 0, or RV_ERR_HANDLE if the
+// control no longer exists.
 int32_t resetTransaction(RVHandle control, RVTransactionHandle);
 
-// Null for one that is gone.
+// Returns null if the connection no longer exists.
 std::shared_ptr<rowvane::Database> findConnection(RVTransactionHandle);

@@ -31,7 +31,7 @@
 #include "saveas/report_page.h"
 #include "saveas/save_as.h"
 
-// Making, asking and ending controls.
+// Creating, calling and destroying controls.
 
 using namespace rowvane;
 
@@ -39,16 +39,17 @@ namespace {
 
 constexpr std::uint32_t commandMessage = 0x111;
 
-// Controls live on any thread.
+// Controls can be used in any thread.
 std::atomic<std::int32_t> dataStoreWindows = 1;
 
 int32_t end(RVHandle handle) {
     return guarded([=] {
         const WindowHandle graph = isGraphWindow(windowOf(handle)) ? windowOf(handle) : WindowHandle();
         RVInstance* instance = graph ? nullptr : findControl(handle);
-        if (!graph && (!instance || instance->parent)) return 0;  // it belongs to the report around it
+        // A nested report belongs to the report around it.
+        if (!graph && (!instance || instance->parent)) return 0;
         if (graph) return int{destroyWindow(graph)};
-        // The window takes the instance with it.
+        // Destroying the window also destroys the instance.
         if (instance->window)
             destroyWindow(WindowHandle(instance->window));
         else
@@ -57,7 +58,7 @@ int32_t end(RVHandle handle) {
     });
 }
 
-// Requests that change nothing.
+// Returns whether the request changes nothing.
 bool isQuestion(std::uint32_t message) {
     switch (message) {
         case RV_MSG_CURRENT_ROW:
@@ -83,14 +84,15 @@ bool isQuestion(std::uint32_t message) {
     }
 }
 
-// A program that sends messages of the mouse stands for it: what lies under the mouse is asked afterwards.
+// Moves the mouse pointer to the position in a mouse message. The control later asks what is under the
+// pointer.
 void followMouse(WindowHandle window, std::uint32_t message, std::intptr_t lParam) {
     if (message < WM_MOUSEMOVE || message > WM_MBUTTONDBLCLK) return;
     const auto place = static_cast<std::uintptr_t>(lParam);
     setMousePosition(clientToScreen(window, {lowWord(place), highWord(place)}));
 }
 
-// Calls may name a window or, when that is null, an instance.
+// Some functions accept a window, or an instance if the window is null.
 RVHandle either(RVHandle window, RVHandle control) {
     return window ? window : control;
 }
@@ -109,7 +111,7 @@ RVHandle rvCompile(const char16_t* definition, char16_t* error, void* host, void
         copyError(message, error);
         if (!instance) return nullptr;
         instance->hostContext = reinterpret_cast<std::uintptr_t>(host);
-        return handleOf(*instance.release());  // kept in the registry until rvFree
+        return handleOf(*instance.release());  // freed by rvFree
     });
 }
 
@@ -229,7 +231,7 @@ int32_t rvStyleChange(RVHandle control, uint32_t style) {
         instance.windowStyle = style;
         const Size before = clientSize(window);
         setWindowStyle(window, style);
-        const Size now = clientSize(window);  // without the scroll bars that it has now
+        const Size now = clientSize(window);  // without the scroll bars of the new style
         if (now != before)
             sendMessage(window, WM_SIZE, 0, static_cast<LParam>(packWords(now.width, now.height)));
         else
@@ -285,7 +287,7 @@ int32_t rvSetLibrary(RVHandle control, const char16_t* const* names, int32_t cou
 }
 
 intptr_t rvSendMessage(RVHandle control, uint32_t message, uintptr_t wParam, intptr_t lParam) {
-    // These are about what only programs know.
+    // These requests contain pointers of the host program, which the window can't interpret.
     if (message == RV_MSG_RESET_TRANSACTION)
         return resetTransaction(control, reinterpret_cast<RVTransactionHandle>(lParam));
     if (message == RV_MSG_SET_CALLBACK)
@@ -366,7 +368,7 @@ int32_t rvControlStyleDlgProc(void*, uint32_t, uintptr_t, intptr_t) {
     return 1;
 }
 
-// --- The owner
+// --- Event handlers
 
 int32_t DS_SetNotifyFunc(RVHandle control, RVOwnerCallback callback) {
     return withControl(control, [=](RVInstance& instance) {

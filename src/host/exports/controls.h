@@ -2,7 +2,7 @@
 
 namespace rowvane {
 
-// Whether data stores get a window all the same: see rvSetDataStoreHWndBehavior.
+// Returns whether data stores have windows; see rvSetDataStoreHWndBehavior.
 bool dataStoresGetWindows();
 
 }  // namespace rowvane

@@ -15,14 +15,14 @@
 #include "host/api_frame.h"
 #include "objects/crosstab_gob.h"
 
-// Crosstabs made of other reports.
+// Crosstabs that are generated from other reports.
 
 using namespace rowvane;
 
 namespace {
 
 RVHandle makeControl(const RVInstance& from, std::u16string_view definition, RVHandle* made) {
-    constexpr std::uint32_t hidden = 0x80000000;  // a window of its own that isn't shown
+    constexpr std::uint32_t hidden = 0x80000000;  // a top-level window that isn't visible
     if (made) *made = nullptr;
     std::u16string error;
     auto instance = compileFor(from, definition, &error);
@@ -33,7 +33,7 @@ RVHandle makeControl(const RVInstance& from, std::u16string_view definition, RVH
     const RVHandle window =
         rvCreateWindow(nullptr, nullptr, hidden, 0, 0, 0, 0, nullptr, 0, nullptr, control);
     if (!window) return nullptr;
-    (void)instance.release();  // the window's now
+    (void)instance.release();  // the window owns it now
     if (made) *made = control;
     return window;
 }
@@ -42,7 +42,7 @@ CrosstabLists listsOf(const char16_t* columns, const char16_t* rows, const char1
     return {std::u16string(textOf(columns)), std::u16string(textOf(rows)), std::u16string(textOf(values))};
 }
 
-// The definition of a crosstab with columns that stay or follow the rows.
+// Returns the definition of a crosstab. Its columns either stay the same, or depend on the rows.
 std::u16string definitionOf(RVInstance& crosstab, CrosstabColumns columns) {
     return columns == CrosstabColumns::Stay ? staticDefinition(crosstab)
                                             : describeReport(crosstab, u"rowvane.syntax");
@@ -71,7 +71,7 @@ RVHandle makeChanged(RVHandle crosstab, const RVCrosstabModel* model, RVHandle* 
     });
 }
 
-// In one piece, with the texts behind it.
+// The array of names and their strings in one object.
 struct NameList : RVCrosstabNames {
     explicit NameList(std::vector<std::u16string> all) : texts(std::move(all)) {
         for (const std::u16string& text : texts) pointers.push_back(text.c_str());

@@ -11,7 +11,7 @@
 #include "host/exports/lost_message.h"
 #include "host/handles.h"
 
-// Connections, and how controls are bound to them.
+// Database connections, and how controls use them.
 
 using namespace rowvane;
 
@@ -19,7 +19,7 @@ namespace {
 
 using Connection = std::shared_ptr<Database>;
 
-// Those that programs hold.
+// The connections that host programs have opened.
 Handles<Database>& connections() {
     static Handles<Database> all;
     return all;

@@ -31,7 +31,7 @@
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"
 
-// The windows of a thread on the desktop of a program.
+// Shows the windows of a thread on the desktop, with the functions of a host program.
 
 using namespace rowvane;
 
@@ -70,12 +70,12 @@ class ProgramDesktop final : public Desktop, public UserInterface {
     }
     ~ProgramDesktop() override { setDesktop(nullptr); }
 
-    // False when nothing waits.
+    // Returns false if there is no message.
     bool take(Message& message) {
         isWorking_ = true;
         const bool isAny = takeMessage(message);
         isWorking_ = false;
-        return isAny && message.message != WM_QUIT;  // a program has its own way to end
+        return isAny && message.message != WM_QUIT;  // host programs decide themselves when they end
     }
 
     void setClipboard(const char16_t* text, const RVPixels* picture) {
@@ -92,7 +92,8 @@ class ProgramDesktop final : public Desktop, public UserInterface {
     // --- Desktop
 
     void pump() override {
-        constexpr std::uint32_t rhythm = 20;  // ms: fast enough for hands, seldom enough for long work
+        // In ms: fast enough for users, and rare enough not to slow down long operations.
+        constexpr std::uint32_t rhythm = 20;
         const std::uint32_t now = systemClock().ticks();
         if (isWorking_ || now - lastPump_ < rhythm) return;
         lastPump_ = now;
@@ -141,7 +142,7 @@ class ProgramDesktop final : public Desktop, public UserInterface {
         const RVAccessibleEvent told{event.event, handleOf(event.window), event.object, event.child};
         tell(&RVDesktop::accessible, [=](auto say) { say(&told); });
     }
-    // It would come too late when the work is over.
+    // Changes the pointer at once. After the operation, an hourglass would be too late.
     void cursorChanged(const Cursor& cursor) override {
         const HostCallback call;
         if (program_->pointerChanged)
@@ -273,7 +274,7 @@ class ProgramDesktop final : public Desktop, public UserInterface {
                                            PrinterLookup news) override {
         const auto program = program_;
         const auto printers = printers_;
-        const HostCallback call;  // whoever waits for a printer may let people in, in the middle of a layout
+        const HostCallback call;  // a function for printers may process user input, even during a layout
         if (news == PrinterLookup::Latest) printers->erase(name);
         if (!printers->contains(name)) {
             const bool isThere =
@@ -310,7 +311,8 @@ class ProgramDesktop final : public Desktop, public UserInterface {
     }
 
  private:
-    // What needs no answer waits until the program may do anything. `with` says then how things stand.
+    // Defers a notification until the host program can call any function. `with` then passes the present
+    // state.
     template <typename... Types, typename With>
     void tell(void (*RVDesktop::*function)(void*, Types...), With with) const {
         if (!(*program_.*function)) return;
@@ -319,16 +321,17 @@ class ProgramDesktop final : public Desktop, public UserInterface {
                 with([&](Types... arguments) { ((*program).*function)(program->context, arguments...); });
         });
     }
-    // Where people are let in or asked, it may do so as well.
+    // Calls a function that processes user input or shows a dialog. Meanwhile, the host program can call any
+    // function.
     template <typename Answer, typename... Types, typename... Arguments>
     Answer ask(Answer (*function)(void*, Types...), Arguments... arguments) const {
-        const auto program = program_;  // it may show its windows elsewhere from now on
+        const auto program = program_;  // the host program can replace it during the call
         const LibraryCall::Pause pause;
         LibraryCall::tellWhatWaits();
         return function(program->context, arguments...);
     }
 
-    // What was found out of a printer of the desktop, by its name.
+    // The properties of a printer, which are stored under its name.
     struct KnownPrinter {
         bool isThere = false;
         std::map<std::pair<int, int>, PaperBorder> borders;  // by the size of the paper
@@ -344,7 +347,7 @@ class ProgramDesktop final : public Desktop, public UserInterface {
 
 thread_local std::unique_ptr<ProgramDesktop> desktop;
 
-// Whoever hears of something may show the windows elsewhere from then on.
+// Handles all messages. Each of them can cause the host program to replace its desktop functions.
 std::int32_t work() {
     Message message;
     while (desktop && desktop->take(message)) dispatchMessage(message);
@@ -352,9 +355,10 @@ std::int32_t work() {
     return idle ? static_cast<std::int32_t>(std::min<std::uint32_t>(*idle, INT32_MAX)) : -1;
 }
 
-// --- What the program tells
+// --- Functions that the host program calls
 
-// What they look for gets into no row. Nobody knows of handwriting what is new.
+// Returns whether the current cell contains a pending edit. Criteria don't count, because they don't belong
+// to a row. Handwriting always counts, because the control can't know if it is complete.
 bool isTyping(const RVInstance& instance) {
     const RVColumnGob* column = currentColumnObject(instance);
     const bool writes = column && column->editStyle == RVEditStyleKind::InkEdit;
@@ -382,7 +386,7 @@ std::vector<RVShownControl> controlsIn(WindowHandle top) {
     return controls;
 }
 
-// An owner may end a control in the middle: then there is nothing more to do.
+// Calls `work`, and stops if an event handler destroys the control.
 template <typename Work>
 std::int32_t attempt(Work work) {
     return guarded([&]() -> std::int32_t { return work(); });
@@ -395,7 +399,7 @@ constexpr RVDesktopInput input = {
     .paint = [](RVHandle window, const RVPixels* pixels) -> std::int32_t {
         return attempt([=] {
             if (!isWindow(windowOf(window)) || !isDevice(pixels)) return 0;
-            // What waits to be painted comes at once, so that a new size is never seen with the old picture.
+            // Paint the outdated parts first, so that the window never shows the old picture in a new size.
             updateWindow(windowOf(window));
             for (WindowHandle inside : descendantsOf(windowOf(window))) updateWindow(inside);
             const Image image = windowImage(windowOf(window));
@@ -464,7 +468,7 @@ constexpr RVDesktopInput input = {
     .caret = [](RVHandle window, RVRect* place) -> std::int32_t {
         if (!place || topLevelOf(focusWindow()) != windowOf(window)) return 0;
         const std::optional<Rect> caret = caretOnScreen();
-        // Who has scrolled a text away goes on in it all the same.
+        // If the caret is scrolled out of view, the user can still continue to type.
         const RVInstance* control = caret ? nullptr : instanceOfWindow(focusWindow());
         if (!caret && !(control && control->editing.changed)) return 0;
         const Rect corner = windowRect(windowOf(window));

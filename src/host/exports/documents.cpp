@@ -11,7 +11,7 @@
 #include "objects/ole_gob.h"
 #include "platform/text/text.h"
 
-// Documents inside reports, and the programs that show them.
+// Embedded documents in reports, and the programs that show them.
 
 using namespace rowvane;
 
@@ -22,7 +22,8 @@ RVDocumentGob* documentObject(RVInstance& instance, const char16_t* name) {
     return object && showsDocuments(*object) ? static_cast<RVDocumentGob*>(object) : nullptr;
 }
 
-// Calls work(cell) for what an object shows on a row, from 1; 0 stands for the current one.
+// Calls work(cell) for the document that an object shows on a row. Rows count from 1, and 0 is the current
+// row.
 template <typename Work>
 auto onDocument(RVInstance& instance, const char16_t* name, int32_t row, Work work) {
     using Answer = std::invoke_result_t<Work, const DocumentCell&>;
@@ -32,14 +33,15 @@ auto onDocument(RVInstance& instance, const char16_t* name, int32_t row, Work wo
     return cell ? work(*cell) : Answer{RV_ERR_ROW};
 }
 
-// Whether the cell has what the database has. Otherwise the control's message says why.
+// Loads the document from the database if necessary. If this fails, stores the reason in the message of the
+// control, and returns false.
 bool isThere(const DocumentCell& cell) {
     const Status came = cell.fetch();
     if (!came) cell.instance.messageText = came.error().text;
     return static_cast<bool>(came);
 }
 
-// What people drew on a row, from 1.
+// Returns the drawing of the user on a row, which counts from 1.
 std::optional<DocumentCell> drawing(RVInstance& instance, const char16_t* name, int32_t row) {
     RVDocumentGob* object = documentObject(instance, name);
     if (!object || object->kind() != RVGobKind::InkPicture || row < 1) return std::nullopt;
@@ -84,7 +86,8 @@ int32_t rvSetDocument(RVHandle control, const char16_t* object, int32_t row, con
         if (length < 0 || (length > 0 && !bytes)) return RV_ERR_HANDLE;
         return onDocument(instance, object, row, [=](const DocumentCell& cell) -> int32_t {
             const auto* first = static_cast<const std::byte*>(bytes);
-            if (cell.gob.kind() == RVGobKind::InkPicture) (void)isThere(cell);  // the picture under it stays
+            // Keeps the picture under the drawing.
+            if (cell.gob.kind() == RVGobKind::InkPicture) (void)isThere(cell);
             cell.change(std::vector<std::byte>(first, first + length));
             return 0;
         });

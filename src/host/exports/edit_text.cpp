@@ -9,13 +9,13 @@
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
 
-// The text that a user is typing.
+// The pending edit.
 
 using namespace rowvane;
 
 namespace {
 
-// Works on the field over the current cell. RV_ERR_FAILED without one.
+// Calls `work` with the editor over the current cell. Returns RV_ERR_FAILED if there is none.
 template <typename Work>
 auto withEditor(RVHandle handle, Work work) {
     using Answer = std::invoke_result_t<Work, WindowHandle>;
@@ -148,7 +148,7 @@ char16_t* RV_TextLine(RVHandle control) {
         const std::uint32_t start = selectionOf(editor).start;
         select(editor, start, start);
         const auto length = static_cast<std::size_t>(sendMessage(editor, EM_LINELENGTH, lineOfCaret));
-        std::vector<char16_t> line(length + 1);  // its first unit tells the editor how much room there is
+        std::vector<char16_t> line(length + 1);  // the first character specifies the size for the editor
         line[0] = static_cast<char16_t>(std::min<std::size_t>(line.size(), UINT16_MAX));
         const LResult copied = sendMessage(editor, EM_GETLINE, static_cast<WParam>(currentLine(editor)),
                                            reinterpret_cast<LParam>(line.data()));

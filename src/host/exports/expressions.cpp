@@ -3,7 +3,7 @@
 #include "expr/expr_dialog.h"
 #include "host/api_frame.h"
 
-// Letting people write expressions, and checking them.
+// Dialogs in which the user writes expressions, and functions that check them.
 
 using namespace rowvane;
 

@@ -11,10 +11,10 @@ using namespace rowvane;
 
 namespace {
 
-constexpr std::u16string_view nothing = u"null!";  // stands for no value among those that a column offers
+constexpr std::u16string_view nothing = u"null!";  // null, as it is written in lists of values
 
-// Whether the user has to give the cell a value. Check boxes and radio buttons offer only what they can
-// store.
+// Returns whether the user must enter a value. Check boxes and radio buttons can only be null if one of their
+// values is.
 bool needsValue(const RVInstance& instance, const RVColumnGob& object) {
     if (object.editStyle == RVEditStyleKind::CheckBox) {
         const CheckBoxStyle& box = object.checkBox;

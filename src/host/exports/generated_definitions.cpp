@@ -22,7 +22,7 @@ std::span<const Item> listOf(const Item* items, int32_t count) {
     return items ? std::span(items, static_cast<std::size_t>(std::max(count, 0))) : std::span<const Item>();
 }
 
-// Nothing when one of them can't be.
+// Returns nothing if one of the arguments has an invalid type.
 std::optional<std::vector<RVArgument>> declaredArguments(const RVDeclaredArgument* arguments, int32_t count) {
     if (count > 0 && !arguments) return std::nullopt;
     std::vector<RVArgument> declared;
@@ -34,7 +34,7 @@ std::optional<std::vector<RVArgument>> declaredArguments(const RVDeclaredArgumen
     return declared;
 }
 
-// Of an object, however large the number is.
+// Limits the size of an object.
 int lengthOf(int32_t given) {
     constexpr int32_t most = 500'000;
     return std::clamp(given, 0, most);
@@ -46,7 +46,8 @@ RVColumnType columnType(int32_t type) {
     return std::ranges::count(known, type) > 0 ? static_cast<RVColumnType>(type) : RVColumnType::Char;
 }
 
-// On a sheet of a program, which may end the control first.
+// The page for criteria in a dialog of the host program. The host program may destroy the control before the
+// page.
 struct LentCriteriaPage : CriteriaPage {
     RVHandle owner;
 };

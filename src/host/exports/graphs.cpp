@@ -10,7 +10,7 @@
 #include "paint/print_job.h"
 #include "platform/text/text.h"
 
-// The graphs of a report, for programs.
+// Functions for the graphs of a report.
 
 using namespace rowvane;
 

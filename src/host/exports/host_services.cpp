@@ -11,7 +11,8 @@
 #include "host/exports/host_services.h"
 #include "platform/host_vm.h"
 
-// What programs do for their reports: functions for expressions, and how people hear of errors.
+// Functions that host programs provide for their reports: functions for expressions, dialogs, and the
+// handling of errors.
 
 using namespace rowvane;
 
@@ -127,7 +128,8 @@ class Program final : public HostVm {
     }
 
  private:
-    // What a function of the program wrote, if it answers that there is something.
+    // Returns the text that a function of the host program has written to its buffer, or nothing if the
+    // function returned 0.
     template <typename Call>
     static std::optional<std::u16string> answeredText(Call call) {
         constexpr std::int32_t longest = 1024;
@@ -149,10 +151,10 @@ class Program final : public HostVm {
     void* host_;
     ProgramFunctions<Services> services_;  // never null
     std::mutex mutex_;
-    std::set<std::u16string> names_;  // of the functions that were found
+    std::set<std::u16string> names_;  // of functions that were found; their addresses are the ids
 };
 
-// They stay, since controls refer to them.
+// Host programs are never removed, because controls refer to them.
 struct Programs {
     std::mutex mutex;
     std::map<void*, Program> all;

@@ -11,18 +11,21 @@ namespace rowvane {
 class HostVm;
 class RVInstance;
 
-// What a program has set up for the `host` with which it compiles its definitions; null for nothing.
+// Returns the services that a program has set for the `host` with which it compiles definitions, or null if
+// there are none.
 HostVm* servicesOf(void* host);
 
-// Another function that finds files, for all reports of the same program. False for a control without one.
+// Replaces the function that finds files, for all reports of the same program. Returns false if the control
+// has no program with services.
 bool setResolveName(RVInstance&, decltype(RVHostServices::resolveName));
 
-// The program's dialog for display formats, which answers none when people cancel it; empty without one.
+// Returns the dialog of the program for display formats, or an empty function. The dialog returns nothing if
+// the user cancels it.
 std::function<std::optional<std::u16string>(RVHandle owner, const std::u16string& format, int kind)>
 formatDialogOf(void* host);
 
-// Tells the program of a control that a script failed. Answers what the script gets: the number, or 0 with
-// the program's own `value`, if one is wanted.
+// Notifies the host program that a chain of a script has failed. Returns the error for the script: `number`,
+// or 0 if the host program ignores the error or provides a `value` of its own.
 int chainFailed(RVInstance&, RVHandle control, int number, const std::u16string& message,
                 RVFunctionValue* value);
 

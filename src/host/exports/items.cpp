@@ -16,11 +16,11 @@
 
 using namespace rowvane;
 
-// The records of the interface and those of the library are the same bytes.
+// Records of the interface and of the library have the same layout.
 
 namespace {
 
-// Computed fields may sum up groups that a change has moved.
+// Updates the groups before a computed field is read, because it may contain sums of groups.
 void prepareToRead(RVInstance& instance, const ItemPlace& place) {
     if (place.column >= firstComputedField && instance.view) instance.view->bringUpToDate();
 }
@@ -38,7 +38,7 @@ int32_t getItem(RVHandle control, const ItemPlace& place, Given* given,
     });
 }
 
-// As what a program points to, for a column of any type. None for types that no value has.
+// Returns the value to which a host program points. Returns nothing if `type` isn't a type of values.
 std::optional<CellValue> givenValue(int32_t type, const void* value) {
     switch (type) {
         case RV_TEXT:
@@ -62,7 +62,7 @@ std::optional<CellValue> givenValue(int32_t type, const void* value) {
     }
 }
 
-// In a display format, or in that of the object which shows the column.
+// Returns an item in a display format. Without one, uses the format of the object that shows the column.
 int formattedText(RVInstance& instance, const ItemPlace& place, const char16_t* format,
                   std::u16string& text) {
     const RVColumnGob* object =
@@ -78,7 +78,7 @@ int formattedText(RVInstance& instance, const ItemPlace& place, const char16_t* 
     return answer;
 }
 
-// How long a text is, or why there is none. Null is an empty one.
+// Returns the length of a text, or an error. The length of null is 0.
 template <typename Read>
 int32_t lengthOf(RVHandle control, const ItemPlace& place, Read read) {
     return askControl(control, [&](RVInstance& instance) -> int32_t {

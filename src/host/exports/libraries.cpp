@@ -18,7 +18,7 @@ using namespace rowvane;
 
 namespace {
 
-// What a running report has become is what it writes.
+// Returns the compiled definition. For a running report, this includes all changes to its properties.
 std::string storedDefinition(RVInstance& instance) {
     if (!instance.running) return rvInstanceImageOut(instance);
     std::u16string error;
@@ -30,7 +30,7 @@ std::string storedDefinition(RVInstance& instance) {
 RVHandle handOver(std::unique_ptr<RVInstance> instance, void* host) {
     if (!instance) return nullptr;
     instance->hostContext = reinterpret_cast<std::uintptr_t>(host);
-    return handleOf(*instance.release());  // kept in the registry until rvFree
+    return handleOf(*instance.release());  // freed by rvFree
 }
 
 }  // namespace

@@ -4,7 +4,8 @@
 
 namespace rowvane {
 
-// Why the last call without a control failed in this thread, for rvGetMessageText without one.
+// The reason why the last call without a control failed in this thread. rvGetMessageText returns it if it is
+// called without a control.
 inline std::u16string& lostMessage() {
     static thread_local std::u16string text;
     return text;

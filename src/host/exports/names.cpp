@@ -3,7 +3,7 @@
 #include "host/reference.h"
 #include "platform/values/display_format.h"
 
-// What helps to write definitions.
+// Functions that generate names for definitions.
 
 using namespace rowvane;
 

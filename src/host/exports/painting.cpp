@@ -10,7 +10,7 @@
 #include "paint/metafile.h"
 #include "platform/draw/raster_canvas.h"
 
-// What a control looks like, for programs that show it themselves.
+// Functions that paint a control into the memory of a host program.
 
 using namespace rowvane;
 
@@ -21,7 +21,7 @@ intptr_t rvPaintDC(RVHandle window, const RVPixels* device, const RVRect* area) 
         if (!control) return 0;
         if (!isDevice(device)) return RV_ERR_HANDLE;
         RasterCanvas canvas({device->width, device->height});
-        canvas.drawImage(readPixels(*device), {0, 0});  // shows through where the report has no colour
+        canvas.drawImage(readPixels(*device), {0, 0});  // visible where the report has no color
         std::optional<Rect> place;
         if (area)
             place = intersect({area->left, area->top, area->right, area->bottom},

@@ -17,13 +17,13 @@
 #include "platform/window/input.h"
 #include "xml/web_settings.h"
 
-// Where the bands, rows and objects of a control are, and putting objects elsewhere.
+// The positions of bands, rows and objects, and functions that move objects.
 
 using namespace rowvane;
 
 namespace {
 
-// Works on a control that has a window.
+// Calls `work` with a control that has a window.
 template <typename Work>
 int32_t withWindow(RVHandle handle, Work work) {
     return withControl(handle, [&](RVInstance& instance) -> int32_t {
@@ -38,7 +38,7 @@ HitPlace placeUnderMouse(RVRowvaneCtrl& control) {
     return at ? rvHitTest(control.view(), *at) : HitPlace();
 }
 
-// Close to how definitions name them; a second page header is header[1] here.
+// Returns the name of a band, almost as in definitions. The second page header has the name header[1] here.
 std::u16string bandText(const RVInstance& instance, const RVBand* band) {
     if (!band) return u"background";
     if (band->kind() == RVBandKind::Header)
@@ -143,7 +143,8 @@ int32_t rvFitColumn(RVHandle control, int32_t column, int32_t rows, int32_t forP
         const auto width = fittingWidth(instance, column, rows, fonts, textOf(extraText));
         if (!width) return RV_ERR_COLUMN;
         const std::u16string change = u"#" + numberText(column) + u".width=\"" + numberText(*width) + u"\"";
-        // A crosstab makes its columns after the definition. Those that came with the rows are only here.
+        // In a crosstab, this changes the definition from which the columns are generated. Columns that were
+        // generated from the rows only exist in the control itself.
         if (!modifyReport(instance, change).empty()) modifyProperties(instance, change);
         return 0;
     });

@@ -1,7 +1,7 @@
-// A program may end while its threads still make pages, as busy servers do. The compiler asks this function
-// to destroy the library's static objects then, under the hands of those threads. The system takes everything
-// back anyway, so that nothing has to be destroyed: this one, which is the library's own, forgets what it is
-// asked.
+// Prevents the destruction of static objects when a program ends. Threads of a busy server may still generate
+// pages then, and use these objects. The operating system frees all memory anyway. The compiler registers
+// destructors of static objects by calling this function. The library has its own version, which ignores
+// them.
 extern "C" __attribute__((visibility("hidden"))) int __cxa_atexit(void (*)(void*), void*, void*) noexcept {
     return 0;
 }

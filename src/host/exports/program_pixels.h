@@ -7,7 +7,7 @@
 #include "platform/draw/region.h"
 #include "rowvane/rowvane.h"
 
-// Pixels in the memory of a program, which it shows itself.
+// Functions for pixels in the memory of a host program.
 
 namespace rowvane {
 

@@ -1,6 +1,6 @@
 #include "host/api_frame.h"
 
-// Functions for the requests that also reach a control as messages: the work stands once, behind the message.
+// Functions that do the same as a message to a control. They are implemented by sending this message.
 
 using namespace rowvane;
 

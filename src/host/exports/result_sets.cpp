@@ -18,13 +18,13 @@
 #include "platform/window/window_messages.h"
 #include "rowvane/result_set.h"
 
-// The rows of a control for others, and controls made of the rows of others.
+// Result sets that contain the rows of a control, and controls that are created from result sets.
 
 using namespace rowvane;
 
 namespace {
 
-// --- What a control hands out
+// --- The rows of a control as a result set
 
 struct ControlRows : RVResultSet {
     RVHandle control;
@@ -40,7 +40,7 @@ int32_t readRows(RVResultSet* set, int32_t gone, Work work) {
     return answer == RV_ERR_HANDLE ? gone : answer;
 }
 
-// The types that a getter is for; a value of any other type stays as it was.
+// Reads an item if its column has one of these types. Otherwise, `given` doesn't change.
 template <typename Value, typename Given>
 int32_t getItem(RVResultSet* set, const ItemPlace& place, std::initializer_list<RVColumnType> types,
                 Given* given, int32_t* isNull, int (*get)(RVInstance&, const ItemPlace&, Value&)) {
@@ -121,9 +121,9 @@ constexpr RVResultSet ownFunctions = {
         },
 };
 
-// --- What a program brings
+// --- Result sets of host programs
 
-// A name that definitions can hold: the column's alone, of letters, digits, "_" and "$".
+// Returns a valid name for definitions: the name without its table, with letters, digits, "_" and "$".
 std::u16string columnName(std::u16string_view given, int number) {
     if (given.empty()) return u"col" + numberText(number);
     if (const std::size_t dot = given.find(u'.'); dot != given.npos) given.remove_prefix(dot + 1);
@@ -148,7 +148,7 @@ bool isComplete(const RVResultSet* set) {
            set->GetDouble && set->GetDecimal;
 }
 
-// A report without objects that has these columns. The code tells why there is none.
+// Creates a report without objects that has the columns of the result set. Returns 0 or an error code.
 int describeColumns(RVResultSet& set, std::unique_ptr<RVInstance>& report, HostVm* host) {
     int32_t count = 0;
     if (set.GetColumnCount(&set, &count) < 0 || count < 1) return RV_ERR_HANDLE;
@@ -174,7 +174,7 @@ int describeColumns(RVResultSet& set, std::unique_ptr<RVInstance>& report, HostV
     return report ? 0 : int{RV_ERR_HANDLE};
 }
 
-// The item of a column; none when it can't be read.
+// Returns an item, or nothing if it can't be read.
 std::optional<CellValue> valueOf(RVResultSet& set, int row, int column, RVColumnType type) {
     int32_t isNull = 0;
     const auto moment = [&](auto get) -> std::optional<CellValue> {
@@ -226,7 +226,7 @@ int copyRows(RVResultSet& set, RVInstance& report) {
     return 0;
 }
 
-// Puts a report into the place of a control. Answers by which handle it is known.
+// Replaces a control with a report, and returns its handle.
 RVHandle replaceControl(RVInstance* before, std::unique_ptr<RVInstance> report) {
     const WindowHandle window = before ? WindowHandle(before->window) : WindowHandle();
     if (before) {
@@ -270,7 +270,7 @@ int32_t rvResultSetSyntaxWrite(RVHandle control, RVResultSet* rows, RVHandle* ma
         std::unique_ptr<RVInstance> report;
         if (const int fault = describeColumns(*rows, report, before ? before->host : nullptr)) return fault;
         if (const int fault = copyRows(*rows, *report)) return fault;
-        before = findControl(control);  // whoever brings the rows may have ended it
+        before = findControl(control);  // the result set may have destroyed the control
         if (control && !before) return RV_ERR_HANDLE;
         *made = replaceControl(before, std::move(report));
         return 0;

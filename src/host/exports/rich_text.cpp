@@ -21,7 +21,7 @@
 #include "platform/text/text.h"
 #include "richtext/program_editor.h"
 
-// What an editor of the program asks of a report in the rich-text style.
+// Functions for an editor of the host program that shows rich-text reports.
 
 using namespace rowvane;
 
@@ -30,7 +30,8 @@ namespace {
 template <typename Gob>
 constexpr RVGobKind kindOf = std::is_same_v<Gob, RVColumnGob> ? RVGobKind::Column : RVGobKind::Compute;
 
-// The fields of a kind, which all stand in the detail band. Null for another number, from 1.
+// Returns a field by its kind and number, from 1, or null. In rich-text reports, all fields are in the detail
+// band.
 template <typename Gob>
 const Gob* fieldOf(const RVInstance& instance, int32_t number) {
     for (const auto& object : instance.detail->objects())
@@ -70,7 +71,7 @@ RVRichTextField describe(RVInstance& instance, const Gob& gob) {
             .width = gob.width(instance)};
 }
 
-// The field of a column of the data source.
+// Returns the field that shows a column of the data source.
 const RVColumnGob* columnField(const RVInstance& instance, int32_t column) {
     const RVGob* object = instance.findColumnObject(column);
     return object && object->kind() == RVGobKind::Column ? static_cast<const RVColumnGob*>(object) : nullptr;
@@ -80,7 +81,7 @@ const RVColumnDef* columnAt(const RVInstance& instance, int32_t column) {
     return column >= 1 && column <= instance.table->columnCount() ? &instance.table->column(column) : nullptr;
 }
 
-// Calls of page() and pageabs() give way to what the editor fills in later.
+// Replaces calls of page() and pageabs() with placeholders, which the editor fills in later.
 std::u16string withPageMarks(std::u16string_view expression) {
     std::u16string result;
     for (std::size_t at = 0; at < expression.size();) {

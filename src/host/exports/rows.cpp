@@ -100,7 +100,7 @@ int32_t rvFind(RVHandle control, const char16_t* expression, int32_t start, int3
         const RVAttribute condition =
             expression ? rvExprForRequest(instance, textOf(expression), RootKind::Boolean) : nullptr;
         if (!condition || !condition->tree) return RV_ERR_HANDLE;
-        // Those behind the last one may still come.
+        // The following rows may not have been retrieved yet.
         const auto reaches = [&](int number) { return reachesRow(instance, number - 1); };
         if (rvExprHasAggregate(*condition->tree)) (void)retrieveRest(instance);
         int row = std::max(start, 1);

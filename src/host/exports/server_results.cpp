@@ -17,13 +17,13 @@
 #include "platform/values/sql_datetime.h"
 #include "rowvane/result_set.h"
 
-// Rows for the client of an application server, through a library that the settings name.
+// Sends rows to the client of an application server, through a library that is specified in the settings.
 
 using namespace rowvane;
 
 namespace {
 
-// One that the user's settings name; none without such an entry.
+// A library whose name is in the user's settings. It is empty if there is no such entry.
 class NamedLibrary {
  public:
     explicit NamedLibrary(std::u16string_view entry) {
@@ -61,7 +61,7 @@ struct Dispatch {
 };
 constexpr int succeeded = 1000;
 
-// --- Values as the server has them
+// --- Values in the format of the server
 
 enum ServerType { Text = 0, LongText = 2, Integer = 8, Real = 9, Float = 10, Moment = 12, Decimal = 17 };
 constexpr int decimalSize = 35;
@@ -78,7 +78,7 @@ ServerMoment serverMoment(const rowvane::DateTime& value) {
             static_cast<std::int32_t>((milliseconds * 3 + 5) / 10)};
 }
 
-// The library that makes decimals of the server. Its records have their numbers at these places.
+// Converts text to decimals in the format of the server, with a function of its library.
 class DecimalConversion {
  public:
     bool convert(const std::string& text, int precision, int scale, char* decimal) {
@@ -97,6 +97,7 @@ class DecimalConversion {
     }
 
  private:
+    // The positions of the numbers in the records of this library.
     enum Place {
         dataType = 136,
         format = 140,
@@ -119,7 +120,7 @@ class DecimalConversion {
                     int*) = nullptr;
 };
 
-// A column as the server binds it.
+// The buffer for a column, which the server reads.
 class BoundColumn {
  public:
     BoundColumn(const RVColumnDef& column, int number) : column_(column), number_(number) {
@@ -163,7 +164,7 @@ class BoundColumn {
                server.bind(number_, 0, type_, value_.data(), size_, &length_, &isNull_) == succeeded;
     }
 
-    // False when the value can't be converted.
+    // Returns false if the value can't be converted.
     bool take(const RowSet& rows, const RVRowRecord& row, DecimalConversion& conversion) {
         isNull_ = rows.isNull(row, number_) ? -1 : 0;
         if (isNull_) return true;
@@ -197,7 +198,7 @@ class BoundColumn {
         std::memcpy(value_.data(), &value, sizeof value);
         return true;
     }
-    // As far as there is room, with a zero behind it.
+    // Stores as much of the text as fits, followed by a zero.
     bool storeText(const std::string& text) {
         const std::size_t length = std::min(text.size(), value_.size() - 1);
         std::ranges::fill(value_, '\0');

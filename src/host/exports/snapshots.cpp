@@ -25,18 +25,19 @@ RVHandle handOutReport(std::unique_ptr<RVInstance> instance, void* host) {
     return handleOf(*instance.release());
 }
 
-// 0, or the code of the failure.
+// Returns 0 or an error code.
 int32_t codeOf(const Status& status) {
     return status ? 0 : status.error().code;
 }
 
-// Where programs find out why a file wasn't written or read: see rvGetMessageText.
+// Stores the reason why a file couldn't be read or written, for rvGetMessageText.
 void keepReason(RVHandle control, const Error& error) {
     RVInstance* instance = findControl(control);
     (instance ? instance->messageText : lostMessage()) = error.text;
 }
 
-// Changes a storage that is there. What a program hands in, it commits itself.
+// Changes an existing storage file and commits the change. Storages that belong to the host program are
+// committed by it.
 template <typename Change>
 int32_t changeFile(const char16_t* fileName, RVHandle control, Change change) {
     if (textOf(fileName).empty()) return RV_ERR_HANDLE;
@@ -66,7 +67,7 @@ int32_t loadRows(RVStorage& storage, RVHandle control) {
     });
 }
 
-// 1, 0 when it can't be written.
+// Returns 1, 0 if the storage can't be written, or another error code.
 int32_t saveText(RVStorage& storage, const char16_t* definition, RVHandle compiled) {
     const Status status = saveDefinition(storage, textOf(definition), findControl(compiled));
     return status ? 1 : status.error().code == RV_ERR_STORAGE ? 0 : status.error().code;
@@ -123,7 +124,7 @@ int32_t rvLoadData(const char16_t* fileName, RVHandle control) {
     return guarded([=]() -> int32_t {
         const Result<Held<RVStorage>> storage = openStorageFile(textOf(fileName));
         if (storage) return loadRows(**storage, control);
-        if (storage.error().code == noStorageFile) return 0;  // programs load what may be there
+        if (storage.error().code == noStorageFile) return 0;  // host programs may load files that don't exist
         keepReason(control, storage.error());
         return RV_ERR_STORAGE;
     });

@@ -1,13 +1,13 @@
 #include "host/api_frame.h"
 #include "platform/storage/container.h"
 
-// Storages for programs.
+// Storages for host programs.
 
 using namespace rowvane;
 
 namespace {
 
-// A storage, or the code that says why there is none.
+// Creates a storage, or returns the reason why this failed.
 template <typename Make>
 RVStorageResult handOutStorage(RVStorage** storage, Make make) {
     if (!storage) return RV_STG_INVALID_POINTER;

@@ -5,13 +5,13 @@
 #include "host/api_frame.h"
 #include "objects/tree_settings.h"
 
-// The nodes of a tree; rows and levels count from 1 here.
+// The nodes of a tree. Rows and levels count from 1 in these functions.
 
 using namespace rowvane;
 
 namespace {
 
-// Groups that a change has moved are found again first.
+// Updates the groups if rows have changed.
 void findNodes(const RVInstance& instance) {
     if (instance.view) instance.view->bringUpToDate();
 }

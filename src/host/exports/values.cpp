@@ -3,13 +3,13 @@
 #include "host/api_frame.h"
 #include "platform/values/decimal.h"
 
-// Decimal numbers from and to texts.
+// Conversion of decimal numbers from and to strings.
 
 using namespace rowvane;
 
 namespace {
 
-// Those behind the mark.
+// Returns the digits after the decimal point.
 std::u16string_view decimalsOf(std::u16string_view number) {
     const std::size_t mark = number.find(u'.');
     if (mark == number.npos) return {};

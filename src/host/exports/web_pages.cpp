@@ -8,7 +8,7 @@
 #include "platform/files.h"
 #include "platform/text/text.h"
 
-// Web pages in which people edit.
+// Web pages in which users edit rows.
 
 using namespace rowvane;
 

@@ -10,7 +10,8 @@
 
 namespace rowvane {
 
-// What a link on data or a column is about: the indexes in the brackets; none without brackets.
+// A request for data or for a column. `indexes` contains the numbers in brackets, and is empty if there are
+// none.
 struct DataRequest {
     const ChainPart& object;
     RVInstance& report;
@@ -20,7 +21,7 @@ struct DataRequest {
         if (object.has(ChainPart::Delete)) return RVBuffer::Delete;
         return object.has(ChainPart::Filter) ? RVBuffer::Filter : RVBuffer::Primary;
     }
-    // The two rows in the brackets, the smaller first; a single one twice.
+    // Returns the first and the last row in the brackets. A single row is both.
     std::pair<std::uint32_t, std::uint32_t> rows() const {
         const bool isColumn = object.has(ChainPart::Column | ChainPart::Computed);
         const std::size_t other = indexes.size() == 4 ? 2 : isColumn ? indexes.size() - 1 : 0;
@@ -28,16 +29,16 @@ struct DataRequest {
     }
 };
 
-// Rows from 0, columns from 1; the last ones belong to it.
+// Rows count from 0, and columns from 1. The last row and column are included.
 struct DataRange {
     int firstRow = 0, lastRow = 0, firstColumn = 1, lastColumn = 1;
     int columns() const { return lastColumn - firstColumn + 1; }
 };
 
-// Whether it holds a column whose values no chain reads or writes.
+// Returns whether the range contains a column whose values chains can't read or write.
 bool hasBlobs(const RVInstance&, const DataRange&);
 
-// All answer 0 or an RVChainError.
+// These functions return 0 or an RVChainError.
 int readData(const DataRequest&, RVFunctionValue&, ValueMemory&);
 int writeData(const DataRequest&, const RVFunctionValue&);
 

@@ -106,7 +106,7 @@ class DataReader {
         }
     }
 
-    // The numbers of the rows, from 0.
+    // Returns the numbers of the selected rows, from 0.
     std::vector<std::uint32_t> selectedRows() const {
         std::vector<std::uint32_t> selected;
         for (std::uint32_t row = 0; row < buffer_.size(); ++row)
@@ -159,7 +159,7 @@ class DataReader {
             }
             return 0;
         }
-        // One row that was asked for by its number alone is a plain list.
+        // A single row that was requested by its number is returned without a list around it.
         const bool isFlat =
             rows.size() == 1 && request_.indexes.size() == 1 && !request_.object.has(Storage::Data);
         for (std::uint32_t row : rows) *items++ = rowValue(row, range);

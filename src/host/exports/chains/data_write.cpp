@@ -40,7 +40,8 @@ class DataWriter {
     bool isSelected() const { return request_.object.has(Storage::Selected); }
     int rowCount() const { return static_cast<int>(buffer_.size()); }
 
-    // Without indexes it is all rows, and a list says how many there will be.
+    // Determines the range from the indexes. Without indexes, it contains all rows, and a list can change
+    // their number.
     int findRange() {
         const std::span<const std::uint32_t> indexes = request_.indexes;
         const auto columns = static_cast<std::uint32_t>(report_.table->columnCount());
@@ -49,7 +50,7 @@ class DataWriter {
         if (range_.firstColumn < 1 || range_.columns() < 1) return RV_CHAIN_COLUMN;
         if (indexes.empty()) return 0;
 
-        constexpr std::uint32_t mostRows = 100'000'000;  // no script means more
+        constexpr std::uint32_t mostRows = 100'000'000;  // scripts never need more
         const bool isItem = !isColumn() && indexes.size() == 2;
         const auto [first, last] = request_.rows();
         if (first == 0 || last > mostRows) return RV_CHAIN_ROW;
@@ -102,7 +103,8 @@ class DataWriter {
         return 0;
     }
 
-    // A single value is for the first of them.
+    // Moves the beginning of the range to the first selected row, which receives a single value. Returns
+    // false if no row is selected.
     bool beginAtSelectedRow() {
         while (range_.firstRow < rowCount() && !isSelectedRow(range_.firstRow)) ++range_.firstRow;
         return range_.firstRow <= range_.lastRow && range_.firstRow < rowCount();
@@ -117,7 +119,7 @@ class DataWriter {
         return 0;
     }
 
-    // A value for each column, or the same one for all.
+    // Writes one value for each column, or the same value to all columns.
     int writeRow(int row, const RVFunctionValue& values) {
         if (const int fault = checkRow(values)) return fault;
         for (int column = range_.firstColumn; column <= range_.lastColumn; ++column)
@@ -150,7 +152,8 @@ class DataWriter {
         return 0;
     }
 
-    // Makes rows up to this one. The shown rows get the initial values of their columns.
+    // Appends rows until this one exists. In the primary buffer, they get the initial values of their
+    // columns.
     void ensureRows(int last) {
         const int before = rowCount();
         while (rowCount() <= last) {
@@ -167,7 +170,7 @@ class DataWriter {
         if (isPrimary()) rowsInserted(report_, before, rowCount() - before);
     }
 
-    // All rows are exchanged when every item of the new ones is stored.
+    // Replaces all rows, but only if all items of the new ones can be stored.
     int replaceRows(std::span<const RVFunctionValue> lines) {
         if (lines.size() == 1) range_.lastColumn = report_.table->columnCount();
         RVDataBuffer made;

@@ -15,19 +15,20 @@ RVOleGob* documentObject(const ChainPart& part, RVInstance& report) {
     return object && object->kind() == RVGobKind::Ole ? static_cast<RVOleGob*>(object) : nullptr;
 }
 
-// Null when the object is empty, or no program takes what it holds.
+// Returns null if the object is empty, or no program can open its document.
 ProgramDocumentPointer openedDocument(const ChainPart& part, RVInstance& report) {
     RVOleGob* object = documentObject(part, report);
     const auto cell = object ? documentCell(report, *object, report.evaluation.row) : std::nullopt;
     return cell ? openDocument(*cell).program : nullptr;
 }
 
-// A document that gets other rows each time it is drawn is a new one then.
+// Returns whether the document can stay open. If it receives other rows each time it is drawn, it is a new
+// document each time.
 bool staysOpen(const RVOleGob& object) {
     return !object.target || object.range == allOfTheRows;
 }
 
-// The program's value lasts until its next call.
+// Copies a value that the document's program has returned, because it is only valid until the next call.
 int answerWith(const RVFunctionValue& given, RVFunctionValue& value) {
     auto memory = std::make_unique<ValueMemory>();
     value = copyOf(given, *memory);

@@ -2,11 +2,11 @@
 
 #include "host/exports/chains/storage.h"
 
-// What scripts ask of the document in an object: its program answers.
+// Passes calls of scripts to the program of an embedded document.
 
 namespace rowvane {
 
-// 0 or an RVChainError.
+// These functions return 0 or an RVChainError.
 int readDocument(const ChainPart&, RVInstance&, std::u16string_view name, RVFunctionValue&);
 int writeDocument(const ChainPart&, RVInstance&, std::u16string_view name, const RVFunctionValue&);
 int callDocument(const ChainPart&, RVInstance&, std::u16string_view name,

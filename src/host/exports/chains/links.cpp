@@ -12,7 +12,7 @@
 #include "objects/graph_gob.h"
 #include "platform/text/text.h"
 
-// The links of a chain: each goes on to a part of the report, or ends it with a value.
+// The links of a chain. Each link refers to a part of the report, or returns a value.
 
 using namespace rowvane;
 
@@ -21,7 +21,7 @@ namespace {
 using Storage = ChainPart;
 using Indexes = std::span<const std::uint32_t>;
 
-// The rows of a control that shares them are those of another one.
+// Reads rows, even while the control shows criteria.
 int readRows(const Storage& object, RVInstance& report, Indexes indexes, RVFunctionValue& value) {
     auto memory = std::make_unique<ValueMemory>();
     RVFunctionValue found{};
@@ -33,6 +33,7 @@ int readRows(const Storage& object, RVInstance& report, Indexes indexes, RVFunct
     value.memory = memory.release();
     return 0;
 }
+// Writes rows. If several controls share them, they belong to one of these controls.
 int writeRows(const Storage& object, RVInstance& report, Indexes indexes, const RVFunctionValue& value) {
     RVInstance& owner = rowsOwner(report);
     return withDataShown(owner, [&] { return writeData({object, owner, indexes}, value); });
@@ -49,7 +50,8 @@ std::u16string indexText(Indexes indexes) {
     return text.empty() ? text : text + u']';
 }
 
-// An answer of "!" alone is a failure, unless the property says just that: then another one can follow it.
+// Reads a property. Returns false if it doesn't exist. The text is "!" in this case, but this could also be
+// its value. So read a second property after it, which is only reached if the first one exists.
 bool describe(RVInstance& report, const std::u16string& property, std::u16string& text) {
     text = describeReport(report, property);
     return text != u"!" || describeReport(report, property + u" rowvane.units") != u"!";
@@ -79,7 +81,7 @@ bool isIndexCount(const Storage& object, std::size_t count) {
     return object.has(Storage::Column | Storage::Computed) ? count <= 2 : count <= 2 || count == 4;
 }
 
-// One link. Without indexes there were no brackets.
+// Reads one link. `indexes` is empty if the link has no brackets.
 int read(Storage object, std::u16string_view word, Indexes indexes, bool isLast, RVFunctionValue& value) {
     RVInstance* report = object.report();
     if (!report) return RV_CHAIN_FAILED;
@@ -131,7 +133,7 @@ int read(Storage object, std::u16string_view word, Indexes indexes, bool isLast,
 
 // --- Changing properties
 
-// A value as it stands in a statement: no text gets out of its quotes.
+// Returns a value as it is written in a statement. Strings are escaped, so that they can't end their quotes.
 std::optional<std::u16string> statementValue(const RVFunctionValue& value) {
     switch (value.type) {
         case 0:
@@ -201,7 +203,7 @@ int write(Storage object, std::u16string_view word, Indexes indexes, const RVFun
 
 // --- The functions
 
-// Calls `step` for the last link, after going through those before it.
+// Calls `step` for the last link, after following the previous ones.
 template <typename Step>
 int withLastLink(Storage object, std::u16string_view name, Step step) {
     for (std::size_t dot; (dot = name.find(u'.')) != name.npos; name.remove_prefix(dot + 1)) {
@@ -213,7 +215,8 @@ int withLastLink(Storage object, std::u16string_view name, Step step) {
     return name.empty() ? int{RV_CHAIN_NAME} : step(object, name);
 }
 
-// Works on the last link. The program hears of a failure first, and may have something better to answer.
+// Calls `work` for the last link. If it fails, the host program is notified first, and can provide another
+// result.
 template <typename Work>
 int32_t answer(const RVObjectStorage* object, const char16_t* name, const uint32_t* indexes, int32_t count,
                RVFunctionValue* value, Work work) {
@@ -227,7 +230,7 @@ int32_t answer(const RVObjectStorage* object, const char16_t* name, const uint32
                 return work(last, word, given, message);
             });
         });
-        if (number < 0) number = RV_CHAIN_FAILED;  // it broke off
+        if (number < 0) number = RV_CHAIN_FAILED;  // there was an exception
         RVInstance* control = number != 0 ? findControl(part->control) : nullptr;
         return control ? chainFailed(*control, part->control, number, message, value) : number;
     });

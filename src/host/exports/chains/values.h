@@ -8,11 +8,11 @@
 #include "core/types.h"
 #include "rowvane/chains.h"
 
-// Values of chains: the items of rows as programs get them, and what programs give as items.
+// Conversion between the items of rows and the values that chains exchange with host programs.
 
 namespace rowvane {
 
-// Where the lists and texts of one value stand, until rvFreeValue.
+// The memory for the lists and strings of one value, which is freed by rvFreeValue.
 class ValueMemory {
  public:
     RVFunctionValue* list(std::size_t count);
@@ -24,14 +24,14 @@ class ValueMemory {
 
 RVFunctionValue listValue(const RVFunctionValue* items, std::size_t count);
 RVFunctionValue textValue(std::u16string_view, ValueMemory&);
-// With all that it points to.
+// Copies a value with everything that it points to.
 RVFunctionValue copyOf(const RVFunctionValue&, ValueMemory&);
 RVFunctionValue cellValue(const RowSet&, const RVRowRecord&, int column, CellVersion, ValueMemory&);
 
 inline bool isPlain(const RVFunctionValue& value) {
     return value.type != RV_LIST && value.type != RV_STRUCTURE && value.type != RV_OBJECT;
 }
-// For an item of this type; a text is lent. None when the column doesn't take such a value.
+// Returns a value for an item of this type, or nothing if the column can't store it. Strings aren't copied.
 std::optional<CellValue> itemValue(const RVFunctionValue&, RVColumnType);
 
 }  // namespace rowvane

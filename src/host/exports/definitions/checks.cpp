@@ -18,7 +18,7 @@
 #include "platform/text/text.h"
 #include "rowvane/definition_walk.h"
 
-// Checking expressions before they stand in a definition, and what else helps to write one.
+// Functions that check expressions before they are added to a definition, and others for writing definitions.
 
 using namespace rowvane;
 
@@ -29,7 +29,7 @@ void appendName(std::u16string& list, std::u16string_view name) {
     list += name;
 }
 
-// A report that has nothing but these columns. None for types that aren't any.
+// Creates a report that only has these columns. Returns null if one of the types is invalid.
 std::unique_ptr<RVInstance> reportWith(std::span<const RVInfoName> columns) {
     auto report = std::make_unique<RVInstance>();
     report->noUserPrompt = true;
@@ -44,7 +44,7 @@ std::unique_ptr<RVInstance> reportWith(std::span<const RVInfoName> columns) {
     return report;
 }
 
-// Calls `check` with such a report; it answers why a text is refused, or an empty text.
+// Calls `check` with a report that has these columns. `check` returns an error message, or an empty string.
 template <typename Check>
 int32_t verify(const RVInfoName* columns, int32_t count, char16_t* error, Check check) {
     return guarded([&]() -> int32_t {
@@ -113,11 +113,11 @@ char16_t* rvInfoFunctions(int32_t scope) {
     });
 }
 
-// --- What a report names
+// --- Names that a report uses
 
 namespace {
 
-// Knows every function, and which ones were asked for.
+// Accepts all functions, and stores the names of those that are used.
 class FunctionNames final : public HostVm {
  public:
     Function vmFunctionFind(std::u16string_view name, std::span<const Type>) override {
@@ -167,7 +167,7 @@ char16_t* rvInfoResourceNames(const char16_t* library, const char16_t* entry) {
 
 namespace {
 
-// A value that every database takes for an argument of this type.
+// Returns a value that every database accepts for an argument of this type.
 std::u16string_view defaultLiteral(int32_t type) {
     switch (type) {
         case RV_TEXT:
@@ -182,7 +182,8 @@ std::u16string_view defaultLiteral(int32_t type) {
     }
 }
 
-// A number of rows, for which no database would tell what it returns.
+// Replaces "top 0" with "top 1" in a statement, because databases don't describe the columns of an empty
+// result.
 void askForOneRow(std::u16string& statement) {
     const auto top = shrSqlFindKeyword(u"top", statement);
     if (!top || !shrSqlFindKeyword(u"select", statement)) return;

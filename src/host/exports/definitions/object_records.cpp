@@ -14,7 +14,7 @@ using namespace rowvane;
 
 namespace {
 
-// --- What several records hold
+// --- Members of several records
 
 template <typename Record>
 constexpr RecordMember fontMembers[] = {MEMBER(height),  MEMBER(width),       MEMBER(weight),
@@ -55,7 +55,7 @@ void setFlags(Record& info, const RVGob& gob) {
     if constexpr (requires { info.righttoleft; }) info.righttoleft = gob.rightToLeft;
 }
 
-// Fills a record when the object is of this kind. `more` adds what is no attribute.
+// Fills a record if the object is of this kind. `more` adds data that isn't an attribute.
 template <RVGobKind kind, typename Record, typename More>
 int32_t fill(RVInfoWalker* walker, const RVInfoObject* object, Record* info,
              std::span<const RecordMember> members, More more,
@@ -85,7 +85,8 @@ const char16_t* databaseName(DefinitionWalk& walker, const RVGob& gob) {
                                                         : nullptr;
 }
 
-// As a column would hold what an expression gives; of a list, its first.
+// Returns the type of a column that could store the result of an expression. For a list, this is the type of
+// its first element.
 int32_t valueType(const RVAttribute& expression) {
     if (!expression) return 0;
     const RVExprNode* tree = expression->tree.get();

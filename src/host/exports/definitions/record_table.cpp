@@ -14,7 +14,7 @@ char16_t plain(char16_t unit) {
 }
 
 const AttributeTable::Entry* findEntry(const AttributeTable& attributes, std::u16string_view name) {
-    if (name.ends_with(u'_')) name.remove_suffix(1);  // behind a word that C++ keeps for itself
+    if (name.ends_with(u'_')) name.remove_suffix(1);  // added to names that are keywords of C++
     const auto isCalled = [=](const AttributeTable::Entry& entry) {
         return std::ranges::equal(std::u16string_view(entry.attribute->name), name, {}, plain, plain);
     };

@@ -9,8 +9,8 @@
 #include "core/attributes/attribute_table.h"
 #include "host/exports/definitions/walker.h"
 
-// The records of a walk are filled from the attribute tables: a member tells the attribute that is called
-// like it, "font.height" for font.height and "series.sort" for series_sort.
+// Fills the records that describe a definition from the attribute tables. A member has the name of its
+// attribute: `font.height` contains "font.height", and `series_sort` contains "series.sort".
 
 namespace rowvane {
 
@@ -18,10 +18,11 @@ struct RecordMember {
     std::size_t offset;
     std::string_view name;
     bool isText;
-    std::span<const RecordMember> inside = {};  // of a record inside this one, whose attributes begin like it
+    // Of a nested record, whose name is the prefix of its attributes.
+    std::span<const RecordMember> inside = {};
 };
 
-// For lists of members in which Record is the type.
+// These macros define members in lists for the type `Record`.
 #define MEMBER(member)                                                                                     \
     {                                                                                                      \
         offsetof(Record, member), #member,                                                                 \
@@ -36,7 +37,8 @@ class RecordTable {
  public:
     RecordTable(const AttributeTable&, std::span<const RecordMember>);
 
-    enum class Take : bool { All, Written };  // or only what a statement would have for this object
+    // Written: only those that the statement for this object contains.
+    enum class Take : bool { All, Written };
     void fill(void* record, void* object, DefinitionWalk&, Take = Take::All) const;
 
  private:

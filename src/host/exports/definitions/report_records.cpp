@@ -13,7 +13,7 @@
 #include "objects/compute_gob.h"
 #include "objects/tree_settings.h"
 
-// What a definition says of the whole report, and where its rows come from.
+// Records for the report as a whole, and for its data source.
 
 using namespace rowvane;
 
@@ -30,7 +30,8 @@ int32_t fillRecord(RVInfoWalker* walker, Record* info, Fill fill) {
     });
 }
 
-// What one of the statements for web pages and exports says, where the definition has it.
+// Fills a record with the settings of a statement for web pages or exports, if the definition contains this
+// statement.
 void fillSettings(const RVInstance& report, std::u16string_view keyword, void* record,
                   std::span<const RecordMember> members, DefinitionWalk& walker) {
     for (const auto& settings : report.settings)
@@ -45,7 +46,7 @@ void fillSettings(const RVInstance& report, std::u16string_view keyword, void* r
         fillSettings(report, keyword, &info->member, inner, walk); \
     }
 
-// The fields in the text of a rich-text report.
+// Returns the fields in the text of a rich-text report.
 std::vector<RVInfoField> fieldsOf(const RVInstance& report, DefinitionWalk& walker) {
     std::vector<RVInfoField> fields;
     const auto add = [&](const auto& gob) -> RVInfoField& {
@@ -196,7 +197,7 @@ int32_t rvInfoTree(RVInfoWalker* walker, RVInfoTree* info) {
     });
 }
 
-// --- The source of the rows
+// --- The data source
 
 int32_t rvInfoGetFirstColumn(RVInfoWalker* walker, ::RVInfoColumn* info) {
     if (const auto walk = findWalk(walker)) walk->column = 0;

@@ -7,7 +7,7 @@
 #include "host/api_frame.h"
 #include "host/handles.h"
 
-// The bands and objects of a definition, one after the other.
+// Iterates over the bands and objects of a definition.
 
 using namespace rowvane;
 
@@ -41,7 +41,7 @@ const char16_t* DefinitionWalk::keep(std::u16string_view text) {
 
 const char16_t* DefinitionWalk::keep(const RVAttribute& attribute) {
     if (!attribute) return nullptr;
-    kept_.push_back(attribute);  // which never changes; a new one takes its place
+    kept_.push_back(attribute);  // attributes are never modified in place
     return attribute->source.c_str();
 }
 
@@ -64,7 +64,8 @@ Handles<DefinitionWalk>& walks() {
     return all;
 }
 
-// A crosstab tells of the definition that it makes its columns after.
+// Returns the report to describe. For a crosstab, this is the definition from which its columns are
+// generated.
 const RVInstance& described(const RVInstance& instance) {
     const RVCrosstabRV* crosstab = instance.crosstabDynamic ? crosstabRoot(instance) : nullptr;
     return crosstab && crosstab->definition ? *crosstab->definition : instance;
@@ -120,7 +121,7 @@ void addRegions(DefinitionWalk& walker, const RVInstance& report) {
     if (report.foreground) regions.add(RV_REGION_FOREGROUND, report.foreground.get());
 }
 
-// Objects from a place of the walk's band on.
+// Returns the object at a position in the current band, or null.
 RVInfoObject* objectAt(DefinitionWalk& walker, std::size_t place) {
     const RVBand* band = walker.band();
     const bool isThere = band && place < band->objects().size();

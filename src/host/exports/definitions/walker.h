@@ -10,22 +10,23 @@
 
 namespace rowvane {
 
-// Where a walk over a definition is, and what it handed out. The definition may change or go meanwhile: what
-// is remembered of it is looked for again before it is used.
+// The state of an iteration over a definition, and the data that it has passed to the host program. The
+// definition can change or be destroyed in the meantime. So pointers to its parts are checked before each
+// use.
 struct DefinitionWalk {
     std::uint32_t id = 0;  // of the instance
     std::vector<RVInfoRegion> regions;
-    std::vector<const RVBand*> bands;  // of each region; null for one that the report lacks
-    std::size_t region = 0;            // from 1, 0 before the first
+    std::vector<const RVBand*> bands;  // of each region; null if the report doesn't have it
+    std::size_t region = 0;            // from 1; 0 before the first one
     const RVGob* object = nullptr;
     int column = 0;
 
-    // Null when it is gone.
+    // Returns null if the control no longer exists.
     RVInstance* instance() const;
     const RVBand* band() const;
     RVGob* find(const RVInfoObject*) const;
 
-    // For the program, until the walk ends. Null for what isn't there.
+    // Stores data for the host program until the iteration ends. Returns null if there is none.
     const char16_t* keep(std::u16string_view text);
     const char16_t* keep(const RVAttribute&);
     template <typename Record>
@@ -42,7 +43,7 @@ struct DefinitionWalk {
     std::vector<std::shared_ptr<const void>> kept_;
 };
 
-// That of a program; null when it has ended.
+// Returns the iteration for a handle of the host program, or null if it has ended.
 std::shared_ptr<DefinitionWalk> findWalk(const RVInfoWalker*);
 
 }  // namespace rowvane

@@ -49,7 +49,7 @@ char16_t* readText(RVGraphHandle graph, int32_t kind, char16_t* text, int32_t le
 
 }  // namespace
 
-// Stored as they are given: a row for each pair of functions.
+// Settings that are stored unchanged. Each row defines a pair of functions.
 #define SETTING(name, member)                                                     \
     int32_t BGR_GetAxis##name(RVGraphHandle graph, int32_t axis) {                \
         return onAxis(graph, axis, 0, &BGRAxis::member);                          \
@@ -127,7 +127,7 @@ int32_t BGR_SetAxisRoundToUnit(RVGraphHandle graph, int32_t axis, int32_t unit) 
     });
 }
 
-// --- Where an axis begins and ends
+// --- The range of an axis
 
 double BGR_GetAxisMinVal(RVGraphHandle graph, int32_t axis) {
     return onAxis(graph, axis, 0.0, &BGRAxis::minimum);

@@ -11,11 +11,11 @@ using namespace rowvane;
 
 namespace {
 
-// False when the user doesn't want to save.
+// Shows the dialog for the file. Returns false if the user cancels it.
 bool askForFile(GraphFile& file) {
     FileRequest question{
         .title = u"Save Graph Data As", .type = 1, .save = true, .headings = file.hasHeadings};
-    // By their numbers, from 1.
+    // The formats for graphs are numbered from 1.
     for (int type = 1; const SaveFormat* format = graphFormat(type); ++type)
         question.types.push_back({format->graphName ? format->graphName : format->name,
                                   format->graphPattern ? format->graphPattern : format->pattern});
@@ -47,7 +47,7 @@ int32_t BGR_SaveAs(RVGraphHandle graph, const char16_t* name, int32_t format, in
         const SaveFormat* known = graphFormat(format);
         const bool needsName = !known || known->code != RV_SAVE_CLIPBOARD;
         if (needsName && file.name.empty() && !askForFile(file)) return 1;
-        // The program may have ended the graph meanwhile.
+        // The host program may have destroyed the graph in the meantime.
         return withGraph(graph, [&](const BGRGraph& saved) { return saveGraphData(saved, file) ? 1 : -1; });
     });
 }

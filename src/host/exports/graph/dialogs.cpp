@@ -5,7 +5,7 @@
 #include "platform/window/property_page.h"
 #include "rowvane/definitions.h"
 
-// Property sheets in which people change graphs.
+// Property sheets in which users change graphs.
 
 using namespace rowvane;
 
@@ -41,7 +41,7 @@ int graphSelector(const BGRGraphWindow&) {
     return 0;
 }
 
-// --- Pages for sheets of programs
+// --- Pages for property sheets of host programs
 
 struct BGRPropertyPageSet {
     std::shared_ptr<GraphEditing> editing;

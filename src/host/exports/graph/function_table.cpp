@@ -21,7 +21,7 @@ int32_t ask(RVHandle control, const char16_t* name, Answer* answer, Work work,
     return 1;
 }
 
-// What a function of the graph fills in: 1, or -1.
+// Returns a function that calls `get` for a graph, and returns 1 or -1.
 template <typename Get, typename... Arguments>
 auto read(Get get, Arguments... arguments) {
     return [=](RVGraphHandle graph) { return doneOrRefused(get(graph, arguments...)); };
@@ -34,7 +34,7 @@ int32_t change(RVHandle control, const char16_t* name, int32_t* answer, Work wor
     return status;
 }
 
-// The same for a series that is given by its name.
+// Returns a function that calls `function` for a series, which is specified by its name.
 template <typename Function, typename... Arguments>
 auto ofSeries(const char16_t* series, Function function, Arguments... arguments) {
     return [=](RVGraphHandle graph) {
@@ -58,7 +58,7 @@ auto findCategory(const RVFunctionValue& value) {
 using Text = const char16_t*;
 
 constexpr RVGraphFunctions functions = {
-    .Release = [](const RVGraphFunctions*) { return 1; },  // there is only one, which stays
+    .Release = [](const RVGraphFunctions*) { return 1; },  // there is only one table, which always exists
     .GetCategoryCount = [](RVHandle control, Text name,
                            int32_t* answer) { return ask(control, name, answer, BGR_GetCategoryCount); },
     .GetCategoryLabel =

@@ -6,13 +6,13 @@
 #include "host/exports/graph/records.h"
 #include "host/graph_frame.h"
 
-// Making, copying and ending graphs.
+// Creating, copying and destroying graphs.
 
 using namespace rowvane;
 
 namespace {
 
-// Those that programs made. The graphs of reports belong to the reports.
+// The graphs that host programs have created. The graphs of reports belong to the reports.
 struct OwnGraphs {
     std::mutex mutex;
     std::unordered_map<RVGraphHandle, std::unique_ptr<ShownGraph>> all;

@@ -45,7 +45,7 @@ Font fontOf(const BGRFont& record) {
     return std::bit_cast<::RVDateTime>(value.moment() ? *value.moment() : DateTime());
 }
 
-// Settings that the record and the axis have in common, for both directions.
+// Copies the settings that the record and the axis have in common, in either direction.
 template <typename Copy>
 void copySettings(Copy copy) {
     copy(&BGRAxisValues::autoscale, &BGRAxis::autoscale);
@@ -118,14 +118,15 @@ BGRAxisValues axisValuesOf(const BGRAxis& axis) {
 }
 
 void setAxisValues(BGRGraph& graph, BGRAxis& axis, const BGRAxisValues& record) {
-    graph.setDataType(axis.kind,
-                      static_cast<BGRDataType>(record.dataType));  // the bounds are of the new type
+    graph.setDataType(
+        axis.kind,
+        static_cast<BGRDataType>(record.dataType));  // comes first, because the range has this type
     axis.setRoundToUnit(static_cast<BGRRoundToUnit>(record.roundToUnit));
     copySettings([&]<typename T, typename U>(T BGRAxisValues::*from, U BGRAxis::*to) {
         axis.*to = static_cast<U>(record.*from);
     });
     if (!axis.autoscale) {
-        // Who changes something else in the record leaves open what the data decide about.
+        // Only set a range that the caller has changed. Otherwise, it still depends on the data.
         if (record.minimum != axis.minimum || record.maximum != axis.maximum)
             axis.setRange(record.minimum, record.maximum);
         if (isMoment(axis.dataType))

@@ -5,27 +5,27 @@
 #include "graph/model/graph.h"
 #include "rowvane/graph.h"
 
-// Between the records and values of programs and the model.
+// Conversion between the graph model and the records and values of host programs.
 
 namespace rowvane {
 
-// Texts are lent.
+// The record points to strings of the graph.
 BGRDisplayAttributes displayAttributesOf(const BGRText&);
 void setDisplayAttributes(BGRGraph&, BGRText&, const BGRDisplayAttributes&);
 BGRAxisValues axisValuesOf(const BGRAxis&);
 void setAxisValues(BGRGraph&, BGRAxis&, const BGRAxisValues&);
 
-// None for types that no graph shows.
+// Returns nothing for types that graphs can't show.
 std::optional<BGRValue> graphValue(const RVFunctionValue&);
-// A category as the axis has them; none when it can't be one.
+// Converts a value to a category of the axis. Returns nothing if this is impossible.
 std::optional<BGRValue> asCategory(const BGRGraph&, const BGRValue&);
 
-// The answer for a symbol that there isn't; 77 would be a picture by its name.
+// Returns the error for a symbol that graphs don't support. 77 would be a picture with a name.
 constexpr std::int32_t refusedSymbol(BGRSymbol symbol) {
     return symbol == 77 ? -1 : -2;
 }
 
-// As the axis shows it. Good until this thread asks again.
+// Returns the text that the axis shows for a value. It is valid until the next call in this thread.
 const char16_t* shownText(const BGRValue&, const BGRAxis&);
 
 }  // namespace rowvane

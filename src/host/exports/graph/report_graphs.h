@@ -4,20 +4,20 @@
 
 #include "rowvane/graph.h"
 
-// The graphs of reports by their name, and what both forms of the functions for scripts do with them.
+// Functions for the graphs of reports, which are found by their names. Both interfaces for scripts use them.
 
 namespace rowvane {
 
-// Null for one that wasn't shown yet.
+// Returns null if the graph hasn't been drawn yet.
 RVGraphHandle findReportGraph(RVHandle control, const char16_t* name);
 void repaintReportGraph(RVHandle control, const char16_t* name);
 
-// What the mouse points at: a BGRElements, or -1. The name is null for a window that shows a graph of its
-// own.
+// Returns the element under the mouse pointer, a BGRElements, or -1. `name` is null if the window only shows
+// a graph.
 std::int32_t elementAtPointer(RVHandle window, const char16_t* name, RVGraphHandle, std::int32_t* series,
                               std::int32_t* item);
 
-// By the kind of colour: foreground, background, shade; anything else is the line.
+// The functions for each kind of color: foreground, background, shade. All other kinds stand for the line.
 inline constexpr decltype(&BGR_GetItemColor) getItemColor[] = {BGR_GetItemColor, BGR_GetItemBkColor,
                                                                BGR_GetItemShadeColor, BGR_GetItemLineColor};
 inline constexpr decltype(&BGR_SetItemColor) setItemColor[] = {BGR_SetItemColor, BGR_SetItemBkColor,
@@ -30,7 +30,7 @@ constexpr int colorKind(std::int32_t kind) {
     return kind >= 0 && kind < 3 ? kind : 3;
 }
 
-// Functions for scripts answer 1 or -1.
+// Functions for scripts return 1 or -1.
 constexpr std::int32_t doneOrRefused(std::int32_t answer) {
     return answer >= 0 ? 1 : -1;
 }

@@ -9,7 +9,7 @@
 #include "rowvane/graph_functions.h"
 #include "saveas/import.h"
 
-// The functions that scripts call on graphs.
+// The functions that scripts call for graphs.
 
 using namespace rowvane;
 
@@ -17,8 +17,8 @@ namespace {
 
 enum class On { OwnGraph, AnyGraph };
 
-// The arguments of a call, read from left to right. Once one is null or missing there is no graph any more,
-// so that nothing is done with it.
+// The arguments of a call, which are read in their order. If one is null or missing, the graph becomes null,
+// too, so that the call has no effect.
 class Script {
  public:
     Script(RVGraphCall& call, On target) : call_(call) {
@@ -33,7 +33,7 @@ class Script {
     RVGraphHandle graph() const { return graph_; }
     int left() const { return call_.count - next_; }
 
-    // The variable that gets something.
+    // Returns the variable for a result.
     RVFunctionValue& place() {
         if (call_.arguments && left() > 0) return call_.arguments[next_++];
         lose();
@@ -54,7 +54,7 @@ class Script {
         if (given.type != RV_TEXT || !given.text) lose();
         return given.type == RV_TEXT ? given.text : nullptr;
     }
-    // The number of a series that is given by its name; -1 for none.
+    // Returns the number of a series, which is specified by its name, or -1 if it doesn't exist.
     int32_t series() {
         const char16_t* name = text();
         return BGR_GetSeriesByName(graph_, name);
@@ -88,13 +88,13 @@ class Script {
 
     RVGraphCall& call_;
     RVGraphHandle graph_ = nullptr;
-    const char16_t* name_ = nullptr;  // in a report
+    const char16_t* name_ = nullptr;  // of a graph in a report
     int next_ = 0;
     bool hasNull_ = false;
     RVFunctionValue nothing_{};
 };
 
-// The result is -1 without a graph.
+// Calls `work` with the arguments. The result is -1 if there is no graph.
 template <typename Work>
 int32_t ask(RVGraphCall* call, Work work, On target = On::AnyGraph) {
     return guarded([&] {
@@ -127,7 +127,7 @@ int32_t askText(RVGraphCall* call, decltype(&BGR_GetSeriesName) get) {
     });
 }
 
-// Writes what a function finds into the next argument.
+// Stores a number that `get` returns in the variable that is the next argument.
 template <typename Out = int32_t, typename Get, typename... Which>
 int32_t tell(Script& script, int32_t type, Get get, Which... which) {
     RVFunctionValue& place = script.place();
@@ -146,7 +146,7 @@ int32_t tellLine(Script& script, Get get, Which... which) {
     return 1;
 }
 
-// One value, or two, which functions of the graph take with the category first.
+// Stores one value, or a category and a value. Functions for graphs take the category first.
 int32_t put(Script& script, decltype(&BGR_SetItemObData) function, int32_t series, int32_t position) {
     std::array<RVFunctionValue, 2> values{};
     const int count = std::clamp(script.left(), 1, 2);
@@ -155,7 +155,7 @@ int32_t put(Script& script, decltype(&BGR_SetItemObData) function, int32_t serie
     return function(script.graph(), series, position, values.data(), count);
 }
 
-// What kind of style it is, its type tells. `set` calls a function for the series or point.
+// Sets a style. The type of the argument specifies which one. `set` calls a function for the series or point.
 template <typename Set, typename Colors, typename Fill, typename Symbol, typename Line>
 int32_t setStyle(Script& script, Set set, Colors& colors, Fill fill, Symbol symbol, Line line) {
     const RVFunctionValue style = script.value();
@@ -176,7 +176,7 @@ int32_t setStyle(Script& script, Set set, Colors& colors, Fill fill, Symbol symb
     }
 }
 
-// False for scripts that may touch no files; they hear why.
+// Returns false and raises an error if the script must not use files.
 bool mayUseFiles(RVGraphCall* call, const char16_t* function) {
     constexpr int32_t isRestricted = 20569;
     if (!call || !call->isRestricted) return true;
@@ -336,7 +336,7 @@ int32_t fngrGetDataValue(RVGraphCall* call) {
     });
 }
 
-// --- How they look
+// --- Appearance
 
 int32_t fngrDataStyleColor(RVGraphCall* call) {
     return ask(call, [](Script& script) {
@@ -484,7 +484,7 @@ int32_t fngrSaveAs(RVGraphCall* call) {
         constexpr int32_t pdf = 17, text = 2;
         if (!script.graph()) return -1;
         if (type == pdf) return script.saveAsPdf(file);
-        // By the types of scripts; 0 for those that stand for text.
+        // The formats for the numbers that scripts use. 0 stands for text.
         constexpr int32_t formats[] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 15, 0, 0, 0, 11, 12, 0, 0, 13};
         constexpr int32_t encodings[] = {RV_ANSI, RV_UTF16LE, RV_UTF8, RV_UTF16BE};
         const bool isKnown =
@@ -502,7 +502,8 @@ using From = rowvane::ImportSource;
 
 int32_t import(RVGraphCall* call, From::Flags from) {
     return change(call, On::OwnGraph, [=](Script& script) {
-        int32_t format = from == From::File ? 0 : From::TabSeparated;  // 0: by the ending
+        // 0: depends on the extension of the file.
+        int32_t format = from == From::File ? 0 : From::TabSeparated;
         if (script.nextIs(RV_SCRIPT_SAVE_AS)) {
             const int32_t type = script.number();
             const bool isDbase = (type == 7 || type == 8) && from == From::File;

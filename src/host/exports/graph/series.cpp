@@ -18,7 +18,7 @@ int32_t changeSeries(RVGraphHandle graph, int32_t number, Change change) {
     });
 }
 
-// Fills in what `read` finds; `missing` where there is no such series.
+// Stores the result of `read` in `out`. Returns `missing` if the series doesn't exist.
 template <typename Out, typename Read>
 int32_t readSeries(RVGraphHandle graph, int32_t number, Out* out, int32_t missing, Read read) {
     return withGraph(graph, [=](BGRGraph& asked) -> int32_t {
@@ -29,7 +29,8 @@ int32_t readSeries(RVGraphHandle graph, int32_t number, Out* out, int32_t missin
     });
 }
 
-// Series share the colours of the graph until they get their own.
+// Returns the attributes of a series, so that they can be changed. Until then, a series shares those of the
+// graph.
 BGRAttributes& ownAttributes(const BGRGraph& graph, BGRSeries& series) {
     if (!series.attributes) series.attributes = graph.attributesOf(series);
     return *series.attributes;
@@ -82,7 +83,7 @@ int32_t BGR_SetSeriesLabel(RVGraphHandle graph, int32_t series, const char16_t* 
     });
 }
 
-// --- How a series looks
+// --- The appearance of a series
 
 #define COLOR(name, part)                                                                            \
     int32_t BGR_Get##name(RVGraphHandle graph, int32_t series, uint32_t* color) {                    \
@@ -173,7 +174,8 @@ int32_t BGR_SetSeriesOverlay(RVGraphHandle graph, int32_t series, int32_t on) {
 
 namespace {
 
-// Works on the graph with a category as its axis has them; `refusal` when it can't be one.
+// Calls `work` with a value that was converted to a category of the axis. Returns `refusal` if this is
+// impossible.
 template <typename Work>
 int32_t withCategory(RVGraphHandle graph, const std::optional<BGRValue>& given, int32_t refusal, Work work) {
     return withGraph(graph, [&](BGRGraph& changed) -> int32_t {

@@ -4,13 +4,13 @@
 #include "host/exports/graph/records.h"
 #include "host/graph_frame.h"
 
-// The settings of a graph as a whole.
+// Settings for the whole graph.
 
 using namespace rowvane;
 
-// --- Families: a row for each pair of BGR_Get… and BGR_Set…
+// --- Groups of settings. Each row defines two functions, BGR_Get… and BGR_Set…
 
-// Stored as they are given.
+// Settings that are stored unchanged.
 #define SETTING(name, member)                                                \
     int32_t BGR_Get##name(RVGraphHandle graph) {                             \
         return askGraph(graph, &BGRGraph::member);                           \
@@ -29,7 +29,7 @@ SETTING(Stacked, isStacked)
 SETTING(XisString, xIsString)
 #undef SETTING
 
-// Kept within their bounds. Some are percentages outside and parts inside.
+// Settings with a limited range. Some are percentages in the interface, but fractions in the model.
 #define BOUNDED(name, member, set, factor)                                                                \
     int32_t BGR_Get##name(RVGraphHandle graph) {                                                          \
         return askGraph(graph, [](const BGRGraph& asked) { return std::lround(asked.member * factor); }); \
@@ -94,7 +94,7 @@ SORT(SeriesSort, seriesSort(), setSeriesSort)
 SORT(CategorySort, categories().sort, setCategorySort)
 #undef SORT
 
-// --- The others
+// --- Other settings
 
 int32_t BGR_GetGraphType(RVGraphHandle graph) {
     return askGraph(graph, &BGRGraph::type);

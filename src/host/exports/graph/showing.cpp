@@ -5,7 +5,7 @@
 #include "platform/draw/raster_canvas.h"
 #include "platform/window/clipboard.h"
 
-// Graphs on the devices of programs, and what lies at a point there.
+// Painting graphs into the memory of host programs, and finding the elements at a position.
 
 using namespace rowvane;
 
@@ -16,14 +16,14 @@ int32_t show(RVGraphHandle graph, const RVPixels* device, const Rect& place,
     return onShownGraph(graph, -1, [=](ShownGraph& shown) {
         if (!isDevice(device)) return -1;
         RasterCanvas canvas({device->width, device->height});
-        canvas.drawImage(readPixels(*device), {0, 0});  // shows through where the graph has no colour
+        canvas.drawImage(readPixels(*device), {0, 0});  // visible where the graph has no color
         (shown.*draw)(canvas, place);
         writePixels(*device, canvas.image(), Region(place));
         return 0;
     });
 }
 
-// As a screen shows it.
+// Returns the picture of a graph for screens.
 const GraphPicture& pictureOf(ShownGraph& shown) {
     return shown.picture(MeasuringCanvas(FontSource::Installed));
 }
@@ -94,7 +94,7 @@ int32_t BGR_GetPainterObject(RVGraphHandle graph, const RVPoint* point, int32_t*
 int32_t BGR_InvertPainterObject(RVGraphHandle graph, const RVPixels* device, int32_t x, int32_t y,
                                 int32_t kind) {
     return onShownGraph(graph, -1, [=](ShownGraph& shown) {
-        if (kind == BGR_ON_PIE_LABEL) return 0;  // has no outline
+        if (kind == BGR_ON_PIE_LABEL) return 0;  // which has no outline
         if (kind < BGR_ON_TITLE || kind > BGR_ON_PIE_LABEL || !isDevice(device)) return -1;
         const auto outline = outlineOf(shown.graph, pictureOf(shown), static_cast<BGRElementKind>(kind));
         if (!outline) return -1;

@@ -6,7 +6,7 @@
 #include "host/graph_frame.h"
 #include "objects/compute_gob.h"
 
-// The texts of a graph as a control, for programs that let people write their expressions.
+// Represents the texts of a graph as a control, so that host programs can let users edit their expressions.
 
 using namespace rowvane;
 
@@ -18,12 +18,13 @@ struct TextReport final : ShownGraph::Companion {
             known_[kind] = *graph.text(static_cast<BGRTextKind>(kind));
     }
     TextReport(const TextReport&) = delete;
-    // One that a program holds goes on without the graph.
+    // If the host program owns the control, it continues to exist without the graph.
     ~TextReport() override {
         if (!isHeld) rvFree(control);
     }
 
-    // What a program writes into its fields holds for the texts of the graph.
+    // Copies expressions and formats that the host program has changed in the report to the texts of the
+    // graph.
     void update(BGRGraph& graph) override {
         RVInstance* report = findControl(control);
         for (int kind = 1; report && kind < textKindCount; ++kind) {
@@ -44,10 +45,10 @@ struct TextReport final : ShownGraph::Companion {
     bool isHeld = false;
 
  private:
-    std::array<BGRText, textKindCount> known_;  // as they were in the report when somebody looked last
+    std::array<BGRText, textKindCount> known_;  // as they were at the last update
 };
 
-// Null when there is none, or its window went.
+// Returns null if there is no report, or its window was destroyed.
 TextReport* reportOf(const ShownGraph& shown) {
     auto* report = static_cast<TextReport*>(shown.companion.get());
     return report && findControl(report->control) ? report : nullptr;
@@ -63,7 +64,7 @@ TextReport* makeReport(ShownGraph& shown, BGRTextKind columnsFor) {
     const RVHandle control =
         rvCreateWindow(u"qfrv105", u"", popup, 0, 0, 0, 0, nullptr, 0, nullptr, handleOf(*instance));
     if (!control) return nullptr;
-    (void)instance.release();  // the window's now
+    (void)instance.release();  // the window owns it now
     shown.companion = std::make_unique<TextReport>(control, shown.graph);
     return reportOf(shown);
 }

@@ -8,11 +8,12 @@
 
 namespace rowvane {
 
-// Windows of this class show the graph of a program that they get as their parameter.
+// Returns the class of windows that show a graph of the host program. The parameter of a new window is the
+// graph.
 std::u16string_view graphWindowClass();
 bool isGraphWindow(WindowHandle);
 
-// Into the pixels of a program, as rvPaintDC answers.
+// Paints the window into the memory of the host program. Returns the result for rvPaintDC.
 std::intptr_t paintGraphWindow(WindowHandle, const RVPixels*);
 
 }  // namespace rowvane

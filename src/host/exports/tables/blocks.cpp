@@ -19,7 +19,7 @@ namespace rowvane {
 
 namespace {
 
-// An array of texts with all of them in one block.
+// Returns an array of strings. The array and its strings are one block of memory.
 const char16_t** handOutNames(const ::RVCrosstabNames& names) {
     const std::span<const char16_t* const> texts(names.names, static_cast<std::size_t>(names.count));
     std::size_t size = texts.size_bytes() + 1;
@@ -35,13 +35,14 @@ const char16_t** handOutNames(const ::RVCrosstabNames& names) {
     return block;
 }
 
-// Those who ask for a style of their own want a data store, too.
+// Returns whether the report gets no window. If the caller specifies a style, all reports except rich text
+// are treated as data stores.
 bool staysWithoutWindow(const RVInstance& loaded, uint32_t style) {
     return !dataStoresGetWindows() && loaded.style != RVPresentationStyle::RichText &&
            (style != 0 || (loaded.windowStyle & controlIsDataStore));
 }
 
-// Directly below a sibling, or above all without one.
+// Puts a window directly below a sibling, or on top if there is none.
 void placeBelow(WindowHandle window, WindowHandle sibling) {
     const bool isInside = windowStyle(window) & WS_CHILD;
     const std::vector<WindowHandle> siblings = childrenOf(isInside ? parentOf(window) : WindowHandle());
@@ -52,8 +53,8 @@ void placeBelow(WindowHandle window, WindowHandle sibling) {
         if (*--above != window) bringToTop(*above);
 }
 
-// Gives a report a window where that of the control was, or else the other one: just as visible, and between the
-// same neighbours.
+// Opens a window for a report in place of the control's window, or else of the other one. The new window has
+// the same visibility, and the same position among its siblings.
 RVHandle openInPlaceOf(WindowHandle ofControl, WindowHandle other, const RVInstance& report, RVHandle handle) {
     const std::uint32_t id = report.id, own = report.windowStyle;
     const WindowHandle old = ofControl ? ofControl : other;

@@ -11,13 +11,13 @@
 #include "platform/text/text.h"
 #include "rowvane/documents.h"
 
-// The table of what a control can do, in the order that script machines know.
+// The table of functions for controls, in the order that script interpreters expect.
 
 using namespace rowvane;
 
 namespace {
 
-// "1<tab>name<tab>column" for an object that shows a column, otherwise its kind and name.
+// Returns "1<tab>name<tab>column" for an object that shows a column, otherwise its kind and name.
 int32_t describeObject(const RVGob* object, char16_t* text, int32_t length) {
     if (!object) return RV_ERR_HANDLE;
     std::u16string found = numberText(static_cast<int>(object->kind())) + u'\t' + object->name;
@@ -80,14 +80,14 @@ int32_t cancelPrint(RVHandle control) {
     return 0;
 }
 
-// A row that isn't there doesn't even start.
+// Doesn't call the function if the row doesn't exist.
 template <auto function, typename... Arguments>
 int32_t drawingSlot(RVHandle control, const char16_t* object, int32_t row, Arguments... arguments,
                     int32_t* answer) {
     if (findControl(control) && row > rvRowCount(control)) return give(answer, RV_ERR_HANDLE), 0;
     return slot<function>(control, object, row, arguments..., answer);
 }
-// The ink of a drawing, and how long it is.
+// Returns the length of a drawing's ink, or an error.
 int32_t inkData(RVHandle control, const char16_t* object, int32_t row, void** bytes) {
     int64_t length = 0;
     const int32_t found = rvInkPicExchangeOut(control, object, row, RV_PART_INK, bytes, &length);
@@ -103,7 +103,7 @@ int32_t findChild(RVHandle control, const char16_t* object, RVHandle* child, RVH
     return 1;
 }
 
-// Where a question answers a value or a code, the two go to different places.
+// Some functions return either a value or an error. Stores them in separate arguments.
 int32_t split(RVHandle control, int32_t found, int32_t* value, int32_t* answer) {
     if (!findControl(control)) return give(answer, RV_ERR_NO_REPORT), 0;
     give(value, std::max(found, 0));

@@ -36,13 +36,14 @@
 #include "rowvane/documents.h"
 #include "xml/web_settings.h"
 
-// The table through which the modules of a program reach the library, in the order that they know.
+// The table through which the modules of a program use the library, in the order that they expect.
 
 using namespace rowvane;
 
 namespace {
 
-// Calls work that needs a control. It answers whether that is all right; nothing answers yes.
+// Calls `work` with a control. Returns 0 if there is none. Otherwise returns the result of `work`, or 1 if it
+// has no result.
 template <typename Work>
 int32_t onControl(RVHandle control, Work work) {
     return guarded([&]() -> int32_t {
@@ -54,7 +55,8 @@ int32_t onControl(RVHandle control, Work work) {
             return work(*instance);
     });
 }
-// Without a control these answer -5, where the other table has another code.
+// Calls a function that returns a length. Without a control, the error is RV_ERR_HANDLE, unlike in the other
+// table.
 template <auto function, typename... Arguments>
 int32_t lengthOf(RVHandle control, Arguments... arguments, int32_t* answer) {
     give(answer, function(control, arguments...));
@@ -68,7 +70,7 @@ int32_t isGiven(Answer* target, Answer answer) {
     give(target, answer);
     return answer != nullptr;
 }
-// Only as many characters as there is room for, and a zero behind them.
+// Copies as much of the text as fits, followed by a zero.
 int32_t copyCut(std::u16string_view text, char16_t* target, int32_t length) {
     if (target && length > 0) copyText(text.substr(0, static_cast<std::size_t>(length) - 1), target, length);
     return 1;
@@ -92,7 +94,7 @@ std::u16string lineOf(const LibraryEntry& entry) {
     return nameOf(entry) + u'\t' + fromUtf8(moment) + u'\t' + comment;
 }
 
-// Calls `use` with a text for each report in a library, joined. 0 for a library that can't be read.
+// Calls `use` with a string that describes all reports in a library. Returns 0 if the library can't be read.
 int32_t withReports(const char16_t* library, std::u16string_view between,
                     std::u16string (*shown)(const LibraryEntry&),
                     const std::function<void(const std::u16string&)>& use) {
@@ -210,7 +212,7 @@ int32_t argumentsFromTexts(RVHandle control, const char16_t* const* texts, int32
     });
 }
 
-// --- Reports inside
+// --- Nested reports
 
 int32_t nestedReport(RVHandle control, const char16_t* name, int32_t row, RVHandle* child, RVHandle* window) {
     return onControl(control, [=](RVInstance& instance) {
@@ -225,7 +227,7 @@ int32_t nestedReport(RVHandle control, const char16_t* name, int32_t row, RVHand
     });
 }
 
-// Calls `visit` for each column whose values are chosen from a report.
+// Calls `visit` for each column whose values are selected from a report.
 template <typename Visit>
 int32_t eachDropDown(RVHandle control, Visit visit) {
     return onControl(control, [&](RVInstance& instance) {
@@ -264,7 +266,7 @@ int32_t bandHeight(RVHandle control, const char16_t* name, int32_t row, int32_t*
     });
 }
 
-// Those that stand above a row at the top of a page.
+// Returns the total height of the group headers above a row at the top of a page.
 int32_t groupHeadersHeight(RVHandle control, int32_t row, int32_t* height) {
     return onControl(control, [=](RVInstance& instance) {
         const auto groups = static_cast<std::int32_t>(instance.groups.size());
@@ -358,7 +360,7 @@ int32_t onBoth(RVHandle control, RVHandle report) {
     return 1;
 }
 
-// Paints the report as if its window were as large as the area.
+// Paints the report as if its window had the size of the area.
 int32_t paintIn(RVHandle control, const RVPixels* device, const RVRect* area) {
     return onControl(control, [=](RVInstance& instance) -> int32_t {
         const std::uint32_t id = instance.id;
@@ -386,7 +388,7 @@ int32_t loadData(RVHandle control, RVStorage* storage) {
 int32_t exprDialog(RVHandle control, RVHandle owner, const char16_t* text, int32_t mayBeEmpty,
                    char16_t** edited, int32_t* answer) {
     if (!findControl(control)) return 0;
-    char16_t* written = const_cast<char16_t*>(text);  // another one takes its place
+    char16_t* written = const_cast<char16_t*>(text);  // the dialog replaces the pointer
     const int32_t code = rvExprDialog(control, owner, nullptr, &written, mayBeEmpty);
     give(answer, code);
     if (code == 0) give(edited, written);
@@ -661,7 +663,7 @@ constexpr RVExternalFunctions functions = {
         if (!text || length < 1) return 0;
         const std::unique_ptr<char16_t, decltype(&std::free)> list(rvInfoFunctions(std::max(scope, 0)),
                                                                    std::free);
-        // Whole functions only.
+        // Only return complete names of functions.
         std::u16string_view fits = textOf(list.get());
         const auto room = static_cast<std::size_t>(length) - 1;
         if (fits.size() > room) {

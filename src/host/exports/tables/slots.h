@@ -4,8 +4,8 @@
 
 #include "host/api_frame.h"
 
-// The functions of a table are those of the interface, with their answer put aside: each answers only whether
-// it could start.
+// Adapts functions of the interface for a table. In a table, a function stores its result in an argument, and
+// returns whether it could be called.
 
 namespace rowvane {
 
@@ -14,12 +14,12 @@ void give(Answer* target, std::type_identity_t<Answer> answer) {
     if (target) *target = answer;
 }
 
-// `slot<rvInsertRow>` is called with a control, the other arguments and a place for the answer.
+// `slot<rvInsertRow>` has the arguments of rvInsertRow, and a pointer for its result.
 template <auto function, typename = decltype(function)>
 struct Slot;
 template <auto function, typename Answer, typename... Arguments>
 struct Slot<function, Answer (*)(RVHandle, Arguments...)> {
-    // A text or handle of no control stays as it was.
+    // If the control doesn't exist, a result that is a pointer isn't changed.
     static int32_t call(RVHandle control, Arguments... arguments, Answer* answer) {
         if (!findControl(control)) {
             if constexpr (!std::is_pointer_v<Answer>) give(answer, Answer{RV_ERR_NO_REPORT});
@@ -28,7 +28,7 @@ struct Slot<function, Answer (*)(RVHandle, Arguments...)> {
         give(answer, function(control, arguments...));
         return 1;
     }
-    // Where nobody asks for the answer.
+    // Calls the function without returning its result.
     static int32_t run(RVHandle control, Arguments... arguments) {
         if (!findControl(control)) return 0;
         function(control, arguments...);
