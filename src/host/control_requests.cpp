@@ -107,17 +107,16 @@ int saveAs(RVInstance& instance, const ::RVSaveAsRequest* request, int code) {
     return saved ? *saved : failed(instance, saved.error());
 }
 
-enum class Asks : std::uint8_t { Nobody, Desktop, Dialog };
+enum class Asks : std::uint8_t { None, Desktop, Dialog };
 
 int print(RVInstance& instance, bool cancelDialog, Asks asks) {
-    if (asks != Asks::Nobody && instance.parent) return RV_ERR_FAILED;
+    if (asks != Asks::None && instance.parent) return RV_ERR_FAILED;
     if (asks == Asks::Desktop && !runDesktopPrintDialog(instance)) return RV_ERR_FAILED;
     if (asks == Asks::Dialog && !rvPrintDialog(instance)) return 0;
     const Status printed = printReport(instance, {.cancelDialog = cancelDialog});
     if (printed) return 0;
     // If the user has confirmed a print dialog, show the reason for the failure.
-    if (asks != Asks::Nobody && !instance.printRun.cancelled)
-        rvShowErrorDialog(instance, printed.error().text);
+    if (asks != Asks::None && !instance.printRun.cancelled) rvShowErrorDialog(instance, printed.error().text);
     return failed(instance, printed.error());
 }
 
@@ -209,7 +208,7 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
     auto text = [=] { return textOf(reinterpret_cast<const char16_t*>(lParam)); };
     switch (message) {
         case RV_MSG_PRINT:
-            return print(instance, wParam & 1, wParam & 0x10 ? Asks::Desktop : Asks::Nobody);
+            return print(instance, wParam & 1, wParam & 0x10 ? Asks::Desktop : Asks::None);
         case RV_MSG_PRINT_DIALOG:
             return print(instance, wParam != 0, Asks::Dialog);
         case RV_MSG_UPDATE:

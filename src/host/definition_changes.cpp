@@ -186,16 +186,16 @@ void compileAgain(RVInstance& instance, const std::function<bool(const RVExprRoo
         RVAttribute* attribute;
         RootKind kind;
         const RVGob* field;
-        bool waits;
+        bool isPending;
     };
     const RVAttribute filter = instance.table->source.filter;
     std::vector<Use> uses;
     std::deque<std::size_t> next;
     forEachExpression(instance, [&](RVAttribute& attribute, RootKind kind, const RVGob* field) {
         if (!attribute || (attribute->isLiteral() && !attribute->placeholder)) return;
-        const bool waits = isFirst(*attribute);
-        if (waits) next.push_back(uses.size());
-        uses.push_back({&attribute, kind, field, waits});
+        const bool isPending = isFirst(*attribute);
+        if (isPending) next.push_back(uses.size());
+        uses.push_back({&attribute, kind, field, isPending});
     });
     // If the type of a field changes, the expressions that use it are compiled again. Limit the number of
     // steps, because fields can depend on each other.
@@ -206,7 +206,7 @@ void compileAgain(RVInstance& instance, const std::function<bool(const RVExprRoo
     for (std::size_t rest = uses.size() * uses.size(); !next.empty() && rest > 0; --rest) {
         Use& use = uses[next.front()];
         next.pop_front();
-        use.waits = false;
+        use.isPending = false;
         const RootKind before = typeOf(use);
         compileOnce(instance, *use.attribute, use.kind);
         if (!use.field || typeOf(use) == before) continue;
@@ -215,7 +215,7 @@ void compileAgain(RVInstance& instance, const std::function<bool(const RVExprRoo
                 for (std::u16string& name : namesIn((*uses[i].attribute)->source))
                     users[std::move(name)].push_back(i);
         for (const std::size_t user : users[use.field->name])
-            if (!std::exchange(uses[user].waits, true)) next.push_back(user);
+            if (!std::exchange(uses[user].isPending, true)) next.push_back(user);
     }
     // A new filter may accept rows that are hidden now.
     if (instance.table->source.filter != filter) instance.table->source.filterChanged = true;
@@ -242,12 +242,12 @@ void compileAgain(RVInstance& instance, const std::vector<std::u16string>& names
 }
 
 void compileWaiting(RVSyntaxContext& context) {
-    const auto waits = [](const RVExprRoot& expression) { return expression.placeholder; };
+    const auto isPending = [](const RVExprRoot& expression) { return expression.placeholder; };
     const bool any = !context.placeholders.empty() ||
                      std::ranges::any_of(sortsOf(context.instance), [&](const std::vector<SortKey>* keys) {
-                         return !keys->empty() && waits(*keys->front().expression);
+                         return !keys->empty() && isPending(*keys->front().expression);
                      });
-    if (any) compileAgain(context.instance, waits);
+    if (any) compileAgain(context.instance, isPending);
 }
 
 void compileAllAgain(RVSyntaxContext& context) {

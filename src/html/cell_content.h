@@ -19,7 +19,7 @@ struct RVPen;
 // The content and appearance of an object on the evaluation row, for web pages, XSL-FO and text files.
 struct CellContent : CellLook {
     std::u16string text;
-    // A check box or radio buttons as characters, which some formats show instead of the text.
+    // A check box or radio buttons as characters. Some formats show them instead of the text.
     std::u16string sign;
     bool isPicture = false;  // the text is the address of the picture
     std::u16string link, linkTarget;

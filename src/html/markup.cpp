@@ -39,7 +39,7 @@ void appendMarkup(std::u16string& out, std::u16string_view text, const AsciiSign
             {u'&', u"&amp;"}, {u'<', u"&lt;"},   {u'>', u"&gt;"},  {u'"', u"&quot;"},
             {u'\t', u"&#9;"}, {u'\n', u"&#10;"}, {u'\r', u"&#13;"}};
         const auto escape = std::ranges::find(escapes, *at, &std::pair<char16_t, std::u16string_view>::first);
-        // For characters that pages can't contain.
+        // Replace the characters that pages can't contain.
         out += escape == std::end(escapes) ? u"\uFFFD" : escape->second;
     }
 }

@@ -62,7 +62,7 @@ bool isNameSign(char16_t sign) {
 // Returns the scheme of an address as browsers read it: they skip blanks and control characters. Returns an
 // empty string if the address has none.
 std::u16string schemeOf(std::u16string_view address) {
-    // Of the schemes that are checked.
+    // The length of the longest scheme that is checked.
     constexpr std::size_t longest = std::u16string_view(u"javascript").size();
     std::u16string scheme;
     for (const char16_t unit : address) {
@@ -221,7 +221,7 @@ std::optional<std::u16string> valueWithData(std::u16string_view element, std::u1
 struct TagAttribute {
     std::size_t start, end;  // in the text
     std::u16string name;
-    // Without character references; nothing if the attribute must be left out.
+    // The value without character references, or nothing if the attribute must be left out.
     std::optional<std::u16string> value;
     bool hasValue = false;
     bool hasNoData = true;  // neither the name nor the value

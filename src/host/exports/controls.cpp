@@ -42,11 +42,11 @@ constexpr std::uint32_t commandMessage = 0x111;
 // Controls can be used in any thread.
 std::atomic<std::int32_t> dataStoreWindows = 1;
 
-int32_t end(RVHandle handle) {
+int32_t destroy(RVHandle handle) {
     return guarded([=] {
         const WindowHandle graph = isGraphWindow(windowOf(handle)) ? windowOf(handle) : WindowHandle();
         RVInstance* instance = graph ? nullptr : findControl(handle);
-        // A nested report belongs to the report around it.
+        // A nested report is destroyed together with the report around it.
         if (!graph && (!instance || instance->parent)) return 0;
         if (graph) return int{destroyWindow(graph)};
         // Destroying the window also destroys the instance.
@@ -59,7 +59,7 @@ int32_t end(RVHandle handle) {
 }
 
 // Returns whether the request changes nothing.
-bool isQuestion(std::uint32_t message) {
+bool isQuery(std::uint32_t message) {
     switch (message) {
         case RV_MSG_CURRENT_ROW:
         case RV_MSG_CURRENT_COLUMN:
@@ -93,7 +93,7 @@ void followMouse(WindowHandle window, std::uint32_t message, std::intptr_t lPara
 }
 
 // Some functions accept a window, or an instance if the window is null.
-RVHandle either(RVHandle window, RVHandle control) {
+RVHandle firstOf(RVHandle window, RVHandle control) {
     return window ? window : control;
 }
 
@@ -193,11 +193,11 @@ int32_t rvSetDataStoreHWndBehavior(int32_t value) {
 }
 
 int32_t rvFree(RVHandle control) {
-    return end(control);
+    return destroy(control);
 }
 
 int32_t DS_Destroy(RVHandle control) {
-    return end(control);
+    return destroy(control);
 }
 
 char16_t* rvDescribe(RVHandle control, const char16_t* request) {
@@ -299,7 +299,7 @@ intptr_t rvSendMessage(RVHandle control, uint32_t message, uintptr_t wParam, int
         }
         return answerRequest(instance, message, wParam, lParam).value_or(RV_ERR_HANDLE);
     };
-    return isQuestion(message) ? askControl(control, send) : withControl(control, send);
+    return isQuery(message) ? askControl(control, send) : withControl(control, send);
 }
 
 intptr_t rvWinProc(RVHandle window, uint32_t message, uintptr_t wParam, intptr_t lParam) {
@@ -309,7 +309,7 @@ intptr_t rvWinProc(RVHandle window, uint32_t message, uintptr_t wParam, intptr_t
         followMouse(own, message, lParam);
         return rowvane::windowProcedure(own, message, wParam, lParam);
     };
-    return isQuestion(message) ? askControl(window, send) : withControl(window, send);
+    return isQuery(message) ? askControl(window, send) : withControl(window, send);
 }
 
 int32_t rvPrintObject(RVHandle control, int32_t showProgress, void*) {
@@ -351,7 +351,7 @@ int32_t rvSaveText(const char16_t* fileName, const char16_t* text, int32_t encod
 }
 
 int32_t rvCanChangeQryMode(RVHandle window, RVHandle control) {
-    return askControl(either(control, window),
+    return askControl(firstOf(control, window),
                       [](RVInstance& instance) -> int32_t { return rowvane::canChangeQueryMode(instance); });
 }
 
@@ -386,7 +386,7 @@ int32_t DS_SetNotifyFunc(RVHandle control, RVOwnerCallback callback) {
 }
 
 const intptr_t* rvGetNotifyArgs(RVHandle window, RVHandle control) {
-    return askControl(either(window, control),
+    return askControl(firstOf(window, control),
                       [](RVInstance& instance) -> const intptr_t* { return instance.owner.words(); });
 }
 
@@ -403,7 +403,7 @@ intptr_t rvReload(RVHandle control) {
 }
 
 int32_t rvSetEventFlags(RVHandle window, uint32_t word1, uint32_t word2, RVHandle control) {
-    return withControl(either(window, control), [=](RVInstance& instance) {
+    return withControl(firstOf(window, control), [=](RVInstance& instance) {
         instance.owner.eventWords[0] = word1;
         instance.owner.eventWords[1] = word2;
         return 0;
@@ -411,7 +411,7 @@ int32_t rvSetEventFlags(RVHandle window, uint32_t word1, uint32_t word2, RVHandl
 }
 
 int32_t rvSetRC(RVHandle window, int32_t code, RVHandle control) {
-    return askControl(either(window, control), [=](RVInstance& instance) {
+    return askControl(firstOf(window, control), [=](RVInstance& instance) {
         instance.owner.answer(code);
         return 0;
     });

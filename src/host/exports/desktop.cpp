@@ -92,7 +92,8 @@ class ProgramDesktop final : public Desktop, public UserInterface {
     // --- Desktop
 
     void pump() override {
-        // In ms: fast enough for users, and rare enough not to slow down long operations.
+        // The interval in milliseconds. It is short enough for users, and long enough not to slow down
+        // operations.
         constexpr std::uint32_t rhythm = 20;
         const std::uint32_t now = systemClock().ticks();
         if (isWorking_ || now - lastPump_ < rhythm) return;
@@ -100,10 +101,10 @@ class ProgramDesktop final : public Desktop, public UserInterface {
         if (program_->letPeopleIn) ask(program_->letPeopleIn);
     }
     void messageWaits() override {
-        if (!isWorking_) tell(&RVDesktop::workWaits, [](auto say) { say(); });
+        if (!isWorking_) notify(&RVDesktop::workWaits, [](auto say) { say(); });
     }
     void windowChanged(WindowHandle window) override {
-        tell(&RVDesktop::windowChanged, [=](auto say) {
+        notify(&RVDesktop::windowChanged, [=](auto say) {
             if (!isWindow(window)) return say(handleOf(window), nullptr);
             const std::u16string title = windowText(window);
             const Rect place = windowRect(window);
@@ -126,11 +127,11 @@ class ProgramDesktop final : public Desktop, public UserInterface {
         });
     }
     void painted(WindowHandle window) override {
-        tell(&RVDesktop::painted, [=](auto say) { say(handleOf(window)); });
+        notify(&RVDesktop::painted, [=](auto say) { say(handleOf(window)); });
     }
     void copied() override {
         if (isCopying_) return;
-        tell(&RVDesktop::copied, [](auto say) {
+        notify(&RVDesktop::copied, [](auto say) {
             const std::optional<std::u16string> text = Clipboard::text();
             std::optional<Image> picture = Clipboard::picture();
             RVPixels pixels{};
@@ -140,7 +141,7 @@ class ProgramDesktop final : public Desktop, public UserInterface {
     }
     void accessibleEvent(const AccessibleEvent& event) override {
         const RVAccessibleEvent told{event.event, handleOf(event.window), event.object, event.child};
-        tell(&RVDesktop::accessible, [=](auto say) { say(&told); });
+        notify(&RVDesktop::accessible, [=](auto say) { say(&told); });
     }
     // Changes the pointer at once. After the operation, an hourglass would be too late.
     void cursorChanged(const Cursor& cursor) override {
@@ -302,19 +303,19 @@ class ProgramDesktop final : public Desktop, public UserInterface {
     }
 
     void help(const HelpRequest& request) override {
-        tell(&RVDesktop::help, [file = request.file, topic = request.topic](auto say) {
+        notify(&RVDesktop::help, [file = request.file, topic = request.topic](auto say) {
             say(file.c_str(), topic.empty() ? nullptr : topic.c_str());
         });
     }
     void beep() override {
-        tell(&RVDesktop::beep, [](auto say) { say(); });
+        notify(&RVDesktop::beep, [](auto say) { say(); });
     }
 
  private:
     // Defers a notification until the host program can call any function. `with` then passes the present
     // state.
     template <typename... Types, typename With>
-    void tell(void (*RVDesktop::*function)(void*, Types...), With with) const {
+    void notify(void (*RVDesktop::*function)(void*, Types...), With with) const {
         if (!(*program_.*function)) return;
         LibraryCall::afterwards([known = std::weak_ptr(program_), function, with] {
             if (const auto program = known.lock())

@@ -35,7 +35,7 @@ auto onDocument(RVInstance& instance, const char16_t* name, int32_t row, Work wo
 
 // Loads the document from the database if necessary. If this fails, stores the reason in the message of the
 // control, and returns false.
-bool isThere(const DocumentCell& cell) {
+bool loadDocument(const DocumentCell& cell) {
     const Status came = cell.fetch();
     if (!came) cell.instance.messageText = came.error().text;
     return static_cast<bool>(came);
@@ -46,7 +46,7 @@ std::optional<DocumentCell> drawing(RVInstance& instance, const char16_t* name, 
     RVDocumentGob* object = documentObject(instance, name);
     if (!object || object->kind() != RVGobKind::InkPicture || row < 1) return std::nullopt;
     const auto cell = documentCell(instance, *object, row - 1);
-    return cell && isThere(*cell) ? cell : std::nullopt;
+    return cell && loadDocument(*cell) ? cell : std::nullopt;
 }
 bool isDrawingPart(int32_t part) {
     return part == RV_PART_INK || part == RV_PART_PICTURE;
@@ -69,7 +69,7 @@ int32_t rvRegisterDocumentServer(const char16_t* className, const RVDocumentServ
 int64_t rvGetDocument(RVHandle control, const char16_t* object, int32_t row, void* bytes, int64_t length) {
     return askControl(control, [=](RVInstance& instance) {
         return onDocument(instance, object, row, [=](const DocumentCell& cell) -> int64_t {
-            if (!isThere(cell)) return RV_ERR_BUSY;
+            if (!loadDocument(cell)) return RV_ERR_BUSY;
             const RVBlobValue* content = cell.content();
             if (!content) return 0;
             const auto size = static_cast<int64_t>(content->bytes.size());
@@ -86,8 +86,8 @@ int32_t rvSetDocument(RVHandle control, const char16_t* object, int32_t row, con
         if (length < 0 || (length > 0 && !bytes)) return RV_ERR_HANDLE;
         return onDocument(instance, object, row, [=](const DocumentCell& cell) -> int32_t {
             const auto* first = static_cast<const std::byte*>(bytes);
-            // Keeps the picture under the drawing.
-            if (cell.gob.kind() == RVGobKind::InkPicture) (void)isThere(cell);
+            // Load the drawing first, to keep the picture under it.
+            if (cell.gob.kind() == RVGobKind::InkPicture) (void)loadDocument(cell);
             cell.change(std::vector<std::byte>(first, first + length));
             return 0;
         });
@@ -102,7 +102,7 @@ int32_t rvResetInk(RVHandle control, const char16_t* object, int32_t row) {
         const int32_t first = row > 0 ? row - 1 : 0, end = row > 0 ? row : instance.table->rowCount();
         for (int32_t at = first; at < end && at < instance.table->rowCount(); ++at) {
             const auto cell = documentCell(instance, *gob, at);
-            if (cell && !isThere(*cell)) return RV_ERR_BUSY;
+            if (cell && !loadDocument(*cell)) return RV_ERR_BUSY;
             if (!cell || !cell->content() || cell->content()->bytes.empty()) continue;
             cell->change({});
             hadInk = true;

@@ -48,11 +48,11 @@ RVColumnType columnType(int32_t type) {
 
 // The page for criteria in a dialog of the host program. The host program may destroy the control before the
 // page.
-struct LentCriteriaPage : CriteriaPage {
+struct HostCriteriaPage : CriteriaPage {
     RVHandle owner;
 };
-LResult lentPageProcedure(WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
-    auto* page = static_cast<LentCriteriaPage*>(shrPropPageGet(window));
+LResult hostPageProcedure(WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
+    auto* page = static_cast<HostCriteriaPage*>(shrPropPageGet(window));
     if (page && message == WM_NCDESTROY) return delete page, 0;
     return page && findControl(page->owner) ? RV_PSXcritDlgProc(window, message, wParam, lParam) : 0;
 }
@@ -135,10 +135,10 @@ RVHandle rvOpenCriteriaPage(RVHandle control, const char16_t* select, const RVDe
         const auto tell = [=] {
             if (changed) changed(argument);
         };
-        auto page = std::make_unique<LentCriteriaPage>(
-            LentCriteriaPage{{instance, select, std::move(*declared), tell}, control});
+        auto page = std::make_unique<HostCriteriaPage>(
+            HostCriteriaPage{{instance, select, std::move(*declared), tell}, control});
         return handleOf(openPropertyPage(window, {place->left, place->top, place->right, place->bottom},
-                                         lentPageProcedure, page.release()));
+                                         hostPageProcedure, page.release()));
     });
 }
 

@@ -76,7 +76,7 @@ class Program final : public HostVm {
     std::optional<std::u16string> resolveResourceName(std::u16string_view name) const override {
         const auto own = services();
         if (!own->resolveName) return std::nullopt;
-        return answeredText([&](char16_t* text, std::int32_t length) {
+        return textFrom([&](char16_t* text, std::int32_t length) {
             return own->resolveName(host_, std::u16string(name).c_str(), text, length);
         });
     }
@@ -85,7 +85,7 @@ class Program final : public HostVm {
     std::optional<std::u16string> chooseFormat(RVHandle owner, const std::u16string& format, int kind) const {
         const auto own = services();
         if (!own->chooseFormat) return std::nullopt;
-        return answeredText([&](char16_t* text, std::int32_t length) {
+        return textFrom([&](char16_t* text, std::int32_t length) {
             return own->chooseFormat(host_, owner, format.c_str(), kind, text, length);
         });
     }
@@ -131,7 +131,7 @@ class Program final : public HostVm {
     // Returns the text that a function of the host program has written to its buffer, or nothing if the
     // function returned 0.
     template <typename Call>
-    static std::optional<std::u16string> answeredText(Call call) {
+    static std::optional<std::u16string> textFrom(Call call) {
         constexpr std::int32_t longest = 1024;
         char16_t text[longest + 1] = {};
         return call(text, longest) != 0 ? std::optional(std::u16string(text)) : std::nullopt;

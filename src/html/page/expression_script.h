@@ -40,7 +40,7 @@ class ScriptFunctions {
 
     const RVInstance& instance_;
     const PageNames& names_;
-    // Function names; empty if the browser can't compute the field.
+    // The names of the functions for computed fields. A name is empty if the browser can't compute the field.
     std::unordered_map<const RVComputeGob*, std::u16string> computed_;
     std::set<std::u16string> named_;
     std::set<int> columns_;

@@ -45,7 +45,7 @@ RVHTMLGen& rvHtmlGen(RVInstance& instance) {
 }
 
 std::int32_t rowsOnPage(RVInstance& instance, RVHTMLGen& gen) {
-    // A large number of rows, to which others can be added without overflow.
+    // The largest number of rows on a page. More rows can be added to it without an overflow.
     constexpr std::int64_t all = 1 << 30;
     if (gen.currentPageSize < 0) gen.currentPageSize = std::max(rvExprEvalIntAttr(instance, gen.pageSize), 0);
     return static_cast<std::int32_t>(

@@ -137,7 +137,7 @@ class ContextWriter {
 
 std::uint64_t newPageNumber() {
     thread_local std::random_device device;
-    // So that all numbers have the same length.
+    // All numbers have the same length.
     constexpr std::uint64_t first = std::uint64_t{1} << (pageNumberBits - 1);
     return (std::uint64_t{device()} << 32 | device()) % first + first;
 }

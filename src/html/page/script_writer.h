@@ -34,7 +34,7 @@ class ScriptWriter {
         out_ += text;
     }
 
-    // The following functions write a member, but not if it is false or empty. Numbers are always written.
+    // These functions omit a member that is false or empty. `numberMember` always writes it.
     void flag(std::u16string_view name, bool isOn) {
         if (isOn) member(name, u"true");
     }

@@ -54,7 +54,7 @@ struct PostedContext {
     std::int32_t row = -1;         // to which the action refers
     std::int32_t currentRow = -1;  // from 0
     std::int32_t currentColumn = -1;
-    // The order of the rows on the page, and the order that the action requests.
+    // `sortOnPage` is the order of the rows on the page, and `sort` the one that the action requests.
     std::optional<std::u16string> sortOnPage, sort;
 };
 

@@ -18,7 +18,7 @@ struct RecordMember {
     std::size_t offset;
     std::string_view name;
     bool isText;
-    // Of a nested record, whose name is the prefix of its attributes.
+    // The members of a nested record. Its name is the prefix of their attributes.
     std::span<const RecordMember> inside = {};
 };
 

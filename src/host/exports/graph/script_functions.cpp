@@ -36,12 +36,12 @@ class Script {
     // Returns the variable for a result.
     RVFunctionValue& place() {
         if (call_.arguments && left() > 0) return call_.arguments[next_++];
-        lose();
-        return nothing_;
+        dropGraph();
+        return noValue_;
     }
     const RVFunctionValue& value() {
         const RVFunctionValue& given = place();
-        if (given.type == 0) lose();
+        if (given.type == 0) dropGraph();
         return given;
     }
     int32_t number() {
@@ -51,7 +51,7 @@ class Script {
     int32_t numberOr(int32_t usual) { return left() > 0 ? number() : usual; }
     const char16_t* text() {
         const RVFunctionValue& given = value();
-        if (given.type != RV_TEXT || !given.text) lose();
+        if (given.type != RV_TEXT || !given.text) dropGraph();
         return given.type == RV_TEXT ? given.text : nullptr;
     }
     // Returns the number of a series, which is specified by its name, or -1 if it doesn't exist.
@@ -81,7 +81,7 @@ class Script {
     }
 
  private:
-    void lose() {
+    void dropGraph() {
         graph_ = nullptr;
         hasNull_ = true;
     }
@@ -91,7 +91,7 @@ class Script {
     const char16_t* name_ = nullptr;  // of a graph in a report
     int next_ = 0;
     bool hasNull_ = false;
-    RVFunctionValue nothing_{};
+    RVFunctionValue noValue_{};
 };
 
 // Calls `work` with the arguments. The result is -1 if there is no graph.
@@ -129,7 +129,7 @@ int32_t askText(RVGraphCall* call, decltype(&BGR_GetSeriesName) get) {
 
 // Stores a number that `get` returns in the variable that is the next argument.
 template <typename Out = int32_t, typename Get, typename... Which>
-int32_t tell(Script& script, int32_t type, Get get, Which... which) {
+int32_t storeNumber(Script& script, int32_t type, Get get, Which... which) {
     RVFunctionValue& place = script.place();
     Out found = 0;
     if (get(script.graph(), which..., &found) < 0) return -1;
@@ -137,7 +137,7 @@ int32_t tell(Script& script, int32_t type, Get get, Which... which) {
     return 1;
 }
 template <typename Get, typename... Which>
-int32_t tellLine(Script& script, Get get, Which... which) {
+int32_t storeLine(Script& script, Get get, Which... which) {
     RVFunctionValue& place = script.place();
     int32_t style = 0, width = 0;
     if (get(script.graph(), which..., &style, &width) < 0) return -1;
@@ -341,35 +341,35 @@ int32_t fngrGetDataValue(RVGraphCall* call) {
 int32_t fngrDataStyleColor(RVGraphCall* call) {
     return ask(call, [](Script& script) {
         const int32_t series = script.number(), item = script.number(), kind = script.number();
-        return tell<uint32_t>(script, RV_LONG, getItemColor[colorKind(kind)], series, item);
+        return storeNumber<uint32_t>(script, RV_LONG, getItemColor[colorKind(kind)], series, item);
     });
 }
 
 int32_t fngrDataStyleFillPat(RVGraphCall* call) {
     return ask(call, [](Script& script) {
         const int32_t series = script.number(), item = script.number();
-        return tell(script, RV_SCRIPT_FILL, BGR_GetItemFill, series, item);
+        return storeNumber(script, RV_SCRIPT_FILL, BGR_GetItemFill, series, item);
     });
 }
 
 int32_t fngrDataStyleLine(RVGraphCall* call) {
     return ask(call, [](Script& script) {
         const int32_t series = script.number(), item = script.number();
-        return tellLine(script, BGR_GetItemLineTypeEx, series, item);
+        return storeLine(script, BGR_GetItemLineTypeEx, series, item);
     });
 }
 
 int32_t fngrDataStyleSymType(RVGraphCall* call) {
     return ask(call, [](Script& script) {
         const int32_t series = script.number(), item = script.number();
-        return tell(script, RV_SCRIPT_SYMBOL, BGR_GetItemBitmapEnum, series, item);
+        return storeNumber(script, RV_SCRIPT_SYMBOL, BGR_GetItemBitmapEnum, series, item);
     });
 }
 
 int32_t fngrGetDataPieExplode(RVGraphCall* call) {
     return ask(call, [](Script& script) {
         const int32_t series = script.number(), item = script.number();
-        return tell(script, RV_LONG, BGR_GetItemPieExplodePercent, series, item);
+        return storeNumber(script, RV_LONG, BGR_GetItemPieExplodePercent, series, item);
     });
 }
 
@@ -401,35 +401,35 @@ int32_t fngrSetDataStyle(RVGraphCall* call) {
 int32_t fngrSeriesStyleBool(RVGraphCall* call) {
     return ask(call, [](Script& script) {
         const int32_t series = script.series();
-        return tell(script, RV_BOOLEAN, BGR_GetSeriesOverlay, series);
+        return storeNumber(script, RV_BOOLEAN, BGR_GetSeriesOverlay, series);
     });
 }
 
 int32_t fngrSeriesStyleColor(RVGraphCall* call) {
     return ask(call, [](Script& script) {
         const int32_t series = script.series(), kind = script.number();
-        return tell<uint32_t>(script, RV_LONG, getSeriesColor[colorKind(kind)], series);
+        return storeNumber<uint32_t>(script, RV_LONG, getSeriesColor[colorKind(kind)], series);
     });
 }
 
 int32_t fngrSeriesStyleFillPat(RVGraphCall* call) {
     return ask(call, [](Script& script) {
         const int32_t series = script.series();
-        return tell(script, RV_SCRIPT_FILL, BGR_GetSeriesFill, series);
+        return storeNumber(script, RV_SCRIPT_FILL, BGR_GetSeriesFill, series);
     });
 }
 
 int32_t fngrSeriesStyleLine(RVGraphCall* call) {
     return ask(call, [](Script& script) {
         const int32_t series = script.series();
-        return tellLine(script, BGR_GetSeriesLineTypeEx, series);
+        return storeLine(script, BGR_GetSeriesLineTypeEx, series);
     });
 }
 
 int32_t fngrSeriesStyleSymType(RVGraphCall* call) {
     return ask(call, [](Script& script) {
         const int32_t series = script.series();
-        return tell(script, RV_SCRIPT_SYMBOL, BGR_GetSeriesBitmapEnum, series);
+        return storeNumber(script, RV_SCRIPT_SYMBOL, BGR_GetSeriesBitmapEnum, series);
     });
 }
 
@@ -502,7 +502,7 @@ using From = rowvane::ImportSource;
 
 int32_t import(RVGraphCall* call, From::Flags from) {
     return change(call, On::OwnGraph, [=](Script& script) {
-        // 0: depends on the extension of the file.
+        // For 0, the format depends on the extension of the file.
         int32_t format = from == From::File ? 0 : From::TabSeparated;
         if (script.nextIs(RV_SCRIPT_SAVE_AS)) {
             const int32_t type = script.number();

@@ -33,7 +33,7 @@ GraphElement elementAt(ShownGraph& shown, const RVPoint& point) {
                               {static_cast<double>(point.x), static_cast<double>(point.y)});
 }
 
-void tell(BGRElementKind found, int32_t* kind) {
+void storeKind(BGRElementKind found, int32_t* kind) {
     if (found != BGRElementKind::None) *kind = static_cast<int32_t>(found);
 }
 
@@ -76,7 +76,7 @@ int32_t BGR_GetClickedObject(RVGraphHandle graph, const RVPoint* point, int32_t*
     return onShownGraph(graph, -1, [=](ShownGraph& shown) {
         if (!point || !kind || !series || !item) return -1;
         const GraphElement found = elementAt(shown, *point);
-        tell(found.clicked, kind);
+        storeKind(found.clicked, kind);
         *series = found.series;
         *item = found.point;
         return 0;
@@ -86,7 +86,7 @@ int32_t BGR_GetClickedObject(RVGraphHandle graph, const RVPoint* point, int32_t*
 int32_t BGR_GetPainterObject(RVGraphHandle graph, const RVPoint* point, int32_t* kind) {
     return onShownGraph(graph, -1, [=](ShownGraph& shown) {
         if (!point || !kind) return -1;
-        tell(elementAt(shown, *point).painted, kind);
+        storeKind(elementAt(shown, *point).painted, kind);
         return 0;
     });
 }

@@ -80,27 +80,27 @@ RVHandle openInPlaceOf(WindowHandle ofControl, WindowHandle other, const RVInsta
 }  // namespace
 
 int32_t saveReportBlock(RVHandle control, void** bytes, int32_t* rows, int64_t* length) {
-    if (!findControl(control)) return give(rows, RV_ERR_NO_REPORT), 0;
-    give(length, rvSnapshotSaveToBlob(control, bytes, rows));
+    if (!findControl(control)) return storeIn(rows, RV_ERR_NO_REPORT), 0;
+    storeIn(length, rvSnapshotSaveToBlob(control, bytes, rows));
     return 1;
 }
 
 int32_t loadReportBlock(RVHandle control, const void* bytes, int64_t length, void** storage, RVHandle* loaded,
                         int32_t* answer) {
-    give(storage, nullptr);
-    give(loaded, nullptr);
-    give(answer, RV_ERR_FAILED);
+    storeIn(storage, nullptr);
+    storeIn(loaded, nullptr);
+    storeIn(answer, RV_ERR_FAILED);
     if (!loaded || !bytes) return 0;
     const RVInstance* before = findControl(control);
     void* host = before ? reinterpret_cast<void*>(before->hostContext) : nullptr;
-    give(answer, rvSnapshotLoadFromBlob(control, bytes, length, host, loaded));
+    storeIn(answer, rvSnapshotLoadFromBlob(control, bytes, length, host, loaded));
     return 1;
 }
 
 int32_t loadReportBlockInWindow(RVHandle control, RVHandle window, const void* bytes, int64_t length,
                                 uint32_t style, int32_t, uintptr_t, uintptr_t, void** storage,
                                 RVHandle* loaded, RVHandle* newWindow, int32_t* answer) {
-    give(newWindow, nullptr);
+    storeIn(newWindow, nullptr);
     const bool hasControl = findControl(control) != nullptr;
     if (loadReportBlock(hasControl ? control : window, bytes, length, storage, loaded, answer) == 0) return 0;
     if (!*loaded) return 1;
@@ -113,17 +113,17 @@ int32_t loadReportBlockInWindow(RVHandle control, RVHandle window, const void* b
         }
         const RVHandle made = openInPlaceOf(hasControl ? windowOf(control) : WindowHandle(), windowOf(window),
                                             report, *loaded);
-        give(newWindow, made);
+        storeIn(newWindow, made);
         return 1;
     });
 }
 
 int32_t saveRowsBlock(RVHandle control, void** bytes, int64_t* length, int32_t* answer) {
-    give(bytes, nullptr);
-    give(length, 0);
-    if (!bytes || !length) return give(answer, RV_ERR_HANDLE), 0;
+    storeIn(bytes, nullptr);
+    storeIn(length, 0);
+    if (!bytes || !length) return storeIn(answer, RV_ERR_HANDLE), 0;
     if (!findControl(control)) return 0;
-    give(answer, withRows(control, [=](RVInstance& instance) -> int32_t {
+    storeIn(answer, withRows(control, [=](RVInstance& instance) -> int32_t {
              const Held<RVStgStorage> storage = rvStgCreateInMemory();
              if (const Status status = SaveDataToStorage(instance, *storage, RowStates::With); !status)
                  return status.error().code;
@@ -136,13 +136,13 @@ int32_t saveRowsBlock(RVHandle control, void** bytes, int64_t* length, int32_t* 
 }
 
 int32_t loadRowsBlock(RVHandle control, const void* bytes, int64_t length, int32_t* answer) {
-    give(answer, RV_ERR_FAILED);
+    storeIn(answer, RV_ERR_FAILED);
     if (!bytes || length <= 0 || !findControl(control)) return 0;
     return guarded([=]() -> int32_t {
         const std::span block(static_cast<const std::byte*>(bytes), static_cast<std::size_t>(length));
         const Result<Held<RVStorage>> storage = rvStgOpenFromMemory(block);
         if (!storage) return 0;
-        give(answer, rvLoadDataStorage(storage->get(), control, 1));
+        storeIn(answer, rvLoadDataStorage(storage->get(), control, 1));
         return 1;
     });
 }
@@ -153,12 +153,12 @@ int32_t crosstabLists(RVHandle control, const char16_t*** source, int32_t* sourc
     if (!findControl(control)) return 0;
     ::RVCrosstabNames* lists[4] = {};
     const int32_t found = rvCrosstabNameLists(control, &lists[0], &lists[1], &lists[2], &lists[3]);
-    give(answer, found);
+    storeIn(answer, found);
     if (found <= 0) return 1;
     return guarded([&]() -> int32_t {
         const auto hand = [&](::RVCrosstabNames* list, const char16_t*** names, int32_t* count) {
-            give(names, handOutNames(*list));
-            give(count, list->count);
+            storeIn(names, handOutNames(*list));
+            storeIn(count, list->count);
             rvDeleteCrosstabSourceList(control, list);
         };
         hand(lists[0], source, sourceCount);

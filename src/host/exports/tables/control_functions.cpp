@@ -84,7 +84,7 @@ int32_t cancelPrint(RVHandle control) {
 template <auto function, typename... Arguments>
 int32_t drawingSlot(RVHandle control, const char16_t* object, int32_t row, Arguments... arguments,
                     int32_t* answer) {
-    if (findControl(control) && row > rvRowCount(control)) return give(answer, RV_ERR_HANDLE), 0;
+    if (findControl(control) && row > rvRowCount(control)) return storeIn(answer, RV_ERR_HANDLE), 0;
     return slot<function>(control, object, row, arguments..., answer);
 }
 // Returns the length of a drawing's ink, or an error.
@@ -98,16 +98,16 @@ int32_t findChild(RVHandle control, const char16_t* object, RVHandle* child, RVH
     if (!findControl(control)) return 0;
     const RVHandle found = rvFindChildInstance(control, object);
     const WindowHandle shown = found ? windowOf(found) : WindowHandle();
-    give(child, found);
-    give(window, shown ? handleOf(shown) : nullptr);
+    storeIn(child, found);
+    storeIn(window, shown ? handleOf(shown) : nullptr);
     return 1;
 }
 
 // Some functions return either a value or an error. Stores them in separate arguments.
 int32_t split(RVHandle control, int32_t found, int32_t* value, int32_t* answer) {
-    if (!findControl(control)) return give(answer, RV_ERR_NO_REPORT), 0;
-    give(value, std::max(found, 0));
-    give(answer, std::min(found, 0));
+    if (!findControl(control)) return storeIn(answer, RV_ERR_NO_REPORT), 0;
+    storeIn(value, std::max(found, 0));
+    storeIn(answer, std::min(found, 0));
     return 1;
 }
 int32_t isNull(RVHandle control, int32_t row, int32_t column, int32_t buffer, int32_t original, int32_t* null,
@@ -122,16 +122,16 @@ int32_t tabOrder(RVHandle control, const char16_t* object, int32_t* place, int32
 }
 
 int32_t scroll(RVHandle control, int32_t request, int32_t row, int32_t* answer) {
-    if (!findControl(control)) return give(answer, RV_ERR_NO_REPORT), 0;
+    if (!findControl(control)) return storeIn(answer, RV_ERR_NO_REPORT), 0;
     const int32_t first = rvScroll(control, request, row);
-    if (first != RV_ERR_HANDLE) give(answer, first);
+    if (first != RV_ERR_HANDLE) storeIn(answer, first);
     return 1;
 }
 
 int32_t setLogin(RVHandle control, const char16_t* database, const char16_t* vendor,
                  const char16_t* databasepass, const char16_t* logid, const char16_t* logpass,
                  const char16_t* server, const char16_t* userid, const char16_t* parm, int32_t* answer) {
-    if (!findControl(control)) return give(answer, RV_ERR_NO_REPORT), 0;
+    if (!findControl(control)) return storeIn(answer, RV_ERR_NO_REPORT), 0;
     rvSetDBdatabase(control, database);
     rvSetDBvendor(control, vendor);
     rvSetDBdatabasepass(control, databasepass);
@@ -140,7 +140,7 @@ int32_t setLogin(RVHandle control, const char16_t* database, const char16_t* ven
     rvSetDBserver(control, server);
     rvSetDBuserid(control, userid);
     const int32_t last = rvSetDBparm(control, parm);
-    if (parm) give(answer, last);
+    if (parm) storeIn(answer, last);
     return 1;
 }
 
@@ -150,12 +150,12 @@ constexpr RVSemanticFunctions functions = {
     .ResetColumnValues = slot<rvResetColumnValues>,
     .Compile =
         [](const char16_t* definition, char16_t* error, RVHandle* control) {
-            give(control, rvCompile(definition, error, nullptr, nullptr));
+            storeIn(control, rvCompile(definition, error, nullptr, nullptr));
             return int32_t{1};
         },
     .CompileFromResultSet =
         [](RVHandle control, RVResultSet* rows, RVHandle* made, int32_t* answer) {
-            give(answer, rvResultSetSyntaxWrite(control, rows, made));
+            storeIn(answer, rvResultSetSyntaxWrite(control, rows, made));
             return int32_t{1};
         },
     .CrosstabDialog = slot<rvCrosstabDLG>,
@@ -176,8 +176,8 @@ constexpr RVSemanticFunctions functions = {
     .GetUpdateStatus =
         [](RVHandle control, int32_t* row, int32_t* buffer) {
             if (!findControl(control)) return int32_t{0};
-            give(row, rvUpdateSQLGetRow(control));
-            give(buffer, rvUpdateSQLGetQ(control));
+            storeIn(row, rvUpdateSQLGetRow(control));
+            storeIn(buffer, rvUpdateSQLGetQ(control));
             return int32_t{1};
         },
     .WriteChangeBlob = slot<rvWriteChangeBlob>,
@@ -223,10 +223,10 @@ constexpr RVSemanticFunctions functions = {
     .GetSelectedRow = slot<rvGetSelectedRow>,
     .GetSelectStatement =
         [](RVHandle control, char16_t** select, int32_t* answer) {
-            if (!findControl(control)) return give(answer, RV_ERR_NO_REPORT), 0;
+            if (!findControl(control)) return storeIn(answer, RV_ERR_NO_REPORT), 0;
             char16_t* found = rvGetSelectStatement(control);
-            give(select, found);
-            give(answer, found ? 0 : RV_ERR_FAILED);
+            storeIn(select, found);
+            storeIn(answer, found ? 0 : RV_ERR_FAILED);
             return int32_t{1};
         },
     .GetCurrentText = slot<rvGetCurrentText>,

@@ -59,7 +59,7 @@ int32_t onControl(RVHandle control, Work work) {
 // table.
 template <auto function, typename... Arguments>
 int32_t lengthOf(RVHandle control, Arguments... arguments, int32_t* answer) {
-    give(answer, function(control, arguments...));
+    storeIn(answer, function(control, arguments...));
     return findControl(control) != nullptr;
 }
 int32_t succeeded(int32_t answer) {
@@ -67,7 +67,7 @@ int32_t succeeded(int32_t answer) {
 }
 template <typename Answer>
 int32_t isGiven(Answer* target, Answer answer) {
-    give(target, answer);
+    storeIn(target, answer);
     return answer != nullptr;
 }
 // Copies as much of the text as fits, followed by a zero.
@@ -222,8 +222,8 @@ int32_t nestedReport(RVHandle control, const char16_t* name, int32_t row, RVHand
             isReport
                 ? RVNestedReport::of(instance, static_cast<RVReportGob&>(*object)).report(countedFrom0(row))
                 : nullptr;
-        give(child, found ? handleOf(*found) : nullptr);
-        give(window, found && found->window ? handleOf(WindowHandle(found->window)) : nullptr);
+        storeIn(child, found ? handleOf(*found) : nullptr);
+        storeIn(window, found && found->window ? handleOf(WindowHandle(found->window)) : nullptr);
     });
 }
 
@@ -255,14 +255,14 @@ std::int32_t heightOfRow(RVInstance& instance, int row) {
 }
 
 int32_t bandHeight(RVHandle control, const char16_t* name, int32_t row, int32_t* height) {
-    give(height, 0);
+    storeIn(height, 0);
     return onControl(control, [=](RVInstance& instance) {
         const std::u16string band = toLower(textOf(name));
-        if (band == u"detail") return give(height, heightOfRow(instance, row));
+        if (band == u"detail") return storeIn(height, heightOfRow(instance, row));
         const RVBand* found = band == u"header" ? instance.headers.front().get() : findBand(instance, band);
         const bool counts =
             found && found->kind() != RVBandKind::Background && found->kind() != RVBandKind::Foreground;
-        if (counts) give(height, heightOf(*found));
+        if (counts) storeIn(height, heightOf(*found));
     });
 }
 
@@ -274,7 +274,7 @@ int32_t groupHeadersHeight(RVHandle control, int32_t row, int32_t* height) {
         std::int32_t sum = 0;
         for (const auto& group : instance.groups)
             if (!group->suppressHeader || group->level >= starts) sum += heightOf(*group->header);
-        give(height, sum);
+        storeIn(height, sum);
     });
 }
 
@@ -285,13 +285,13 @@ int32_t presentationKind(RVHandle control, int32_t* answer) {
     return onControl(control, [=](RVInstance& instance) {
         constexpr int kinds[] = {1, 2, 6, 4, 8, 9, 0, 0, 10, 0};
         const bool isWide = instance.rowsPerDetail > 1 && instance.style != RVPresentationStyle::Label;
-        give(answer, isWide ? severalRows : kinds[static_cast<std::size_t>(instance.style)]);
+        storeIn(answer, isWide ? severalRows : kinds[static_cast<std::size_t>(instance.style)]);
     });
 }
 
 int32_t instanceKind(RVHandle control, int32_t* answer) {
     return onControl(control, [=](RVInstance& instance) {
-        give(answer, instance.windowStyle & controlIsDropDown ? 1 : instance.parent ? 2 : 0);
+        storeIn(answer, instance.windowStyle & controlIsDropDown ? 1 : instance.parent ? 2 : 0);
     });
 }
 
@@ -305,12 +305,12 @@ int32_t repeatInCrosstab(RVHandle control, int32_t on, int32_t) {
 }
 
 int32_t hasGraph(RVHandle control, const char16_t* name, int32_t* isSet, int32_t* answer) {
-    if (!findControl(control)) return give(answer, RV_ERR_NO_REPORT), 0;
+    if (!findControl(control)) return storeIn(answer, RV_ERR_NO_REPORT), 0;
     return onControl(control, [=](RVInstance& instance) {
         const RVGob* object = instance.findObject(toLower(textOf(name)));
         const bool isGraph = object && object->kind() == RVGobKind::Graph;
-        give(answer, isGraph ? 0 : RV_ERR_HANDLE);
-        if (isGraph) give(isSet, static_cast<const RVGraphGob&>(*object).made != nullptr);
+        storeIn(answer, isGraph ? 0 : RV_ERR_HANDLE);
+        if (isGraph) storeIn(isSet, static_cast<const RVGraphGob&>(*object).made != nullptr);
     });
 }
 
@@ -319,22 +319,22 @@ int32_t hasKeys(RVHandle control, int32_t* answer) {
         const RVTableBlock& table = *instance.table;
         bool has = !table.source.updateTable.empty();
         for (int column = 1; column <= table.columnCount(); ++column) has |= table.column(column).key;
-        give(answer, has);
+        storeIn(answer, has);
     });
 }
 
 int32_t sourceKind(RVHandle control, int32_t* answer) {
-    if (!findControl(control)) return give(answer, RV_ERR_NO_REPORT), 0;
+    if (!findControl(control)) return storeIn(answer, RV_ERR_NO_REPORT), 0;
     return onControl(control, [=](RVInstance& instance) {
-        give(answer, static_cast<int32_t>(instance.table->source.kind));
+        storeIn(answer, static_cast<int32_t>(instance.table->source.kind));
     });
 }
 
 int32_t columnCount(RVHandle control, int32_t* count, int32_t* answer) {
-    if (!findControl(control)) return give(answer, RV_ERR_NO_REPORT), 0;
+    if (!findControl(control)) return storeIn(answer, RV_ERR_NO_REPORT), 0;
     return onControl(control, [=](RVInstance& instance) {
-        give(count, instance.table->columnCount());
-        give(answer, 0);
+        storeIn(count, instance.table->columnCount());
+        storeIn(answer, 0);
     });
 }
 
@@ -390,24 +390,24 @@ int32_t exprDialog(RVHandle control, RVHandle owner, const char16_t* text, int32
     if (!findControl(control)) return 0;
     char16_t* written = const_cast<char16_t*>(text);  // the dialog replaces the pointer
     const int32_t code = rvExprDialog(control, owner, nullptr, &written, mayBeEmpty);
-    give(answer, code);
-    if (code == 0) give(edited, written);
+    storeIn(answer, code);
+    if (code == 0) storeIn(edited, written);
     return 1;
 }
 
 int32_t jsFile(const char16_t* fileName, int32_t flags, int32_t flags2, int32_t* answer) {
-    if (!fileName) return give(answer, RV_ERR_FAILED), 0;
+    if (!fileName) return storeIn(answer, RV_ERR_FAILED), 0;
     const int32_t options[] = {
         flags & 1, flags >> 1 & 1, flags >> 2 & 1, flags >> 3 & 1, flags2 & 1, flags2 >> 1 & 1, 1};
     const int32_t written = rvGenJSFile(fileName, options);
-    give(answer, written >= 0                       ? 0
-                 : written == RV_JS_FILE_NOT_OPENED ? RV_SCRIPT_NOT_OPENED
-                                                    : RV_SCRIPT_NOT_WRITTEN);
+    storeIn(answer, written >= 0                       ? 0
+                    : written == RV_JS_FILE_NOT_OPENED ? RV_SCRIPT_NOT_OPENED
+                                                       : RV_SCRIPT_NOT_WRITTEN);
     return 1;
 }
 
 int32_t allocate(RVHandle control, size_t size, void** block) {
-    return onControl(control, [=](RVInstance&) { give(block, std::malloc(size)); });
+    return onControl(control, [=](RVInstance&) { storeIn(block, std::malloc(size)); });
 }
 int32_t release(RVHandle, void* block) {
     std::free(block);
@@ -438,15 +438,15 @@ constexpr RVExternalFunctions functions = {
     .CreateWindowEx = [](uint32_t exStyle, const char16_t* className, const char16_t* title, uint32_t style,
                          int32_t x, int32_t y, int32_t width, int32_t height, RVHandle parent, uintptr_t menu,
                          void* module, RVHandle control, RVHandle* window) -> int32_t {
-        give(window, rvCreateWindowEx(exStyle, className, title, style, x, y, width, height, parent, menu,
-                                      module, control));
+        storeIn(window, rvCreateWindowEx(exStyle, className, title, style, x, y, width, height, parent, menu,
+                                         module, control));
         return 1;
     },
     .CreateWindow = [](const char16_t* className, const char16_t* title, uint32_t style, int32_t x, int32_t y,
                        int32_t width, int32_t height, RVHandle parent, uintptr_t menu, void* module,
                        RVHandle control, RVHandle* window) -> int32_t {
-        give(window,
-             rvCreateWindow(className, title, style, x, y, width, height, parent, menu, module, control));
+        storeIn(window,
+                rvCreateWindow(className, title, style, x, y, width, height, parent, menu, module, control));
         return 1;
     },
     .CreateObjectStorage =
@@ -457,16 +457,16 @@ constexpr RVExternalFunctions functions = {
     .SetNotifyFunc = silentSlot<DS_SetNotifyFunc>,
     .LoadLibrary = [](const char16_t* const* libraries, int32_t count, const char16_t* entry, void* host,
                       RVHandle* control) -> int32_t {
-        give(control, rvLoadLibrary(libraries, count, entry, host));
+        storeIn(control, rvLoadLibrary(libraries, count, entry, host));
         return 1;
     },
     .LoadFile = [](const char16_t* fileName, void* host, RVHandle* control) -> int32_t {
-        give(control, rvLoadFile(fileName, host));
+        storeIn(control, rvLoadFile(fileName, host));
         return 1;
     },
     .Compile = [](const char16_t* definition, char16_t* error, void* host, void* reserved,
                   RVHandle* control) -> int32_t {
-        give(control, rvCompile(definition, error, host, reserved));
+        storeIn(control, rvCompile(definition, error, host, reserved));
         return 1;
     },
     .IsValidInstance = [](RVHandle control, RVHandle window, int32_t* answer) -> int32_t {
@@ -515,7 +515,7 @@ constexpr RVExternalFunctions functions = {
         },
     .StyleChange = [](RVHandle control, uint32_t style) { return succeeded(rvStyleChange(control, style)); },
     .InfoResourceNames = [](const char16_t* library, const char16_t* entry, char16_t** names) -> int32_t {
-        give(names, rvInfoResourceNames(library, entry));
+        storeIn(names, rvInfoResourceNames(library, entry));
         return 1;
     },
     .DragObjectCreate = [](RVHandle window, int32_t x, int32_t y, RVObjectStorage** object,
@@ -525,25 +525,25 @@ constexpr RVExternalFunctions functions = {
     },
     .DefaultArgs = [](const char16_t* statement, const RVInfoArgument* arguments, int32_t count,
                       int32_t* unused, char16_t** text) -> int32_t {
-        give(text, rvDefaultArgs(statement, arguments, count, unused));
+        storeIn(text, rvDefaultArgs(statement, arguments, count, unused));
         return 1;
     },
     .DefaultArgsFree = [](void*, char16_t* text) { return release(nullptr, text); },
     .OleGetControlInfo = [](RVHandle window, RVOleState** state) -> int32_t {
-        give(state, rvOleGetControlInfo(window));
+        storeIn(state, rvOleGetControlInfo(window));
         return findControl(window) != nullptr;
     },
     .OleIPActivate = [](RVHandle window, int32_t shows) -> int32_t {
         return rvOleIPactivate(window, shows), 1;
     },
     .OleDeactivate = [](RVHandle window, int32_t once, RVHandle toClose, int32_t* answer) -> int32_t {
-        return give(answer, std::max(rvOleDeactivate(window, once, toClose), 0)), 1;
+        return storeIn(answer, std::max(rvOleDeactivate(window, once, toClose), 0)), 1;
     },
     .OleIPResize = [](RVHandle window) -> int32_t { return rvOleIPResize(window), 1; },
     .GetNotifyArgs = [](RVHandle window, RVHandle control,
                         const intptr_t** words) { return isGiven(words, rvGetNotifyArgs(window, control)); },
     .GetColumnNumber = [](RVHandle control, const char16_t* name, int32_t* answer) -> int32_t {
-        give(answer, std::max(rvGetColumnNumber(control, name), 0));
+        storeIn(answer, std::max(rvGetColumnNumber(control, name), 0));
         return 1;
     },
     .GetDBErrorLength = lengthOf<rvGetDBErrorLength>,
@@ -554,7 +554,7 @@ constexpr RVExternalFunctions functions = {
     .GetItemTextLength =
         [](RVHandle control, int32_t row, int32_t column, int32_t buffer, int32_t original, int32_t* answer) {
             const int32_t length = rvGetItemTextLength(control, row, column, buffer, original);
-            give(answer, length);
+            storeIn(answer, length);
             return findControl(control) ? std::min(length, 0) : 0;
         },
     .GetItemTextLengthByWindow = lengthOf<rvGetItemTextLength, int32_t, int32_t, int32_t, int32_t>,
@@ -575,7 +575,7 @@ constexpr RVExternalFunctions functions = {
     .SendMessage = rvSendMessage,
     .SendMessage2 = rvSendMessage,
     .SetDataStoreHWndBehavior = [](int32_t value, int32_t* before) -> int32_t {
-        return give(before, rvSetDataStoreHWndBehavior(value)), 1;
+        return storeIn(before, rvSetDataStoreHWndBehavior(value)), 1;
     },
     .LibraryReportNamesLength = libraryLength<nameOf>,
     .LibraryReportNames = libraryText<nameOf>,
@@ -585,8 +585,8 @@ constexpr RVExternalFunctions functions = {
         [](RVHandle control, RVHandle* window) {
             return onControl(control, [=](RVInstance& instance) {
                 RVRowvaneCtrl* shown = rvInstanceGetCtrl(instance);
-                give(window,
-                     shown && shown->editor().isOpen() ? handleOf(shown->editor().window()) : nullptr);
+                storeIn(window,
+                        shown && shown->editor().isOpen() ? handleOf(shown->editor().window()) : nullptr);
             });
         },
     .GetWindowClassInfo = windowClass,
@@ -597,7 +597,7 @@ constexpr RVExternalFunctions functions = {
     .SetObjectsMarked = repeatInCrosstab,
     .GetStyleWord =
         [](RVHandle control, uint32_t* style, int32_t) {
-            return onControl(control, [=](RVInstance& instance) { give(style, instance.windowStyle); });
+            return onControl(control, [=](RVInstance& instance) { storeIn(style, instance.windowStyle); });
         },
     .SetStyleWord =
         [](RVHandle control, uint32_t style, int32_t) {
@@ -607,12 +607,12 @@ constexpr RVExternalFunctions functions = {
     .TestTableWords = hasKeys,
     .DecimalFromText = [](const char16_t* text, ::RVDecimal* decimal, int32_t* isExact) -> int32_t {
         if (!text || !decimal) return 0;
-        return give(isExact, rvDecimalFromText(text, decimal) == RV_DONE), 1;
+        return storeIn(isExact, rvDecimalFromText(text, decimal) == RV_DONE), 1;
     },
     .DecimalToText = [](const ::RVDecimal* decimal, char16_t* text, int32_t length,
                         int32_t* isDone) -> int32_t {
         if (!decimal || !text) return 0;
-        if (rvDecimalToText(decimal, text, length) == RV_DONE) give(isDone, 1);
+        if (rvDecimalToText(decimal, text, length) == RV_DONE) storeIn(isDone, 1);
         return 1;
     },
     .GetTableByte = sourceKind,
@@ -623,7 +623,7 @@ constexpr RVExternalFunctions functions = {
         [](RVHandle control, int32_t column, const char16_t** name, int32_t) {
             return onControl(control, [=](RVInstance& instance) {
                 if (column >= 1 && column <= instance.table->columnCount())
-                    give(name, instance.table->column(column).name.c_str());
+                    storeIn(name, instance.table->column(column).name.c_str());
             });
         },
     .ExprDialog = exprDialog,
@@ -638,13 +638,13 @@ constexpr RVExternalFunctions functions = {
         [](RVHandle control, RVHandle* primary) {
             return onControl(control, [=](RVInstance& instance) {
                 const RVInstance* shared = instance.table->sharePrimary;
-                give(primary, shared ? handleOf(*shared) : nullptr);
+                storeIn(primary, shared ? handleOf(*shared) : nullptr);
             });
         },
     .IsNotShareSecondary =
         [](RVHandle control, int32_t* answer) {
             return onControl(control, [=](RVInstance& instance) {
-                give(answer, instance.table->sharePrimary == nullptr);
+                storeIn(answer, instance.table->sharePrimary == nullptr);
             });
         },
     .SetHostCallback =
@@ -688,7 +688,7 @@ constexpr RVExternalFunctions functions = {
     .CrosstabLists = crosstabLists,
     .SetGraphImageCallback = setGraphImageCallback,
     .CanChangeQryMode = [](RVHandle control, int32_t* answer) -> int32_t {
-        return give(answer, std::max(rvCanChangeQryMode(nullptr, control), 0)),
+        return storeIn(answer, std::max(rvCanChangeQryMode(nullptr, control), 0)),
                findControl(control) != nullptr;
     },
     .CriteriaSyntax =
@@ -699,7 +699,7 @@ constexpr RVExternalFunctions functions = {
     .CriteriaData = onBoth<rvCriteriaDataSave>,
     .IsQueryMode =
         [](RVHandle control, int32_t* answer) {
-            return onControl(control, [=](RVInstance& instance) { give(answer, instance.queryMode); });
+            return onControl(control, [=](RVInstance& instance) { storeIn(answer, instance.queryMode); });
         },
     .QueryCriteriaValidate =
         [](RVHandle control, int32_t row, int32_t column, const char16_t* criterion, int32_t* answer) {
@@ -707,7 +707,7 @@ constexpr RVExternalFunctions functions = {
                 const auto text = criterion ? std::optional<std::u16string>(criterion) : std::nullopt;
                 const bool exists = instance.queryMode && column >= 1 &&
                                     column <= instance.table->columnCount() && instance.table->row(row);
-                give(answer, exists && rvQueryCriteriaValidate(instance, text, column, row));
+                storeIn(answer, exists && rvQueryCriteriaValidate(instance, text, column, row));
             });
         },
     .DropDownChildCount =
@@ -715,7 +715,7 @@ constexpr RVExternalFunctions functions = {
             int32_t found = 0;
             const int32_t status =
                 eachDropDown(control, [&](const RVInstance&, const RVColumnGob&) { ++found; });
-            return give(count, found), status;
+            return storeIn(count, found), status;
         },
     .DropDownChildren =
         [](RVHandle control, RVHandle* children) {

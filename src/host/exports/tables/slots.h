@@ -10,7 +10,7 @@
 namespace rowvane {
 
 template <typename Answer>
-void give(Answer* target, std::type_identity_t<Answer> answer) {
+void storeIn(Answer* target, std::type_identity_t<Answer> answer) {
     if (target) *target = answer;
 }
 
@@ -22,10 +22,10 @@ struct Slot<function, Answer (*)(RVHandle, Arguments...)> {
     // If the control doesn't exist, a result that is a pointer isn't changed.
     static int32_t call(RVHandle control, Arguments... arguments, Answer* answer) {
         if (!findControl(control)) {
-            if constexpr (!std::is_pointer_v<Answer>) give(answer, Answer{RV_ERR_NO_REPORT});
+            if constexpr (!std::is_pointer_v<Answer>) storeIn(answer, Answer{RV_ERR_NO_REPORT});
             return 0;
         }
-        give(answer, function(control, arguments...));
+        storeIn(answer, function(control, arguments...));
         return 1;
     }
     // Calls the function without returning its result.

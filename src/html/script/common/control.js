@@ -14,9 +14,9 @@ var RV_PAGING_XMLCLIENTSIDE = 2;
 // All controls by their names. A page may contain this script twice.
 var RV_controls = RV_controls ?? new Map();
 
-// Creates a control. Page scripts use it as a global variable. Variables of the browser can't have this
-// purpose: "history" and others can't be replaced, and the three below would convert the control to a string
-// or open another page.
+// Creates a control. Page scripts use it as a global variable with its name. The control can't replace
+// variables of the browser: an assignment to "history" has no effect, and the three below would convert the
+// control to a string or open another page.
 function RV_createControl(name) {
     const control = new HTRV_RowvaneClass(name);
     RV_controls.set(name, control);

@@ -9,7 +9,7 @@ function RV_isChoice(element) {
 
 Object.assign(HTRV_RowvaneClass.prototype, {
     listenToFields(on) {
-        // Fields with new values, which are pending while the current text is refused.
+        // The fields with new values that are pending while the current text is refused.
         this.filledIn = new Set();
         const isField = (element) => element.name !== undefined && this.objectOf(element)?.column !== undefined;
         on("focusin", ({target, relatedTarget}) => {

@@ -43,7 +43,7 @@ var RV_Digits = class {
         this.set(raised);
     }
 
-    // Removes the other decimals without rounding.
+    // Keeps only `decimals` digits after the decimal mark, without rounding.
     cut(decimals) {
         this.set(this.digits.slice(0, Math.max(this.point + decimals, 0)));
     }
