@@ -224,7 +224,7 @@ struct TagAttribute {
     // The value without character references, or nothing if the attribute must be left out.
     std::optional<std::u16string> value;
     bool hasValue = false;
-    bool hasNoData = true;  // neither the name nor the value
+    bool hasNoData = true;  // neither its name nor its value contains data
 };
 
 // Reads the attributes of a tag up to the character that ends it. Data can't end a tag or a value that the

@@ -16,7 +16,7 @@ struct BandOnRow {
     const RVBand& band;
     std::int32_t row;           // from 0
     bool isRepeated;            // it is a detail band, or a header or trailer of a group
-    std::int32_t rowCount = 1;  // of the detail band
+    std::int32_t rowCount = 1;  // how many rows share the detail band
 
     // Returns false for an empty band, which only has a height.
     bool hasObjects() const;

@@ -20,7 +20,7 @@ class TableGrid {
     // only one is visible at a time.
     struct Cell {
         std::vector<RVGob*> objects;
-        int columns = 1, rows = 1;         // how many it spans
+        int columns = 1, rows = 1;         // how many columns and rows the cell spans
         const RVRectGob* shape = nullptr;  // the rectangle under the cell, or null
     };
     struct Row {

@@ -35,7 +35,7 @@ class PageNames {
     void nameCopies(const RVInstance&);
 
     std::u16string control_, prefix_;
-    std::int32_t firstRow_ = 0;  // which has the number 0 in names
+    std::int32_t firstRow_ = 0;  // the row with the number 0 in field names
     bool isInsideOther_ = false, isTemplate_ = false;
     std::unordered_map<const RVGob*, std::u16string> objects_;
 };

@@ -166,7 +166,7 @@ class PostedAction {
     void startPage(ServedPages::Page& page) {
         if (context_.pageNumber == 0)
             page.showsCriteria =
-                instance_.queryMode && context_.done.empty();  // the context doesn't contain it
+                instance_.queryMode && context_.done.empty();  // the context doesn't specify it
         else if (gen_.queryModeRendering)
             page.showsCriteria = context_.showsCriteria;
         showCriteria(false);

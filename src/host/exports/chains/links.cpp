@@ -230,7 +230,7 @@ int32_t answer(const RVObjectStorage* object, const char16_t* name, const uint32
                 return work(last, word, given, message);
             });
         });
-        if (number < 0) number = RV_CHAIN_FAILED;  // there was an exception
+        if (number < 0) number = RV_CHAIN_FAILED;  // an exception interrupted the call
         RVInstance* control = number != 0 ? findControl(part->control) : nullptr;
         return control ? chainFailed(*control, part->control, number, message, value) : number;
     });
