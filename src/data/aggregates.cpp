@@ -24,7 +24,8 @@ namespace {
 
 using Op = RVExprOpcode;
 
-// The rows of one result: all from one to another or, with a list, those at these places in it.
+// The rows for one result: the row numbers from `first` up to `end`, or the elements of `list` at these
+// positions.
 struct Rows {
     std::int32_t first, end;
     const std::int32_t* list = nullptr;
@@ -33,10 +34,10 @@ struct Rows {
     std::int32_t at(std::int32_t place) const { return list ? list[place] : place; }
 };
 
-// --- Values of one type: how they are evaluated, compared and added up
+// --- Values of one type: how they are evaluated, compared and added
 
-// How far numbers lie from their mean. The squares of the numbers themselves would leave nothing but rounding
-// of meter readings.
+// Computes the variance from the distances to the mean. If it used the squares of the numbers, large numbers
+// with small differences, such as meter readings, would only give rounding errors.
 class NumberSpread {
  public:
     void add(double value) { add({1, value, 0}); }
@@ -66,7 +67,7 @@ struct Numbers {
         return rvExprEvalDouble(node, context);
     }
     static bool isNull(Value value) { return rowvane::isNull(value); }
-    // log(-1) is neither less nor greater than any number.
+    // Returns false for NaN, such as log(-1), which is neither less nor greater than any number.
     static bool hasOrder(Value value) { return !std::isnan(value); }
     static int compare(Value a, Value b) { return rvCompareDouble(a, b); }
     static Value null() { return nullNumber; }
@@ -147,19 +148,19 @@ struct Texts {
     }
     static bool isNull(const Value& value) { return !value; }
     static bool hasOrder(const Value&) { return true; }
-    // By character code, whatever the user's order.
+    // Compares by character code, regardless of the user's locale.
     static int compare(const Value& a, const Value& b) { return rvCompareString(*a, *b); }
     static Value null() { return {}; }
 };
 
-// As people sort names.
+// Strings that are compared in the order of the user's locale.
 struct RankedTexts : Texts {
     static int compare(const Value& a, const Value& b) { return rvCompareStringLocale(*a, *b); }
 };
 
-// --- Rows that take part
+// --- Rows that count
 
-// DISTINCT: rows whose key came before are left out.
+// Implements DISTINCT: rejects rows whose key has occurred before.
 class Distinct {
  public:
     Distinct(const RVExprNode& call, std::size_t arguments) : call_(call), arguments_(arguments) {}
@@ -168,7 +169,7 @@ class Distinct {
         if (call_.operands.size() == arguments_) return true;
         key_.clear();
         for (std::size_t i = arguments_; i < call_.operands.size(); ++i) {
-            // Null is never a duplicate, and neither is a condition.
+            // Rows with a null key are never duplicates. Conditions don't exclude any rows.
             if (rvExprStaticType(call_[i]) == RVExprType::Boolean) return true;
             const CellValue value = rvExprEvalValue(call_[i], context, buffer_);
             if (rowvane::isNull(value)) return true;
@@ -185,15 +186,15 @@ class Distinct {
     TextBuffer buffer_;
 };
 
-// A row that is being deleted is still there, but counts no more.
+// Moves the context to a row. Returns false for a row that is being deleted, because it no longer counts.
 bool moveTo(RVExprEvalContext& context, std::int32_t row) {
     context.moveTo(row);
     const RVRowRecord* record = context.record(0);
     return record && !record->isDeleted();
 }
 
-// Calls take(value) for the values that take part, in the order of the rows or from the last, until it
-// answers false.
+// Calls take(value) for each value that counts, in the order of the rows or in reverse order, until it
+// returns false.
 template <typename Type, typename Take>
 void forValues(const RVInstance& instance, const RVExprNode& call, Rows rows, bool backwards, Take take) {
     RVExprEvalContext context(instance, 0);
@@ -206,12 +207,12 @@ void forValues(const RVInstance& instance, const RVExprNode& call, Rows rows, bo
     }
 }
 
-// --- Functions that need one look at each value
+// --- Functions that need each value only once
 
 template <typename Type>
 struct Summary {
     double count = 0;
-    typename Type::Value value = Type::null();  // the first, last, least or greatest
+    typename Type::Value value = Type::null();  // the first, last, smallest or largest value
     typename Type::Sum sum;
     typename Type::Spread spread;
 };
@@ -227,7 +228,8 @@ bool isExtreme(Op function) {
     return function == Op::Max || function == Op::Min;
 }
 
-// Takes more values into a summary: one, or those of the rows behind it. Among equal ones the first stays.
+// Adds values to a summary: a single value, or the summary of the rows after it. Of equal minimums or
+// maximums, the first one is kept.
 template <typename Type>
 void take(Op function, Summary<Type>& into, Summary<Type>&& more) {
     if (more.count == 0) return;
@@ -290,7 +292,7 @@ typename Type::Value resultOf(Op function, const Summary<Type>& summary) {
     return summary.value;
 }
 
-// --- Functions that need all values side by side
+// --- Functions that need all values at once
 
 template <typename Type>
 std::vector<typename Type::Value> sortedValues(const RVInstance& instance, const RVExprNode& call,
@@ -312,7 +314,8 @@ typename Type::Value medianOf(const std::vector<typename Type::Value>& values) {
     return (values[middle - 1] + values[middle]) / Type::from(2);
 }
 
-// The most frequent value, the smallest of several; none when every value occurs once.
+// Returns the most frequent value, or the smallest one of several. Returns null if each value occurs only
+// once.
 template <typename Type>
 typename Type::Value modeOf(const std::vector<typename Type::Value>& values) {
     typename Type::Value mode = Type::null();
@@ -326,7 +329,8 @@ typename Type::Value modeOf(const std::vector<typename Type::Value>& values) {
     return mode;
 }
 
-// The row that stands at a place when the rows are ordered by the second argument; -1 when there is none.
+// Returns the row at a position (from 1) when the rows are sorted by the second argument. Returns -1 if there
+// are fewer rows.
 template <typename By>
 std::int32_t rankedRow(const RVInstance& instance, const RVExprNode& call, bool largest, Rows rows,
                        std::size_t place) {
@@ -370,8 +374,9 @@ std::int32_t rankedRow(const RVInstance& instance, const RVExprNode& call, bool 
 
 // --- Results
 
-// Where rows are many, all cores work. A sum is made of the sums of blocks: so it is the same to the last bit
-// on one core, and the change of an item needs a look at one block alone.
+// Tables with many rows are computed on all cores. A sum is always computed from the sums of blocks. So the
+// result is exactly the same on a single core, and after the change of an item only one block is computed
+// again.
 constexpr std::int32_t blockRows = 16'384, manyRows = 100'000;
 
 using ChangedRows = std::optional<std::span<const std::int32_t>>;
@@ -413,14 +418,14 @@ class Computation {
     }
 
  private:
-    // A range of more rows than a block holds.
+    // The summaries of a range that has more rows than one block.
     template <typename Type>
     struct Blocks {
         std::size_t range;
         std::vector<Summary<Type>> all;
     };
 
-    // --- Ranges: each has a result
+    // --- Ranges: all rows, or those of one group. Each range has one result
 
     void findRows() {
         const RVTableBlock& table = *instance_.table;
@@ -451,13 +456,13 @@ class Computation {
         return {starts[index], index + 1 < starts.size() ? starts[index + 1] : all_.end};
     }
 
-    // The first range that begins at a row or behind it.
+    // Returns the first range that starts at this row or after it.
     std::size_t rangeFrom(std::int32_t row) const {
         const std::vector<std::int32_t>& starts = aggregate_.groupStarts;
         return static_cast<std::size_t>(std::ranges::lower_bound(starts, row) - starts.begin());
     }
 
-    // Calls work(range) for those in which items have changed.
+    // Calls work(range, row) for each row whose items have changed.
     template <typename Work>
     void forChangedRanges(Work work) const {
         for (std::int32_t row : *changed_)
@@ -468,7 +473,7 @@ class Computation {
 
     // --- Results
 
-    // compute(range, rows) makes a result.
+    // Computes the results with compute(range, rows): all of them, or only those whose rows have changed.
     template <typename Result, typename Compute>
     void fill(Compute compute) {
         if (changed_) {
@@ -507,7 +512,7 @@ class Computation {
             return found != large.end() && found->range == range ? &*found : nullptr;
         };
 
-        const bool isDistinct = call_.operands.size() > 1;  // those of blocks don't add up
+        const bool isDistinct = call_.operands.size() > 1;  // the results of blocks can't be combined
         if (changed_) {
             forChangedRanges([&](std::size_t i, std::int32_t row) {
                 if (Blocks<Type>* blocks = find(i)) {
@@ -537,7 +542,7 @@ class Computation {
         });
     }
 
-    // The sums up to each row that takes part, one behind the other.
+    // Computes the sum up to each row.
     template <typename Type>
     void runningSums() {
         std::vector<typename Type::Value> results;
@@ -564,7 +569,7 @@ class Computation {
     RVAggregate& aggregate_;
     const RVExprNode& call_;
     const Op function_;
-    const bool isOfRow_;  // a change on one row concerns no other
+    const bool isOfRow_;  // the value of a row depends on no other row
     ChangedRows changed_;
     Rows all_{};
 };

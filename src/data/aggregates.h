@@ -7,11 +7,12 @@
 
 namespace rowvane {
 
-// The rows of one point of a graph, or of one cell of a crosstab. While it lives, aggregates of the report
-// "for graph", "for object" and "for crosstab" run over these rows. At any other time they are null.
+// The rows of one point of a graph, or of one cell of a crosstab. While an object of this class exists, the
+// aggregates "for graph", "for object" and "for crosstab" of the report are computed from these rows.
+// Otherwise, they are null.
 class ObjectRows {
  public:
-    // Row numbers from 0, in any order; they have to live as long.
+    // Row numbers start at 0 and can have any order. The span must stay valid as long as this object exists.
     ObjectRows(RVInstance&, std::span<const std::int32_t> rows);
     ~ObjectRows();
     ObjectRows(const ObjectRows&) = delete;

@@ -31,19 +31,19 @@ namespace rowvane {
 
 namespace {
 
-// Takes rows into the order of their numbers.
+// Puts rows into the order that a list of row numbers specifies.
 void reorder(RVDataBuffer& rows, const std::vector<std::int32_t>& order) {
     RVDataBuffer ordered(rows.size());
     for (std::size_t i = 0; i < order.size(); ++i) ordered[i] = rows[static_cast<std::size_t>(order[i])];
     rows = std::move(ordered);
 }
 
-// The value by which a group breaks, kept to be compared with the next row's.
+// The value of a group expression in the previous row, for comparison with the next one.
 class GroupKey {
  public:
     explicit GroupKey(const RVAttribute& expression) : expression_(*expression) {}
 
-    // Whether the row has another value than the one before it.
+    // Evaluates the expression for a row. Returns whether the value differs from that of the previous call.
     bool changesAt(const RVExprEvalContext& context) {
         if (!expression_.tree) return false;
         const RVExprNode& tree = *expression_.tree;
@@ -95,7 +95,7 @@ class GroupKey {
     TextBuffer buffer_;
 };
 
-using GroupKeys = std::vector<std::vector<GroupKey>>;  // of each level
+using GroupKeys = std::vector<std::vector<GroupKey>>;  // one list for each level
 
 GroupKeys groupKeys(const RVInstance& instance) {
     GroupKeys keys;
@@ -103,17 +103,19 @@ GroupKeys groupKeys(const RVInstance& instance) {
     return keys;
 }
 
-// The outermost level whose value is another one than on the row before; -1 for none.
+// Evaluates all group expressions for a row. Returns the outermost level whose value differs from the
+// previous row, or -1.
 std::int32_t levelThatBreaks(GroupKeys& keys, const RVExprEvalContext& context) {
     std::int32_t broken = -1;
-    // Every key takes its value, also behind one that breaks: the next row is compared with it.
+    // Evaluate every key, even after one that has changed, because the next row is compared with these
+    // values.
     for (std::size_t level = 0; level < keys.size(); ++level)
         for (GroupKey& key : keys[level])
             if (key.changesAt(context) && broken < 0) broken = static_cast<std::int32_t>(level);
     return broken;
 }
 
-// The groups of the rows before this one are known.
+// Finds the groups that start at row `first` or later. The groups before it are already known.
 void findBreaksFrom(RVInstance& instance, std::int32_t first) {
     const PagesScope pages(instance, onePage());
     std::vector<GroupBreaks::Start>& starts = instance.groupBreaks.starts;
@@ -130,7 +132,7 @@ void findBreaksFrom(RVInstance& instance, std::int32_t first) {
 
 void findBreaks(RVInstance& instance) {
     GroupBreaks& breaks = instance.groupBreaks;
-    const auto everythingChanged = [&] {  // the rows may have another order, too
+    const auto everythingChanged = [&] {  // the order of the rows can change, too
         instance.table->log.everythingChanged();
         breaks.found = instance.table->now();
     };
@@ -145,7 +147,8 @@ bool areSorted(const RVInstance& instance) {
     return std::ranges::any_of(instance.groups, [](const auto& group) { return !group->sort.empty(); });
 }
 
-// Whether groups start where they did, after changes of items alone.
+// Returns whether all groups still start at the same rows. Only compares rows whose items have changed, and
+// returns false if there were any other changes.
 bool startsHold(RVInstance& instance) {
     const RVTableBlock& table = *instance.table;
     const auto changed = table.log.changedSince(instance.groupBreaks.found, table.now());
@@ -166,7 +169,8 @@ bool startsHold(RVInstance& instance) {
     return true;
 }
 
-// Whoever fetches rows arranges them when they are there.
+// Returns whether the stored groups can be used. While rows are retrieved, they can, because the retrieve
+// arranges the rows at its end.
 bool areGroupsCurrent(const RVInstance& instance) {
     if (instance.groups.empty() || !instance.table || instance.table->transaction.fetching) return true;
     const GroupBreaks& breaks = instance.groupBreaks;
@@ -176,15 +180,16 @@ bool areGroupsCurrent(const RVInstance& instance) {
            !rvDependencies(const_cast<RVInstance&>(instance)).groupSums;
 }
 
-// Orders the groups of a level inside the groups around them; rows keep their order inside a group. False
-// when they stood so already.
+// Sorts the groups of a level within the groups that contain them. Rows keep their order within a group.
+// Returns false if the order is already correct.
 bool sortGroups(RVInstance& instance, std::int32_t level) {
     std::vector<SortKey> keys = instance.groups[static_cast<std::size_t>(level)]->sort;
-    for (SortKey& key : keys) key.codeOrder = true;  // whatever the order of the rows
+    // Strings are compared by character code, unlike in the sort order of rows.
+    for (SortKey& key : keys) key.codeOrder = true;
     const std::int32_t rows = instance.table->rowCount();
     std::vector<std::int32_t> order;
     order.reserve(static_cast<std::size_t>(rows));
-    std::vector<std::int32_t> firsts, ends;  // of the groups of this level within one group around them
+    std::vector<std::int32_t> firsts, ends;  // of the groups of this level within one outer group
     auto flush = [&] {
         std::vector<std::int32_t> sorted = firsts;
         sortRowNumbers(instance, keys, sorted);
@@ -211,8 +216,8 @@ bool sortGroups(RVInstance& instance, std::int32_t level) {
     return true;
 }
 
-// Whether rows with equal keys, groups or values that go on from row to row tell between which rows one
-// stood.
+// Returns whether it matters between which rows a row was. It does if the rows are sorted (some may have
+// equal keys), if they are grouped, or if a value depends on the previous row.
 bool showsOrder(const RVInstance& instance) {
     return !rowsOwner(instance).table->source.sort.empty() ||
            std::ranges::any_of(allThatShow(instance), [](std::uint32_t id) {
@@ -221,8 +226,8 @@ bool showsOrder(const RVInstance& instance) {
            });
 }
 
-// The shown rows with the hidden ones, each of these behind the nearest that stood before it and is still
-// there.
+// Returns the visible rows together with the hidden ones. Each hidden row follows the nearest row that was
+// before it when it was hidden, and that still exists.
 RVDataBuffer withHiddenRows(const RowSet& rows) {
     std::unordered_map<std::uint32_t, std::size_t> places;
     std::unordered_map<std::uint32_t, RVRowRecord*> hidden;
@@ -256,13 +261,14 @@ bool isGiven(const std::vector<SortKey>& sort) {
     return !sort.empty();
 }
 
-// Rows are arranged when they come. A new filter or order waits for that, so that the rows which are there
-// stay as they are when the others can't come.
+// Retrieves the remaining rows. Rows are arranged when they arrive, so the new filter or sort order is
+// removed until then. If the retrieve fails, the existing rows therefore stay unchanged. Returns whether all
+// rows are available.
 template <typename Setting>
 bool hasAllRowsBefore(RVInstance& instance, Setting& wanted) {
     Setting waiting = std::exchange(wanted, {});
     const bool areThere = hasAllRows(instance);
-    if (!isGiven(wanted)) wanted = std::move(waiting);  // an owner who heard of the rows may want another
+    if (!isGiven(wanted)) wanted = std::move(waiting);  // an event handler may have set another one
     return areThere;
 }
 
@@ -277,7 +283,7 @@ int sort(RVInstance& instance) {
     });
 }
 
-// The rows as a filter will leave them. Until apply() none has moved.
+// The rows as they will be after filtering. They don't move until apply() is called.
 class FilteredRows {
  public:
     explicit FilteredRows(RVInstance& instance)
@@ -303,7 +309,7 @@ class FilteredRows {
     bool beginWith(const RVRowRecord* row) const {
         return !after_.shown.empty() && after_.shown.front() == row;
     }
-    // Programs that were asked meanwhile may have changed them.
+    // Moves the rows. Filters again if an event handler has changed the rows or the filter in the meantime.
     void apply() {
         if (table_.source.filter != filter_ || table_.now() != found_ || buffers() != before_)
             return rvFilterApply(instance_);
@@ -342,8 +348,8 @@ class FilteredRows {
     RowLog::Moment found_;
 };
 
-// Whether the owners let people leave the rows that the filter takes from them. Who filters goes to the first
-// one.
+// Asks the host programs whether the current rows may be left that the filter hides. In the control that
+// filters, the first row becomes the current one. Returns false if an event handler refuses.
 bool leaveRowsToFilter(RVInstance& instance, const FilteredRows& rows) {
     const auto stays = [&](const RVInstance& control) {
         if (!isInCurrentRow(control)) return true;
@@ -433,7 +439,7 @@ void rvFilterApply(RVInstance& instance) {
             makeRoom(rows.filtered, static_cast<std::size_t>(hidden));
             rows.orderBeforeFilter = std::move(order);
         }
-        // Filtered rows stand in reverse order.
+        // The filter buffer contains the rows in reverse order.
         for (std::size_t row = passes.size(); row-- > 0;)
             if (!passes[row]) rows.filtered.push_back(rows.primary[row]);
         std::size_t next = 0;
@@ -448,12 +454,14 @@ void rvGroupsRecalc(RVInstance& instance) {
     findBreaks(instance);
     breaks.orderWaits = false;
     breaks.arranged = breaks.found;
-    // The order of rows is their owner's. Those that arrive are put into theirs when all have come.
+    // Only the control that owns the rows can reorder them. Rows that are being retrieved are arranged at the
+    // end.
     if (instance.table->sharePrimary || instance.table->transaction.fetching) return;
     bool isOtherOrder = false;
     for (std::size_t level = 0; level < instance.groups.size(); ++level) {
         if (instance.groups[level]->sort.empty() || instance.table->rowCount() == 0) continue;
-        // Equal groups that come to stand side by side are one, with another sum.
+        // Sorting can put equal groups next to each other. They become one group with another sum, which may
+        // belong elsewhere.
         const auto count = [&] {
             return std::ranges::count_if(
                 breaks.starts, [&](const auto& start) { return start.level <= static_cast<int>(level); });
@@ -508,7 +516,7 @@ void arrangeGroups(RVInstance& instance) {
     if (instance.groups.empty() || !instance.table) return;
     if (instance.groupBreaks.arranged == instance.table->now()) return;
     rvGroupsRecalc(instance);
-    // The report around an inner one lays it out.
+    // A nested report gets its layout from the report that contains it.
     if (instance.view && !instance.parent) instance.view->rowsReplaced();
 }
 

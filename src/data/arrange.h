@@ -6,32 +6,40 @@ namespace rowvane {
 
 class RVInstance;
 
-// Brings rows into the order of the sort, filters them, finds their groups, and puts groups into their own
-// order. Runs whenever rows came, went or were moved.
+// Sorts and filters all rows, finds their groups, and sorts the groups. Then notifies the controls that show
+// the rows.
 void arrangeRows(RVInstance&);
 
-// Sorts the rows as the user or host asks for it: accepts the typed text first, and goes to the first row. 1
-// sorted, 0 nothing to sort, -1 the text was refused.
+// Sorts the rows at the request of the user or the host program. First accepts pending edits and retrieves
+// the remaining rows. Afterwards, the first row becomes the current one. Returns 1 if the rows were sorted,
+// and 0 if there is nothing to sort. Returns -1 if an edit was refused or the remaining rows can't be
+// retrieved.
 int rvTableSort(RVInstance&);
 
-// Takes a new filter, or none for an empty text; rows move when it is applied. False when it doesn't compile.
+// Sets the filter, or removes it if the string is empty. Rows only move when the filter is applied. Returns
+// false if the expression doesn't compile.
 bool rvFilterSet(RVInstance&, std::u16string_view text);
-// Rows that don't pass go to the filter buffer. Those in it come back when there is another filter.
+// Moves rows that don't pass the filter to the filter buffer. If the filter has changed, the rows in that
+// buffer are tested again.
 void rvFilterApply(RVInstance&);
-// Filters as the user or host asks for it: accepts the typed text first, and goes to the first row. How many
-// rows are hidden now, -1 when the text was refused.
+// Filters the rows at the request of the user or the host program. First accepts pending edits and retrieves
+// the remaining rows. Afterwards, the first row becomes the current one. Returns the number of hidden rows.
+// Returns -1 if an edit was refused, the remaining rows can't be retrieved, or an event handler refuses to
+// leave the current row.
 int rvTableFilter(RVInstance&);
 
-// Finds where groups start, and sorts whole groups where a level asks for it.
+// Finds the rows at which groups start, and sorts the groups of each level that has sort keys.
 void rvGroupsRecalc(RVInstance&);
-// The same for a row that came behind all others.
+// Updates the groups after one row has been appended.
 void rvGroupLastRow(RVInstance&);
-// In a window, rows don't jump away from who fills them in: new ones stay in the group where they were put,
-// and changed ones, too, where groups are neither summed up nor ordered by a sum.
+// Returns whether edited rows stay where they are, as in a window, so that they don't move while the user
+// fills them in. New rows then belong to the group in which they were inserted. Changed rows also stay in
+// their group, unless groups have sums or are sorted by a sum.
 bool keepsEditedRowsInPlace(const RVInstance&);
-// Whether items have changed so that a layout has to do it.
+// Returns whether rows have changed in such a way that the next layout must call arrangeGroups().
 bool hasPendingGrouping(RVInstance&);
-// Before the rows are printed or written: then all stand in their groups.
+// Puts all rows into their groups, and the groups into their order. Call it before the rows are printed or
+// written.
 void arrangeGroups(RVInstance&);
 
 }  // namespace rowvane

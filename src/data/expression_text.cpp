@@ -23,7 +23,7 @@ int insideRows(const RVInstance& instance, int row) {
     return std::clamp(row, 0, std::max(0, count - 1));
 }
 
-// The column type as which a result is formatted.
+// Returns the column type by which a result is formatted.
 RVColumnType formatType(RVExprType type, const CellValue& value) {
     switch (type) {
         case RVExprType::Number:
@@ -41,7 +41,7 @@ RVColumnType formatType(RVExprType type, const CellValue& value) {
     }
 }
 
-// The short date with two digits for day and month and four for the year.
+// Returns the short date format of the user, but with two digits for day and month, and four for the year.
 std::u16string typedDateFormat() {
     std::u16string format;
     char16_t last = 0;
@@ -55,7 +55,7 @@ std::u16string typedDateFormat() {
     return format;
 }
 
-// Whether rows that may still have to come count for it.
+// Returns whether the result also depends on rows that haven't been retrieved yet.
 bool needsAllRows(const RVExprNode& tree) {
     bool found = false;
     visitNodes(tree, [&found](const RVExprNode& node) {
@@ -86,20 +86,21 @@ std::u16string rvExprEvalText(RVInstance& instance, const RVExprNode& tree, std:
     std::u16string text;
     if (isNull(value)) return text;
     rvValueFormatText(text, value, type, format);
-    // A given format leaves the fractions out.
+    // The format doesn't contain the fractions of a second.
     if (type == RVColumnType::DateTime) appendMicroseconds(text, std::get<DateTime>(value));
     return text;
 }
 
 std::optional<std::u16string> evaluateText(RVInstance& instance, std::u16string_view expression, int row) {
     RVAttribute root = rvExprForRequest(instance, expression, RootKind::Any);
-    // Its groups and pages may be old. The owner who hears of new ones may change what the expression names.
+    // Groups and pages may be outdated. While they are updated, an event handler can change objects that the
+    // expression refers to, so compile it again.
     if (root && root->tree && instance.view && !rvExprIsOfRow(*root->tree, instance)) {
         instance.view->bringUpToDate();
         root = rvExprForRequest(instance, expression, RootKind::Any);
     }
     if (!root) return std::nullopt;
-    // Some of the rows don't make a sum.
+    // Aggregates need all rows.
     if (root->tree && needsAllRows(*root->tree) && !hasAllRows(instance)) return std::nullopt;
     if (rvDependencies(instance).sums && instance.table) (void)retrieveRest(instance);
     const AtRow at(instance, insideRows(instance, row - 1));

@@ -9,8 +9,8 @@ class MissingRows;
 class RVInstance;
 class ReportJob;
 
-// One retrieve for a list of choices or a report inside a control. When it fails, the job for which the rows
-// are wanted does so, too; a window goes on without them for a while.
+// The retrieve of the rows of a drop-down report or nested report. If it fails, the job that needs the rows
+// fails, too. A window is shown without these rows, and tries again later.
 class InnerRetrieve {
  public:
     explicit InnerRetrieve(const RVInstance& around);
@@ -18,21 +18,24 @@ class InnerRetrieve {
     InnerRetrieve(const InnerRetrieve&) = delete;
     InnerRetrieve& operator=(const InnerRetrieve&) = delete;
 
-    // What failed in one attempt isn't tried again before the next: another job, or a window after a while.
+    // Returns the number of the current attempt. Rows that couldn't be retrieved are only tried again in the
+    // next attempt. Each job is a new attempt; a window begins one after a pause.
     static unsigned attempt(const RVInstance& around);
-    // Not when another one has failed, and the job with it, or people have waited long enough.
+    // Returns false if the job has already failed, or if the window has already waited too long in this
+    // attempt.
     bool isWorthwhile() const;
 
-    // Whoever retrieves says so: the rows can't be had now, but may be there the next time.
+    // Marks the active retrieve as failed for a reason that can be temporary. Called by the code that
+    // retrieves rows.
     static void cannotNow();
-    // Whether there will be a next time.
+    // Returns whether the rows will be tried again.
     bool mayComeLater() const { return cannotNow_ && (job_ || window_); }
 
-    // Whether people have heard already that the window lacks rows.
+    // Returns whether the user already knows that rows are missing in the window.
     bool isTold() const;
-    // Ends the job. Answers whether people have to hear of it.
+    // Lets the job fail. Returns whether the user must still be notified.
     bool fail(const std::u16string& reason);
-    // Without a connection nobody else needs to try.
+    // Does the same as fail() if there is no connection. Other retrieves of this attempt are then skipped.
     void failForAll(const std::u16string& reason);
 
  private:

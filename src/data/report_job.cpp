@@ -30,7 +30,7 @@ ReportJob::ReportJob(RVInstance& instance, Message message)
         instance.messageText.clear();
         control.messageText.clear();
     }
-    // Nothing moves under an expression that asks for a page.
+    // A host callback must not change the control.
     if (!isInHostCallback(control)) sourcesChanged(control);
 }
 

@@ -6,32 +6,32 @@ namespace rowvane {
 
 class RVInstance;
 
-// Something that people keep is made of a control: pages, a file, a text. It is whole, or there is none: when
-// the rows of a list or of a report inside can't be had on the way, the job fails. What an earlier one lacked
-// is looked for again, and the control's message tells only of this one. Inside another job of the control it
-// is a part of that.
+// The creation of one result that the user keeps: pages, a file or a string. The result is complete, or the
+// job fails because the rows of a drop-down report or nested report can't be retrieved. Each job tries again
+// to find what an earlier one lacked, and the message of the control only describes this job. A job within
+// another job of the same control is a part of that job.
 class ReportJob {
  public:
-    // A page that is published comes behind what people did on the one before: what the control had to say to
-    // that is still to be read.
+    // Specifies whether the job clears the message of the control. `Kept` is for a web page that is published
+    // after an action of the user: the user must still be able to read the messages of that action.
     enum class Message : bool { OfThisJob, Kept };
     explicit ReportJob(RVInstance&, Message = Message::OfThisJob);
     ~ReportJob();
     ReportJob(const ReportJob&) = delete;
     ReportJob& operator=(const ReportJob&) = delete;
 
-    // Whoever has made everything asks whether it is whole.
+    // Returns an error if some rows couldn't be retrieved. Check it when the result is complete.
     Status status() const { return job_.status(); }
     void fail(const Error& reason) { job_.fail(reason); }
 
-    // The whole job that is at work for the control around a report; null without one.
+    // Returns the outermost active job of the control that contains this report, or null.
     static ReportJob* of(const RVInstance& inside);
     unsigned number() const { return number_; }
 
  private:
     const RVInstance& control_;
-    ReportJob* const whole_;  // of which this is a part
-    ReportJob* const outer_;  // for whichever control
+    ReportJob* const whole_;  // the job that contains this one, or null
+    ReportJob* const outer_;  // the previous job on this thread, of any control
     const unsigned number_;
     Job job_;
 };

@@ -13,26 +13,25 @@ namespace rowvane {
 class Database;
 class RVInstance;
 
-// Where a control finds the reports that it names, and their rows. Whoever looked there in vain remembers it:
-// another library or connection may have them.
+// The libraries and the connection in which a control looks for the reports that it names, and for their
+// rows. After an unsuccessful search, the control stores them, to search again when they have changed.
 struct ReportSources {
-    // `inner` is the report for whose rows somebody looks, if it is there: it may have a connection of its
-    // own.
+    // `inner` is the report whose rows are needed, or null. It may have its own connection.
     static ReportSources of(const RVInstance& around, const RVInstance* inner);
     bool operator==(const ReportSources&) const;
-    // Whoever looks.
+    // Returns whether the libraries and the connection are the same. The job can differ.
     bool arePlacesOf(const ReportSources&) const;
 
     std::vector<std::u16string> libraries;
     std::weak_ptr<Database> connection;
-    unsigned job = 0;  // each looks anew
+    unsigned job = 0;  // each job searches again
 };
 
-// What people were told that a control lacks. Each job looks again and names it in its own message, but
-// people hear of it once, until there is another library or connection.
+// The messages about missing reports and rows that the user already knows. Each one is shown once, until the
+// control gets another library or connection.
 class ToldOfMissing {
  public:
-    // Whether they haven't heard of it. They have then.
+    // Returns whether the user doesn't know the message yet, and stores it as known.
     bool isNews(const ReportSources&, std::u16string_view reason);
 
  private:
@@ -40,11 +39,11 @@ class ToldOfMissing {
     std::set<std::u16string, std::less<>> reasons_;
 };
 
-// A control has got other libraries or another connection: lists of choices and reports inside it that were
-// missing are looked for again. Rows move only where their order, their filter or their groups asked for such
-// a list. False when nothing was. Implemented in layout/.
+// Searches again for missing drop-down reports and nested reports after the control has got other libraries
+// or another connection. Rows are only arranged again if their order, filter or groups depend on such a
+// drop-down report. Returns false if nothing was missing. Implemented in layout/.
 bool sourcesChanged(RVInstance&);
-// The same for what may be there by now, without another source.
+// Does the same for reports and rows that may be available by now from the same libraries and connection.
 bool retryMissingRows(RVInstance&);
 
 }  // namespace rowvane

@@ -6,26 +6,35 @@ namespace rowvane {
 
 class RVInstance;
 
-// After a change of rows in the primary buffer: aggregates wait to be computed again, current rows keep to
-// their rows, and every control that shows these rows lays out and paints. Rows from 0, columns from 1.
+// Functions to be called after the rows in the primary buffer have changed. They invalidate aggregates, keep
+// the current cells in their rows, and notify all controls that show these rows, which then update their
+// layout and repaint. Rows start at 0, columns at 1.
 void itemChanged(RVInstance&, int row, int column);
-void criterionChanged(RVInstance&, int row, int column);  // what the user looks for, not data
-void rowsInserted(RVInstance&, int row, int count);       // they join the group before them
-// One more came from the database, behind the others. Groups take it in; the rest waits for rowsReplaced().
+void criterionChanged(RVInstance&, int row, int column);  // a criterion of the query mode, not data
+void rowsInserted(RVInstance&, int row, int count);  // in a window, they join the group of the previous row
+// Updates the groups after a row from the database has been appended. All other updates follow when
+// rowsReplaced() is called.
 void rowArrived(RVInstance&);
-// A current row among those that went becomes `successor`, a number after the removal.
+// If the current row was removed, the row `successor` becomes the current one. This is its number after the
+// removal.
 void rowsRemoved(RVInstance&, int row, int count, int successor);
-// They are others, or stand in another order: then their groups do, too. The caller stays in its row, if
-// that is still there, or goes to the first, and its window to the top. That there is none is only told for
-// `FirstOrNone`: otherwise some may be on their way. Of `FirstSorted` the owner only hears when it is another
-// one than before.
+// Call rowsReplaced() after rows have been replaced or reordered. It finds the groups again. `CurrentRow`
+// specifies the current row of this control:
+// - Stays: the same row, or the row that now has its number
+// - First: the first row; the window scrolls to the top
+// - FirstOrNone: like First, but the host program is also notified if there are no rows
+// - FirstSorted: like First, but the host program is only notified if this is another row than before
+//
+// Other controls that show the rows stay in their current row.
 enum class CurrentRow : std::uint8_t { Stays, First, FirstOrNone, FirstSorted };
 void rowsReplaced(RVInstance&, CurrentRow = CurrentRow::Stays);
-// The rows that have come aren't those that people were reading: all windows begin at the top.
+// Scrolls all windows to the top after a retrieve with another statement or other arguments.
 void otherRowsCame(RVInstance&);
-// By other values rows belong to other groups, also those that would stay in theirs while people type.
+// Finds the groups again after values have changed, even in a window, where changed rows usually stay in
+// their group.
 void groupsChanged(RVInstance&);
-// They are the same, but count as changed, new or neither: isRowModified() and its like answer otherwise.
+// Call it after the status of rows has changed, but not their values. Functions such as isRowModified() then
+// return other results.
 void marksChanged(RVInstance&);
 
 }  // namespace rowvane

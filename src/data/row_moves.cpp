@@ -24,7 +24,7 @@ RVDataBuffer* findBuffer(RVInstance& instance, int code) {
     return code >= 0 && code <= 2 ? &instance.table->data().buffer(static_cast<RVBuffer>(code)) : nullptr;
 }
 
-// Cuts the range at the end of its buffer; false when nothing is left.
+// Limits the range to the existing rows of the buffer. Returns false if it is empty then.
 bool fitRange(RowRange& range, const RVDataBuffer& rows) {
     range.last = std::min(range.last, static_cast<int>(rows.size()));
     return range.first >= 1 && range.first <= range.last;
@@ -34,7 +34,7 @@ bool isPrimary(int buffer) {
     return buffer == static_cast<int>(RVBuffer::Primary);
 }
 
-// Rows that come may start groups.
+// Notifies the controls of new rows, which can start new groups.
 void rowsArrived(RVInstance& instance, int row, int count) {
     rowsInserted(instance, row, count);
     if (instance.groups.empty()) return;
@@ -57,9 +57,12 @@ bool sameColumnTypes(const RVInstance& a, const RVInstance& b) {
 
 namespace {
 
-// Documents of a copy count as unchanged: they are written with the new row, but not into a table of their
-// own, where it has no record. A row that moves gets room for them, and then hands them over as they are.
-// Another control may have nobody who tells where they lie.
+// Copies the documents of a row. Those of a copied row are marked as unchanged: they are inserted together
+// with the new row, but aren't written to a separate table, which has no record for it. For a row that moves,
+// only allocates memory; handOverDocuments() then moves the documents.
+//
+// The new row also stores in which table its documents are. The other control may have no object that
+// specifies it.
 void copyDocuments(RVRowRecord& to, RowSet& rows, const RVRowRecord& from, const RVTableBlock& table,
                    RowTransfer transfer) {
     const RowSet& source = table.data();
@@ -86,7 +89,7 @@ void handOverDocuments(RVRowRecord& to, RowSet& rows, RVRowRecord& from, RowSet&
         }
 }
 
-// Rows on their way into a buffer. Until they are there, nothing has changed.
+// Rows that will be inserted into a buffer. If put() isn't called, the destructor undoes all changes.
 class ArrivingRows {
  public:
     ArrivingRows(RowSet& set, std::vector<RVRowRecord*> given) : rows(std::move(given)), set_(set) {
@@ -117,7 +120,7 @@ class ArrivingRows {
                 set_.markBack(*row);
         }
     }
-    // There has to be room for them.
+    // Inserts the rows. The buffer must already have room for them.
     void put(RVDataBuffer& buffer, int at) {
         buffer.insert(buffer.begin() + at, rows.begin(), rows.end());
         marks_.clear();
@@ -141,7 +144,7 @@ int moveRows(RVInstance& source, RowRange range, RVInstance& target, int before,
         return from && to && sameColumnTypes(source, target) && before >= 1 && fitRange(range, *from);
     };
     if (!isPossible()) return RV_ERR_HANDLE;
-    // Whoever hears of one control may end or change the other.
+    // An event handler of one control can destroy or change the other one.
     for (RVInstance* control : {&source, &target}) {
         const bool isAccepted = acceptAllTexts(*control);
         for (const RVInstance* each : {&source, &target}) throwIfDestroyed(*each);
@@ -154,13 +157,13 @@ int moveRows(RVInstance& source, RowRange range, RVInstance& target, int before,
     const bool within = &sourceRows == &targetRows, moves = transfer == RowTransfer::Move;
     const int first = range.first - 1, count = range.last - first;
     int at = std::min(before - 1, static_cast<int>(to->size()));
-    if (moves && from == to && at >= first && at <= range.last) return 0;  // they stand there already
+    if (moves && from == to && at >= first && at <= range.last) return 0;  // they are already there
 
     const std::span<RVRowRecord* const> given(from->data() + first, static_cast<std::size_t>(count));
     const bool areNewThere = !moves || !within;
     if (areNewThere && !takeDocumentsAlong(source, given, isPrimary(range.buffer) ? first : -1))
         return RV_ERR_FAILED;
-    // All that needs memory comes before the first row leaves its place.
+    // Allocate all memory before the first row is removed from its buffer.
     ArrivingRows arriving(targetRows, {given.begin(), given.end()});
     if (areNewThere) arriving.copyFrom(*rowsOwner(source).table, transfer);
     arriving.markFor(static_cast<RVBuffer>(buffer));

@@ -8,26 +8,30 @@ namespace rowvane {
 
 class RVInstance;
 
-// Work on ranges of rows. Rows begin with 1. The functions return 0, or RV_ERR_HANDLE if nothing was changed.
+// Functions that work on ranges of rows. Row numbers start at 1. The functions return 0 if they succeed. They
+// return RV_ERR_HANDLE if a parameter is invalid or a pending edit was refused, and RV_ERR_FAILED if
+// documents of the rows can't be read.
 
 struct RowRange {
-    int first, last;  // one beyond the end stands for the end
+    int first, last;  // `last` may exceed the number of rows
     int buffer;       // an RVBuffer
 };
 
 enum class RowTransfer : std::uint8_t { Move, Copy };
 
-// Puts rows before another row of a buffer of the same or another control; one beyond the end stands for the
-// end. Within one control the rows themselves move; others get new rows with equal values.
+// Moves or copies rows to a buffer of the same or another control. They are inserted before row `before`, or
+// appended if there is no such row. A move within the same set of rows keeps the rows themselves. Otherwise,
+// new rows with equal values are created.
 int moveRowRange(RVInstance& source, RowRange, RVInstance& target, int before, int buffer, RowTransfer);
 
-// Takes rows out without a trace: the next update won't delete them from the database.
+// Removes rows without marking them as deleted: the next update doesn't delete them from the database.
 int discardRowRange(RVInstance&, RowRange);
 
-// Forgets all changes: what the rows hold is what the database has. Deleted rows go. Runs after an update.
+// Marks all values as saved, and removes the deleted rows. Called after an update.
 void clearOriginalValues(RVInstance&);
 
-// The same number of columns with the same types; a moment and a day go together.
+// Returns whether both have the same number of columns with the same types. Date and DateTime are treated as
+// the same type.
 bool sameColumnTypes(const RVInstance&, const RVInstance&);
 
 }  // namespace rowvane

@@ -19,13 +19,14 @@ const RVInstance& report(const void* holder) {
     return *static_cast<const RVInstance*>(holder);
 }
 
-// Criteria have no place where several rows stand in a band, or beside the rows of nested reports.
+// Returns whether the query mode isn't available. It needs one row for each detail band, and no nested
+// reports.
 bool hasNoCriteria(const void* holder) {
     const RVInstance& instance = report(holder);
     return instance.rowsPerDetail > 1 || instance.holdsReports() || !canChangeQueryMode(instance);
 }
 
-// The rows as people see them, with tabs between the columns.
+// Returns the rows as they are displayed, with tabs between the columns.
 Answer describeData(RVDescribeContext& context, void* holder, const Attribute&) {
     auto& instance = *static_cast<RVInstance*>(holder);
     if (!hasAllRows(instance)) return Answer::Failed;
@@ -49,7 +50,7 @@ Answer describeData(RVDescribeContext& context, void* holder, const Attribute&) 
 Answer describeStoredRows(RVDescribeContext& context, void*, const Attribute&) {
     if (!hasAllRows(context.instance)) return Answer::Failed;
     answerText(context, u"");
-    writeStoredRows(context, context.instance.table->data());  // also while people type criteria
+    writeStoredRows(context, context.instance.table->data());  // the data, even in query mode
     return Answer::Done;
 }
 
@@ -67,7 +68,8 @@ Answer describeQuerySort(RVDescribeContext& context, void* holder, const Attribu
     return Answer::Done;
 }
 
-// "name" sorts by what the statement selects instead of by its place.
+// Reads yes, no or "name". With "name", the generated ORDER BY contains column names instead of column
+// numbers.
 Answer modifyQuerySort(RVSyntaxContext& context, void*, const Attribute&) {
     RVInstance& instance = context.instance;
     const bool byName = context.tokens.matchWord(u"name");
@@ -89,7 +91,7 @@ bool& asNeeded(RVInstance& instance) {
     return instance.table->source.retrieveAsNeeded;
 }
 
-// Who wants all rows at once gets those that still wait.
+// Retrieves the remaining rows when the option is turned off.
 Answer modifyAsNeeded(RVSyntaxContext& context, void*, const Attribute&) {
     const std::optional<bool> wanted = readYesNo(context);
     if (!wanted) return Answer::Failed;
@@ -98,7 +100,7 @@ Answer modifyAsNeeded(RVSyntaxContext& context, void*, const Attribute&) {
     return Answer::Done;
 }
 
-// --- The memory that the rows take
+// --- The memory usage of the rows
 
 RowMemory::Usage rowMemory(const RVInstance& instance) {
     return instance.table->data().memory().usage();

@@ -4,7 +4,7 @@
 
 namespace rowvane {
 
-// What a running report tells of its rows, and the criteria by which they are looked for.
+// Returns the properties of a running report that describe its rows and its query mode.
 const AttributeTable& rowProperties();
 
 }  // namespace rowvane

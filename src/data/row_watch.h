@@ -7,8 +7,9 @@
 
 namespace rowvane {
 
-// For the object that shows a report inside another one: hears of the rows that hosts bring and take away,
-// and may have others for them, for which `bringUpToDate` looks before they ask.
+// Notifies the object that displays a report within another one. `changed` is called when the rows or the
+// properties of the report change. `bringUpToDate` is called before the host program uses the report, since
+// its rows may be outdated.
 class RowWatch : public ControlView {
  public:
     explicit RowWatch(

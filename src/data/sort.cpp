@@ -20,10 +20,12 @@ namespace rowvane {
 
 namespace {
 
-// Sorts in rounds: each gives every row a number that tells as much of its key as fits, and sorts by that.
-// Rows that are still equal take the next round by the rest of the key, or by the next one. Many rows are
-// sorted on all cores, where every key is a plain column: nothing but such values may be read from several
-// threads.
+// Sorts rows in rounds. Each round gives every row a number, the rank, that contains as much of its key as
+// possible, and sorts by it. Rows with equal ranks are sorted in the next round, by the rest of the key or by
+// the next key.
+//
+// Many rows are sorted on all cores if every key is a plain column. Other expressions can't be evaluated on
+// several threads.
 class RowSorter {
  public:
     RowSorter(const RVInstance& instance, const std::vector<SortKey>& keys, std::vector<std::int32_t>& rows)
@@ -57,8 +59,8 @@ class RowSorter {
 
  private:
     struct Item {
-        std::uint64_t rank;   // 0: no value
-        std::uint32_t place;  // in rows_ before the sort
+        std::uint64_t rank;   // 0 for null
+        std::uint32_t place;  // the index in rows_ before sorting
     };
     using Items = std::span<Item>;
 
@@ -70,7 +72,7 @@ class RowSorter {
         return column.original ? CellVersion::Original : CellVersion::Current;
     }
 
-    // Calls work(items) for all of them, piece by piece where they are many.
+    // Calls work(items) for all items. If there are many, calls it in parallel for parts of them.
     template <typename Work>
     void forPieces(Items items, Work work) const {
         constexpr std::size_t piece = 20'000;
@@ -84,7 +86,7 @@ class RowSorter {
         if (items.size() < 2) return;
         for (; number < keys_.size(); ++number) {
             const RVAttribute& expression = keys_[number].expression;
-            if (expression && expression->tree) break;  // a constant puts nothing in order
+            if (expression && expression->tree) break;  // a constant doesn't change the order
         }
         if (number == keys_.size()) return;
         const SortKey& key = keys_[number];
@@ -106,7 +108,7 @@ class RowSorter {
             case RVExprType::Boolean:
                 rank(
                     items, key, tree,
-                    [](const RVRowRecord&) { return std::uint64_t{0}; },  // no column is one
+                    [](const RVRowRecord&) { return std::uint64_t{0}; },  // no column has this type
                     [&] { return static_cast<std::uint64_t>(rvExprEvalBoolean(tree, context_) + 1); });
                 break;
             case RVExprType::Time:
@@ -127,7 +129,8 @@ class RowSorter {
         sortByRank(items, [&](Items equal) { sortBy(number + 1, equal); });
     }
 
-    // By the value of a column, or by that of the expression for the row to which the context was moved.
+    // Sets the rank of each item: ofColumn(record) if the key is a column, otherwise ofExpression() after
+    // moving the context to the row.
     template <typename OfColumn, typename OfExpression>
     void rank(Items items, const SortKey& key, const RVExprNode& tree, OfColumn ofColumn,
               OfExpression ofExpression) {
@@ -144,7 +147,7 @@ class RowSorter {
         }
     }
 
-    // `then` gets each run of equal items.
+    // Sorts the items by rank, and calls then(items) for each run of equal ones.
     template <typename Then>
     void sortByRank(Items items, Then then) const {
         auto sortPart = [&](Items part) {
@@ -162,11 +165,11 @@ class RowSorter {
         });
     }
 
-    // Puts the items into parts by their ranks, each in the order in which they were; equal ones never part.
-    // Answers where the parts end.
+    // Distributes the items over parts with ascending ranks. Within a part, they keep their order. Items with
+    // equal ranks are always in the same part. Returns the end of each part.
     static std::vector<std::size_t> distribute(Items items, std::size_t parts) {
         const std::size_t samples = parts * 16;
-        std::vector<std::uint64_t> limits;  // the first rank of each part but the first
+        std::vector<std::uint64_t> limits;  // the lowest rank of each part except the first
         for (std::size_t i = 0; i < samples; ++i) limits.push_back(items[items.size() / samples * i].rank);
         std::ranges::sort(limits);
         for (std::size_t i = 1; i < parts; ++i) limits[i - 1] = limits[i * 16];
@@ -219,9 +222,9 @@ class RowSorter {
         return rank << 20 | value.microsecond;
     }
 
-    // --- Texts
+    // --- Strings
 
-    // The texts of a key, by place. Those of a column are lent from the rows.
+    // The strings of a key. Strings of columns aren't copied from the rows.
     struct Texts {
         std::vector<std::u16string_view> byPlace;
         RowMemory computed;
@@ -247,10 +250,10 @@ class RowSorter {
         }
     }
 
-    // What texts have in common.
+    // The beginning that several strings have in common.
     struct Common {
-        std::u16string_view start;  // without data when there is no text
-        bool isIdentical = true;    // nothing follows
+        std::u16string_view start;  // null if there are no strings
+        bool isIdentical = true;    // all strings are equal, and none is null
     };
     template <typename TextOf>
     Common findCommon(const SortKey& key, Items items, TextOf textOf) const {
@@ -284,8 +287,9 @@ class RowSorter {
         return all;
     }
 
-    // All texts agree in their first `known` units. `round` counts how often these items were sorted by
-    // letters.
+    // Sorts the items by a string key. In their first `known` characters, the strings only differ in ways
+    // that ranks don't contain, if at all. `round` counts how often these items have already been sorted by
+    // characters.
     void sortByText(std::size_t number, Items items, std::size_t known, int round = 0) {
         const SortKey& key = keys_[number];
         const std::vector<std::u16string_view>& texts = texts_[number].byPlace;
@@ -295,10 +299,11 @@ class RowSorter {
         if (isNull(common.start) || common.isIdentical) return sortBy(number + 1, items);
         const std::u16string_view start = common.start;
 
-        // Nothing more in common than before: what differs are accents, case or letters beyond the simple
-        // ones.
-        // After a few rounds, comparing whole texts is quicker: where each text is the start of the next one,
-        // every round would only place a few rows, and thousands of nested rounds exceed the stack.
+        // If the common beginning is shorter than `known`, the strings differ in accents, case or special
+        // characters, which ranks don't contain. Then compare the whole strings.
+        //
+        // Also do so after several rounds. If each string is the beginning of the next one, a round only
+        // sorts a few rows, and thousands of nested rounds would overflow the stack.
         constexpr int mostRounds = 20;
         bool compares = items.size() < 16 || (known > 0 && start.size() < known) || round == mostRounds;
         if (compares) {
@@ -368,9 +373,9 @@ class RowSorter {
     const RVTableBlock& table_;
     RVExprEvalContext context_;
     bool isParallel_ = false;
-    // For each key.
+    // One element for each key. The inner vectors are indexed by Item::place.
     std::vector<Texts> texts_;
-    std::vector<std::vector<Decimal>> decimals_;  // by place
+    std::vector<std::vector<Decimal>> decimals_;
 };
 
 }  // namespace

@@ -10,12 +10,12 @@ namespace rowvane {
 
 class RVInstance;
 
-// Puts row numbers (from 0, of the primary buffer) into the order of the keys. Each key is evaluated once for
-// a row. Rows without a value for a key come first, whatever its direction; equal rows stay as they are.
+// Sorts row numbers (from 0, in the primary buffer) by the keys. Each key is evaluated once for each row.
+// Rows in which a key is null come first, whatever its direction. Rows with equal keys keep their order.
 void sortRowNumbers(const RVInstance&, const std::vector<SortKey>&, std::vector<std::int32_t>& rows);
 
-// Sorts the rows that are shown by the keys of the data source; false when there is nothing to sort. Whoever
-// changed the data also finds their groups and tells the controls: see arrange.h.
+// Sorts the visible rows by the keys of the data source. Returns false if there is nothing to sort. The
+// caller must then find the groups again and notify the controls, see arrange.h.
 bool rvTableResort(RVInstance&);
 
 }  // namespace rowvane

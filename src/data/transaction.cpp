@@ -17,7 +17,8 @@ namespace rowvane {
 
 namespace {
 
-// Which further texts it takes is for the driver to say: a server may be found without any.
+// Returns whether the login data is sufficient to try it. The driver decides what else it needs: some servers
+// need no further data.
 bool isGiven(const DbLogin& login) {
     const bool isServer = !login.vendor.empty() && !equalCaseBlind(login.vendor, u"SQLite");
     return isServer || !login.database.empty() || !login.server.empty();
@@ -93,7 +94,7 @@ bool isConnectionFree(RVInstance& instance) {
     const auto isBusy = [](const std::shared_ptr<Database>& database) {
         return database && database->isBusy();
     };
-    // A running retrieve keeps its connection, also when another one was bound since.
+    // A running retrieve keeps its connection, even if the host program has set another one since.
     const bool usesCurrent = transaction.fetching || !transaction.bound;
     if (!isBusy(transaction.bound) && !(usesCurrent && isBusy(transaction.current))) return true;
     const Error busy = Database::busyError();
@@ -107,7 +108,7 @@ RVInstance& connectedControl(RVInstance& instance) {
 std::shared_ptr<Database> openTransaction(RVInstance& instance) {
     RVTransaction& transaction = instance.table->transaction;
     if (!isConnectionFree(instance)) return nullptr;
-    // A retrieve that waits for its next rows has a connection already.
+    // A paused retrieve already has a connection.
     if (!transaction.bound && transaction.current) return transaction.current;
     if (!transaction.bound && isGiven(transaction.login)) {
         auto connected = connectDatabase(transaction.login);
@@ -117,7 +118,7 @@ std::shared_ptr<Database> openTransaction(RVInstance& instance) {
         }
         return std::move(*connected);
     }
-    // The host may bind a connection now.
+    // The event handler can set a connection now.
     if (!transaction.bound) notifyHost(instance, RVNotifyCode::TransactionNeeded);
     if (!transaction.bound) reportDatabaseError(instance, text_id::TransactionMissing);
     return transaction.bound;

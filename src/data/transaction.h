@@ -14,27 +14,28 @@ namespace rowvane {
 
 class RVInstance;
 
-// A control that has no connection and nothing that it takes to connect works with that of the control whose
-// rows it shows.
+// Returns the control whose connection this control uses: itself if it has a connection or login data,
+// otherwise the control that owns its rows.
 RVInstance& connectedControl(RVInstance&);
-// The connection for the next statements: the host's, or one of the control's own. Tells the owner when there
-// is none, and answers null.
+// Returns the connection for the next statements: the one that the host program has set, or one that the
+// control opens with its login data. If there is none, reports an error and returns null.
 std::shared_ptr<Database> openTransaction(RVInstance&);
-// A connection to the database in which documents of the rows were left; null when none leads there any more.
-// Nobody hears of it when there can't be one now. One of the control's own is only made for somebody.
+// Returns a connection to the database that still contains documents of the rows. Returns null if there is
+// none, and an error if it is busy or can't be opened. Opens a new connection only if the second parameter is
+// given. Errors aren't reported to the host program.
 Result<std::shared_ptr<Database>> documentConnection(RVInstance&, std::optional<ConnectFor>);
-// Whether the connection is free. It isn't while the database works for somebody and messages are processed:
-// then the owner is told.
+// Returns whether the connection can be used. It is busy if the database works for another call while
+// messages are processed. An error is reported then.
 bool isConnectionFree(RVInstance&);
-// Whether there is one, or all that it takes to connect.
+// Returns whether the control has a connection, or the data to open one.
 bool hasTransaction(const RVInstance&);
-// Whether a retrieve runs, or waits to bring more rows.
+// Returns whether a retrieve is running, or has paused before its last row.
 bool isRetrieving(const RVInstance&);
-// Ends the retrieve that runs or waits, and its hold on the connection.
+// Ends a running or paused retrieve, and releases its connection.
 void closeTransaction(RVInstance&);
 
-// Marks a control as busy with its rows, which keeps others from starting that again. Taken back on every way
-// out.
+// Sets a flag that marks the control as busy with its rows, so that no other operation of this kind starts.
+// The destructor restores the previous value.
 class TransactionMark {
  public:
     TransactionMark(RVInstance&, bool RVTransaction::*mark);
@@ -52,8 +53,8 @@ class FetchMark : public TransactionMark {
     explicit FetchMark(RVInstance& instance) : TransactionMark(instance, &RVTransaction::fetching) {}
 };
 
-// A statement that the owner sees, and may replace before it is sent. The one that he saw before comes back
-// behind it.
+// A statement that the host program can read, and replace before it is sent. The destructor restores the
+// previous statement.
 class ShownStatement {
  public:
     ShownStatement(RVInstance&, std::u16string_view text);
@@ -67,26 +68,28 @@ class ShownStatement {
     std::u16string before_;
 };
 
-// A box with a text and the caption of the control's messages; nothing when it shows none.
+// Shows a message box with the caption that the control uses for messages. If the control must not show
+// messages, only stores the text.
 void showMessage(RVInstance&, std::u16string_view text);
-// The same under another caption than that of the control's messages.
+// Does the same as showMessage() with another caption.
 void showMessageWithCaption(RVInstance&, std::u16string_view text, std::u16string_view caption);
 using ShowError = std::function<void(RVInstance&, std::u16string_view text)>;
 
-// Tells the owner about an error, or the user when the owner doesn't handle it. `message` is the number of a
-// text that may take the reason and the statement. Always false.
+// Reports an error to the host program, or to the user if the host program doesn't handle it. `message` is
+// the number of a message in strings.def that can contain the reason and the statement. Always returns false.
 bool reportDatabaseError(RVInstance&, int message, const Error& reason = {},
                          std::u16string_view statement = {}, ShowError = showMessage);
-// The same with a text that is complete.
+// Does the same as reportDatabaseError() with a complete text.
 bool tellDatabaseError(RVInstance&, int code, std::u16string text, std::u16string_view statement = {},
                        ShowError = showMessage);
 
-// For buttons and pages, to which hosts leave it to end the transaction on their connection. One of the
-// control's own is committed by whoever uses it. What can't be committed is rolled back, and the reason told.
+// Commits the transaction on the connection that the host program has set. Buttons and web pages use it where
+// the host program leaves this to the library. If the commit fails, rolls back and reports the reason.
+// Connections that the control has opened itself are committed by the code that uses them.
 bool commitTransaction(RVInstance&, ShowError = showMessage);
 Status rollbackTransaction(RVInstance&);
 
-// As what the database knows the values of a column.
+// Returns the type by which the database interface knows the values of a column.
 DbType databaseType(RVColumnType);
 
 }  // namespace rowvane

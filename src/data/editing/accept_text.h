@@ -7,18 +7,19 @@ namespace rowvane {
 
 class RVInstance;
 
-// Takes the typed text of the current cell into its item: checks and converts it, asks the owner, and stores
-// it. A given text stands in for that of the editor; "null!" means no value. False when the user has to stay
-// in the cell. Comes before everything that needs the user's last word: leaving a cell, moving rows, saving,
-// an update.
+// Accepts the pending edit of the current cell: converts and checks the text, asks the host program, and
+// stores the value in the item. `text` replaces the text of the editor; "null!" stands for null. Returns
+// false if the user must stay in the cell.
+//
+// Call it before every operation that needs the final value, such as leaving the cell, moving rows, or an
+// update.
 bool acceptText(RVInstance&, std::optional<std::u16string> text = std::nullopt);
 
-// The last word of all who type into the rows that this control shows, wherever somebody needs them as people
-// see them. Those who type into the row `except` aren't asked. False when one of them has to stay in the
-// cell.
+// Accepts the pending edits of all controls that show the same rows, except for edits in the row `except`.
+// Returns false if the user must stay in one of the cells.
 bool acceptAllTexts(RVInstance&, int except = -1);
 
-// Shows the item of the current cell in the editor again, in place of what was typed.
+// Discards the pending edit, and displays the item of the current cell in the editor.
 void rvCurrentEditReload(RVInstance&);
 
 }  // namespace rowvane

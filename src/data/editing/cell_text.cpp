@@ -22,7 +22,8 @@ namespace rowvane {
 
 namespace {
 
-// The display format, or for a masked column its mask unless it is told to use the format.
+// Returns the display format of a column. If the column has a mask, returns the mask, unless the column uses
+// its display format nevertheless.
 std::u16string_view formatOf(const RVInstance& instance, const RVColumnGob& gob, std::u16string& buffer) {
     const bool hasMask = gob.editStyle == RVEditStyleKind::EditMask;
     if (!hasMask || gob.editMask.useFormat) {
@@ -39,13 +40,13 @@ std::uint32_t appendFormatted(std::u16string& out, const CellValue& value, RVCol
         isNull(value) ? rvNullFormatText(out, type, format) : rvValueFormatText(out, value, type, format);
     if (!codes || codes->entries().empty() || (isNull(value) && out.size() > start)) return color;
     const RVCodeTable::Entry* entry = codes->findValue(value);
-    // A list may also name what the format makes of a value.
+    // The list can also contain a name for the formatted value.
     if (!entry && !isNull(value)) entry = codes->findData(std::u16string_view(out).substr(start));
     if (entry) out.replace(start, out.npos, entry->display);
     return color;
 }
 
-// A value that was chosen among the rows of another report: what that shows for it.
+// Appends the text that a drop-down report displays for a value.
 std::uint32_t appendChosen(std::u16string& out, const RVInstance& instance, const RVColumnGob& gob,
                            const CellValue& value, RVColumnType type, std::u16string_view format) {
     DropDownReport& rows = DropDownReport::of(gob);
@@ -56,7 +57,7 @@ std::uint32_t appendChosen(std::u16string& out, const RVInstance& instance, cons
     return 0;
 }
 
-// What was chosen in a list shows as it does there; what was typed stands for itself.
+// Appends a criterion. If it was chosen from a list, appends its name in the list.
 void appendCriterion(std::u16string& out, const RVInstance& instance, const RVColumnGob& gob,
                      const CellValue& value, bool isPlain) {
     std::u16string text;
@@ -164,7 +165,7 @@ bool isTypedAsShown(RVInstance& instance) {
     return typed && column && *typed == textInField(instance, *column, rvCurrentItemGetText(instance));
 }
 
-// A typed text without the signs that its field shows between its parts.
+// Returns the typed text without the characters that the edit format inserts between its parts.
 static std::u16string withoutSigns(const RVInstance& instance, const RVColumnGob& object,
                                    const std::u16string& typed) {
     std::u16string buffer;
@@ -177,7 +178,7 @@ static std::u16string withoutSigns(const RVInstance& instance, const RVColumnGob
     const RVRowRecord* record = table.row(currentDataRow(instance));
     const std::u16string_view before = record ? table.text(*record, object.column) : u"";
     const auto plain = readTypedString(rvDisplayFormatCompile(format, RVColumnType::Char), typed, before);
-    // A text without them stays as it is, also in its case.
+    // Text without such characters isn't changed, not even its case.
     return plain && plain->size() < shrStrTrimChar(typed).size() ? *plain : typed;
 }
 

@@ -20,46 +20,48 @@ struct DropDownReportStyle;  // objects/column_gob.h
 class RVColumnGob;
 class RVInstance;
 
-// The report among whose rows the user chooses the values of a column. It is loaded when a cell first asks
-// for it, and retrieves through the connection of the report around it.
+// The report from whose rows the user chooses the values of a column. It is loaded when a cell needs it for
+// the first time. It retrieves its rows through the connection of the report that contains the column.
 class DropDownReport {
  public:
-    // Made when it is first asked for.
+    // Returns the report of a column, and creates this object if necessary.
     static DropDownReport& of(const RVColumnGob&);
 
-    // For hosts that give it its rows; null when it can't be had.
+    // Returns the report, so that the host program can fill it. Returns null if it can't be loaded.
     RVInstance* report(const RVInstance& parent, const RVColumnGob&);
 
-    // The same with its rows.
+    // Returns the report after retrieving its rows if necessary.
     RVInstance* filledReport(const RVInstance& parent, const RVColumnGob&);
 
-    // Appends what it shows for a value of the column, as the cell formats it. False when it doesn't have the
-    // value.
+    // Appends the text that the report displays for a value of the column, in the format of the cell. Returns
+    // false if the report doesn't contain the value.
     bool appendDisplay(std::u16string& out, const RVInstance& parent, const RVColumnGob&, const CellValue&,
                        std::u16string_view format, std::uint32_t& color);
-    // The value behind a text that the user typed or chose; nothing for null. A text that it doesn't show
-    // stands for itself.
+    // Returns the value that the report displays as this text, which the user has typed or chosen. Returns
+    // nothing if the value is null. Text that the report doesn't display is returned unchanged.
     std::optional<std::u16string> dataShownAs(std::u16string_view text, const RVInstance& parent,
                                               const RVColumnGob&);
-    // What the user chooses from, row by row: the value as text, "null!" for none.
+    // An entry that the user can choose. `data` is the value as a string, or "null!".
     struct Choice {
         std::u16string display, data;
     };
     std::vector<Choice> choices(const RVInstance& parent, const RVColumnGob&);
-    // Whether values look like those of the parent's column, and take its format.
+    // Returns whether displayed values have the type of the parent's column. They are then formatted like it.
     bool sharesFormat() const { return sharesFormat_; }
 
-    // For a list that couldn't be had: whether it may be now, since the control has got another library or
-    // connection.
+    // If the report or its rows were missing, returns whether they may be available now, and lets the next
+    // call search for them again. This is the case if the control has another library or connection, or
+    // begins a new attempt.
     bool lookAgain(const RVInstance& parent);
 
-    // The row with a value of the column, -1 for none.
+    // Returns the row that contains a value of the column, or -1.
     int rowWith(const CellValue&, const RVInstance& parent, const RVColumnGob&);
-    // The user has chosen this row: it becomes the current one.
+    // Makes the row that the user has chosen the current one.
     void select(int row);
 
  private:
-    // False without a list.
+    // Loads the report and its rows if necessary. Returns false if it doesn't exist or has no column with the
+    // values.
     bool makeReady(const RVInstance& parent, const RVColumnGob&);
     void load(const RVInstance& parent, const RVColumnGob&);
     void takePlaceOf(RVInstance& before);
@@ -68,27 +70,27 @@ class DropDownReport {
     void listRows(const DropDownReportStyle&, RVColumnType shownIn);
     std::optional<int> rowShowing(std::u16string_view text);
     bool appendComputed(std::u16string& out, int row);
-    // What the user sees of a row in the list; nothing for null.
+    // Returns the text that the list displays for a row. Returns nothing if the value is null.
     std::optional<std::u16string> listedText(int row);
 
-    std::u16string name_;  // as it was loaded
+    std::u16string name_;  // the name of the loaded report
     std::unique_ptr<RVInstance, DestroyControl> child_;
-    int display_ = 0, data_ = 0;  // columns of the child; 0 for the display of a computed field
+    int display_ = 0, data_ = 0;  // columns of the child; display_ is 0 if a computed field is displayed
     bool sharesFormat_ = false;
-    std::uint64_t parentRows_ = 0;  // the rows for which it was last retrieved
+    std::uint64_t parentRows_ = 0;  // the generation of the parent's rows at the last retrieve
     std::optional<ReportSources> missingIn_;
-    std::optional<unsigned> lackedIn_;  // the attempt that failed, where another may do better
-    std::u16string told_;               // why something is missing
+    std::optional<unsigned> lackedIn_;  // the attempt that failed, if the next one may succeed
+    std::u16string told_;               // the message about what is missing
     ToldOfMissing announced_;
     bool isRetrieving_ = false;
 
-    // What was looked up: for these columns, and for the rows of the child at this moment.
+    // The row numbers by value, and the columns and rows for which they were collected.
     std::u16string displayName_, dataName_;
     std::optional<RowLog::Moment> listed_;
-    std::unordered_map<std::u16string, int> rowOf_;  // by the text of the data
+    std::unordered_map<std::u16string, int> rowOf_;  // the key is the value as text
 };
 
-// Whether the user sees this report, or one around it, in another one under that name.
+// Returns whether this report is nested in a report with this name, or is one itself.
 bool isShownInside(const RVInstance& report, std::u16string_view name);
 
 }  // namespace rowvane

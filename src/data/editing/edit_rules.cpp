@@ -44,7 +44,7 @@ const RVColumnGob* editedObject(const RVInstance& instance, int column) {
 EditRules editRules(const RVInstance& instance, const RVColumnGob& object) {
     EditRules rules = rulesOfStyle(object);
     rules.criteriaRequired = object.criteriaRequired;
-    // Nothing typed is no day, and masks have no option for it.
+    // An empty string is no date, and masks have no option for empty values.
     const RVColumnType type = instance.table->column(object.column).type;
     if (dateKindOf(type) || (rules.isMask && isNumber(type))) rules.emptyIsNull = true;
     return rules;

@@ -10,16 +10,16 @@ namespace rowvane {
 class RVColumnGob;
 class RVInstance;
 
-// What the object that shows a column asks of typed texts.
+// The rules of a column object for the text that the user types.
 struct EditRules {
     bool required = false;          // the cell can't be left without a value
     bool emptyIsNull = false;       // an empty text means no value
     bool isMask = false;            // the text was typed through a mask
-    bool isDropDownReport = false;  // the text was chosen among the rows of another report
+    bool isDropDownReport = false;  // the text was chosen from a drop-down report
     bool onlyCodes = false;         // the text has to be a data value of the column's list
-    bool criteriaRequired = false;  // whoever looks for rows has to give a value
-    RVAttribute format;             // in which the editor shows the value
-    RVAttribute mask;               // through which it was typed
+    bool criteriaRequired = false;  // in query mode, the user must enter a criterion
+    RVAttribute format;             // in which the editor displays the value
+    RVAttribute mask;               // through which the text was typed
 
     bool meansNull(std::optional<std::u16string_view> text) const {
         return !text || (text->empty() && emptyIsNull);
@@ -27,15 +27,16 @@ struct EditRules {
 };
 
 EditRules editRules(const RVInstance&, const RVColumnGob&);
-// Those of the object that shows a column; without one there are no rules.
+// Returns the rules of the object that editedObject() returns. Without an object, there are no rules.
 EditRules editRules(const RVInstance&, int column);
-// That object: where several show the column, the one in which people are. Null when there is none.
+// Returns the object that shows a column. If there are several, prefers the one that the user edits. Returns
+// null if there is none.
 const RVColumnGob* editedObject(const RVInstance&, int column);
 
-// Whether people go from cell to cell at all: not on label sheets, among reports inside others, or in the
-// list of another column.
+// Returns whether the user can go from cell to cell. This isn't possible in labels, in composite reports, and
+// in drop-down reports.
 bool hasTabStops(const RVInstance&);
-// How many columns the tab key reaches.
+// Returns the number of cells in the tab order of a detail band.
 int countTabStops(const RVInstance&);
 
 }  // namespace rowvane

@@ -12,7 +12,7 @@ namespace rowvane {
 
 namespace {
 
-// Texts and their looks come from the definition; a literal isn't evaluated.
+// Returns the edit format of a row, or an empty string if there is none.
 std::u16string formatOf(RVInstance& instance, const RVAttribute& format, int row) {
     if (!format) return {};
     const AtRow at(instance, row);
@@ -53,7 +53,7 @@ std::u16string rvCurrentItemGetText(RVInstance& instance) {
     const RVRowRecord* record = table.row(row);
     if (column == 0 || !record) return {};
     if (table.isNull(*record, column)) {
-        // Where no criterion stands, nothing is looked for.
+        // In query mode, an empty cell isn't a criterion for null.
         const RVCodeTable::Entry* nothing =
             instance.queryMode ? nullptr : table.codeTable(column).findData(u"null!");
         return nothing ? nothing->display : std::u16string();
@@ -64,7 +64,7 @@ std::u16string rvCurrentItemGetText(RVInstance& instance) {
     std::u16string text;
     if (!rules.isDropDownReport) {
         text = rvItemGetDisplayText(instance, row, column);
-        // The short form of a day may leave out its century: whoever types on in it would move the day.
+        // The short date format may omit the century. If the user edited such a text, the year could change.
         const auto* day = std::get_if<DateTime>(&value);
         if (!day || !day->hasDate() || rules.format ||
             shrDateTimeParse(text, *dateKindOf(type)).year == day->year)

@@ -10,15 +10,16 @@ namespace rowvane {
 
 class RVInstance;
 
-// The values of a control as people who type in it see them.
+// Functions that return values as the user sees them while typing.
 
-// A value as rvValueFormatText() has it; but while the user types through a mask, dates have the form that
-// masks read, whatever their column.
+// Appends a value as rvValueFormatText() does. But while the user types through a mask, all dates have the
+// form that masks read.
 void textBesideEditor(std::u16string& out, const RVInstance&, const CellValue&, RVColumnType,
                       std::u16string_view format = {});
-// A value as the editor of a column shows it on a row (from 0): by the column's edit format.
+// Returns a value as the editor of a column displays it in a row (from 0), in the edit format of the column.
 std::u16string editedText(RVInstance&, const CellValue&, int row, int column);
-// The same for an item of the primary buffer, and for the current cell; empty without such an item.
+// Functions that return this text for an item of the primary buffer, and for the current cell. Without such
+// an item, it is empty.
 std::u16string rvItemGetDisplayText(RVInstance&, int row, int column);
 std::u16string rvCurrentItemGetText(RVInstance&);
 

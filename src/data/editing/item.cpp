@@ -148,7 +148,7 @@ int setItemFromText(RVInstance& instance, const ItemPlace& place, std::optional<
     RVRowRecord* row;
     if (int fault = findItem(instance, place, row)) return fault;
     const RVColumnDef& column = instance.table->column(place.column);
-    if (column.type == Type::Timestamp) return 0;  // the database gives it
+    if (column.type == Type::Timestamp) return 0;  // the database generates the value
     TextValue read{{}, true};
     if (text) read = valueOfText(*text, column.type, column.length, NumberForm::Either);
     if (!read.fits && dateKindOf(column.type)) return RV_ERR_HANDLE;
@@ -169,7 +169,7 @@ void setStatus(RVInstance& instance, RVRowRecord& row, bool isNew, bool isModifi
     marksChanged(instance);
 }
 
-// The item holds what the database has.
+// Marks an item as unchanged, because the database has its value.
 void unmarkItem(RVInstance& instance, RVRowRecord& row, int column) {
     RowSet& rows = instance.table->data();
     const RowMarks before = row.marks();
@@ -192,7 +192,7 @@ void forgetChange(RVInstance& instance, const ItemPlace& place, bool wasChanged)
     RVRowRecord* row;
     if (findItem(instance, place, row) != 0 || row->isNew()) return;
     RowSet& rows = instance.table->data();
-    // Other controls may have heard of the change.
+    // Other controls may already know of the change. Then they must also get the restored value.
     const bool isTold = wasChanged && !rows.origins.empty();
     if (!isTold && rows.isStoredEverywhere(*row, place.column)) unmarkItem(instance, *row, place.column);
 }
@@ -236,7 +236,7 @@ int rvRowSetStatus(RVInstance& instance, int number, int buffer, int status) {
     if (becomesNew && !takeDocumentsAlong(instance, {&row, 1}, first)) return RV_ERR_FAILED;
     RowSet& rows = instance.table->data();
     if (status == 0) rows.freeOriginals(*row);
-    // A row that becomes new keeps what it knows of its changes.
+    // A row that becomes new keeps the information about its changes.
     setStatus(instance, *row, status == 0 ? row->isNew() : status >= 2,
               status == 2 ? row->isModified() : status != 0);
     return 0;

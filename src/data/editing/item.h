@@ -21,44 +21,49 @@ struct ItemPlace {
     int row;
     int column;
     int buffer = 0;         // an RVBuffer
-    bool original = false;  // the value as it was retrieved
+    bool original = false;  // the value that was retrieved
 };
 
-// What programs count from 1, rows and levels, as everybody else does; -1 for what is no such number, however
-// far off.
+// Converts a number from the C interface, such as a row or level, that starts at 1 to one that starts at 0.
+// Returns -1 if it is less than 1.
 constexpr int countedFrom0(int number) {
     return number > 0 ? number - 1 : -1;
 }
 
-// The record of the item's row. The result tells whether column, buffer and row exist, in this order.
+// Finds the record that contains an item. Checks the column, the buffer and the row, in this order, and
+// returns the error code of the first one that doesn't exist.
 int findItem(RVInstance&, const ItemPlace&, RVRowRecord*&);
 
-// The value in the form of its column.
+// Gets a value with the type of its column.
 int rvItemGet(RVInstance&, const ItemPlace&, CellValue&);
 int rvItemGetDouble(RVInstance&, const ItemPlace&, double&);
 int rvItemGetDecimal(RVInstance&, const ItemPlace&, Decimal&);
 int rvItemGetDateTime(RVInstance&, const ItemPlace&, DateTime&);
-// The bytes in which a value travels to programs; 0 for texts, and for blobs, which don't.
+// Returns the number of bytes in which the C interface returns a value. Returns 0 for strings, and for blobs,
+// which it can't return as items.
 int valueSize(RVColumnType);
-// Characters of a text, bytes of any other value.
+// Returns the number of characters of a string, or the number of bytes of any other value.
 int rvItemGetLength(RVInstance&, const ItemPlace&);
 
-// Any value as a text, with the default format of its type.
+// Gets any value as a string, with the default format of its type.
 int rvItemGetText(RVInstance&, const ItemPlace&, std::u16string&);
 
-// Changes an item, and all that depends on it.
+// Changes an item, and updates everything that depends on it.
 int rvItemSetTyped(RVInstance&, const ItemPlace&, const CellValue&);
-// The same for a value that people give: where it is the one that the database has, there is nothing to save.
+// Changes an item to a value that the user has entered. If the database already has this value, the item is
+// marked as unchanged.
 int setItemFromUser(RVInstance&, const ItemPlace&, const CellValue&);
-// The same for an item that has got its value back. `wasChanged` tells whether it had another one before.
+// Marks an item as unchanged if it has its database value again. `wasChanged` specifies whether the item was
+// marked as changed before it got this value.
 void forgetChange(RVInstance&, const ItemPlace&, bool wasChanged);
-// Takes the value away, of a column that could hold one of this type.
+// Sets an item to null. `RVColumnType` is the type that the caller expects; the column must have a similar
+// one.
 int rvItemSetNull(RVInstance&, const ItemPlace&, RVColumnType);
 // Converts a text to the type of the column and sets the item, without checking any rules. Without a text,
 // the item becomes null. Returns RV_ERR_HANDLE if the column contains dates and the text isn't one.
 int setItemFromText(RVInstance&, const ItemPlace&, std::optional<std::u16string_view>);
 
-// An RVItemStatus of an item or a row.
+// Functions that get or set the RVItemStatus of an item or a row.
 int rvItemGetStatus(RVInstance&, const ItemPlace&);
 int rvItemSetStatus(RVInstance&, const ItemPlace&, int status);
 int rvRowGetStatus(RVInstance&, int row, int buffer);

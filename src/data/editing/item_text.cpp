@@ -18,13 +18,14 @@ namespace rowvane {
 
 namespace {
 
-// Without a list every value will do.
+// Returns whether the list of the column contains the value. Without a list, all values are allowed.
 bool isCode(const RVTableBlock& table, int column, std::u16string_view text, const CellValue& value) {
     const RVCodeTable& codes = table.codeTable(column);
     return codes.entries().empty() || codes.findValue(value) || codes.findData(text);
 }
 
-// The rule reads the text under test in place of the item.
+// Returns whether a value passes the validation rule of its column. The rule reads the new text instead of
+// the item.
 bool passesRule(RVInstance& instance, const RVColumnDef& column, std::optional<std::u16string_view> text,
                 const CellValue& value, int row) {
     if (!column.validation) return true;
@@ -50,7 +51,8 @@ bool equalsItem(const RVTableBlock& table, const RVRowRecord& row, int column, c
     return sameValue(value, rows.value(row, column));
 }
 
-// Messages are written as expressions, 'Too much for ' + name, or as they are.
+// Returns the validation message of a column. It is plain text or an expression, such as 'Too much for ' +
+// name.
 std::u16string messageOf(RVInstance& instance, RVAttribute message, int row,
                          std::optional<std::u16string_view> checked) {
     if (message->isLiteral())
@@ -100,7 +102,7 @@ CheckedText rvItemSetFromText(RVInstance& instance, std::optional<std::u16string
     }
     const RVTableBlock& table = *instance.table;
     const RVRowRecord* record = table.row(row);
-    const bool isThere = moves == table.rowMoves;  // otherwise another row lies at this place
+    const bool isThere = moves == table.rowMoves;  // otherwise another row may have this number
     if (!isThere || (record && !equalsItem(table, *record, column, converted.value)))
         checked.value = converted.value;
     return checked;
@@ -111,7 +113,7 @@ ItemErrorAnswer rvItemError(RVInstance& instance, std::optional<std::u16string_v
     std::int32_t answer =
         notifyHost(instance, RVNotifyCode::ItemError,
                    {row + 1, instance.findColumnObject(column), text.value_or(std::u16string_view())});
-    // The owner may have given the control another data source.
+    // The event handler may have changed the data source.
     if (column > instance.table->columnCount()) return ItemErrorAnswer::Refuse;
     if (answer >= 1 && answer <= 3) return static_cast<ItemErrorAnswer>(answer);
 

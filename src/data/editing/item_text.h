@@ -11,43 +11,45 @@ namespace rowvane {
 
 class RVInstance;
 
-// Typed texts on their way into an item. Rows from 0, columns from 1; no text means no value. Neither does an
-// empty one where the column says so, but its rule and message read what stands in the field.
+// Checks text before it is stored in an item. Rows start at 0, columns at 1. A missing text stands for null.
+// An empty string also does if the column specifies this, but the validation rule and its message still read
+// the empty string.
 
 enum class TextChecks : std::uint8_t {
     All,
-    Imported,          // but the text doesn't come through the mask of the cell
-    WithoutEditRules,  // those of the column object don't count: rich text
+    Imported,          // all, but the text wasn't typed through the mask of the cell
+    WithoutEditRules,  // ignores the rules of the column object, for rich text
 };
 
 struct CheckedText {
-    bool mayLeave = true;  // false: the user has to stay
+    bool mayLeave = true;  // false: the user must stay in the cell
     bool refused = false;
-    bool ownerWasAsked = false;  // about a text that doesn't fit; it may have changed anything
-    // Only one that differs from the item's, which may be null; a text is lent from the given one.
+    bool ownerWasAsked = false;  // about invalid text; the event handler may have changed anything
+    // Only set if the new value differs from the item. It can be null. A string refers to the characters of
+    // the given text.
     std::optional<CellValue> value;
 };
 
-// Converts a text for a column and checks it: width, number range, date, the column's list and its validation
-// rule. When something fails, the owner is asked, and then the user told.
+// Converts text to the type of a column and checks it: its length, number range or date, the list of the
+// column, and its validation rule. If a check fails, asks the host program, and then notifies the user.
 CheckedText rvItemSetFromText(RVInstance&, std::optional<std::u16string_view> text, int row, int column,
                               TextChecks = TextChecks::All, NumberForm = NumberForm::Regional);
 
-// What the owner wants done about a text that doesn't fit. Without an answer the user is told why, by the
-// message of the column if no reason is given.
+// Asks the host program what to do with invalid text. If it doesn't handle the event, shows the reason to the
+// user, or the message of the column if no reason is given.
 enum class ItemErrorAnswer : std::uint8_t {
-    Told,         // refuse; the user has seen the message
-    Refuse,       // without a message
-    Accept,       // take the value all the same
-    RefuseLeave,  // without a message, and let the user go on
+    Told,         // refuse it; the user has seen a message
+    Refuse,       // refuse it without a message
+    Accept,       // store the value nevertheless
+    RefuseLeave,  // refuse it without a message, but let the user leave the cell
 };
 ItemErrorAnswer rvItemError(RVInstance&, std::optional<std::u16string_view> text, int row, int column,
                             bool required, std::u16string reason = {});
 
-// Shows the owner a checked text before the item has it.
+// Asks the host program whether a checked text may be stored in the item.
 enum class HostConsent : std::uint8_t {
     Given,
-    GivenElsewhere,  // but he has moved rows meanwhile: who goes on looks for the record
+    GivenElsewhere,  // yes, but rows have moved: the caller must find the record again
     Refused,
     RefusedLeave,
 };

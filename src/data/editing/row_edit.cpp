@@ -36,24 +36,24 @@ void storeInitialValue(RowSet& rows, RVRowRecord& row, int column, const RVColum
     } else if (says(u"empty", u"Set To Empty String")) {
         if (isText) rows.storeValue(row, column, std::u16string_view(u""));
     } else if (says(u"today", u"Set To Today")) {
-        rows.storeValue(row, column, systemClock().now());  // refused where it isn't a date
+        rows.storeValue(row, column, systemClock().now());  // no effect if the column isn't a date
     } else {
         rows.storeValue(row, column,
                         valueOfText(text, definition.type, definition.length, NumberForm::Either).value);
     }
 }
 
-// The rows that a control changes: criteria, which are its own, when it looks for something. All others mean
-// the data, also while its owner looks for something.
+// The rows that a control changes. In query mode, these are its own criteria, otherwise the data, even if the
+// control that owns the data is in query mode.
 struct ChangedRows {
     explicit ChangedRows(RVInstance& instance)
         : source(instance.queryMode ? instance : rowsOwner(instance)),
           set(instance.queryMode ? source.table->rows() : source.table->data()),
           teller(source.queryMode ? instance : source) {}
 
-    RVInstance& source;  // with the rules for them
+    RVInstance& source;  // defines their columns
     RowSet& set;
-    RVInstance& teller;  // shows them
+    RVInstance& teller;  // notifies the controls that show them
 };
 
 RVRowRecord* newInitialRow(const RVInstance& instance, const ChangedRows& rows) {
@@ -65,8 +65,8 @@ RVRowRecord* newInitialRow(const RVInstance& instance, const ChangedRows& rows) 
     return row;
 }
 
-// People have the last word about what they type, but in the row `except`; a refused text stops nothing.
-// Answers where a row stands then, since whoever hears of it may move the rows.
+// Accepts pending edits, except in the row `except`. Continues even if a text is refused. Returns the
+// position of `row` afterwards, because event handlers can move it.
 int acceptTypedFirst(RVInstance& instance, int row, int except) {
     const RowReference meant(ChangedRows(instance).set, row);
     if (!instance.queryMode)
@@ -88,14 +88,14 @@ int rvTableInsertRow(RVInstance& instance, int before, RVBuffer code) {
     const ChangedRows rows(instance);
     RVDataBuffer& buffer = rows.set.buffer(code);
     const int count = static_cast<int>(buffer.size());
-    // The line that says how to sort stays on top.
+    // The row that specifies the sort order stays at the top.
     const int top = instance.queryMode ? criteriaRows(instance).first : 0;
     const int at = before >= 1 && before <= count ? std::max(before - 1, top) : count;
     buffer.insert(buffer.begin() + at, newInitialRow(instance, rows));
     if (code != RVBuffer::Primary) return at + 1;
     const RowReference inserted(rows.set, at);
     const std::uint32_t id = instance.id;
-    rowsInserted(rows.teller, at, 1);  // whoever hears of it may move it on
+    rowsInserted(rows.teller, at, 1);  // an event handler can move the new row
     return findInstance(id) ? inserted.placeIn(ChangedRows(instance).set) + 1 : at + 1;
 }
 
@@ -119,7 +119,7 @@ int rvTableDeleteRow(RVInstance& instance, int number, RVBuffer code) {
     buffer.erase(buffer.begin() + index);
     if (!primary) return 0;
     rowsRemoved(rows.teller, index, 1, index);
-    rvRetrieveContinue(rows.teller, MoreRows::Some);  // there is room for another one
+    rvRetrieveContinue(rows.teller, MoreRows::Some);  // the window has room for another row
     return 1;
 }
 

@@ -6,23 +6,25 @@ namespace rowvane {
 
 class RVInstance;
 
-// Inserting and deleting rows. Row numbers count from 1, as hosts give them.
+// Functions that insert, delete and change rows. Unless noted otherwise, row numbers start at 1, as in the C
+// interface.
 
-// A new row at the end of a buffer, with the initial values of the columns.
+// Appends a new row with the initial values of the columns to a buffer.
 void rvRowSetInitialValues(RVInstance&, RVBuffer);
 
-// The same before another row, or at the end for 0; returns its number.
+// Inserts such a row before another one, or appends it if `before` is 0. Returns its number.
 int rvTableInsertRow(RVInstance&, int before, RVBuffer);
 
-// Takes a row out of its buffer. One that the database knows waits in the delete buffer for the next update.
-// 0 for the current row; 1 done, -1 no such row, -5 not from this buffer.
+// Removes a row from its buffer; 0 is the current row. A row that exists in the database is moved to the
+// delete buffer for the next update. Returns 1, or 0 for the filter buffer. Returns RV_ERR_ROW or
+// RV_ERR_HANDLE if the buffer has no such row.
 int rvTableDeleteRow(RVInstance&, int row, RVBuffer);
 
-// Marks rows as selected, or takes the marks away. Rows from 0, the end not included.
+// Selects rows, or removes their selection. Rows start at 0, and `end` isn't included.
 void selectRows(RVInstance&, int first, int end, bool isSelected);
 
-// Gives rows a height of their own, in the units of the report, also where the others size themselves. 0
-// done, -1 no such rows.
+// Sets the height of rows, in the units of the report, even if the height of the other rows is automatic.
+// Returns 0, or RV_ERR_ROW if there are no such rows.
 int setDetailHeight(RVInstance&, int first, int last, int height);
 
 }  // namespace rowvane

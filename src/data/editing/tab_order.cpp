@@ -14,7 +14,7 @@
 #include "objects/column_gob.h"
 #include "objects/tree_settings.h"
 
-// The cells of a line in the order in which the tab key reaches them.
+// The tab order of the cells in a detail band.
 namespace rowvane {
 
 bool hasTabStops(const RVInstance& instance) {
@@ -40,20 +40,20 @@ int rowsPerLine(const RVInstance& instance) {
     return std::max(instance.rowsPerDetail, 1);
 }
 
-// The row that a cell shows in the line of another row.
+// Returns the row that a cell shows, in the detail band that contains `row`.
 int rowOf(const RVInstance& instance, const RVColumnGob& cell, int row) {
     const int perLine = rowsPerLine(instance);
     return perLine > 1 ? row - row % perLine + cell.rowInDetail - 1 : row;
 }
 
-// For the evaluation row.
+// Returns whether a cell is visible and not protected in the evaluation row.
 bool isOpen(const RVInstance& instance, const RVColumnGob& cell) {
     return (!cell.visible || rvExprEvalIntAttr(instance, cell.visible) != 0) &&
            rvExprEvalIntAttr(instance, cell.protect) == 0 &&
            (!cell.place.width || rvExprEvalIntAttr(instance, cell.place.width) > 0);
 }
 
-// Whether a cell is open on some rows only.
+// Returns whether a cell can be open in some rows and closed in others.
 bool differsByRow(const RVColumnGob& cell) {
     auto isExpression = [](const RVAttribute& attribute) { return attribute && !attribute->isLiteral(); };
     return isExpression(cell.visible) || isExpression(cell.protect) || isExpression(cell.place.width);
@@ -85,7 +85,8 @@ EditCell currentCell(const RVInstance& instance) {
         if (object->column != column || rowOf(instance, *object, row) != row) continue;
         if (!cell.object || object == chosen) cell.object = object;
     }
-    if (!cell.object) cell.object = findColumnObject(instance, column);  // programs go where nobody else can
+    // The host program can go to cells that the tab key doesn't reach.
+    if (!cell.object) cell.object = findColumnObject(instance, column);
     return cell;
 }
 
@@ -138,7 +139,7 @@ std::optional<EditCell> openCell(RVInstance& instance, EditCell from, TabWay way
     else
         place = 0;
 
-    // Where all rows are alike, one line tells about all others.
+    // If the same cells are open in all rows, it is sufficient to search one more line.
     int linesLeft = std::ranges::any_of(order, [](auto* cell) { return differsByRow(*cell); }) ? rows : 1;
     const AtRow at(instance);
     std::optional<EditCell> found;

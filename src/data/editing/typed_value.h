@@ -8,11 +8,11 @@ namespace rowvane {
 
 class RVInstance;
 
-// What people mean by a text in the field of a column, from 1: the one way to read what they type, into cells
-// and as criteria. It has their marks, and the field's format or mask; a moment keeps what these don't show
-// of the value that the row, from 0, has there. The column's length is that of its definition.
+// Converts text that the user has typed for a column (from 1). All text from cells and criteria is converted
+// here. It is read with the regional settings of the user, and the edit format or mask of the column. If the
+// format doesn't show all parts of a date and time, the others are those of the value in `row` (from 0).
 TextValue typedValue(const RVInstance&, std::u16string_view text, int row, int column);
-// The same for a number, with all of its digits, whatever the column has room for.
+// Returns a typed number with all its digits, even if the column can't store them.
 PlainNumber typedNumber(const RVInstance&, std::u16string_view text, int column);
 
 }  // namespace rowvane

@@ -127,7 +127,7 @@ void ChangeBlobReader::readRow(RVBuffer buffer, bool marksOriginals) {
     Record record{};
     record.buffer = buffer;
     record.status = reader_.readUShort();
-    reader_.skip(4);  // the sender's own row id
+    reader_.skip(4);  // the id of the row in the sender
     record.originRow = reader_.readULong();
     reader_.skip(4);  // how often the row was changed
     record.originEntry = reader_.readULong();

@@ -47,7 +47,7 @@ std::optional<std::u16string> RV_MI_DATA_BLOB_ITER::readString() {
     for (std::size_t i = 0; i < text.size(); ++i)
         text[i] = static_cast<char16_t>(static_cast<unsigned>(bytes[2 * i]) << 8 |
                                         static_cast<unsigned>(bytes[2 * i + 1]));
-    // The terminator counts, but a stranger's text may lack it.
+    // The length includes the terminator, but strings of other programs may lack it.
     text.resize(std::min(text.find(u'\0'), text.size()));
     if (failed()) return std::nullopt;
     return text;

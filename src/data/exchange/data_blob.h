@@ -12,8 +12,8 @@
 
 namespace rowvane {
 
-// Values as bytes, for rows that travel between controls, to a host or into a file. A head of 10 bytes comes
-// first; numbers have their most significant byte first.
+// Writes values as bytes, for rows that are sent to another control or a host program, or stored in a file.
+// The bytes begin with a head of 10 bytes. Numbers are written with the most significant byte first.
 class RV_MI_DATA_BLOB : public ByteWriter {
  public:
     static constexpr std::size_t headSize = 10;
@@ -23,22 +23,23 @@ class RV_MI_DATA_BLOB : public ByteWriter {
     std::span<const std::byte> content() const { return bytes().subspan(headSize); }
     using ByteWriter::capacity;
 
-    // With its terminating zero; a text without data is null and differs from an empty one.
+    // Writes a string with a terminating zero. A string without data is written as null, which isn't the same
+    // as an empty string.
     void writeString(std::u16string_view text);
 };
 
-// Reads such bytes.
+// Reads values that RV_MI_DATA_BLOB has written.
 class RV_MI_DATA_BLOB_ITER : public ByteReader {
  public:
-    // A whole blob, with its head; fails when there is none.
+    // Begins to read a complete blob with its head. The reader fails if the head is missing.
     static RV_MI_DATA_BLOB_ITER open(std::span<const std::byte> blob);
-    // Values without a head.
+    // Begins to read values without a head.
     explicit RV_MI_DATA_BLOB_ITER(std::span<const std::byte> content)
         : ByteReader(content, std::endian::big) {}
 
-    // Nothing for a null text, and after a failure.
+    // Returns nothing if the string is null, and after an error.
     std::optional<std::u16string> readString();
-    // Lent from the blob.
+    // The result refers to the memory of the blob.
     std::span<const std::byte> readCountedBytes() { return readBytes(readULong()); }
 
  private:

@@ -7,7 +7,7 @@ namespace rowvane {
 
 namespace {
 
-// Rows come from here and from one other control.
+// Rows come from this control and one other.
 constexpr std::size_t mostOrigins = 2;
 
 }  // namespace

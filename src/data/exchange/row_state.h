@@ -9,16 +9,17 @@
 
 namespace rowvane {
 
-// Rows that travel between controls are known by the control where they were made and their id there. Each
-// control lists the controls from which it has rows, with how often these were changed: RowSet::origins. It
-// comes first in that list itself, unless it got all its rows from another.
+// Rows that controls exchange are identified by the control in which they were created, and by their id
+// there. Each control has a list of the controls from which it has rows, with the number of their changes:
+// RowSet::origins. The control itself is the first entry, unless all of its rows come from another one.
 
-// A new name for a control: nonzero, and different on different machines.
+// Returns a new random name for a control. It isn't 0, and differs between machines.
 std::uint32_t newOwner();
-// Before it is handed on: what was changed until now counts as known to others.
+// Marks all changes as known to other controls. Called when the list is sent.
 void rvRsmSave(RVRsmList&);
-// Takes in another control's list. Answers the place in the own list for each of its entries; nothing when
-// this control has changes that it hasn't handed on yet, or rows of too many others.
+// Adds the list of another control. Returns the position of each of its entries in the own list. Returns
+// nothing if this control has changes that it hasn't sent yet, or if there would be too many controls in the
+// list.
 std::optional<std::vector<std::uint32_t>> rvRsmLoad(RVRsmList& own, std::span<const RowOrigin> incoming);
 
 }  // namespace rowvane

@@ -51,14 +51,14 @@ std::vector<std::uint32_t> allThatShow(const RVInstance& instance) {
 }
 
 int shareData(RVInstance& with, RVInstance& secondary) {
-    RVInstance& primary = rowsOwner(with);  // a group has one
+    RVInstance& primary = rowsOwner(with);  // only one control of a group owns the rows
     if (&primary == &secondary || !sameColumnTypes(primary, secondary)) return RV_ERR_HANDLE;
     if (secondary.table->sharePrimary == &primary) return 0;
-    // The rows of a nested report change with the row in which it stands.
+    // The rows of a nested report change with the row that contains it.
     if (&primary.table->data() != &primary.table->ownRows()) return RV_ERR_HANDLE;
     if (secondary.table->transaction.moreRows && !secondary.table->transaction.fetching) {
         const std::uint32_t id = with.id;
-        rvRetrieveCloseCursor(secondary);  // its owner hears of it
+        rvRetrieveCloseCursor(secondary);  // notifies its host program
         return findInstance(id) ? shareData(with, secondary) : int{RV_ERR_HANDLE};
     }
     stopSharing(secondary);
@@ -78,11 +78,11 @@ void stopSharing(RVInstance& instance) {
 }
 
 void destroyControl(RVInstance* instance) {
-    const LibraryCall call;  // with which the memory goes, unless others are at work
+    const LibraryCall call;  // frees the memory at its end, unless other calls are active
     instance->watch.reset();
     LibraryCall::end(std::unique_ptr<RVInstance>(instance));
     stopSharing(*instance);
-    instance->parent = nullptr;  // which may go first
+    instance->parent = nullptr;  // the parent may be destroyed first
 }
 
 }  // namespace rowvane

@@ -10,38 +10,37 @@ namespace rowvane {
 
 class RVInstance;
 
-// The control that owns the rows that this one shows, with their source and connection: itself, or that with
-// which it shares them.
+// Returns the control that owns the displayed rows, with their data source and connection. This is the
+// control itself, unless it shares the rows of another one.
 RVInstance& rowsOwner(RVInstance&);
 const RVInstance& rowsOwner(const RVInstance&);
-// The numbers of all that show these rows, the owner first.
+// Returns the ids of all controls that show these rows, beginning with the owner.
 std::vector<std::uint32_t> allThatShow(const RVInstance&);
-// Calls work(member) for each of them. Programs that hear of one may end any.
+// Calls work(member) for each of these controls. An event handler can destroy any of them in the meantime.
 template <typename Work>
 void forAllThatShow(const RVInstance& instance, Work work) {
     for (std::uint32_t id : allThatShow(instance)) {
-        const LibraryCall call;  // it may be younger than the one that changed the rows
+        const LibraryCall call;  // the control may be newer than the active call
         try {
             if (RVInstance* member = findInstance(id)) work(*member);
         } catch (const InstanceDestroyed&) {
-            // The others still have to hear of it.
+            // The other controls must still be updated.
         }
     }
 }
 
-// Several controls show one set of rows: the primary owns it, the others leave their own rows for it.
-// Definitions, current rows, groups and aggregates stay each control's own. Returns 0, or RV_ERR_HANDLE if
-// nothing was changed.
+// Lets the secondary control show the rows of the primary one, instead of its own. Each control keeps its own
+// definition, current row, groups and aggregates. Returns 0, or RV_ERR_HANDLE if the rows can't be shared.
 int shareData(RVInstance& primary, RVInstance& secondary);
 
-// Ends the sharing of a control: a secondary stands without rows then, a primary leaves all its secondaries
-// so.
+// Ends the sharing of rows. A secondary control has no rows afterwards. If the control is a primary one, all
+// its secondary controls have none.
 void stopSharing(RVInstance&);
 
-// Ends a control without a window, or one whose window is going: who shares its rows stands without them, and
-// everything that belongs to it is freed as soon as nobody is at work with it.
+// Destroys a control that has no window, or whose window is being destroyed. Controls that share its rows
+// have none afterwards. The memory is freed when no active call uses the control.
 void destroyControl(RVInstance*);
-// For owners of a control that hosts can reach.
+// The deleter for smart pointers to a control that the host program can access.
 struct DestroyControl {
     void operator()(RVInstance* control) const { destroyControl(control); }
 };

@@ -67,7 +67,7 @@ bool readStoredRows(RVSyntaxContext& context) {
     RVTableBlock& table = *context.instance.table;
     RowSet& rows = table.ownRows();
     const std::vector<int> columns = retrievedColumns(table);
-    rows.clear();  // of an earlier statement
+    rows.clear();  // from an earlier statement
     if (columns.empty()) return true;
     RVRowRecord* row = nullptr;
     for (std::size_t next = 0;; next = (next + 1) % columns.size()) {
@@ -128,7 +128,7 @@ void writeStoredRows(RVDescribeContext& context, const RowSet& rows) {
                     const RVColumnType type = table.column(column).type;
                     if (type == RVColumnType::Long || type == RVColumnType::ULong)
                         writeNumber(out, static_cast<std::int64_t>(number));
-                    else if (std::isinf(number))  // too large to be read as anything else
+                    else if (std::isinf(number))  // too large for any other value
                         out += number > 0 ? u"1e999" : u"-1e999";
                     else
                         writeDouble(out, number);

@@ -5,11 +5,13 @@
 
 namespace rowvane {
 
-// Rows that a definition brings along: "data(1,"a", null "b", 2026-12-22 null)", behind the parenthesis.
+// Reads the rows that a definition contains, after the opening parenthesis: data(1,"a", null "b", 2026-12-22
+// null)
 bool readStoredRows(RVSyntaxContext&);
-// The rows of such a set, in the order in which they are shown, as such a statement.
+// Writes the visible rows of a set as such a statement.
 void writeStoredRows(RVDescribeContext&, const RowSet&);
-// Those that the definition brings along, whatever its control shows by now. Empty without any.
+// Returns the rows that the definition contains, even if the control now shows others. Returns an empty
+// string if there are none.
 std::u16string definitionRows(RVInstance&);
 
 }  // namespace rowvane

@@ -7,13 +7,14 @@
 
 namespace rowvane {
 
-// What a name in an expression stands for in SQL, if it means anything there. An argument comes with its
-// colon.
+// Returns the SQL expression for a name, or nothing if the name is unknown. The names of arguments begin with
+// a colon.
 using NameMeaning = std::function<std::optional<std::u16string>(std::u16string_view name)>;
 
-// For numbers people may also type something to work out: "> price * 2", "= round(abs(cost), 1)". It is
-// written anew from what is known here, since each server has texts, comments and functions of its own by
-// which one could reach beyond the condition. Nothing when there is anything else in it.
+// Converts an expression that the user has typed as a criterion for a number, such as "price * 2" or
+// "round(abs(cost), 1)". The result only contains operators, functions and names that are known to be safe.
+// With other text, the user could leave the condition, because each server has its own strings, comments and
+// functions. Returns nothing if the expression contains anything else.
 std::optional<std::u16string> criterionExpression(std::u16string_view typed, const NameMeaning&);
 
 }  // namespace rowvane

@@ -142,7 +142,7 @@ CriteriaRows criteriaRows(const RVInstance& instance) {
 std::u16string criteriaText(const RVInstance& instance) {
     const RVQueryCriteria* criteria = instance.table->criteria.get();
     std::u16string text;
-    std::size_t used = 0;  // behind the last criterion
+    std::size_t used = 0;  // the end of the last criterion
     const CriteriaRows rows = criteriaRows(instance);
     for (int row = rows.first; row < rows.end; ++row) {
         if (row > rows.first) text += u"\r\n";
@@ -202,7 +202,7 @@ bool hasOtherCriteria(const RVInstance& instance) {
 std::optional<PlaceInCriteria> leaveCriteria(RVInstance& instance) {
     if (!instance.queryMode) return std::nullopt;
     const PlaceInCriteria place{currentRecord(instance), currentCell(instance), instance.editing};
-    renumberCurrentRow(instance, -1);  // there is none among the data
+    renumberCurrentRow(instance, -1);  // the data has no current row
     show(instance, false);
     return place;
 }

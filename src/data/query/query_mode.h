@@ -12,45 +12,46 @@ namespace rowvane {
 
 class RVTableBlock;
 
-// A control that looks for something shows rows of empty cells in place of its data: a criterion typed into a
-// cell narrows down what the next retrieve brings. Cells of one row go together, rows are alternatives. The
-// criteria stay when the data comes back.
+// In query mode, a control displays rows of empty cells instead of its data. The user types criteria into
+// these cells, which restrict the rows of the next retrieve. A record must meet all criteria of one of the
+// rows. The criteria are kept when the data is displayed again.
 
-// Whether the control can turn between its data and the criteria: its rows have to come from one plain
+// Returns whether the control can change between its data and the criteria. Its rows must come from one plain
 // select.
 bool canChangeQueryMode(const RVInstance&);
 
-// Turns from the data to the criteria or back, and goes to the first cell. False when it can't, or when
-// people have to stay with what they typed: a search without it would find too much.
+// Changes from the data to the criteria or back, and goes to the first cell. Returns false if the control
+// doesn't support this, or if the pending edit was refused: without this criterion, too many rows would be
+// retrieved.
 bool rvQueryModeToggle(RVInstance&);
 
-// Adds a row on top in which the user says how to sort, or takes it away. Shows the criteria.
+// Adds a row at the top in which the user chooses the sort order, or removes it. Displays the criteria.
 bool rvQuerySortToggle(RVInstance&);
 
-// Empties all criteria; the sort row goes.
+// Removes all criteria, and the row with the sort order.
 void rvQueryClear(RVInstance&);
 
-// Takes what the user looked for into another data source, by the names of its columns.
+// Copies the criteria of a previous data source. Columns are found by their names.
 void rvQueryCriteriaRebuild(RVInstance&, const RVTableBlock& before);
 
-// The rows that hold criteria, from 0: all but the sort row.
+// The rows that contain criteria, from 0: all except the one with the sort order.
 struct CriteriaRows {
     int first, end;
 };
 CriteriaRows criteriaRows(const RVInstance&);
 
-// What people typed, a line for each row with tabs between the columns; empty when it is nothing. And the way
-// back, which leaves out what has no cell.
+// criteriaText() returns the criteria, with one line for each row and tabs between the columns. It returns an
+// empty string if there are none. setCriteriaText() sets them, and ignores those for which there is no cell.
 std::u16string criteriaText(const RVInstance&);
 void setCriteriaText(RVInstance&, std::u16string_view text);
 
-// The same cell by cell, for RVTableBlock::searched.
+// Returns the text of each cell, for RVTableBlock::searched.
 std::vector<std::u16string> criteriaCells(const RVInstance&);
-// Whether people look for something else than when the rows were retrieved.
+// Returns whether the criteria have changed since the rows were retrieved.
 bool hasOtherCriteria(const RVInstance&);
 
-// For withDataShown: from the criteria to the data, if there is need to; and back to where people were, with
-// what they are typing there.
+// For withDataShown(): leaveCriteria() displays the data if the control is in query mode. returnToCriteria()
+// then restores the criteria, the current cell, and the pending edit.
 struct PlaceInCriteria {
     RowReference row;
     EditCell cell;
@@ -59,7 +60,8 @@ struct PlaceInCriteria {
 std::optional<PlaceInCriteria> leaveCriteria(RVInstance&);
 void returnToCriteria(RVInstance&, const PlaceInCriteria&);
 
-// Runs work that needs the data in its place, and shows again what the control showed before.
+// Calls work() while the control contains its data. If the control was in query mode, it returns to it
+// afterwards.
 template <typename Work>
 auto withDataShown(RVInstance& instance, Work work) {
     const std::optional<PlaceInCriteria> place = leaveCriteria(instance);

@@ -28,7 +28,7 @@ namespace rowvane {
 
 namespace {
 
-// The select of a control in SQL, to look up what its columns stand for.
+// Returns the select of a control in SQL, to find the expressions of its columns.
 std::u16string selectText(const RVInstance& instance, const Database* database) {
     const std::u16string& text = instance.table->source.text;
     if (!isGraphicSelect(text)) return text;
@@ -37,11 +37,12 @@ std::u16string selectText(const RVInstance& instance, const Database* database) 
     return sql ? std::move(*sql) : std::u16string();
 }
 
-// Criteria count only where the user sees them.
+// Returns whether the user sees a column. Other criteria are ignored.
 bool isVisible(const RVInstance& instance, int column) {
     const RVGob* object = instance.findColumnObject(column);
     if (!object || !object->visible || !object->visible->tree) return object && !object->isHidden();
-    // Where people see it on some rows there are none yet that could tell.
+    // If the column is only visible on some rows, treat it as visible, because in query mode there are no
+    // rows.
     bool readsRows = false;
     visitNodes(*object->visible->tree, [&readsRows](const RVExprNode& node) {
         const NodeLayout layout = infoOf(node.opcode).layout;
@@ -50,8 +51,9 @@ bool isVisible(const RVInstance& instance, int column) {
     return readsRows || rvExprEvalIntAttr(instance, object->visible) != 0;
 }
 
-// What the select of a control has for its columns. It may select more than the control has. Without a
-// database the names are as the definition has them, and nothing is known of a graphic query.
+// The expressions that the select of a control contains for its columns. The select can contain further
+// columns. Without a database, the names are those of the definition, and the expressions of a graphic query
+// are unknown.
 class SelectList {
  public:
     SelectList(const RVInstance& instance, const Database* database)
@@ -72,7 +74,8 @@ class SelectList {
         if (definition.compute || !database_) return definition.databaseName;
         return database_->quotedName(definition.databaseName);
     }
-    // By which an order may name it, from 1; 0 for a column that isn't selected.
+    // Returns the number of the column in the select, from 1, by which ORDER BY can refer to it. Returns 0 if
+    // the column isn't selected.
     int number(int column) const {
         const auto found = std::ranges::find(columns_, column);
         return found == columns_.end() ? 0 : static_cast<int>(found - columns_.begin()) + 1;
@@ -81,7 +84,7 @@ class SelectList {
  private:
     const RVTableBlock& table_;
     const Database* database_;
-    std::vector<int> columns_;  // by their places in the select
+    std::vector<int> columns_;  // by their position in the select
     std::vector<SqlSelected> selected_;
 };
 
@@ -94,7 +97,7 @@ struct Comparison {
     std::u16string left, operation, right;
 };
 
-// A condition of the database with its column and value, taken apart at the first sign that compares.
+// Inserts the column and the value into a comparison of the database, and splits it at its operator.
 Comparison filledIn(std::u16string_view form, std::u16string_view operation, std::u16string_view column,
                     std::u16string_view value) {
     const bool isPattern = operation.ends_with(u"like");
@@ -110,7 +113,7 @@ Comparison filledIn(std::u16string_view form, std::u16string_view operation, std
             fill(form.substr(end))};
 }
 
-// A moment that is typed without parts of a second stands for all of that second.
+// Returns the comparison with a time that was typed without fractions. It stands for the whole second.
 Comparison comparedWithSecond(DateTime moment, std::u16string_view operation, DbType type,
                               const std::u16string& column, const Database& database) {
     const auto with = [&](std::u16string_view compares, const DateTime& value) {
@@ -122,7 +125,7 @@ Comparison comparedWithSecond(DateTime moment, std::u16string_view operation, Db
         DateTime last = moment;
         last.microsecond = 999'999;
         const DateTime next = secondAfter(moment);
-        // The last second of a day has no time behind it.
+        // There is no time after the last second of a day.
         if (next.isNull()) return with(isIncluded ? u"<=" : u">", last);
         return with(isIncluded ? u"<" : u">=", next);
     };
@@ -142,7 +145,7 @@ Comparison comparedWithSecond(DateTime moment, std::u16string_view operation, Db
     return whole;
 }
 
-// For an operation that compares, or a text of its own such as a pattern.
+// Returns the condition for a comparison operator, or for another one such as "like".
 Comparison compared(std::u16string_view value, std::u16string_view operation, RVColumnType type,
                     const std::u16string& column, const Database& database) {
     const bool compares = operation.find_first_of(u"<=>") != operation.npos;
@@ -161,7 +164,7 @@ Comparison compared(std::u16string_view value, std::u16string_view operation, RV
         const DbType as = compares ? DbType::Text : databaseType(type);
         return filledIn(form(as), operation, column, database.literal(value).value_or(u"NULL"));
     }
-    // A small whole number is the same in columns of all types.
+    // A small whole number has the same form for all types of columns.
     constexpr std::size_t mostDigits = 7;
     const bool isWhole = !value.empty() && value.size() <= mostDigits && std::ranges::all_of(value, isDigit);
     std::u16string number = isWhole ? fromUtf8(std::to_string(textToLong(value))) : shrSqlEnclosed(value);
@@ -177,7 +180,7 @@ Comparison comparisonOf(const RVQueryCriterion& criterion, RVColumnType type, co
     if (criterion.values.empty()) return {column, criterion.operation, u"NULL"};
     if (!criterion.isList)
         return compared(criterion.values.front(), criterion.operation, type, column, database);
-    // Any of several, which only plain ones can say together.
+    // Plain comparisons form a list: a in (1,2). All others are joined with "or".
     std::u16string together, apart;
     bool arePlain = true;
     Comparison last;
@@ -193,8 +196,8 @@ Comparison comparisonOf(const RVQueryCriterion& criterion, RVColumnType type, co
 
 constexpr std::u16string_view isNothing = u"is";
 
-// In the criteria of a nested report, ":name" is a column of the report around it, in the row for which this
-// one is shown. What can't be had equals nothing.
+// Replaces ":name" in the criterion of a nested report. It is a column of the outer report, in the row for
+// which the nested one is displayed. If there is no such value, no row meets the criterion.
 void takeParentValue(RVInstance& parent, RVColumnType type, RVQueryCriterion& criterion) {
     std::u16string& text = criterion.values.front();
     const ItemPlace place{.row = parent.evaluation.row + 1, .column = columnNumber(parent, text.substr(1))};
@@ -216,7 +219,7 @@ void takeParentValue(RVInstance& parent, RVColumnType type, RVQueryCriterion& cr
         text = number.text;
 }
 
-// What was typed for a number, in SQL.
+// Converts the expressions that the user has typed for a number to SQL.
 void writeExpressions(const RVInstance& instance, const SelectList& selected, RVQueryCriterion& criterion) {
     const auto meaning = [&](std::u16string_view name) -> std::optional<std::u16string> {
         if (isArgumentOfSelect(instance, name)) return std::nullopt;
@@ -229,11 +232,12 @@ void writeExpressions(const RVInstance& instance, const SelectList& selected, RV
 }
 
 struct Condition {
-    std::u16string join;  // how it goes on from the one before
+    std::u16string join;  // "and" or "or" after the previous condition
     std::u16string left, operation, right;
 };
 
-// "(((a = 1) and (b = 2)) or ((c = 3)))": conditions stand in rows and rows in a whole.
+// Returns the conditions, with parentheses around each condition, each row and the whole: "(((a = 1) and (b =
+// 2)) or ((c = 3)))"
 std::vector<Condition> conditions(RVInstance& instance, const Database& database) {
     std::vector<Condition> all;
     const SelectList selected(instance, &database);
@@ -266,14 +270,15 @@ std::vector<Condition> conditions(RVInstance& instance, const Database& database
     return all;
 }
 
-// The clauses of a graphic query as far as text is added to them. All are places in the text.
+// The positions in a graphic query at which text can be inserted.
 struct GraphicClauses {
     std::optional<std::size_t> lastConditionEnd;  // before its closing parenthesis
     std::optional<std::size_t> grouping;          // the first GROUP or HAVING
     std::size_t selectEnd;                        // before the closing parenthesis
     std::optional<std::size_t> order, arguments;
-    // The conditions: an alternative among them, the start of the first one's left side, the end of the last
-    // one's right side. That has none when a nested select stands there.
+    // Whether the conditions contain alternatives, where the left side of the first condition starts, and
+    // where the right side of the last one ends. If the last condition contains a nested select, it has no
+    // right side.
     bool alternatives = false;
     std::optional<std::size_t> leftStart, rightEnd;
 };
@@ -281,7 +286,7 @@ struct GraphicClauses {
 GraphicClauses findClauses(std::u16string_view query) {
     GraphicClauses clauses{.selectEnd = query.size()};
     TokenStream tokens(query);
-    std::u16string_view clause, field;  // those that are open in the select
+    std::u16string_view clause, field;  // the clause and the field that are being read
     int depth = 0;
     for (TokenKind kind; (kind = tokens.peek()) != TokenKind::End;) {
         const std::size_t before = tokens.mark();
@@ -333,7 +338,7 @@ std::u16string addGraphicCondition(std::u16string_view query, std::u16string_vie
     if (clauses.lastConditionEnd) {
         text.insert(*clauses.lastConditionEnd + 1, u" " + std::u16string(condition));
         text.insert(*clauses.lastConditionEnd, u" LOGIC = \"and\" ");
-        // "a or b and c" would let in all that is a.
+        // "a or b and c" would accept every row that meets a.
         if (clauses.alternatives && clauses.leftStart && clauses.rightEnd) {
             text.insert(*clauses.rightEnd, 1, u')');
             text.insert(*clauses.leftStart, 1, u'(');
@@ -344,7 +349,7 @@ std::u16string addGraphicCondition(std::u16string_view query, std::u16string_vie
     return text;
 }
 
-// Columns in the order in which the user sees them.
+// Returns the visible columns in the order of their display.
 std::vector<int> columnsAsShown(const RVInstance& instance) {
     std::vector<int> columns;
     for (int column = 1; column <= instance.table->columnCount(); ++column)
@@ -355,7 +360,8 @@ std::vector<int> columnsAsShown(const RVInstance& instance) {
     return columns;
 }
 
-// "owner.table.column" as a graphic query names it; anything else stays.
+// Returns a column name in the form that graphic queries use: "owner.table.column". Other expressions don't
+// change.
 std::u16string orderName(const std::u16string& expression) {
     const SqlColumnName name = shrSqlSplitColumnName(expression);
     if (!name.plain) return expression;
@@ -438,7 +444,7 @@ std::u16string rvRetrieveApplyCriteria(std::u16string_view statement, std::u16st
                          (end < statement.size() ? u" " : u""));
     if (!where) return text;
     std::u16string_view present = statement.substr(where->end, end - where->end);
-    // "a or b and c" would let in all that is a.
+    // "a or b and c" would accept every row that meets a.
     if (shrSqlFindKeyword(u"or", present, SqlLevel::Outermost)) {
         text.insert(end, 1, u')');
         text.insert(where->end, u" (");

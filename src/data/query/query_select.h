@@ -11,24 +11,25 @@ namespace rowvane {
 
 class RVInstance;
 
-// How the text of a select grows by what the user looks for: SQL, or a graphic query.
+// Functions that add the criteria of the user to a select, which can be SQL or a graphic query.
 
-// What the select makes of a cell; none for an empty one, or where people don't see it. Without values for a
-// text that can't be looked for: that equals nothing.
+// Returns the criterion of a cell. Returns nothing if the cell is empty or the user can't see it. If the text
+// isn't a valid criterion, the result has no values, so that no row meets it.
 std::optional<RVQueryCriterion> soughtAt(const RVInstance&, int column, int row);
 
-// The condition that the criteria make, and the order that the sort row asks for, in the form of the
-// statement. Empty without any.
+// Return the condition for all criteria, and the sort order that the user has chosen, in the form of the
+// statement. The string is empty if there are none.
 std::u16string rvCriteriaBuildWhere(RVInstance&, const Database&);
 std::u16string rvQuerySortBuildOrder(RVInstance&, const Database&);
 
-// Whether the select sums up rows for a column: criteria choose them before.
+// Returns whether the select aggregates the column. Such a column can't have a criterion, because criteria
+// apply before rows are aggregated.
 bool isSummedUp(const RVInstance&, int column);
 
-// The statement of the control with both.
+// Returns the statement of the control with this condition and sort order.
 std::u16string retrieveTextWithCriteria(RVInstance&, const Database&);
 
-// The statement with a condition or an order added to it.
+// Return a statement with an additional condition or with another sort order.
 std::u16string rvRetrieveApplyCriteria(std::u16string_view statement, std::u16string_view condition);
 std::u16string rvRetrieveApplySort(std::u16string_view statement, std::u16string_view order);
 

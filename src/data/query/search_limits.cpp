@@ -14,12 +14,13 @@ namespace rowvane {
 
 namespace {
 
-// One of several conditions, and whether it lets in nothing but rows with a given value.
+// One of several conditions. It is narrow if only rows with a given value meet it.
 struct Condition {
     bool isAlternative = false, isNarrow = false;
 };
 
-// "a or b and c": each alternative needs a narrow one.
+// Returns whether each alternative contains a narrow condition. In "a or b and c", the alternatives are "a"
+// and "b and c".
 bool areNarrow(const std::vector<Condition>& conditions) {
     bool isNarrow = false;
     for (const Condition& condition : conditions) {
@@ -54,7 +55,7 @@ bool isLeftOpen(const RVInstance& instance, int required) {
 
 bool asksForOneValue(const RVInstance& instance, const RVQueryCriterion& criterion, int column) {
     if (criterion.operation != u"=" || criterion.values.size() != 1) return false;
-    // Other texts for a number are expressions.
+    // For a number, other text is an expression.
     return !isNumber(instance.table->column(column).type) ||
            shrNumberTextPrepare(criterion.values.front(), NumberForm::Invariant).isValid;
 }

@@ -5,13 +5,13 @@ namespace rowvane {
 class RVInstance;
 struct RVQueryCriterion;
 
-// What strangers who look for something have to keep to.
+// Restrictions on the criteria that users of web pages can enter.
 
-// Whether a criterion asks for one whole value: whoever does has to know it.
+// Returns whether a criterion requires one complete value. The user must then know this value.
 bool asksForOneValue(const RVInstance&, const RVQueryCriterion&, int column);
 
-// The first column that needs a criterion and hasn't one in every alternative that the criteria leave; 0 for
-// none.
+// Returns the first column that requires such a criterion and lacks it in one of the alternatives. Returns 0
+// if there is none.
 int columnLeftOpen(const RVInstance&);
 
 }  // namespace rowvane

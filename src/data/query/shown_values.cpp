@@ -16,7 +16,8 @@ namespace {
 
 using Op = RVExprOpcode;
 
-// Asks the program, its files or its definition, which may answer anything.
+// Returns whether the result comes from the host program, its files or the definition. It can contain
+// anything.
 bool reachesOut(const RVExprNode& node) {
     constexpr Op outside[] = {Op::Bitmap, Op::Describe, Op::ProfileInt, Op::ProfileString};
     const NodeLayout layout = infoOf(node.opcode).layout;
@@ -24,7 +25,7 @@ bool reachesOut(const RVExprNode& node) {
            std::ranges::find(outside, node.opcode) != std::end(outside);
 }
 
-// Differs from row to row without reading a value.
+// Returns whether the result can differ between rows without reading a value.
 bool tellsRow(Op opcode) {
     constexpr Op state[] = {Op::CurrentRow,    Op::GetRow,     Op::GetText,    Op::IsExpanded,
                             Op::IsRowModified, Op::IsRowNew,   Op::IsSelected, Op::Page,
@@ -32,8 +33,9 @@ bool tellsRow(Op opcode) {
     return std::ranges::find(state, opcode) != std::end(state);
 }
 
-// Whether an object is visible on every row. A condition that reads nothing but its own value is taken to
-// hide repeated or empty ones; nobody can tell what another one keeps from people.
+// Returns whether an object is visible on every row. It may have a condition that only reads its own value,
+// because such a condition usually hides repeated or empty values. Other conditions may hide values that the
+// user must not see.
 bool isSeen(const RVInstance& instance, const RVGob& object) {
     if (!object.visible || !object.visible->tree) return !object.isHidden();
     bool readsOwn = false, readsOthers = false, isOfRow = false, asksOutside = false;
@@ -59,15 +61,16 @@ bool isSeen(const RVInstance& instance, const RVGob& object) {
     return readsOwn ? !asksOutside : !isOfRow && rvExprEvalIntAttr(instance, object.visible) != 0;
 }
 
-// Orders belong to the rows. Who shares them may have another field of that name.
+// Returns whether the control that owns the rows has the same field. It sorts the rows, and can have another
+// field with this name.
 bool isFieldOfRows(const RVInstance& instance, const RVFieldReference& field) {
     const RVExprRoot *own = field.find(instance), *meant = field.find(rowsOwner(instance));
     return own == meant ||
            (own && meant && own->tree && meant->tree && rvExprEqual(*own->tree, *meant->tree));
 }
 
-// Whether an operation takes next to no time, and returns no text that is longer than its operands. An order
-// computes it for every row.
+// Returns whether an operation is quick, and never returns a string that is longer than its operands. Sorting
+// evaluates it for every row.
 bool isQuick(const RVExprNode& node) {
     using enum RVExprOpcode;
     // clang-format off
@@ -91,8 +94,8 @@ bool isQuick(const RVExprNode& node) {
     return std::ranges::find(quick, operation) != std::end(quick);
 }
 
-// How much of the limit an operation takes. Joined texts get longer with each part, and so does the time to
-// compare them.
+// Returns how much of the limit an operation uses. Joined strings get longer with each part, and take longer
+// to compare.
 int costOf(const RVExprNode& node) {
     constexpr int costOfJoin = 10;
     return node.opcode == Op::Concat ? costOfJoin * static_cast<int>(node.operands.size() - 1) : 1;

@@ -17,7 +17,7 @@ namespace {
 
 constexpr char16_t quote = u'\'';
 
-// Nothing when one of the texts isn't of the type. Numbers are those that people type, or else with a point.
+// Returns nothing if one of the texts is invalid. Numbers can have the user's decimal mark or a point.
 std::optional<RVArgumentValue> readArgument(std::span<const std::u16string> texts, RVColumnType type,
                                             bool list) {
     RVArgumentValue argument{type, list, {}};

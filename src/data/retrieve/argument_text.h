@@ -9,13 +9,15 @@
 
 namespace rowvane {
 
-// One argument from a text, read as its type asks; none when it doesn't read. Numbers and days are read as in
-// cells; long numbers become decimals, which keep all digits. The values of a list stand between blanks or
-// commas; single quotes keep both in a value, and two of them stand there for one.
+// Converts text to an argument of the declared type. Returns nothing if the text is invalid. Numbers and
+// dates are read as in cells. Numbers with many digits become decimals, which keep all digits.
+//
+// The values of a list are separated by blanks or commas. Values that contain them are written in single
+// quotes. A quote within a value is doubled.
 std::optional<RVArgumentValue> rvArgumentFromText(const RVArgument&, std::u16string_view text);
 
-// The arguments of a retrieve from texts, one for each that the definition declares; no text is a null. None
-// when there are more or fewer texts than arguments, or one doesn't read; the user is told.
+// Converts one string for each argument that the definition declares. A missing string stands for null.
+// Returns nothing if the number of strings differs or one is invalid, after showing a message.
 std::optional<RetrieveArguments> rvRetrieveArgsFromTexts(RVInstance&,
                                                          std::span<const std::optional<std::u16string>> texts);
 

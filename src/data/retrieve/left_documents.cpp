@@ -24,8 +24,8 @@ namespace {
 using Rows = std::span<RVRowRecord* const>;
 
 enum class Patience : std::uint8_t {
-    None,   // reads only over a connection that is there, and nothing that others have locked
-    Short,  // the same, but connects, so that the window can draw other records, too
+    None,   // only uses an open connection, and doesn't wait for locks
+    Short,  // like None, but opens a connection, which the window can then use to draw other records
     Full
 };
 
@@ -60,7 +60,7 @@ Status read(RVInstance& instance, std::vector<DocumentColumn> columns, Rows rows
     return ok();
 }
 
-// For people, who go on without what can't be had now.
+// Reads documents for a window, which does without those that aren't available now.
 void readForWindow(RVInstance& instance, Rows rows, std::int32_t first, Patience patience) {
     MissingRows* window = MissingRows::of(instance);
     if (window && !window->mayTry()) return;
@@ -96,7 +96,7 @@ void bringDocumentsToDraw(RVInstance& instance, std::int32_t row) {
         if (job && !came) job->fail(came.error());
         return;
     }
-    // Its neighbours are drawn, too.
+    // The other visible rows will be drawn, too.
     const RVTableBlock& table = *instance.table;
     const bool isAmongThem = row >= table.firstVisibleRow && row <= table.lastVisibleRow;
     const std::int32_t first = isAmongThem ? std::max(table.firstVisibleRow, 0) : row;

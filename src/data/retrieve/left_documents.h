@@ -10,20 +10,22 @@ namespace rowvane {
 
 class RVInstance;
 
-// Documents that nobody showed when their rows came were left in the database. They are read when a control
-// that came later looks at their record, or when they have to go somewhere with it.
+// Documents that no object displayed when their rows were retrieved. They were left in the database. They are
+// read when a control displays their record, or when the record is copied or saved elsewhere.
 
-// Those of some rows, for whoever can't do without: it connects and waits if need be. `first` is the number
-// of the first row in the primary buffer, -1 for rows of another one.
+// Reads all documents of some rows. Opens a connection, and waits for the database if necessary. `first` is
+// the number of the first row in the primary buffer, or -1 for rows of another buffer.
 Status readLeftDocuments(RVInstance&, std::span<RVRowRecord* const>, std::int32_t first);
-// Before the rows become new ones, for which the database has nothing. False when that fails; the owner or
-// people hear why.
+// Reads the documents of rows that will become new ones, for which the database has no documents. If this
+// fails, reports the error and returns false.
 bool takeDocumentsAlong(RVInstance&, std::span<RVRowRecord* const>, std::int32_t first);
 
-// Before an object is drawn on a row of the primary buffer. What people keep is made with its documents or
-// fails. A window neither connects nor waits for others: there they may come only with the next look.
+// Reads the documents of a row in the primary buffer before its objects are drawn. If they can't be read, an
+// active job fails. A window neither opens a connection nor waits for the database: it may display the
+// documents only when it is drawn the next time.
 void bringDocumentsToDraw(RVInstance&, std::int32_t row);
-// People step to a record, or a control begins to show it. This may connect.
+// Reads the documents of a record when the user goes to it, or when a control begins to display it. Can open
+// a connection.
 void bringDocumentsOfRecord(RVInstance&, std::int32_t row);
 
 }  // namespace rowvane

@@ -57,7 +57,7 @@ int reselect(RVInstance& instance, int number) {
     std::shared_ptr<Database> database = openTransaction(instance);
     if (!database) return RV_ERR_FAILED;
 
-    const FetchMark mark(instance);  // the columns stay as they are
+    const FetchMark mark(instance);  // protects the columns from changes
     RVUpdateContext context(instance, database);
     if (context.rows.hasPlaces()) context.rows.turnTo(context.place());
     RVRowRecord* row = rows[static_cast<std::size_t>(number) - 1];

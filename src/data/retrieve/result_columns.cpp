@@ -15,7 +15,8 @@ namespace rowvane {
 
 namespace {
 
-// How a value of the database enters a column; Unknown when it can't.
+// Returns the type in which a value from the database is fetched for a column, or Unknown if the type doesn't
+// fit.
 DbType formFor(const RVColumnDef& column, DbType value) {
     auto when = [](bool fits, DbType form) { return fits ? form : DbType::Unknown; };
     bool any = value == DbType::Unknown;
@@ -43,7 +44,7 @@ DbType formFor(const RVColumnDef& column, DbType value) {
             return when(any || value == DbType::Date || value == DbType::Time || value == DbType::DateTime,
                         any ? DbType::DateTime : value);
         case RVColumnType::Timestamp:
-            // Whatever the database renews with each write: a number, a moment, bytes.
+            // Databases use different types for it: numbers, dates and times, or binary data.
             return when(value != DbType::Blob, DbType::Timestamp);
         default:
             return DbType::Unknown;
@@ -79,12 +80,13 @@ std::optional<RVColumnType> columnType(DbType type) {
     }
 }
 
-// The name of an expression that nobody named is its text.
+// Returns whether the result has a name. An expression without a name is called like its text.
 bool isNamed(const DbColumn& result) {
     return !result.sourceColumn.empty() || shrSqlSplitColumnName(result.name).plain;
 }
 
-// Its place stands in for a missing name: "compute_0002".
+// Returns the name of a new column. If the result has no name, the new one contains its number:
+// "compute_0002".
 std::u16string nameFor(const DbColumn& result, int number, bool namesTable) {
     return generateTableName({.name = result.name,
                               .table = result.sourceTable,
@@ -112,7 +114,7 @@ Result<RVColumnDef> columnOf(const DbColumn& result, int number, const Database&
     return column;
 }
 
-// By what a column finds its result again if the database has chosen another order.
+// The names by which the result of a column is recognized if the order of the results has changed.
 struct WantedResult {
     WantedResult() = default;
     explicit WantedResult(const RVColumnDef& column)
@@ -203,11 +205,11 @@ void findOwnResults(const RVTableBlock& table, std::vector<int>& columns, std::s
                 found[at] = std::exchange(missing[column], 0);
         };
         for (std::size_t column = 0; column < columns.size(); ++column)
-            take(column, column);  // in its old place
+            take(column, column);  // at its previous position
         for (std::size_t column = 0; column < columns.size(); ++column)
             for (std::size_t at = 0; at < results.size() && missing[column] != 0; ++at) take(column, at);
     };
-    // PostgreSQL may have "Town" beside "town".
+    // PostgreSQL can have both "Town" and "town".
     findEach([&](const WantedResult& one, std::size_t at) {
         return one.isSame(results[at]) && results[at].name == one.resultName;
     });
@@ -221,7 +223,8 @@ std::u16string selectedTable(std::u16string_view select, std::span<const DbColum
     const std::vector<SqlTable> tables = shrSqlParse(select);
     if (tables.size() != 1) return {};
     const SqlTable& table = tables.front();
-    // Where letters become others unless they are quoted, only the database knows whether they were.
+    // Some databases change the case of names that aren't quoted. Only the names that the database returns
+    // show whether this name was quoted.
     const auto written = [&](const std::u16string& name, std::u16string DbColumn::*known) {
         const auto found = std::ranges::find_if(
             results, [&](const DbColumn& result) { return equalCaseBlind(result.*known, name); });
@@ -239,7 +242,7 @@ bool matchColumns(RVTableBlock& table, std::span<const int> wanted, DbCursor& cu
     if (columns.size() < wanted.size()) return false;
     for (std::size_t i = 0; i < wanted.size(); ++i) {
         if (wanted[i] == 0) {
-            columns[i].fetchAs = DbType::Text;  // which every value fits
+            columns[i].fetchAs = DbType::Text;  // any value can be converted to it
             continue;
         }
         RVColumnDef& definition = table.column(wanted[i]);

@@ -10,34 +10,37 @@ namespace rowvane {
 
 class RVTableBlock;
 
-// The columns of the data source that come with the rows of its statement, in order: all but computed ones
-// and large values.
+// Returns the columns of the data source that its statement selects, in their order: all except computed ones
+// and documents.
 std::vector<int> retrievedColumns(const RVTableBlock&);
 
-// What the statement of the data source selects: the same, until columns of a running report come or go. Then
-// 0 stands for one that is gone. To be noted before that happens.
+// Returns the column for each result of the statement. These are the retrievedColumns() until columns of a
+// running report are added or deleted. A deleted column is then 0. Call noteSelectedColumns() before such a
+// change.
 std::vector<int> selectedColumns(const RVTableBlock&);
 void noteSelectedColumns(RVTableBlock&);
-// Leaves those out that came later and for which there is no result.
+// Removes columns that were added to the running report, as long as there are more columns than results.
 void leaveOutAddedColumns(const RVTableBlock&, std::vector<int>& columns, std::size_t results);
 
-// Puts the columns where their results are, and 0 where a result has none. A statement may select more than
-// the table has, as after a column was taken out of a definition. With "*" the results may also stand in
-// another order, since the database was made anew. Without names that fit, places count.
+// Assigns the results to their columns: `columns` then has one element for each result, which is 0 if the
+// result has no column. A statement can select more columns than the table has, for example because one was
+// removed from the definition. With "SELECT *", the order of the results can also have changed in the
+// database. If the names don't fit, `columns` stays as it is.
 void findOwnResults(const RVTableBlock&, std::vector<int>& columns, std::span<const DbColumn> results);
 
-// Gives a table without columns those of a result, named after what it selects; with the names of its tables
-// where it joins some.
+// Adds a column for each result to a table without columns. The columns get the names of the results. With
+// `namesTables`, the names of their tables precede them.
 Status takeColumns(RVTableBlock&, std::span<const DbColumn>, const Database&, bool namesTables);
 
-// The table that a select reads, as it stands there: so rows are written where they come from, whatever the
-// connection is set to. Empty when it reads several.
+// Returns the table that a select reads, as it is written there, including its owner. So updates write to the
+// same table, whatever the default schema of the connection is. Returns an empty string if the select reads
+// several tables.
 std::u16string selectedTable(std::u16string_view select, std::span<const DbColumn>, const Database&);
 
-// Asks for the columns of a result in the forms in which the columns of the data source hold them; 0 stands
-// for one that isn't wanted. False when there are too few, or one doesn't fit.
+// Requests each result in the type of its column. A column of 0 stands for a result that isn't needed.
+// Returns false if there are too few results, or if the type of one doesn't fit.
 bool matchColumns(RVTableBlock&, std::span<const int> columns, DbCursor&);
-// Why it was false, for people.
+// Returns a message for the user that explains why matchColumns() returned false.
 std::u16string whatDiffers(const RVTableBlock&, std::span<const int> columns,
                            std::span<const DbColumn> results);
 

@@ -11,41 +11,44 @@
 
 namespace rowvane {
 
-// Whether handlers of the host may run between rows: they may cancel, read, or end the control.
+// Specifies whether window messages are processed and events are sent between rows. An event handler can then
+// cancel the retrieve, read the rows, or destroy the control.
 enum class Messages : std::uint8_t { Hold, Process };
 
 // Fills the control with rows from its data source. Returns their number, RV_ERR_FAILED, or RV_ERR_CANCELLED
 // if an event handler refused.
 int rvTableRetrieve(RVInstance&, const RetrieveArguments* = nullptr, Messages = Messages::Hold);
 
-// The rows of a crosstab: worked out from those that its data source brings, which also tell its columns.
-// False when there was an error. In crosstab/.
+// Computes the rows of a crosstab from the rows of its data source, which also determine its columns. Returns
+// false if there was an error. Implemented in crosstab/.
 bool retrieveCrosstab(RVInstance&, const RetrieveArguments&, Messages);
 
-// Asks the user for the arguments that the definition declares; nothing when the answer is no. In control/.
+// Asks the user for the arguments that the definition declares. Returns nothing if the user cancels.
+// Implemented in control/.
 std::optional<RetrieveArguments> rvRetrieveArgsPrompt(RVInstance&);
 
-// The next rows of a source that is retrieved as needed, or all that are left. False when there was nothing
-// to do or the database failed.
+// Retrieves further rows of a data source that is retrieved as needed: some of them, or all. Returns false if
+// there are none, or if the database reports an error.
 enum class MoreRows : bool { Some, All };
 bool rvRetrieveContinue(RVInstance&, MoreRows);
-// Brings all that are left, for whoever can't do with some. An error when they can't come: then the report is
+// Retrieves all remaining rows. Returns an error if this isn't possible. In that case, the report is
 // incomplete until the next retrieve.
 Status retrieveRest(RVInstance&);
-// The same for who may also ask while rows come, and then does with those that are there.
+// Does the same as retrieveRest(), but returns true while a retrieve is running, so that the caller uses the
+// rows that already exist.
 bool hasAllRows(RVInstance&);
-// Whether what the report shows depends on all rows.
+// Returns whether the display of the report depends on all rows, for example because they are sorted.
 bool needsAllRows(RVInstance&);
-// Whether there is a row with this number (from 0), which may still have to come.
+// Returns whether there is a row with this number (from 0). Retrieves further rows if necessary.
 bool reachesRow(RVInstance&, int row);
-// Ends such a retrieve with the rows that are there.
+// Ends a running or paused retrieve. The control keeps the rows that it already has.
 void rvRetrieveCloseCursor(RVInstance&);
 
-// Takes all rows out of all buffers, and ends a retrieve that would bring more.
+// Removes all rows from all buffers, and ends a running or paused retrieve.
 void rvTableReset(RVInstance&);
 
-// Asks people which rows a select shall bring: the same select with their criteria, none when they cancelled
-// or nobody can be asked. Implemented in dialogs/.
+// Asks the user which rows a select should return. Returns the select with the criteria of the user. Returns
+// nothing if the user cancels or there is no user interface. Implemented in dialogs/.
 std::optional<std::u16string> askWhatToRetrieve(RVInstance&, const std::shared_ptr<Database>&,
                                                 std::u16string_view select);
 

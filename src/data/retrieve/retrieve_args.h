@@ -8,7 +8,7 @@ namespace rowvane {
 
 class RVInstance;
 
-// The values for the arguments that a definition declares, in their order.
+// The values of the arguments that a definition declares, in the same order.
 struct RetrieveArguments {
     using Value = RVArgumentValue::Value;
     using Argument = RVArgumentValue;
@@ -16,8 +16,8 @@ struct RetrieveArguments {
     std::vector<Argument> arguments;
 };
 
-// Whether the arguments fit those that the definition declares; more than these are ignored. Tells the user
-// what is wrong.
+// Returns whether the arguments fit those that the definition declares. Additional ones are ignored. Shows a
+// message if they don't fit.
 bool rvRetrieveArgsValidate(RVInstance&, const RetrieveArguments&);
 
 }  // namespace rowvane

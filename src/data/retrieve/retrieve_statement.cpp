@@ -16,7 +16,7 @@ namespace {
 
 using Parameters = DbFeatures::Parameters;
 
-// A date has no time of its own and a time no date, whatever the value brings along.
+// Returns the value without the parts that its type doesn't have: a date has no time, and a time has no date.
 CellValue valueOf(const RetrieveArguments::Argument& argument, const RetrieveArguments::Value& value) {
     CellValue cell = cellValue(value);
     if (auto* moment = std::get_if<DateTime>(&cell)) {
@@ -68,7 +68,7 @@ class Builder {
         return true;
     }
 
-    // Servers refuse "a IN ()". What stands there instead is false for each row, or true after NOT.
+    // Databases refuse "a IN ()". Writes a condition instead that is false for each row, or true after NOT.
     void writeEmptyList() {
         std::u16string& text = statement_.text;
         std::size_t end = text.size();
@@ -89,7 +89,7 @@ class Builder {
     }
 
     bool writeLiteral(const CellValue& value, bool beforeFrom) {
-        // "a = NULL" finds nothing.
+        // "a = NULL" is never true.
         constexpr std::u16string_view equals = u" = ";
         std::u16string& text = statement_.text;
         if (isNull(value) && !statement_.procedure && !beforeFrom && text.ends_with(equals)) {

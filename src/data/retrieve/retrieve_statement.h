@@ -10,23 +10,26 @@
 
 namespace rowvane {
 
-// The text that goes to the database, with the values that are bound to it.
+// A statement for the database, with the values of its parameters.
 struct RetrieveStatement {
     std::u16string text;
     std::vector<DbParameter> parameters;
     bool procedure = false;
 };
 
-// Maybe behind the number of the wanted result: "2 execute sales".
+// Returns whether the text calls a procedure. It can begin with the number of the required result: "2 execute
+// sales".
 bool isProcedureCall(std::u16string_view text);
 
-// Puts the arguments into the text of the source, which criteria may have made longer: as literals, or as
-// parameters where the database wants them so. The parameters are lent from the arguments.
+// Inserts the arguments into the text of the source, to which criteria may have been added. They are inserted
+// as literals, or as parameters if the database prefers them. Parameters refer to the memory of the
+// arguments.
 Result<RetrieveStatement> rvRetrieveStatementBuild(const RVTableSource&, std::u16string text,
                                                    const RetrieveArguments&, const Database&,
                                                    DbFeatures::Parameters);
 
-// Of a call that begins with a number, "2 execute sales", that result is wanted.
+// Prepares the statement. If a procedure call begins with a number, as in "2 execute sales", requests the
+// result with this number.
 Status prepareStatement(DbCursor&, const RetrieveStatement&);
 
 }  // namespace rowvane

@@ -14,7 +14,7 @@ namespace rowvane {
 
 namespace {
 
-// Also tells the table in which its rows are written.
+// Returns whether the database accepts the select. Sets `written` to the table to which updates will write.
 bool databaseAccepts(RVInstance& instance, std::u16string_view select, std::u16string& written) {
     std::shared_ptr<Database> database = openTransaction(instance);
     if (!database) return false;

@@ -6,9 +6,9 @@ namespace rowvane {
 
 class RVInstance;
 
-// Lets a control retrieve its rows by another select with the same columns. Where rows are written back, the
-// database has to accept it, and its table becomes the one that is written, if it reads only one. 1 done, -1
-// otherwise: the control keeps what it had.
+// Replaces the select of a control by another one with the same columns. If the control can be updated, the
+// database must accept the new select. Updates then write to the table that it reads, if it is only one.
+// Returns 1, or RV_ERR_FAILED if the control keeps its previous select.
 int setSelectStatement(RVInstance&, std::u16string_view);
 
 }  // namespace rowvane

@@ -31,7 +31,7 @@ void splitReferences(RVTableSource& source, std::u16string_view text) {
     source.text.clear();
     source.references.clear();
     source.selected.clear();
-    // A graphic query has its expressions in quotes.
+    // In a graphic query, expressions are quoted. Ignore the quotes to find references in them.
     std::u16string read(text);
     if (isGraphicSelect(text)) std::ranges::replace(read, u'"', u' ');
     std::size_t end = 0;
@@ -46,7 +46,7 @@ void splitReferences(RVTableSource& source, std::u16string_view text) {
 }
 
 bool resolveReferences(RVTableSource& source) {
-    // The mark itself would be taken for an argument's place.
+    // A reference mark in the given text would be mistaken for a reference.
     if (std::ranges::count(source.text, RVTableSource::referenceMark) !=
         static_cast<std::ptrdiff_t>(source.references.size()))
         return false;

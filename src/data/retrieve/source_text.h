@@ -10,16 +10,17 @@ namespace rowvane {
 
 class RVInstance;
 
-// Gives the source the text of a statement, whose references to arguments (":region") it takes out.
+// Sets the text of the source. References to arguments, such as ":region", are removed from the text and
+// stored separately.
 void splitReferences(RVTableSource&, std::u16string_view);
-// Finds the arguments that they name. False when one of them isn't declared.
+// Finds the arguments to which the references refer. Returns false if one of them isn't declared.
 bool resolveReferences(RVTableSource&);
-// Does both.
+// Calls splitReferences() and resolveReferences().
 bool setSourceText(RVTableSource&, std::u16string_view);
-// The retrieve statement or procedure call with the references written as they were.
+// Returns the retrieve statement or procedure call, including the references as they were written.
 std::u16string sourceTextWithReferences(const RVTableSource&);
-// The select by which a control gets its rows: a graphic query as SQL, with what the user looks for, once a
-// database is there to write it for. Nothing for other sources.
+// Returns the select by which a control retrieves its rows. If the control has a connection, a graphic query
+// is converted to SQL, including the criteria of the user. Returns nothing for other sources.
 std::optional<std::u16string> rvSelectStatement(RVInstance&);
 
 }  // namespace rowvane

@@ -18,10 +18,10 @@ namespace rowvane {
 namespace {
 
 constexpr int mostDecimals = 30;
-// Stands for a dbname until one is read; an empty one is a name as well.
+// Marks that `dbname` is missing. An empty name is valid.
 constexpr std::u16string_view noDatabaseName = u"\1";
 
-// The first word of a type is the one that is written.
+// If a type has several names, the first one is written.
 constexpr TypeWord columnTypes[] = {
     {u"char", RVColumnType::Char},         {u"number", RVColumnType::Number},
     {u"datetime", RVColumnType::DateTime}, {u"date", RVColumnType::Date},
@@ -59,7 +59,7 @@ void writeType(RVDescribeContext& context, void* holder, const Attribute&) {
     context.output += u' ';
 }
 
-// A bare name is kept in lower case, a quoted one as it stands.
+// A name without quotes is converted to lower case, a quoted one isn't changed.
 bool readName(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto name = readWord(context);
     if (!name) name = readString(context);
@@ -83,7 +83,7 @@ void writeValues(RVDescribeContext& context, void* holder, const Attribute&) {
 constexpr AttributeHooks typeHooks = {.read = readType, .write = writeType};
 constexpr AttributeHooks nameHooks = {.read = readName, .write = writeName};
 constexpr AttributeHooks valuesHooks = {.write = writeValues};
-// The columns are numbered as they stand.
+// Columns are numbered in their order; the id is ignored.
 constexpr AttributeHooks idHooks = {.read = [](RVSyntaxContext& context, void*, const Attribute&) {
     return readInteger(context).has_value();
 }};
@@ -127,7 +127,7 @@ void dropEmptyRules(RVColumnDef& column) {
     dropIfEmpty(column.validationMessage);
 }
 
-// "Yes\tY/No\tN/": every entry with its data, and its end.
+// Returns each entry of a list with its value: "Yes\tY/No\tN/".
 std::u16string codeTableText(const RVCodeTable& codes) {
     std::u16string text;
     for (const RVCodeTable::Entry& entry : codes.entries()) {

@@ -12,14 +12,15 @@ namespace rowvane {
 
 class AttributeTable;
 
-// Of an RVColumnDef.
+// Returns the attributes of an RVColumnDef.
 const AttributeTable& columnAttributes();
-// Reads what describes one column, up to the closing parenthesis.
+// Reads the attributes of one column, up to the closing parenthesis.
 std::optional<RVColumnDef> readTableColumn(RVSyntaxContext&);
-// Puts the next column of a definition into its data source. One with an expression becomes a computed field.
+// Adds the next column of a definition to its data source. A column with an expression becomes a computed
+// field.
 void addTableColumn(RVSyntaxContext&, RVColumnDef);
 
-// An empty text is no rule, and takes one away.
+// Removes a rule whose text is empty.
 void dropIfEmpty(RVAttribute& rule);
 
 }  // namespace rowvane

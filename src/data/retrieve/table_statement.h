@@ -9,15 +9,15 @@ namespace rowvane {
 
 class AttributeTable;
 
-// Of an RVTableSource: what the statement may hold beside its columns.
+// Returns the attributes of an RVTableSource, which the statement can contain in addition to its columns.
 const AttributeTable& sourceAttributes();
-// Reads "table(…)" behind its parenthesis and puts the new data source into the instance. On a fault the
-// instance keeps the one it had.
+// Reads the statement "table(…)" after its opening parenthesis, and replaces the data source of the control.
+// If there is an error, the control keeps its previous data source.
 bool readTable(RVSyntaxContext&);
-// Finds what the parts of a data source name. False when a text refers to an argument that isn't declared.
+// Resolves the names in a data source. Returns false if its text refers to an argument that isn't declared.
 bool completeTable(RVTableBlock&);
 
-// The data source as a part of the report: "rowvane.table.sort".
+// The data source as an object of the report, with properties such as "rowvane.table.sort".
 class RVTable : public RVObject {
  public:
     Answer describe(RVDescribeContext&, std::u16string_view property) override;

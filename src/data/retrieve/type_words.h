@@ -9,7 +9,7 @@
 
 namespace rowvane {
 
-// A type as the "table" statement spells it.
+// The name of a type in the "table" statement.
 struct TypeWord {
     const char16_t* word;
     RVColumnType type;
@@ -20,7 +20,7 @@ inline const TypeWord* findType(std::span<const TypeWord> types, std::u16string_
         std::ranges::find_if(types, [&](const TypeWord& known) { return equalCaseBlind(known.word, word); });
     return found == types.end() ? nullptr : &*found;
 }
-// Of several words the first.
+// Returns the name of a type. If it has several, returns the first one.
 inline std::u16string_view typeWord(std::span<const TypeWord> types, RVColumnType type) {
     const auto found = std::ranges::find(types, type, &TypeWord::type);
     return found == types.end() ? u"" : found->word;

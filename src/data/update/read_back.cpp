@@ -22,7 +22,8 @@ namespace {
 
 constexpr std::size_t mostInBlock = 500;
 
-// The items that the statements of a run have written, by row and column. A new row is written as a whole: 0.
+// The items that the statements of an update have written, by row id and column. Column 0 stands for all
+// columns of a new row.
 using Items = std::set<std::pair<std::uint32_t, int>>;
 Items itemsOf(const WrittenRows& run) {
     Items items;
@@ -36,7 +37,7 @@ Items itemsOf(const WrittenRows& run) {
 
 class BackReader {
  public:
-    // The columns begin with those of the key.
+    // The first columns must be the key columns.
     BackReader(RVUpdateContext& context, const std::vector<int>& columns)
         : context_(context),
           rows_(context.rows),
@@ -52,8 +53,8 @@ class BackReader {
         });
     }
 
-    // Rows of which a block brings no record are tried alone: the database may know a key otherwise than it
-    // was written.
+    // Reads the rows in blocks. Rows that aren't found are then read one by one with another comparison,
+    // because the database may have changed the form of their key.
     bool read(std::span<RVRowRecord* const> rows) {
         std::vector<RVRowRecord*> missing;
         for (std::size_t at = 0; at < rows.size(); at += mostInBlock)
@@ -85,7 +86,7 @@ class BackReader {
         return true;
     }
 
-    // A key that is compared as it is can be bound.
+    // Returns whether the keys can be parameters, because they are compared without any conversion.
     bool isPlain(std::span<RVRowRecord* const> rows) {
         const int key = columns_.front();
         const UpdateColumns::Column& use = context_.columns[key];
@@ -132,7 +133,7 @@ class BackReader {
             if (Status s = cursor_->bind(keys); !s) return fail(s.error());
         if (isNew) {
             if (Status s = cursor_->describe(); !s) return fail(s.error());
-            // A select may show another form of a column than the table has.
+            // The select may have converted a column, so that the type in the table doesn't fit.
             isPossible_ = matchColumns(context_.table, columns_, *cursor_);
             if (!isPossible_) return true;
         }
@@ -171,7 +172,7 @@ class BackReader {
             }
         }
         for (const Difference& difference : differences)
-            // Where several records have the key, nobody knows which is meant.
+            // If several records have the same key, it isn't known which one belongs to the row.
             if (records[difference.row] == 1)
                 rows_.storeAnswer(*rows[difference.row], difference.column, difference.value,
                                   *context_.written);
@@ -185,7 +186,8 @@ class BackReader {
         return items_->contains({row.id, 0}) || items_->contains({row.id, column});
     }
 
-    // What a statement would write that hasn't been sent yet. Keys and defaults may come.
+    // Returns whether the item is part of a statement that the host program has skipped and may send later.
+    // Generated keys and default values aren't.
     bool isOnItsWay(const RVRowRecord& row, int column) {
         if (!context_.skipped.contains(row.id) || !context_.columns[column].isWritten) return false;
         const bool isNew = wrote(row, 0);
@@ -196,7 +198,8 @@ class BackReader {
         const CellVersion stored = rows_.storedVersion(row, column);
         if (rows_.isKnown(row, column) && sameValue(value, rows_.value(row, column, stored))) return false;
         if (isOnItsWay(row, column)) return false;
-        // What people see while they change it they shall not take for what somebody else wrote meanwhile.
+        // If the user is changing an item, ignore what other users have written in the meantime. Otherwise,
+        // the next update would overwrite their value without noticing it.
         const bool isChanged = stored == CellVersion::Original;
         const bool isTyped = std::ranges::find(typed_, std::pair(row.id, column)) != typed_.end();
         return !(isChanged || isTyped) || wrote(row, column);
@@ -205,15 +208,15 @@ class BackReader {
     RVUpdateContext& context_;
     RowSet& rows_;
     const std::vector<int>& columns_;
-    const std::size_t keys_;  // the first of them
+    const std::size_t keys_;  // the number of key columns at the beginning
     const std::u16string select_;
     std::u16string prepared_;
     UpdateStatement where_;
     Compared keysAre_ = Compared::Key;
     std::unique_ptr<DbCursor> cursor_;
     bool isPossible_ = true;
-    std::vector<std::pair<std::uint32_t, int>> typed_;  // cells in which people are
-    std::optional<Items> items_;                        // once they are needed
+    std::vector<std::pair<std::uint32_t, int>> typed_;  // cells with a pending edit
+    std::optional<Items> items_;                        // computed when needed
 };
 
 }  // namespace

@@ -8,13 +8,15 @@ namespace rowvane {
 
 class RVUpdateContext;
 
-// Rows that are deleted and inserted again are written as a whole. Before that they take over what others
-// have changed in them, unless the DELETE would notice it. False leaves the reason in the context.
+// Reads rows that will be deleted and inserted again, so that changes by other users aren't lost when the
+// whole record is written. Columns that the DELETE compares aren't read. If this fails, stores the error in
+// the context and returns false.
 bool readReplaced(RVUpdateContext&, std::span<const RowToWrite>);
 
-// Reads the rows that an update has written again, and takes over what the database made of them: it fills in
-// defaults, runs triggers, works out columns and rounds. A rollback takes that back as well. Nothing is read
-// where the database has just what it was given. False leaves the reason in the context.
+// Reads the written rows again, and stores the values that the database has changed: defaults, computed
+// columns, rounded numbers, or results of triggers. After a rollback, the rows lose these values again.
+// Doesn't read anything if the database has exactly the written values. If this fails, stores the error in
+// the context and returns false.
 bool readBack(RVUpdateContext&, std::span<const RowToWrite> written);
 
 }  // namespace rowvane

@@ -12,7 +12,8 @@ namespace rowvane {
 
 namespace {
 
-// The same for all values that a database may take for one: it may keep a moment less exactly, too.
+// Returns the same hash for all values that a database may treat as equal. Times are ignored, because a
+// database may store them less exactly.
 std::size_t roughHash(const CellValue& value) {
     return std::visit(
         [](const auto& content) -> std::size_t {

@@ -10,11 +10,13 @@
 
 namespace rowvane {
 
-// Finds rows by their keys as databases do: some take "a" for "A", and many "A  " for "A". Texts are lent.
+// Finds rows by their keys as databases compare them: some treat "a" and "A" as equal, and many "A" and "A
+// ". Strings aren't copied.
 class RowKeys {
  public:
     void add(std::vector<CellValue> key, std::size_t row);
-    // The row with this key, or else the only one whose key the database may take for it.
+    // Returns the row with exactly this key. Otherwise, returns the row with a similar key if there is only
+    // one.
     std::optional<std::size_t> find(std::span<const CellValue> key) const;
 
  private:

@@ -145,7 +145,7 @@ Sent rvUpdateExecute(RVUpdateContext& context, std::int64_t& touched) {
         const Sent shown = rvUpdateShowOwner(context, text);
         if (text != before) statement.replace(std::move(text));
         if (shown != Sent::Done) return shown;
-        // He may have written more, or read the row again, which still had its old values.
+        // The event handler may have written more, or read the row again while it had its old values.
         context.hasToRead |= statement.isReplaced || !context.row().marks().isSaved;
     }
     if (!statement.hasCondition) {

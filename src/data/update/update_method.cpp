@@ -11,7 +11,7 @@ namespace rowvane {
 
 namespace {
 
-// Behind the name of the column: , orig, inout
+// Reads what follows the name of the column: , orig, inout
 bool readColumnArgument(RVSyntaxContext& context, RVMethodArg& argument) {
     argument.source = RVMethodArg::Source::Column;
     if (!context.tokens.matchOperator(u",")) return false;
@@ -31,7 +31,7 @@ bool readColumnArgument(RVSyntaxContext& context, RVMethodArg& argument) {
     return true;
 }
 
-// What the argument gets: column=(…), compute=("total"), expression=("price * 2") or unused.
+// Reads the source of an argument: column=(…), compute=("total"), expression=("price * 2") or unused.
 bool readArgumentSource(RVSyntaxContext& context, RVMethodArg& argument) {
     TokenStream& tokens = context.tokens;
     const auto kind = readWord(context);
@@ -63,7 +63,8 @@ bool readMethodArgument(RVSyntaxContext& context, RVMethodArg& argument) {
     return readArgumentSource(context, argument) && tokens.match(TokenKind::CloseParen);
 }
 
-// A Modify makes a method by telling its kind, and only then its name and arguments.
+// Returns whether the method exists. Modify creates a method by its type; its name and arguments can only be
+// set afterwards.
 bool isThere(const RVSyntaxContext& context, const RVUpdateMethod& method) {
     return method.given || context.mode == RVSyntaxContext::Mode::Definition;
 }

@@ -5,21 +5,21 @@
 
 #include "core/rows/table_block.h"
 
-// How a definition tells that rows are written through a procedure: "insert.method", "insert.arguments", ….
+// The attributes that specify procedures for writing rows: "insert.method", "insert.arguments", ….
 
 namespace rowvane {
 
 class AttributeTable;
 struct RVDescribeContext;
 
-// Of an RVUpdateMethod.
+// Return the attributes of an RVUpdateMethod.
 const AttributeTable& deleteMethodAttributes();
 const AttributeTable& insertMethodAttributes();
 const AttributeTable& updateMethodAttributes();
 
-// Finds the columns that the arguments name.
+// Finds the columns to which the arguments refer.
 void resolveMethodColumns(RVTableBlock&);
-// Nothing where SQL is generated.
+// Writes nothing if there is no method, and SQL is generated.
 void writeMethod(RVDescribeContext&, std::u16string_view name, const RVUpdateMethod&);
 
 }  // namespace rowvane

@@ -8,15 +8,16 @@ namespace rowvane {
 
 class RVUpdateContext;
 
-// All rows that wait to be written, in the order of their statements: deleted ones first, then new and
-// changed ones as they stand. Where they refer to others of the same table, as in a tree, a row comes when
-// that to which it refers is there, and goes before it. The list is made before the first statement, since
-// owners who look at one may move rows.
+// Returns all rows that must be written, in the order of their statements: first deleted ones, then new and
+// changed ones in their order. If rows refer to others in the same table, as in a tree, a row is written
+// after the row to which it refers, and deleted before it. The list is complete before the first statement is
+// sent, because event handlers can move rows.
 //
-// A record that gets another key is deleted and inserted again only where that is the same as a change of its
-// key: it is written as a whole, and nothing hangs on it. Some rows can be saved in no other way, such as two
-// that exchange all that has to be unique. Everywhere else the key changes in place, in an order in which
-// each row finds its new one free.
+// If a key has changed, there are two ways to write the row:
+// - Usually, an UPDATE changes the key. The rows are then in an order in which each new key is free.
+// - The record is deleted and inserted again. This is only done if the result is the same: all columns are
+//   written, and no other records depend on it. Some changes can't be saved in any other way, for example if
+//   two rows exchange all their unique values.
 std::vector<RowToWrite> rowsToWrite(RVUpdateContext&);
 
 }  // namespace rowvane

@@ -16,14 +16,14 @@ namespace rowvane {
 
 namespace {
 
-// Expressions see the primary buffer. While one is evaluated for a row of another buffer, that one takes its
-// place.
+// Exchanges the buffer of a row with the primary buffer while an expression is evaluated for the row, because
+// expressions only read the primary buffer.
 class BufferInFront {
  public:
     BufferInFront(RVUpdateContext& context)
         : rows_(context.rows.primary), other_(context.rows.buffer(context.at.buffer)) {
         if (&rows_ == &other_) return;
-        // They run over the rows that are shown.
+        // Aggregates must be computed for the visible rows, so update them first.
         bringAggregatesUpToDate(context.instance);
         std::swap(rows_, other_);
     }
@@ -36,7 +36,7 @@ class BufferInFront {
     RVDataBuffer& other_;
 };
 
-// A computed field as it is shown, or the value of an expression.
+// Returns a computed field as it is displayed, or the value of an expression.
 std::u16string computedText(RVUpdateContext& context, const RVMethodArg& argument) {
     BufferInFront rows(context);
     std::u16string text;
@@ -49,7 +49,7 @@ std::u16string computedText(RVUpdateContext& context, const RVMethodArg& argumen
     return text;
 }
 
-// The texts are kept in `texts`.
+// The returned arguments refer to the strings in `texts`.
 std::vector<DbArgument> bindArguments(RVUpdateContext& context, const std::vector<RVMethodArg>& declared,
                                       std::deque<std::u16string>& texts) {
     std::vector<DbArgument> arguments;
@@ -82,7 +82,7 @@ std::vector<DbArgument> bindArguments(RVUpdateContext& context, const std::vecto
     return arguments;
 }
 
-// A number that came back as a text.
+// Converts a number that the procedure returned as a string.
 CellValue readNumber(std::u16string_view text) {
     Decimal value = shrDecimalFromText(text);
     return value.isNull() ? CellValue() : CellValue(value);
@@ -90,7 +90,7 @@ CellValue readNumber(std::u16string_view text) {
 
 bool storeOutputs(RVUpdateContext& context, const std::vector<RVMethodArg>& declared,
                   const std::vector<DbArgument>& arguments) {
-    if (context.freeKeys.isOffered(context.row())) return true;  // the next call tells what stays
+    if (context.freeKeys.isOffered(context.row())) return true;  // the next call returns the final values
     for (std::size_t i = 0; i < declared.size(); ++i) {
         int column = declared[i].columnNumber;
         if (!arguments[i].isOutput || column == 0) continue;

@@ -54,7 +54,7 @@ bool UpdateStatement::fail(Error reason) {
     return false;
 }
 
-// --- Its text
+// --- Generating the text
 
 void UpdateStatement::start(std::u16string_view beginning) {
     text = beginning;
@@ -69,7 +69,8 @@ void UpdateStatement::replace(std::u16string other) {
     bound_.clear();
     isGenerated = false;
     hasCondition = isReplaced = true;
-    // It still tells the key of the new row, unless it is no INSERT any more or tells something else.
+    // The statement still returns the key of the new row if it is an INSERT that doesn't return anything
+    // else.
     asks = asks && shrSqlFirstWord(text) == u"insert" && !shrSqlFindKeyword(u"returning", text);
 }
 
@@ -132,7 +133,7 @@ bool UpdateStatement::appendComparison(const RVRowRecord& row, int column, CellV
                                        Compared ofKeys) {
     const RVColumnDef& definition = table_.column(column);
     const DbType type = definition.binaryHex ? DbType::Binary : databaseType(definition.type);
-    // What was typed may have more parts of a second than the column.
+    // The value can have more fractional digits than the column can store.
     const bool mayBeCut = columns_[column].isMoment && hasParts(rows_.dateTime(row, column, version));
     const Compared with = definition.key ? ofKeys : mayBeCut ? Compared::Written : Compared::Read;
     for (char16_t unit : rows_.isNull(row, column, version)
@@ -195,7 +196,7 @@ std::u16string UpdateStatement::shown(const RVRowRecord& row) const {
     return bindsUnseen_ ? withValues(row) : text;
 }
 
-// --- Its way
+// --- Sending the statement
 
 std::u16string UpdateStatement::returning() const {
     std::u16string list;
@@ -206,7 +207,7 @@ std::u16string UpdateStatement::returning() const {
 
 bool UpdateStatement::isPrepared(StatementKind kind) const {
     const std::u16string& known = prepared_[static_cast<std::size_t>(kind)].text;
-    // As bytes: == would compare unit by unit, for every row.
+    // Compare bytes, because == compares one character after the other, for each row.
     return known.size() == text.size() &&
            std::memcmp(known.data(), text.data(), text.size() * sizeof(char16_t)) == 0;
 }
@@ -265,7 +266,7 @@ bool UpdateStatement::send(const RowToWrite& place, std::int64_t& touched) {
     }
     if (canWait(place.kind)) {
         waiting_.push_back(place);
-        touched = 1;  // as has to be found when it is sent
+        touched = 1;  // sendWaiting() checks the actual number
         return true;
     }
     if (!bound_.empty())
@@ -285,7 +286,7 @@ bool UpdateStatement::send(const RowToWrite& place, std::int64_t& touched) {
 std::optional<Error> UpdateStatement::fault(std::int64_t touched) const {
     if (touched == 1) return std::nullopt;
     const std::u16string& select = table_.source.text;
-    // A row may stand for many records.
+    // One row of the report can represent several records.
     const bool mayBeMany = isReplaced || shrSqlFindKeyword(u"distinct", select, SqlLevel::Outermost) ||
                            shrSqlFindKeyword(u"group by", select, SqlLevel::Outermost);
     if (touched > 1 && mayBeMany) return std::nullopt;

@@ -17,83 +17,87 @@ class FreeKeys;
 class RVTableBlock;
 class UpdateColumns;
 
-// The statements that write a row or read it again; the numbers are those that owners are told.
+// The statements that write a row or read it again. Events contain these numbers.
 enum class StatementKind : std::uint8_t { Select = 1, Insert, Delete, Update };
 
-// A row that is written, and where it stands.
+// A row that must be written, and its position.
 struct RowToWrite {
     RVRowRecord* row = nullptr;
     std::uint32_t id = 0;
     RVBuffer buffer = RVBuffer::Primary;
     int index = 0;
     StatementKind kind = StatementKind::Select;
-    // Two statements write a row that is deleted and inserted again, or that takes a free key until the one
-    // that is wanted is free, too.
+    // A row needs two statements if it is deleted and inserted again, or if it gets a temporary key until the
+    // new one is free.
     enum class Part : std::uint8_t { Whole, First, Last };
     Part part = Part::Whole;
 };
 
-// A statement about a row: its text, in which values stand as literals or are bound, and its way to the
-// database. One object serves all rows of an update, so that statements are prepared once.
+// A statement that writes or reads a row. Its values are literals or parameters. One object is used for all
+// rows of an update, so that statements are only prepared once.
 class UpdateStatement {
  public:
-    // While somebody looks at a statement, the row may change.
+    // Specifies whether the host program sees the statements. Its event handler can then change the row.
     enum class Seen : bool { No, Yes };
     UpdateStatement(const RVTableBlock&, const UpdateColumns&, Database&, Seen = Seen::No,
                     const FreeKeys* = nullptr);
 
-    // --- Its text
+    // --- Generating the text
     void start(std::u16string_view beginning);
-    // Appends a value of the row, or a placeholder that stands for it. False when the database can't take it.
+    // Appends a value of the row, or a placeholder for it. Returns false if the database can't store the
+    // value.
     bool appendValue(const RVRowRecord&, int column, CellVersion = CellVersion::Current);
-    // Appends the condition that finds the row by this value.
+    // Appends the condition that a column has this value.
     bool appendComparison(const RVRowRecord&, int column, CellVersion, Compared ofKeys = Compared::Key);
-    // The same for all columns of the key with which it was retrieved.
+    // Appends such a condition for each key column, with the value that was retrieved.
     bool appendKey(const RVRowRecord&);
     std::u16string text;
-    bool hasCondition = true;  // false: its WHERE clause finds no row
+    bool hasCondition = true;  // false: the WHERE clause contains no condition
     void useLiterals() { style_ = DbFeatures::Parameters::Literals; }
-    // The text with the values of the row in place of what stands for them, and the one that owners see:
-    // that, unless the database wants them to see placeholders.
+    // withValues() returns the text with literals instead of placeholders. shown() returns the text that the
+    // host program sees. This is the same text, unless the database requires visible placeholders.
     std::u16string withValues(const RVRowRecord&) const;
     std::u16string shown(const RVRowRecord&) const;
-    // The owner has put another text in its place, which is his own business.
+    // Replaces the text by that of an event handler, which isn't checked.
     void replace(std::u16string text);
     bool isReplaced = false;
-    // Whether an INSERT names the columns without a value. Where it doesn't, they take their defaults.
+    // Returns whether an INSERT also contains columns that are null. Otherwise, these columns get their
+    // default values.
     bool listsNulls() const { return style_ != DbFeatures::Parameters::Literals && !bindsUnseen_; }
-    // Whether an UPDATE has to write the item: a key that was set to what it was needn't.
+    // Returns whether an UPDATE must write the item. A key that was changed to its previous value needn't be
+    // written.
     bool isItemChanged(const RVRowRecord&, int column) const;
 
-    // Whether the text that was made for the row before fits this one as well. With bound values it does when
-    // the same columns are changed and empty.
+    // Returns whether the text for the previous row can also be used for this one. With parameters, it can if
+    // the same columns are changed, and the same columns are null.
     bool fits(const RowToWrite&);
-    bool isGenerated = false;  // and all values were found good
+    bool isGenerated = false;  // the library has generated the text, and all values are valid
 
-    // The columns of a new row's key that the database fills in, and whether the statement asks what it makes
-    // of them.
+    // The key columns of a new row that the database fills in. `asks` specifies whether the statement returns
+    // their values.
     std::vector<int> leftOut;
     bool asks = false;
-    // What an INSERT ends with to ask.
+    // Returns the clause at the end of an INSERT that requests these values.
     std::u16string returning() const;
-    // The answer, in the same order, after the statement was sent. Null when there is none.
+    // Contains these values in the same order after the statement has been sent. Null if there are none.
     DbCursor* answer = nullptr;
 
-    // --- Its way
+    // --- Sending the statement
     DbParameter parameter(const RVRowRecord&, int column, CellVersion) const;
-    // Takes the values that the row has at this moment.
+    // Stores the current values of the row as parameters.
     bool bind(const RowToWrite&);
-    // Answers how many rows it touched.
+    // Sends the statement, and sets `touched` to the number of rows that it has changed.
     bool send(const RowToWrite&, std::int64_t& touched);
-    // Rows with the same statement may go to the database together. Those that wait have to be sent before
-    // another statement is made, and at the end.
+    // If true, rows with the same statement are collected and sent together. Call sendWaiting() before
+    // another statement is generated, and at the end.
     bool sendsTogether = false;
     bool sendWaiting();
-    // Why a statement that touched no row, or too many, has failed although the database didn't mind.
+    // Returns the error if a statement has changed no row, or too many, although the database reported no
+    // error.
     std::optional<Error> fault(std::int64_t touched) const;
 
-    Error error;                       // why the last one failed
-    std::optional<RowToWrite> failed;  // the row at fault, when it was one that waited
+    Error error;                       // of the last statement that failed
+    std::optional<RowToWrite> failed;  // the row that caused the error, if it was a collected one
 
  private:
     bool fail(Error);
@@ -110,29 +114,31 @@ class UpdateStatement {
     const Seen seen_;
     const FreeKeys* const freeKeys_;
     DbFeatures::Parameters style_;
-    bool bindsUnseen_ = false;  // although the database shows literals to those who look
+    bool bindsUnseen_ = false;  // uses parameters, although the host program sees literals
 
     struct Bound {
         int column;
         CellVersion version;
-        std::size_t begin, end;  // of what stands for it in the text
+        std::size_t begin, end;  // the position of the placeholder in the text
     };
     std::vector<Bound> bound_;
-    std::vector<std::uint8_t> shape_;      // what the text depended on: by column, its kind at the end
-    std::vector<DbParameter> parameters_;  // of the rows that wait and of the last one
-    std::deque<std::u16string> texts_;     // the values of a row that may change before it is sent
+    // What the text depends on, for each column; at the end, the kind of statement.
+    std::vector<std::uint8_t> shape_;
+    std::vector<DbParameter> parameters_;  // of the collected rows and of the last one
+    std::deque<std::u16string> texts_;     // copies of strings, because an event handler can change the row
     std::vector<RowToWrite> waiting_;
 
-    // The last statement of each kind: one with the same text is not prepared again.
+    // The last statement of each kind. It isn't prepared again if the text stays the same.
     struct Prepared {
         std::unique_ptr<DbCursor> cursor;
         std::u16string text;
-        std::u16string returning;  // behind it
+        std::u16string returning;  // the clause after it
     };
     std::array<Prepared, 5> prepared_;
 };
 
-// Why a row can't be found without a key, or when nobody told which one the database made.
+// Return the errors for a row that can't be found: because no key column is defined, or because the key that
+// the database generated isn't known.
 Error noKeyError();
 Error unknownKeyError();
 

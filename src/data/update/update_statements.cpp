@@ -36,8 +36,8 @@ bool writeKeyTerms(RVUpdateContext& context, CellVersion version) {
     return true;
 }
 
-// A timestamp is written as it came, in quotes where the database wants them; anything but a number always
-// gets them.
+// Returns a timestamp as it was retrieved. It is quoted if the database requires this, or if it isn't a
+// number.
 std::u16string timestampLiteral(const Database& database, std::u16string_view value) {
     std::u16string_view digits = value;
     if (startsWithCaseBlind(digits, u"0x")) digits.remove_prefix(2);
@@ -72,7 +72,8 @@ bool belongsToWhere(const RVUpdateContext& context, int column) {
            (context.table.source.updateWhere == 1 || context.rows.hasOriginal(context.row(), column));
 }
 
-// Where a column is left out, the database fills it in. A row that was there before keeps its nulls.
+// Returns whether an INSERT contains a column. The database fills in the columns that are left out. If the
+// record existed before, its nulls are written.
 bool belongsToInsert(const RVUpdateContext& context, int column) {
     const UpdateColumns::Column& use = context.columns[column];
     if (!use.isWritten || use.isOfOther || column == context.columns.identity) return false;
@@ -81,10 +82,10 @@ bool belongsToInsert(const RVUpdateContext& context, int column) {
            (row.isInDatabase() && context.rows.isKnown(row, column));
 }
 
-// --- Values that the database gives the row
+// --- Values that the database generates
 
-// The key that the database made, in place of what the row may hold: a copied one has that of another row.
-// What nobody tells stays unknown.
+// Stores the key that the database has generated. The previous key in the row can be that of another row from
+// which it was copied. If the database doesn't return the key, marks it as unknown.
 bool takeNewKey(RVUpdateContext& context) {
     const UpdateStatement& statement = context.statement;
     RVRowRecord& row = context.row();
@@ -113,8 +114,8 @@ bool buildDelete(RVUpdateContext& context) {
     return rvUpdateWriteWhere(context);
 }
 
-// Some tables don't tell what they made of a row: those with rules, or with columns that the user may not
-// see.
+// Returns whether an INSERT can return the key of the new row. Some tables don't allow this, such as those
+// with rules, or with columns that the user may not read.
 bool tellsNewKey(RVUpdateContext& context, std::u16string_view column) {
     const UpdateStatement& statement = context.statement;
     if (statement.leftOut.empty() || !context.database->tableFacts.returnsInserted || !context.mayRead())
@@ -185,7 +186,7 @@ bool buildUpdate(RVUpdateContext& context) {
     return true;
 }
 
-// Whether the record of a deleted row is gone already.
+// Returns whether the record of a deleted row no longer exists.
 bool isGone(RVUpdateContext& context) {
     if (!context.mayRead()) return false;
     UpdateStatement select(context.table, context.columns, *context.database);
@@ -197,7 +198,8 @@ bool isGone(RVUpdateContext& context) {
     return found && found->empty();
 }
 
-// A deletion that finds its record gone is done.
+// Returns false if the statement has changed another number of records than expected. A deletion is
+// successful if the record no longer exists.
 bool checkTouched(RVUpdateContext& context, std::int64_t touched) {
     const std::optional<Error> fault = context.statement.fault(touched);
     const RowToWrite& at = context.at;
@@ -215,7 +217,7 @@ bool buildText(RVUpdateContext& context) {
     return context.statement.isGenerated = built;
 }
 
-// Whether fits() has compared all on which the text depends.
+// Returns whether fits() has compared everything on which the text depends.
 [[maybe_unused]] bool isBuiltAlike(RVUpdateContext& context) {
     const std::u16string before = context.statement.text;
     return buildText(context) && context.statement.text == before;
@@ -280,7 +282,7 @@ void markSaved(RVUpdateContext& context) {
                                  context.rows.hasOriginal(context.row(), column);
         if (isLeftOut || isUnwritten) unknown.push_back(column);
     }
-    // A deletion that touched no record looks for it by the key that it had.
+    // If a deletion changes no record, isGone() searches for it by its key, so the row must keep it.
     const RowSet::Marks marks = at.kind == StatementKind::Delete ? RowSet::Marks::StillSeen : context.marks;
     context.rows.markSaved(context.row(), *context.written, marks, context.columns.unwrittenKeys);
     for (int column : unknown) context.rows.forgetWhatDatabaseHas(context.row(), column);

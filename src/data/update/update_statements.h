@@ -6,21 +6,21 @@ namespace rowvane {
 
 struct RVUpdateMethod;
 
-// Writes the context's row to the database: through the procedure that the definition names for it, or by a
-// generated statement. False leaves the reason in the context.
+// Writes the row of the context to the database, by the procedure that the definition specifies for it or by
+// a generated statement. If this fails, stores the error in the context and returns false.
 bool rvUpdateWriteRow(RVUpdateContext&);
 
-// Puts the generated statement for the row into the context. False when a value can't be written; an empty
-// text when there is nothing to send.
+// Generates the statement for the row, and stores it in the context. The text is empty if there is nothing to
+// write. Returns false if a value can't be written.
 bool buildStatement(RVUpdateContext&);
 
-// " WHERE " with what the row is found by.
+// Appends " WHERE " and the conditions by which the row is found.
 bool rvUpdateWriteWhere(RVUpdateContext&);
 
-// The values of the row are on their way: what is changed from now on is a new change.
+// Marks the row as saved when its values have been bound. A later change is then a new change.
 void markSaved(RVUpdateContext&);
 
-// Calls a procedure with values of the row, and takes its answers into the row.
+// Calls a procedure with values of the row, and stores the values that it returns in the row.
 Sent rvProcCallMethod(RVUpdateContext&, const RVUpdateMethod&, std::int64_t& touched);
 
 }  // namespace rowvane
