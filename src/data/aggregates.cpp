@@ -122,7 +122,7 @@ struct Decimals {
     static Value from(double value) { return shrDecimalFromDouble(value); }
 };
 
-struct Moments {
+struct DateTimes {
     using Value = DateTime;
     struct Sum {};
     struct Spread {};
@@ -366,7 +366,7 @@ std::int32_t rankedRow(const RVInstance& instance, const RVExprNode& call, bool 
             return rankedRow<Decimals>(instance, call, largest, rows, place);
         case RVExprType::Time:
         case RVExprType::DateTime:
-            return rankedRow<Moments>(instance, call, largest, rows, place);
+            return rankedRow<DateTimes>(instance, call, largest, rows, place);
         default:
             return rankedRow<Numbers>(instance, call, largest, rows, place);
     }
@@ -585,7 +585,7 @@ void computeAggregate(const RVInstance& instance, RVAggregate& aggregate, const 
             return computation.run<Texts>();
         case RVExprType::Time:
         case RVExprType::DateTime:
-            return computation.run<Moments>();
+            return computation.run<DateTimes>();
         default:
             return computation.run<Numbers>();
     }

@@ -53,11 +53,11 @@ class GroupKey {
             case RootKind::Boolean:
                 return take(truth_, rvExprEvalBoolean(tree, context), std::minus());
             case RootKind::Date:
-                return take(moment_, rvExprEvalDateTime(tree, context), rvCompareDate);
+                return take(dateTime_, rvExprEvalDateTime(tree, context), rvCompareDate);
             case RootKind::Time:
-                return take(moment_, rvExprEvalDateTime(tree, context), rvCompareTime);
+                return take(dateTime_, rvExprEvalDateTime(tree, context), rvCompareTime);
             case RootKind::DateTime:
-                return take(moment_, rvExprEvalDateTime(tree, context), rvCompareDateTime);
+                return take(dateTime_, rvExprEvalDateTime(tree, context), rvCompareDateTime);
             case RootKind::Decimal:
                 return take(decimal_, rvExprEvalDecimal(tree, context),
                             [](const Decimal& a, const Decimal& b) { return compare(a, b); });
@@ -88,7 +88,7 @@ class GroupKey {
     const RVExprRoot& expression_;
     double number_ = nullNumber;
     int truth_ = -1;
-    DateTime moment_;
+    DateTime dateTime_;
     Decimal decimal_;
     std::u16string text_;
     bool noText_ = true;
@@ -216,8 +216,8 @@ bool sortGroups(RVInstance& instance, std::int32_t level) {
     return true;
 }
 
-// Returns whether it matters between which rows a row was. It does if the rows are sorted (some may have
-// equal keys), if they are grouped, or if a value depends on the previous row.
+// Returns whether a hidden row must return to its previous position. This matters if the rows are sorted
+// (some can have equal keys), if they are grouped, or if a value depends on the previous row.
 bool showsOrder(const RVInstance& instance) {
     return !rowsOwner(instance).table->source.sort.empty() ||
            std::ranges::any_of(allThatShow(instance), [](std::uint32_t id) {
@@ -233,23 +233,23 @@ RVDataBuffer withHiddenRows(const RowSet& rows) {
     std::unordered_map<std::uint32_t, RVRowRecord*> hidden;
     for (const RVRowRecord* row : rows.primary) places.emplace(row->id, places.size() + 1);
     for (RVRowRecord* row : rows.filtered) hidden.emplace(row->id, row);
-    std::vector<std::pair<std::size_t, RVRowRecord*>> comeBack;
+    std::vector<std::pair<std::size_t, RVRowRecord*>> reinserted;
     std::size_t place = 0;
     for (const std::uint32_t id : rows.orderBeforeFilter) {
         if (const auto shown = places.find(id); shown != places.end())
             place = shown->second;
         else if (const auto row = hidden.extract(id))
-            comeBack.emplace_back(place, row.mapped());
+            reinserted.emplace_back(place, row.mapped());
     }
     for (RVRowRecord* row : rows.filtered)
-        if (hidden.contains(row->id)) comeBack.emplace_back(rows.primary.size(), row);
-    std::ranges::stable_sort(comeBack, {}, &std::pair<std::size_t, RVRowRecord*>::first);
+        if (hidden.contains(row->id)) reinserted.emplace_back(rows.primary.size(), row);
+    std::ranges::stable_sort(reinserted, {}, &std::pair<std::size_t, RVRowRecord*>::first);
 
     RVDataBuffer all;
-    auto next = comeBack.begin();
+    auto next = reinserted.begin();
     for (place = 0; place <= rows.primary.size(); ++place) {
         if (place > 0) all.push_back(rows.primary[place - 1]);
-        for (; next != comeBack.end() && next->first == place; ++next) all.push_back(next->second);
+        for (; next != reinserted.end() && next->first == place; ++next) all.push_back(next->second);
     }
     return all;
 }
@@ -413,8 +413,8 @@ void rvFilterApply(RVInstance& instance) {
     const PagesScope pages(instance, onePage());
     RVTableBlock& table = *instance.table;
     RowSet& rows = table.data();
-    const bool comeBack = std::exchange(table.source.filterChanged, false) && !rows.filtered.empty();
-    if (comeBack) {
+    const bool isOtherFilter = std::exchange(table.source.filterChanged, false) && !rows.filtered.empty();
+    if (isOtherFilter) {
         table.log.everythingChanged();
         if (showsOrder(instance))
             rows.primary = withHiddenRows(rows);
@@ -445,7 +445,7 @@ void rvFilterApply(RVInstance& instance) {
         std::size_t next = 0;
         std::erase_if(rows.primary, [&](RVRowRecord*) { return !passes[next++]; });
     }
-    if (comeBack && !table.source.sort.empty()) rvTableResort(instance);
+    if (isOtherFilter && !table.source.sort.empty()) rvTableResort(instance);
 }
 
 void rvGroupsRecalc(RVInstance& instance) {

@@ -33,8 +33,8 @@ RVColumnType formatType(RVExprType type, const CellValue& value) {
         case RVExprType::Time:
             return RVColumnType::Time;
         case RVExprType::DateTime: {
-            auto* moment = std::get_if<DateTime>(&value);
-            return moment && !moment->hasTime() ? RVColumnType::Date : RVColumnType::DateTime;
+            auto* dateTime = std::get_if<DateTime>(&value);
+            return dateTime && !dateTime->hasTime() ? RVColumnType::Date : RVColumnType::DateTime;
         }
         default:
             return RVColumnType::Char;

@@ -28,14 +28,14 @@ class InnerRetrieve {
     // Marks the active retrieve as failed for a reason that can be temporary. Called by the code that
     // retrieves rows.
     static void cannotNow();
-    // Returns whether the rows will be tried again.
+    // Returns whether the rows will be requested again later.
     bool mayComeLater() const { return cannotNow_ && (job_ || window_); }
 
     // Returns whether the user already knows that rows are missing in the window.
     bool isTold() const;
-    // Lets the job fail. Returns whether the user must still be notified.
+    // Lets the job fail for this reason. Returns whether the user must still be notified.
     bool fail(const std::u16string& reason);
-    // Does the same as fail() if there is no connection. Other retrieves of this attempt are then skipped.
+    // Lets the job fail because there is no connection. Other retrieves of this attempt are then skipped.
     void failForAll(const std::u16string& reason);
 
  private:

@@ -43,7 +43,8 @@ class ToldOfMissing {
 // or another connection. Rows are only arranged again if their order, filter or groups depend on such a
 // drop-down report. Returns false if nothing was missing. Implemented in layout/.
 bool sourcesChanged(RVInstance&);
-// Does the same for reports and rows that may be available by now from the same libraries and connection.
+// Searches again like sourcesChanged(), but in the same libraries and with the same connection, because the
+// missing rows may be available by now.
 bool retryMissingRows(RVInstance&);
 
 }  // namespace rowvane

@@ -118,7 +118,7 @@ void rowsInserted(RVInstance& instance, int row, int count) {
         if (member.table->currentRow < 0)
             goToFirstRow(member);
         else
-            tellCurrentRow(member);
+            notifyOfCurrentRow(member);
     });
 }
 
@@ -143,7 +143,7 @@ void rowsRemoved(RVInstance& instance, int row, int count, int successor) {
         });
         followCurrentRow(member, successor);
     });
-    forAllMembers(instance, shown, tellCurrentRow);
+    forAllMembers(instance, shown, notifyOfCurrentRow);
 }
 
 void rowsReplaced(RVInstance& instance, CurrentRow current) {
@@ -164,19 +164,19 @@ void rowsReplaced(RVInstance& instance, CurrentRow current) {
     forAllMembers(instance, shown, [&](RVInstance& member) {
         const bool isGone = member.table->currentRow < 0, isCaller = &member == &instance;
         if (isGone && member.table->toldCell.row >= 0) {
-            if (current == CurrentRow::FirstOrNone) return tellThatNoRowIsLeft(member);
+            if (current == CurrentRow::FirstOrNone) return notifyThatNoRowIsLeft(member);
             renumberCurrentRow(member, -1);
         }
         const bool stays = isCaller ? current == CurrentRow::Stays : !isGone;
         if (isCaller && current == CurrentRow::FirstSorted)
             goToNewFirstRow(member);
         else if (stays || !goToFirstRow(member))
-            tellCurrentRow(member);
+            notifyOfCurrentRow(member);
         if (isCaller && !stays && member.view) member.view->beginAtTop();
     });
 }
 
-void otherRowsCame(RVInstance& instance) {
+void otherRowsRetrieved(RVInstance& instance) {
     forAllMembers(instance, Changed::Data, [](RVInstance& member) {
         if (member.view) member.view->beginAtTop();
     });

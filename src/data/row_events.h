@@ -29,7 +29,7 @@ void rowsRemoved(RVInstance&, int row, int count, int successor);
 enum class CurrentRow : std::uint8_t { Stays, First, FirstOrNone, FirstSorted };
 void rowsReplaced(RVInstance&, CurrentRow = CurrentRow::Stays);
 // Scrolls all windows to the top after a retrieve with another statement or other arguments.
-void otherRowsCame(RVInstance&);
+void otherRowsRetrieved(RVInstance&);
 // Finds the groups again after values have changed, even in a window, where changed rows usually stay in
 // their group.
 void groupsChanged(RVInstance&);

@@ -27,7 +27,7 @@ int moveRowRange(RVInstance& source, RowRange, RVInstance& target, int before, i
 // Removes rows without marking them as deleted: the next update doesn't delete them from the database.
 int discardRowRange(RVInstance&, RowRange);
 
-// Marks all values as saved, and removes the deleted rows. Called after an update.
+// Marks all values as saved, as after an update, and removes the deleted rows.
 void clearOriginalValues(RVInstance&);
 
 // Returns whether both have the same number of columns with the same types. Date and DateTime are treated as

@@ -19,8 +19,8 @@ const RVInstance& report(const void* holder) {
     return *static_cast<const RVInstance*>(holder);
 }
 
-// Returns whether the query mode isn't available. It needs one row for each detail band, and no nested
-// reports.
+// Returns whether the query mode isn't available. It needs one plain select, one row for each detail band,
+// and no nested reports.
 bool hasNoCriteria(const void* holder) {
     const RVInstance& instance = report(holder);
     return instance.rowsPerDetail > 1 || instance.holdsReports() || !canChangeQueryMode(instance);

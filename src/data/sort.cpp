@@ -287,8 +287,8 @@ class RowSorter {
         return all;
     }
 
-    // Sorts the items by a string key. In their first `known` characters, the strings only differ in ways
-    // that ranks don't contain, if at all. `round` counts how often these items have already been sorted by
+    // Sorts the items by a string key. The first `known` characters of the strings have equal ranks, although
+    // they can differ in accents or case. `round` counts how often these items have already been sorted by
     // characters.
     void sortByText(std::size_t number, Items items, std::size_t known, int round = 0) {
         const SortKey& key = keys_[number];

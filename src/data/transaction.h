@@ -20,9 +20,9 @@ RVInstance& connectedControl(RVInstance&);
 // Returns the connection for the next statements: the one that the host program has set, or one that the
 // control opens with its login data. If there is none, reports an error and returns null.
 std::shared_ptr<Database> openTransaction(RVInstance&);
-// Returns a connection to the database that still contains documents of the rows. Returns null if there is
-// none, and an error if it is busy or can't be opened. Opens a new connection only if the second parameter is
-// given. Errors aren't reported to the host program.
+// Returns a connection to the database in which documents were left when their rows were retrieved. Returns
+// null if there is none, and an error if it is busy or can't be opened. Opens a new connection only if the
+// second parameter is given. Errors aren't reported to the host program.
 Result<std::shared_ptr<Database>> documentConnection(RVInstance&, std::optional<ConnectFor>);
 // Returns whether the connection can be used. It is busy if the database works for another call while
 // messages are processed. An error is reported then.
@@ -71,7 +71,7 @@ class ShownStatement {
 // Shows a message box with the caption that the control uses for messages. If the control must not show
 // messages, only stores the text.
 void showMessage(RVInstance&, std::u16string_view text);
-// Does the same as showMessage() with another caption.
+// Shows a message box with a caption that differs from that of the control.
 void showMessageWithCaption(RVInstance&, std::u16string_view text, std::u16string_view caption);
 using ShowError = std::function<void(RVInstance&, std::u16string_view text)>;
 
@@ -79,7 +79,7 @@ using ShowError = std::function<void(RVInstance&, std::u16string_view text)>;
 // the number of a message in strings.def that can contain the reason and the statement. Always returns false.
 bool reportDatabaseError(RVInstance&, int message, const Error& reason = {},
                          std::u16string_view statement = {}, ShowError = showMessage);
-// Does the same as reportDatabaseError() with a complete text.
+// Reports an error like reportDatabaseError(), but with a complete text.
 bool tellDatabaseError(RVInstance&, int code, std::u16string text, std::u16string_view statement = {},
                        ShowError = showMessage);
 
@@ -89,7 +89,7 @@ bool tellDatabaseError(RVInstance&, int code, std::u16string text, std::u16strin
 bool commitTransaction(RVInstance&, ShowError = showMessage);
 Status rollbackTransaction(RVInstance&);
 
-// Returns the type by which the database interface knows the values of a column.
+// Returns the type that the database interface uses for a column type.
 DbType databaseType(RVColumnType);
 
 }  // namespace rowvane

@@ -166,8 +166,8 @@ bool isTypedAsShown(RVInstance& instance) {
 }
 
 // Returns the typed text without the characters that the edit format inserts between its parts.
-static std::u16string withoutSigns(const RVInstance& instance, const RVColumnGob& object,
-                                   const std::u16string& typed) {
+static std::u16string withoutFormatCharacters(const RVInstance& instance, const RVColumnGob& object,
+                                              const std::u16string& typed) {
     std::u16string buffer;
     const std::u16string_view format = object.editStyle == RVEditStyleKind::Edit
                                            ? rvExprTextAttr(instance, object.edit.format, buffer)
@@ -210,7 +210,7 @@ std::optional<std::u16string> typedValueText(const RVInstance& instance) {
         return DropDownReport::of(*object).dataShownAs(*typed, instance, *object);
     const RVCodeTable& codes = instance.table->codeTable(column);
     const RVCodeTable::Entry* entry = isTypedAsListed(*object) ? codes.findDisplay(*typed) : nullptr;
-    if (!entry) return withoutSigns(instance, *object, *typed);
+    if (!entry) return withoutFormatCharacters(instance, *object, *typed);
     return equalCaseBlind(entry->data, u"null!") ? std::nullopt : std::optional(entry->data);
 }
 

@@ -13,7 +13,7 @@ class RVInstance;
 
 // Returns whether cells display names from the list of the column instead of the values.
 bool usesCodes(const RVColumnGob&);
-// Returns whether the user also types these names instead of the values.
+// Returns whether the user types names from the list of the column instead of the values.
 bool isTypedAsListed(const RVColumnGob&);
 
 // Returns the value of a cell for a comparison with the entries of check boxes and lists: as the definition
@@ -37,7 +37,7 @@ std::optional<std::u16string> valueNamed(const RVInstance&, const RVColumnGob&, 
 
 // Returns whether a row of the query mode (from 0) specifies the sort order.
 bool isSortCell(const RVInstance&, int row);
-// Returns the choices for the cells of this row.
+// Returns the choices for the sort order of a column: ascending, descending and not sorted.
 RVCodeTable waysToSort();
 // Returns whether a cell contains a criterion or a sort order that is edited as plain text, regardless of the
 // edit style of the column.

@@ -74,17 +74,19 @@ void renumberCurrentRow(RVInstance&, int row);
 void followCurrentRow(RVInstance&, int successor);
 // Marks the current row as removed. Call it before followCurrentRow() to avoid a search for the row.
 void loseCurrentRow(RVInstance&);
-// Asks the host program if the number of the current row has changed, and notifies it if another record has
-// become the current one. If an event handler refuses, the current record stays the same at its new position.
-// If this record no longer exists, the row with its previous number becomes the current one, but doesn't get
-// the pending edit.
-void tellCurrentRow(RVInstance&);
-// Asks the host program whether the current row may be left, before an operation moves it. leaveRow() then
-// prevents the same question after the operation. The host program is only notified of the new current
-// record.
+// If the current row has got another number, asks the host program whether it may change. If another record
+// has become the current one, notifies the host program.
+//
+// If an event handler refuses, the previous record remains the current one at its new position. If this
+// record no longer exists, the row with its previous number becomes the current one, but doesn't get the
+// pending edit.
+void notifyOfCurrentRow(RVInstance&);
+// Asks the host program whether the current row may be left, before an operation moves or hides it.
+// leaveRow() then prevents the same question after the operation. The host program is only notified of the
+// new current record.
 bool mayLeaveRow(RVInstance&, int to);
 void leaveRow(RVInstance&, int to);
-void tellThatNoRowIsLeft(RVInstance&);
+void notifyThatNoRowIsLeft(RVInstance&);
 // Returns whether the record in which the user types still has the current row number.
 bool isInCurrentRow(const RVInstance&);
 

@@ -55,7 +55,7 @@ std::u16string keyOf(const CellValue& value, RVColumnType type, RVColumnType oth
 }
 
 // Reports a failure when drawing has finished, because an event handler or the user can then do anything.
-void tellLater(const RVInstance& report, int code) {
+void reportLater(const RVInstance& report, int code) {
     LibraryCall::afterwards([id = report.id, code, text = report.messageText] {
         const LibraryCall call;
         try {
@@ -84,8 +84,8 @@ bool isShownInside(const RVInstance& report, std::u16string_view name) {
 }
 
 // Sets the message of the control. It explains why cells display plain values instead of names.
-void DropDownReport::tell(const RVInstance& parent, std::u16string reason) {
-    outermostReport(parent).messageText = told_ = std::move(reason);
+void DropDownReport::setMessage(const RVInstance& parent, std::u16string reason) {
+    outermostReport(parent).messageText = message_ = std::move(reason);
 }
 
 DropDownReport& DropDownReport::of(const RVColumnGob& column) {
@@ -113,7 +113,7 @@ void DropDownReport::load(const RVInstance& parent, const RVColumnGob& column) {
     child_.reset(loadNamedReport(parent, name_).release());
     if (!child_) {
         missingIn_ = ReportSources::of(parent, nullptr);
-        return tell(parent, rvMessageFormat(text_id::NestedReportLoadFailed, {name_}).value_or(u""));
+        return setMessage(parent, rvMessageFormat(text_id::NestedReportLoadFailed, {name_}).value_or(u""));
     }
     child_->parent = const_cast<RVInstance*>(&parent);
     child_->windowStyle = controlIsDropDown;  // also while the list is closed
@@ -136,7 +136,7 @@ bool DropDownReport::lookAgain(const RVInstance& parent) {
     lackedIn_.reset();
     parentRows_ = 0;
     if (!child_) name_.clear();
-    if (std::u16string& message = outermostReport(parent).messageText; message == told_) message.clear();
+    if (std::u16string& message = outermostReport(parent).messageText; message == message_) message.clear();
     return true;
 }
 
@@ -171,8 +171,8 @@ void DropDownReport::retrieve(const RVInstance& parent, const RVColumnGob& colum
         return;
     }
     if (!column.dropDownReport.autoRetrieve) return;
-    InnerRetrieve asked(parent);
-    if (!asked.isWorthwhile()) {
+    InnerRetrieve attempt(parent);
+    if (!attempt.isWorthwhile()) {
         lackedIn_ = InnerRetrieve::attempt(parent);
         return;
     }
@@ -191,16 +191,16 @@ void DropDownReport::retrieve(const RVInstance& parent, const RVColumnGob& colum
     if (isLent) transaction.bound = nullptr;
     const std::u16string reason = name_ + u": " + child_->messageText;
     bool isNews = true;
-    if (!isThere && asked.mayComeLater()) {
+    if (!isThere && attempt.mayComeLater()) {
         lackedIn_ = InnerRetrieve::attempt(parent);
-        isNews = asked.fail(reason);
+        isNews = attempt.fail(reason);
     } else if (!isThere) {
         missingIn_ = ReportSources::of(parent, child_.get());
         isNews = announced_.isNews(*missingIn_, reason);
     }
     if (child_->messageText.empty()) return;
-    tell(parent, reason);
-    if (!isThere && isConnected && isNews) tellLater(outermostReport(parent), transaction.errorCode);
+    setMessage(parent, reason);
+    if (!isThere && isConnected && isNews) reportLater(outermostReport(parent), transaction.errorCode);
 }
 
 void DropDownReport::listRows(const DropDownReportStyle& style, RVColumnType shownIn) {
@@ -230,7 +230,8 @@ bool DropDownReport::makeReady(const RVInstance& parent, const RVColumnGob& colu
         listRows(style, parent.table->column(column.column).type);
         const bool isShown = display_ > 0 || child_->findObject(toLower(displayName_));
         if (data_ == 0 || !isShown)
-            tell(parent, name_ + u" has no column \"" + (data_ == 0 ? dataName_ : displayName_) + u"\".");
+            setMessage(parent,
+                       name_ + u" has no column \"" + (data_ == 0 ? dataName_ : displayName_) + u"\".");
     }
     return data_ > 0;
 }

@@ -66,7 +66,7 @@ class DropDownReport {
     void load(const RVInstance& parent, const RVColumnGob&);
     void takePlaceOf(RVInstance& before);
     void retrieve(const RVInstance& parent, const RVColumnGob&);
-    void tell(const RVInstance& parent, std::u16string reason);
+    void setMessage(const RVInstance& parent, std::u16string reason);
     void listRows(const DropDownReportStyle&, RVColumnType shownIn);
     std::optional<int> rowShowing(std::u16string_view text);
     bool appendComputed(std::u16string& out, int row);
@@ -80,7 +80,7 @@ class DropDownReport {
     std::uint64_t parentRows_ = 0;  // the generation of the parent's rows at the last retrieve
     std::optional<ReportSources> missingIn_;
     std::optional<unsigned> lackedIn_;  // the attempt that failed, if the next one may succeed
-    std::u16string told_;               // the message about what is missing
+    std::u16string message_;            // the message about what is missing
     ToldOfMissing announced_;
     bool isRetrieving_ = false;
 
@@ -90,7 +90,7 @@ class DropDownReport {
     std::unordered_map<std::u16string, int> rowOf_;  // the key is the value as text
 };
 
-// Returns whether this report is nested in a report with this name, or is one itself.
+// Returns whether this report, or one that contains it, is a nested report with this name.
 bool isShownInside(const RVInstance& report, std::u16string_view name);
 
 }  // namespace rowvane

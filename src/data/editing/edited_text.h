@@ -18,8 +18,8 @@ void textBesideEditor(std::u16string& out, const RVInstance&, const CellValue&, 
                       std::u16string_view format = {});
 // Returns a value as the editor of a column displays it in a row (from 0), in the edit format of the column.
 std::u16string editedText(RVInstance&, const CellValue&, int row, int column);
-// Functions that return this text for an item of the primary buffer, and for the current cell. Without such
-// an item, it is empty.
+// Return the editor text of an item in the primary buffer, and of the current cell. The text is empty if
+// there is no such item.
 std::u16string rvItemGetDisplayText(RVInstance&, int row, int column);
 std::u16string rvCurrentItemGetText(RVInstance&);
 

@@ -152,8 +152,8 @@ int setItemFromText(RVInstance& instance, const ItemPlace& place, std::optional<
     TextValue read{{}, true};
     if (text) read = valueOfText(*text, column.type, column.length, NumberForm::Either);
     if (!read.fits && dateKindOf(column.type)) return RV_ERR_HANDLE;
-    if (auto* moment = std::get_if<DateTime>(&read.value))
-        keepCentury(*moment, *text, instance.table->data().dateTime(*row, place.column));
+    if (auto* dateTime = std::get_if<DateTime>(&read.value))
+        keepCentury(*dateTime, *text, instance.table->data().dateTime(*row, place.column));
     return isNull(read.value) && text ? 0 : rvItemSetTyped(instance, place, read.value);
 }
 

@@ -24,8 +24,8 @@ struct ItemPlace {
     bool original = false;  // the value that was retrieved
 };
 
-// Converts a number from the C interface, such as a row or level, that starts at 1 to one that starts at 0.
-// Returns -1 if it is less than 1.
+// Converts a number of the C interface, such as a row or a level, to one that starts at 0. Returns -1 for
+// numbers less than 1.
 constexpr int countedFrom0(int number) {
     return number > 0 ? number - 1 : -1;
 }

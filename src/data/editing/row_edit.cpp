@@ -25,17 +25,17 @@ namespace {
 
 void storeInitialValue(RowSet& rows, RVRowRecord& row, int column, const RVColumnDef& definition) {
     std::u16string_view text = definition.initial;
-    auto says = [&](std::u16string_view a, std::u16string_view b) {
+    auto isOneOf = [&](std::u16string_view a, std::u16string_view b) {
         return equalCaseBlind(text, a) || equalCaseBlind(text, b);
     };
-    if (text.empty() || says(u"null", u"Set To Null")) return;
+    if (text.empty() || isOneOf(u"null", u"Set To Null")) return;
     bool isText = definition.type == RVColumnType::Char;
-    if (says(u"spaces", u"Fill With Spaces")) {
+    if (isOneOf(u"spaces", u"Fill With Spaces")) {
         if (isText)
             rows.storeValue(row, column, std::u16string(static_cast<std::size_t>(definition.length), u' '));
-    } else if (says(u"empty", u"Set To Empty String")) {
+    } else if (isOneOf(u"empty", u"Set To Empty String")) {
         if (isText) rows.storeValue(row, column, std::u16string_view(u""));
-    } else if (says(u"today", u"Set To Today")) {
+    } else if (isOneOf(u"today", u"Set To Today")) {
         rows.storeValue(row, column, systemClock().now());  // no effect if the column isn't a date
     } else {
         rows.storeValue(row, column,

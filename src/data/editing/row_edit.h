@@ -12,7 +12,8 @@ class RVInstance;
 // Appends a new row with the initial values of the columns to a buffer.
 void rvRowSetInitialValues(RVInstance&, RVBuffer);
 
-// Inserts such a row before another one, or appends it if `before` is 0. Returns its number.
+// Inserts a new row with the initial values before another one, or appends it if `before` is 0. Returns its
+// number.
 int rvTableInsertRow(RVInstance&, int before, RVBuffer);
 
 // Removes a row from its buffer; 0 is the current row. A row that exists in the database is moved to the

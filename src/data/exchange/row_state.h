@@ -17,9 +17,9 @@ namespace rowvane {
 std::uint32_t newOwner();
 // Marks all changes as known to other controls. Called when the list is sent.
 void rvRsmSave(RVRsmList&);
-// Adds the list of another control. Returns the position of each of its entries in the own list. Returns
-// nothing if this control has changes that it hasn't sent yet, or if there would be too many controls in the
-// list.
+// Adds the list of another control to the own one. Returns the position in the own list for each of its
+// entries. Returns nothing if this control has changes that it hasn't sent yet, or if there would be too many
+// controls in the list.
 std::optional<std::vector<std::uint32_t>> rvRsmLoad(RVRsmList& own, std::span<const RowOrigin> incoming);
 
 }  // namespace rowvane

@@ -20,7 +20,7 @@ std::vector<std::uint32_t> allThatShow(const RVInstance&);
 template <typename Work>
 void forAllThatShow(const RVInstance& instance, Work work) {
     for (std::uint32_t id : allThatShow(instance)) {
-        const LibraryCall call;  // the control may be newer than the active call
+        const LibraryCall call;  // the control may have been created during the active call
         try {
             if (RVInstance* member = findInstance(id)) work(*member);
         } catch (const InstanceDestroyed&) {

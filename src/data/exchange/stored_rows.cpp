@@ -128,7 +128,7 @@ void writeStoredRows(RVDescribeContext& context, const RowSet& rows) {
                     const RVColumnType type = table.column(column).type;
                     if (type == RVColumnType::Long || type == RVColumnType::ULong)
                         writeNumber(out, static_cast<std::int64_t>(number));
-                    else if (std::isinf(number))  // too large for any other value
+                    else if (std::isinf(number))  // is read as infinity again
                         out += number > 0 ? u"1e999" : u"-1e999";
                     else
                         writeDouble(out, number);

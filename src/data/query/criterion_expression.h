@@ -13,7 +13,7 @@ using NameMeaning = std::function<std::optional<std::u16string>(std::u16string_v
 
 // Converts an expression that the user has typed as a criterion for a number, such as "price * 2" or
 // "round(abs(cost), 1)". The result only contains operators, functions and names that are known to be safe.
-// With other text, the user could leave the condition, because each server has its own strings, comments and
+// Other text could change the rest of the statement, because each server has its own strings, comments and
 // functions. Returns nothing if the expression contains anything else.
 std::optional<std::u16string> criterionExpression(std::u16string_view typed, const NameMeaning&);
 

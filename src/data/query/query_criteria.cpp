@@ -122,10 +122,10 @@ class CriterionReader {
     bool readMoment(std::u16string& text) const {
         if (text.starts_with(u':')) return true;
         const TextValue read = typedValue(instance_, text, -1, column_);
-        const auto* moment = std::get_if<DateTime>(&read.value);
-        if (!moment || !read.fits) return false;
-        const bool hasTime = text.find(u':') != text.npos || moment->hour != 0;
-        text = shrDateTimeToText(*moment,
+        const auto* dateTime = std::get_if<DateTime>(&read.value);
+        if (!dateTime || !read.fits) return false;
+        const bool hasTime = text.find(u':') != text.npos || dateTime->hour != 0;
+        text = shrDateTimeToText(*dateTime,
                                  *kind_ == DateTimeKind::DateTime && !hasTime ? DateTimeKind::Date : *kind_);
         return true;
     }
@@ -248,8 +248,8 @@ bool meetsRequirement(const RVInstance& instance, int column, int row, const RVQ
     return rule.isMet();
 }
 
-// Whether a criterion compares with an argument of the select. In a nested report, ":name" at the beginning
-// is a column of the report around it.
+// Returns whether a criterion compares with an argument of the select. In a nested report, ":name" at the
+// beginning is a column of the outer report.
 bool readsArgument(const RVInstance& instance, const RVQueryCriterion& criterion, int column) {
     const RVColumnType type = instance.table->column(column).type;
     if (instance.parent || criterion.operation.ends_with(u"like")) return false;

@@ -32,8 +32,8 @@ std::optional<RVQueryCriterion> criterionAt(const RVInstance&, int column, int r
 // report. Returns 0 if there are several such columns or none, or if the user can't see the values.
 int namedColumn(const RVInstance&, std::u16string_view name);
 
-// Whether ":name" refers to an argument of the select. The host program supplies its value, which may be
-// secret.
+// Returns whether ":name" refers to an argument of the select. The host program supplies its value, which may
+// be secret.
 bool isArgumentOfSelect(const RVInstance&, std::u16string_view name);
 
 // Returns the name of a column for messages to the user.

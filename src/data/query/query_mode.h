@@ -60,7 +60,7 @@ struct PlaceInCriteria {
 std::optional<PlaceInCriteria> leaveCriteria(RVInstance&);
 void returnToCriteria(RVInstance&, const PlaceInCriteria&);
 
-// Calls work() while the control contains its data. If the control was in query mode, it returns to it
+// Calls work() while the control displays its data. If the control was in query mode, it returns to this mode
 // afterwards.
 template <typename Work>
 auto withDataShown(RVInstance& instance, Work work) {

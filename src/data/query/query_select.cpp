@@ -97,9 +97,10 @@ struct Comparison {
     std::u16string left, operation, right;
 };
 
-// Inserts the column and the value into a comparison of the database, and splits it at its operator.
-Comparison filledIn(std::u16string_view form, std::u16string_view operation, std::u16string_view column,
-                    std::u16string_view value) {
+// Inserts the column and the value into a comparison, whose form the database specifies, and splits it at its
+// operator.
+Comparison comparisonFrom(std::u16string_view form, std::u16string_view operation, std::u16string_view column,
+                          std::u16string_view value) {
     const bool isPattern = operation.ends_with(u"like");
     const std::size_t start = isPattern ? form.find(operation) : form.find_first_of(u"<=>"),
                       end = isPattern ? start + operation.size() : form.find_first_not_of(u"<=>", start);
@@ -114,31 +115,31 @@ Comparison filledIn(std::u16string_view form, std::u16string_view operation, std
 }
 
 // Returns the comparison with a time that was typed without fractions. It stands for the whole second.
-Comparison comparedWithSecond(DateTime moment, std::u16string_view operation, DbType type,
+Comparison comparedWithSecond(DateTime dateTime, std::u16string_view operation, DbType type,
                               const std::u16string& column, const Database& database) {
     const auto with = [&](std::u16string_view compares, const DateTime& value) {
-        return filledIn(database.comparison(type, Compared::Sought, compares), compares, column,
-                        database.literal(value).value_or(u"NULL"));
+        return comparisonFrom(database.comparison(type, Compared::Sought, compares), compares, column,
+                              database.literal(value).value_or(u"NULL"));
     };
-    if (operation == u">=" || operation == u"<") return with(operation, moment);
-    const auto behind = [&](bool isIncluded) {
-        DateTime last = moment;
+    if (operation == u">=" || operation == u"<") return with(operation, dateTime);
+    const auto afterSecond = [&](bool isIncluded) {
+        DateTime last = dateTime;
         last.microsecond = 999'999;
-        const DateTime next = secondAfter(moment);
+        const DateTime next = secondAfter(dateTime);
         // There is no time after the last second of a day.
         if (next.isNull()) return with(isIncluded ? u"<=" : u">", last);
         return with(isIncluded ? u"<" : u">=", next);
     };
-    if (operation == u"<=") return behind(true);
-    if (operation == u">") return behind(false);
+    if (operation == u"<=") return afterSecond(true);
+    if (operation == u">") return afterSecond(false);
     const bool isSame = operation == u"=";
-    Comparison whole = with(isSame ? u">=" : u"<>", moment);
-    const Comparison end = behind(isSame);
+    Comparison whole = with(isSame ? u">=" : u"<>", dateTime);
+    const Comparison end = afterSecond(isSame);
     const std::u16string second = end.left + u' ' + end.operation + u' ' + end.right;
     if (isSame) {
         whole.right += u" and " + second;
     } else {
-        const Comparison before = with(u"<", moment);
+        const Comparison before = with(u"<", dateTime);
         whole.right +=
             u" and (" + before.left + u' ' + before.operation + u' ' + before.right + u" or " + second + u')';
     }
@@ -151,18 +152,19 @@ Comparison compared(std::u16string_view value, std::u16string_view operation, RV
     const bool compares = operation.find_first_of(u"<=>") != operation.npos;
     const auto form = [&](DbType as) { return database.comparison(as, Compared::Sought, operation); };
     if (const auto kind = dateKindOf(type); kind && compares) {
-        DateTime moment = parseDateTime(value, *kind);
+        DateTime dateTime = parseDateTime(value, *kind);
         const bool isDay = *kind == DateTimeKind::DateTime && value.find(u':') == value.npos;
-        if (isDay) moment.hour = DateTime::noTime;
-        const auto literal = moment.isNull() ? std::nullopt : database.literal(moment);
-        if (literal && !isDay && moment.hasTime() && moment.microsecond == 0)
-            return comparedWithSecond(moment, operation, databaseType(type), column, database);
+        if (isDay) dateTime.hour = DateTime::noTime;
+        const auto literal = dateTime.isNull() ? std::nullopt : database.literal(dateTime);
+        if (literal && !isDay && dateTime.hasTime() && dateTime.microsecond == 0)
+            return comparedWithSecond(dateTime, operation, databaseType(type), column, database);
         if (literal)
-            return filledIn(form(isDay ? DbType::Date : databaseType(type)), operation, column, *literal);
+            return comparisonFrom(form(isDay ? DbType::Date : databaseType(type)), operation, column,
+                                  *literal);
     }
     if (isTextual(type) || !compares) {
         const DbType as = compares ? DbType::Text : databaseType(type);
-        return filledIn(form(as), operation, column, database.literal(value).value_or(u"NULL"));
+        return comparisonFrom(form(as), operation, column, database.literal(value).value_or(u"NULL"));
     }
     // A small whole number has the same form for all types of columns.
     constexpr std::size_t mostDigits = 7;
@@ -170,7 +172,7 @@ Comparison compared(std::u16string_view value, std::u16string_view operation, RV
     std::u16string number = isWhole ? fromUtf8(std::to_string(textToLong(value))) : shrSqlEnclosed(value);
     if (isWhole && database.manners.findsNumbersByTexts) number = u'\'' + number + u'\'';
     Comparison condition =
-        filledIn(form(isWhole ? DbType::Long : databaseType(type)), operation, column, number);
+        comparisonFrom(form(isWhole ? DbType::Long : databaseType(type)), operation, column, number);
     condition.right.insert(0, 1, u' ');
     return condition;
 }
@@ -236,8 +238,9 @@ struct Condition {
     std::u16string left, operation, right;
 };
 
-// Returns the conditions, with parentheses around each condition, each row and the whole: "(((a = 1) and (b =
-// 2)) or ((c = 3)))"
+// Returns the conditions. Parentheses surround each condition, each row of criteria, and the whole:
+//
+//     (((a = 1) and (b = 2)) or ((c = 3)))
 std::vector<Condition> conditions(RVInstance& instance, const Database& database) {
     std::vector<Condition> all;
     const SelectList selected(instance, &database);

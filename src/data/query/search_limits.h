@@ -10,8 +10,8 @@ struct RVQueryCriterion;
 // Returns whether a criterion requires one complete value. The user must then know this value.
 bool asksForOneValue(const RVInstance&, const RVQueryCriterion&, int column);
 
-// Returns the first column that requires such a criterion and lacks it in one of the alternatives. Returns 0
-// if there is none.
+// Returns the first column that requires a criterion, but lacks one with a complete value in one of the
+// alternatives. Returns 0 if there is none.
 int columnLeftOpen(const RVInstance&);
 
 }  // namespace rowvane

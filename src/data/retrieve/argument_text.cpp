@@ -25,8 +25,8 @@ std::optional<RVArgumentValue> readArgument(std::span<const std::u16string> text
         const TextValue read = valueOfText(
             text, type, type == RVColumnType::Decimal ? Decimal::mostDecimals : 0, NumberForm::TypedFirst);
         if (!read.fits) return std::nullopt;
-        if (auto* moment = std::get_if<DateTime>(&read.value))
-            argument.values.emplace_back(*moment);
+        if (auto* dateTime = std::get_if<DateTime>(&read.value))
+            argument.values.emplace_back(*dateTime);
         else if (auto* number = std::get_if<double>(&read.value))
             argument.values.emplace_back(*number);
         else if (auto* decimal = std::get_if<Decimal>(&read.value))

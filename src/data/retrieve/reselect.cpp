@@ -30,7 +30,7 @@ bool rvReselectBuildSelect(RVUpdateContext& context, const std::vector<int>& col
     return statement.appendKey(context.row());
 }
 
-void showOwner(RVUpdateContext& context) {
+void showToHost(RVUpdateContext& context) {
     std::u16string& text = context.statement.text;
     const ShownStatement shown(context.instance, text);
     notifyHost(context.instance, RVNotifyCode::SqlPreview,
@@ -72,7 +72,7 @@ int reselect(RVInstance& instance, int number) {
     };
     if (context.columns.keys.empty() || columns.empty()) return fail(noKeyError());
     if (!rvReselectBuildSelect(context, columns)) return fail(context.statement.error);
-    showOwner(context);
+    showToHost(context);
 
     cursor = database->openCursor();
     if (Status status = cursor->prepare(context.statement.text); !status) return fail(status.error());

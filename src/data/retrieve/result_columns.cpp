@@ -80,7 +80,7 @@ std::optional<RVColumnType> columnType(DbType type) {
     }
 }
 
-// Returns whether the result has a name. An expression without a name is called like its text.
+// Returns whether the result has a name. Databases use the text of an expression if it has no other name.
 bool isNamed(const DbColumn& result) {
     return !result.sourceColumn.empty() || shrSqlSplitColumnName(result.name).plain;
 }
@@ -124,7 +124,8 @@ struct WantedResult {
                                                   : shrSqlSplitStoredName(column.databaseAlias).column),
           hasAlias(!column.databaseAlias.empty()) {}
 
-    // Whether the result comes from the same table, and has the same name as when the definition was made.
+    // Returns whether the result comes from the same table, and has the same name as when the definition was
+    // made.
     bool isSame(const DbColumn& result) const {
         return !resultName.empty() && equalCaseBlind(result.name, resultName) &&
                equalCaseBlind(result.sourceTable, stored.table);

@@ -19,10 +19,10 @@ using Parameters = DbFeatures::Parameters;
 // Returns the value without the parts that its type doesn't have: a date has no time, and a time has no date.
 CellValue valueOf(const RetrieveArguments::Argument& argument, const RetrieveArguments::Value& value) {
     CellValue cell = cellValue(value);
-    if (auto* moment = std::get_if<DateTime>(&cell)) {
-        if (moment->isNull()) return {};
-        if (argument.type == RVColumnType::Date) moment->hour = DateTime::noTime;
-        if (argument.type == RVColumnType::Time) moment->year = DateTime::noDate;
+    if (auto* dateTime = std::get_if<DateTime>(&cell)) {
+        if (dateTime->isNull()) return {};
+        if (argument.type == RVColumnType::Date) dateTime->hour = DateTime::noTime;
+        if (argument.type == RVColumnType::Time) dateTime->year = DateTime::noDate;
     }
     auto* number = std::get_if<double>(&cell);
     auto* decimal = std::get_if<Decimal>(&cell);

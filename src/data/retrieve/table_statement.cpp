@@ -190,7 +190,7 @@ constexpr AttributeHooks argumentsHooks = {.read = readArguments, .describe = de
 constexpr AttributeHooks sortHooks = {.read = readTableSort, .describe = describeSort};
 constexpr AttributeHooks crosstabDataHooks = {.read = readCrosstabData, .describe = describeCrosstabData};
 constexpr AttributeHooks columnsHooks = {.describe = describeColumnNames};
-// Only running grids have this property, which other code describes.
+// Only running grids have this property. Other code returns it.
 constexpr AttributeHooks gridColumnsHooks = {
     .describe = [](RVDescribeContext&, void*, const Attribute&) { return Answer::NotMine; }};
 constexpr AttributeHooks filterHooks = {.describe = describeFilter, .modify = modifyFilter};
@@ -289,13 +289,13 @@ namespace {
 
 // Stores the rows in memory or on disk, as the source specifies. If no temporary file can be created, they
 // stay in memory.
-void keepRowsWhereTheSourceSays(RVTableBlock& table) {
+void applyStorage(RVTableBlock& table) {
     if (!table.ownRows().setStorage(table.source.storesOnDisk)) table.source.storesOnDisk = false;
 }
 
 // Returns the table that has the property. The storage of shared rows is a property of the control that owns
 // them.
-RVTableBlock& keeperOf(RVInstance& instance, std::u16string_view property) {
+RVTableBlock& tableWithProperty(RVInstance& instance, std::u16string_view property) {
     const bool isOfRows = instance.table->sharePrimary && property == u"data.storage";
     return isOfRows ? *instance.table->sharePrimary->table : *instance.table;
 }
@@ -336,7 +336,7 @@ bool readTableAttributes(RVSyntaxContext& context, RVTableBlock& table) {
 bool completeTable(RVTableBlock& table) {
     if (!resolveReferences(table.source)) return false;
     resolveMethodColumns(table);
-    keepRowsWhereTheSourceSays(table);
+    applyStorage(table);
     return true;
 }
 
@@ -363,16 +363,16 @@ Answer RVTable::describe(RVDescribeContext& context, std::u16string_view propert
         answerText(context, sourceAttributes().listedNames());
         return Answer::Done;
     }
-    return describeAttribute(context, sourceAttributes(), &keeperOf(context.instance, property).source,
-                             property);
+    return describeAttribute(context, sourceAttributes(),
+                             &tableWithProperty(context.instance, property).source, property);
 }
 
 Answer RVTable::modify(RVSyntaxContext& context, std::u16string_view property) {
-    RVTableBlock& table = keeperOf(context.instance, property);
+    RVTableBlock& table = tableWithProperty(context.instance, property);
     Answer answer = modifyAttribute(context, sourceAttributes(), &table.source, property);
     if (answer != Answer::Done) return answer;
     resolveMethodColumns(table);
-    keepRowsWhereTheSourceSays(table);
+    applyStorage(table);
     return answer;
 }
 

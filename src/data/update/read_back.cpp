@@ -95,7 +95,7 @@ class BackReader {
                std::ranges::all_of(rows, [&](const RVRowRecord* row) {
                    const CellVersion stored = rows_.storedVersion(*row, key);
                    if (rows_.isNull(*row, key, stored)) return false;
-                   if (row != rows.front() && !use.isMoment) return true;
+                   if (row != rows.front() && !use.hasTime) return true;
                    condition.start(u"");
                    return condition.appendComparison(*row, key, stored) &&
                           condition.text == use.name + u" = ?";
@@ -188,7 +188,7 @@ class BackReader {
 
     // Returns whether the item is part of a statement that the host program has skipped and may send later.
     // Generated keys and default values aren't.
-    bool isOnItsWay(const RVRowRecord& row, int column) {
+    bool isInSkippedStatement(const RVRowRecord& row, int column) {
         if (!context_.skipped.contains(row.id) || !context_.columns[column].isWritten) return false;
         const bool isNew = wrote(row, 0);
         return wrote(row, column) && !(isNew && rows_.isNull(row, column));
@@ -197,7 +197,7 @@ class BackReader {
     bool differs(const RVRowRecord& row, int column, const CellValue& value) {
         const CellVersion stored = rows_.storedVersion(row, column);
         if (rows_.isKnown(row, column) && sameValue(value, rows_.value(row, column, stored))) return false;
-        if (isOnItsWay(row, column)) return false;
+        if (isInSkippedStatement(row, column)) return false;
         // If the user is changing an item, ignore what other users have written in the meantime. Otherwise,
         // the next update would overwrite their value without noticing it.
         const bool isChanged = stored == CellVersion::Original;
@@ -238,7 +238,7 @@ bool readReplaced(RVUpdateContext& context, std::span<const RowToWrite> toWrite)
 bool readBack(RVUpdateContext& context, std::span<const RowToWrite> written) {
     const UpdateColumns& columns = context.columns;
     const bool mayDiffer = context.database->tableFacts.hasChangedMore || context.hasToRead ||
-                           columns.areWorkedOut || columns.timestamp != 0 || !context.followers.empty();
+                           columns.hasComputedColumns || columns.timestamp != 0 || !context.followers.empty();
     if (!mayDiffer || !context.mayRead()) return true;
     std::vector<RVRowRecord*> rows;
     rows.reserve(written.size());

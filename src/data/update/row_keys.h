@@ -10,8 +10,8 @@
 
 namespace rowvane {
 
-// Finds rows by their keys as databases compare them: some treat "a" and "A" as equal, and many "A" and "A
-// ". Strings aren't copied.
+// Finds rows by their keys as databases compare them: some treat "a" and "A" as equal, and many ignore blanks
+// at the end. Strings aren't copied.
 class RowKeys {
  public:
     void add(std::vector<CellValue> key, std::size_t row);

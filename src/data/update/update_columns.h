@@ -19,7 +19,7 @@ class UpdateColumns {
         bool isCompared = false;  // the row can be found by comparing the database value
         bool isRead = false;      // read again together with the row
         bool isOfOther = false;   // from a joined table: no INSERT contains it, and an UPDATE fails
-        bool isMoment = false;    // compared, and has a time
+        bool hasTime = false;     // compared, and has a time
     };
 
     // `table` is the name of the updated table as in statements.
@@ -35,7 +35,7 @@ class UpdateColumns {
     int timestamp = 0;               // 0 if there is none
     int identity = 0;
     std::u16string timestampName;
-    bool areWorkedOut = false;  // the database computes some of the columns
+    bool hasComputedColumns = false;  // the database computes some of the columns
 
  private:
     std::vector<Column> columns_;

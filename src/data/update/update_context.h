@@ -21,17 +21,17 @@ class RVTableBlock;
 // An event about an update. For a nested report, the host program of the outermost report receives it if it
 // has requested this event. While the object exists, the number of the updated row can also be requested from
 // the control that sends the event.
-class AskedOwner {
+class UpdateEvent {
  public:
-    AskedOwner(RVInstance&, RVNotifyCode);
-    ~AskedOwner();
-    AskedOwner(const AskedOwner&) = delete;
-    AskedOwner& operator=(const AskedOwner&) = delete;
+    UpdateEvent(RVInstance&, RVNotifyCode);
+    ~UpdateEvent();
+    UpdateEvent(const UpdateEvent&) = delete;
+    UpdateEvent& operator=(const UpdateEvent&) = delete;
 
     RVInstance& control;
-    std::int32_t tell(const NotifyWords& = {}) const;
+    std::int32_t send(const NotifyWords& = {}) const;
     // Reports why the update has failed. The user sees the message if no event handler handles the error.
-    void tellError(int message, const Error&, std::u16string_view statement = {}) const;
+    void reportError(int message, const Error&, std::u16string_view statement = {}) const;
 
  private:
     RVInstance& updated_;
@@ -57,7 +57,7 @@ class RVUpdateContext {
     bool onlyProcedures = false;  // only procedures may write: no statements are generated
     const UpdateColumns columns;
     FreeKeys freeKeys;
-    const bool isSeen;  // the host program sees the statements
+    const bool isShownToHost;  // the host program sees the statements
     UpdateStatement statement;
 
     // The row that is being written. The host program can request its number.
@@ -100,7 +100,8 @@ Error movedRowError();
 // the statement can be sent.
 Sent rvUpdateShowOwner(RVUpdateContext&, std::u16string& text);
 
-// Does the same, and then sends the statement. Sets `touched` to the number of rows that it has changed.
+// Shows the statement of the context to the host program, and then sends it. Sets `touched` to the number of
+// rows that it has changed.
 Sent rvUpdateExecute(RVUpdateContext&, std::int64_t& touched);
 
 }  // namespace rowvane

@@ -19,7 +19,7 @@ const AttributeTable& updateMethodAttributes();
 
 // Finds the columns to which the arguments refer.
 void resolveMethodColumns(RVTableBlock&);
-// Writes nothing if there is no method, and SQL is generated.
+// Writes a method, or nothing if SQL is generated.
 void writeMethod(RVDescribeContext&, std::u16string_view name, const RVUpdateMethod&);
 
 }  // namespace rowvane

@@ -14,7 +14,7 @@ class RVUpdateContext;
 // sent, because event handlers can move rows.
 //
 // If a key has changed, there are two ways to write the row:
-// - Usually, an UPDATE changes the key. The rows are then in an order in which each new key is free.
+// - An UPDATE changes the key. The rows are then in an order in which each new key is free.
 // - The record is deleted and inserted again. This is only done if the result is the same: all columns are
 //   written, and no other records depend on it. Some changes can't be saved in any other way, for example if
 //   two rows exchange all their unique values.

@@ -18,16 +18,16 @@ namespace {
 
 // Exchanges the buffer of a row with the primary buffer while an expression is evaluated for the row, because
 // expressions only read the primary buffer.
-class BufferInFront {
+class ExchangedBuffers {
  public:
-    BufferInFront(RVUpdateContext& context)
+    ExchangedBuffers(RVUpdateContext& context)
         : rows_(context.rows.primary), other_(context.rows.buffer(context.at.buffer)) {
         if (&rows_ == &other_) return;
         // Aggregates must be computed for the visible rows, so update them first.
         bringAggregatesUpToDate(context.instance);
         std::swap(rows_, other_);
     }
-    ~BufferInFront() {
+    ~ExchangedBuffers() {
         if (&rows_ != &other_) std::swap(rows_, other_);
     }
 
@@ -38,7 +38,7 @@ class BufferInFront {
 
 // Returns a computed field as it is displayed, or the value of an expression.
 std::u16string computedText(RVUpdateContext& context, const RVMethodArg& argument) {
-    BufferInFront rows(context);
+    ExchangedBuffers rows(context);
     std::u16string text;
     if (argument.source == RVMethodArg::Source::Expression) {
         if (argument.expression)

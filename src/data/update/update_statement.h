@@ -47,9 +47,9 @@ class UpdateStatement {
     // Appends a value of the row, or a placeholder for it. Returns false if the database can't store the
     // value.
     bool appendValue(const RVRowRecord&, int column, CellVersion = CellVersion::Current);
-    // Appends the condition that a column has this value.
+    // Appends the condition that a column has the value of this row.
     bool appendComparison(const RVRowRecord&, int column, CellVersion, Compared ofKeys = Compared::Key);
-    // Appends such a condition for each key column, with the value that was retrieved.
+    // Appends the conditions for all key columns, with the values that were retrieved.
     bool appendKey(const RVRowRecord&);
     std::u16string text;
     bool hasCondition = true;  // false: the WHERE clause contains no condition
@@ -77,9 +77,10 @@ class UpdateStatement {
     // their values.
     std::vector<int> leftOut;
     bool asks = false;
-    // Returns the clause at the end of an INSERT that requests these values.
+    // Returns the clause at the end of an INSERT that requests the values of these columns.
     std::u16string returning() const;
-    // Contains these values in the same order after the statement has been sent. Null if there are none.
+    // Contains the values of the columns in `leftOut` after the statement has been sent. Null if there are
+    // none.
     DbCursor* answer = nullptr;
 
     // --- Sending the statement
@@ -132,7 +133,7 @@ class UpdateStatement {
     struct Prepared {
         std::unique_ptr<DbCursor> cursor;
         std::u16string text;
-        std::u16string returning;  // the clause after it
+        std::u16string returning;  // the clause at its end
     };
     std::array<Prepared, 5> prepared_;
 };
