@@ -169,7 +169,7 @@ class Distinct {
         if (call_.operands.size() == arguments_) return true;
         key_.clear();
         for (std::size_t i = arguments_; i < call_.operands.size(); ++i) {
-            // Rows with a null key are never duplicates. Conditions don't exclude any rows.
+            // Rows with a null key are never duplicates. Arguments of type Boolean don't exclude any rows.
             if (rvExprStaticType(call_[i]) == RVExprType::Boolean) return true;
             const CellValue value = rvExprEvalValue(call_[i], context, buffer_);
             if (rowvane::isNull(value)) return true;

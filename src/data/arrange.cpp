@@ -348,8 +348,8 @@ class FilteredRows {
     RowLog::Moment found_;
 };
 
-// Asks the host programs whether the current rows may be left that the filter hides. In the control that
-// filters, the first row becomes the current one. Returns false if an event handler refuses.
+// If the filter will hide current rows, asks the host programs whether the user may leave them. In the
+// control that filters, the first row becomes the current one. Returns false if an event handler refuses.
 bool leaveRowsToFilter(RVInstance& instance, const FilteredRows& rows) {
     const auto stays = [&](const RVInstance& control) {
         if (!isInCurrentRow(control)) return true;
