@@ -810,7 +810,7 @@ TEST_P(Databases, FindColumnsByAnyName) {
         ASSERT_TRUE(database->commit());
         run(u"UPDATE member SET " + quoted + u" = 'c'");
         rows.changeItem(*rows.primary[0], 2, u"d");
-        EXPECT_EQ(rvUpdateRun(*instance), updateFailed) << "somebody else has changed it";
+        EXPECT_EQ(rvUpdateRun(*instance), RV_ERR_FAILED) << "somebody else has changed it";
 
         // A column of another table isn't written into this one.
         run(u"ALTER TABLE trainer ADD " + quoted + u" VARCHAR(9)");
@@ -821,7 +821,7 @@ TEST_P(Databases, FindColumnsByAnyName) {
         ASSERT_EQ(rvTableRetrieve(*instance), 1) << errorOf(*instance);
         RowSet& joined = instance->table->data();
         joined.changeItem(*joined.primary[0], 2, u"e");
-        EXPECT_EQ(rvUpdateRun(*instance), updateFailed);
+        EXPECT_EQ(rvUpdateRun(*instance), RV_ERR_FAILED);
         ASSERT_TRUE(database->rollback());
         EXPECT_EQ(contents(u"SELECT " + quoted + u" FROM member"), "'c' \n");
         run(u"DROP TABLE member");
