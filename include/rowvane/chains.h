@@ -36,7 +36,7 @@
  * --- Results
  *
  * The functions return 0 or an RVChainError. If the control or a part of the report no longer exists, they return
- * RV_CHAIN_FAILED. */
+ * RV_CHAIN_FAILED. The host program can handle errors in one place: see chainFailed in RVHostServices. */
 
 #include "rowvane/rowvane.h"
 
@@ -45,13 +45,13 @@ extern "C" {
 #endif
 
 enum RVChainError {
-    RV_CHAIN_NUMBER = 20506,  /* there is no number in this row */
+    RV_CHAIN_NUMBER = 20506,  /* no such row, when a single number is read */
     RV_CHAIN_NAME = 20536,    /* no such column or object */
     RV_CHAIN_TYPE = 20537,    /* the value has the wrong type */
     RV_CHAIN_INDEXES = 20538, /* too many or too few numbers in brackets */
-    RV_CHAIN_FAILED = 20539,
-    RV_CHAIN_COLUMN = 20559, /* no such column, or the number of values differs from that of the columns */
-    RV_CHAIN_ROW = 20560     /* no such row, or no values */
+    RV_CHAIN_FAILED = 20539,  /* any other error */
+    RV_CHAIN_COLUMN = 20559,  /* no such column, or the number of values differs from that of the columns */
+    RV_CHAIN_ROW = 20560      /* no such row, or no values */
 };
 
 /* A part of a report: the result of the names in a chain so far. */

@@ -127,16 +127,17 @@ enum RVControlMessage {
  * rowvane/input_events.h for the events of mouse, keyboard and window.
  *
  * The comments list:
- * - "1.21": the event is only sent if you request it with rvSetEventFlags, by setting bit 21 of `word1` ("2.24": bit 24
- *   of `word2`). Events without such a number are always sent.
+ * - The number of the event for rvSetEventFlags, which selects the events to send. "1.21" is bit 21 of `word1`, and
+ *   "2.24" is bit 24 of `word2`. Events without such a number are always sent.
  * - The arguments that rvGetNotifyArgs returns. An object is given by its name, or null if it has none.
  * - After "->", what the event handler can pass to rvSetRC. The default is 0. */
 enum RVEvent {
     /* 1.21: row, object, typed text, column -> 1 refuses the text, and the user has to correct it. 2 refuses the text,
      * and the user can leave the cell: the old value remains. */
     RV_EVENT_ITEM_CHANGED = 0x100,
-    /* 1.19: row, object, text that is invalid or was refused -> 0 shows a message. Without a message, 1 keeps the user
-     * in the cell, 2 accepts the text, and 3 keeps the old value and lets the user leave the cell. */
+    /* 1.19: row, object, text that is invalid or was refused
+     * -> 0 shows a message, and the user has to correct the text. The other results show no message: 1 also keeps the
+     * user in the cell, 2 accepts the text, and 3 keeps the old value and lets the user leave the cell. */
     RV_EVENT_ITEM_ERROR = 0x200,
     RV_EVENT_RETRIEVE_START = 0x300, /* 1.0: -> 1 refuses, 2 keeps the present rows and appends the new ones */
     RV_EVENT_RETRIEVE_END = 0x301,   /* 1.2: number of rows, including those that the filter hides */
@@ -159,8 +160,8 @@ enum RVEvent {
      * -> In an update, 1 makes it fail, and 2 skips this statement. In a retrieve, 1 or 2 returns no rows.
      * rvSQLSetSyntax replaces the statement. */
     RV_EVENT_SQL_PREVIEW = 0x90F,
-    RV_EVENT_RESIZED = 0x910, /* 1.3: kind, width, height in pixels; the kind is 0 for a normal window */
-    RV_EVENT_MOVED = 0x911,
+    RV_EVENT_RESIZED = 0x910,     /* 1.3: kind, width, height in pixels; the kind is 0 for a normal window */
+    RV_EVENT_MOVED = 0x911,       /* the window was moved */
     RV_EVENT_PRINT_START = 0x913, /* 1.8: number of pages */
     RV_EVENT_PRINT_PAGE = 0x914,  /* 1.9: page, copy -> 1 skips the page */
     RV_EVENT_PRINT_END = 0x915,   /* 1.11: number of printed sheets */

@@ -49,8 +49,8 @@ RV_API int32_t rvSetColumnFormat(RVHandle control, int32_t column, const char16_
 RV_API int32_t rvGetColumnValue(RVHandle control, int32_t column, char16_t *text, int32_t length, int32_t entry);
 /* Returns the length of an entry, or the same errors as rvGetColumnValue. */
 RV_API int32_t rvGetColumnValueLength(RVHandle control, int32_t column, int32_t entry);
-/* Replaces an entry of the list. `text` has the form u"Open\to". If `text` is null, the entry is removed. If `entry` is
- * greater than the number of entries, the new one is appended. Returns 0. */
+/* Replaces an entry of the list. `text` has the form that rvGetColumnValue returns, for example u"Open\t1". If it is
+ * null, the entry is removed. If `entry` is greater than the number of entries, the new one is appended. Returns 0. */
 RV_API int32_t rvSetColumnValue(RVHandle control, int32_t column, const char16_t *text, int32_t entry);
 /* Removes all entries. Returns 0, or RV_ERR_NO_COLUMN_OBJECT if there are none. */
 RV_API int32_t rvResetColumnValues(RVHandle control, int32_t column);

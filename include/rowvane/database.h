@@ -76,7 +76,8 @@ RV_API int32_t rvTransactionFree(RVTransactionHandle transaction);
 /* Binds a control to a connection. If `transaction` is null, ends the binding. Returns 0. */
 RV_API int32_t rvSetTrans(RVHandle control, RVTransactionHandle transaction);
 
-/* Ends the binding of a control to its connection, and the retrieve that is running. Returns 0. */
+/* Ends the binding of a control to its connection. Rows that would only be retrieved when they are needed are retrieved
+ * first. If an event handler calls this function during a retrieve, the retrieve ends. Returns 0. */
 RV_API int32_t rvResetTrans(RVHandle control);
 
 /* Ends the retrieve that is running. The rows that have been retrieved remain.
@@ -111,7 +112,8 @@ RV_API int32_t rvUpdateSQLGetQ(RVHandle control);
 
 /* --- Controls that connect on their own ----------------------------------------------------------------- */
 
-/* These functions read and set the members of the RVLogin that a control uses if it isn't bound to a connection.
+/* A control that isn't bound to a connection connects on its own when it needs the database, and commits after each
+ * successful update. These functions read and set the members of the RVLogin that it uses.
  *
  * "Get" writes the string to `text`, "Length" returns its length, and "Set" changes it. "Get" and "Set" return 0. All
  * return RV_ERR_HANDLE if the rows don't come from a database. */

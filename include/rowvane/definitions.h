@@ -91,8 +91,8 @@ RV_API char16_t *rvGenXTableName(int32_t forText, int32_t copy, int32_t copies, 
 
 /* --- Crosstabs ------------------------------------------------------------------------------------------ */
 
-/* Create a crosstab from a report that has rows. The report is a crosstab, or contains a crosstab object in its
- * foreground.
+/* Create a crosstab from the rows of `report`. It has to be a crosstab itself, or to describe one with a crosstab
+ * object in its foreground band.
  *
  * The columns of a crosstab are computed from its rows. With rvCrosstabDef, the new crosstab keeps the present columns.
  * With rvCrosstabDefDynamic, they change when it retrieves other rows.
@@ -105,8 +105,8 @@ RV_API RVHandle rvCrosstabDefDynamic(RVHandle report, RVHandle *made);
 typedef struct RVCrosstabModel {
     const char16_t *columns, *rows,
         *values; /* the strings that were passed to rvCrosstabBuildModel; don't free them before the model */
-    int32_t columnCount, rowCount, valueCount; /* the number of present expressions */
-    int32_t columnsChanged, rowsChanged, valuesChanged;
+    int32_t columnCount, rowCount, valueCount;          /* the number of present expressions */
+    int32_t columnsChanged, rowsChanged, valuesChanged; /* 1 if the new expressions differ from them */
 } RVCrosstabModel;
 /* Compares new expressions with those of a crosstab, and fills in `model`. Each string contains expressions with commas
  * between them. If they have nothing in common with the present ones, the numbers in `model` are 0.
@@ -147,8 +147,10 @@ RV_API int32_t rvCrosstabSortCmp(RVHandle crosstab, const char16_t *expression, 
 
 /* --- Search criteria ------------------------------------------------------------------------------------ */
 
-/* Shows a dialog in which the user enters criteria for the columns of a control. They can refer to the arguments as
- * ":name". The control remembers the criteria, and the dialog shows them the next time.
+/* Shows a dialog in which the user enters search criteria for the columns of a control.
+ *
+ * `select` is the SELECT statement whose rows the user searches, and `arguments` contains its `count` arguments.
+ * Criteria can refer to them as ":name". The control remembers the criteria, and the dialog shows them the next time.
  *
  * Returns the criteria as a string, with a line for each row of the dialog, and tabs between the columns. Returns null
  * if the user canceled. */

@@ -15,6 +15,9 @@ extern "C" {
  *
  * The search begins at row `start` and ends at row `end`. If `end` is less than `start`, it goes backwards.
  *
+ * To find the next match, search again from the row after the last one. Stop at the last row: if `start` is greater
+ * than the number of rows, the search begins with the last row, and would find it again.
+ *
  * Returns RV_ERR_HANDLE if the expression contains an error. */
 RV_API int32_t rvFind(RVHandle control, const char16_t *expression, int32_t start, int32_t end);
 
@@ -31,8 +34,9 @@ RV_API int32_t rvFindGroupChange(RVHandle control, int32_t start, int32_t level)
 RV_API int32_t rvFindRequired(RVHandle control, int32_t buffer, int32_t *row, int32_t *column, char16_t *name,
                               int32_t onlyModified);
 
-/* Returns the first row after `start` that the next update will write to the database, or 0 if there is none. To begin
- * with the first row, pass 0. `buffer` is an RVBufferCode. */
+/* Returns the first row after `start` that contains changes, or 0 if there is none. Pass 0 to begin with the first
+ * row. `buffer` is an RVBufferCode. In RV_DELETED, the function only finds rows that were changed before they were
+ * deleted. */
 RV_API int32_t rvGetNextModifiedRow(RVHandle control, int32_t start, int32_t buffer);
 
 /* --- Sorting and filtering ------------------------------------------------------------------------------ */

@@ -77,7 +77,9 @@ enum RVInputEvent {
     RV_EVENT_DOWN_OUT = 0x903,     /* 2.28: the Down key in the last row */
 
     /* --- Lists and buttons */
-    RV_EVENT_ROW_REACHED = 0x801,     /* the user has selected another row of a drop-down list */
+    /* The user has selected another row of a drop-down report. The report in the list sends this event, see
+     * rvFindChildInstance. */
+    RV_EVENT_ROW_REACHED = 0x801,
     RV_EVENT_DROP_DOWN = 0x917,       /* 1.24: a drop-down list is about to open -> 1 keeps it closed */
     RV_EVENT_BUTTON_CLICKING = 0x933, /* row, object (null for a menu entry), RVAction -> 1 refuses the action */
     RV_EVENT_BUTTON_CLICKED = 0x934,  /* row, result of rvRunAction, object */
@@ -90,7 +92,9 @@ enum RVInputEvent {
     RV_EVENT_OBJECT_PLACED = 0x935,   /* the user has moved or resized an object */
     RV_EVENT_COLUMN_RESIZED = 0x936,  /* the user has changed the width of a column */
     RV_EVENT_HIT_TEST = 0x920, /* asks for the part of the window under the mouse -> its code, or 0 for the default */
-    RV_EVENT_FRAME_RIGHT_DOWN = 0x921, /* a mouse button was pressed on the frame of the window -> 1 ignores it */
+    /* The right or left mouse button was pressed on the frame of the window, or the frame was double-clicked. -> 1
+     * prevents what this would do */
+    RV_EVENT_FRAME_RIGHT_DOWN = 0x921,
     RV_EVENT_FRAME_LEFT_DOWN = 0x923,
     RV_EVENT_FRAME_DOUBLE_CLICKED = 0x924,
 

@@ -8,12 +8,15 @@
  * - `buffer` is the RVBufferCode of the rows to which `row` refers: RV_PRIMARY for the rows that are shown.
  * - If `original` is 1, the function uses the value that was retrieved from the database, instead of the current one.
  *
- * All functions except those with "Length" and "Status" in their names return 0 or one of these errors:
+ * Unless a comment says otherwise, the functions return 0 or one of these errors:
  * - RV_ERR_ROW: there is no such row.
  * - RV_ERR_COLUMN: there is no such column.
  * - RV_ERR_HANDLE: there is no such buffer, or the control no longer exists.
  * - RV_ERR_TYPE: the column has another type, or can't store the value.
- * - RV_ERR_NULL: the item is null. Only functions that read an item return this. */
+ * - RV_ERR_NULL: the item is null. Only functions that read an item return this.
+ *
+ * You can read and set numbers with any type of number, and dates and times with RVDateTime. A column of whole numbers
+ * cuts off decimal places, and one of the type RV_DECIMAL rounds to its own. */
 
 #include "rowvane/types.h"
 
@@ -51,7 +54,7 @@ RV_API int32_t rvGetItemStringLong(RVHandle control, int32_t row, int32_t column
 RV_API int32_t rvGetItemFormattedString(RVHandle control, int32_t row, int32_t column, char16_t *text, int32_t length,
                                         int32_t buffer, const char16_t *format);
 
-/* Returns the length of the string that rvGetItemString writes, or one of the errors above. */
+/* Returns the length of the string that rvGetItemString writes, or one of the errors above, such as RV_ERR_NULL. */
 RV_API int32_t rvGetItemOrComputeTextLength(RVHandle control, int32_t row, int32_t column, int32_t buffer,
                                             int32_t original);
 /* Same as rvGetItemOrComputeTextLength, but returns RV_ERR_COLUMN for computed fields. */
@@ -85,12 +88,13 @@ enum RVItemStatus {
  * status of the row. Errors are those at the top of this file. */
 RV_API int32_t rvGetItemStatus(RVHandle control, int32_t row, int32_t column, int32_t buffer);
 
-/* Sets the RVItemStatus of an item, or of the row if `column` is 0. An item can only become RV_STATUS_UNCHANGED or
- * RV_STATUS_CHANGED.
+/* Sets the RVItemStatus of an item, or of the row if `column` is 0.
  *
- * A new row that becomes RV_STATUS_UNCHANGED is RV_STATUS_NEW afterwards. If a new row becomes RV_STATUS_CHANGED, the
- * next update expects that the database already contains it. If a row becomes RV_STATUS_NEW, the function keeps whether
- * it has changes.
+ * An item can only become RV_STATUS_UNCHANGED or RV_STATUS_CHANGED. For a row, `status` has these effects:
+ * - RV_STATUS_UNCHANGED: the row has no changes to save. If it is new, it remains new: its status is RV_STATUS_NEW.
+ * - RV_STATUS_CHANGED: the next update expects that the database already contains the row.
+ * - RV_STATUS_NEW: the row counts as new. If it has changes, its status is RV_STATUS_NEW_CHANGED.
+ * - RV_STATUS_NEW_CHANGED: the next update inserts the row.
  *
  * Returns 0 or one of the errors above. Returns RV_ERR_FAILED if documents of the row can't be read from the
  * database. */
@@ -117,8 +121,8 @@ RV_API int32_t rvSetItem(RVHandle control, int32_t type, int32_t row, int32_t co
 
 /* Converts a string to the type of the column, and sets the item. If `text` is null, the item becomes null.
  *
- * Returns RV_ERR_HANDLE if the column contains dates and `text` isn't one. A string that isn't a number becomes 0 in a
- * column of numbers. */
+ * Returns RV_ERR_HANDLE if the column contains dates or times, and `text` isn't one. If a column contains numbers, and
+ * `text` isn't one, the item becomes 0, or keeps its value if it has the type RV_DECIMAL. */
 RV_API int32_t rvSetItemFromText(RVHandle control, int32_t row, int32_t column, int32_t buffer, const char16_t *text);
 
 /* Sets an item in the primary buffer to null. */

@@ -7,7 +7,7 @@
  * otherwise from those that contain the outer report. Instead of a library file, you can use a folder with report
  * definitions.
  *
- * Only open libraries from people you trust. A report can change the database and read files. */
+ * Only open libraries from people you trust. A report can change the database, and read and write files. */
 
 #include <stddef.h>
 
@@ -34,7 +34,8 @@ RV_API int32_t rvSaveLibrary(RVHandle control, const char16_t *library, const ch
  * returns the reason. */
 RV_API RVHandle rvLoadLibrary(const char16_t *const *libraries, int32_t count, const char16_t *entry, void *host);
 
-/* Creates a control from the content of a library entry in memory. Destroy it with rvFree.
+/* Creates a control from the content of a library entry in memory. It can't use functions of the host program (see
+ * rvSetHostServices). Destroy it with rvFree.
  *
  * Returns null if the content is damaged. */
 RV_API RVHandle rvLoadMemory(const void *content, size_t length);

@@ -15,8 +15,8 @@ extern "C" {
 /* A function of the host program that a control calls for each event.
  *
  * The event, an RVEvent or RVInputEvent, is wParam >> 16. The lower 16 bits of `wParam` contain the `menu` number of
- * the control's window. `message` is always 0x111. `host` is the pointer that was passed to rvCompile. The return value
- * isn't used: call rvSetRC instead.
+ * the control's window. `message` is always 0x111, and `lParam` is the same as `control`. `host` is the pointer that
+ * was passed to rvCompile. The return value isn't used: call rvSetRC instead.
  *
  * Example:
  *     int32_t onEvent(RVHandle control, uint32_t message, uintptr_t wParam, intptr_t lParam, void *host) {
@@ -32,8 +32,12 @@ typedef int32_t (*RVOwnerCallback)(RVHandle control, uint32_t message, uintptr_t
 /* Sets the event handler of a control, or removes it if `callback` is null. Returns 0. */
 RV_API int32_t DS_SetNotifyFunc(RVHandle control, RVOwnerCallback callback);
 
-/* Requests the events that are only sent on request. Each bit of `word1` and `word2` stands for an event: see RVEvent.
- * For example, RV_EVENT_CLICKED has the number 1.16, so set `word1` to 1 << 16. Returns 0. */
+/* Selects the events that a control sends. Without this call, it sends all events.
+ *
+ * Each bit of `word1` and `word2` stands for an event: see RVEvent. For example, RV_EVENT_CLICKED has the number 1.16.
+ * To receive only this event, set `word1` to 1 << 16, and `word2` to 0. Events without a number are always sent.
+ *
+ * Call this function after rvCreateWindow, which selects all events again. Returns 0. */
 RV_API int32_t rvSetEventFlags(RVHandle window, uint32_t word1, uint32_t word2, RVHandle control);
 
 /* Returns the six arguments of the current event. Strings are const char16_t *. The arguments are only valid in the

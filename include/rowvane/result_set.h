@@ -12,9 +12,12 @@ extern "C" {
 
 /* A set of rows with functions that read them.
  *
- * The functions return 0, RV_ERR_FAILED if the rows no longer exist, or RV_ERR_HANDLE if there is no such row or
- * column, or if the column has another type. Strings are valid until the next call. `isNull` receives 1 if the value is
- * null, otherwise 0. */
+ * GetDouble and GetDecimal read all types of numbers. The other functions read columns of the type in their name. First
+ * get the type with GetColumnMetadata: for a column of another type, GetString returns RV_ERR_HANDLE, but the others
+ * return 0 and leave `value` and `isNull` unchanged.
+ *
+ * The functions return 0, or a negative number if the rows no longer exist or there is no such row or column. Strings
+ * are valid until the next call. `isNull` receives 1 if the value is null, otherwise 0. */
 typedef struct RVResultSet {
     size_t size; /* sizeof(RVResultSet) */
     void *data;  /* belongs to the creator of the result set */
@@ -42,8 +45,8 @@ RV_API int32_t rvResultSetCreate(RVHandle control, int32_t buffer, RVResultSet *
 
 /* Creates a control with the columns of a result set, and copies the rows.
  *
- * If `control` isn't null, the new control replaces it. If it has a window, the new control appears there. Otherwise,
- * `control` is destroyed. `made` receives the new control.
+ * If `control` isn't null, it is destroyed, and the new control gets its window and its event handler. `made` receives
+ * the new control.
  *
  * Returns 0, RV_ERR_TYPE if a column has an unknown type, or RV_ERR_HANDLE if the rows can't be read. If it failed,
  * `control` remains unchanged. */

@@ -122,9 +122,11 @@ RV_API int32_t rvrte_retrieve_pending(RVHandle window);
 
 /* --- Events and printing -------------------------------------------------------------------------------- */
 
-/* These functions send an event to the event handler of the control. First, set its arguments: `index` begins with 0.
- * The second function sets an argument to the object that shows a column. They return 1, or 0 if there is no such
- * argument. */
+/* To send an event to the event handler of the control, set its arguments with the next two functions, then call
+ * rvrte_notify.
+ *
+ * `index` is the number of the argument, which begins with 0. rvrte_set_notifyarg_rvo sets it to the object that shows
+ * a column. Both return 1, or 0 if there is no such argument. */
 RV_API int32_t rvrte_set_notifyarg(RVHandle window, int32_t index, intptr_t value);
 RV_API int32_t rvrte_set_notifyarg_rvo(RVHandle window, int32_t index, int32_t column);
 /* Sends an RVEvent with these arguments. Returns what the event handler has passed to rvSetRC. */

@@ -8,13 +8,13 @@
  * Create a file with rvSaveAs and RV_SAVE_SNAPSHOT. To open it, call rvLoadFile, which creates a control, and
  * rvLoadData, which reads the rows.
  *
- * A file doesn't contain which rows are new or have changed. If you call rvUpdate after loading it, only the rows that
- * were deleted before are deleted from the database.
+ * A file contains which rows were deleted, but not which ones are new or have changed. If you call rvUpdate after
+ * loading it, the deleted rows are also deleted from the database, but no other change is saved.
  *
  * Numbers and dates are shown with the settings of the user who opens the file. Pictures that the definition refers to
  * by name aren't part of the file. The documents of `ole` objects are.
  *
- * Only open files from people you trust. A report can change the database and read files.
+ * Only open files from people you trust. A report can change the database, and read and write files.
  *
  * --- Snapshots in memory
  *
@@ -65,10 +65,11 @@ RV_API int32_t rvGetHlxDataVersion(const char16_t *fileName);
 
 /* --- Saving parts of a snapshot file: rvSaveAs with RV_SAVE_SNAPSHOT saves everything at once ----------- */
 
-/* Creates a snapshot file that only contains a definition. `compiled` is a control with this definition, or null. The
- * other arguments aren't used.
+/* Creates a snapshot file that only contains a definition. `compiled` is a control that was created from it, or null to
+ * compile it now. The other arguments aren't used.
  *
- * Returns 1, RV_ERR_FAILED if the file can't be created, or 0 if it can't be written. */
+ * Returns 1, RV_ERR_FAILED if the file can't be created or the definition contains an error, or 0 if the file can't be
+ * written. */
 RV_API int32_t rvSaveFile(const char16_t *fileName, const char16_t *definition, RVHandle compiled, void *reserved1,
                           void *reserved2);
 
@@ -100,9 +101,11 @@ RV_API int64_t rvSnapshotSaveToBlob(RVHandle control, void **bytes, int32_t *row
 
 /* What rvSnapshotLoadFromBlob has created. */
 enum RVSnapshotResult {
-    RV_SNAPSHOT_SAME_REPORT = 1,  /* a control with the columns and style of `before`, which has its event handler */
-    RV_SNAPSHOT_OTHER_REPORT = 2, /* a control with other columns or another style */
-    RV_SNAPSHOT_NEW_REPORT = 3    /* `before` is null, or the new control is a composite, and `before` isn't */
+    /* The new control has the same column types and presentation style as `before`. It also has its event handler, and
+     * sends all events to it: see rvSetEventFlags. */
+    RV_SNAPSHOT_SAME_REPORT = 1,
+    RV_SNAPSHOT_OTHER_REPORT = 2, /* the column types or the presentation style differ */
+    RV_SNAPSHOT_NEW_REPORT = 3    /* `before` is null, or only the new control is a composite */
 };
 /* Creates a control from the result of rvSnapshotSaveToBlob.
  *
@@ -116,7 +119,8 @@ RV_API int32_t rvSnapshotLoadFromBlob(RVHandle before, const void *bytes, int64_
 /* --- Storages ------------------------------------------------------------------------------------------- */
 
 /* These functions do the same as those for files, with a storage instead of a file name: rvLoadFile, rvLoadData,
- * rvSaveFile, rvSaveData and rvSaveDataCopy. The caller has to commit the storage. Storages are C++ objects, see
+ * rvSaveFile, rvSaveData and rvSaveDataCopy. rvSaveDataCopyStorage also copies the reports inside the snapshot, and the
+ * documents of its `ole` objects. The caller has to commit the storage. Storages are C++ objects, see
  * rowvane/storage.h. */
 struct RVStorage;
 RV_API RVHandle rvLoadStorage(struct RVStorage *storage, void *host);

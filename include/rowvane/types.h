@@ -22,8 +22,8 @@ typedef struct RVControl *RVHandle;
 /* A connection to a database, with its transaction. */
 typedef struct RVConnection *RVTransactionHandle;
 
-/* A date, a time, or both. A date without a time has hour 255, a time without a date has year -32767. A null value has
- * both. */
+/* A date, a time, or both. In a date without a time, `hour` is 255. In a time without a date, `year` is -32767. In a
+ * null value, both are set like this. */
 typedef struct RVDateTime {
     uint32_t microsecond;
     int16_t year;  /* minus 1900: 124 for 2024 */
@@ -42,9 +42,9 @@ typedef struct RVDecimal {
 
 /* Converts a string such as "-12.34" to a decimal number.
  *
- * Returns RV_DONE if the decimal has exactly these decimal places. Returns 0 if `text` has more or fewer, for example
- * because it was rounded, or because "12.340" becomes 12.34. Returns RV_ERR_FAILED if `text` isn't a number; `decimal`
- * is null then. */
+ * Returns RV_DONE if the result has the same digits after the decimal point as `text`. Returns 0 if they differ,
+ * because the number was rounded, or because "12.340" has become 12.34. Returns RV_ERR_FAILED if `text` isn't a number;
+ * `decimal` receives a null value then. */
 RV_API int32_t rvDecimalFromText(const char16_t *text, RVDecimal *decimal);
 
 /* Converts a decimal number to a string such as "-12.34". 40 characters are always enough.

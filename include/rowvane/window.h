@@ -28,8 +28,8 @@ enum RVWindowStyle {
  * a child window in its events. `className` and `module` aren't used, except that u"QFGraph" creates a window for a
  * graph: see rowvane/graph.h.
  *
- * Returns the window, or null if it wasn't created. Controls with RV_STYLE_DATA_STORE work without a window: see
- * rvSetDataStoreHWndBehavior. */
+ * Returns the window. Returns null if it wasn't created; the control still exists then. Controls with
+ * RV_STYLE_DATA_STORE work without a window: see rvSetDataStoreHWndBehavior. */
 RV_API RVHandle rvCreateWindow(const char16_t *className, const char16_t *title, uint32_t style, int32_t x, int32_t y,
                                int32_t width, int32_t height, RVHandle parent, uintptr_t menu, void *module,
                                RVHandle control);
@@ -54,8 +54,8 @@ RV_API int32_t rvSetDataStoreHWndBehavior(int32_t value);
  * the control. */
 RV_API RVHandle rvGetProgram(RVHandle window);
 
-/* Changes the style of a window, for example to add scroll bars. Returns 0, or RV_ERR_HANDLE if the control has no
- * window. */
+/* Replaces the style of a window, for example to add scroll bars. `style` also has to contain the present styles that
+ * you want to keep. Returns 0, or RV_ERR_HANDLE if the control has no window. */
 RV_API int32_t rvStyleChange(RVHandle control, uint32_t style);
 
 /* Sends a message to the window of a control, and returns the result. `message` is an RVInputMessage, an
@@ -113,9 +113,10 @@ enum RVAction {
 };
 /* Executes an action as if the user had pressed its button, but without events of buttons.
  *
- * The control must have a window. Returns the result that RV_EVENT_BUTTON_CLICKED reports for this action. For
- * RV_ACTION_UPDATE, this is RV_DONE if the changes were saved. Returns RV_ERR_COLUMN if the action changes rows, and
- * the user can't edit any column. */
+ * The control must have a window. For most actions, the result is that of the function that does the same, such as
+ * rvRetrieve, rvScroll or rvInsertRow. RV_ACTION_UPDATE returns RV_DONE if the changes were saved, RV_ERR_FAILED if
+ * this failed, or 0 if the report can't save changes or has no connection. Returns RV_ERR_COLUMN if the action changes
+ * rows, and the user can't edit any column. */
 RV_API intptr_t rvRunAction(RVHandle control, int32_t action);
 /* Does the same as RV_ACTION_RETRIEVE_MEANWHILE, with the arguments of the last retrieve. The user is only asked for
  * arguments if there was none. */
@@ -125,8 +126,8 @@ RV_API intptr_t rvReload(RVHandle control);
 
 /* Write what is under the mouse to `text`, followed by a tab and the number of the row.
  *
- * rvGetBandUnderMouse writes the name of the band: u"detail\t3", u"header.1\t3", u"tree.level.1\t3".
- * rvGetObjectUnderMouse writes the name of the object, or an empty string if there is none.
+ * rvGetBandUnderMouse writes the name of the band, for example u"detail\t3", or u"header.1\t3" for the header of a
+ * group of level 1. rvGetObjectUnderMouse writes the name of the object, or an empty string if there is none.
  *
  * Both return RV_DONE, or RV_ERR_HANDLE if the control has no window. */
 RV_API int32_t rvGetBandUnderMouse(RVHandle control, char16_t *text, int32_t length);
@@ -177,8 +178,9 @@ RV_API int32_t rvGetCurrentRowCol(RVHandle control, int32_t *row, int32_t *colum
  * If `column` is 0, only the row changes. If the cell is protected, the next cell that the user can edit becomes
  * current.
  *
- * Returns 0. Returns RV_ERR_ROW or RV_ERR_COLUMN if there is no such row or column, and RV_ERR_NO_COLUMN_OBJECT if the
- * user can't edit the column. Also returns RV_ERR_ROW if the pending edit was refused. */
+ * Returns 0, also if an event handler has refused RV_EVENT_ROW_CHANGING and the current cell remains. Returns
+ * RV_ERR_ROW or RV_ERR_COLUMN if there is no such row or column, RV_ERR_NO_COLUMN_OBJECT if the user can't edit the
+ * column, or RV_ERR_FAILED, which has the same number as RV_ERR_ROW, if the pending edit was refused. */
 RV_API int32_t rvSetCurrentRowCol(RVHandle control, int32_t row, int32_t column);
 
 /* Returns the number of the current column, or 0 if there is none.
@@ -203,7 +205,7 @@ RV_API int32_t rvSetColumn(RVHandle control, int32_t column);
 RV_API int32_t rvScroll(RVHandle control, int32_t request, int32_t row);
 
 /* In an event handler for a mouse event, return the column and the row under the mouse, or 0. At other times,
- * rvGetClickedColumn returns 0 and rvGetClickedRow returns -1. */
+ * rvGetClickedColumn returns 0 and rvGetClickedRow returns RV_ERR_ROW. */
 RV_API int32_t rvGetClickedColumn(RVHandle control);
 RV_API int32_t rvGetClickedRow(RVHandle control);
 

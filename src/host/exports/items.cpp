@@ -78,7 +78,7 @@ int formattedText(RVInstance& instance, const ItemPlace& place, const char16_t* 
     return answer;
 }
 
-// Returns the length of a text, or an error. The length of null is 0.
+// Returns the length of a text, or an error, which is RV_ERR_NULL for null.
 template <typename Read>
 int32_t lengthOf(RVHandle control, const ItemPlace& place, Read read) {
     return askControl(control, [&](RVInstance& instance) -> int32_t {
