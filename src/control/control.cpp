@@ -105,7 +105,7 @@ const RVPageLayout* RVRowvaneCtrl::pages() {
     const bool isOld = needsLayout_ && !isLayingOut_ && !instance_.printRun.active;
     // An expression must not change anything. So don't lay out if this would retrieve or sort rows.
     const bool movesRows =
-        groupsOf(instance_).orderWaits || (instance_.print.preview && isRetrieving(instance_));
+        groupsOf(instance_).isSortPending || (instance_.print.preview && isRetrieving(instance_));
     if (isOld && !movesRows && !isInHostCallback(instance_)) {
         const HostCallback call(instance_);
         layOutNow();

@@ -71,10 +71,10 @@ LibraryCall::LibraryCall() : youngest_(lastInstance()), outer_(innermostCall) {
 LibraryCall::~LibraryCall() {
     while (!ended_.empty()) std::exchange(ended_, {}).clear();  // with one may end others
     innermostCall = outer_;
-    quietly(tellWhatWaits);
+    quietly(sendDeferred);
 }
 
-void LibraryCall::end(std::unique_ptr<RVInstance> control) {
+void LibraryCall::destroy(std::unique_ptr<RVInstance> control) {
     forgetInstance(control->id);
     control->owner.listener = nullptr;
     LibraryCall* last = nullptr;
@@ -85,7 +85,7 @@ void LibraryCall::end(std::unique_ptr<RVInstance> control) {
 
 void LibraryCall::afterwards(std::function<void()> tell) {
     waiting.push_back(std::move(tell));
-    tellWhatWaits();
+    sendDeferred();
 }
 
 LibraryCall::Pause::Pause() : call_(innermostCall) {
@@ -96,7 +96,7 @@ LibraryCall::Pause::~Pause() {
     if (call_) --call_->pauses_;
 }
 
-void LibraryCall::tellWhatWaits() {
+void LibraryCall::sendDeferred() {
     while (!waiting.empty() && (!innermostCall || innermostCall->pauses_ > 0)) {
         const auto tell = std::move(waiting.front());
         waiting.pop_front();

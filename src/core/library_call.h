@@ -48,7 +48,7 @@ class LibraryCall {
 
     // Ends a control: nobody finds it any more, and its owner hears of nothing. Its memory stays until no
     // call is at work that began while it lived, so that those who still have to do with it need no check.
-    static void end(std::unique_ptr<RVInstance>);
+    static void destroy(std::unique_ptr<RVInstance>);
 
     // Tells the program something that needs no answer, so that it may do anything there: when nothing of the
     // library is at work on this thread any more.
@@ -67,7 +67,7 @@ class LibraryCall {
         LibraryCall* const call_;
     };
     // Nothing outside of a pause.
-    static void tellWhatWaits();
+    static void sendDeferred();
 
  private:
     const std::uint32_t youngest_;  // of the controls that lived when it began

@@ -30,7 +30,7 @@ void MissingRows::failed(std::uint32_t since) {
     areMissing_ = true;
 }
 
-void MissingRows::isUnreachable() {
+void MissingRows::setUnreachable() {
     failed(systemClock().ticks());
     waited_ = patience;
 }

@@ -21,7 +21,7 @@ class MissingRows {
     // Now, after trying since some moment of the clock.
     void failed(std::uint32_t since);
     // There is no connection: nobody else needs to try.
-    void isUnreachable();
+    void setUnreachable();
     // Whether people have heard of it, and that they have now.
     bool isTold() const { return isTold_; }
     void tell() { isTold_ = true; }

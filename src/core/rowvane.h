@@ -33,7 +33,7 @@ class RVRowvane : public RVObject {
     }
 
     // An object is taken out of the report: whoever lists it forgets it.
-    virtual void objectGoes(const RVGob&) {}
+    virtual void forgetObject(const RVGob&) {}
 
     RVInstance& instance;
 };

@@ -452,7 +452,7 @@ void rvGroupsRecalc(RVInstance& instance) {
     const PagesScope pages(instance, onePage());
     GroupBreaks& breaks = instance.groupBreaks;
     findBreaks(instance);
-    breaks.orderWaits = false;
+    breaks.isSortPending = false;
     breaks.arranged = breaks.found;
     // Only the control that owns the rows can reorder them. Rows that are being retrieved are arranged at the
     // end.
@@ -499,13 +499,13 @@ const GroupBreaks& groupsOf(const RVInstance& shown) {
         breaks.found = instance.table->now();
     else
         findBreaks(instance);
-    breaks.orderWaits = areSorted(instance);
+    breaks.isSortPending = areSorted(instance);
     return breaks;
 }
 
 bool hasPendingGrouping(RVInstance& instance) {
     GroupBreaks& breaks = instance.groupBreaks;
-    if (breaks.orderWaits) return true;
+    if (breaks.isSortPending) return true;
     if (areGroupsCurrent(instance)) return false;
     if (areSorted(instance) || !startsHold(instance)) return true;
     breaks.found = instance.table->now();

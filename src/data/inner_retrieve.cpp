@@ -54,7 +54,7 @@ bool InnerRetrieve::fail(const std::u16string& reason) {
 
 void InnerRetrieve::failForAll(const std::u16string& reason) {
     fail(reason);
-    if (window_) window_->isUnreachable();
+    if (window_) window_->setUnreachable();
 }
 
 }  // namespace rowvane

@@ -17,7 +17,7 @@ class RVReportRoot : public RVRowvane {
 
     std::optional<std::u16string> editValueText() const override;
     bool isNodeExpanded(int row, int level) const override;
-    void objectGoes(const RVGob& object) override { gridColumns.forget(object); }
+    void forgetObject(const RVGob& object) override { gridColumns.forget(object); }
 
     // Puts titles over several columns where these stand now.
     virtual void arrangeTitles() {}

@@ -43,7 +43,7 @@ TEST(Notify, UnwindsWhenTheOwnerDestroysTheControl) {
     auto instance = std::make_unique<RVInstance>();
     std::uint32_t id = instance->id;
     EXPECT_EQ(findInstance(id), instance.get());
-    instance->owner.listener = [&](RVInstance&, RVNotifyCode) { LibraryCall::end(std::move(instance)); };
+    instance->owner.listener = [&](RVInstance&, RVNotifyCode) { LibraryCall::destroy(std::move(instance)); };
     const LibraryCall call;
     EXPECT_THROW(notifyHost(*instance, RVNotifyCode::HitTest), InstanceDestroyed);
     EXPECT_EQ(findInstance(id), nullptr);

@@ -929,7 +929,7 @@ TEST_F(Crosstab, ComparesAValueWithItsTotals) {
 TEST_F(Crosstab, MayBeEndedByItsOwner) {
     auto instance = report(byYear, amountObjects);
     instance->owner.listener = [&](RVInstance&, RVNotifyCode code) {
-        if (code == RVNotifyCode::SqlPreview) LibraryCall::end(std::move(instance));
+        if (code == RVNotifyCode::SqlPreview) LibraryCall::destroy(std::move(instance));
     };
     const LibraryCall call;
     EXPECT_THROW(rvTableRetrieve(*instance), InstanceDestroyed);

@@ -82,7 +82,7 @@ TEST(ChangeBlob, TakesChangesToTheOtherControlAndBack) {
     const auto written = server.rows().beginWriting();
     for (RVBuffer buffer : {RVBuffer::Primary, RVBuffer::Delete})
         for (RVRowRecord* row : server.rows().buffer(buffer))
-            if (row->waits()) server.rows().markSaved(*row, *written, RowSet::Marks::StillSeen, {});
+            if (row->isPending()) server.rows().markSaved(*row, *written, RowSet::Marks::StillSeen, {});
     server.rows().forget(*written);
     clearOriginalValues(server);
     ASSERT_EQ(applyChangeBlob(client, writeChangeBlob(server).bytes), 0);

@@ -527,17 +527,17 @@ TEST_P(Databases, KeepRowsWaitingUntilTheirWorkIsForGood) {
         EXPECT_FALSE(database->execute(u"SELECT nothing FROM nowhere"));
     };
     EXPECT_EQ(rvUpdateRun(*other), -1);
-    EXPECT_TRUE(others.primary[0]->waits() && rows.primary[1]->waits());
-    EXPECT_FALSE(rows.primary[0]->waits());
+    EXPECT_TRUE(others.primary[0]->isPending() && rows.primary[1]->isPending());
+    EXPECT_FALSE(rows.primary[0]->isPending());
     EXPECT_EQ(contents(u"SELECT lname FROM emp WHERE id < 3 ORDER BY id"), "'new' \n'b' \n");
     ASSERT_TRUE(database->rollback());
-    EXPECT_TRUE(rows.primary[0]->waits());
+    EXPECT_TRUE(rows.primary[0]->isPending());
 
     ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
     // Some databases commit for reasons of their own.
     ASSERT_TRUE(database->execute(u"CREATE TABLE more (id INTEGER)"));
     ASSERT_TRUE(database->rollback());
-    EXPECT_EQ(rows.primary[0]->waits(), kind != "MariaDB");
+    EXPECT_EQ(rows.primary[0]->isPending(), kind != "MariaDB");
     EXPECT_EQ(contents(u"SELECT lname FROM emp WHERE id < 3 ORDER BY id"),
               kind == "MariaDB" ? "'new' \n'inner' \n" : "'O''Neil' \n'b' \n");
 }
@@ -1152,15 +1152,15 @@ TEST_P(Databases, TakeBackWhatASavepointUndoes) {
     ASSERT_TRUE(save(1, u"undone")) << errorOf(*instance);
     ASSERT_TRUE(database->execute(u"RELEASE SAVEPOINT b"));
     EXPECT_FALSE(database->execute(u"ROLLBACK TO b"));
-    EXPECT_FALSE(rows.primary[1]->waits());
+    EXPECT_FALSE(rows.primary[1]->isPending());
     for (int i = 0; i < 2; ++i) ASSERT_TRUE(database->execute(u"rollback work to savepoint A;"));
-    EXPECT_TRUE(rows.primary[1]->waits());
+    EXPECT_TRUE(rows.primary[1]->isPending());
     ASSERT_TRUE(database->execute(u"COMMIT AND CHAIN"));
-    EXPECT_FALSE(rows.primary[0]->waits());
+    EXPECT_FALSE(rows.primary[0]->isPending());
     EXPECT_EQ(contents(u"SELECT lname FROM emp WHERE id < 3 ORDER BY id"), "'kept' \n'b' \n");
     ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
     ASSERT_TRUE(database->execute(u"ROLLBACK AND CHAIN"));
-    EXPECT_TRUE(rows.primary[1]->waits());
+    EXPECT_TRUE(rows.primary[1]->isPending());
 }
 
 TEST_P(Databases, TakeBackWhatAFunctionWrote) {
@@ -1234,7 +1234,7 @@ TEST_P(Databases, LetPeopleWorkAndCancel) {
     // Whoever ends the control ends the work.
     {
         const LibraryCall call;
-        const Meanwhile end([&] { LibraryCall::end(std::move(instance)); });
+        const Meanwhile end([&] { LibraryCall::destroy(std::move(instance)); });
         EXPECT_THROW(rvTableRetrieve(*instance, nullptr, Messages::Process), InstanceDestroyed);
     }
     EXPECT_EQ(rvTableRetrieve(*other), 1) << errorOf(*other);
@@ -1281,7 +1281,7 @@ TEST_P(Databases, EndAControlWhoseServerIsSilent) {
             const Meanwhile end([&] { return hasSlowSelect(server); },
                                 [&] {
                                     silent.emplace(server);
-                                    LibraryCall::end(std::move(instance));
+                                    LibraryCall::destroy(std::move(instance));
                                 });
             EXPECT_THROW(rvTableRetrieve(*instance, nullptr, Messages::Process), InstanceDestroyed);
         }

@@ -252,7 +252,7 @@ TEST_F(Retrieve, LetsHandlersCancelItOrEndTheControl) {
     EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 2);
     EXPECT_EQ(ends, 1);
     instance->owner.listener = [&](RVInstance&, RVNotifyCode code) {
-        if (code == RVNotifyCode::RowRetrieved) LibraryCall::end(std::move(instance));
+        if (code == RVNotifyCode::RowRetrieved) LibraryCall::destroy(std::move(instance));
     };
     RVInstance& gone = *instance;
     const LibraryCall call;
@@ -362,7 +362,7 @@ TEST_F(Retrieve, MayBeLeftByClosingTheProgram) {
     registerWindowClass(
         {u"Closes", 0, [](WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
              if (message != WM_USER) return defaultWindowProcedure(window, message, wParam, lParam);
-             LibraryCall::end(std::move(instance));
+             LibraryCall::destroy(std::move(instance));
              postQuit(0);
              return LResult{0};
          }});

@@ -63,7 +63,7 @@ TEST_F(Transactions, RowsWaitAgainWhenTheirWorkIsUndone) {
     update();
     database.reset();
     report->table->transaction.bound.reset();
-    EXPECT_TRUE(report->table->row(0)->waits());
+    EXPECT_TRUE(report->table->row(0)->isPending());
     EXPECT_EQ(report->table->data().deleted.size(), 1u);
 }
 

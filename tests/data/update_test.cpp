@@ -325,7 +325,7 @@ TEST(Update, LetsTheOwnerReplaceSkipAndStopStatements) {
     // Rows that go while they are written end the run.
     report.preview = [](RVInstance& control) { rvTableDeleteRow(control, 2, RVBuffer::Primary); };
     EXPECT_EQ(rvUpdateRun(*report.instance), RV_ERR_FAILED);
-    report.preview = [&](RVInstance&) { LibraryCall::end(std::move(report.instance)); };
+    report.preview = [&](RVInstance&) { LibraryCall::destroy(std::move(report.instance)); };
     RVInstance& gone = *report.instance;
     const LibraryCall call;
     EXPECT_THROW(rvUpdateRun(gone), InstanceDestroyed);

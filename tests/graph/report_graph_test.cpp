@@ -8,8 +8,8 @@
 #include "core/definition/modify.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
-#include "core/notify.h"
 #include "core/library_call.h"
+#include "core/notify.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/item.h"
@@ -128,7 +128,8 @@ TEST_F(ReportGraphTest, TellsLongKeysApart) {
     EXPECT_EQ(show(), ": 1234567890123456788=5 1234567890123456789=2\n");
     EXPECT_EQ(ReportGraphTest::graph().categoryAxis().dataType, BGRDataType::String)
         << "or they had no names";
-    open(u"\"B\",1,\"A\",2,\"B\",4", graph + u"category=\"'all'\" category.sort=\"1\" series=\"" + key + u"\"");
+    open(u"\"B\",1,\"A\",2,\"B\",4",
+         graph + u"category=\"'all'\" category.sort=\"1\" series=\"" + key + u"\"");
     EXPECT_EQ(show(), "1234567890123456788: all=2\n1234567890123456789: all=5\n");
 }
 
@@ -164,7 +165,7 @@ TEST_F(ReportGraphTest, TellsTheOwnerWhoMayChangeOrEndIt) {
     EXPECT_EQ(graph().title, u"Mine");
 
     rvItemSetTyped(*report, {1, 2}, 7.0);
-    report->owner.listener = [&](RVInstance&, RVNotifyCode) { LibraryCall::end(std::move(report)); };
+    report->owner.listener = [&](RVInstance&, RVNotifyCode) { LibraryCall::destroy(std::move(report)); };
     const LibraryCall call;
     EXPECT_THROW(paintGraph(*report, *gob, canvas, {0, 0, 500, 300}), InstanceDestroyed);
 }

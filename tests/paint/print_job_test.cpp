@@ -350,7 +350,7 @@ TEST_F(PrintJob, SurvivesOwnersThatChangeOrEndTheControl) {
     EXPECT_THAT(printedPages(), ElementsAre("1", "2", "3"));
 
     fs::remove(file_);
-    onPage_ = [&](RVInstance&, int) { LibraryCall::end(std::move(instance)); };
+    onPage_ = [&](RVInstance&, int) { LibraryCall::destroy(std::move(instance)); };
     const LibraryCall call;
     EXPECT_THROW((void)printReport(*instance), InstanceDestroyed);
     EXPECT_TRUE(leftNothing());

@@ -178,7 +178,7 @@ void destroyObject(RVSyntaxContext& context, RVGob& gob) {
     context.instance.forgetName(gob);
     if (gob.computedValue() && !gob.name.empty()) context.changedNames.push_back(gob.name);
     context.instance.dependencies.reset();
-    context.instance.root->objectGoes(gob);
+    context.instance.root->forgetObject(gob);
     std::erase(context.changedColumns, &gob);
     gob.band->take(gob);
 }

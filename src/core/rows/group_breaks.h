@@ -18,9 +18,9 @@ struct GroupBreaks {
         std::int32_t level = 0;  // the outermost that starts, from 0
     };
     std::vector<Start> starts;
-    RowLog::Moment found;     // the rows for which these are all; at none they are found for whoever asks
-    RowLog::Moment arranged;  // those that a window keeps where people put them stood in their groups, too
-    bool orderWaits = false;  // of groups that are sorted
+    RowLog::Moment found;        // the rows for which these are all; at none they are found for whoever asks
+    RowLog::Moment arranged;     // those that a window keeps where people put them stood in their groups, too
+    bool isSortPending = false;  // of groups that are sorted
 
     // The start at or behind a row; the end when there is none.
     std::vector<Start>::const_iterator from(std::int32_t row) const {

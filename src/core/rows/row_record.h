@@ -71,7 +71,7 @@ class RVRowRecord {
     bool isModified() const { return marks_.isModified; }
     bool isDeleted() const { return marks_.isDeleted; }
     // Whether the next update has to write it.
-    bool waits() const { return !marks_.isSaved && (marks_.isModified || marks_.isDeleted); }
+    bool isPending() const { return !marks_.isSaved && (marks_.isModified || marks_.isDeleted); }
     bool isInDatabase() const { return marks_.isSaved ? !marks_.isDeleted : !marks_.isNew; }
     bool hasOriginals() const { return changes_ && !changes_->originals.empty(); }
 

@@ -109,7 +109,7 @@ void writeRow(RV_MI_DATA_BLOB& blob, const RVTableBlock& table, const RVRowRecor
         CellValue current = rows.value(row, column);
         blob.writeByte(isNull(current) ? CurrentNull : Current);
         writeValue(blob, current);
-        if (!row.waits() || !rows.hasOriginal(row, column)) {
+        if (!row.isPending() || !rows.hasOriginal(row, column)) {
             blob.writeByte(NoOriginal);
             continue;
         }

@@ -80,7 +80,7 @@ void stopSharing(RVInstance& instance) {
 void destroyControl(RVInstance* instance) {
     const LibraryCall call;  // frees the memory at its end, unless other calls are active
     instance->watch.reset();
-    LibraryCall::end(std::unique_ptr<RVInstance>(instance));
+    LibraryCall::destroy(std::unique_ptr<RVInstance>(instance));
     stopSharing(*instance);
     instance->parent = nullptr;  // the parent may be destroyed first
 }

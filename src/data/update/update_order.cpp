@@ -198,7 +198,7 @@ std::vector<RowToWrite> rowsToWrite(RVUpdateContext& context) {
     };
     for (int i = 0; i < std::ssize(context.rows.deleted); ++i) {
         const RVRowRecord& row = *context.rows.deleted[static_cast<std::size_t>(i)];
-        if (row.waits() && !row.isNew()) add(deleted, RVBuffer::Delete, i, StatementKind::Delete);
+        if (row.isPending() && !row.isNew()) add(deleted, RVBuffer::Delete, i, StatementKind::Delete);
     }
     const bool leavesEmptyOut = !context.table.source.insertMethod.given && !context.statement.listsNulls();
     changed.reserve(context.written->rows.capacity());

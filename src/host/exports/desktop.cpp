@@ -328,7 +328,7 @@ class ProgramDesktop final : public Desktop, public UserInterface {
     Answer ask(Answer (*function)(void*, Types...), Arguments... arguments) const {
         const auto program = program_;  // the host program can replace it during the call
         const LibraryCall::Pause pause;
-        LibraryCall::tellWhatWaits();
+        LibraryCall::sendDeferred();
         return function(program->context, arguments...);
     }
 
