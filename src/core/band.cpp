@@ -19,7 +19,7 @@ std::u16string* documentText(RVInstance& instance, void* band) {
                : nullptr;
 }
 
-// In the rich-text style a band is a part of the document.
+// In the rich-text style, the bands contain text of the document.
 bool readText(RVSyntaxContext& context, void* holder, const Attribute&) {
     std::u16string* text = documentText(context.instance, holder);
     auto value = text ? readString(context) : std::nullopt;
@@ -58,7 +58,7 @@ constexpr Attribute bandRows[] = {
 
 constexpr std::span allRows(bandRows);
 
-// What people may ask of a band.
+// Returns the attributes that can be read and changed while the control is running.
 const AttributeTable& bandAttributes(RVBandKind kind) {
     static const AttributeTable all{allRows}, summary{allRows.first(4)};
     return kind == RVBandKind::Summary ? summary : all;
@@ -72,7 +72,7 @@ std::u16string numbered(std::u16string_view before, int number, std::u16string_v
 
 }  // namespace
 
-// In the rich-text style most bands are plain texts.
+// In the rich-text style, most bands only have a text.
 const AttributeTable& statementAttributes(RVPresentationStyle style, RVBandKind kind) {
     static const AttributeTable strip{allRows.first(4)}, document{allRows.first(1), allRows.last(1)},
         documentSummary{allRows.first(3)};
@@ -155,7 +155,7 @@ RVBand* readBandReference(RVSyntaxContext& context) {
     auto name = readWord(context);
     if (!name) return nullptr;
     if (!context.tokens.matchOperator(u"[")) {
-        context.tokens.next(TokenKind::Operator);  // old definitions may put a comma here
+        context.tokens.next(TokenKind::Operator);  // older definitions can contain a comma here
         return findBand(context.instance, *name);
     }
     auto number = context.tokens.next(TokenKind::Integer);

@@ -8,14 +8,15 @@
 
 namespace rowvane {
 
-// A horizontal strip of the report in which objects stand: page header, detail, footer, summary, the header
-// and trailer of a group, or one of the two layers that cover the whole report.
+// A horizontal strip of the report that contains objects: page header, detail, footer, summary, or the header
+// or trailer of a group. The background and foreground layers, which cover the whole report, are also bands.
 class RVBand : public RVObject {
  public:
     explicit RVBand(RVBandKind kind);
 
     RVBandKind kind() const { return kind_; }
-    // How statements and answers name the band: "detail", "header" or "header[2]", "trailer.1".
+    // Returns the name of the band in statements and descriptions, such as "detail", "header", "header[2]" or
+    // "trailer.1".
     std::u16string reference(const RVInstance&) const;
 
     Answer describe(RVDescribeContext&, std::u16string_view property) override;
@@ -24,11 +25,11 @@ class RVBand : public RVObject {
 
     RVGob* append(std::unique_ptr<RVGob>);
     RVGob* insertFirst(std::unique_ptr<RVGob>);
-    // Takes the object out and hands it to the caller; null when it isn't here.
+    // Removes the object from the band and returns it. Returns null if the band doesn't contain it.
     std::unique_ptr<RVGob> take(RVGob&);
     void clear();
 
-    // Lets `replace` put another object in the place of each.
+    // Calls `replace` for each object. It can replace the object by assigning another one to the pointer.
     template <typename Replace>
     void replaceObjects(Replace replace) {
         for (auto& object : objects_) replace(object);
@@ -36,31 +37,33 @@ class RVBand : public RVObject {
 
     const std::vector<std::unique_ptr<RVGob>>& objects() const { return objects_; }
 
-    std::int32_t height = 0;  // as declared, in report units
+    std::int32_t height = 0;  // as defined, in report units
     bool heightAutosize = false;
     RVAttribute color;
     RVAttribute pointer;
 
-    int headerIndex = 0;  // place in the chain of page headers, from 0
-    int groupLevel = -1;  // of a group's bands, from 0
+    int headerIndex = 0;  // position among the page headers, from 0
+    int groupLevel = -1;  // of group headers and trailers, from 0
 
-    // Written by the layout.
-    std::int32_t currentHeight = 0;  // in report units; differs from the declared one while it autosizes
+    // Set by the layout.
+    std::int32_t currentHeight = 0;  // in report units; differs from `height` if the height is automatic
 
  private:
     RVBandKind kind_;
     std::vector<std::unique_ptr<RVGob>> objects_;  // in drawing order
 };
 
-// The band that "band=" names: detail, footer, summary, header or header[2], header.1 and trailer.1 of a
-// group, background and foreground, which are made when first named. Null when there is no such band.
+// Reads the value of "band=" and returns the band: detail, footer, summary, header, header[2], or header.1
+// and trailer.1 of a group. Background and foreground are created when they are first referred to. Returns
+// null if the band doesn't exist.
 RVBand* readBandReference(RVSyntaxContext&);
-// The same for a name in lower case that stands alone.
+// Returns the band with a name in lower case, such as "header[2]". Creates background and foreground like
+// readBandReference.
 RVBand* findBand(RVInstance&, std::u16string_view name);
 
-// What the statement of a band may hold.
+// Returns the attributes that are allowed in the statement of a band.
 const AttributeTable& statementAttributes(RVPresentationStyle, RVBandKind);
-// Reads the statement of a band, behind "(". The number is that of a header in its chain, from 1.
+// Reads the statement of a band, after its "(". `headerNumber` is the number of a page header, from 1.
 bool readBand(RVSyntaxContext&, RVBandKind, int headerNumber);
 
 }  // namespace rowvane

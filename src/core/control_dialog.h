@@ -6,7 +6,8 @@ namespace rowvane {
 
 class RVInstance;
 
-// shrDialogBoxParam about a control: the dialog closes when that ends. Then it throws InstanceDestroyed.
+// Shows a dialog of a control with shrDialogBoxParam, and returns its result. If the control is destroyed
+// meanwhile, the dialog closes and the function throws InstanceDestroyed.
 int controlDialog(RVInstance&, int templateNumber, WindowHandle owner, DialogProcedure procedure,
                   void* parameter);
 

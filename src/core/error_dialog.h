@@ -6,9 +6,9 @@ namespace rowvane {
 
 class RVInstance;
 
-// Shows an error over the control, in a window that scrolls when the text is long. Nothing is shown when the
-// control shows no messages or the host shows errors itself. Throws InstanceDestroyed when the control went
-// away meanwhile.
+// Shows an error message over the control. Long messages can be scrolled. Shows nothing if message boxes are
+// disabled for the control or if the host program displays errors itself. Throws InstanceDestroyed if the
+// control is destroyed while the dialog is open.
 void rvShowErrorDialog(RVInstance&, std::u16string_view text);
 
 }  // namespace rowvane

@@ -5,7 +5,8 @@
 
 namespace rowvane {
 
-// A number that nobody got before: who remembers something by it can't take one thing for another.
+// Returns a number that was never returned before. Caches store such a number to detect that their source has
+// changed.
 inline std::uint64_t nextGeneration() {
     static std::atomic<std::uint64_t> last = 0;
     return ++last;

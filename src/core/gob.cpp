@@ -58,7 +58,7 @@ constexpr AttributeHooks bandHooks = {.read = readBand, .describe = describeBand
 
 constexpr Effect moved = Effect::Repaint | Effect::ReportWidth | Effect::Dependencies;
 
-// In written order; two of them are those of objects with texts alone.
+// In the order in which they are written. Objects without text don't have `rightToLeftRow` and `autosizeRow`.
 constexpr Attribute firstRows[] = {
     {.name = u"type", .inStatement = false, .inModify = false, .hooks = &typeHooks},
     {.name = u"attributes", .inStatement = false, .inModify = false, .hooks = &namesHooks},
@@ -134,7 +134,7 @@ constexpr Attribute accessibilityRows[] = {
      .keepsOnBadNumber = true},
 };
 
-// What a border adds to the width of an object, in pixels.
+// Returns the number of pixels that a border adds to the width of an object.
 int borderExtra(std::int32_t border) {
     switch (border) {
         case 1:
@@ -142,7 +142,7 @@ int borderExtra(std::int32_t border) {
         case 2:
             return 1;
         case 3:
-            return 4;  // a sizing frame
+            return 4;  // a resizable frame
         case 5:
         case 6:
             return 2;
@@ -180,7 +180,7 @@ Answer RVGob::describe(RVDescribeContext& context, std::u16string_view property)
 
 Answer RVGob::modify(RVSyntaxContext& context, std::u16string_view property) {
     Answer answer = modifyAttribute(context, attributes(), self(), property);
-    // What looks different may be higher.
+    // A change of the appearance can also change the height.
     if (heightAutosize && has(context.effects, Effect::Repaint)) context.effects |= Effect::RowHeights;
     if (moveable || resizeable || pointer) context.instance.hasPointers = true;
     return answer;
@@ -223,7 +223,7 @@ std::int32_t RVGob::designRight() const {
 }
 
 std::int32_t RVGob::designRightWithBorder(const RVInstance& instance) const {
-    // The frame of a group box lies inside it.
+    // The frame of a group box is inside its rectangle.
     const int pixels = kind_ == RVGobKind::GroupBox ? 0 : borderExtra(literalNumber(border));
     return sumOf(designRight(), rvPixelsToUnitsX(instance, pixels));
 }
@@ -237,7 +237,7 @@ bool needs(RVSyntaxContext& context, const RVGob& gob, std::u16string_view attri
 }
 
 bool hasNeeded(RVSyntaxContext& context, RVGob& gob) {
-    // The fields of a rich text stand where their text has them.
+    // In a rich-text report, the document determines the positions of fields.
     const bool isInText = context.instance.style == RVPresentationStyle::RichText &&
                           (gob.kind() == RVGobKind::Column || gob.kind() == RVGobKind::Compute);
     for (std::u16string_view name : gob.neededAttributes()) {
@@ -251,7 +251,7 @@ bool hasNeeded(RVSyntaxContext& context, RVGob& gob) {
 
 RVGob* readGob(RVSyntaxContext& context, std::unique_ptr<RVGob> gob) {
     const bool read = gob->read(context);
-    // The fields of a rich text stand in the text itself.
+    // In a rich-text report, fields are part of the detail text.
     if (!gob->band && context.instance.style == RVPresentationStyle::RichText)
         gob->band = context.instance.detail.get();
     if (read && !gob->band) needs(context, *gob, u"band");

@@ -13,7 +13,7 @@ class RVPaintContext;
 
 enum class SlideUp : std::uint8_t { No, AllAbove, DirectlyAbove };
 
-// Where an object stands in its band, in report units.
+// The position and size of an object in its band, in report units.
 struct GobPlace {
     RVAttribute x, y, width, height;
 };
@@ -23,7 +23,7 @@ struct Accessibility {
     std::int32_t role = 0;
 };
 
-// What every object has, whatever it shows.
+// The members that all objects have.
 struct GobCommon {
     std::u16string name;  // lower case
     RVBand* band = nullptr;
@@ -42,36 +42,39 @@ struct GobCommon {
     bool hideSnaked = false;  // not drawn in the second and later columns of a page
     SlideUp slideUp = SlideUp::No;
 
-    bool suppressed = false;  // its value repeats that of the row before; set row by row while painting
+    // The value repeats the one in the previous row; set for each row while painting.
+    bool suppressed = false;
 
-    // On every row.
+    // Returns true if the object is hidden in all rows.
     bool isHidden() const { return visible && visible->isLiteral() && literalNumber(visible) == 0; }
 };
 
-// The base of everything that a band shows: texts, columns, computed fields, pictures, shapes, nested
-// reports. A class derives from it, holds its own attributes as plain members and lists all in one
-// AttributeTable; the engine in attribute_table.h reads, describes, modifies and writes from that table.
+// The base class of all objects in bands: texts, columns, computed fields, pictures, shapes, nested reports.
+// A derived class stores its own attributes in members, and lists all its attributes in an AttributeTable.
+// The functions in attribute_table.h use this table to read, describe, modify and write them.
 //
-// Geometry is in device pixels at the current zoom, for the instance's evaluation row.
+// x(), y(), width() and height() return pixels of the current device at the current zoom, for the evaluation
+// row of the instance.
 class RVGob : public RVObject, public GobCommon {
  public:
     explicit RVGob(RVGobKind kind) : kind_(kind) {}
 
     RVGobKind kind() const { return kind_; }
 
-    // The statement's keyword, which is also what Describe answers to "type".
+    // Returns the keyword of the statement. The property "type" has the same value.
     virtual std::u16string_view keyword() const = 0;
-    // All attributes of the class, and the object as the class for which the table was written: `return
-    // this;`.
+    // Returns all attributes of the class.
     virtual const AttributeTable& attributes() const = 0;
+    // Returns `this`, as a pointer to the class for which the attribute table was written.
     virtual void* self() = 0;
     // Reads the attributes of the statement, up to its closing parenthesis.
     virtual bool read(RVSyntaxContext&);
-    // The attributes that each such statement has to give.
+    // Returns the attributes that the statement must contain.
     virtual std::vector<std::u16string_view> neededAttributes() const {
         return {u"x", u"y", u"width", u"height"};
     }
-    // Called when they are there, before the object enters its band. False refuses the statement.
+    // Called after the attributes have been read, before the object is added to its band. Returns false if
+    // the statement is invalid.
     virtual bool complete(RVSyntaxContext&) { return true; }
 
     Answer describe(RVDescribeContext&, std::u16string_view property) override;
@@ -82,42 +85,44 @@ class RVGob : public RVObject, public GobCommon {
     virtual int y(const RVInstance&) const;
     virtual int width(const RVInstance&) const;
     virtual int height(const RVInstance&) const;
-    // The height that the content needs; 0 for objects without content.
+    // Returns the height that the content needs, or 0 for objects without content.
     virtual int autoHeight(RVInstance&, RVPaintContext&, int /*row*/) { return 0; }
-    // The width that the displayed value takes.
+    // Returns the width that the displayed value needs.
     virtual int displayWidth(RVInstance& instance, RVPaintContext&, int /*row*/) { return width(instance); }
-    // The column of the data source that the object shows, from 1; 0 for every other object.
+    // Returns the number of the column that the object shows, from 1. Returns 0 for other objects.
     virtual int tableColumn() const { return 0; }
-    // The expression of a computed field; null for every other object.
+    // Returns the expression of a computed field. Returns null for other objects.
     virtual const RVExprRoot* computedValue() const { return nullptr; }
-    // Where the large value that the object shows is stored; none for every other object.
+    // Describes where the large value that the object shows is stored. Other objects have none.
     struct LargeValueSource {
         int column;
         std::u16string_view table, keyClause;
-        const RVAttribute* backImage = nullptr;  // names the column of a picture that lies behind it
+        const RVAttribute* backImage = nullptr;  // the column with the background picture
     };
     virtual std::optional<LargeValueSource> largeValueSource() const { return std::nullopt; }
-    // The right edge by the literal place, in report units.
+    // Returns the right edge in report units, computed from the literals of position and width.
     virtual std::int32_t designRight() const;
-    // The same with the border: what the report's width goes by.
+    // Returns the right edge including the border. The width of the report depends on it.
     std::int32_t designRightWithBorder(const RVInstance&) const;
 
  private:
     RVGobKind kind_;
 };
 
-// The attributes of RVGob itself, in written order; the place; the accessibility texts. Class tables take
-// them in as parts.
+// The following tables are parts of the tables of object classes. This one lists the attributes of RVGob
+// except position, size and accessibility.
 const AttributeTable& gobAttributes();
-// The same for objects that hold no text: they neither grow nor run from right to left.
+// Lists the attributes of RVGob for objects without text, which have no automatic size and no writing
+// direction.
 const AttributeTable& fixedGobAttributes();
 const AttributeTable& gobPlaceAttributes();
 const AttributeTable& gobAccessibilityAttributes();
 
-// Reads the statement of an object, behind "(", and puts the object into the band that it names. Null when
-// the statement is refused.
+// Reads the statement of an object, after its "(", and adds the object to the band that it specifies. Returns
+// null if the statement is invalid.
 RVGob* readGob(RVSyntaxContext&, std::unique_ptr<RVGob>);
-// The same for an object whose attributes are there: it names its band.
+// Adds an object to its band. Its attributes, including the band, are set already. Returns null if required
+// attributes are missing.
 RVGob* enterGob(RVSyntaxContext&, std::unique_ptr<RVGob>);
 
 }  // namespace rowvane

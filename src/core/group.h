@@ -7,8 +7,8 @@
 
 namespace rowvane {
 
-// A group level: rows with equal values of its expressions stand together between a header and a trailer.
-// The class is implemented in objects/group.cpp.
+// A group level. Consecutive rows with equal values of its expressions are shown between a header and a
+// trailer. The class is implemented in objects/group.cpp.
 class RVGroup : public RVObject {
  public:
     RVGroup();
@@ -19,15 +19,15 @@ class RVGroup : public RVObject {
 
     std::int32_t level = -1;  // from 0, the outermost
     std::unique_ptr<RVBand> header, trailer;
-    std::vector<RVAttribute> by;  // a change of one of them starts a new group
-    std::vector<SortKey> sort;    // order of whole groups, by their aggregates
+    std::vector<RVAttribute> by;  // a new group begins when one of these values changes
+    std::vector<SortKey> sort;    // the order of the groups, by their aggregates
     bool newPage = false;
     bool resetPageCount = false;
-    bool suppressHeader = false;  // not shown again at the top of a page
+    bool suppressHeader = false;  // not repeated at the top of a page
 };
 
 const AttributeTable& groupAttributes();
-// Reads "group(…)" behind its parenthesis and puts the level in its place among the others.
+// Reads the statement "group(…)", after its "(", and inserts the group at its level.
 bool readGroup(RVSyntaxContext&);
 
 }  // namespace rowvane

@@ -11,7 +11,8 @@ namespace rowvane {
 
 namespace {
 
-// Where the band comes when an object is looked for by its name.
+// Returns a sort key for the band. If several objects have the same name, the first one in this order is
+// found.
 std::pair<int, int> orderOf(const RVBand& band) {
     switch (band.kind()) {
         case RVBandKind::Background:
@@ -37,7 +38,7 @@ std::pair<int, int> orderOf(const RVBand& band) {
 bool standsBefore(const RVGob* one, const RVGob* other) {
     if (one->band != other->band) return orderOf(*one->band) < orderOf(*other->band);
     const auto& objects = one->band->objects();
-    // New objects stand at the end.
+    // Search from the end, because new objects are appended.
     const auto last = std::find_if(objects.rbegin(), objects.rend(), [&](const auto& object) {
         return object.get() == one || object.get() == other;
     });
@@ -55,10 +56,10 @@ RVInstance::RVInstance()
 }
 
 RVInstance::~RVInstance() {
-    // Reports inside end while everything around them is whole.
+    // Destroy nested reports first, while the report around them is still complete.
     view.reset();
     for (RVBand* band : bands()) band->clear();
-    // Nobody may go on showing the rows that end here.
+    // Other controls that show these rows must no longer refer to them.
     if (table && table->sharePrimary) std::erase(table->sharePrimary->table->sharers, this);
     for (RVInstance* sharer : table ? table->sharers : std::vector<RVInstance*>()) {
         sharer->table->sharePrimary = nullptr;

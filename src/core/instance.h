@@ -37,7 +37,7 @@ struct RVAggregate;    // expr/aggregate.h
 class RVTableBlock;    // core/rows/table_block.h
 class RVTree;          // objects/tree_settings.h
 
-// ROWVANE(…) settings of printing.
+// The print settings of the statement "rowvane(…)".
 struct PrintSettings {
     std::u16string documentName, printerName, fileName, pageRange;
     std::int32_t marginLeft = 0, marginRight = 0, marginTop = 0, marginBottom = 0;
@@ -69,26 +69,27 @@ struct HelpSettings {
         setSortExpression, setCrosstab;
 };
 
-// Pixels per inch and the size of an average character of the device that the report is laid out for.
+// The resolution of the device for which the report is laid out, and the size of its average character in
+// pixels.
 struct DeviceScale {
     int dpiX = 96, dpiY = 96;
     int characterWidth = 16, characterHeight = 10;
 };
 
-// See data/aggregates.h.
+// The rows of a graph point or crosstab cell: see data/aggregates.h.
 struct RowsOfObject {
     std::span<const std::int32_t> rows;
-    std::uint64_t number = 0;  // tells them from others; 0: there are none
+    std::uint64_t number = 0;  // identifies this set of rows; 0 if there is none
 };
 
-// An expression that somebody asked for by its text: see expr/compile.h.
+// An expression that the host program has requested by its text: see expr/compile.h.
 struct RequestedExpression {
     std::u16string text;
     RootKind kind;
     RVAttribute compiled;
 };
 
-// The row for which expressions are evaluated, from 0. core/rows/at_row.h names another one.
+// The row for which expressions are evaluated, from 0. Only AtRow (core/rows/at_row.h) can change it.
 class EvaluationRow {
  public:
     operator std::int32_t() const { return value_; }
@@ -98,53 +99,57 @@ class EvaluationRow {
     std::int32_t value_ = 0;
 };
 
-// What expressions are evaluated for.
+// The state of a control that expressions depend on.
 struct Evaluation {
     EvaluationRow row;
-    const RVPageLayout* pages = nullptr;                 // see PagesScope
-    std::optional<std::u16string> validationText;        // the typed text while a column's rule is evaluated
-    std::vector<std::weak_ptr<RVAggregate>> aggregates;  // all that expressions ask for
+    const RVPageLayout* pages = nullptr;  // see PagesScope
+    // The pending edit, while the validation rule of a column is evaluated.
+    std::optional<std::u16string> validationText;
+    std::vector<std::weak_ptr<RVAggregate>> aggregates;  // all aggregates that expressions use
     RowsOfObject objectRows;
-    std::vector<RequestedExpression> requests;  // the last ones
-    std::uint64_t requestsGeneration = 0;       // of the rows and the definition for which they were compiled
+    std::vector<RequestedExpression> requests;  // the last few
+    // Of the rows and the definition for which `requests` were compiled.
+    std::uint64_t requestsGeneration = 0;
 };
 
-// The text that somebody types into the current cell.
+// The pending edit of the current cell.
 struct Editing {
-    std::optional<std::u16string> typedText;  // of a control without an editor: what hosts put into the cell
-    bool changed = false;                     // it isn't accepted yet
-    bool tellsRowChanged = false;             // the owner is being told of another current row
+    // The text in the editor; without an editor, the text that the host program has set.
+    std::optional<std::u16string> typedText;
+    bool changed = false;          // it isn't accepted yet
+    bool tellsRowChanged = false;  // RowFocusChanged is being sent
 };
 
-// The running print job.
+// The print job that is running.
 struct PrintRun {
     bool active = false;
-    bool cancelled = false;  // it is to end
+    bool cancelled = false;  // it must stop
     DateTime moment;         // when it started
     std::u16string missing;  // a line for each picture that can't be read
 };
 
-// Who hears what happens in a control.
+// The event handler of a control, and the event that it is handling.
 struct Owner {
     std::function<void(RVInstance&, RVNotifyCode)> listener;
-    std::uint32_t eventWords[2] = {};  // which notifications it wants
+    std::uint32_t eventWords[2] = {};  // a bit for each event that it has requested
 
-    // What it is being told. One event may lead to others, each with words and an answer of its own.
+    // An event that is being sent. Functions that the event handler calls can send further events, each with
+    // its own parameters and result.
     struct Event {
         RVNotifyCode code{};
         const Event* outer = nullptr;
         std::intptr_t words[6] = {};
         std::int32_t answer = 0;
     };
-    Event* event = nullptr;  // the innermost
-    // The innermost of this kind, when it is being told of one.
+    Event* event = nullptr;  // the innermost one
+    // Returns the innermost event with this code that is being sent, or null.
     const Event* running(RVNotifyCode code) const {
         const Event* found = event;
         while (found && found->code != code) found = found->outer;
         return found;
     }
 
-    // --- For the listener, about that event
+    // --- For event handlers: parameters and result of the innermost event
     const std::intptr_t* words() const {
         static constexpr Event none;
         return event ? event->words : none.words;
@@ -158,9 +163,10 @@ struct Owner {
     }
 };
 
-// One compiled report definition with everything that belongs to it: settings, bands with their objects,
-// data, and the state of the control that shows it. Destroying it frees all. A program may end it in the
-// middle of work: its memory then stays until that work is done (LibraryCall in core/library_call.h).
+// A control: a compiled report definition with its settings, bands, objects and rows, and the state of the
+// window that shows it. Destroying it frees everything. A host program can destroy a control while the
+// library works with it; its memory is then freed when this work is done (see LibraryCall in
+// core/library_call.h).
 class RVInstance {
  public:
     RVInstance();
@@ -172,15 +178,15 @@ class RVInstance {
         return style == RVPresentationStyle::Grid || style == RVPresentationStyle::Crosstab ||
                style == RVPresentationStyle::GridTree;
     }
-    RVBand* header(int index) const;  // by its number in the chain, from 1
-    // Every band that has objects, in the order of a walk: foreground, headers, detail, footer, summary, each
-    // group's header and trailer, background.
+    RVBand* header(int index) const;  // by its number among the page headers, from 1
+    // Returns all bands that can contain objects, in this order: foreground, page headers, detail, footer,
+    // summary, headers and trailers of the groups, background.
     std::vector<RVBand*> bands() const;
-    bool holdsReports() const;                                   // inside itself
-    RVGob* findObject(std::u16string_view lowerCaseName) const;  // the first in the order of the bands
-    // The first object that shows a column of the data source.
+    bool holdsReports() const;                                   // in its bands
+    RVGob* findObject(std::u16string_view lowerCaseName) const;  // the first one, if several have this name
+    // Returns the first object that shows a column of the data source.
     RVGob* findColumnObject(int column) const;
-    void enterName(RVGob&);  // of an object that stands in its band
+    void enterName(RVGob&);  // Adds the name of an object that is in its band already.
     void forgetName(const RVGob&);
 
     // --- The definition
@@ -197,12 +203,12 @@ class RVInstance {
     bool gridColumnMove = true;
     bool selectedMouse = false;
     bool htmlRowvane = false;
-    bool noUserPrompt = false;      // no message boxes
-    bool promptsCancelled = false;  // the reports inside ask for no more arguments until the next retrieve
+    bool noUserPrompt = false;      // shows no message boxes
+    bool promptsCancelled = false;  // nested reports don't ask for arguments until the next retrieve
     bool hideGrayLine = false;
-    bool crosstabDynamic = false;  // the columns of a crosstab follow its rows
+    bool crosstabDynamic = false;  // the columns of a crosstab are generated again when its rows change
     std::u16string messageTitle;
-    // Names or numbers of columns whose repeated values are left out, with tabs between them.
+    // The columns whose repeated values are suppressed: names or numbers, separated by tabs.
     std::u16string sparseNames;
     std::u16string oleClientClass, oleClientName;
     RVAttribute pointer;
@@ -210,73 +216,77 @@ class RVInstance {
     LabelSettings label;
     HelpSettings help;
 
-    std::vector<std::unique_ptr<RVBand>> headers;  // the chain of page headers, by headerIndex
+    std::vector<std::unique_ptr<RVBand>> headers;  // by headerIndex
     std::unique_ptr<RVBand> detail, footer, summary;
-    std::unique_ptr<RVBand> background, foreground;  // made when an object first names them
+    std::unique_ptr<RVBand> background, foreground;  // created when an object first refers to them
     std::vector<std::unique_ptr<RVGroup>> groups;    // outermost first
     Owned<RVTableBlock> table;
     Owned<RVTree> tree;
-    std::vector<std::unique_ptr<RVSettings>> settings;  // of web pages and exports, one of each kind
-    // Made when asked for; dropped when objects or their attributes change.
+    std::vector<std::unique_ptr<RVSettings>> settings;  // for web pages and exports, one object of each kind
+    // Computed when needed, and deleted when objects or their attributes change.
     Owned<RVDependencies> dependencies;
 
-    // By lower-cased name; those that share one in the order of the bands.
+    // The objects by name (in lower case). Objects with the same name are in the order of their bands.
     std::unordered_map<std::u16string, std::vector<RVGob*>> objectNames;
-    // Changes with the names, and differs between instances. Who remembers an object that was found by name
-    // compares it.
+    // Changes when `objectNames` changes, and differs between instances. Code that caches an object found by
+    // its name compares this number.
     std::uint64_t namesGeneration = 0;
     std::int32_t designWidth = 0;  // right edge of the widest object, in report units
     static constexpr int lastColumnNumber = 1000;
-    int computedFieldCounter = lastColumnNumber;  // the last number given to a computed field
+    int computedFieldCounter = lastColumnNumber;  // the number of the last computed field
 
     bool hasExpressionAttributes = false;
-    bool hasPointers = false;  // an object sets the mouse pointer or may be moved or resized
+    bool hasPointers = false;  // an object has a mouse pointer, or can be moved or resized
     bool syntaxModified = false;
 
     // --- Scale
 
-    DeviceScale screen, device;  // what lengths are converted for; `device` while printing
+    DeviceScale screen, device;  // used to convert lengths; `device` while printing
     std::int32_t zoom = 100;
-    bool scalesForDevice = false;  // printing: lengths go by `device`
-    // Raised by every change that makes converted lengths stale.
+    bool scalesForDevice = false;  // lengths are converted for `device`
+    // Incremented when converted lengths become invalid.
     std::uint32_t scaleGeneration = 1;
 
     // --- The running control
 
     const std::uint32_t id;     // see core/instance_registry.h
-    std::uintptr_t window = 0;  // 0: a data store
+    std::uintptr_t window = 0;  // 0 for a control without a window
     std::uint32_t windowStyle = 0;
-    std::unique_ptr<ControlView> view;   // of its window; none for a data store
-    std::shared_ptr<ControlView> watch;  // of the object that shows it inside another report
+    std::unique_ptr<ControlView> view;   // of its window; null without one
+    std::shared_ptr<ControlView> watch;  // the object that shows this report in another one
     HostVm* host = nullptr;
-    std::uintptr_t hostContext = 0;         // handed to the callbacks of the program
-    std::vector<std::u16string> libraries;  // where the reports are looked for that this one names
-    std::u16string libraryEntry;            // under which it was found in one of them
-    Owned<RVSnapshotRecord> snapshot;       // when it was loaded from one
-    RVInstance* parent = nullptr;           // the report that shows this one inside itself
+    std::uintptr_t hostContext = 0;         // passed to the callbacks of the host program
+    std::vector<std::u16string> libraries;  // where the reports that this one refers to are searched for
+    std::u16string libraryEntry;            // the name under which the report was found in a library
+    Owned<RVSnapshotRecord> snapshot;       // if the report was loaded from a snapshot
+    RVInstance* parent = nullptr;           // the report that contains this one
     std::unique_ptr<RVRowvane> root;
-    bool running = false;  // set up as a control or data store: see layout/control_setup.h
-    // noUserPrompt isn't the definition's own: the host is silent, or there is no window.
+    bool running = false;  // started with or without a window: see layout/control_setup.h
+    // `noUserPrompt` was set because the host program is silent or there is no window, not by the definition.
     bool silencedByRun = false;
 
     Evaluation evaluation;
     Editing editing;
     PrintRun printRun;
     Owner owner;
-    Owned<RVOleState> documentState;  // of the document that people edit; made with the first that is shown
-    Owned<ServedPages> servedPages;   // web pages that people may still have; made with the first
+    // Of the document that the user edits; created when the first document is shown.
+    Owned<RVOleState> documentState;
+    // The web pages that users may still have open; created with the first one.
+    Owned<ServedPages> servedPages;
 
     SelectedRows selectedRows;
     bool queryMode = false;
-    std::u16string lastCriteria;  // of the retrieval criteria dialog: cells with tabs, rows with line ends
+    // Of the retrieval criteria dialog: cells separated by tabs, rows by line breaks.
+    std::u16string lastCriteria;
     bool readOnly = false;
-    bool showsDefinition = false;  // names and expressions stand in place of the data
-    bool tabsAsBlanks = false;     // in texts that grow or are justified
-    bool scrollsByPage = false;    // where others scroll by a line
+    bool showsDefinition = false;  // shows names and expressions instead of data
+    bool tabsAsBlanks = false;     // in texts that are justified or grow with their content
+    bool scrollsByPage = false;    // the scroll bar buttons scroll by a page, not by a line
     bool backColorWithThemes = false;
-    std::int32_t dataStoreWidth = 0, dataStoreHeight = 0;  // for what a control without a window lays out
-    GroupBreaks groupBreaks;                               // of the rows in their present order
-    std::u16string messageText;                            // the last message to the user, shown or not
+    // The size of the area for which a control without a window is laid out.
+    std::int32_t dataStoreWidth = 0, dataStoreHeight = 0;
+    GroupBreaks groupBreaks;     // of the rows in their current order
+    std::u16string messageText;  // the last message for the user, even if it wasn't shown
 };
 
 }  // namespace rowvane

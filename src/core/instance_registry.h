@@ -6,20 +6,20 @@ namespace rowvane {
 
 class RVInstance;
 
-// The live instance with this number (RVInstance::id), or null when it is gone. Whoever calls to the outside
-// keeps the number and looks the instance up again where work must not go on without it.
+// Returns the instance with this id (RVInstance::id), or null if it was destroyed. After calls to the host
+// program, code that must not continue without the instance checks this.
 RVInstance* findInstance(std::uint32_t id);
 
-// Thrown by calls to the outside when the instance went away under them. Only entry points of the library
-// catch it. What is unwound on the way must not touch the instance.
+// Thrown after calls to the host program if the instance was destroyed meanwhile. Only the entry points of the
+// library catch it.
 struct InstanceDestroyed {
     std::uint32_t id;
 };
 
-// The number of the youngest: all that lived before have lower ones.
+// Returns the id of the newest instance. Older instances have lower ids.
 std::uint32_t lastInstance();
 
-// --- For RVInstance and its end
+// --- For the constructor and destructor of RVInstance
 std::uint32_t enterInstance(RVInstance&);
 void forgetInstance(std::uint32_t id);
 

@@ -17,9 +17,9 @@ namespace {
 thread_local constinit const HostCallback* innermost = nullptr;
 
 thread_local constinit LibraryCall* innermostCall = nullptr;
-thread_local std::deque<std::function<void()>> waiting;
+thread_local std::deque<std::function<void()>> deferred;
 
-// The control itself, the reports around it and the owners of their rows.
+// Returns the control, the reports around it, and the owners of their rows.
 std::vector<const RVInstance*> withAllAbove(const RVInstance& instance) {
     std::vector<const RVInstance*> all{&instance};
     auto add = [&all](const RVInstance* above) {
@@ -41,7 +41,8 @@ HostCallback::HostCallback(const RVInstance& instance)
                                                                   : instance.id),
       outer_(innermost) {
     for (const RVInstance* outer = instance.parent; outer; outer = outer->parent)
-        if (outer->table && outer->table->sharePrimary) around_.push_back(outer->table->sharePrimary->id);
+        if (outer->table && outer->table->sharePrimary)
+            outerRowsOwners_.push_back(outer->table->sharePrimary->id);
     innermost = this;
 }
 
@@ -56,7 +57,7 @@ HostCallback::~HostCallback() {
 void HostCallback::throwIfDestroyed() const {
     for (std::uint32_t id : {id_, rowsOwnerId_})
         if (!findInstance(id)) throw InstanceDestroyed{id};
-    for (std::uint32_t id : around_)
+    for (std::uint32_t id : outerRowsOwners_)
         if (!findInstance(id)) throw InstanceDestroyed{id};
 }
 
@@ -64,12 +65,12 @@ bool HostCallback::isRunning() {
     return innermost != nullptr;
 }
 
-LibraryCall::LibraryCall() : youngest_(lastInstance()), outer_(innermostCall) {
+LibraryCall::LibraryCall() : newestControl_(lastInstance()), outer_(innermostCall) {
     innermostCall = this;
 }
 
 LibraryCall::~LibraryCall() {
-    while (!ended_.empty()) std::exchange(ended_, {}).clear();  // with one may end others
+    while (!destroyed_.empty()) std::exchange(destroyed_, {}).clear();  // can destroy others
     innermostCall = outer_;
     quietly(sendDeferred);
 }
@@ -78,13 +79,13 @@ void LibraryCall::destroy(std::unique_ptr<RVInstance> control) {
     forgetInstance(control->id);
     control->owner.listener = nullptr;
     LibraryCall* last = nullptr;
-    for (LibraryCall* call = innermostCall; call && call->youngest_ >= control->id; call = call->outer_)
+    for (LibraryCall* call = innermostCall; call && call->newestControl_ >= control->id; call = call->outer_)
         last = call;
-    if (last) last->ended_.push_back(std::move(control));
+    if (last) last->destroyed_.push_back(std::move(control));
 }
 
-void LibraryCall::afterwards(std::function<void()> tell) {
-    waiting.push_back(std::move(tell));
+void LibraryCall::afterwards(std::function<void()> notify) {
+    deferred.push_back(std::move(notify));
     sendDeferred();
 }
 
@@ -97,10 +98,10 @@ LibraryCall::Pause::~Pause() {
 }
 
 void LibraryCall::sendDeferred() {
-    while (!waiting.empty() && (!innermostCall || innermostCall->pauses_ > 0)) {
-        const auto tell = std::move(waiting.front());
-        waiting.pop_front();
-        tell();
+    while (!deferred.empty() && (!innermostCall || innermostCall->pauses_ > 0)) {
+        const auto notify = std::move(deferred.front());
+        deferred.pop_front();
+        notify();
     }
 }
 
@@ -113,9 +114,9 @@ bool isInHostCallback(const RVInstance& instance) {
     const std::vector<const RVInstance*> own = withAllAbove(instance);
     for (const HostCallback* call = innermost; call; call = call->outer_) {
         if (call->id_ == 0) return true;
-        const RVInstance* waiting = findInstance(call->id_);
-        if (!waiting) continue;
-        for (const RVInstance* above : withAllAbove(*waiting))
+        const RVInstance* asking = findInstance(call->id_);
+        if (!asking) continue;
+        for (const RVInstance* above : withAllAbove(*asking))
             if (std::ranges::find(own, above) != own.end()) return true;
     }
     return false;

@@ -7,38 +7,55 @@
 
 #include "core/library_call.h"
 
+// Calls between the library and the host program. The library calls the host program in three ways:
+//
+// - Events are sent between two steps of the library's work, by notifyHost (core/notify.h). An event handler
+//   can do anything, including destroying the control: then notifyHost throws InstanceDestroyed. The memory
+//   of the control stays valid until all active calls have returned. So other code only has to check for
+//   destruction (throwIfDestroyed) where the work must stop.
+// - Notifications that need no result are deferred by LibraryCall::afterwards. They are sent when no other
+//   work is active, or before the library waits for the user. The host program can do anything then, too.
+// - Queries happen in the middle of work, within a HostCallback: for example, functions in expressions. The
+//   host program can read or destroy the control, but not modify it.
+
 namespace rowvane {
 
 class RVInstance;
 
-// A way out of an expression: to a function of the program, or to an answer that may take just as long a way
-// round. While it lasts, the control whose expression it is can be asked but not changed, and so can all that
-// share its rows, stand inside it or around it. Programs may only end them.
+// Marks a query: the host program is called in the middle of work with a control. Until the object is
+// destroyed, the host program can read or destroy this control, but not modify it. The same applies to the
+// controls that show the same rows, and to the reports inside and around them.
+//
+// Use it also for work of the library that an expression starts and that can call the host program itself.
 class HostCallback {
  public:
+    // For a query on behalf of one control.
     explicit HostCallback(const RVInstance&);
-    HostCallback();  // the same for all controls, where nobody knows which is at work
+    HostCallback();  // for a query that can occur during work with any control
     ~HostCallback();
     HostCallback(const HostCallback&) = delete;
     HostCallback& operator=(const HostCallback&) = delete;
 
-    // Behind the call: throws InstanceDestroyed when the program ended the control, or the one whose rows it
-    // or a report around it shows.
+    // Call this after the host program has returned. Throws InstanceDestroyed if the control no longer
+    // exists, or the owner of the rows that it or a report around it shows.
     void throwIfDestroyed() const;
 
-    // Whether any lasts on this thread: then messages wait, too.
+    // Returns true if a query is active on this thread. The library doesn't process window messages then.
     static bool isRunning();
 
  private:
     friend bool isInHostCallback(const RVInstance&);
 
     const std::uint32_t id_, rowsOwnerId_;
-    std::vector<std::uint32_t> around_;  // owners of the rows in which the control stands
+    std::vector<std::uint32_t> outerRowsOwners_;  // the owners of the rows of the reports around it
     const HostCallback* const outer_;
 };
 
-// A call into the library: of the program, or of whoever turns to a control of his own accord, as a message
-// for its window does. Programs may end a control in the middle.
+// Marks a call into the library. The exported functions create this object (host/api_frame.h). Code that
+// isn't called by the host program, such as a window procedure, must create one first.
+//
+// It keeps controls in memory that are destroyed during the call. This only applies to controls that existed
+// when the call began: to work with a newer one, create another LibraryCall.
 class LibraryCall {
  public:
     LibraryCall();
@@ -46,16 +63,17 @@ class LibraryCall {
     LibraryCall(const LibraryCall&) = delete;
     LibraryCall& operator=(const LibraryCall&) = delete;
 
-    // Ends a control: nobody finds it any more, and its owner hears of nothing. Its memory stays until no
-    // call is at work that began while it lived, so that those who still have to do with it need no check.
+    // Destroys a control. It can no longer be found by its id, and sends no more events. Its memory is freed
+    // when all calls have returned that began during its lifetime. So code that is still working with the
+    // control can access it safely.
     static void destroy(std::unique_ptr<RVInstance>);
 
-    // Tells the program something that needs no answer, so that it may do anything there: when nothing of the
-    // library is at work on this thread any more.
-    static void afterwards(std::function<void()> tell);
+    // Sends a notification that needs no result: `notify` calls the host program, which can do anything then.
+    // It is deferred until no other work is active on this thread, or until the library waits for the user.
+    static void afterwards(std::function<void()> notify);
 
-    // While the program hears or is asked something in the middle of work: what comes of its own calls, and
-    // of people whom it lets in, it is told at once.
+    // Exists while the host program handles an event or shows a dialog. Notifications that are caused
+    // meanwhile are sent without waiting for the outer call to return.
     class Pause {
      public:
         Pause();
@@ -66,22 +84,22 @@ class LibraryCall {
      private:
         LibraryCall* const call_;
     };
-    // Nothing outside of a pause.
+    // Sends the deferred notifications. Does nothing if a call is active that isn't paused.
     static void sendDeferred();
 
  private:
-    const std::uint32_t youngest_;  // of the controls that lived when it began
+    const std::uint32_t newestControl_;  // the id of the newest control when the call began
     LibraryCall* const outer_;
-    std::vector<std::unique_ptr<RVInstance>> ended_;
+    std::vector<std::unique_ptr<RVInstance>> destroyed_;
     int pauses_ = 0;
 };
 
-// Throws InstanceDestroyed when the control has ended: behind calls to the outside, where work must not go
-// on.
+// Throws InstanceDestroyed if the control no longer exists. Call this after work that can send events, if
+// the caller must not continue without the control.
 void throwIfDestroyed(const RVInstance&);
 
-// Whether nothing of the control may change now. The frame of the exported functions (host/api_frame.h)
-// refuses by it, in one place for all.
+// Returns true if a query is active that doesn't allow changes of this control. The exported functions then
+// return an error (host/api_frame.h), and the window procedure ignores user input.
 bool isInHostCallback(const RVInstance&);
 
 }  // namespace rowvane

@@ -10,7 +10,7 @@ namespace rowvane {
 
 namespace {
 
-// In milliseconds: how long people wait in one attempt, and how long they are left alone behind it.
+// In milliseconds: how long the user waits in one attempt, and the pauses between attempts.
 constexpr std::uint32_t patience = 500, shortestPause = 1000, longestPause = 60'000;
 
 }  // namespace
@@ -49,7 +49,7 @@ void MissingRows::beginAnew() {
 bool MissingRows::shouldRetry() {
     pause_ = std::max(pause_, shortestPause);
     if (!areMissing_ || systemClock().ticks() - failedAt_ < pause_) return false;
-    pause_ = std::min(2 * pause_, longestPause);  // what never comes costs less and less
+    pause_ = std::min(2 * pause_, longestPause);  // the pause grows while the data remains missing
     areMissing_ = false;
     tryAgain();
     return true;

@@ -6,30 +6,34 @@ namespace rowvane {
 
 class RVInstance;
 
-// What lists of choices and reports inside a window couldn't have from the database, although it may be there
-// the next time. The window goes on without: it tells people once, doesn't wait again and again for a
-// database that is silent, and looks again when people come back.
+// Manages the data that a control window couldn't retrieve for its drop-down lists, nested reports and
+// documents. The window is shown without this data. It reports the problem only once, limits the time that it
+// waits for the database, and tries again later when the user returns to it.
 class MissingRows {
  public:
-    // Of the window around a report; null for a data store.
+    // Returns the object of the window that contains a report, or null if there is no window.
     static MissingRows* of(const RVInstance& inside);
 
-    // What failed in one attempt isn't tried again before the next.
+    // Returns the number of the current attempt. Data that couldn't be retrieved is only requested again in
+    // the next attempt.
     unsigned attempt() const { return attempt_; }
-    // Whether people haven't waited long enough in this one.
+    // Returns false if the user has already waited too long in this attempt.
     bool mayTry() const;
-    // Now, after trying since some moment of the clock.
+    // Records that data couldn't be retrieved. `since` is the time when the request began, in ticks of the
+    // system clock.
     void failed(std::uint32_t since);
-    // There is no connection: nobody else needs to try.
+    // Records that there is no connection, so that no further requests are made in this attempt.
     void setUnreachable();
-    // Whether people have heard of it, and that they have now.
+    // Returns true if the problem was reported to the user.
     bool isTold() const { return isTold_; }
+    // Records that the problem was reported.
     void tell() { isTold_ = true; }
 
     void tryAgain();
-    // The same with another database, of which nobody has heard anything.
+    // Starts again with another database, and forgets all previous problems.
     void beginAnew();
-    // Whether something is missing and it is time for another attempt, which has begun then.
+    // If data is missing and the pause after the last attempt is over, begins another attempt and returns
+    // true.
     bool shouldRetry();
 
  private:

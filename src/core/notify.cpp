@@ -30,7 +30,7 @@ bool hostWants(const RVInstance& instance, RVNotifyCode code) {
 
 namespace {
 
-// The event of which the owner is being told, until he is done or fails.
+// Registers an event with the control while it is being sent.
 class Telling {
  public:
     Telling(Owner& owner, Owner::Event& event) : owner_(owner), outer_(std::exchange(owner.event, &event)) {}

@@ -10,16 +10,17 @@ namespace rowvane {
 
 class RVInstance;
 
-// What the owner of a control is told. Its numbers are part of the interface for hosts.
+// The events that are sent to the event handler of a control. The numbers are part of the public interface.
 enum class RVNotifyCode : std::uint16_t {
 #define NOTIFICATION(code, name, word, bit) name = code,
 #include "core/notifications.def"
 };
 
-// Tells the owner, if it wants to know. Returns its answer; 0 without one. Throws InstanceDestroyed when the
-// owner destroyed the control.
+// Sends an event, if the event handler has requested it. Returns the result that the event handler has set,
+// or 0. Throws InstanceDestroyed if the event handler has destroyed the control.
 std::int32_t notifyHost(RVInstance&, RVNotifyCode, const NotifyWords& = {});
-// Whether the owner wants to know: for senders that would have to prepare much.
+// Returns true if the event handler has requested this event. Check this if the parameters are expensive to
+// compute.
 bool hostWants(const RVInstance&, RVNotifyCode);
 
 }  // namespace rowvane

@@ -14,16 +14,16 @@ class RVInstance;
 struct RVDescribeContext;
 struct RVSyntaxContext;
 
-// Every piece of a definition that can be described, modified and written back by name.
+// The base class of everything in a definition that has properties and a statement.
 class RVObject {
  public:
     virtual ~RVObject() = default;
 
-    // Appends the value of the named property to the context's output.
+    // Appends the value of a property to the output of the context.
     virtual Answer describe(RVDescribeContext&, std::u16string_view property) = 0;
-    // Reads the new value, which follows in the context's text, and applies it.
+    // Reads the new value of a property from the tokens of the context, and sets it.
     virtual Answer modify(RVSyntaxContext&, std::u16string_view property) = 0;
-    // Appends the statement that defines this object.
+    // Appends the statement that creates this object.
     virtual void writeSyntax(RVDescribeContext&) = 0;
 };
 

@@ -11,7 +11,7 @@ struct DeleteWhereMade {
     void operator()(T* object) const { destroy(object); }
 };
 
-// Owns an object whose class only a higher folder knows: the deleter comes along from where it was made.
+// Owns an object whose class is defined in a higher folder. makeOwned, called there, stores the deleter.
 template <typename T>
 using Owned = std::unique_ptr<T, DeleteWhereMade<T>>;
 

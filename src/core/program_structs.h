@@ -8,11 +8,12 @@
 #include "platform/draw/geometry.h"
 #include "rowvane/types.h"
 
-// Structs that the library and programs hand each other.
+// Structs that are passed between the library and host programs.
 
 namespace rowvane {
 
-// What both sides know of one that begins with its size: the program may be built with another version.
+// Copies a struct that begins with its size. The host program may have been built with another version of the
+// library, in which the struct is shorter or longer. Missing members are 0.
 template <typename Struct>
 Struct knownPart(const Struct& given) {
     Struct known{};
@@ -20,8 +21,8 @@ Struct knownPart(const Struct& given) {
     return known;
 }
 
-// The functions that a program sets for whatever begins from now on. Other threads may still be at work with
-// those that were set before. Null: none.
+// Stores a set of functions that the host program has registered. Work that has begun, perhaps in other
+// threads, continues to use the functions that were registered before. The pointer is null if there are none.
 template <typename Struct>
 class ProgramFunctions {
  public:

@@ -31,7 +31,7 @@ constexpr Attribute option(const char16_t* name, FieldAccess field, bool fallbac
             .effects = Effect::Relayout};
 }
 
-// The document has begun with its file: a change comes too late.
+// The file is only read when the document is created, so a later change has no effect.
 Answer modifyInitialFile(RVSyntaxContext& context, void*, const Attribute&) {
     return readString(context) ? Answer::Done : Answer::Failed;
 }
@@ -83,7 +83,7 @@ Answer RVRichTextSettings::describe(RVDescribeContext& context, std::u16string_v
     return RVSettings::describe(context, fullName(property));
 }
 
-// Reports in another style take the statement and stay as they are.
+// In reports of other styles, changes succeed but have no effect.
 Answer RVRichTextSettings::modify(RVSyntaxContext& context, std::u16string_view property) {
     if (context.instance.style == RVPresentationStyle::RichText)
         return RVSettings::modify(context, fullName(property));

@@ -13,8 +13,8 @@ namespace rowvane {
 class ProgramEditor;   // richtext/program_editor.h
 class ReportDocument;  // richtext/report_document.h
 
-// The document of a report in the rich-text style: the texts of its bands, and how people see and edit them.
-// Its attributes stand in the statement "rowvane(…)" and are asked for as "rowvane.richtext.toolbar".
+// The settings of a report in the rich-text style, and the texts of its bands. The attributes are part of the
+// statement "rowvane(…)" and have names such as "rowvane.richtext.toolbar".
 class RVRichTextSettings : public RVSettings {
  public:
     std::u16string_view keyword() const override { return u"richtext"; }
@@ -23,10 +23,10 @@ class RVRichTextSettings : public RVSettings {
 
     Answer describe(RVDescribeContext&, std::u16string_view property) override;
     Answer modify(RVSyntaxContext&, std::u16string_view property) override;
-    // The bands' texts; the attributes are written with those of the report.
+    // Writes the texts of the bands. The attributes are written with those of the report.
     void writeSyntax(RVDescribeContext&) override;
 
-    // Null for a band that has none.
+    // Returns null if the band has no text.
     std::u16string* text(RVBandKind);
 
     std::u16string detail, header, footer, initialFile;
@@ -34,10 +34,10 @@ class RVRichTextSettings : public RVSettings {
     bool headerFooter = true, popMenu = true, wordWrap = true;
     bool inputFieldNamesVisible = false, inputFieldsVisible = false, pictureFrame = false;
     bool tabsVisible = false, returnsVisible = false, spacesVisible = false, controlCharsVisible = false;
-    Owned<ReportDocument> made;             // the texts as they were read and shown last
-    std::shared_ptr<ProgramEditor> editor;  // that shows them in the window
-    bool isShownByLibrary = false;          // without one
-    NotifyWords eventWords;                 // that the editor has set for the event of which it tells next
+    Owned<ReportDocument> made;             // the parsed texts and their layout
+    std::shared_ptr<ProgramEditor> editor;  // the editor of the host program, in the window
+    bool isShownByLibrary = false;          // there is no such editor
+    NotifyWords eventWords;  // parameters that the editor has set for the next event that it sends
     bool tabBar = false, rulerBar = false, toolBar = false, statusBar = false, displayOnly = false;
 };
 

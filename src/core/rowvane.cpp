@@ -14,7 +14,8 @@
 namespace rowvane {
 
 Answer RVRowvane::describe(RVDescribeContext& context, std::u16string_view property) {
-    // Whoever asks every report for its tree is told that most have none.
+    // For reports without a tree, its properties have the value "?", so that programs can read them from any
+    // report.
     if (!instance.tree && property.starts_with(u"tree.")) {
         answerText(context, u"?");
         return Answer::Done;
@@ -32,7 +33,7 @@ std::optional<std::u16string> RVRowvane::editValueText() const {
 
 namespace {
 
-// The bands, the data source and the objects.
+// Writes the bands, the data source and the objects.
 void writeContents(RVDescribeContext& context) {
     RVInstance& instance = context.instance;
     if (instance.style == RVPresentationStyle::RichText) {
@@ -59,7 +60,7 @@ void writeContents(RVDescribeContext& context) {
     }
 }
 
-// Names with tabs between them, or numbers of columns.
+// Returns the value of "sparse(names=…)": column names or numbers, separated by tabs.
 std::u16string writtenSparseNames(const RVInstance& instance) {
     std::u16string written;
     std::u16string_view names = instance.sparseNames;

@@ -10,8 +10,8 @@ namespace rowvane {
 
 class RVGob;
 
-// The root object of a definition: answers and changes the report-level properties and writes the whole
-// definition back as syntax. Presentation styles with ways of their own derive from it.
+// The root object of a definition. It reads and changes the properties of the report, and writes the whole
+// definition. Some presentation styles derive a class from it.
 class RVRowvane : public RVObject {
  public:
     explicit RVRowvane(RVInstance& instance) : instance(instance) {}
@@ -20,19 +20,20 @@ class RVRowvane : public RVObject {
     Answer modify(RVSyntaxContext&, std::u16string_view property) override;
     void writeSyntax(RVDescribeContext&) override;
 
-    // What expressions ask of a running report.
-    // The text in the editor of the current cell, if there is one.
+    // --- For expressions
+    // Returns the text in the editor of the current cell, if there is one.
     virtual std::optional<std::u16string> editValueText() const;
-    // Trees: whether a row's node shows its children. Levels count from 0.
+    // For trees: returns true if the node of a row shows its children. Levels begin at 0.
     virtual bool isNodeExpanded(int /*row*/, int /*level*/) const { return false; }
-    // Crosstabs: whether a column holds the value with this number, under this text in a level of the header.
+    // For crosstabs: returns true if a column shows the value with this number. The second function also
+    // compares the text in a level of the column header.
     virtual bool holdsCrosstabValue(int /*column*/, int /*value*/) const { return false; }
     virtual bool holdsCrosstabValue(int /*column*/, int /*value*/, int /*level*/,
                                     std::u16string_view /*header*/) const {
         return false;
     }
 
-    // An object is taken out of the report: whoever lists it forgets it.
+    // Called before an object is removed from the report, so that lists can remove it, too.
     virtual void forgetObject(const RVGob&) {}
 
     RVInstance& instance;

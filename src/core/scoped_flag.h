@@ -7,8 +7,8 @@
 
 namespace rowvane {
 
-// Sets a flag that lives in a control, and brings it back to what it was. Whoever is called meanwhile may end
-// the control, and the flag with it, or only the owner of its rows: then the control lives on.
+// Sets a flag that belongs to a control, and restores its previous value in the destructor. If the control
+// was destroyed meanwhile, the destructor doesn't access the flag.
 class ScopedFlag {
  public:
     ScopedFlag(const RVInstance& instance, bool& flag)

@@ -6,7 +6,8 @@ namespace rowvane {
 
 class RVInstance;
 
-// Opens the help file that the report names, at a topic or at the report's own. Nothing without a file.
+// Opens the help file of the report at a topic. The default is the topic that the report specifies. Does
+// nothing if the report has no help file.
 void rvShowHelp(const RVInstance&, std::u16string_view topic = {});
 
 }  // namespace rowvane

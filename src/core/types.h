@@ -7,7 +7,8 @@
 #include "platform/values/datetime.h"
 #include "platform/values/decimal.h"
 
-// The codes that definitions and stored files use, beside those of hosts. Their numbers are fixed.
+// Codes that are used in definitions and stored files, in addition to those in the public headers. Their
+// numbers must not change.
 
 namespace rowvane {
 
@@ -17,7 +18,7 @@ inline constexpr bool isNull(double number) {
     return number == nullNumber;
 }
 
-// Colours are 0x00bbggrr; a high flag bit names a system colour instead.
+// Colors have the form 0x00bbggrr. If a flag bit is set, they are system colors: see attributes/colors.h.
 using RVColor = std::uint32_t;
 inline constexpr RVColor windowColor = 0x40000000;
 
@@ -86,13 +87,13 @@ constexpr bool isNumber(RVColumnType type) {
     return type == RVColumnType::Number || type >= RVColumnType::Decimal;
 }
 
-// The static type of an expression.
+// The type of an expression, known when it is compiled.
 enum class RVExprType : std::uint8_t {
     String = 0,
     Number = 1,
     Boolean = 3,
     Time = 5,
-    DateTime = 6,  // dates as well
+    DateTime = 6,  // also for dates
     Bitmap = 7,
     Unknown = 8,
     Decimal = 9,
@@ -100,11 +101,11 @@ enum class RVExprType : std::uint8_t {
 
 enum class RVBuffer : std::uint8_t { Primary, Delete, Filter };
 
-// How work on one named thing ended: done, refused, or the name belongs to somebody else.
+// The result of a request to read or change a property. NotMine: the object has no such property.
 enum class Answer : std::uint8_t { Done, Failed, NotMine };
 
-// Who answers for a property of a crosstab: the report that people see, the definition after which its
-// columns are made, or that for both, with every change copied. Other reports are their own definition.
+// Specifies where a property of a crosstab is stored: in the report that the user sees, in the definition
+// from which its columns are generated, or in both. Other reports are their own definition.
 enum class Whose : std::uint8_t { Report, Definition, Both };
 
 }  // namespace rowvane

@@ -39,7 +39,8 @@ Reading readNumber(RVSyntaxContext& context, const Attribute& attribute, NumberF
     return Reading::Stored;
 }
 
-// It may stand in quotes. In a definition these also hold the names of columns that are no words.
+// Reads a word, which can be quoted. In a definition, the quoted text can also be a column name that isn't a
+// word.
 std::optional<std::u16string> readOneWord(RVSyntaxContext& context) {
     if (auto word = readWord(context)) return word;
     auto quoted = readString(context);

@@ -13,20 +13,20 @@
 #include "core/definition/syntax_context.h"
 #include "core/types.h"
 
-// One row tells everything about one attribute of a class: its keyword, where its value lives, how the value
-// is written in statements, answered and changed, what a change sets off. The functions below read these rows
-// for all objects, bands, the report header and the export settings alike; a class adds only what is special
-// to it.
+// Each class lists its attributes in a table. A row describes one attribute: its name, the member that stores
+// its value, the form of the value in statements, and the effects of a change. The functions at the end of
+// this file use these tables to read, describe, modify and write all objects, bands, settings and the report
+// itself. A class only needs code for attributes that are unusual.
 
 namespace rowvane {
 
-// Where a value lives. Small enumerations count as numbers of one byte.
+// A pointer to the member that stores a value. Enumerations of one byte are treated as numbers.
 using FieldPointer = std::variant<std::monostate, RVAttribute*, std::int32_t*, std::uint32_t*, std::uint8_t*,
                                   bool*, std::u16string*>;
 using FieldAccess = FieldPointer (*)(void* object);
 
-// What a function of the object answers: `at<RVGroup, &headerHeight>()`. Mostly a member is enough, see
-// below.
+// Accesses a value through a function of the object, such as `at<RVGroup, &headerHeight>()`. For members, use
+// the function below.
 template <typename Class, auto access>
 constexpr FieldAccess at() {
     return [](void* object) -> FieldPointer {
@@ -50,14 +50,15 @@ template <typename Class, auto member, auto... inner>
 constexpr auto& memberOf(Class& object) {
     return ((object.*member).*....*inner);
 }
-// `at<&RVTextGob::text>()`, or `at<&RVTextGob::font, &Font::face>()` for a member of a member.
+// Accesses a member, such as `at<&RVTextGob::text>()`, or a member of a member, such as `at<&RVTextGob::font,
+// &Font::face>()`.
 template <auto member, auto... inner>
 constexpr FieldAccess at() {
     using Class = typename MemberOf<decltype(member)>::type;
     return at<Class, memberOf<Class, member, inner...>>();
 }
 
-// How a value looks in statements and answers.
+// The form of a value in statements and descriptions.
 enum class Form : std::uint8_t {
     Expression,  // x="10", or with an expression x="10~t if(a > 1, 10, 20)"
     Integer,     // height=20
@@ -70,77 +71,78 @@ enum class Form : std::uint8_t {
 
 struct Choice {
     const char16_t* word;
-    std::int32_t value;  // the first word of a value is the one that is written
+    std::int32_t value;  // if several words have the same value, the first one is written
 };
 
-// When an attribute stands in a written statement. A text or an expression is set when there is one, a number
-// when it differs from the default.
+// Specifies when an attribute is written in statements. WhenSet: if the text isn't empty, if the expression
+// exists, or if the number differs from the default.
 enum class Written : std::uint8_t { Never, WhenSet, Always };
 
 struct Attribute;
 
-// What an odd attribute does its own way; null means as the form says.
+// Functions that replace the standard behavior for unusual attributes. Null means the standard behavior.
 struct AttributeHooks {
     bool (*read)(RVSyntaxContext&, void* object, const Attribute&) = nullptr;
     Answer (*describe)(RVDescribeContext&, void* object, const Attribute&) = nullptr;
     Answer (*modify)(RVSyntaxContext&, void* object, const Attribute&) = nullptr;
     void (*write)(RVDescribeContext&, void* object, const Attribute&) = nullptr;
-    // Calls `visit` for every expression of a value that holds several.
+    // Calls `visit` for each expression, if the value contains several.
     void (*expressions)(void* object, const std::function<void(RVAttribute&)>& visit) = nullptr;
 };
 
 struct Attribute {
-    const char16_t* name;  // as it is written; found in any case
+    const char16_t* name;  // in any case; written as it is here
     FieldAccess field = nullptr;
     Form form = Form::Expression;
-    RootKind kind = RootKind::Measure;  // of an expression
+    RootKind kind = RootKind::Measure;  // the type of an expression
     Axis axis = Axis::None;
 
-    // Numbers outside are refused.
+    // Numbers outside this range are refused.
     std::int32_t least = INT32_MIN;
     std::int32_t most = INT32_MAX;
-    std::int32_t fallback = 0;  // the default, which the object's member starts with
-    bool keepsOnBadNumber =
-        false;  // a Modify with no number, or one out of range, changes nothing and succeeds
+    std::int32_t fallback = 0;  // the default, equal to the initial value of the member
+    // Modify ignores a missing or invalid number, and succeeds.
+    bool keepsOnBadNumber = false;
     std::span<const Choice> choices = {};
 
-    const char16_t* absent = u"?";  // what Describe answers without a value
-    bool answersEscaped = false;    // a text is answered as it would stand in a statement
-    bool answersOneZero = false;    // a yes or no
+    const char16_t* absent = u"?";  // the result of Describe if there is no value
+    bool answersEscaped = false;    // Describe returns strings as they are written in statements
+    bool answersOneZero = false;    // Describe returns 1 or 0, not yes or no
     Written written = Written::WhenSet;
-    bool (*writtenIf)(const void* holder) = nullptr;  // written only while this holds
+    bool (*writtenIf)(const void* holder) = nullptr;  // written only if this returns true
     Effect effects = Effect::None;
 
-    bool inStatement = true;                        // false: only Describe and Modify know it
-    bool inDescribe = true;                         // false: nobody can ask for it
-    bool inModify = true;                           // false: fixed once the definition is compiled
-    bool (*fixedIf)(const void* holder) = nullptr;  // and while this holds
-    bool listed = true;                             // named in the answer to "attributes"
-    Whose whose = Whose::Report;                    // of a property of the report
+    bool inStatement = true;  // false: only for Describe and Modify
+    bool inDescribe = true;   // false: Describe fails
+    bool inModify = true;     // false: can't be changed after the definition was compiled
+    bool (*fixedIf)(const void* holder) = nullptr;  // can't be changed either if this returns true
+    bool listed = true;                             // included in the property "attributes"
+    Whose whose = Whose::Report;                    // for properties of a crosstab
 
     const AttributeHooks* hooks = nullptr;
 };
 
-// The rows of a class, together with those of the parts that it shares with other classes (font, background,
-// …). The order of the rows is the order in which they are written. A row of the class takes the place of one
-// with its name in a part before it.
+// The attributes of a class, including those that it shares with other classes, such as font and background.
+// They are written in the order of the table. A row of the class replaces an earlier row with the same name
+// in a shared table.
 class AttributeTable {
  public:
-    // Rows of a shared table, which apply to a base or one member of the class.
+    // A shared table. Its rows apply to a base class, or to one member of the class.
     struct Part {
         const AttributeTable& table;
         void* (*member)(void* object);
     };
     using Section = std::variant<std::span<const Attribute>, Part>;
 
-    // Where its names stand among those of a class that takes it in.
+    // Specifies where listedNames() returns the names of this table if another table includes it: sorted
+    // among the other names, or after them.
     enum class Listed : std::uint8_t { WithTheOthers, Behind };
 
     AttributeTable(std::initializer_list<Section> sections, Listed = Listed::WithTheOthers);
 
     struct Entry {
         const Attribute* attribute = nullptr;
-        std::vector<void* (*)(void*)> path;  // from the object to the one that holds the field
+        std::vector<void* (*)(void*)> path;  // from the object to the part that contains the field
         Listed listed = Listed::WithTheOthers;
 
         void* holder(void* object) const {
@@ -149,15 +151,16 @@ class AttributeTable {
         }
     };
 
-    // In any case; null when the class has no such attribute.
+    // Ignores case. Returns null if the class has no such attribute.
     const Entry* find(std::u16string_view name) const;
     const std::vector<Entry>& entries() const { return entries_; }
-    // The listed names in alphabetical order, each with the prefix, separated by tabs.
+    // Returns the names of the listed attributes in alphabetical order, each with the prefix, separated by
+    // tabs.
     std::u16string listedNames(std::u16string_view prefix = {}) const;
 
  private:
-    std::vector<Entry> entries_;         // in written order
-    std::vector<std::uint16_t> byName_;  // sorted for find
+    std::vector<Entry> entries_;         // in the order in which they are written
+    std::vector<std::uint16_t> byName_;  // indexes into `entries_`, sorted by name
 };
 
 template <typename Class, auto member>
@@ -173,21 +176,21 @@ constexpr auto basePart() {
     return [](void* object) -> void* { return static_cast<Base*>(static_cast<Class*>(object)); };
 }
 
-// Reads `keyword = value …` up to the closing parenthesis, which stays. False on the first fault; what was
-// read before it stays applied.
+// Reads `keyword = value …` up to the closing parenthesis, which isn't consumed. Returns false at the first
+// error. The values before it remain set.
 bool readAttributes(RVSyntaxContext&, const AttributeTable&, void* object);
-// Reads "= value" behind a keyword, for which there may be no entry. False notes the reason.
+// Reads "= value" after a keyword. If the value is invalid or `entry` is null, stores an error in the context
+// and returns false.
 bool readAttribute(RVSyntaxContext&, std::u16string_view keyword, const AttributeTable::Entry*, void* object);
-// Whether the object has a value of its own for an attribute of this name.
+// Returns true if the attribute exists and is set for this object.
 bool hasAttribute(const AttributeTable&, void* object, std::u16string_view name);
 
 Answer describeAttribute(RVDescribeContext&, const AttributeTable&, void* object, std::u16string_view name);
 Answer modifyAttribute(RVSyntaxContext&, const AttributeTable&, void* object, std::u16string_view name);
-// Each attribute followed by a blank.
+// Writes all attributes, each followed by a space.
 void writeAttributes(RVDescribeContext&, const AttributeTable&, void* object);
 
-// Calls `visit` for every expression attribute that is set, so that it can be recompiled, searched or
-// replaced.
+// Calls `visit` for each attribute that contains an expression. `visit` can replace the expression.
 void forEachExpression(const AttributeTable&, void* object,
                        const std::function<void(RVAttribute&, const Attribute&)>& visit);
 

@@ -11,22 +11,24 @@
 
 namespace rowvane {
 
-// The values of a column and what is shown for them, as the definition lists them: "Open\to/Closed\tc". "//"
-// stands for a "/"; an entry without a tab is shown as it is stored.
+// The code table of a column: its possible values, and the text that is displayed for each. A definition
+// lists them as "Open\to/Closed\tc". "//" represents a "/" in a text. If an entry has no tab, the displayed
+// text is also the value.
 class RVCodeTable {
  public:
-    // The length is that of the column.
+    // `length` is the length of the column.
     RVCodeTable(std::u16string_view values, RVColumnType, int length = 0);
 
     struct Entry {
         std::u16string display, data;
     };
     const std::deque<Entry>& entries() const { return entries_; }
-    // These answer null when there is none.
+    // The following functions return null if there is no such entry.
 
-    // The entry for a value of the column, however the definition writes that; for null, "null!".
+    // Finds the entry for a value of the column, even if the definition writes the value in another form. The
+    // entry for null has the data "null!".
     const Entry* findValue(const CellValue&) const;
-    // By the text of the code.
+    // Finds an entry by the text of its data.
     const Entry* findData(std::u16string_view data) const { return find(byData_, data); }
     const Entry* findDisplay(std::u16string_view display) const { return find(byDisplay_, display); }
 
@@ -40,12 +42,12 @@ class RVCodeTable {
 
     RVColumnType type_;
     int length_;
-    std::deque<Entry> entries_;  // their texts are the keys of the indexes
+    std::deque<Entry> entries_;  // the indexes refer to their strings
     Index byData_, byDisplay_;
-    std::unordered_map<std::u16string, const Entry*> byValue_;  // those that aren't texts
+    std::unordered_map<std::u16string, const Entry*> byValue_;  // only for columns that don't contain text
 };
 
-// Appends a text to such a list.
+// Appends a string to a list of values, and doubles each "/".
 void appendCodeText(std::u16string& values, std::u16string_view text);
 
 }  // namespace rowvane

@@ -6,7 +6,7 @@ namespace rowvane {
 
 namespace {
 
-// Numbers above those of the desktop's colours: links not visited, active and visited.
+// Returns the colors with numbers above 127: links that are unvisited, active and visited.
 Color rvSpecialColorToRGB(RVColor number) {
     switch (number) {
         case 128:

@@ -5,8 +5,8 @@
 
 namespace rowvane {
 
-// The flag bits of stored colours. The low bits hold a colour or, with systemColorFlag, its number on the
-// desktop.
+// The flag bits of stored colors. The low bits contain a color, or the number of a system color if
+// systemColorFlag is set.
 inline constexpr RVColor windowTextColor = 0x2000000, buttonFaceColor = 0x4000000,
                          systemColorFlag = 0x8000000, workspaceColor = 0x10000000,
                          transparentColor = 0x20000000;
@@ -15,7 +15,7 @@ constexpr bool isTransparent(RVColor color) {
     return (color & transparentColor) != 0;
 }
 
-// The colour to paint with; for a transparent one that of windows.
+// Returns the color for painting. For transparentColor, this is the window color.
 Color rvColorToRGB(RVColor);
 
 }  // namespace rowvane

@@ -36,7 +36,7 @@ std::optional<std::u16string> compiledAs(Family family, std::u16string_view form
 }
 
 std::u16string compile(std::u16string_view format, Family family) {
-    // What is general for a date would leave nothing of a time.
+    // The format "[general]" would only show the date, so times use their default format.
     const bool isGeneralTime = family == Family::Time && equalCaseBlind(format, u"[general]");
     if (auto own = isGeneralTime ? std::nullopt : compiledAs(family, format)) return *own;
     constexpr std::u16string_view defaults[] = {u"[GENERAL]", u"", u"[SHORTDATE] [TIME]", u"[SHORTDATE]",
@@ -54,10 +54,11 @@ const std::u16string& rvDisplayFormatCompile(std::u16string_view format, RVColum
     struct Cache {
         std::unordered_map<std::u16string, std::u16string> compiled;  // by family and format
         std::u16string key;
-        const std::u16string* last = nullptr;  // under that key: many values in turn have one format
+        // The last result, because consecutive values often have the same format.
+        const std::u16string* last = nullptr;
         std::uint32_t generation = 0;
     };
-    constexpr std::size_t mostFormats = 1000;  // an expression may make a new one for every row
+    constexpr std::size_t mostFormats = 1000;  // expressions can create a new format for each row
     thread_local Cache cache;
     if (cache.generation != settings().generation() || cache.compiled.size() > mostFormats) {
         cache.compiled.clear();

@@ -7,12 +7,12 @@
 
 namespace rowvane {
 
-// The compiled form of a display format for values of a type; an empty or malformed one gives that of the
-// type's default, which is empty for texts. Formats are compiled once and again when the regional settings
-// change. Good until the next call.
+// Returns a display format in compiled form. If the format is empty or invalid, returns the default format of
+// the column type, which is empty for strings. Compiled formats are cached until the regional settings
+// change. The reference is valid until the next call.
 const std::u16string& rvDisplayFormatCompile(std::u16string_view format, RVColumnType);
 
-// Whether it makes sense for such values.
+// Returns true if the format is empty or valid for values of this type.
 bool isDisplayFormat(std::u16string_view format, RVColumnType);
 
 }  // namespace rowvane

@@ -12,11 +12,11 @@ namespace rowvane {
 
 class RVExprNode;  // expr/node.h
 
-// What an attribute's value has to be. The numbers stand in stored definitions.
+// The type that the value of an attribute must have. The numbers are used in stored definitions.
 enum class RootKind : std::uint16_t {
     Boolean = 34,
     Number = 35,
-    Measure = 36,  // an integer; with an axis it is a length in report units
+    Measure = 36,  // an integer; if it has an axis, a length in report units
     Text = 37,
     Format = 38,
     Date = 39,
@@ -24,7 +24,7 @@ enum class RootKind : std::uint16_t {
     DateTime = 41,
     Bitmap = 42,
     Pointer = 43,
-    Any = 175,  // asks the compiler to choose by the expression's own type
+    Any = 175,  // any type: the compiler uses the type of the expression
     List = 182,
     Untyped = 247,
     Decimal = 299,
@@ -32,9 +32,11 @@ enum class RootKind : std::uint16_t {
 
 enum class Axis : std::uint8_t { None, Horizontal, Vertical };
 
-// An attribute that may be a literal or an expression evaluated for each row. The source holds it as written:
-// a literal, or a default, a tab and an expression. It never changes once it is in use: attributes with equal
-// text share one root, and a change puts a new one in its place.
+// The value of an attribute: a literal, or an expression that is evaluated for each row. `source` is the text
+// from the definition: a literal, or a default, a tab and an expression.
+//
+// Attributes with equal text share one object, so it is never modified after the definition was compiled. To
+// change an attribute, replace the pointer.
 class RVExprRoot {
  public:
     using Literal =
@@ -46,21 +48,21 @@ class RVExprRoot {
 
     RootKind kind;
     Axis axis = Axis::None;
-    // The text did not compile where it was read; it is tried again when the whole definition is known.
+    // The text couldn't be compiled yet. It is compiled again when the whole definition has been read.
     bool placeholder = false;
     std::u16string source;
-    Literal literal;         // the value without a tree, and the one that stands in for null
-    Owned<RVExprNode> tree;  // none for a plain literal
+    Literal literal;         // the value if there is no expression, or if the expression returns null
+    Owned<RVExprNode> tree;  // null for a literal
 
-    // A length is converted to pixels once for each change of scale: see RVInstance::scaleGeneration.
+    // A length in pixels, cached until the scale changes: see RVInstance::scaleGeneration.
     mutable std::uint32_t pixelsGeneration = 0;
     mutable std::int32_t pixels = 0;
 };
 
-// An absent attribute is a null pointer. Shared, since equal constants of a definition are kept once.
+// Null if the attribute isn't set. Equal literals of a definition share one object.
 using RVAttribute = std::shared_ptr<RVExprRoot>;
 
-// The literal of an integer attribute; 0 without one.
+// Returns the literal of an integer attribute, or 0 if there is none.
 inline std::int32_t literalNumber(const RVAttribute& attribute) {
     auto* number = attribute ? std::get_if<std::int32_t>(&attribute->literal) : nullptr;
     return number ? *number : 0;
@@ -70,7 +72,7 @@ inline std::int32_t literalNumber(const RVAttribute& attribute) {
 struct SortKey {
     RVAttribute expression;
     bool descending = false;
-    bool codeOrder = false;  // texts by character code instead of the user's order
+    bool codeOrder = false;  // compares strings by character code, not in the user's order
 };
 
 }  // namespace rowvane

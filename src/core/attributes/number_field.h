@@ -6,7 +6,7 @@
 
 namespace rowvane {
 
-// A number of any width as one, and back.
+// Reads and writes a number or boolean of any width.
 struct NumberField {
     FieldPointer field;
 

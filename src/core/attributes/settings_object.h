@@ -6,25 +6,25 @@ namespace rowvane {
 
 class AttributeTable;
 
-// Settings of one kind of output, such as "htmlgen(…)": a statement whose values are all attributes. The
-// instance keeps one of each kind, made when the definition or somebody else first names it.
+// The settings of one kind of output, such as "htmlgen(…)": a statement that only contains attributes. An
+// instance has one object of each kind, which is created when it is first needed.
 class RVSettings : public RVObject {
  public:
-    // As the statement is written; found in any case.
+    // The keyword of the statement. Case is ignored when it is read.
     virtual std::u16string_view keyword() const = 0;
     virtual const AttributeTable& attributes() const = 0;
     virtual void* self() = 0;
 
-    // Called when a statement or a Modify has set attributes.
+    // Called after a statement or a Modify has set attributes.
     virtual void changed() {}
 
-    // Whether a statement or a Modify named them.
+    // Returns true if a statement or a Modify has set attributes.
     bool isGiven() const { return given_; }
 
     bool read(RVSyntaxContext&);
     Answer describe(RVDescribeContext&, std::u16string_view property) override;
     Answer modify(RVSyntaxContext&, std::u16string_view property) override;
-    // A control that runs has all settings, a compiled definition those that it was given.
+    // Writes the statement. If the control isn't running, only writes settings that were specified.
     void writeSyntax(RVDescribeContext&) override;
 
  protected:

@@ -5,7 +5,7 @@
 
 namespace rowvane {
 
-// Those of one kind; null for a definition without them.
+// Returns the settings of one kind, or null if the definition doesn't have them.
 template <typename Settings>
 Settings* settingsOf(const RVInstance& instance) {
     for (const auto& settings : instance.settings)

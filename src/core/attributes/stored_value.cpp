@@ -25,7 +25,7 @@ bool isPossible(const DateTime& value) {
     return dayFits && timeFits;
 }
 
-// Numbers that aren't any have no place in an order.
+// Returns null for infinity and NaN, because they can't be sorted.
 template <typename Number>
 CellValue finite(Number value) {
     return std::isfinite(value) ? CellValue(value) : CellValue();

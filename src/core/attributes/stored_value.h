@@ -10,23 +10,24 @@
 
 namespace rowvane {
 
-// The values of data columns as stored files have them, each in a length that its surroundings know. Blobs
-// and null have no such form.
+// Functions that read and write column values in stored files. The length of a value is stored separately.
+// Blobs and null can't be stored in this form.
 
 struct StoredForm {
-    bool wideTexts = true;      // otherwise in the code page of the settings
-    bool decimalTexts = false;  // decimals in their text form
+    bool wideTexts = true;      // otherwise, texts are in the code page of the settings
+    bool decimalTexts = false;  // decimals are stored as text
 };
 
 bool hasStoredForm(RVColumnType);
-// The bytes that each value takes; 0 for texts, which have any length.
+// Returns the number of bytes for a value of this type, or 0 for strings, whose length varies.
 std::size_t storedSize(RVColumnType);
 
-// A value of so many bytes, in the order of the reader, which fails when that is no value of this type. A
-// text is lent from `text`.
+// Reads a value of `size` bytes. If it isn't a valid value of this type, the reader fails. Strings are stored
+// in `text`, and the result refers to it.
 CellValue readStoredValue(ByteReader&, std::size_t size, RVColumnType, std::u16string& text,
                           const StoredForm& = {});
-// A value as RowSet::value() gives it for a column of this type, in the form that StoredForm() stands for.
+// Writes a value in the form that StoredForm() describes. The value must have the type that RowSet::value()
+// returns for such a column.
 void writeStoredValue(ByteWriter&, RVColumnType, const CellValue&);
 
 }  // namespace rowvane

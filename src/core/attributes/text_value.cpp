@@ -11,7 +11,7 @@ namespace rowvane {
 
 namespace {
 
-// Without its decimals; what is too large becomes the nearest integer.
+// Removes the decimals. If the number is too large, returns the nearest possible integer, which doesn't fit.
 template <class Integer>
 TextValue wholeNumber(double number, bool isValid) {
     using Limits = std::numeric_limits<Integer>;

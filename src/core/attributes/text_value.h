@@ -8,17 +8,18 @@
 
 namespace rowvane {
 
-// What a text means in a column: a number, a date, the text itself (lent).
+// The value of a text for a column type. Strings refer to the original text.
 struct TextValue {
-    CellValue value;  // where it doesn't fit, what can be read of it: the number at its start, or null
-    bool fits;        // all of it is such a value, and the column has room for it
+    // If `fits` is false: null, or the part that could be read, such as the number at the beginning.
+    CellValue value;
+    bool fits;  // the whole text is valid, and the column is large enough
 };
 
-// Whoever reads a text as a value goes through here. The length is that of the column: characters of a text,
-// decimals of a decimal.
+// Converts a text to a value. All code uses this function for it. `length` is the length of the column: the
+// maximum number of characters of a string, or the decimals of a DECIMAL.
 TextValue valueOfText(std::u16string_view text, RVColumnType, int length, NumberForm);
 
-// Whether both are the same value of a column: no text differs from an empty one.
+// Returns true if two values of a column are equal. An empty string differs from null.
 bool sameValue(const CellValue&, const CellValue&);
 
 }  // namespace rowvane

@@ -23,7 +23,7 @@ Resolution resolution(const RVInstance& instance, Axis axis) {
             across ? instance.device.dpiX : instance.device.dpiY, instance.scalesForDevice};
 }
 
-// A report unit is 7/3072 of an inch across (1/32 of a character) and 1/384 down.
+// A report unit is 7/3072 inch horizontally (1/32 of a character), and 1/384 inch vertically.
 struct ReportUnit {
     std::int64_t numerator, denominator;
 };
@@ -49,7 +49,7 @@ std::int32_t narrowed(std::int64_t value) {
     return static_cast<std::int32_t>(std::clamp<std::int64_t>(value, INT32_MIN, INT32_MAX));
 }
 
-// Pixels stay small enough that a few lengths can be added whatever a definition says.
+// Limits a length, so that the sum of several lengths can't overflow.
 std::int32_t limitedPixels(std::int64_t value) {
     constexpr std::int64_t most = 1 << 28;
     return static_cast<std::int32_t>(std::clamp(value, -most, most));

@@ -9,7 +9,8 @@ namespace rowvane {
 
 class RVInstance;
 
-// Lengths between the report's units and pixels of the current device at the current zoom.
+// These functions convert lengths between the units of the report and pixels of the current device at the
+// current zoom.
 std::int32_t rvUnitsToPixels(const RVInstance&, Axis, std::int32_t length);
 std::int32_t rvPixelsToUnits(const RVInstance&, Axis, std::int32_t pixels);
 

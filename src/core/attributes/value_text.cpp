@@ -35,7 +35,7 @@ std::uint32_t formatDate(std::u16string& out, const DateTime& value, RVColumnTyp
     const bool isMidnight =
         value.hour == 0 && value.minute == 0 && value.second == 0 && value.microsecond == 0;
     const bool isUsual = format.empty() || equalCaseBlind(format, u"[shortdate] [time]");
-    // A moment without a time is shown as a day.
+    // If a value has no time, only the date is displayed.
     if (type == RVColumnType::DateTime && (value.hasTime() ? isMidnight && format.empty() : isUsual)) {
         type = RVColumnType::Date;
         format = {};

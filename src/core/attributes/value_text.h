@@ -12,27 +12,27 @@
 
 namespace rowvane {
 
-// What part of a moment a column holds; none for other columns.
+// Returns which parts of a date and time a column contains, or nothing for other columns.
 std::optional<DateTimeKind> dateKindOf(RVColumnType);
 
-// The value of a retrieval argument; a text is lent from it.
+// Returns the value of a retrieval argument. Strings refer to the original.
 CellValue cellValue(const RVArgumentValue::Value&);
 
-// Values as texts, for columns and expressions alike. These append, so that a caller who writes many keeps
-// its buffer.
+// The following functions convert values of columns and expressions to text. They append to `out`, so that
+// callers can reuse its memory.
 
-// The plain form, for looking up and comparing: numbers in general form, dates as "2003-07-04". Null is
-// empty.
+// Appends the value in a form that doesn't depend on display formats, for lookups and comparisons: numbers in
+// general format, dates as "2003-07-04". Null results in an empty string.
 void rvValueToText(std::u16string& out, const CellValue&, RVColumnType);
 
-// With a display format, or for an empty one that of the type. Answers the colour that the format chose, 0
-// for none.
+// Appends the value in a display format, or in the default format of its type. Returns the color that the
+// format specifies, or 0.
 std::uint32_t rvValueFormatText(std::u16string& out, const CellValue&, RVColumnType,
                                 std::u16string_view format = {});
-// What a format shows for null; nothing unless it has a section for it.
+// Appends what a format displays for null. Formats without a section for null display nothing.
 std::uint32_t rvNullFormatText(std::u16string& out, RVColumnType, std::u16string_view format);
 
-// Formats have no place for fractions of a second: as far as there are any, they follow.
+// Appends the fraction of a second, if there is one. Display formats can't contain it.
 void appendMicroseconds(std::u16string& out, const DateTime&);
 
 }  // namespace rowvane

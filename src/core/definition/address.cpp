@@ -60,7 +60,8 @@ std::optional<Address> AddressReader::numberedColumn() {
 std::optional<Address> AddressReader::propertyOfReport(std::u16string_view name) {
     if (name == u"header" && tokens_.matchOperator(u"[")) return numberedHeader();
     const AttributeTable::Entry* property = reportProperties().find(name);
-    // Only a running report knows "table.gridcolumns", which the data source would answer by its name.
+    // The data source also has some properties with these names, such as "table.gridcolumns". The one of the
+    // running report takes precedence.
     if (auto found = part(name); found && !(property && found->whose == Whose::Both)) return found;
     const Whose whose = property ? property->attribute->whose : Whose::Report;
     RVInstance& report = whose == Whose::Report ? report_ : definition_;
@@ -70,7 +71,7 @@ std::optional<Address> AddressReader::propertyOfReport(std::u16string_view name)
                    .whose = whose};
 }
 
-// "[2].height" behind "rowvane.header": the band of a chain of page headers.
+// Reads "[2].height" after "rowvane.header".
 std::optional<Address> AddressReader::numberedHeader() {
     auto number = tokens_.next(TokenKind::Integer);
     if (!number || !tokens_.matchOperator(u"]") || !tokens_.match(TokenKind::Dot)) return std::nullopt;
@@ -81,7 +82,7 @@ std::optional<Address> AddressReader::numberedHeader() {
         .report = &definition_, .object = band, .property = toLower(*property), .whose = Whose::Both};
 }
 
-// "header.2.height": groups are counted from 1; 0 is the first as well.
+// Finds the group in "header.2.height". Groups are counted from 1, and 0 also refers to the first one.
 std::optional<Address> AddressReader::group(std::u16string_view prefix, std::u16string_view rest) {
     const std::size_t end = rest.find(u'.');
     if (end == rest.npos || (prefix != u"header" && prefix != u"trailer")) return std::nullopt;
@@ -93,7 +94,7 @@ std::optional<Address> AddressReader::group(std::u16string_view prefix, std::u16
                    .whose = Whose::Both};
 }
 
-// "detail.height" belongs to the detail band, "export.xml.headgroups" to the XML settings.
+// Finds the part of the report in "detail.height" or "export.xml.headgroups".
 std::optional<Address> AddressReader::part(std::u16string_view name) {
     std::size_t dot = name.find(u'.');
     if (dot == name.npos) return std::nullopt;
@@ -102,7 +103,7 @@ std::optional<Address> AddressReader::part(std::u16string_view name) {
     if (prefix == u"export" || prefix == u"import") dot = name.find(u'.', dot + 1);
     if (dot == name.npos) return std::nullopt;
 
-    // Settings hold for the whole report; bands and data source are copied from the definition.
+    // Settings apply to the whole report. Bands and data source are copied from the definition.
     RVObject* part = reportPart(definition_, name.substr(0, dot));
     const bool isSettings = dynamic_cast<RVSettings*>(part) != nullptr;
     if (isSettings) part = reportPart(report_, name.substr(0, dot));

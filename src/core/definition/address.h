@@ -5,7 +5,7 @@
 
 #include "core/types.h"
 
-// Who a request or a change is meant for.
+// Finds the object to which a property belongs.
 
 namespace rowvane {
 
@@ -15,16 +15,17 @@ class RVObject;
 class TokenStream;
 
 struct Address {
-    RVInstance* report = nullptr;  // who answers: the report, or the definition of a crosstab
-    RVObject* object = nullptr;    // its root, a part or an object of it; null for a column of the data source
-    int column = 0;                // that one, from 1
+    // The report that has the property; for a crosstab, this can be its definition.
+    RVInstance* report = nullptr;
+    RVObject* object = nullptr;  // the root, a part or an object of the report; null for a column of the data source
+    int column = 0;  // the number of this column, from 1
     std::u16string property;       // in lower case
     Whose whose = Whose::Definition;
 };
 
-// Reads "rowvane.units", "rowvane.header[2].height", "t1.text", "price.type" or "#2.type". An object goes before
-// a column of the same name. Nothing when the text names nobody. A crosstab comes with the definition after
-// which its columns are made, if there is one.
+// Reads an address such as "rowvane.units", "rowvane.header[2].height", "t1.text", "price.type" or "#2.type".
+// If an object and a column have the same name, it refers to the object. Returns nothing if there is no such
+// object or column. `definition` is the definition from which the columns of a crosstab are generated.
 std::optional<Address> readAddress(TokenStream&, RVInstance&, RVInstance* definition = nullptr);
 
 }  // namespace rowvane

@@ -18,7 +18,7 @@ namespace {
 
 constexpr std::u16string_view exportLine = u"$QFExport";
 
-// Export lines stand before the definition. One that isn't ended leaves no definition.
+// Skips the export lines before the definition. If the last one has no line end, the definition is empty.
 std::u16string_view skipExportLines(std::u16string_view text) {
     while (text.starts_with(exportLine)) {
         std::size_t end = text.find(u'\n');
@@ -27,7 +27,7 @@ std::u16string_view skipExportLines(std::u16string_view text) {
     return text;
 }
 
-// "release 10.5;": any of the releases whose definitions this one reads.
+// Reads "release 10.5;". Returns false if this version can't read definitions of that release.
 bool readRelease(TokenStream& tokens) {
     if (!tokens.matchWord(u"release")) return false;
     auto number = tokens.next(TokenKind::Integer);

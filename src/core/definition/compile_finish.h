@@ -12,19 +12,20 @@ namespace rowvane {
 
 class HostVm;  // platform/host_vm.h
 
-// Compiles expressions again where names mean something else than before: those that are wanted, those that
-// use a field whose type changed by it, and the keys of sorts. Without a meaning an expression keeps its
-// default, and waits for the next time. Implemented in host/, like all that follows but the last.
+// Compiles expressions again after names have changed their meaning: the expressions for which `isWanted`
+// returns true, expressions that use a field whose type changes by this, and all sort keys. If an expression
+// is no longer valid, it keeps its default, and is compiled again the next time. All functions in this file
+// except completeInstance are implemented in host/.
 void compileAgain(RVInstance&, const std::function<bool(const RVExprRoot&)>& isWanted);
-// Those that use one of these names, in lower case.
+// Compiles the expressions again that use one of these names (in lower case).
 void compileAgain(RVInstance&, const std::vector<std::u16string>& names);
-// Those that waited for the rest of a definition.
+// Compiles the expressions that couldn't be compiled while the definition was incomplete.
 void compileWaiting(RVSyntaxContext&);
 
-// What happens when the whole definition has been read.
+// Completes the instance after the whole definition has been read.
 bool finishDefinition(RVSyntaxContext&);
 std::unique_ptr<RVRowvane> makeRoot(RVInstance&);
-// Gives a finished definition its root, and what it takes over from the program.
+// Creates the root object of a compiled definition, and applies the settings of the host program.
 void completeInstance(RVInstance&, const HostVm*);
 
 }  // namespace rowvane

@@ -50,7 +50,7 @@ std::u16string withWrittenNumbers(const RVInstance& instance, std::u16string_vie
 std::u16string writtenSource(const RVInstance& instance, const RVExprRoot& attribute) {
     const std::u16string& source = attribute.source;
     if (attribute.isLiteral() && !attribute.placeholder) return source;
-    const std::size_t expression = source.find(u'\t') + 1;  // 0 without a literal before it
+    const std::size_t expression = source.find(u'\t') + 1;  // 0 if there is no literal before it
     return source.substr(0, expression) +
            withWrittenNumbers(instance, std::u16string_view(source).substr(expression));
 }
@@ -60,7 +60,7 @@ std::u16string sortText(const std::vector<SortKey>& keys) {
     for (const SortKey& key : keys) {
         if (!text.empty()) text += u", ";
         text += key.expression->source;
-        if (key.expression->placeholder) continue;  // a whole text that nothing could be made of
+        if (key.expression->placeholder) continue;  // a text that couldn't be compiled; contains all keys
         text += key.codeOrder ? (key.descending ? u" ds" : u" s") : (key.descending ? u" D" : u" A");
     }
     return text;
@@ -79,7 +79,7 @@ std::u16string numberText(std::int64_t number) {
 }
 
 void writeDouble(std::u16string& out, double number) {
-    constexpr double exact = 1e15;  // whole numbers below
+    constexpr double exact = 1e15;  // all whole numbers below are exact
     if (std::abs(number) < exact && number == std::trunc(number))
         return writeNumber(out, static_cast<std::int64_t>(number));
     char digits[32];

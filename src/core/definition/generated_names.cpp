@@ -41,7 +41,7 @@ std::u16string generateTableName(const GeneratedColumn& column, int tables, int 
     if (column.name.empty()) return generateXTableName({}, number, variant);
     std::u16string name;
     if (tables > 1 && !column.table.empty()) name.append(column.table).append(u"_");
-    // A point at the end parts nothing: "Customer No."
+    // A period at the end doesn't separate table and column, as in "Customer No."
     const std::size_t point = column.name.substr(0, column.name.size() - 1).rfind(u'.');
     return variantName(name.append(column.name.substr(point + 1)), variant);
 }

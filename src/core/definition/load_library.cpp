@@ -50,7 +50,7 @@ RVInstance& outermostReport(const RVInstance& report) {
 }
 
 std::unique_ptr<RVInstance> loadNamedReport(const RVInstance& from, std::u16string_view name) {
-    // Reports inside each other without an end would take all memory.
+    // A report that contains itself would need infinite memory.
     constexpr int mostLevels = 32;
     int level = 1;
     for (const RVInstance* around = from.parent; around; around = around->parent) ++level;
@@ -62,7 +62,7 @@ std::unique_ptr<RVInstance> loadNamedReport(const RVInstance& from, std::u16stri
     if (!report) {
         std::vector<std::u16string> libraries = outermostReport(from).libraries;
         if (libraries.empty() && from.host) libraries = from.host->vmSessionGetLibraryList();
-        std::u16string error;  // whoever shows the report tells in its own words
+        std::u16string error;  // ignored: the code that shows the report displays its own message
         report = loadFromLibrary(libraries, entry, &error, from.host);
     }
     call.throwIfDestroyed();

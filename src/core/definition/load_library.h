@@ -11,25 +11,27 @@
 
 namespace rowvane {
 
-// The report that stands under a name in the first of these libraries that has it. It looks there for the
-// reports that it names itself. Null when there is none or its definition is wrong; the reason goes to
-// `error`.
+// Loads a report from the first library that contains this name. The report searches the same libraries for
+// reports that it refers to. Returns null if there is no such report or if its definition is invalid, and
+// stores the reason in `error`.
 std::unique_ptr<RVInstance> loadFromLibrary(std::span<const std::u16string> libraries,
                                             std::u16string_view entry, std::u16string* error = nullptr,
                                             HostVm* host = nullptr);
 
-// The control in which a report stands, maybe inside others; itself when it stands alone.
+// Returns the control that contains a report, even through several levels. Returns the report itself if no
+// other one contains it.
 RVInstance& outermostReport(const RVInstance&);
 
-// The report that another one names, from where the control around that one looks for reports. Null when
-// there is none. The program behind it may end it meanwhile: InstanceDestroyed.
+// Loads a report to which another one refers. It is searched for in the snapshot and in the libraries of the
+// outermost control. Returns null if it doesn't exist. Throws InstanceDestroyed if the host program destroys
+// the control meanwhile.
 std::unique_ptr<RVInstance> loadNamedReport(const RVInstance& from, std::u16string_view name);
 
-// A compiled definition, as libraries and snapshots keep it, ready to be started like one that was just
-// compiled. The bytes may come from anywhere; null when they are no sound definition. Implemented in image/.
+// Creates an instance from a compiled definition, as libraries and snapshots contain it. The bytes can be
+// untrusted: returns null if they are invalid. Implemented in image/.
 std::unique_ptr<RVInstance> rvInstanceImageIn(std::span<const std::byte>, HostVm* host);
 
-// Hands the documents of a definition, which stand beside it, to their objects. Implemented in image/.
+// Passes the documents that are stored with a definition to their objects. Implemented in image/.
 void rvOleImageInContent(RVInstance&, std::span<const std::byte> contents, std::endian order);
 
 }  // namespace rowvane

@@ -20,12 +20,12 @@ namespace rowvane {
 
 namespace {
 
-// "*.a=1" over n objects makes n runs, each of which may hold a "*" again.
+// "*.a=1" is executed for each object, and can contain a "*" itself. This limits the nesting depth.
 constexpr int deepestStar = 2;
 
 void applyStatements(RVSyntaxContext&, RVSyntaxContext* definition = nullptr);
 
-// "*.visible=0 …": the rest of the text for every named object.
+// Executes "*.visible=0 …" and all following statements for each object that has a name.
 bool modifyAllObjects(RVSyntaxContext& context) {
     const std::u16string rest(context.tokens.rest());
     if (context.starDepth >= deepestStar) return false;
@@ -50,7 +50,7 @@ bool modifyAllObjects(RVSyntaxContext& context) {
     return true;
 }
 
-// The columns of a crosstab follow from its rows.
+// Returns true if a crosstab can contain such objects. Its columns are generated from its rows.
 bool fitsCrosstabs(std::u16string_view keyword) {
     return keyword != u"column" && keyword != u"inkpic" && keyword != u"report" && keyword != u"tableblob";
 }
@@ -64,7 +64,7 @@ bool create(RVSyntaxContext& context) {
     const Statement* statement = findStatement(*keyword);
     if (!statement || !statement->creatable) return false;
     if (context.instance.style == RVPresentationStyle::Crosstab && !fitsCrosstabs(*keyword)) return false;
-    // The statement is read as in a definition, with its values in the same forms.
+    // The values have the same forms as in a definition.
     context.mode = RVSyntaxContext::Mode::Definition;
     bool read = statement->read(context, 1);
     context.mode = RVSyntaxContext::Mode::Modify;
@@ -83,7 +83,7 @@ bool destroyNamedColumn(RVSyntaxContext& context) {
         column = textToLong(*digits);
     else
         return false;
-    // A column that isn't there is gone already.
+    // If the column doesn't exist, there is nothing to do.
     if (column >= 1 && column <= context.instance.table->columnCount()) destroyColumn(context, column);
     return true;
 }
@@ -99,7 +99,7 @@ bool destroy(RVSyntaxContext& context) {
     return true;
 }
 
-// What expressions that use an object have to know of it.
+// Returns the name and type of a computed field. If they change, expressions that use it are compiled again.
 std::pair<std::u16string, RootKind> meaningOf(const RVGob& object) {
     const RVExprRoot* value = object.computedValue();
     return value && value->tree ? std::pair(object.name, value->kind)
@@ -135,7 +135,8 @@ bool modifyStatement(RVSyntaxContext& context) {
     return modifyProperty(context);
 }
 
-// Columns follow from the definition, so they are made anew after most of its changes.
+// Applies a statement to the crosstab, its definition or both. After most changes of the definition, the
+// columns are generated again.
 bool modifyCrosstab(RVSyntaxContext& crosstab, RVSyntaxContext& definition) {
     const std::size_t start = crosstab.tokens.mark();
     const std::optional<Address> address =

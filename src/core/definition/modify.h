@@ -5,37 +5,38 @@
 
 #include "core/definition/syntax_context.h"
 
-// Changing a running report by statements: "t1.text=\"Hi\" destroy t2 create text(…)".
+// Changes the definition of a running report by statements such as "t1.text=\"Hi\" destroy t2 create
+// text(…)".
 
 namespace rowvane {
 
-// Applies the statements one after another and then lays out and repaints what they touched. The text of the
-// first error, empty when all was applied; what was applied before it stays.
+// Executes the statements, and then updates the layout and the window. Returns an empty string if it
+// succeeds, or else the first error. The changes before the error remain.
 std::u16string modifyProperties(RVInstance&, std::u16string_view statements);
 
-// Of a crosstab, the definition after which its columns are made takes the changes of its objects and
-// columns.
+// Modifies a crosstab. Changes of its objects and columns are applied to the definition from which its
+// columns are generated.
 std::u16string modifyProperties(RVInstance& crosstab, RVInstance* definition, std::u16string_view statements);
 
-// Takes an object out of its band and of the table of names.
+// Removes an object from its band and its name from the report, and destroys it.
 void destroyObject(RVSyntaxContext&, RVGob&);
 
-// --- What the folders above do ---
+// --- Implemented in higher folders
 
-// A new data source in place of the old: "table(…)", behind "(". In host/, like the next four.
+// Replaces the data source. Reads "table(…)", after its "(". This function and the next four are in host/.
 bool modifyTable(RVSyntaxContext&);
-// All expressions against other columns. Objects whose value has no meaning any more go, as does such a
-// filter.
+// Compiles all expressions again after the columns have changed. Removes computed fields and a filter that
+// are no longer valid.
 void compileAllAgain(RVSyntaxContext&);
-// "create tablecolumn(…)", behind "(".
+// Reads "create tablecolumn(…)", after its "(".
 bool createTableColumn(RVSyntaxContext&);
-// Takes a column with its object, texts and values out of the report.
+// Removes a column with its object, headings and values from the report.
 void destroyColumn(RVSyntaxContext&, int column);
-// An object has been made by "create", before it is seen.
+// Called after "create" has created an object, before it is displayed.
 void objectCreated(RVSyntaxContext&, RVGob&);
-// Makes the columns and rows of a crosstab anew, once it has any. In crosstab/.
+// Generates the columns and rows of a crosstab again, if it has any. In crosstab/.
 void definitionChanged(RVInstance& crosstab);
-// The work that the changes ask for, once all statements have been applied. In layout/.
+// Performs the work that the changes require, after all statements have been executed. In layout/.
 void applyEffects(RVSyntaxContext&);
 
 }  // namespace rowvane

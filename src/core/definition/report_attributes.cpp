@@ -40,7 +40,8 @@ bool hasOwnTitle(const void* holder) {
     const RVInstance& instance = instanceOf(holder);
     return !instance.host || instance.messageTitle != instance.host->vmHostGetText();
 }
-// A silent host, or a control without a window, is no reason for others to be silent.
+// If messages are only disabled because of the host program or a missing window, this isn't written to the
+// definition.
 bool isSilentByItself(const void* holder) {
     return !instanceOf(holder).silencedByRun;
 }
@@ -52,7 +53,7 @@ bool isChange(const RVSyntaxContext& context) {
     return context.mode == RVSyntaxContext::Mode::Modify;
 }
 
-// 0 copies are one.
+// Reads the number of copies. 0 is treated as 1.
 bool readCopies(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto copies = readInteger(context);
     if (!copies || *copies < 0) return isChange(context);
@@ -60,7 +61,7 @@ bool readCopies(RVSyntaxContext& context, void* holder, const Attribute&) {
     return true;
 }
 
-// Without a name the printer stays the default one.
+// Reads the name of the printer. If Modify sets an empty name, the default printer is used.
 bool readPrinter(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto name = readString(context);
     PrintSettings& print = static_cast<RVInstance*>(holder)->print;
@@ -75,7 +76,7 @@ Answer describePrinter(RVDescribeContext& context, void*, const Attribute& attri
     return Answer::Done;
 }
 
-// Another printer can only stand in for one that has been named.
+// Modify can only change this if the report specifies a printer.
 bool readDefaultPrinter(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto allowed = readYesNo(context);
     PrintSettings& print = static_cast<RVInstance*>(holder)->print;
@@ -91,7 +92,7 @@ bool readPreview(RVSyntaxContext& context, void* holder, const Attribute&) {
     return true;
 }
 
-// A running timer needs an interval.
+// In a running control, 0 is replaced by one minute.
 bool readInterval(RVSyntaxContext& context, void* holder, const Attribute&) {
     constexpr std::int32_t minute = 60'000;
     auto milliseconds = readInteger(context);
@@ -101,7 +102,7 @@ bool readInterval(RVSyntaxContext& context, void* holder, const Attribute&) {
     return true;
 }
 
-// Definitions may hold any number, a change that makes no sense is passed over.
+// Definitions can contain any number. Modify ignores invalid numbers.
 bool readLabelNumber(RVSyntaxContext& context, void* holder, const Attribute& attribute) {
     auto number = readInteger(context);
     if (isChange(context) && (!number || *number < 0 || *number > mostShort)) return true;
@@ -111,7 +112,7 @@ bool readLabelNumber(RVSyntaxContext& context, void* holder, const Attribute& at
     return true;
 }
 
-// Definitions may hold any number; it means all pages.
+// Definitions can contain any number. Invalid numbers mean all pages.
 bool readRangeInclude(RVSyntaxContext& context, void* holder, const Attribute&) {
     constexpr std::int32_t most = 2;
     auto number = readInteger(context);
@@ -120,7 +121,7 @@ bool readRangeInclude(RVSyntaxContext& context, void* holder, const Attribute&) 
     return true;
 }
 
-// Whoever says it means it, whatever the host or a missing window asks for.
+// An explicit value takes precedence over the setting of the host program, and over a missing window.
 bool readSilence(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto silent = readYesNo(context);
     if (!silent) return false;
@@ -130,14 +131,14 @@ bool readSilence(RVSyntaxContext& context, void* holder, const Attribute&) {
     return true;
 }
 
-// The opposite of crosstab.dynamic, under its older name.
+// Reads the older attribute that is the opposite of crosstab.dynamic.
 bool readIgnoreNew(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto ignores = readYesNo(context);
     if (ignores) static_cast<RVInstance*>(holder)->crosstabDynamic = !*ignores;
     return ignores.has_value();
 }
 
-// A crosstab that follows its rows goes on to do so, by either name.
+// Modify can make a crosstab dynamic, but can't make it static again.
 Answer makeDynamic(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto& instance = *static_cast<RVInstance*>(holder);
     if (!isCrosstab(holder) || instance.crosstabDynamic || !readYesNo(context).value_or(false))
@@ -188,7 +189,7 @@ constexpr Attribute rows[] = {
      .field = at<&RVInstance::timerInterval>(),
      .form = Form::Integer,
      .written = Written::Always,
-     .effects = Effect::Dependencies,  // starts the timer again
+     .effects = Effect::Dependencies,  // restarts the timer
      .hooks = &intervalHooks},
     {.name = u"color",
      .field = at<&RVInstance::color>(),

@@ -6,11 +6,12 @@ namespace rowvane {
 
 class RVInstance;
 
-// The settings of a whole report, kept in RVInstance: read from the statement "rowvane(…)", described and
-// changed as "rowvane.units", written back in this order.
+// Returns the attributes of the whole report, which are stored in RVInstance. They are read from the
+// statement "rowvane(…)", written in this order, and have names such as "rowvane.units".
 const AttributeTable& reportAttributes();
 
-// Labels and reports with others inside exist only as pages: a window shows their preview.
+// Returns true for labels and for reports that contain other reports. A window shows them in the preview,
+// because they only exist as pages.
 bool existsOnlyAsPages(const RVInstance&);
 
 }  // namespace rowvane

@@ -9,7 +9,7 @@ namespace rowvane {
 
 namespace {
 
-// "obj_1", "obj_2", … as far as they are free.
+// Returns the names "obj_1", "obj_2", … that aren't in use.
 class NewNames {
  public:
     explicit NewNames(const RVInstance& instance) : instance_(instance) {}
@@ -67,7 +67,7 @@ std::u16string objectNames(RVInstance& instance, Listed listed) {
         }
         names.add(object.name);
     };
-    // The fields of a document stand before everything else.
+    // In a rich-text report, the fields are listed first.
     const bool isDocument = instance.style == RVPresentationStyle::RichText;
     if (isDocument) {
         for (RVGobKind kind : {RVGobKind::Column, RVGobKind::Compute})

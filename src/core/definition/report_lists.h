@@ -8,11 +8,11 @@ namespace rowvane {
 class RVBand;
 class RVInstance;
 
-// The names of what a report consists of, separated by tabs. Whoever asks for names wants to use them, so
-// columns and objects without one get it now.
+// These functions return the names of the parts of a report, separated by tabs. Columns and objects without a
+// name get one, so that the caller can refer to them.
 
 std::u16string bandNames(const RVInstance&);
-// That of one band. Group headers of a tree are its levels.
+// Returns the name of one band. In a tree, group headers have the names of its levels.
 std::u16string bandName(const RVInstance&, const RVBand&);
 
 enum class Listed : std::uint8_t { Objects, ObjectsAndColumns };

@@ -62,7 +62,7 @@ constexpr Attribute helpTopic(const char16_t* name) {
     return {.name = name, .field = at<&RVInstance::help, text>(), .form = Form::String, .absent = u""};
 }
 
-// Below 0 for one that makes a whole sheet fit into the window.
+// Reads the zoom of the preview. Negative numbers fit a whole sheet into the window.
 bool readPreviewZoom(RVSyntaxContext& context, void* holder, const Attribute&) {
     constexpr std::int32_t most = 32000;
     auto zoom = readInteger(context);
@@ -72,7 +72,7 @@ bool readPreviewZoom(RVSyntaxContext& context, void* holder, const Attribute&) {
     if (*zoom >= 0) print.previewZoom = *zoom == 0 ? 100 : *zoom;
     return true;
 }
-// One that follows the window is known when the sheets are laid out.
+// If the zoom depends on the window, it is only known after the layout.
 Answer describePreviewZoom(RVDescribeContext& context, void* holder, const Attribute&) {
     auto& instance = *static_cast<RVInstance*>(holder);
     if (instance.print.previewFits && instance.view) instance.view->bringUpToDate();

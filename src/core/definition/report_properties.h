@@ -2,9 +2,9 @@
 
 #include "core/attributes/attribute_table.h"
 
-// The properties of a report that no statement of its definition has: what is asked of a running control, and
-// how it shows its rows. Each folder lists its own; host/running_properties.cpp joins them. The holder is the
-// instance.
+// Properties of a running report that aren't part of its definition, such as its state and how it displays
+// rows. Each folder lists its own properties, and host/running_properties.cpp combines them. The holder is
+// the instance.
 
 namespace rowvane {
 
@@ -13,10 +13,10 @@ constexpr Attribute readOnlyProperty(const char16_t* name, const AttributeHooks*
     return {.name = name, .inModify = false, .whose = whose, .hooks = hooks};
 }
 
-// Answers a whole document: it follows the answer before without a new line.
+// Appends a document to the result of Describe, without beginning a new line.
 void answerDocument(RVDescribeContext&, std::u16string_view);
 
-// What the report consists of, its help, scale and look.
+// Returns the properties that describe the contents of the report, its help, scale and appearance.
 const AttributeTable& reportOwnProperties();
 
 }  // namespace rowvane

@@ -7,8 +7,8 @@ namespace rowvane {
 
 class RVInstance;
 
-// Where the program keeps a file that the report names: another name, or the same. Throws InstanceDestroyed
-// when it ended the control.
+// Returns the path of a file that the report refers to. The host program can replace the name. Throws
+// InstanceDestroyed if it destroys the control.
 std::u16string resolveResourceName(const RVInstance&, std::u16string_view name);
 
 }  // namespace rowvane

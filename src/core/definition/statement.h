@@ -14,31 +14,34 @@ namespace rowvane {
 class AttributeTable;
 class RVSettings;
 
-// The attributes of a statement.
+// The attributes in one pair of parentheses of a statement.
 struct StatementAttributes {
-    // Before whose own parentheses they stand: table(column=(…)). Empty for its own.
+    // The keyword before these parentheses, if they are inside the statement: "column" for table(column=(…)).
+    // Otherwise empty.
     std::u16string_view inside;
     const AttributeTable& table;
-    void* object;                                  // with the defaults
-    std::vector<std::u16string_view> needed = {};  // without which the statement is refused
+    void* object;                                  // an object with the default values
+    std::vector<std::u16string_view> needed = {};  // the attributes that are required
 };
 using AttributeVisit = std::function<void(const StatementAttributes&)>;
 
-// A statement of the definition syntax: its keyword and who reads what stands between its parentheses.
+// A statement of the definition syntax: its keyword, and the function that reads its contents.
 struct Statement {
     const char16_t* keyword;  // lower case
-    const char16_t* meaning;  // for people
-    // The number is that of header[2]; 1 without one. False on a fault.
+    const char16_t* meaning;  // a short description for the user
+    // Reads the statement. `number` is that of header[2], and 1 for other statements. Returns false if there
+    // is an error.
     bool (*read)(RVSyntaxContext&, int number);
     void (*attributes)(const AttributeVisit&) = nullptr;
-    bool needsTable = false;  // its expressions name columns, so the data source has to be known
-    bool creatable = false;   // a Modify may create such an object while the control runs
-    // Of settings for one kind of output: those that a report has without the statement. Reports write them
-    // in the order in which they are listed.
+    // The data source must be defined before, because expressions refer to its columns.
+    bool needsTable = false;
+    bool creatable = false;  // Modify can create such an object in a running control
+    // For settings of one kind of output: creates the settings of reports that don't contain the statement.
+    // They are written in the order of the list of statements.
     std::unique_ptr<RVSettings> (*defaults)(const RVInstance&) = nullptr;
 };
 
-// All statements. Filled in where every folder is known: host/statements.cpp.
+// Returns all statements. Implemented in host/statements.cpp.
 std::span<const Statement> statements();
 const Statement* findStatement(std::u16string_view keyword);
 

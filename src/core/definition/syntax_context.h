@@ -17,7 +17,8 @@ namespace rowvane {
 class RVGob;
 class RVInstance;
 
-// What a change of the definition sets off once the whole Modify text has been applied.
+// Work that a change of the definition requires. It is done after all statements of a Modify have been
+// executed.
 enum class Effect : std::uint32_t {
     None = 0,
     Repaint = 1 << 0,
@@ -29,9 +30,9 @@ enum class Effect : std::uint32_t {
     GridResort = 1 << 7,
     Groups = 1 << 8,  // group breaks and aggregates
     Labels = 1 << 9,
-    Pointer = 1 << 11,       // the mouse pointer may have to change
-    Editor = 1 << 12,        // the column's editor is made anew
-    Dependencies = 1 << 13,  // the object reads other columns now
+    Pointer = 1 << 11,       // the mouse pointer can change
+    Editor = 1 << 12,        // the editor of the column is created again
+    Dependencies = 1 << 13,  // the object depends on other columns
     CrosstabRebuild = 1 << 14,
 };
 constexpr Effect operator|(Effect a, Effect b) {
@@ -44,9 +45,9 @@ constexpr bool has(Effect set, Effect one) {
     return (static_cast<std::uint32_t>(set) & static_cast<std::uint32_t>(one)) != 0;
 }
 
-// Reading a definition, or the statements of a Modify. Both read the same statements from the same kind of
-// token stream; they differ in what a value may look like and in what happens when an expression doesn't
-// compile: a definition keeps it for a second try at its end, a Modify fails.
+// The state while a definition or the statements of a Modify are read. The syntax of statements is the same
+// for both, but some values can have other forms. If an expression can't be compiled, a definition tries it
+// again at its end, while a Modify fails.
 struct RVSyntaxContext {
     enum class Mode : std::uint8_t { Definition, Modify };
 
@@ -57,41 +58,41 @@ struct RVSyntaxContext {
     TokenStream tokens;
     Mode mode;
 
-    // The first error, ready for people; empty while there is none.
+    // The first error, as a message for the user. Empty if there is none.
     std::u16string error;
 
-    // Equal constants of a definition are one root, found by source text.
+    // Equal literals of a definition share one object. This map finds it by the source text.
     std::unordered_multimap<std::u16string, RVAttribute> constants;
-    // Attributes whose text didn't compile where it was read.
+    // Attributes whose text couldn't be compiled yet.
     std::vector<RVAttribute> placeholders;
 
-    // The number behind the keyword that is being read: crosstabdata(2)="…".
+    // The number after the keyword that is being read, as in crosstabdata(2)="…".
     std::optional<std::int32_t> keywordNumber;
 
-    // Columns with an expression in place of a database name aren't part of the table: their objects become
-    // computed fields. For the place of a column in the statement (from 1): its number in the table, or below
-    // 0 that of a computed column.
+    // A column that has an expression instead of a database name isn't added to the table: its objects become
+    // computed fields. `columnNumbers` contains an entry for each column of the statement: its number in the
+    // table, or a negative number for a column in `computedColumns`.
     std::vector<int> columnNumbers;
     std::vector<RVColumnDef> computedColumns;
 
-    // Modify only.
+    // --- Only for Modify
     Effect effects = Effect::None;
-    RVGob* created = nullptr;            // the object that was read last
-    std::vector<RVGob*> changedColumns;  // their editors are made anew
-    // They stand for something else now, or have another type: in lower case.
+    RVGob* created = nullptr;            // the last object that was read
+    std::vector<RVGob*> changedColumns;  // their editors are created again
+    // Names (in lower case) that now refer to something else, or whose type has changed.
     std::vector<std::u16string> changedNames;
-    // What tells the owner or asks how things are laid out waits until all has been applied.
+    // Work that sends events or needs the new layout. It is done after all changes have been applied.
     std::vector<std::function<void()>> afterwards;
-    bool stop = false;  // the rest of the text is ignored
-    int starDepth = 0;  // how deep statements for all objects ("*.…") stand in each other
+    bool stop = false;  // the remaining text is ignored
+    int starDepth = 0;  // the nesting depth of statements for all objects ("*.…")
 };
 
-// Answering a Describe request, or writing a definition.
+// The state while properties are described or a definition is written.
 struct RVDescribeContext {
     explicit RVDescribeContext(RVInstance& instance, RVInstance* definition = nullptr)
         : instance(instance), definition(definition) {}
 
-    // Lets another report go on with the answer.
+    // Calls `work` with the context of another report. It continues the same output.
     template <typename Work>
     void continueWith(RVInstance& other, Work work) {
         RVDescribeContext own(other);
@@ -104,10 +105,10 @@ struct RVDescribeContext {
     }
 
     RVInstance& instance;
-    RVInstance* definition;  // of a crosstab, after which its columns are made; null where there is none
+    RVInstance* definition;  // of a crosstab: the definition from which its columns are generated, or null
     std::u16string output;
-    bool answered = false;  // something was written, if only an empty text: the next answer takes a new line
-    TokenStream* tokens = nullptr;  // behind the property: template[2].name
+    bool answered = false;  // a value was written, even if it is empty: the next value begins a new line
+    TokenStream* tokens = nullptr;  // after the name of the property, for template[2].name
 };
 
 }  // namespace rowvane

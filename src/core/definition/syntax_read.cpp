@@ -36,7 +36,7 @@ std::optional<bool> yesNo(std::u16string_view word) {
     return std::nullopt;
 }
 
-// A Modify may also give a number as it is, and yes or no for a switch.
+// Modify also allows numbers without quotes, and yes or no for boolean values.
 std::optional<std::u16string> readBareExpression(TokenStream& tokens, RootKind kind) {
     bool number = kind == RootKind::Number;
     if (kind == RootKind::Measure || number) {
@@ -114,7 +114,7 @@ RVAttribute attributeOf(RVSyntaxContext& context, std::u16string text, RootKind 
                                           whole ? Split::Whole : Split::LiteralOrExpression, &reason);
     if (!attribute) {
         if (!definition) {
-            context.instance.messageText = text + u": " + reason;  // hosts ask for it later
+            context.instance.messageText = text + u": " + reason;  // host programs can read it later
             return nullptr;
         }
         attribute = std::make_shared<RVExprRoot>(kind, std::move(text));

@@ -6,33 +6,35 @@
 
 #include "core/definition/syntax_context.h"
 
-// The values that statements and Modify texts hold. Each reader takes what it needs from the context's tokens
-// and answers nothing when the value isn't there.
+// These functions read the values in statements and Modify texts from the tokens of the context. If the value
+// is missing or invalid, they return nothing.
 
 namespace rowvane {
 
-// An optional sign and digits. A definition allows parentheses around them, a Modify also a quoted number.
+// Reads digits with an optional sign. Definitions allow parentheses around them, and Modify allows quotes.
 std::optional<std::int32_t> readInteger(RVSyntaxContext&);
-// yes, no, true, false in any case; a Modify allows quotes.
+// Reads yes, no, true or false in any case. Modify allows quotes.
 std::optional<bool> readYesNo(RVSyntaxContext&);
 std::optional<std::u16string> readString(RVSyntaxContext&);
-// In lower case.
+// Returns the word in lower case.
 std::optional<std::u16string> readWord(RVSyntaxContext&);
 
-// The text of an expression attribute, compiled. Null when there is no text, and in a Modify also when it
-// doesn't compile; a definition then gets a placeholder.
+// Reads and compiles the text of an attribute. Returns null if there is no text. If it can't be compiled, a
+// definition gets a placeholder, and Modify returns null.
 RVAttribute readExpression(RVSyntaxContext&, RootKind, Axis = Axis::None);
-// The same for a text that is there already.
+// Compiles a text that was read before, like readExpression.
 RVAttribute attributeOf(RVSyntaxContext&, std::u16string text, RootKind, Axis = Axis::None);
 
-// A sort specification in quotes. In a definition one that doesn't compile yet is kept as a text.
+// Reads sort keys in quotes. If a definition can't compile them yet, it stores the text.
 std::optional<std::vector<SortKey>> readSort(RVSyntaxContext&);
 std::optional<std::vector<SortKey>> sortOf(RVSyntaxContext&, std::u16string text);
-// The number in parentheses that may stand behind a keyword, into context.keywordNumber: crosstabdata(2)="…".
+// Reads the optional number in parentheses after a keyword into context.keywordNumber, as in
+// crosstabdata(2)="…".
 bool readKeywordNumber(RVSyntaxContext&);
 
-// Notes the first error of a text: "Line 3  Column 7: incorrect syntax.", at the place where reading stopped,
-// and behind it the reason, if the reader knows one. Always false, so that a reader can end with it.
+// Stores an error such as "Line 3  Column 7: incorrect syntax.", followed by the reason, if `context.error`
+// is empty. The position is where reading has stopped. Always returns false, so that callers can return the
+// result.
 bool syntaxError(RVSyntaxContext&, std::u16string_view reason = {});
 
 }  // namespace rowvane
