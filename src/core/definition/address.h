@@ -17,9 +17,10 @@ class TokenStream;
 struct Address {
     // The report that has the property; for a crosstab, this can be its definition.
     RVInstance* report = nullptr;
-    RVObject* object = nullptr;  // the root, a part or an object of the report; null for a column of the data source
-    int column = 0;  // the number of this column, from 1
-    std::u16string property;       // in lower case
+    // The root, a part or an object of the report; null for a column of the data source.
+    RVObject* object = nullptr;
+    int column = 0;           // the number of this column, from 1
+    std::u16string property;  // in lower case
     Whose whose = Whose::Definition;
 };
 

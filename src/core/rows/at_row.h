@@ -6,12 +6,12 @@
 
 namespace rowvane {
 
-// Attributes are evaluated for this row as long as it lives, afterwards for the one before. Nobody else says
-// for which row they are.
+// Sets the row for which attributes are evaluated. The destructor restores the previous row. No other code
+// can change this row.
 class AtRow {
  public:
     AtRow(RVInstance& instance, std::int32_t row) : AtRow(instance) { moveTo(row); }
-    // For loops, which name their rows by moveTo().
+    // For loops, which set each row with moveTo().
     explicit AtRow(RVInstance& instance) : instance_(instance), before_(instance.evaluation.row) {}
     ~AtRow() { moveTo(before_); }
     AtRow(const AtRow&) = delete;

@@ -16,12 +16,13 @@ bool isNameUnit(char16_t unit) {
            (unit >= u'a' && unit <= u'z') || (unit >= u'A' && unit <= u'Z');
 }
 
-// Takes a clause like "id = :id AND part = :#2" for the condition, with a mark for each value of the row.
+// Converts a clause such as "id = :id AND part = :#2" to the condition, with a parameter for each value of
+// the row.
 void rvBlobExpandKeyClause(const RVTableBlock& table, std::u16string_view clause, DocumentPlace& place) {
     bool quoted = false;
     for (std::size_t at = 0; at < clause.size(); ++at) {
         char16_t unit = clause[at];
-        // A doubled quote leaves and enters the text again.
+        // A doubled quote ends the string and begins it again.
         if (unit == u'\'') quoted = !quoted;
         char16_t next = at + 1 < clause.size() ? clause[at + 1] : u'\0';
         bool isDigit = next >= u'0' && next <= u'9';
@@ -58,7 +59,7 @@ std::shared_ptr<const DocumentPlace> rememberDocumentPlace(RVInstance& control, 
     place->table = source->table;
     place->name = nameInTable(table.column(source->column));
     rvBlobExpandKeyClause(table, source->keyClause, *place);
-    // A program may write the rows to another table by now.
+    // The host program may have changed the table to which the rows are written.
     place->isWithRow = equalCaseBlind(source->table, owner.source.updateTable) ||
                        (known && known->isWithRow && equalCaseBlind(source->table, known->table));
     return known = place;

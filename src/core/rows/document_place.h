@@ -10,22 +10,28 @@ class RVGob;
 class RVInstance;
 struct RVColumnDef;
 
-// Where the documents of a column lie: each in a record that is found by values of its row.
+// Describes where the documents of a column are stored in the database: each in a record that is found by
+// values of its row.
 struct DocumentPlace {
     std::u16string table, name;
-    std::u16string condition;  // a mark stands for each key
-    std::vector<int> keys;     // columns
-    // In the row's own record: then they go with it into whatever table that is written to.
+    std::u16string condition;  // the WHERE clause, with a parameter for each key
+    std::vector<int> keys;     // the columns that contain the keys
+    // The documents are in the same record as the row. They are copied if the row is written to another
+    // table.
     bool isWithRow = false;
 };
 
-// Only objects tell that, of the column whose documents they show; null for others. The control that owns the
-// rows remembers it (RVTableBlock::documentPlaces) for the time when the object is gone: whoever takes one
-// away calls this before.
+// Returns where the documents of the column are stored that this object shows. Returns null for other
+// objects.
+//
+// Only the object specifies this. So the control that owns the rows stores the result in
+// RVTableBlock::documentPlaces. Call this function before you destroy an object, so that the documents can
+// still be found.
 std::shared_ptr<const DocumentPlace> rememberDocumentPlace(RVInstance&, const RVGob&);
+// Calls rememberDocumentPlace for all objects of a report.
 void rememberDocumentPlaces(RVInstance&);
 
-// What a column is called in its table.
+// Returns the name of a column in its database table.
 std::u16string nameInTable(const RVColumnDef&);
 
 }  // namespace rowvane

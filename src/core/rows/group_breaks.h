@@ -10,30 +10,34 @@ namespace rowvane {
 
 class RVInstance;
 
-// Where groups start, in the order of the rows. With a group of one level, groups of all deeper levels start
-// as well; the first row starts all.
+// The rows at which groups begin. If a group begins, the groups of all deeper levels begin, too. All groups
+// begin at the first row.
 struct GroupBreaks {
     struct Start {
         std::int32_t row = 0;
-        std::int32_t level = 0;  // the outermost that starts, from 0
+        std::int32_t level = 0;  // the outermost level that begins, from 0
     };
     std::vector<Start> starts;
-    RowLog::Moment found;        // the rows for which these are all; at none they are found for whoever asks
-    RowLog::Moment arranged;     // those that a window keeps where people put them stood in their groups, too
-    bool isSortPending = false;  // of groups that are sorted
+    // The state of the rows for which `starts` was computed; empty if it must be computed again.
+    RowLog::Moment found;
+    // The last state in which all rows were sorted into their groups. A window doesn't move rows while the
+    // user edits them.
+    RowLog::Moment arranged;
+    bool isSortPending = false;  // groups have sort keys, and aren't sorted yet
 
-    // The start at or behind a row; the end when there is none.
+    // Returns the first start at or after a row, or the end if there is none.
     std::vector<Start>::const_iterator from(std::int32_t row) const {
         return std::lower_bound(starts.begin(), starts.end(), row,
                                 [](const Start& start, std::int32_t value) { return start.row < value; });
     }
-    // The outermost level that starts at a row; `none` when no group does.
+    // Returns the outermost level that begins at a row, or `none` if no group begins there.
     std::int32_t firstLevelThatBreaks(std::int32_t row, std::int32_t none = -1) const {
         auto start = from(row);
         return start != starts.end() && start->row == row ? start->level : none;
     }
 
-    // The same rows come back with another log.
+    // Call this when the same rows are shown with another log. If `before` was their last state, they are now
+    // in the state `now`. Otherwise, the groups must be computed again.
     void moveOn(RowLog::Moment before, RowLog::Moment now) {
         if (before == RowLog::Moment()) now = before;
         for (RowLog::Moment* moment : {&found, &arranged})
@@ -41,8 +45,8 @@ struct GroupBreaks {
     }
 };
 
-// Those of a report for the present rows, which keep their order. Whoever lays out, prints or writes has them
-// in groupBreaks: see data/arrange.h. Implemented in data/.
+// Returns the groups of a report for its current rows, without moving rows. Code that needs sorted groups
+// calls arrangeGroups first: see data/arrange.h. Implemented in data/.
 const GroupBreaks& groupsOf(const RVInstance&);
 
 }  // namespace rowvane

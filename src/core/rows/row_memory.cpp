@@ -11,7 +11,7 @@ namespace rowvane {
 
 namespace {
 
-// Small at first, for the many small sets of rows that nested reports keep.
+// The first chunk is small, because nested reports have many small sets of rows.
 constexpr std::size_t firstChunk = 2 << 10, largestChunk = 4 << 20, largePage = 2 << 20;
 
 }  // namespace
@@ -34,7 +34,8 @@ std::byte* RowMemory::newChunk(std::size_t size) {
         std::span<std::byte> piece = file_->extend(size);
         if (!piece.empty()) return piece.data();
     }
-    // In large pages, where the system has them: rows fill their chunks, and each new page takes time.
+    // Use large pages if the system supports them: rows fill the whole chunk, and allocating many small pages
+    // takes time.
     const bool isLarge = size >= largestChunk;
     const std::size_t alignment = isLarge ? largePage : alignof(std::max_align_t);
     const std::size_t whole = (size + alignment - 1) / alignment * alignment;
@@ -45,7 +46,7 @@ std::byte* RowMemory::newChunk(std::size_t size) {
 }
 
 void* RowMemory::allocateFromNewChunk(std::size_t size) {
-    // What is large has a chunk of its own, so that the rest of the last one isn't lost.
+    // Large blocks get their own chunk, so that the rest of the current one isn't wasted.
     if (size > largestChunk / 4) return newChunk(size);
     const std::size_t least = std::max(firstChunk, static_cast<std::size_t>(leastChunk));
     chunkSize_ = std::clamp(std::max(chunkSize_ * 2, size * 4), least, largestChunk);

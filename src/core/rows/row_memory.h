@@ -10,9 +10,9 @@
 
 namespace rowvane {
 
-// Memory for rows and their texts: small blocks that are cut one after the other from large chunks, and given
-// back one by one or all at once. With a spill file the chunks lie there; when the disk is full, new ones lie
-// in memory.
+// Allocates memory for rows and their strings. Small blocks are cut from large chunks, and released
+// individually or all at once. With a spill file, the chunks are in this file. If the disk is full, new
+// chunks are in memory.
 class RowMemory {
  public:
     RowMemory() = default;
@@ -20,7 +20,7 @@ class RowMemory {
 
     bool isOnDisk() const { return file_ != nullptr; }
 
-    // Aligned for every cell.
+    // The block is aligned for values of all types.
     void* allocate(std::size_t size) {
         std::size_t kind = sizeKind(size);
         if (kind < free_.size() && free_[kind]) {
@@ -47,11 +47,12 @@ class RowMemory {
         std::size_t total, chunks, free;
     };
     Usage usage() const;
-    // New chunks have at least this size.
+    // The minimum size of new chunks.
     std::int32_t leastChunk = 0;
 
  private:
-    // Sizes go in steps of 8 bytes up to 1 KB, above that in four steps from one power of two to the next.
+    // Sizes are rounded up: to a multiple of 8 bytes up to 1 KB, and above to one of four steps between two
+    // powers of two.
     static constexpr std::size_t smallKinds = 128, smallMost = smallKinds * 8;
     static std::size_t sizeKind(std::size_t size) {
         return size <= smallMost ? (size + 7) / 8 : largeKind(size);
@@ -73,7 +74,7 @@ class RowMemory {
     std::size_t left_ = 0;
     std::size_t chunkSize_ = 0;
     std::size_t total_ = 0, chunkCount_ = 0;
-    std::vector<void*> free_;  // given back, by size kind; each block starts with the address of the next
+    std::vector<void*> free_;  // released blocks by size kind; each one begins with the address of the next
 };
 
 }  // namespace rowvane

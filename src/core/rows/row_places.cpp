@@ -5,8 +5,9 @@
 #include "core/attributes/text_value.h"
 #include "core/rows/row_set.h"
 
-// What the rows are for each place to which they are written. A row tells its marks, its originals and what
-// it doesn't know for one place; where that differs, it keeps the same for the others.
+// The state of rows for each place to which they are saved: see RowSet::turnTo. A row contains its marks,
+// original values and unknown columns for the selected place. If they differ for other places,
+// RowChanges::elsewhere contains them.
 namespace rowvane {
 
 using Elsewhere = RowChanges::Elsewhere;
@@ -76,7 +77,7 @@ void RowSet::turnRow(RVRowRecord& row, std::size_t from, std::size_t to) {
     meant->place = from;
 }
 
-// Before the row becomes another one only for the place that is shown.
+// Saves the state of the row for all other places, before it changes for the selected place.
 void RowSet::keepForOthers(RVRowRecord& row) {
     if (place_ == 0) return;
     std::vector<Elsewhere>& others = changes(row).elsewhere;
@@ -90,7 +91,8 @@ void RowSet::keepOriginalElsewhere(RVRowRecord& row, int column) {
     });
 }
 
-// The database of one place gave the cell a value of its own, or took it back.
+// Called when the database of the selected place has changed the value of an item. The value in other
+// databases is unknown then.
 void RowSet::forgetElsewhere(RVRowRecord& row, int column, const CellValue& answer) {
     if (!row.changes_ || row.changes_->elsewhere.empty() || sameValue(answer, value(row, column))) return;
     elsewhere(row, [&] {
@@ -112,8 +114,8 @@ bool RowSet::isInAnyDatabase(const RVRowRecord& row) {
     return row.isInDatabase() || (row.changes_ && std::ranges::any_of(row.changes_->elsewhere, isThere));
 }
 
-// From now on the rows are the same for all. Should one place undo what it got, that doesn't wait for those
-// that have it.
+// Makes the state of all rows the same for all places. If the changes in one place are rolled back later, the
+// places that have saved them aren't affected.
 void RowSet::forgetPlaces() {
     if (places_.empty()) return;
     std::unordered_map<std::uint32_t, const RVRowRecord*> divided;

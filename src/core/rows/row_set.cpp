@@ -16,7 +16,8 @@ namespace rowvane {
 
 namespace {
 
-// Towards zero; what doesn't fit into 64 bits gives 0, what doesn't fit into 32 keeps its low bits.
+// Truncates the decimals. Returns 0 if the number doesn't fit into 64 bits, and the low 32 bits if it doesn't
+// fit into 32.
 std::uint32_t wordOf(double number) {
     number = nearestDecimal(number);
     if (!(std::abs(number) < 9223372036854775808.0)) return 0;
@@ -33,7 +34,7 @@ Decimal toDecimal(Number number) {
         return shrDecimalFromLong(number);
 }
 
-// A column of dates and times keeps only the half that its type has.
+// Removes the date or the time if the column type doesn't contain it.
 DateTime normalized(DateTime value, RVColumnType type) {
     if (type == RVColumnType::Time) {
         value.year = DateTime::noDate;
@@ -70,7 +71,7 @@ std::size_t cellSize(RVColumnType type) {
 
 constexpr int knownTextBits = 12;
 
-// From the first and last four units: quick, and different for most texts that differ.
+// Computes a hash from the first and last four characters. This is fast, and differs for most strings.
 std::size_t placeOfText(std::u16string_view text) {
     const std::size_t size = std::min<std::size_t>(text.size() * sizeof(char16_t), 8);
     std::uint64_t first = 0, last = 0;
@@ -80,12 +81,12 @@ std::size_t placeOfText(std::u16string_view text) {
     return mixed * 0xC2B2AE3D27D4EB4F >> (64 - knownTextBits);
 }
 
-// To note a free block may need memory: without it, the block stays until all rows go.
+// Releases a block. If this fails because there is no memory, the block is released with all rows.
 void freeBlock(RowMemory& memory, void* block, std::size_t size) {
     quietly([&] { memory.release(block, size); });
 }
 
-// Stands in the cell of a document that was left in the database.
+// Returns a pointer that marks the item of a document that wasn't retrieved.
 RVBlobValue* leftBlob() {
     alignas(RVBlobValue) static std::byte mark;
     return reinterpret_cast<RVBlobValue*>(&mark);
@@ -96,7 +97,7 @@ RVBlobValue* leftBlob() {
 void RowSet::addColumn(RVColumnType type, int decimals) {
     constexpr std::uint32_t bitsInHead = 8 * sizeof(RVRowRecord::hasValue_);
     constexpr std::uint32_t head = RVRowRecord::hasValueOffset;
-    // Behind the cells that are there, so that the rows need only become longer.
+    // Add the new cell after the existing ones, so that their positions don't change.
     auto number = static_cast<std::uint32_t>(cells_.size());
     std::uint32_t end = cells_.empty() ? sizeof(RVRowRecord) : 0;
     if (!cells_.empty()) {
@@ -162,8 +163,8 @@ void RowSet::copyRowsInto(RowMemory& target, std::size_t newRowSize) {
         }
         return copy;
     };
-    // Nothing changes here until all is there.
-    std::vector<std::pair<std::byte*, void*>> outside;  // cells that don't lie in the rows
+    // Copy everything first, so that nothing changes if there isn't enough memory.
+    std::vector<std::pair<std::byte*, void*>> outside;  // values outside of the rows
     auto copyOriginal = [&](RowChanges::Original& original) {
         if (!cell(original.column).isText() || original.isNull) return;
         std::byte* at = original.cell.data();
@@ -219,7 +220,7 @@ void RowSet::destroyRow(RVRowRecord* row) {
     freeBlock(memory_, row, rowSize_);
 }
 
-// What a row holds outside the memory of the set. It needs none itself.
+// Releases everything that isn't in the memory of the set. Needs no memory itself.
 void RowSet::releaseContents(RVRowRecord& row) {
     releaseBlobs(row);
     if (!row.changes_) return;
@@ -262,7 +263,7 @@ void RowSet::exchangeRows(RowSet& other) {
     std::swap(messages, other.messages);
     std::swap(areOfDefinition, other.areOfDefinition);
     std::swap(memory_, other.memory_);
-    std::swap(memory_.leastChunk, other.memory_.leastChunk);  // a setting of the set
+    std::swap(memory_.leastChunk, other.memory_.leastChunk);  // each set keeps its own setting
     std::swap(lastId_, other.lastId_);
     std::swap(changedRows_, other.changedRows_);
     std::swap(knownTexts_, other.knownTexts_);
@@ -368,7 +369,7 @@ CellValue RowSet::valueAt(const Cell& place, const std::byte* value) {
 
 // --- Writing
 
-// Writes the stored form of a value. A text gets its own copy in the memory of the set.
+// Converts a value to the form in which the column stores it. Strings are copied into the memory of the set.
 bool RowSet::encode(std::byte* to, const Cell& place, const CellValue& value, bool& isNull) {
     isNull = false;
     return std::visit(
@@ -420,8 +421,7 @@ bool RowSet::encode(std::byte* to, const Cell& place, const CellValue& value, bo
                         if constexpr (fromDecimal)
                             kept = given;
                         else if constexpr (std::is_same_v<T, double>)
-                            kept =
-                                toDecimal(nearestDecimal(given));  // 28.305, which a product misses by little
+                            kept = toDecimal(nearestDecimal(given));  // corrects 28.304999…
                         else
                             kept = toDecimal(given);
                         kept = shrDecimalSetScale(kept, place.decimals);
@@ -438,7 +438,8 @@ bool RowSet::encode(std::byte* to, const Cell& place, const CellValue& value, bo
         value);
 }
 
-// Cells with the same text share it, where it comes again soon: names, cities and states do in most tables.
+// Stores a string. If the same string was stored recently, they share the memory, because most tables contain
+// repeated names, cities or states.
 RowSet::Text* RowSet::storeText(std::u16string_view text) {
     constexpr std::uint32_t fewRows = 100;
     if (text.empty()) return nullptr;
@@ -488,7 +489,7 @@ bool RowSet::storeValue(RVRowRecord& row, int column, const CellValue& value) {
     std::array<std::byte, 16> before, after{};
     bool isNull;
     if (!encode(after.data(), place, value, isNull)) return false;
-    // A cell without value is all zero, so that texts need no look at the marks.
+    // The memory of a null item is zero, so that strings can be read without checking the null bit.
     if (isNull) after = {};
     std::size_t size = cellSize(place.type);
     std::memcpy(before.data(), at, size);
@@ -523,7 +524,7 @@ bool RowSet::changeItem(RVRowRecord& row, int column, const CellValue& value) {
     bool keeps = !row.isNew() && !hasOriginal(row, column);
     RowChanges::Original original{column, isNull(row, column), false, {}};
     if (keeps) {
-        // The value moves to the originals; the cell is free for the new one.
+        // Move the current value to the original values, so that storeValue doesn't release it.
         std::memcpy(original.cell.data(), at, cellSize(place.type));
         std::memset(at, 0, cellSize(place.type));
     }

@@ -6,7 +6,7 @@
 
 namespace rowvane {
 
-// The rows that people or programs chose, by row id.
+// The ids of the rows that the user or the host program has selected.
 class SelectedRows {
  public:
     bool contains(std::uint32_t id) const { return ids_.contains(id); }
@@ -18,7 +18,7 @@ class SelectedRows {
         changes_ += ids_.size();
         ids_.clear();
     }
-    // Grows with every change: who computed something from the selection compares it.
+    // Increases with each change. Results that depend on the selection compare it.
     std::uint64_t changes() const { return changes_; }
 
  private:

@@ -9,26 +9,26 @@ namespace rowvane {
 class RVGob;
 class RVInstance;
 
-// What a report keeps of the snapshot that it was loaded from: the reports inside it and their rows, which
-// are read when they are first needed. It belongs to the outermost report. Implemented in snapshot/.
+// The snapshot from which a report was loaded. It contains the nested reports and their rows, which are read
+// when they are first needed. It belongs to the outermost report. Implemented in snapshot/.
 class RVSnapshotRecord {
  public:
     virtual ~RVSnapshotRecord() = default;
 
-    // The report that stood in it under this name; null when there was none.
+    // Returns the report that was stored with this name, or null if there is none.
     virtual std::unique_ptr<RVInstance> loadReport(std::u16string_view name) = 0;
     enum class Rows : std::uint8_t {
-        Read,       // they are there now
-        Missing,    // the snapshot holds the row around them, but nothing for it
-        Elsewhere,  // the row around them came from elsewhere
+        Read,       // the rows were read
+        Missing,    // the snapshot contains the outer row, but no rows for this report
+        Elsewhere,  // the snapshot doesn't contain the outer row
     };
-    // Fills the report that an object shows for a row of the one around it.
+    // Reads the rows of a nested report. `row` is the row of the outer report in which `object` shows it.
     virtual Rows readNestedRows(RVInstance& nested, const RVGob& object, std::int32_t row) = 0;
-    // The same for the report among whose rows the user chooses the values of a column.
+    // Reads the rows of the report from which the user selects the values of a column.
     virtual Rows readDropDownRows(RVInstance& list, const RVGob& column) = 0;
 };
 
-// Null when the outermost report around this one came from elsewhere.
+// Returns null if the outermost report wasn't loaded from a snapshot.
 RVSnapshotRecord* snapshotOf(const RVInstance&);
 
 }  // namespace rowvane

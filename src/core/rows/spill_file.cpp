@@ -17,17 +17,16 @@ namespace rowvane {
 
 namespace {
 
-// Reports inside others keep rows by the thousands, a few in each set: these lie in files that all share, or
-// the process would run out of files. Such a file is mapped whole, and goes when nobody has a piece of it any
-// more.
+// Files that several sets of rows share. Nested reports can have thousands of small sets, and the number of
+// open files is limited. A file is mapped as a whole, and released with its last piece.
 class CommonFiles {
  public:
-    // Whether there is a file.
+    // Returns false if no file can be created.
     bool isReady() { return hasRoom(1); }
     std::span<std::byte> extend(std::size_t size);
-    // False when the piece isn't from here.
+    // Returns false if the piece belongs to another file.
     bool release(std::span<std::byte> piece);
-    // For a process that is about to fork.
+    // Called before the process forks.
     void leave();
 
  private:
@@ -37,21 +36,23 @@ class CommonFiles {
         std::span<std::byte> room;
         std::size_t used = 0, pieces = 0;
     };
-    std::vector<File> files_;  // the last one has room
+    std::vector<File> files_;  // only the last one has free space
 };
 
-// All files of the process. They hold still while it forks: no piece may come or go on another thread.
+// All files of the process. The mutex is locked while the process forks, so that no other thread changes
+// them.
 struct OpenFiles {
     std::mutex lock;
     std::set<RVSpillFile*> all;
     CommonFiles common;
 };
 OpenFiles& openFiles() {
-    static OpenFiles& files = *new OpenFiles;  // rows may still go when the program ends
+    // Never destroyed, because rows can be released while the process exits.
+    static OpenFiles& files = *new OpenFiles;
     return files;
 }
 
-// Without a name, so that it goes with its last user. -1 when there is none.
+// Creates a file and removes its name, so that it is deleted with its last user. Returns -1 if this fails.
 int makeFile() {
     std::error_code error;
     std::filesystem::path folder = std::filesystem::temp_directory_path(error);
@@ -62,22 +63,22 @@ int makeFile() {
     return descriptor;
 }
 
-// Its room is given back when nobody has a piece of it any more. It is never cut off: a forked process may
-// still read there. The next piece makes a new file.
+// Closes a file. The system frees its disk space after the last piece has been released. The file isn't
+// truncated, because a forked process may still read it. The next piece is in a new file.
 void leaveFile(int& descriptor, std::size_t& size) {
     if (descriptor >= 0) close(descriptor);
     descriptor = -1;
     size = 0;
 }
 
-// Both processes go on reading there, but what either writes is its own from now on.
+// Makes the changes of each process private. Both can still read the existing content.
 void makePrivate(std::span<std::byte> piece, int descriptor, std::size_t at) {
     mmap(piece.data(), piece.size(), PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_FIXED, descriptor,
          static_cast<off_t>(at));
 }
 
-// A piece of a file, with its room on the disk: one that is only promised would end the program at the first
-// write to a full disk. Empty when there is none.
+// Maps a piece of a file after reserving its disk space. Without the reservation, the process would crash
+// when it writes to a full disk. Returns an empty span if this fails.
 std::span<std::byte> mapPiece(int descriptor, std::size_t at, std::size_t size) {
     const auto start = static_cast<off_t>(at);
     if (posix_fallocate(descriptor, start, static_cast<off_t>(size)) != 0) return {};
@@ -132,17 +133,17 @@ void CommonFiles::leave() {
 }  // namespace
 
 std::unique_ptr<RVSpillFile> RVSpillFile::open() {
-    {  // the first rows need no file of their own
+    {  // small sets use the common files
         const std::lock_guard guard(openFiles().lock);
         if (!openFiles().common.isReady()) return nullptr;
     }
-    // A forked process gets rows of its own, as with memory: what either changes from then on is no longer
-    // written to the file, which both still read.
+    // After a fork, each process has its own copy of the rows, like ordinary memory: changes are no longer
+    // written to the file, which both processes still read.
     [[maybe_unused]] static const int listens = pthread_atfork(
         [] {
             openFiles().lock.lock();
             for (RVSpillFile* file : openFiles().all) {
-                std::size_t at = file->size_;  // pieces of earlier files stand before those of this one
+                std::size_t at = file->size_;  // the last pieces belong to the current file
                 for (auto piece = file->pieces_.rbegin(); at > 0; ++piece) {
                     at -= piece->size();
                     makePrivate(*piece, file->descriptor_, at);

@@ -7,20 +7,20 @@
 
 namespace rowvane {
 
-// A temporary file that holds rows in place of memory. Its pieces are mapped, so that rows are read there as
-// anywhere else, and the system writes to disk what hasn't been used for long. Nobody else can open the file,
-// and it goes away with its owner, even after a crash.
+// A temporary file that contains rows. Its pieces are mapped into memory, so that code reads the rows as
+// usual, and the system writes those that aren't used to the disk. The file has no name, so other programs
+// can't open it, and it is deleted even after a crash.
 class RVSpillFile {
  public:
-    // Null when no file can be made.
+    // Returns null if no file can be created.
     static std::unique_ptr<RVSpillFile> open();
     ~RVSpillFile();
     RVSpillFile(const RVSpillFile&) = delete;
     RVSpillFile& operator=(const RVSpillFile&) = delete;
 
-    // A new piece at the end, with its room on the disk reserved. Empty when the disk is full.
+    // Appends a piece and reserves its disk space. Returns an empty span if the disk is full.
     std::span<std::byte> extend(std::size_t size);
-    // Gives back all pieces and their room.
+    // Releases all pieces and their disk space.
     void truncate();
 
  private:

@@ -9,13 +9,13 @@ namespace rowvane {
 
 int RVTableBlock::findColumn(std::u16string_view lowerCaseName) const {
     for (int number = 1; number <= columnCount(); ++number) {
-        // A name that was given as a text has kept its capitals.
+        // Names that were specified in quotes can contain capital letters.
         if (!column(number).destroyed && equalCaseBlind(column(number).name, lowerCaseName)) return number;
     }
     return 0;
 }
 
-// All sets of rows get it, or none.
+// Adds the column to all sets of rows, or to none if there isn't enough memory.
 void RVTableBlock::addColumn(RVColumnDef definition) {
     columns_.push_back(std::move(definition));
     const RVColumnDef& column = columns_.back();

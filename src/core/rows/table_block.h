@@ -20,40 +20,41 @@ namespace rowvane {
 
 class RVInstance;
 
-// What the user looks for in place of data: data/query/query_mode.h.
+// The search criteria that the user enters in query mode: see data/query/query_mode.h.
 struct RVQueryCriteria {
-    RowSet rows;              // a text column for each column of the data source
-    bool sorts = false;       // the first row says how to sort
-    bool sortByName = false;  // by what the statement selects, not by its place
+    RowSet rows;              // contains a text column for each column of the data source
+    bool sorts = false;       // the first row specifies the sort order
+    bool sortByName = false;  // sorts by the names in the statement, not by their positions
 };
 
-// The data source of a definition (its columns, statement and update rules) and its rows in three buffers.
-// All reading of cells goes through here: whether a value is null, original, kept on disk or shared with
-// another control is settled in this one place.
+// The data source of a definition (columns, statement and update rules) and its rows in three buffers. All
+// code reads items through this class. It knows whether a value is null, the original one, on disk, or shared
+// with another control.
 class RVTableBlock {
  public:
     int columnCount() const { return static_cast<int>(columns_.size()); }
     const RVColumnDef& column(int number) const { return columns_[static_cast<std::size_t>(number) - 1]; }
     RVColumnDef& column(int number) { return columns_[static_cast<std::size_t>(number) - 1]; }
-    // 0 when there is none.
+    // Returns 0 if there is no such column.
     int findColumn(std::u16string_view lowerCaseName) const;
     void addColumn(RVColumnDef);
-    // Others in place of all that there are. The rows go, also where they are those of a parent's row.
+    // Replaces all columns and deletes all rows, including those of a nested report that are currently shown.
     void replaceColumns(std::vector<RVColumnDef>);
-    // The column's list of values, compiled; empty without one.
+    // Returns the compiled code table of a column. It is empty if the column has none.
     const RVCodeTable& codeTable(int column) const;
 
     RVTableSource source;
     RVTransaction transaction;
-    // By column, as an object told last; null where none ever did. While one shows the column, ask it
-    // (data/update/blob_cells.h).
+    // For each column, where its documents are stored, as objects have specified. Null if no object has ever
+    // shown the column. While an object shows the column, ask this object (data/update/blob_cells.h).
     std::vector<std::shared_ptr<const DocumentPlace>> documentPlaces;
 
-    // The rows that are shown: the data, or in query mode what the user looks for.
+    // The rows that are shown: the data, or the search criteria in query mode.
     RowSet& rows() { return *rows_; }
     const RowSet& rows() const { return *rows_; }
-    // The data: its own, or others with the same columns (those of another control, of a parent's row), which
-    // have to outlive it or be taken away again. Null means its own.
+    // The data: the own rows, or those of another RowSet with the same columns, such as the rows of another
+    // control or of a nested report. Such a RowSet must exist until other rows are shown. showData(nullptr)
+    // shows the own rows.
     RowSet& data() { return *data_; }
     const RowSet& data() const { return *data_; }
     void showData(RowSet* rows) {
@@ -64,29 +65,30 @@ class RVTableBlock {
         currentRowName = {};
         toldCell = {};
     }
-    std::unique_ptr<RVQueryCriteria> criteria;  // null until the user first looked for something
-    // By which the rows were retrieved last, cell by cell; none before the first retrieve.
+    std::unique_ptr<RVQueryCriteria> criteria;  // null until the user first uses query mode
+    // The search criteria of the last retrieve, cell by cell. Empty before the first one.
     std::optional<std::vector<std::u16string>> searched;
     void showCriteria(bool shown) {
         rows_ = shown ? &criteria->rows : data_;
         log.everythingChanged();
     }
     RowSet& ownRows() { return *ownRows_; }
-    // Those that the definition brings along. A running control keeps them apart from what it shows.
+    // The rows that are part of the definition. A running control stores them separately.
     const RowSet& definitionRows() const { return definitionRows_ ? *definitionRows_ : *ownRows_; }
     void keepDefinitionRows();
-    // Has its rows, of which there are none yet, where another block had its own until now.
+    // Takes over the RowSet of the block that this one replaces, and empties it. So pointers to the RowSet
+    // stay valid.
     void takePlaceOfRows(RVTableBlock& before);
 
-    // Rows of the primary buffer, from 0. Null outside.
+    // Rows of the primary buffer, numbered from 0. row() returns null for other numbers.
     int rowCount() const { return static_cast<int>(rows_->primary.size()); }
     const RVRowRecord* row(int index) const { return const_cast<RVTableBlock*>(this)->row(index); }
     RVRowRecord* row(int index) {
         return index >= 0 && index < rowCount() ? rows_->primary[static_cast<std::size_t>(index)] : nullptr;
     }
 
-    // Cells, for any type that holds such a value; the null form of the type otherwise. Texts are lent until
-    // the row changes or goes.
+    // These functions read items. If the item is null or its type doesn't fit, they return the null value of
+    // the type. Strings are valid until the row is changed or deleted.
     bool isNull(const RVRowRecord& row, int column, CellVersion version = CellVersion::Current) const {
         return rows_->isNull(row, column, version);
     }
@@ -104,15 +106,16 @@ class RVTableBlock {
         return rows_->decimal(row, column, version);
     }
 
-    // --- What the control shows
-    // Where people are. All others only read it: data/editing/current_cell.h moves it, and keeps it to its
-    // row when rows move.
+    // --- The state of the control
+    // The current row and cell. They are only changed by data/editing/current_cell.h, which also updates them
+    // when rows move.
     std::int32_t currentRow = -1;
-    std::int32_t currentColumn = 0;  // of the cell in which the user types; 0: none
-    std::int32_t currentRowInDetail =
-        0;  // that cell's row lies so much further, where a detail band shows several
+    std::int32_t currentColumn = 0;  // 0 if there is no current cell
+    // If a detail band shows several rows, currentRow is the first one, and this is the distance from it to
+    // the row of the current cell.
+    std::int32_t currentRowInDetail = 0;
     RowIdentity currentRowName;
-    // Of which cell the owner knows.
+    // The current cell that was last reported to the event handler.
     struct ToldCell {
         std::int32_t row = -1, column = 0;
         RowIdentity name;
@@ -120,19 +123,20 @@ class RVTableBlock {
         bool operator==(const ToldCell&) const = default;
     } toldCell;
     std::int32_t firstVisibleRow = 0, lastVisibleRow = 0;
-    // What happened to the rows, for what is computed from many of them.
+    // Recent changes of the rows, for results that are computed from many rows.
     RowLog log;
     RowLog::Moment now() const { return log.now(rowCount()); }
-    // Raised when rows come or go. Whoever calls to the outside compares it before going on with row numbers.
+    // Incremented when rows are inserted, deleted or moved. After calls to the host program, code compares it
+    // before it uses row numbers.
     std::uint32_t rowMoves = 0;
 
-    // Set for one row alone, in report units, by row id.
+    // Heights that were set for individual rows, in report units, by row id.
     std::unordered_map<std::uint32_t, std::int32_t> rowHeights;
-    std::uint64_t rowsGeneration = 0;  // of the rows to which these ids belong
+    std::uint64_t rowsGeneration = 0;  // of the rows to which these ids refer
 
-    // --- Sharing: see data/exchange/sharing.h
-    RVInstance* sharePrimary = nullptr;  // whose rows are shown
-    std::vector<RVInstance*> sharers;    // who shows these rows, in the order in which they joined
+    // --- Sharing rows: see data/exchange/sharing.h
+    RVInstance* sharePrimary = nullptr;  // the control whose rows are shown
+    std::vector<RVInstance*> sharers;  // the controls that show these rows, in the order in which they joined
 
  private:
     struct Codes {

@@ -23,8 +23,8 @@ struct RVColumnDef {
     bool identity = false;
     bool binaryHex = false;
     bool criteriaDialog = false;
-    bool destroyed = false;  // the entry stays, so that the other columns keep their numbers
-    bool added = false;      // to the running report: its statement needn't know the column
+    bool destroyed = false;  // the entry remains, so that the numbers of other columns don't change
+    bool added = false;      // while the control was running, so the statement may not select it
 
     std::u16string initial, values;
     RVAttribute compute, validation, validationMessage;
@@ -37,16 +37,17 @@ struct RVArgument {
     bool list = false;
 };
 
-// What is given for an argument when rows are retrieved.
+// The value of a retrieval argument.
 struct RVArgumentValue {
     using Value = std::variant<std::monostate, std::u16string, double, Decimal, DateTime>;
 
     RVColumnType type = RVColumnType::Char;
     bool list = false;
-    std::vector<Value> values;  // one, unless it is a list
+    std::vector<Value> values;  // one value, unless it is a list
 };
 
-// An argument of a stored procedure that writes a row: where its value comes from, and where an answer goes.
+// An argument of a stored procedure that writes a row: the source of its value, and the column for the
+// result.
 struct RVMethodArg {
     enum class Source : std::uint8_t { Column = 1, Compute = 2, Expression = 3, Unused = 6 };
     enum class Direction : std::uint8_t { In = 1, Out = 2, InOut = 3 };
@@ -54,13 +55,13 @@ struct RVMethodArg {
     std::u16string name;
     Source source = Source::Unused;
     Direction direction = Direction::In;
-    bool original = false;  // the column's value as retrieved
-    std::u16string column;  // its name, or that of a computed field
-    int columnNumber = 0;   // 0 when the name fits no column
+    bool original = false;  // uses the retrieved value of the column
+    std::u16string column;  // the name of the column or computed field
+    int columnNumber = 0;   // 0 if there is no column with this name
     RVAttribute expression;
 };
 
-// How rows of one kind (deleted, inserted, changed) are written back: by generated SQL or through a
+// How deleted, inserted or modified rows are written to the database: by generated SQL or by a stored
 // procedure.
 struct RVUpdateMethod {
     bool given = false;
@@ -69,14 +70,14 @@ struct RVUpdateMethod {
     std::vector<RVMethodArg> arguments;
 };
 
-// Where the rows come from and how changes go back: the part of "table(…)" beside the columns.
+// The statement that retrieves rows, and the rules for updates: the part of "table(…)" without the columns.
 struct RVTableSource {
     enum class Kind : std::uint8_t { None = 1, Retrieve = 2, Procedure = 3, Unbound = 4 };
 
-    // In the text, this character stands where an argument is referred to.
+    // In `text`, this character marks a reference to an argument.
     static constexpr char16_t referenceMark = u'\1';
     struct Reference {
-        std::u16string text;  // as written, with its colon
+        std::u16string text;  // as written, including the colon
         int argument = 0;     // from 0
     };
 
@@ -85,12 +86,13 @@ struct RVTableSource {
     std::vector<Reference> references;
     std::vector<RVArgument> arguments;
     std::vector<RVArgumentValue> argumentValues;  // of the last retrieve
-    // What the text selects, by the numbers of the columns, 0 for one that is gone. Empty until columns come
-    // or go: then it selects all of them in their order.
+    // The numbers of the columns that the statement selects, or 0 for columns that were destroyed. Empty
+    // until columns are added or destroyed: then it selects all columns in their order.
     std::vector<int> selected;
 
     std::u16string updateTable;
-    std::int32_t updateWhere = 0;  // 0 key columns, 1 key and updatable columns, 2 key and changed columns
+    // The WHERE clause contains: 0 key columns, 1 key and updatable columns, 2 key and modified columns.
+    std::int32_t updateWhere = 0;
     bool updateKeyInPlace = false;
     RVUpdateMethod deleteMethod, insertMethod, updateMethod;
 
@@ -100,12 +102,13 @@ struct RVTableSource {
 
     std::vector<SortKey> sort;
     RVAttribute filter;
-    bool filterChanged = false;  // since rows were hidden by it
+    bool filterChanged = false;  // it hasn't been applied since
     bool retrieveAsNeeded = false;
     bool storesOnDisk = false;
     std::u16string language, sortSequence;
-    std::vector<std::u16string> crosstabData;  // the texts over the columns of a crosstab
-    std::u16string crosstabKeys;               // what they stand for, under any settings
+    std::vector<std::u16string> crosstabData;  // the headings of the columns of a crosstab
+    // The values for which these headings stand, independent of formats and settings.
+    std::u16string crosstabKeys;
 };
 
 }  // namespace rowvane

@@ -14,35 +14,35 @@ namespace rowvane {
 class Database;
 class DbCursor;
 
-// How a control reaches its database: through the connection that its host has bound to it, or through one of
-// its own, made from the connection texts. Kept by RVTableBlock.
+// The connection of a control to its database. The host program binds one, or the control creates its own
+// from the login. Belongs to RVTableBlock.
 struct RVTransaction {
-    std::shared_ptr<Database> bound;  // the host's, who may give it back at any time
+    std::shared_ptr<Database> bound;  // of the host program, which can close it at any time
     DbLogin login;
 
-    // The last error, as hosts ask for it.
+    // The last error, which host programs can read.
     int errorCode = 0;
     std::u16string errorText;
 
-    // The statement that is being sent, while the owner looks at it and may put another in its place.
+    // The statement that is about to be executed. An event handler can read and replace it.
     std::u16string statement;
     bool isUpdating = false;
-    // The row that an update writes at the moment, from 1; 0 at any other time.
+    // The row that an update is writing, from 1. 0 if no update is running.
     int updatedRow = 0;
     RVBuffer updatedBuffer = RVBuffer::Primary;
 
-    // A retrieve that goes on when more rows are asked for, and what a handler may do to a running one.
+    // --- The current retrieve, which can continue when more rows are needed
     std::shared_ptr<Database> current;  // the connection of the cursor
     std::unique_ptr<DbCursor> cursor;
-    std::u16string select;     // its statement
-    std::vector<int> columns;  // of the data source, that it fills in order; 0 for one that is gone
+    std::u16string select;     // the statement of the cursor
+    std::vector<int> columns;  // for each result column: the number of the column, or 0 if it was destroyed
     bool fetching = false;
     bool moreRows = false;
-    std::optional<Error> incomplete;  // why rows are missing that the last retrieve should have brought
-    bool processesMessages = false;   // while the database works
-    // One of the control's own, as long as windows may want documents that were left in the database.
+    std::optional<Error> incomplete;  // why the last retrieve didn't return all rows
+    bool processesMessages = false;   // processes window messages while the database is working
+    // A separate connection of the control, for documents that are only read when they are displayed.
     std::shared_ptr<Database> forDocuments;
-    // Whoever retrieves rows for this control looks there, too.
+    // Becomes true if the retrieve is canceled. Nested retrieves for this control check it, too.
     std::shared_ptr<bool> cancelled = std::make_shared<bool>(false);
 
     RVTransaction();

@@ -10,19 +10,21 @@ namespace rowvane {
 
 class RowSet;
 
-// What an update has written, and what its rows were before: as long as the database may still undo it. Rows
-// are known by their ids, since they move meanwhile. Filled and read by the RowSet.
+// What an update has written, and the previous state of its rows. It is needed until the transaction ends,
+// because the database can roll it back. Rows are identified by their ids, because they can move. RowSet
+// writes and reads this object.
 struct WrittenRows {
     struct Row {
         std::uint32_t id;
         RowMarks marks;
-        std::size_t originalsEnd;  // behind those of the row before
-        bool isElsewhere = false;  // another place has got the same changes
+        // The end of its values in `originals`; they begin where those of the previous row end.
+        std::size_t originalsEnd;
+        bool isElsewhere = false;  // another place has saved the same changes
     };
     std::vector<Row> rows;
     std::vector<RowChanges::Original> originals;
 
-    // What cells held before the database gave them other values.
+    // The previous value of an item that was replaced by a value from the database.
     struct Answered {
         std::uint32_t row;
         RowChanges::Original before;
@@ -33,12 +35,12 @@ struct WrittenRows {
         int column;
     };
     std::vector<CellName> documents;  // that were changed
-    std::vector<CellName> unknown;    // that only the database knew
+    std::vector<CellName> unknown;    // whose values in the database were unknown
 
-    std::size_t place = 0;  // to which all this went
-    RowSet* set = nullptr;  // whose rows these are; null once they are gone
+    std::size_t place = 0;  // the place to which the rows were written: see RowSet::turnTo
+    RowSet* set = nullptr;  // the owner of the rows; null if they were deleted
 
-    // No more rows come, but a program may commit only after many updates.
+    // Call this after the last row. A host program can execute many updates before it commits.
     void giveBackRoom() {
         rows.shrink_to_fit();
         originals.shrink_to_fit();
