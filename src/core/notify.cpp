@@ -31,12 +31,13 @@ bool hostWants(const RVInstance& instance, RVNotifyCode code) {
 namespace {
 
 // Registers an event with the control while it is being sent.
-class Telling {
+class CurrentEvent {
  public:
-    Telling(Owner& owner, Owner::Event& event) : owner_(owner), outer_(std::exchange(owner.event, &event)) {}
-    ~Telling() { owner_.event = outer_; }
-    Telling(const Telling&) = delete;
-    Telling& operator=(const Telling&) = delete;
+    CurrentEvent(Owner& owner, Owner::Event& event)
+        : owner_(owner), outer_(std::exchange(owner.event, &event)) {}
+    ~CurrentEvent() { owner_.event = outer_; }
+    CurrentEvent(const CurrentEvent&) = delete;
+    CurrentEvent& operator=(const CurrentEvent&) = delete;
 
  private:
     Owner& owner_;
@@ -49,7 +50,7 @@ std::int32_t notifyHost(RVInstance& instance, RVNotifyCode code, const NotifyWor
     if (!hostWants(instance, code)) return 0;
     Owner::Event event{.code = code, .outer = instance.owner.event};
     std::ranges::transform(words, event.words, &NotifyWord::value);
-    const Telling telling(instance.owner, event);
+    const CurrentEvent currentEvent(instance.owner, event);
     const auto listener = instance.owner.listener;  // may be replaced during the call
     const LibraryCall::Pause pause;
     const Job::Pause otherWork;

@@ -20,10 +20,10 @@ namespace rowvane {
 
 namespace {
 
-// What columns and totals have in common.
+// Copies the properties that columns and totals have in common.
 template <typename Object>
 void takeLook(const RVColumnGob& from, Object& to, RVInstance& layout) {
-    // What an expression names may be gone.
+    // Compile expressions again, because the layout may not have the columns that they use.
     const auto compiled = [&](const RVAttribute& value) {
         return value && value->tree ? compileAgain(layout, *value, value->source) : value;
     };
@@ -50,8 +50,8 @@ void takeEditStyle(const RVColumnGob& from, RVColumnGob& to) {
     to.editMask = from.editMask;
 }
 
-// The first column with values like those of the expression; 0 for none. How many values there are says
-// nothing of how they look.
+// Returns the first column with the same kind of values as the expression, or 0. Columns that are only
+// counted are ignored, because a number doesn't look like the values that were counted.
 int columnBehind(const RVTableBlock& source, const RVExprRoot& value) {
     int found = 0;
     visitNodes(*value.tree, [&](const RVExprNode& node) {
@@ -63,7 +63,7 @@ int columnBehind(const RVTableBlock& source, const RVExprRoot& value) {
     return found;
 }
 
-// So many decimals may the values of an expression have.
+// Returns the maximum number of decimals that the values of an expression can have.
 int decimalsOf(const RVTableBlock& source, const RVExprNode& node) {
     const auto most = [&] {
         int decimals = 0;
@@ -88,11 +88,11 @@ int decimalsOf(const RVTableBlock& source, const RVExprNode& node) {
         case RVExprOpcode::Last:
             return most();
         default:
-            return Decimal::mostDecimals;  // an average has as many as there is room for
+            return Decimal::mostDecimals;  // such as averages
     }
 }
 
-// Whether the values are those of a column that has dates without a time.
+// Returns true if the values come from a column that contains dates without a time.
 bool holdsDays(const RVTableBlock& source, const RVExprNode& node) {
     if (infoOf(node.opcode).layout == NodeLayout::Column)
         return source.column(node.column).type == RVColumnType::Date;
@@ -176,7 +176,7 @@ std::vector<LayoutColumn> layoutColumns(const RVCrosstabRV& root, const CrossTab
             }
             columns.push_back(std::move(column));
         }
-    constexpr std::size_t readable = 40;  // a longer one is cut
+    constexpr std::size_t readable = 40;  // longer headings are truncated
     std::vector<std::u16string>& longest = columns.back().over;
     for (const CrossTable::Group& group : table.groups) {
         longest.resize(group.headers.size());

@@ -9,24 +9,25 @@ namespace rowvane {
 class RVCrosstabRV;
 struct CrossTable;
 
-// Font, colours, border, alignment, format, edit style and code table of columns that are made anew.
+// Copies the appearance of columns when the layout of a crosstab is generated again: font, colors, border,
+// alignment, format, edit style and code table.
 
-// The column of another report after which a generated one looks; none: it has no report.
+// The existing column whose appearance a generated column gets. `report` is null if there is none.
 struct ColumnModel {
     const RVInstance* report = nullptr;
     int column = 0;
-    int source = 0;  // the column of the select that its values come from; 0: none
+    int source = 0;  // the column of the select that contains its values, or 0
 };
-// For the row values and the values of the table. The same expression looks as in the former layout, which
-// had columns for these lists; another one like what is made of the same source column, there or in the
-// report of which the crosstab is being made.
+// Returns the models for the row values and values of the table. If the former layout contains the same
+// expression, its column is the model. Otherwise, it is a column that shows the same source column, in the
+// former layout or in the report from which the crosstab is created.
 std::vector<ColumnModel> columnModels(const RVCrosstabRV&, const CrossTable&, const RVInstance* former,
                                       const CrosstabLists& formerLists);
-// What their layout has to know of them. Without a model, it is what people noted in the database for the
-// source column.
+// Returns the properties of these columns that affect their layout. For columns without a model, they are
+// read from the notes about the source column in the database.
 std::vector<LayoutColumn> layoutColumns(const RVCrosstabRV&, const CrossTable&,
                                         const std::vector<ColumnModel>&);
-// The columns of a layout look like their models, and totals like their columns.
+// Applies the appearance of the models to the columns of a layout and to their totals.
 void takeLooks(const std::vector<ColumnModel>&, RVInstance& layout);
 
 }  // namespace rowvane

@@ -49,7 +49,7 @@ std::optional<CrosstabDifference> compareLists(RVInstance& crosstab, const Cross
         .rows = static_cast<int>(rows.size()),
         .columns = static_cast<int>(columns.size()),
         .values = static_cast<int>(values.size()),
-        .rowsChanged = !std::ranges::is_permutation(rows, newRows),  // rows may stand in another order
+        .rowsChanged = !std::ranges::is_permutation(rows, newRows),  // the order doesn't matter
         .columnsChanged = columns != newColumns,
         .valuesChanged = values != newValues};
 }
@@ -77,7 +77,8 @@ std::unique_ptr<RVInstance> changedCrosstab(RVInstance& crosstab, const Crosstab
         RVCrosstabRV& other = *crosstabRoot(*changed);
         other.source = copyOfRows(*root->source);
         changed->crosstabDynamic = true;
-        if (!calculateCrosstab(other)) return nullptr;  // what stays then keeps its look
+        // Generates the current columns, so that the new ones can copy their appearance.
+        if (!calculateCrosstab(other)) return nullptr;
     }
     return changeLists(*changed, lists) ? std::move(changed) : nullptr;
 }

@@ -11,22 +11,25 @@ namespace rowvane {
 
 class RVInstance;
 
-// How new lists differ from those that a crosstab has. Everything is 0 when they share nothing.
+// The differences between the lists of a crosstab and new ones. All members are 0 if they have no expression
+// in common.
 struct CrosstabDifference {
-    int rows = 0, columns = 0, values = 0;  // that it has now
+    int rows = 0, columns = 0, values = 0;  // the current numbers of expressions
     bool rowsChanged = false, columnsChanged = false, valuesChanged = false;
 };
-// Nothing when a list is empty or doesn't fit the data source.
+// Returns nothing if one of the new lists is empty or not valid for the data source.
 std::optional<CrosstabDifference> compareLists(RVInstance& crosstab, const CrosstabLists&);
 
-// All three at once; its columns follow. False when a list doesn't fit, and the crosstab stays as it is.
+// Changes all three lists, and generates the columns again. Returns false and changes nothing if a list isn't
+// valid.
 bool changeLists(RVInstance& crosstab, const CrosstabLists&);
 
-// Another crosstab with these lists and the same rows. Null when they don't fit or there are no rows for the
-// columns that are to stay.
+// Returns a copy of the crosstab with other lists and the same rows. Returns null if the lists aren't valid,
+// or if the columns are to stay and there are no rows from which they can be generated.
 std::unique_ptr<RVInstance> changedCrosstab(RVInstance& crosstab, const CrosstabLists&, CrosstabColumns);
 
-// In which order two source rows (from 0) come by an expression: -1, 0 or 1.
+// Compares two source rows (from 0) by an expression, in the order in which they are sorted. Returns -1, 0 or
+// 1.
 int compareSourceRows(RVInstance& source, std::u16string_view expression, int first, int second);
 
 }  // namespace rowvane

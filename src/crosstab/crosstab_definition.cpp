@@ -34,15 +34,16 @@ std::u16string_view textOf(const RVGob& object) {
 }
 
 void fitWidth(RVInstance& layout, RVTextGob& title) {
-    constexpr int air = 4;
+    constexpr int margin = 4;
     RVPaintContext context(layout);
     const TextStyle style{.font = &context.font(title.font)};
-    const int width = measureText(style, textOf(title), 0, DT_NOPREFIX).width + air;
+    const int width = measureText(style, textOf(title), 0, DT_NOPREFIX).width + margin;
     setLength(layout, title.place.width,
               std::max(lengthOf(title.place.width), rvPixelsToUnitsX(layout, width)));
 }
 
-// "@year" and "Year" for the columns that were there before become those of the columns at their places.
+// Replaces the headings of the former column values, such as "@year" and "Year", by those of the new ones at
+// the same positions.
 class Headings {
  public:
     Headings(const CrosstabLists& before, const CrosstabLists& now)
@@ -98,8 +99,8 @@ class Headings {
     std::u16string formerTitle_, title_;
 };
 
-// Lets a layout for some lists serve for others, whose columns stand under the same number of headers. False
-// when it can't.
+// Adapts a layout to new lists. Returns false if this isn't possible, because more than the column values has
+// changed, or their number.
 bool adapt(RVInstance& layout, const CrosstabLists& before, const CrosstabLists& now) {
     if (before == now) return true;
     if (before.rows != now.rows || before.values != now.values ||
@@ -117,8 +118,8 @@ void setLists(RVInstance& crosstab, const RVCrosstabGob& from) {
     own.sourceNames = from.sourceNames;
 }
 
-// The layout that would be written for these lists, by which the generated objects of one are known. Null
-// when there is none.
+// Returns the layout that is generated for these lists. Objects of `layout` that differ from it were changed
+// by the user. Returns null if there is no layout.
 std::unique_ptr<RVInstance> generatedLayout(RVInstance& crosstab, const RVInstance& layout,
                                             const CrosstabLists& lists) {
     if (!hasLayout(layout)) return nullptr;
@@ -136,13 +137,14 @@ bool isPattern(const RVInstance& layout) {
     return layout.table->source.crosstabData.empty();
 }
 
-// The text of a heading, the expression of a label.
+// Returns the text of a heading, or the expression of a label.
 RVAttribute* wordingOf(RVGob& object) {
     if (object.kind() == RVGobKind::Text) return &static_cast<RVTextGob&>(object).text;
     return object.kind() == RVGobKind::Compute ? &static_cast<RVComputeGob&>(object).expression : nullptr;
 }
 
-// What the generated texts of a layout say; of those for the same the first.
+// Returns the wording of the generated headings and labels. If several have the same purpose, returns the
+// first one.
 std::map<GeneratedPart, RVAttribute> wordingIn(RVInstance& layout, const CrosstabLists& lists) {
     using Kind = GeneratedPart::Kind;
     std::map<GeneratedPart, RVAttribute> wording;
@@ -159,7 +161,7 @@ std::map<GeneratedPart, RVAttribute> wordingIn(RVInstance& layout, const Crossta
     return wording;
 }
 
-// What people wrote in place of generated headings stays.
+// Copies headings and labels that the user has changed to the new definition.
 void keepWording(RVInstance& former, RVInstance& generated, const CrosstabLists& formerLists,
                  RVInstance& definition, const CrosstabLists& lists) {
     std::map<GeneratedPart, RVAttribute> own = wordingIn(former, formerLists);
@@ -215,7 +217,7 @@ bool keepDefinition(RVCrosstabRV& root, const CrossTable& table) {
     RVInstance& instance = root.instance;
     RVInstance& layout = root.definition ? *root.definition : instance;
     const CrosstabLists lists = listsOf(*findCrosstab(instance));
-    // Columns that were made for some rows once can't be copied for others.
+    // Columns that were already generated from rows can't be copied for others.
     const bool canBeCopied = hasLayout(layout) && (root.definition || isPattern(instance));
     const CrosstabLists before = std::exchange(root.laidOutFor, lists);
     if (before != lists) root.columns.clear();
@@ -243,7 +245,7 @@ bool keepDefinition(RVCrosstabRV& root, const CrossTable& table) {
     ownObjects(layout, before).addTo(*definition);
     setUpDataStore(*definition);
     instance.table->source.sort = definition->table->source.sort;
-    // What people had chosen in place of the former layout's stays.
+    // Keep this setting if the user has changed it.
     if (instance.sparseNames == (isThere && generated ? generated->sparseNames : std::u16string()))
         instance.sparseNames = definition->sparseNames;
     root.definition = std::move(definition);

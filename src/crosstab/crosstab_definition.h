@@ -9,19 +9,19 @@ class RVCrosstabGob;
 
 CrosstabLists listsOf(const RVCrosstabGob&);
 
-// Whether a column of this type takes the values of an expression.
+// Returns true if a column of this type can contain the values of an expression.
 bool canHold(RVColumnType, const RVExprRoot& value);
 
-// Whether there are columns, laid out for some lists.
+// Returns true if the crosstab has columns.
 bool hasLayout(const RVInstance& crosstab);
 
-// Sees to it that there is something from which the columns can be copied: at first the report as it is
-// before its first rows. One without columns, or laid out for other rows and values, is laid out anew for the
-// table. False when it can't be compiled.
+// Ensures that root.definition contains the columns from which those of the crosstab are copied. Before the
+// first rows, this is a copy of the report. If it has no columns, or if they belong to other lists, a new
+// layout is generated for the table. Returns false if it can't be compiled.
 bool keepDefinition(RVCrosstabRV&, const CrossTable&);
 
-// The lists changed before there were rows. A layout that doesn't fit them any more goes; what people put
-// beside it stays.
+// Call this after the lists have changed before the first rows were retrieved. Removes the generated objects
+// if they no longer fit. Objects that the user has added remain.
 void followLists(RVCrosstabRV&);
 
 }  // namespace rowvane

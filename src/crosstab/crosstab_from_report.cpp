@@ -24,7 +24,7 @@ const RVCrosstabGob* describedCrosstab(const RVInstance& report) {
     return nullptr;
 }
 
-// The lists name the report's columns, whatever the select calls them.
+// Returns the names of the columns in the report. The lists use them, even if the select has other names.
 std::u16string sourceNames(const RVTableBlock& table) {
     std::u16string names;
     for (int column : retrievedColumns(table))

@@ -8,8 +8,9 @@ class RVInstance;
 
 enum class CrosstabColumns { Stay, FollowRows };
 
-// The crosstab that a report in another style describes by a crosstab object in its foreground, with columns
-// for the rows that the report shows. Null without such an object or rows, or when its lists don't fit them.
+// Creates the crosstab that a report in another style describes in a crosstab object in its foreground. Its
+// columns are generated from the rows of this report. Returns null if there is no such object, if the report
+// has no rows, or if the lists aren't valid.
 std::unique_ptr<RVInstance> crosstabFromReport(const RVInstance&, CrosstabColumns);
 
 }  // namespace rowvane

@@ -21,7 +21,8 @@ Answer describeCrosstabList(RVDescribeContext& context, void*, const Attribute&)
     return crosstab ? Answer::Done : Answer::Failed;
 }
 
-// The lists name what comes from the database. Where nobody can tell yet, the next retrieve will see.
+// Compiles a list. It refers to the columns that the database returns. If they aren't known yet, the next
+// retrieve checks the list.
 RVAttribute compileList(RVInstance& instance, const RVCrosstabGob& crosstab, std::u16string_view text) {
     RVCrosstabRV* root = crosstabRoot(instance);
     if (RVInstance* source = root ? sourceColumns(*root) : nullptr)
@@ -31,7 +32,7 @@ RVAttribute compileList(RVInstance& instance, const RVCrosstabGob& crosstab, std
     return std::make_shared<RVExprRoot>(RootKind::List, std::u16string(text));
 }
 
-// Its columns follow from its rows afterwards.
+// Changes a list. After this, the columns are generated from the rows.
 template <auto list>
 Answer modifyCrosstabList(RVSyntaxContext& context, void*, const Attribute&) {
     RVInstance& instance = context.instance;
@@ -64,7 +65,7 @@ Answer modifySourceNames(RVSyntaxContext& context, void*, const Attribute&) {
     return Answer::Done;
 }
 
-// Only once there are columns that were made after a definition.
+// This property only exists after columns were generated from a definition.
 Answer describeStaticMode(RVDescribeContext& context, void*, const Attribute&) {
     const RVCrosstabRV* crosstab = crosstabRoot(context.instance);
     if (!crosstab || !crosstab->definition) return Answer::Failed;
@@ -72,7 +73,7 @@ Answer describeStaticMode(RVDescribeContext& context, void*, const Attribute&) {
     return Answer::Done;
 }
 
-// What follows in the same text was written for the other mode.
+// The remaining statements are ignored, because they were written for the other mode.
 Answer modifyStaticMode(RVSyntaxContext& context, void*, const Attribute&) {
     RVCrosstabRV* crosstab = crosstabRoot(context.instance);
     const std::optional<bool> isStatic = crosstab && crosstab->definition ? readYesNo(context) : std::nullopt;

@@ -4,8 +4,7 @@
 
 namespace rowvane {
 
-// What a crosstab is made of, as properties of the report. Reports in other styles have none of them. The
-// holder is the instance.
+// Returns the properties that only crosstabs have, such as their lists. The holder is the instance.
 const AttributeTable& crosstabProperties();
 
 }  // namespace rowvane

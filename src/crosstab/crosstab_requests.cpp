@@ -14,7 +14,7 @@ namespace rowvane {
 
 namespace {
 
-// Null when the report answers for itself.
+// Returns the definition to which requests apply, or null if they apply to the report itself.
 RVInstance* definitionOf(const RVInstance& instance) {
     const RVCrosstabRV* root = crosstabRoot(instance);
     return root && !root->staticMode ? root->definition.get() : nullptr;
@@ -39,7 +39,7 @@ std::u16string staticDefinition(RVInstance& crosstab) {
 }
 
 void definitionChanged(RVInstance& crosstab) {
-    if (crosstab.table->transaction.fetching) return;  // the next rows will show it
+    if (crosstab.table->transaction.fetching) return;  // the columns are generated after the retrieve
     RVCrosstabRV* root = crosstabRoot(crosstab);
     if (!root) return;
     if (!root->source) return followLists(*root);

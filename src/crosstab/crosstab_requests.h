@@ -7,12 +7,13 @@ namespace rowvane {
 
 class RVInstance;
 
-// Describe and Modify as hosts call them. The columns of a crosstab come and go with its rows, so its
-// definition answers for it and takes the changes, unless "rowvane.crosstab.staticmode" is on.
+// Describe and Modify for host programs. The generated columns of a crosstab change with its rows. So these
+// functions read and change its definition, unless "rowvane.crosstab.staticmode" is on.
 std::u16string describeReport(RVInstance&, std::u16string_view request);
 std::u16string modifyReport(RVInstance&, std::u16string_view statements);
 
-// A crosstab's columns as they are now, in a definition of their own that keeps them. Empty without rows.
+// Returns a definition that contains the current columns of a crosstab and doesn't change them. Returns an
+// empty string if there are no rows.
 std::u16string staticDefinition(RVInstance& crosstab);
 
 }  // namespace rowvane

@@ -56,7 +56,7 @@ bool RVCrosstabRV::holdsCrosstabValue(int column, int value, int level, std::u16
                       isUnlikeOthers ? unlikeOthers : std::u16string_view()) == header;
 }
 
-// Columns under the same outer values have one title, as long as any of them is seen.
+// Columns with the same outer values have one common title. It is visible if at least one of them is visible.
 void RVCrosstabRV::arrangeTitles() {
     for (std::size_t header = 0; header + 1 < instance.headers.size(); ++header)
         for (std::size_t first = 0, end = 0; first < columns.size(); first = end) {
@@ -82,9 +82,9 @@ void RVCrosstabRV::placeTitle(std::size_t header, int firstColumn, int lastColum
             if (!title && object->kind() == RVGobKind::Text && object->band == instance.headers[header].get())
                 title = object;
     }
-    // People may have put other columns between them.
+    // The user may have moved other columns between them.
     if (!title || seen.empty() || seen.back() - seen.front() + 1 != seen.size()) return;
-    if (header == 0 && !title->isHidden()) return;  // it is over all columns, wherever it begins
+    if (header == 0 && !title->isHidden()) return;  // the title above all columns can begin anywhere
     const RVGob &first = *grid[seen.front()].key, &last = *grid[seen.back()].key;
     if (title->isHidden())
         if (RVAttribute own = compileAgain(instance, *title->visible, title->visible->source))

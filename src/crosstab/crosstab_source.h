@@ -7,11 +7,12 @@ namespace rowvane {
 class RVCrosstabRV;
 class RVInstance;
 
-// A report with the columns that the lists of a crosstab name: that of its source rows or, before the first
-// retrieve, one without rows for what its select would return. Null when no database can tell.
+// Returns a report with the columns to which the lists of a crosstab can refer. These are the source rows, or
+// before the first retrieve, the columns that its select would return. Returns null if there is no database
+// that can describe them.
 RVInstance* sourceColumns(RVCrosstabRV&);
 
-// A report that holds nothing but the columns and rows that came from a database.
+// Returns a report that only contains the retrieved columns and rows of another one.
 std::unique_ptr<RVInstance> copyOfRows(const RVInstance&);
 
 }  // namespace rowvane

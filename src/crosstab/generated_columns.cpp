@@ -22,11 +22,12 @@ namespace rowvane {
 
 namespace {
 
-// The columns of a definition's grid, by how often they stand in the crosstab.
+// The columns of the definition: those that occur once before the groups, those that are repeated for each
+// group, and those that occur once after them.
 struct GridColumn {
     const RVGridColumnOrder::Column* column;
-    int level = 0;   // a subtotal of the groups inside this level of the header, from 2
-    int copies = 0;  // how many there are already
+    int level = 0;   // for a subtotal: the header level whose groups it sums up, from 2
+    int copies = 0;  // the number of copies that were already created
 };
 struct Plan {
     std::vector<GridColumn> leading, repeated, trailing;
@@ -51,8 +52,9 @@ bool sumsUp(const RVExprNode& tree) {
     return found;
 }
 
-// `repeated` holds the names that mean something else in each group: at first those of the values. Computed
-// fields that name one of them join it, and so do the objects over and under all these.
+// `repeated` contains the names that refer to other objects in each group. At first, these are the columns of
+// the values. This function adds computed fields that use one of these names, and the objects above and below
+// all these columns.
 Plan makePlan(const RVGridColumnOrder& grid, int rowColumns, NameChanges& repeated) {
     auto add = [&](const RVGob& object) {
         return !object.name.empty() && repeated.emplace(object.name, object.name).second;
@@ -90,7 +92,7 @@ Plan makePlan(const RVGridColumnOrder& grid, int rowColumns, NameChanges& repeat
     return plan;
 }
 
-// The copies say it as well.
+// Marks a column as repeated. Its copies have the same mark.
 void markRepeated(RVGob& column) {
     if (column.kind() == RVGobKind::Column)
         static_cast<RVColumnGob&>(column).crosstabRepeat = true;
@@ -108,15 +110,15 @@ class Builder {
           rowColumns_(static_cast<int>(table.rowValues.size())),
           values_(static_cast<int>(table.values.size())) {}
 
-    // False when some of the objects can't be made.
+    // Returns false if some of the objects can't be created.
     bool build() {
-        noteNames();
+        collectNames();
         replaceColumns();
         RVSyntaxContext context(instance_, {}, RVSyntaxContext::Mode::Modify);
         destroyObjects(context);
-        takeBands();
+        copyBands();
         writeObjects();
-        std::vector<RVGob*> made = copies_.makeIn(instance_);
+        std::vector<RVGob*> made = copies_.createIn(instance_);
         root_.gridColumns = {};
         arrangeGrid(instance_, RVGridColumnOrder::Objects::AttachAnew);
         context.effects = Effect::Repaint | Effect::Relayout | Effect::RowHeights | Effect::ReportWidth |
@@ -128,13 +130,13 @@ class Builder {
     }
 
  private:
-    void noteNames();
+    void collectNames();
     std::u16string nameIn(int group, const std::u16string& name);
     NameChanges namesIn(int group);
     void replaceColumns();
     std::u16string headingOf(int group, const std::u16string& value) const;
     void destroyObjects(RVSyntaxContext&);
-    void takeBands();
+    void copyBands();
     void writeObjects();
     std::u16string totalHeader(int group, int level) const;
     void writeColumn(const GridColumn&, CopyChanges, int group);
@@ -164,7 +166,7 @@ class Builder {
     std::int32_t left_ = 0;  // of the next column
 };
 
-void Builder::noteNames() {
+void Builder::collectNames() {
     const RVTableBlock& table = *definition_.table;
     for (int column = 1; column <= table.columnCount(); ++column) {
         const std::u16string name = toLower(table.column(column).name);
@@ -177,12 +179,12 @@ void Builder::noteNames() {
     for (int group = 0; group < groupCount(); ++group) names_.push_back(namesIn(group));
 }
 
-// The first group keeps the names of the definition.
+// Returns the name of an object or column in a group. The first group uses the names of the definition.
 std::u16string Builder::nameIn(int group, const std::u16string& name) {
     if (group == 0) return name;
     const std::u16string number = u'_' + fromUtf8(std::to_string(group));
     std::u16string other = name + number;
-    // Columns that stay have their headings named after them: amount_1_t.
+    // If the columns are permanent, headings have the name of their column and "_t", such as amount_1_t.
     const std::u16string_view column = std::u16string_view(name).substr(0, name.rfind(u"_t"));
     if (!instance_.crosstabDynamic && name.ends_with(u"_t") && definition_.table->findColumn(column) > 0)
         other = std::u16string(column) + number + u"_t";
@@ -248,8 +250,8 @@ void copySettings(const RVBand& from, RVBand& to) {
     to.groupLevel = from.groupLevel;
 }
 
-// The definition may have been laid out anew, with other headers and groups.
-void Builder::takeBands() {
+// Copies the bands, because a new layout can have other headers and groups.
+void Builder::copyBands() {
     auto copyOf = [](const RVBand& band) {
         auto copy = std::make_unique<RVBand>(band.kind());
         copySettings(band, *copy);
@@ -284,7 +286,7 @@ void Builder::writeObjects() {
             const int closes = cross_.groups[static_cast<std::size_t>(group)].closes;
             if (column.level > 0 && closes < column.level - 1) continue;
             CopyChanges changes{.names = names_[static_cast<std::size_t>(group)]};
-            // Subtotals are rarer than groups, and numbered by themselves.
+            // The names of subtotals are numbered separately, because not every group has one.
             const NameChanges& own = names_[static_cast<std::size_t>(column.copies++)];
             for (const RVGob* object : column.column->objects)
                 if (!object->name.empty()) changes.names[object->name] = own.at(object->name);
@@ -299,7 +301,7 @@ void Builder::writeObjects() {
     }
 }
 
-// By which a total finds its columns, and no others.
+// Returns the text by which a subtotal finds its columns. It must differ from that of all other groups.
 std::u16string Builder::totalHeader(int group, int level) const {
     const std::u16string usual = headerText(headers(group), level),
                          own = headerText(headers(group), level, unlikeOthers);
@@ -310,7 +312,7 @@ std::u16string Builder::totalHeader(int group, int level) const {
     return isOfOthers ? own : usual;
 }
 
-// `group` is below 0 for one that belongs to none.
+// `group` is negative for columns that don't belong to a group.
 void Builder::writeColumn(const GridColumn& part, CopyChanges changes, int group) {
     RVGob& key = *part.column->key;
     changes.distance = left_ - lengthOf(key.place.x);
@@ -335,7 +337,7 @@ void Builder::writeColumn(const GridColumn& part, CopyChanges changes, int group
         const int shown = object->tableColumn();
         own.column = group >= 0 && shown > rowColumns_ ? shown + group * values_ : 0;
         const int header = object->band->kind() == RVBandKind::Header ? object->band->headerIndex : -1;
-        if (header == 0 && part.copies > 1) continue;  // it is over all columns
+        if (header == 0 && part.copies > 1) continue;  // the title above all columns exists once
         if (header > 0 && group >= 0 && part.level == 0 && header <= std::ssize(headers(group)))
             writeHeader(*object, own, group);
         else
@@ -343,8 +345,8 @@ void Builder::writeColumn(const GridColumn& part, CopyChanges changes, int group
     }
 }
 
-// Page numbers, graphs and the like only stand below a column. There is one of them, however often that is
-// repeated, and it stays where people look for it.
+// Returns true if the object belongs to the value, and is repeated with its column. Objects such as page
+// numbers and graphs are only placed below a column: they exist once, and keep their position.
 bool Builder::isOfValue(const RVGob& object) const {
     if (object.kind() == RVGobKind::Graph || object.kind() == RVGobKind::Report) return false;
     const RVExprRoot* value = object.computedValue();
@@ -353,7 +355,8 @@ bool Builder::isOfValue(const RVGob& object) const {
     return object.band->kind() != RVBandKind::Footer;
 }
 
-// A text of an outer level stands once over all groups that it heads.
+// Writes the header of a group. Headers of outer levels are only written for the first of the groups below
+// them.
 void Builder::writeHeader(RVGob& text, CopyChanges& changes, int group) {
     const int level = text.band->headerIndex;
     const bool isLast = isLastHeader(*text.band);
@@ -362,7 +365,7 @@ void Builder::writeHeader(RVGob& text, CopyChanges& changes, int group) {
     copies_.add(definition_, text, changes);
 }
 
-// The last of the groups that share the outermost headers, so many levels.
+// Returns the last of the consecutive groups that have the same values in the first `level` header levels.
 int Builder::lastGroupUnder(int group, int level) const {
     int last = group;
     while (last + 1 < groupCount() &&

@@ -5,9 +5,9 @@
 
 namespace rowvane {
 
-// Gives a crosstab the columns and objects for these groups: those of its definition for the row values once,
-// those for the values once for each group. Nothing changes when it has them already. False when the
-// definition holds other values.
+// Generates the columns and objects of a crosstab. Those for row values are copied from the definition once,
+// and those for values once for each group. Does nothing if the crosstab has these columns already. Returns
+// false if the definition has other row values or values.
 bool makeGeneratedColumns(RVCrosstabRV&, const CrossTable&);
 
 }  // namespace rowvane

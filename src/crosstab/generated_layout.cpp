@@ -33,7 +33,7 @@ struct ValueText {
     std::u16string heading;             // "Sum Of Amount"
 };
 
-// What is worked out from such calls has no name but itself: "sum(amount) / 1000".
+// Removes "for crosstab" from the heading of a computed value, such as "sum(amount) / 1000".
 std::u16string withoutRange(std::u16string value) {
     constexpr std::u16string_view range = u" for crosstab";
     for (std::size_t at; (at = toLower(value).find(range)) != value.npos;) value.erase(at, range.size());
@@ -58,8 +58,8 @@ ValueText partsOf(const std::u16string& value) {
     return parts;
 }
 
-// "font.height=-9 color=255 …": how an object looks, as a description of the style.
-std::u16string lookOf(RVGob& object) {
+// Returns the appearance of an object as attributes of a style, such as "font.height=-9 color=255".
+std::u16string appearanceOf(RVGob& object) {
     constexpr std::u16string_view numbers[] = {
         u"font.height", u"font.weight", u"font.italic",      u"font.charset",    u"font.pitch",
         u"font.family", u"color",       u"background.color", u"background.mode", u"border"};
@@ -82,7 +82,7 @@ class LayoutWriter {
     LayoutWriter(RVInstance& crosstab, const CrosstabLists& lists, std::vector<LayoutColumn> columns,
                  const RVInstance* former)
         : crosstab_(crosstab), lists_(lists), columns_(std::move(columns)) {
-        if (former) followLook(*former);
+        if (former) copyAppearance(*former);
     }
 
     std::u16string write() {
@@ -90,7 +90,7 @@ class LayoutWriter {
         RVInstance scale;
         const auto style = rvStyleDescParse(
             scale, u"style(type=crosstab) rowvane(units=" +
-                       fromUtf8(std::to_string(static_cast<int>(crosstab_.units))) + u")" + looks_);
+                       fromUtf8(std::to_string(static_cast<int>(crosstab_.units))) + u")" + appearance_);
         DefinitionWriter writer(scale, style, results_);
         writer.crosstab(layout_);
         std::u16string statement;
@@ -99,7 +99,7 @@ class LayoutWriter {
     }
 
  private:
-    void followLook(const RVInstance& former);
+    void copyAppearance(const RVInstance& former);
     void addColumns();
     void add(std::u16string name, std::u16string label);
     std::u16string reportStatement();
@@ -108,18 +108,18 @@ class LayoutWriter {
     RVInstance& crosstab_;
     const CrosstabLists& lists_;
     std::vector<LayoutColumn> columns_;
-    RVInstance report_;  // holds the data source while it is written
+    RVInstance report_;  // for writing the data source
     std::vector<ResultColumn> results_;
     CrosstabLayout layout_;
-    std::u16string looks_;
+    std::u16string appearance_;
     std::set<std::u16string> names_;
 };
 
-void LayoutWriter::followLook(const RVInstance& former) {
+void LayoutWriter::copyAppearance(const RVInstance& former) {
     const auto follow = [&](const RVBand& band, RVGobKind kind, std::u16string_view statement) {
         for (auto& object : band.objects()) {
             if (object->kind() != kind) continue;
-            looks_.append(u" ").append(statement).append(u"(") += lookOf(*object) + u")";
+            appearance_.append(u" ").append(statement).append(u"(") += appearanceOf(*object) + u")";
             return;
         }
     };
@@ -176,7 +176,7 @@ void LayoutWriter::addColumns() {
                 rvFreeName(level < layout_.headers.size() ? name : u"grand_" + name, names_));
 }
 
-// Units, margins, colours: as they were.
+// Returns the statement "rowvane(…)" of the crosstab, with its units, margins and colors.
 std::u16string LayoutWriter::reportStatement() {
     const std::u16string syntax = describeProperties(crosstab_, u"rowvane.syntax");
     TokenStream tokens(syntax);

@@ -11,25 +11,25 @@ namespace rowvane {
 
 class RVInstance;
 
-// A column that a layout is written for: type, decimals and code table, and what else is known of its looks.
+// A column of a layout, with the properties that affect its size and appearance.
 struct LayoutColumn {
     RVColumnDef definition;
     std::u16string format = {}, attributes = {};
-    std::u16string heading = {};  // of a row value; empty: its name
-    int characters = 0;           // the longest value; 0: as usual
-    // The longest column values that stand over a value, outermost first.
+    std::u16string heading = {};  // of a row value; if it is empty, the name is used
+    int characters = 0;           // the length of the longest value; 0 if it is unknown
+    // The longest column values above a value, beginning with the outermost level.
     std::vector<std::u16string> over = {};
 };
 
-// The definition of a crosstab with these lists: columns for the row values, then one for each value, with
-// what stands over them and their totals. Settings and data source are those of the report; what nobody chose
-// looks like the first column and the first heading of its former layout, if there is one.
+// Returns the definition of a crosstab with these lists. It contains a column for each row value and value,
+// with headings and totals. Settings and data source are those of `crosstab`. Other columns and headings look
+// like the first ones of the former layout, if there is one.
 std::u16string writeLayout(RVInstance& crosstab, const CrosstabLists&, std::vector<LayoutColumn>,
                            const RVInstance* former);
 
-// What stands for a column value in headings: "@year".
+// Returns the placeholder for a column value in headings, such as "@year".
 std::u16string headerReference(std::u16string_view column);
-// What stands over all column values: "Year, Quarter".
+// Returns the title above all column values, such as "Year, Quarter".
 std::u16string headerTitle(std::u16string_view columns);
 
 }  // namespace rowvane

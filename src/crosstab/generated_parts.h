@@ -12,31 +12,31 @@ namespace rowvane {
 class RVGob;
 class RVInstance;
 
-// What a generated object of a crosstab is there for.
+// The purpose of a generated object of a crosstab.
 struct GeneratedPart {
     enum class Kind : std::uint8_t {
-        Column,         // of the table, or the total of a row
-        Title,          // over all column values: "Year"
-        Heading,        // of a row value or a value: "Region", "Sum Of Amount"
-        ColumnHeading,  // a column value: "@year", or "2024"
+        Column,         // a column of the table, or the total of a row
+        Title,          // above all column values: "Year"
+        Heading,        // above a row value or value: "Region", "Sum Of Amount"
+        ColumnHeading,  // above a group of columns: "@year", or "2024"
         TotalHeading,   // "2024 Total", "Grand Total"
-        TotalLabel,     // the same for rows, where it stands before the totals
-        Total,          // of a column
+        TotalLabel,     // before the totals of columns
+        Total,          // the total of a column
     };
     Kind kind;
-    std::u16string of = {};  // the expression to which it belongs in the lists; empty: to all
+    std::u16string of = {};  // the expression of the lists to which it belongs; empty if it belongs to all
 
     auto operator<=>(const GeneratedPart&) const = default;
 };
 
-// Knows the generated objects of a crosstab, as a definition holds them or with all their columns. They are
-// known by where they stand and over which column, since texts and names may be anybody's.
+// Finds the generated objects of a crosstab, in its definition or among its generated columns. They are
+// identified by their position and their column, because the user can change names and texts.
 class GeneratedParts {
  public:
-    // The lists are those for which it was laid out.
+    // `CrosstabLists` are the lists for which the layout was generated.
     GeneratedParts(RVInstance& crosstab, const CrosstabLists&);
 
-    // Null for what people put there themselves.
+    // Returns null if the user has added the object.
     const GeneratedPart* of(const RVGob&) const;
 
  private:

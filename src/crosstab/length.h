@@ -6,7 +6,8 @@
 
 namespace rowvane {
 
-// Places and sizes of a definition may be any numbers. These are small enough to add some of them up.
+// Definitions can contain any positions and sizes. These functions limit them, so that the sum of several
+// lengths doesn't overflow.
 inline constexpr std::int32_t farthest = 1 << 26;
 inline std::int32_t lengthOf(std::int64_t length) {
     return static_cast<std::int32_t>(std::clamp<std::int64_t>(length, -farthest, farthest));

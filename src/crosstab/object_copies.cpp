@@ -16,8 +16,8 @@ namespace rowvane {
 
 namespace {
 
-// Calls visit(kind, text, start, end) for the tokens of an expression, with their places in it. Names of
-// functions are left out: a column may be called like one.
+// Calls visit(kind, text, start, end) for each token of an expression. `start` and `end` are its position.
+// Names of functions are skipped, because a column can have the same name.
 template <typename Visit>
 void forEachToken(std::u16string_view expression, Visit visit) {
     TokenStream tokens(expression);
@@ -31,14 +31,14 @@ void forEachToken(std::u16string_view expression, Visit visit) {
     }
 }
 
-// "amount.original" names the column before its dot.
+// Finds the new name for a word. In "amount.original", the name is the part before the period.
 const std::u16string* changedName(const NameChanges& names, std::u16string_view word, std::size_t& length) {
     length = std::min(word.find(u'.'), word.size());
     const auto found = names.find(toLower(word.substr(0, length)));
     return found == names.end() ? nullptr : &found->second;
 }
 
-// "@year total": a reference reaches to the next blank.
+// Replaces placeholders such as "@year" in "@year total". A placeholder ends at the next space.
 std::u16string withHeader(std::u16string_view text, std::u16string_view header) {
     std::u16string out;
     for (std::size_t at = 0; at < text.size();) {
@@ -78,7 +78,7 @@ std::u16string changedExpression(std::u16string_view expression, const CopyChang
     return out.append(expression.substr(written));
 }
 
-// A value of the database inside a text that people see.
+// Converts a column value to displayed text.
 std::u16string asLiteral(std::u16string header) {
     std::erase(header, looksAlike);
     std::ranges::replace_if(
@@ -122,7 +122,7 @@ bool namesAny(std::u16string_view expression, const NameChanges& names) {
 }
 
 std::size_t ObjectCopies::add(RVInstance& definition, RVGob& gob, const CopyChanges& changes) {
-    // The original is changed while its statement is written.
+    // Change the original while its statement is written, and restore it afterwards.
     std::vector<std::pair<RVAttribute*, RVAttribute>> before;
     forEachExpression(gob.attributes(), gob.self(), [&](RVAttribute& value, const Attribute& attribute) {
         auto changed = std::make_shared<RVExprRoot>(value->kind, changedSource(*value, attribute, changes));
@@ -147,7 +147,7 @@ std::size_t ObjectCopies::add(RVInstance& definition, RVGob& gob, const CopyChan
     return count_++;
 }
 
-std::vector<RVGob*> ObjectCopies::makeIn(RVInstance& instance) {
+std::vector<RVGob*> ObjectCopies::createIn(RVInstance& instance) {
     RVSyntaxContext context(instance, statements_, RVSyntaxContext::Mode::Definition);
     std::vector<RVGob*> made;
     while (auto keyword = context.tokens.next(TokenKind::Word)) {

@@ -19,18 +19,18 @@ void moveDown(RVInstance& crosstab, RVGob& object, std::int32_t distance) {
     setLength(crosstab, object.place.y, lengthOf(object.place.y) + distance);
 }
 
-// Headings and totals of a column do so; a title may only begin there.
+// Returns true for the headings and totals of a column. Titles can be wider.
 bool isWithin(const RVInstance& crosstab, const RVGob& object, const RVGob& column) {
     const int left = column.x(crosstab), right = left + column.width(crosstab);
     return object.x(crosstab) >= left && object.x(crosstab) + object.width(crosstab) <= right;
 }
 
-// Two layers cover the whole report.
+// Returns true for the two bands that cover the whole report.
 bool isLayer(const RVBand& band) {
     return band.kind() == RVBandKind::Foreground || band.kind() == RVBandKind::Background;
 }
 
-// A column of people's own was repeated with the values, and is known by the first time it stands there.
+// Returns true if a column of the user was repeated for another group. Only the first one is kept.
 bool isCopy(const RVGob& object, int firstColumns) {
     const RVExprRoot* value = object.computedValue();
     bool isBehind = false;
@@ -43,14 +43,14 @@ bool isCopy(const RVGob& object, int firstColumns) {
 }
 
 RVBand* sameBand(RVInstance& layout, const RVBand& band, const RVInstance& former) {
-    if (isLayer(band)) return const_cast<RVBand*>(&band);  // it is made when it is named
+    if (isLayer(band)) return const_cast<RVBand*>(&band);  // created when an object refers to it
     if (band.kind() != RVBandKind::Header) return findBand(layout, band.reference(former));
     return layout.headers[std::min(static_cast<std::size_t>(band.headerIndex), layout.headers.size() - 1)]
         .get();
 }
 
-// Texts have grown as wide as the column with which they stand. They stay with the one where they begin, also
-// when that is narrower now.
+// Returns the maximum width of an object in a layout. Texts were as wide as their former column. They must
+// fit into the column in which they begin now, even if it is narrower.
 std::int32_t widestIn(const RVInstance& layout, const RVBand& band, const RVGob& object) {
     const bool isText = object.kind() == RVGobKind::Text || object.kind() == RVGobKind::Compute;
     const bool isTitle = band.kind() == RVBandKind::Header && &band != layout.headers.back().get();
@@ -91,14 +91,14 @@ OwnObjects::OwnObjects(RVInstance& crosstab, const GeneratedParts& generated, in
 
 std::optional<OwnObjects::Line> OwnObjects::lineOf(const RVInstance& layout, const RVBand& band,
                                                    const std::unordered_set<const RVGob*>& without) {
-    std::int32_t air = 0;  // that columns have above them
+    std::int32_t margin = 0;  // the space above the columns
     for (auto& object : layout.detail->objects())
-        if (object->kind() == RVGobKind::Column) air = lengthOf(object->place.y);
+        if (object->kind() == RVGobKind::Column) margin = lengthOf(object->place.y);
     std::optional<Line> line;
     for (auto& object : band.objects()) {
         if (without.contains(object.get()) || object->kind() == RVGobKind::Crosstab) continue;
-        const std::int32_t top = lengthOf(object->place.y) - air,
-                           bottom = top + lengthOf(object->place.height) + 2 * air;
+        const std::int32_t top = lengthOf(object->place.y) - margin,
+                           bottom = top + lengthOf(object->place.height) + 2 * margin;
         line = line ? Line{std::min(line->top, top), std::max(line->bottom, bottom)} : Line{top, bottom};
     }
     return line;
@@ -117,10 +117,10 @@ void OwnObjects::addTo(RVInstance& layout) {
     ObjectCopies copies;
     addColumns(layout, names, copies);
     for (RVBand* band : crosstab_.bands()) addBand(*band, layout, names, copies);
-    copies.makeIn(layout);
+    copies.createIn(layout);
 }
 
-// Behind the generated columns, in their lines.
+// Adds the columns of the user after the generated ones, at the same height.
 void OwnObjects::addColumns(RVInstance& layout, const NameChanges& names, ObjectCopies& copies) {
     std::int32_t right = 0;
     for (auto& object : layout.detail->objects())
@@ -158,7 +158,7 @@ void OwnObjects::addBand(RVBand& band, RVInstance& layout, const NameChanges& na
 
     const std::optional<Line> before = generatedLine(band);
     const std::optional<Line> now = isLayer(band) ? std::nullopt : lineOf(layout, *target, {});
-    // Where nothing was generated before, all of them stand above.
+    // If the band had no generated objects, all objects of the user are placed above the new ones.
     const std::int32_t height = lengthOf(band.height), end = before ? before->top : height;
     const bool hasAbove =
         std::ranges::any_of(objects, [&](const RVGob* object) { return lengthOf(object->place.y) < end; });
@@ -167,7 +167,7 @@ void OwnObjects::addBand(RVBand& band, RVInstance& layout, const NameChanges& na
     std::int32_t bottom = now && !before ? 0 : height + below;
     for (RVGob* object : objects) {
         const std::int32_t top = lengthOf(object->place.y);
-        // What stands among generated objects comes to stand below them.
+        // Objects between generated ones are moved below them.
         const std::int32_t down = top < end ? 0 : below + (before ? std::max(before->bottom - top, 0) : 0);
         bottom = std::max(bottom, top + down + lengthOf(object->place.height));
         copies.add(
@@ -217,7 +217,7 @@ void OwnObjects::removeOthers() {
     while (!groups.empty() && groups.back()->header->objects().empty() &&
            groups.back()->trailer->objects().empty())
         groups.pop_back();
-    for (auto& group : groups) {  // what people put there waits for the next layout
+    for (auto& group : groups) {  // keeps the objects in the group bands until the next layout
         group->by = {rvExprCompile(crosstab_, u"1", RootKind::Any, Split::Whole)};
         group->sort.clear();
     }

@@ -12,20 +12,21 @@ namespace rowvane {
 class GeneratedParts;
 class RVBand;
 
-// What people put into a crosstab beside the part that is generated for its lists: titles, page numbers,
-// graphs, columns of their own. It stays when that part is made anew, above or below it.
+// The objects that the user has added to the generated part of a crosstab: titles, page numbers, graphs or
+// columns. When this part is generated again, they are kept above or below it.
 class OwnObjects {
  public:
-    // `firstColumns` tells how many columns of the table show each row value and value once.
+    // `firstColumns` is the number of row values and values. The further columns of the table repeat the
+    // values.
     OwnObjects(RVInstance& crosstab, const GeneratedParts&, int firstColumns);
 
-    // Puts copies into another layout, as far as what they name is there.
+    // Copies the objects to another layout. Leaves out objects whose expressions aren't valid there.
     void addTo(RVInstance& layout);
-    // Leaves nothing but them, and no columns.
+    // Removes all other objects and all columns from the crosstab.
     void removeOthers();
 
  private:
-    // What the generated objects of a band cover, with the air around them.
+    // The space that the generated objects of a band need, including their distance from others.
     struct Line {
         std::int32_t top, bottom;
         std::int32_t height() const { return bottom - top; }
@@ -39,7 +40,7 @@ class OwnObjects {
 
     RVInstance& crosstab_;
     std::unordered_set<const RVGob*> own_;
-    // Whole columns of people's own, with their headings and totals.
+    // The columns that the user has added, with their headings and totals.
     std::vector<RVGridColumnOrder::Column> columns_;
     std::unordered_set<const RVGob*> inColumns_;
 };

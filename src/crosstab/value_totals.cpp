@@ -14,11 +14,12 @@ std::u16string totalOf(std::u16string_view function) {
     constexpr std::u16string_view all[] = {u"sum", u"max", u"min", u"count", u"avg"};
     std::u16string total = toLower(function);
     if (std::ranges::count(all, total) == 0) return {};
-    return total == u"count" ? u"sum" : total;  // numbers that were counted are added up
+    return total == u"count" ? u"sum" : total;  // the total of several counts is their sum
 }
 
-// Reads "(sum(income for crosstab) - sum(cost for crosstab)) / 1000". Its parts answer what sums them up,
-// an empty text for constants, and nothing where there is no total.
+// Reads an expression such as "(sum(income for crosstab) - sum(cost for crosstab)) / 1000". The functions
+// return the total function of each part, an empty string for constants, or nothing if totals can't be
+// computed.
 class ValueReader {
  public:
     explicit ValueReader(std::u16string_view value) : tokens_(value) {}
@@ -46,7 +47,8 @@ ValueReader::Total ValueReader::sum() {
         isSum = true;
         if (product() != total) return std::nullopt;
     }
-    // The greatest difference is not that of the greatest numbers, and a constant counts in each column.
+    // The maximum of a difference isn't the difference of the maxima. A constant would be added once for each
+    // column.
     if (isSum && total != u"sum" && total != u"avg") return std::nullopt;
     return total;
 }
@@ -93,7 +95,7 @@ ValueReader::Total ValueReader::call() {
                                                            : 0;
         tokens_.match(tokens_.peek());
     }
-    // What is counted once in each column may stand in several.
+    // A distinct value that is counted in one column can also occur in others, so the counts can't be added.
     const bool isChoice = total == u"max" || total == u"min";
     if (!isOfCell || (isDistinct && !isChoice)) return std::nullopt;
     return total;

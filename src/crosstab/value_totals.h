@@ -5,10 +5,12 @@
 
 namespace rowvane {
 
-// What sums up the values of an expression over several columns or rows: "sum" for "count(id for crosstab)".
-// Empty where they have no total: shares and means of all rows can't be told from those of some.
+// Returns the function that computes totals of an expression over several columns or rows, such as "sum" for
+// "count(id for crosstab)". Returns an empty string if totals can't be computed from the values, such as for
+// percentages.
 std::u16string totalFunction(std::u16string_view value);
-// The same as older layouts have it, with a total for whatever begins with such a call.
+// Returns the function that older layouts use. They also contain totals for other expressions that begin with
+// such a call.
 std::u16string formerTotalFunction(std::u16string_view value);
 
 }  // namespace rowvane

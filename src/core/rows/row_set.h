@@ -320,8 +320,8 @@ class RowSet {
     RowChanges::Original copyOf(const RowChanges::Original&);
     void releaseOriginals(std::vector<RowChanges::Original>&);
     bool hasListeners() const { return !origins.empty(); }
-    bool learnWhatDatabaseHas(RVRowRecord&, int column);  // returns false if it was known
-    void putAwayDeletedRows(bool (*isMeant)(const RVRowRecord&));
+    bool markValueKnown(RVRowRecord&, int column);  // returns false if it was known
+    void removeFromDeleted(bool (*isDone)(const RVRowRecord&));
     void takeBackAnswer(RVRowRecord&, const RowChanges::Original&);
     void takeBackRow(RVRowRecord&, const RowMarks& before, std::span<const RowChanges::Original>);
     void releaseContents(RVRowRecord&);
@@ -366,7 +366,7 @@ class RowSet {
     std::vector<std::u16string> places_;  // numbered from 1
     std::size_t place_ = 0;               // the selected one
     // Strings that were stored recently. The index is a hash of their characters.
-    std::vector<Text*> knownTexts_;
+    std::vector<Text*> recentTexts_;
 };
 
 inline double RowSet::number(const RVRowRecord& row, int column, CellVersion version) const {
