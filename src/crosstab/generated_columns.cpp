@@ -22,13 +22,13 @@ namespace rowvane {
 
 namespace {
 
-// The columns of the definition: those that occur once before the groups, those that are repeated for each
-// group, and those that occur once after them.
+// A column of the definition.
 struct GridColumn {
     const RVGridColumnOrder::Column* column;
     int level = 0;   // for a subtotal: the header level whose groups it sums up, from 2
     int copies = 0;  // the number of copies that were already created
 };
+// The columns before the groups, those that are repeated for each group, and those after the groups.
 struct Plan {
     std::vector<GridColumn> leading, repeated, trailing;
 };

@@ -33,7 +33,7 @@ struct GeneratedPart {
 // identified by their position and their column, because the user can change names and texts.
 class GeneratedParts {
  public:
-    // `CrosstabLists` are the lists for which the layout was generated.
+    // The lists are those for which the layout was generated.
     GeneratedParts(RVInstance& crosstab, const CrosstabLists&);
 
     // Returns null if the user has added the object.

@@ -11,7 +11,7 @@ namespace rowvane {
 
 namespace {
 
-// Removes the decimals. If the number is too large, returns the nearest possible integer, which doesn't fit.
+// Removes the decimals. If the number is out of range, returns the nearest integer, and sets `fits` to false.
 template <class Integer>
 TextValue wholeNumber(double number, bool isValid) {
     using Limits = std::numeric_limits<Integer>;

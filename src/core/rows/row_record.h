@@ -14,8 +14,8 @@ struct RowMarks {
     bool isNew : 1 = false;       // it isn't in the database yet
     bool isModified : 1 = false;  // items were changed
     bool isDeleted : 1 = false;   // it is in the delete buffer, or being moved there
-    // An update has written these changes. Other marks that are still set are only visible to the host
-    // program. If none are set, other controls must still be notified that the row was saved.
+    // An update has written these changes. If other marks are set, they are only kept because the host
+    // program can still read them. If none are set, other controls must be notified that the row was saved.
     bool isSaved : 1 = false;
 
     bool operator==(const RowMarks&) const = default;
@@ -27,7 +27,7 @@ struct RowChanges {
     struct Original {
         int column;
         bool isNull;
-        bool isSaved;  // an update has written the item: the value is only visible to the host program
+        bool isSaved;  // an update has written the item: only kept for the host program
         std::array<std::byte, 16> cell;
     };
     std::vector<Original> originals;  // by column
