@@ -108,7 +108,7 @@ struct Evaluation {
     std::vector<std::weak_ptr<RVAggregate>> aggregates;  // all aggregates that expressions use
     RowsOfObject objectRows;
     std::vector<RequestedExpression> requests;  // the last few
-    // Of the rows and the definition for which `requests` were compiled.
+    // Identifies the rows and the definition for which `requests` were compiled.
     std::uint64_t requestsGeneration = 0;
 };
 
@@ -186,7 +186,7 @@ class RVInstance {
     RVGob* findObject(std::u16string_view lowerCaseName) const;  // the first one, if several have this name
     // Returns the first object that shows a column of the data source.
     RVGob* findColumnObject(int column) const;
-    void enterName(RVGob&);  // Adds the name of an object that is in its band already.
+    void enterName(RVGob&);  // adds the name of an object that is in its band already
     void forgetName(const RVGob&);
 
     // --- The definition
@@ -269,14 +269,14 @@ class RVInstance {
     Editing editing;
     PrintRun printRun;
     Owner owner;
-    // Of the document that the user edits; created when the first document is shown.
+    // The state of the document that the user edits. Created when the first document is shown.
     Owned<RVOleState> documentState;
-    // The web pages that users may still have open; created with the first one.
+    // The web pages that users may still have open. Created with the first one.
     Owned<ServedPages> servedPages;
 
     SelectedRows selectedRows;
     bool queryMode = false;
-    // Of the retrieval criteria dialog: cells separated by tabs, rows by line breaks.
+    // The last input in the retrieval criteria dialog: cells are separated by tabs, rows by line breaks.
     std::u16string lastCriteria;
     bool readOnly = false;
     bool showsDefinition = false;  // shows names and expressions instead of data

@@ -54,8 +54,8 @@ class HostCallback {
 // Marks a call into the library. The exported functions create this object (host/api_frame.h). Code that
 // isn't called by the host program, such as a window procedure, must create one first.
 //
-// It keeps controls in memory that are destroyed during the call. This only applies to controls that existed
-// when the call began: to work with a newer one, create another LibraryCall.
+// Controls that are destroyed during the call stay in memory until it ends. This only applies to controls
+// that existed when it began: to work with a newer one, create another LibraryCall.
 class LibraryCall {
  public:
     LibraryCall();
