@@ -206,7 +206,7 @@ std::vector<RowToWrite> rowsToWrite(RVUpdateContext& context) {
         const RVDataBuffer& rows = context.rows.buffer(buffer);
         for (int i = 0; i < std::ssize(rows); ++i) {
             RVRowRecord& row = *rows[static_cast<std::size_t>(i)];
-            if (!row.waits()) continue;
+            if (!row.isPending()) continue;
             if (leavesEmptyOut && row.isNew() && !hasAnyValue(context.rows, row)) {
                 context.rows.markUntouched(row);
                 continue;
