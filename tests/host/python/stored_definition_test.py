@@ -82,14 +82,14 @@ class Attributes:
                           "|^method|^metadatatype|^savemetadata")
 
     VALUES = (("a display format", "0.0%d"), ("yes, no", "n > %d"), ("expressions", "s, n * %d"),
-              ("an expression", "'w%d'"), ("a name", "w%d"), ("a text", "w%d"), ("", "%d"))  # by how their help begins
+              ("an expression", "'w%d'"), ("a name", "w%d"), ("text", "w%d"), ("", "%d"))  # by how their help begins
 
     def __init__(self):
         # The program brings the runtime of its sanitizers itself.
         environment = {name: value for name, value in os.environ.items() if name != "LD_PRELOAD"}
         text = subprocess.run([os.environ["ROWVANE"], "--reference"], capture_output=True, text=True, check=True,
-                              env=environment).stdout.replace("\u2026", "").replace("needed: ", "")
-        self.statements = {part.partition("\n")[0]: re.findall(r'^    ([\w.]+)="?([^\s"]*)"?  +([^:\n]*)', part, re.M)
+                              env=environment).stdout.replace("\u2026", "").replace("required: ", "")
+        self.statements = {part.partition("\n")[0]: re.findall(r'^    ([\w.]+)=(?:"[^"]*"|(\S*))  +([^:\n]*)', part, re.M)
                            for part in re.split("^## ", text.partition("\n# Styles\n")[0], flags=re.M)[1:]}
         self.count = 0
 
