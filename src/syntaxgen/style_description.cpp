@@ -335,22 +335,24 @@ struct StyleStatement {
 };
 using D = StyleDescription;
 constexpr StyleStatement styleStatements[] = {
-    {u"style", u"How the columns stand.", readInto<styleKeywords, whole>, listed<styleKeywords, whole>},
+    {u"style", u"The type of the report, and the spaces between its columns.", readInto<styleKeywords, whole>,
+     listed<styleKeywords, whole>},
     {u"title",
-     u"`title(\"Sales\")`: the title above the rows. The program `rowvane` prints it for all types except "
-     u"label "
-     u"and richtext, the library itself only for group.",
+     u"`title(\"Sales\")`: the title above the rows. Labels and rich text have no title. The library "
+     u"function rvSyntaxFromSQL only writes it for type=group.",
      readTitle},
     {u"group",
-     u"`group(1 2 newpage)`: rows with the same values in these columns of the select belong together, where "
-     u"the type is group, tree or gridtree. With `newpage` each group begins a page, with `resetpagecount` "
-     u"its pages are counted anew.",
+     u"`group(1 2 newpage)`: groups the rows by the first two columns of the SELECT statement. This requires "
+     u"type=group, tree or gridtree. With `newpage`, each group begins on a new page. With `resetpagecount`, "
+     u"the page numbers of each group begin at 1.",
      readGroup},
-    {u"column", u"What all columns look like.", readLook<&D::column, &Fonts::column>, listedLook<&D::column>},
-    {u"text", u"What all headings look like.", readLook<&D::text, &Fonts::text>, listedLook<&D::text>},
-    {u"crosstab", u"What makes the rows, columns and cells where the type is crosstab.",
+    {u"column", u"The appearance of all columns.", readLook<&D::column, &Fonts::column>,
+     listedLook<&D::column>},
+    {u"text", u"The appearance of all headings.", readLook<&D::text, &Fonts::text>, listedLook<&D::text>},
+    {u"crosstab",
+     u"The expressions from which a crosstab (type=crosstab) generates its rows, columns and cells.",
      readInto<crosstabKeywords, part<&D::crosstab>>, listed<crosstabKeywords, part<&D::crosstab>>},
-    {u"rowvane", u"The report, as in definitions.", readInto<reportKeywords, whole>,
+    {u"rowvane", u"Settings of the whole report, as in definitions.", readInto<reportKeywords, whole>,
      listed<reportKeywords, whole>},
     {u"htmltable", u"Tables on web pages.", readInto<htmlTableKeywords, part<&D::htmlTable>>,
      listed<htmlTableKeywords, part<&D::htmlTable>>},
