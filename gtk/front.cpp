@@ -283,7 +283,7 @@ bool Front::mayLoseChanges(RVHandle window, const std::vector<RVHandle>& going, 
     const std::string title = windowOf(window) ? gtk_window_get_title(windowOf(window)) : "";
     GtkWidget* box = gtk_message_dialog_new(windowOf(window), GTK_DIALOG_MODAL, GTK_MESSAGE_QUESTION,
                                             GTK_BUTTONS_NONE, question, title.c_str());
-    gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(box), "Without saving, they are lost.");
+    gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(box), "If you don't save them, they are lost.");
     gtk_window_set_title(GTK_WINDOW(box), "Unsaved Changes");
     gtk_dialog_add_buttons(GTK_DIALOG(box), withoutSaving, GTK_RESPONSE_NO, "_Cancel", GTK_RESPONSE_CANCEL,
                            "_Save", GTK_RESPONSE_YES, nullptr);

@@ -134,7 +134,7 @@ constexpr Entry entries[] = {
     {"_View", "_Whole Page", nullptr, 0, fit, isPreview},
     {"_View", "_Larger", "<Control>plus", 0, zoomBy<10>, nullptr, nullptr, "<Control>KP_Add"},
     {"_View", "_Smaller", "<Control>minus", 0, zoomBy<-10>, nullptr, nullptr, "<Control>KP_Subtract"},
-    {"_View", "_Usual Size", "<Control>0", 0, zoomBy<0>, nullptr, nullptr, "<Control>KP_0"},
+    {"_View", "_Normal Size", "<Control>0", 0, zoomBy<0>, nullptr, nullptr, "<Control>KP_0"},
 };
 
 struct Command {

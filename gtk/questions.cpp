@@ -206,7 +206,7 @@ bool mayReplace(GtkWidget* chooser, const std::string& path) {
     GtkWidget* box = gtk_message_dialog_new(GTK_WINDOW(chooser), GTK_DIALOG_MODAL, GTK_MESSAGE_QUESTION,
                                             GTK_BUTTONS_NONE, "Replace the file “%s”?", name);
     g_free(name);
-    gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(box), "What it contains now will be lost.");
+    gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(box), "Its current contents will be lost.");
     gtk_dialog_add_buttons(GTK_DIALOG(box), "_Cancel", GTK_RESPONSE_CANCEL, "_Replace", GTK_RESPONSE_ACCEPT,
                            nullptr);
     const gint answer = gtk_dialog_run(GTK_DIALOG(box));
@@ -291,6 +291,6 @@ void showHelp(const Front& front, const char16_t* file) {
     g_free(path);
     if (isShown) return;
     const std::u16string text =
-        name.empty() ? u"There is no help." : u"The help can't be shown: " + toUtf16(name.c_str());
+        name.empty() ? u"There is no help for this report." : u"The help can't be opened: " + toUtf16(name.c_str());
     showMessage(front, {.owner = nullptr, .title = u"Help", .text = text.c_str(), .buttons = 0, .sign = 4});
 }

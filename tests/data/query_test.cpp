@@ -387,7 +387,7 @@ TEST_F(Query, RefusesToCompareSeveralRows) {
     ASSERT_TRUE(look({{0, 1, u"a"}, {0, 3, u"b"}}));
     EXPECT_FALSE(look({{0, 2, u"> 5"}}));
     EXPECT_EQ(toUtf8(report->messageText),
-              "'c2' is made of several rows. Criteria choose these rows: type them for another column.");
+              "'c2' is computed from several rows. Enter the criterion for another column.");
     EXPECT_TRUE(look({{0, 2, u""}}));
     load(u"select c1, c2, sum(c2) from t group by c1, c2");
     EXPECT_FALSE(look({{0, 2, u"> c3 / 2"}}));

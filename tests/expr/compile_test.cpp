@@ -59,7 +59,7 @@ TEST(ExprCompile, TypesEveryOperationOrTellsWhy) {
         {u"'a' not in ('b', 'c')", "(Not (InText a (Values b c)))"},
         {u"('a' like 'A%') and 2 > 1", "(And (Like a A% -) (Greater 2 1))"},
         {u"'a' like 'A%' and 2 > 1",
-         "LIKE takes all that follows as its pattern: put (name like 'A%') in brackets."},
+         "LIKE treats everything after it as its pattern. Write parentheses: (name like 'A%')."},
         {u"'a' + 1", "(Concat a 1)"},
         {u"true + 'a'", "(Concat (Equal 1 1) a)"},
         {u"1 + true", "Expecting NUMBER expression."},

@@ -260,7 +260,7 @@ TEST(WebPage, PagesAndEditsWithoutAScript) {
     EXPECT_EQ(servedPages(*instance).firstRow, 27);
     // A page tells which row is meant; a program without one means the current row.
     EXPECT_EQ(post(*instance, u"DeleteRow", "(htmlrv 0)"), -1);
-    EXPECT_EQ(toUtf8(instance->messageText), "Click into a row first.");
+    EXPECT_EQ(toUtf8(instance->messageText), "Select a row first.");
     EXPECT_EQ(post(*instance, u"DeleteRow", "(htmlrv 0)(5 )((currentrow 0))"), 1);
     EXPECT_EQ(post(*instance, u"DeleteRow", ""), 1);
     EXPECT_EQ(post(*instance, u"NoSuch", ""), -5);

@@ -236,7 +236,7 @@ test("Fields tell the number of their row, whatever was added or deleted", async
     for (let left = 4; left > 0; --left) await browser.click("[data-row='0'] button");
     await press("remove");
     assert.deepStrictEqual(answers, [-1]);
-    assert.match(await call("message", "shop"), /Click into a row/);
+    assert.match(await call("message", "shop"), /Select a row/);
 });
 
 for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop_"]])
