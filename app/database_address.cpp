@@ -8,7 +8,7 @@
 
 namespace {
 
-// "pwd=" and "password=" at the start of a setting, in any case.
+// Returns true if a setting begins with "pwd=" or "password=", in uppercase or lowercase.
 bool holdsPassword(std::string settings) {
     std::erase_if(settings, [](unsigned char sign) { return std::isspace(sign); });
     std::ranges::transform(settings, settings.begin(), [](unsigned char sign) { return std::tolower(sign); });
@@ -16,7 +16,7 @@ bool holdsPassword(std::string settings) {
     return settings.find(";pwd=") != settings.npos || settings.find(";password=") != settings.npos;
 }
 
-// "%20" is a blank; what isn't written so stays.
+// Replaces sequences such as "%20". Invalid sequences stay as they are.
 std::u16string decoded(const std::string& text) {
     std::string plain;
     for (std::size_t i = 0; i < text.size(); ++i) {
@@ -35,8 +35,8 @@ std::u16string decoded(const std::string& text) {
 
 [[noreturn]] void refusePassword() {
     throw std::runtime_error(
-        "A password doesn't belong on the command line, where others can read it. Put it into the "
-        "environment variable ROWVANE_PASSWORD.");
+        "Don't write the password on the command line, where other users can read it. Set the environment "
+        "variable ROWVANE_PASSWORD, or wait until you are asked for the password.");
 }
 
 }  // namespace

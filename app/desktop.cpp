@@ -9,9 +9,10 @@
 
 struct Desktop::Library {
     Library() {
-        void* file = dlopen("librowvane-gtk.so.0", RTLD_NOW);  // stays: GTK can't be unloaded
+        void* file = dlopen("librowvane-gtk.so.0", RTLD_NOW);  // never closed, since GTK can't be unloaded
         if (!file)
-            throw std::runtime_error(std::string("There is nothing to show windows with: ") + dlerror());
+            throw std::runtime_error(std::string("The library for desktop windows can't be loaded: ") +
+                                     dlerror());
         const auto find = [file](auto& function, const char* name) {
             function = reinterpret_cast<std::remove_reference_t<decltype(function)>>(dlsym(file, name));
             if (!function) throw std::runtime_error(std::string("librowvane-gtk.so.0 lacks ") + name + ".");
@@ -26,7 +27,7 @@ struct Desktop::Library {
     }
 
     void showMessage(const std::string& text) const {
-        constexpr int isModal = 1, withWarningSign = 1, withCloseButton = 2;  // as GTK numbers them
+        constexpr int isModal = 1, withWarningSign = 1, withCloseButton = 2;  // values of GTK's enums
         void* box = newMessageBox(nullptr, isModal, withWarningSign, withCloseButton, "%s", text.c_str());
         setTitle(box, "Rowvane");
         runDialog(box);
@@ -36,7 +37,8 @@ struct Desktop::Library {
     decltype(&rvGtkOpen) open;
     decltype(&rvGtkRun) run;
     decltype(&rvGtkClose) close;
-    // Functions of GTK, which the library has loaded. The program itself also runs on machines without GTK.
+    // Functions of GTK, which librowvane-gtk has loaded. The program itself also runs on computers without
+    // GTK.
     void* (*newMessageBox)(void* parent, int flags, int sign, int buttons, const char* format, ...);
     void (*setTitle)(void* window, const char* title);
     int (*runDialog)(void* dialog);
@@ -49,7 +51,8 @@ Desktop::Desktop() : library_(std::make_unique<Library>()) {
     program.context = this;
     program.save = [](void* self, RVHandle) { return static_cast<Desktop*>(self)->save() ? 0 : -1; };
     program.hasMenu = 1;
-    if (library_->open(&program) != 0) throw std::runtime_error("There is no display to open a window on.");
+    if (library_->open(&program) != 0)
+        throw std::runtime_error("The window can't be opened, because there is no display.");
 }
 
 Desktop::~Desktop() {

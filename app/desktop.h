@@ -4,8 +4,9 @@
 
 class Report;
 
-// Where people work with a report. Its library is loaded for them alone, so that nobody else needs a desktop.
-// Throws a std::runtime_error without one.
+// The desktop windows of the program. The GTK library is only loaded if an object of this class is created,
+// so that other commands don't need it. The constructor throws a std::runtime_error if there is no library or
+// no display.
 class Desktop {
  public:
     Desktop();
@@ -13,9 +14,9 @@ class Desktop {
     Desktop(const Desktop&) = delete;
     Desktop& operator=(const Desktop&) = delete;
 
-    // Opens a window, in which people see what else happens to the report.
+    // Opens the window of a report. It shows all later changes of the report.
     void show(Report&);
-    // Until the window is closed.
+    // Processes user input until the window is closed.
     void run();
 
  private:

@@ -8,7 +8,7 @@
 
 namespace {
 
-// As many as a pie may have slices: 0x00bbggrr.
+// In the format 0x00bbggrr.
 constexpr std::uint32_t colors[] = {0x7A5224, 0x247FD9, 0xDCB479, 0x3C3CA0, 0x5B8F4F,
                                     0x99617E, 0x27A2C9, 0x7A7868, 0xC8A8B4, 0x8CA9AB};
 

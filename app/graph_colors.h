@@ -2,5 +2,5 @@
 
 #include "rowvane/types.h"
 
-// For the event that tells of a new graph: gives it colours that can be told apart and read on white paper.
+// Handles RV_EVENT_GRAPH_MADE: selects colors that are easy to distinguish and readable on white paper.
 void colorNewGraph(RVHandle report);

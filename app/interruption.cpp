@@ -10,7 +10,7 @@
 
 namespace {
 
-int signals[2];  // a pipe, since a handler may do hardly more than write
+int signals[2];  // a pipe, since a signal handler can't safely do more than write to it
 std::atomic<bool> isInterrupted = false;
 std::atomic<RVTransactionHandle> connection = nullptr;
 
@@ -19,7 +19,8 @@ void passOn(int signal) {
     (void)!write(signals[1], &signal, sizeof signal);
 }
 
-// Files take their names when they are complete, so the program can end at any moment.
+// Waits for a signal, cancels the running SQL statement, and ends the program. This is safe at any time,
+// because files get their names when they are complete.
 void awaitSignal() {
     int signal = 0;
     if (read(signals[0], &signal, sizeof signal) != sizeof signal) return;
@@ -37,7 +38,8 @@ void endOnSignals() {
     std::thread(awaitSignal).detach();
     struct sigaction action = {};
     action.sa_handler = passOn;
-    action.sa_flags = SA_RESTART | static_cast<int>(SA_RESETHAND);  // the second one ends it at once
+    action.sa_flags =
+        SA_RESTART | static_cast<int>(SA_RESETHAND);  // a second signal ends the program at once
     for (int signal : {SIGINT, SIGTERM}) sigaction(signal, &action, nullptr);
 }
 

@@ -2,8 +2,10 @@
 
 #include "rowvane/rowvane.h"
 
-// Ctrl+C and its like: they end the program, and before that the statement that a server works on for it.
+// Ends the program after Ctrl+C or SIGTERM. Before that, cancels the statement that the database server is
+// executing.
 void endOnSignals();
 void endStatementsOf(RVTransactionHandle);
-// Returns only while nobody ends the program: what fails then is no news.
+// If the program is being interrupted, doesn't return. Call it before you print an error, which is probably a
+// result of the interruption.
 void waitForInterruption();

@@ -30,12 +30,12 @@ void selectUtf8() {
     setenv(all && *all ? "LC_ALL" : "LC_CTYPE", "C.UTF-8", 1);
 }
 
-void tell(const std::exception& error) {
+void printError(const std::exception& error) {
     waitForInterruption();
     std::cerr << "rowvane: " << error.what() << '\n';
 }
 
-// A definition is whole without rows, and may be what has to be mended before there are any.
+// Retrieves the rows. Definitions are saved even if this fails, so that the user can correct them.
 void retrieve(Report& report, const Options& options) {
     const auto isDefinition = [](const Output& output) { return output.format->holdsDefinition(); };
     const bool needsNoRows =
@@ -50,7 +50,7 @@ void retrieve(Report& report, const Options& options) {
     }
 }
 
-// Whether the report is complete.
+// Creates the report and its output. Returns false if the report isn't complete.
 bool run(const Options& options) {
     const char* settings = std::getenv("ROWVANE_SETTINGS");
     if (settings && *settings && access(settings, R_OK) != 0)
@@ -62,32 +62,33 @@ bool run(const Options& options) {
     if (options.outline) report.outline(std::cout);
     const bool hasDatabase = !options.database.empty();
     if (hasDatabase) report.connect(options.database);
-    // The reports in a composite may bring their own rows, which a saved one has already.
+    // A composite can contain reports with their own rows. A saved report already has its rows.
     const bool canRetrieve = hasDatabase || (report.isComposite() && !report.hasOwnRows());
     if (!canRetrieve && options.showsRows && options.imports.empty() && report.lacksRows())
         throw std::runtime_error(options.definition +
-                                 ": The rows are in a database; name it with --database.");
+                                 ": The rows are in a database. Specify it with --database.");
     if (desktop) desktop->show(report);
     if (canRetrieve && (report.hasSource() || !options.arguments.empty())) retrieve(report, options);
-    if (desktop && !report.isOpen()) return true;  // people didn't wait for the rows
+    if (desktop && !report.isOpen()) return true;  // the user has closed the window
     for (const std::string& file : options.imports) report.import(file);
     if (options.filter) report.filter(*options.filter);
     if (options.sort) report.sort(*options.sort);
     report.fitToRows();
     for (const std::string& request : options.requests) report.describe(request, std::cout);
-    if (!std::cout.flush()) throw std::runtime_error("The standard output takes no more.");
+    if (!std::cout.flush()) throw std::runtime_error("The standard output can't be written.");
 
     bool areWritten = true;
     for (const Output& output : options.outputs) {
         try {
             report.write(output, options);
-        } catch (const std::runtime_error& error) {  // the others may find their place
-            tell(error);
+        } catch (const std::runtime_error& error) {  // continue with the other files
+            printError(error);
             areWritten = false;
         }
     }
     if (!hasDatabase && report.isComposite() && !report.isComplete())
-        std::cerr << "rowvane: Reports whose rows are in a database need a --database.\n";
+        std::cerr << "rowvane: Some reports are empty, because their rows are in a database. Specify it with "
+                     "--database.\n";
     if (desktop) desktop->run();
     return areWritten && report.isComplete();
 }
@@ -96,7 +97,7 @@ bool run(const Options& options) {
 
 int main(int count, char** words) {
     try {
-        selectUtf8();  // before there are other threads, which may read the environment
+        selectUtf8();  // before other threads are started, which may read the environment
         endOnSignals();
         Options options = readOptions(count, words);
         if (options.help || options.reference || options.version) {
@@ -107,7 +108,7 @@ int main(int count, char** words) {
         }
         return run(options) ? 0 : 1;
     } catch (const std::exception& error) {
-        tell(error);
+        printError(error);
         return 1;
     }
 }

@@ -18,7 +18,7 @@ constexpr const char* kindNames[] = {
     "bitmap",    "column", "compute",  "ellipse", "line", "rectangle", "roundrectangle", "text",
     "tableblob", "graph",  "crosstab", "report",  "ole",  "button",    "groupbox",       "inkpic"};
 
-// As a definition would have it.
+// Escapes a string as in a definition.
 std::string shown(const char16_t* text) {
     std::string line;
     for (char sign : text ? toUtf8(text) : std::string())

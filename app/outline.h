@@ -4,5 +4,6 @@
 
 #include "rowvane/rowvane.h"
 
-// Prints the bands of a definition, and below each what stands in it: kind, name, place, and what it shows.
+// Prints the bands of a definition. Below each band, prints its objects with their kind, name, position and
+// content.
 void printOutline(RVHandle control, std::ostream&);

@@ -17,7 +17,8 @@ std::optional<std::string> askPassword(const std::string& question) {
     termios hidden = before;
     hidden.c_lflag &= ~static_cast<tcflag_t>(ECHO | ISIG);
     hidden.c_lflag |= ECHONL;
-    // Ctrl+C only ends the line, so that the terminal shows again what is typed before the program ends.
+    // Ctrl+C only ends the input line, so that the settings of the terminal are restored before the program
+    // ends.
     const char interrupts = static_cast<char>(before.c_cc[VINTR]);
     hidden.c_cc[VEOL] = before.c_cc[VINTR];
     tcsetattr(terminal, TCSAFLUSH, &hidden);

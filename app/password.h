@@ -3,5 +3,5 @@
 #include <optional>
 #include <string>
 
-// What somebody types at the terminal, which doesn't show it. None where there is no terminal.
+// Asks for a password at the terminal, without showing it. Returns nothing if there is no terminal.
 std::optional<std::string> askPassword(const std::string& question);

@@ -6,7 +6,7 @@
 
 namespace {
 
-// Whether a text ends with "in (", so that a list of values follows.
+// Returns true if the string ends with "in (", so that a list of values follows.
 bool expectsList(std::u16string_view text) {
     const auto endsWith = [&](std::u16string_view end) {
         text = text.substr(0, text.find_last_not_of(u" \t\r\n") + 1);
@@ -22,7 +22,7 @@ bool expectsList(std::u16string_view text) {
 
 }  // namespace
 
-// Texts, names in quotes and comments hold none, and "::" is a type.
+// Skips string literals, quoted names, comments, and PostgreSQL's "::".
 std::vector<SelectArgument> argumentsOf(const std::u16string& select) {
     const auto isNameSign = [](char16_t sign) {
         return sign > 127 || sign == u'_' || std::isalnum(static_cast<unsigned char>(sign));

@@ -3,11 +3,11 @@
 #include <string>
 #include <vector>
 
-// What a report gets that the library writes for a select.
+// Arguments of a SELECT statement.
 
 struct SelectArgument {
     std::u16string name;
     bool isList;
 };
-// "city" for ":city", each once.
+// Returns the arguments without their colon, such as "city" for ":city". Each name is listed once.
 std::vector<SelectArgument> argumentsOf(const std::u16string& select);

@@ -13,7 +13,7 @@ std::u16string toUtf16(const std::string& text, const std::string& name) {
     try {
         return path(text).u16string();
     } catch (const std::exception&) {
-        throw std::runtime_error(name + ": This is no UTF-8 text.");
+        throw std::runtime_error(name + ": This isn't valid UTF-8.");
     }
 }
 std::u16string toUtf16(const std::string& text) {

@@ -5,15 +5,15 @@
 
 #include "rowvane/types.h"
 
-// Between the UTF-8 of the command line and the UTF-16 of the library.
+// Conversion between UTF-8 on the command line and UTF-16 in the library.
 
-// Throws a std::runtime_error that tells the name of what isn't UTF-8.
+// Throws a std::runtime_error if the string isn't valid UTF-8. Its message contains `name`.
 std::u16string toUtf16(const std::string& text, const std::string& name);
 std::u16string toUtf16(const std::string& text);
-// Half a character, as messages may quote it, becomes a question mark.
+// Replaces an unpaired surrogate, which a truncated message can contain, by a question mark.
 std::string toUtf8(const char16_t* text);
-// The line that a message names as "Line 3  Column 7", with a mark below the place. Nothing for other
-// messages.
+// If a message contains a position, such as "Line 3  Column 7", returns this line with a mark below the
+// position. Otherwise, returns an empty string.
 std::string placeIn(std::u16string_view text, const std::string& message);
-// What a report answers when it is asked for a property.
+// Returns the value of a property of the report.
 std::string propertyOf(RVHandle control, const std::string& request);

@@ -5,5 +5,5 @@
 #include "generated/generated_look.h"
 #include "generated/generated_report.h"
 
-// Makes columns that stand side by side as wide as their rows, headings and totals need.
+// Sets the widths of columns in a table, so that their values, headings and totals fit.
 void fitColumns(GeneratedReport&, const std::vector<GeneratedObject>&, ShownOn);

@@ -5,5 +5,5 @@
 #include "generated/generated_look.h"
 #include "generated/generated_report.h"
 
-// Gives fields that stand one below the other, as in forms and labels, room for their longest texts.
+// Sets the size of fields in forms and labels, so that their longest values fit.
 void fitFields(GeneratedReport&, const std::vector<GeneratedObject>&, ShownOn);

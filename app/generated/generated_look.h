@@ -4,18 +4,19 @@
 
 class GeneratedReport;
 
-// How reports look that the library writes for a select: one set of rules for all styles, in pixels of 96 an
-// inch.
+// The layout of reports that are generated for --select. The rules are the same for all styles. Lengths are
+// pixels, 96 to an inch.
 
-// A style with what is usual for its type.
+// Adds the default settings of its type to a style.
 std::string completeStyle(const std::string& style);
-// As soon as the report is written.
-void dress(GeneratedReport&);
-// Once its rows are there, it is known how wide they are and how many decimals their amounts have. In a
-// window people also type, so that only texts which are long already get several lines.
+// Sets the appearance of a new report, before its rows are retrieved.
+void formatReport(GeneratedReport&);
+// The device for which a report is generated. In a window, the user also types text. So only columns that
+// already contain long text get several lines.
 enum class ShownOn { Paper, WebPage, Window, Definition };
-// Today's are all that paper and web pages show.
+// Returns true if the layout must also fit rows other than the current ones.
 inline bool showsOtherRows(ShownOn shownOn) {
     return shownOn == ShownOn::Window || shownOn == ShownOn::Definition;
 }
+// Fits the layout to the retrieved rows: widths of columns, decimals of amounts, and paper.
 void fitToRows(GeneratedReport&, ShownOn);

@@ -38,12 +38,12 @@ static std::string toLower(std::string text) {
 
 GeneratedReport::GeneratedReport(RVHandle control, const std::string& style, std::set<std::string> keys)
     : control_(control),
-      said_(settingsOf(style)),
+      specified_(settingsOf(style)),
       keys_(std::move(keys)),
       presentation_(rvInfoProcessType(control)) {
     const UnitScale scale = unitScale(number("rowvane.units"));
     across_ = scale.across, down_ = scale.down;
-    isForm_ = is(Table) && said("style.type") == "form";
+    isForm_ = is(Table) && specified("style.type") == "form";
     std::set<std::string> taken;
     for (const std::string& column : columns()) taken.insert(toLower(column));
     for (const char* added : {GeneratedObject::title, GeneratedObject::footer, GeneratedObject::headingLine,
@@ -53,9 +53,9 @@ GeneratedReport::GeneratedReport(RVHandle control, const std::string& style, std
     }
 }
 
-std::string GeneratedReport::said(const std::string& setting) const {
-    const auto found = said_.find(setting);
-    return found == said_.end() ? "" : found->second;
+std::string GeneratedReport::specified(const std::string& setting) const {
+    const auto found = specified_.find(setting);
+    return found == specified_.end() ? "" : found->second;
 }
 
 std::string GeneratedReport::property(const std::string& name) const {
@@ -103,7 +103,8 @@ std::vector<GeneratedObject> GeneratedReport::objects() const {
     const std::string headings = headingBand();
     std::vector<GeneratedObject> all;
     for (const std::string& name : namesIn(property("rowvane.objects"))) {
-        if (property(name + ".name") != name) continue;  // a column that several objects show
+        // Skip other names of a column that several objects show.
+        if (property(name + ".name") != name) continue;
         GeneratedObject object{
             .name = name, .band = property(name + ".band"), .kind = property(name + ".type")};
         if (object.kind == "column") {
@@ -114,7 +115,7 @@ std::vector<GeneratedObject> GeneratedReport::objects() const {
         } else if (object.kind == "compute") {
             object.expression = property(name + ".expression");
         }
-        // The library names headings after their columns. Its own title has another name.
+        // The library names each heading after its column. Any other text is its title.
         const bool isOther =
             is(Table) && object.kind == "text" && object.band == headings && !name.ends_with("_t");
         for (const auto& [added, ownName] : addedNames_)
@@ -128,7 +129,7 @@ std::vector<GeneratedObject> GeneratedReport::objects() const {
 }
 
 void GeneratedReport::set(const std::string& name, const std::string& value) {
-    if (isPeoples(name)) return;
+    if (isSetByUser(name)) return;
     std::string escaped;
     for (char sign : value) {
         if (sign == '"' || sign == '~') escaped += '~';
@@ -139,7 +140,8 @@ void GeneratedReport::set(const std::string& name, const std::string& value) {
 
 void GeneratedReport::create(const std::string& kind, const GeneratedObject& object, const std::string& like,
                              const std::string& attributes) {
-    // The second one is that of generated objects, which a crosstab doesn't have before its rows.
+    // The second value is the default of generated objects. A crosstab has no objects before its rows are
+    // retrieved.
     constexpr std::pair<const char*, const char*> looks[] = {
         {"font.face", "Tahoma"}, {"font.height", "-8"}, {"font.weight", "400"}, {"font.family", "2"},
         {"font.pitch", "2"},     {"font.charset", "0"}, {"font.italic", "0"},   {"color", "0"}};
@@ -186,12 +188,12 @@ void GeneratedReport::change() {
     char16_t* error = changes_.empty() ? nullptr : rvModify(control_, toUtf16(changes_).c_str());
     changes_.clear();
     if (!error) return;
-    std::cerr << "rowvane: The report looks other than it should: " << toUtf8(error) << '\n';
+    std::cerr << "rowvane: The layout of the report couldn't be completed: " << toUtf8(error) << '\n';
     rvStgFree(control_, error);
 }
 
-// All that may change once the rows are there.
-void GeneratedReport::handOver() {
+// Stores all properties that fitToRows can change.
+void GeneratedReport::rememberProperties() {
     change();
     const auto note = [&](const std::string& name) { written_[name] = property(name); };
     for (const GeneratedObject& object : objects())
@@ -206,18 +208,18 @@ void GeneratedReport::handOver() {
         note(std::string("rowvane.") + name);
 }
 
-// A value that equals the generated one is a decision, too.
+// Notes which properties the user sets, even if the value stays the same.
 void GeneratedReport::noteChanges(const std::string& statements) {
     static const std::regex change(R"(([^\s()=]+)\s*=)");
     for (std::sregex_iterator found(statements.begin(), statements.end(), change), end; found != end; ++found)
-        peoples_.insert(toLower((*found)[1]));
+        setByUser_.insert(toLower((*found)[1]));
 }
 
-void GeneratedReport::takeBack() {
+void GeneratedReport::findUserChanges() {
     for (const auto& [name, value] : written_)
-        if (property(name) != value) peoples_.insert(toLower(name));
+        if (property(name) != value) setByUser_.insert(toLower(name));
 }
 
-bool GeneratedReport::isPeoples(const std::string& name) const {
-    return peoples_.contains(toLower(name));
+bool GeneratedReport::isSetByUser(const std::string& name) const {
+    return setByUser_.contains(toLower(name));
 }

@@ -4,9 +4,10 @@
 
 class GeneratedReport;
 
-// A graph gets its data where the select leaves no choice, and room for them.
-void dressGraph(GeneratedReport&);
+// Sets the appearance of a graph. If the columns of the select leave no choice, also sets its data.
+void formatGraph(GeneratedReport&);
 // The labels of a pie with one series name its slices. A legend would repeat them.
 void hideNeedlessLegend(GeneratedReport&);
-// What people should know of it once its rows are there; empty if all is well.
+// Returns a hint for the user if the graph is empty or shows only some of the rows. Otherwise, returns an
+// empty string.
 std::string adviceForGraph(const GeneratedReport&);

@@ -5,7 +5,7 @@
 
 HeadingLines::HeadingLines(const std::string& text, const GeneratedObject& shownIn, const TextWidths& widths)
     : blank_(widths.ofText(" ", shownIn)),
-      // Each word is measured with a little more room, which a line needs only once.
+      // A measured word includes some padding, which a line needs only once.
       exactBlank_(widths.ofText("n n", shownIn) - 2 * widths.ofText("n", shownIn)) {
     std::istringstream lines(text);
     for (std::string line; std::getline(lines, line);) {

@@ -15,7 +15,7 @@ std::vector<std::string> columnsOf(RVHandle report) {
     return columns;
 }
 
-// Encloses each part of "shop.Order Items" in quotes. Some servers have done it already.
+// Encloses each part of a name such as "shop.Order Items" in quotes, unless the server has already done this.
 std::string quoted(const std::string& table, char quote) {
     if (table.find('"') != table.npos) return table;
     std::string name(1, quote);
@@ -30,15 +30,15 @@ std::string quoted(const std::string& table, char quote) {
 
 }  // namespace
 
-// The library marks keys only in definitions that can save changes, and groups and joins can't. It does so in
-// the definition that it writes for the whole table.
+// The library marks key columns only in definitions that can save changes, which excludes groups and joins.
+// So let it generate a definition for each whole table.
 std::set<std::string> keyColumns(RVHandle report, RVTransactionHandle transaction) {
     std::set<std::string> tables, keys;
     for (const std::string& column : columnsOf(report)) {
         const std::string name = propertyOf(report, column + ".dbname");
         if (const std::size_t dot = name.rfind('.'); dot != name.npos) tables.insert(name.substr(0, dot));
     }
-    constexpr char quotes[] = {'"', '`'};  // those of the standard, and those of MariaDB
+    constexpr char quotes[] = {'"', '`'};  // standard SQL, MariaDB
     for (const std::string& table : tables) {
         for (char quote : quotes) {
             char16_t error[256] = {};

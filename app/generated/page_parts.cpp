@@ -12,7 +12,7 @@ namespace {
 
 constexpr double titleTop = 2, spaceAroundTitle = 10, spaceAboveFooter = 10;
 
-// Of one line.
+// Returns the height of a line of text.
 double lineHeight(const GeneratedReport& report, const std::string& object) {
     constexpr double pixelsPerPoint = 96 / 72.0, withSpace = 1.28;
     return -report.number(object + ".font.height") * pixelsPerPoint * withSpace;
@@ -25,9 +25,9 @@ const GeneratedObject* find(const std::vector<GeneratedObject>& objects, const c
 
 void placeTitle(GeneratedReport& report, const std::vector<GeneratedObject>& objects, const std::string& like,
                 double left) {
-    // In a text, a single "&" underlines the next letter.
+    // In a text object, a single "&" underlines the next character.
     static const std::regex single("(^|[^&])&(?!&)");
-    const std::string text = std::regex_replace(report.said("title"), single, "$1&&"),
+    const std::string text = std::regex_replace(report.specified("title"), single, "$1&&"),
                       band = report.titleBand(), name = report.nameOf(GeneratedObject::title);
     if (text.empty()) return;
     constexpr double height = 24, width = 640;
@@ -66,14 +66,14 @@ void placeFooter(GeneratedReport& report, const std::string& like, double left) 
 void fitTitle(GeneratedReport& report, const std::vector<GeneratedObject>& objects,
               const TextWidths& widths) {
     const GeneratedObject* title = find(objects, GeneratedObject::title);
-    if (!title || report.isPeoples(title->name + ".height")) return;
+    if (!title || report.isSetByUser(title->name + ".height")) return;
     constexpr double beforeLastLine = 4, uprightSheet = 640;
     double right = report.isGridLike() ? 0 : uprightSheet;
     for (const GeneratedObject& object : objects)
         if (object.band == "detail") right = std::max(right, object.x + object.width);
     if (report.isGridLike()) right -= beforeLastLine;
     const HeadingLines lines(report.textOf(*title), *title, widths);
-    double room = report.isPeoples(title->name + ".width") ? title->width : right - title->x;
+    double room = report.isSetByUser(title->name + ".width") ? title->width : right - title->x;
     // Wide tables continue on other sheets, which would cut the title.
     const double sheet = Paper(report).mostRoom(), needed = lines.widthFor(lines.least());
     if (needed > sheet) room = std::min(room, sheet);
@@ -89,7 +89,7 @@ void fitTitle(GeneratedReport& report, const std::vector<GeneratedObject>& objec
 // enough, or else below the widest one.
 void fitFooter(GeneratedReport& report, const std::vector<GeneratedObject>& objects,
                const GeneratedObject& footer, const TextWidths& widths) {
-    if (report.isPeoples(footer.name + ".x")) return;
+    if (report.isSetByUser(footer.name + ".x")) return;
     constexpr double spaceInCell = 10;
     const HeadingLines lines("12/31/25    Page 10 of 12", footer, widths);
     const GeneratedObject* best = nullptr;
@@ -122,7 +122,7 @@ void removeFooter(GeneratedReport& report) {
 
 void placePageParts(GeneratedReport& report) {
     std::vector<GeneratedObject> objects = report.objects();
-    // Those of the library.
+    // Remove the title and footer of the library.
     for (const GeneratedObject& object : objects)
         if (object.kind == "title" || object.band == "footer" ||
             (object.kind == "compute" && object.band == report.headingBand()))

@@ -5,12 +5,12 @@
 #include "generated/generated_look.h"
 #include "generated/generated_report.h"
 
-// The title above a table or form, and the footer with the date and the page number. All styles have the
-// same.
+// The title above a table or form, and the footer with the date and the page number. They look the same in
+// all styles.
 
-// Replaces those that the library writes.
+// Replaces the title and footer that the library has generated.
 void placePageParts(GeneratedReport&);
-// Breaks a long title into lines, and finds room for the footer. In a grid, that is below a column.
+// Breaks a long title into lines, and positions the footer. In a grid, the footer is below a column.
 void fitPageParts(GeneratedReport&, ShownOn);
 // On the screen, the footer of a grid would look like one of its rows.
 void removeFooterOfGrid(GeneratedReport&);

@@ -2,26 +2,28 @@
 
 class GeneratedReport;
 
-// The sheets on which a written report is printed, which may be A4 or letter paper. Widths are pixels of the
+// The page size of a generated report. It must fit on both A4 and letter paper. Widths are pixels of the
 // report.
 class Paper {
  public:
     explicit Paper(const GeneratedReport&);
 
-    // How wide a report may be, first in letters that are hardly smaller than it has them.
+    // Return the maximum width of a report in portrait and in landscape orientation, if it is only slightly
+    // scaled down.
     double roomUpright() const;
     double roomAcross() const;
-    double mostRoom() const;  // in small letters
-    // Where a column begins that stands whole on a sheet, the first one or one beside it.
+    // Returns the maximum width in landscape orientation, with small text.
+    double mostRoom() const;
+    // Returns the first position, from `x` on, where a column isn't cut by the edge of a page.
     double placeWhole(double x, double width) const;
-    // Turns the sheets, and tells how small the letters are and what the margins get.
-    enum class Columns { Stay, Come };  // with other rows, and need their room then
+    // Sets orientation, scale and margins. `Grow` means that other rows can need additional columns.
+    enum class Columns { Keep, Grow };
     void choose(GeneratedReport&, Columns) const;
 
  private:
-    bool isSaid(const GeneratedReport&, const char* side) const;
+    bool isSpecified(const GeneratedReport&, const char* side) const;
 
     double margins_ = 0;
-    int ours_ = 0;               // how many of them nobody else has chosen
-    bool isPeoples_, isAcross_;  // how the sheets lie
+    int freeMargins_ = 0;  // the number of margins that the user hasn't specified
+    bool hasFixedOrientation_, isAcross_;
 };

@@ -35,8 +35,8 @@ Defaults defaultsIn(const std::string& reference) {
     return defaults;
 }
 
-// Returns the end of a value, or of the attributes in parentheses: the first blank or closing parenthesis
-// that belongs to no text and no list.
+// Returns the end of a value or of an attribute list: the position of the first character in `ends` that
+// isn't inside quotes or parentheses.
 std::size_t endOf(const std::string& text, std::size_t at, std::string_view ends) {
     int depth = 0;
     char quote = 0;
@@ -56,13 +56,13 @@ std::size_t endOf(const std::string& text, std::size_t at, std::string_view ends
     return text.size();
 }
 
-// The first attribute with such a name tells how values are entered, even if it has its default.
+// Keep these attributes even if they have their default: the first one of them selects the edit style.
 bool choosesEditStyle(const std::string& attribute) {
     constexpr std::string_view styles[] = {"checkbox.", "ddlb.", "ddrv.", "editmask.", "radiobuttons."};
     return std::ranges::any_of(styles, [&](std::string_view style) { return attribute.starts_with(style); });
 }
 
-// Returns the attributes that don't have their default, with a blank between them.
+// Returns the attributes that don't have their default, separated by spaces.
 std::string shortAttributes(const std::string& text, const std::map<std::string, std::string>& defaults) {
     std::string result;
     for (std::size_t at = 0; at < text.size();) {
@@ -84,7 +84,7 @@ std::string shortAttributes(const std::string& text, const std::map<std::string,
 }  // namespace
 
 std::string shortDefinition(const std::string& definition, const std::string& reference) {
-    // Without attributes, these say nothing.
+    // Omit these statements if they have no attributes left.
     static const std::set<std::string> settings = {
         "header", "summary", "footer", "htmltable",  "htmlgen",    "xhtmlgen",   "cssgen",
         "xmlgen", "xsltgen", "jsgen",  "export.xml", "import.xml", "export.pdf", "export.xhtml"};
@@ -101,7 +101,7 @@ std::string shortDefinition(const std::string& definition, const std::string& re
         const std::string keyword =
             definition.substr(at, definition.find_last_not_of(" \r\n", open - 1) + 1 - at);
         std::string attributes = definition.substr(std::min(open + 1, end), end - std::min(open + 1, end));
-        // The columns of a table are statements of their own.
+        // The attributes of columns have other defaults.
         if (keyword != "table") attributes = shortAttributes(attributes, defaults[keyword]);
         if (!attributes.empty() || !settings.contains(keyword))
             result += '\n' + keyword + '(' + attributes + ')';

@@ -5,7 +5,7 @@
 #include <regex>
 
 std::map<std::string, std::string> settingsOf(const std::string& style) {
-    // The begin of a statement, a setting in it, or a text that stands alone.
+    // Matches the beginning of a statement, a setting, or a string on its own.
     static const std::regex word(
         R"re(([\w.]+)\s*\(|([\w.]+)\s*=\s*(?:"([^"]*)"|'([^']*)'|\(?([^\s()]+))|("(?:~.|[^"~])*"|'(?:~.|[^'~])*'))re");
     const auto lower = [](std::string text) {

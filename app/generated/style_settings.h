@@ -3,6 +3,7 @@
 #include <map>
 #include <string>
 
-// What people say in a --style, in small letters: "style.type", "rowvane.print.margin.left". Of two words for
-// one thing the later one holds. "title" keeps its quotes and letters.
+// Returns the settings in a --style with their names in lowercase, such as "style.type" or
+// "rowvane.print.margin.left". If a setting is repeated, the last one applies. The value of "title" keeps its
+// quotes.
 std::map<std::string, std::string> settingsOf(const std::string& style);

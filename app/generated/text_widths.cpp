@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr double hair = 2;   // by which a text would break otherwise
-constexpr double digit = 6;  // numbers may grow by one
+constexpr double hair = 2;   // prevents line breaks due to rounding
+constexpr double digit = 6;  // numbers may get another digit
 
 }  // namespace
 
@@ -20,7 +20,8 @@ TextWidths::TextWidths(const GeneratedReport& report, const std::vector<Generate
     column_ = column == objects.end() ? nullptr : &*column;
 }
 
-// The library answers by changing the width of the column.
+// The library can't return a width. It fits the column to the text; read its new width and restore the old
+// one.
 double TextWidths::measured(const GeneratedObject& column, int rows, bool forPaper,
                             const std::string& text) const {
     const std::string name = "#" + std::to_string(column.column) + ".width", before = report_.property(name);
@@ -46,7 +47,7 @@ double TextWidths::ofText(const std::string& text, const GeneratedObject& shownI
     const double size = areBothPoints ? static_cast<double>(height) / measuredHeight : 1;
     const bool isBold = report_.number(shownIn.name + ".font.weight") >= bold;
     const auto [known, isNew] = known_.try_emplace(text);
-    // In a grid there is also what stands above and below the column.
+    // In a grid, the width includes the heading and totals of the column, so subtract the width without text.
     if (isNew) known->second = measured(*column_, 0, false, text) - measured(*column_, 0, false, "");
     return known->second * size * (isBold ? ofBold : 1) + hair;
 }

@@ -7,17 +7,17 @@
 #include "generated/generated_look.h"
 #include "generated/generated_report.h"
 
-// How wide the texts of a report are, in its own fonts.
+// Measures text in the fonts of a report.
 class TextWidths {
  public:
     TextWidths(const GeneratedReport& report, const std::vector<GeneratedObject>& objects, ShownOn);
 
-    // All rows of a column.
+    // Returns the width of the widest value in a column.
     double ofCells(const GeneratedObject& column) const;
     double ofText(const std::string& text, const GeneratedObject& shownIn) const;
-    // Of the value of an expression in the format of an object.
+    // Returns the width of an expression's value in the format of an object.
     double ofValue(const std::string& expression, const GeneratedObject& shownIn) const;
-    // The largest that a computed field may show.
+    // Returns the width of the largest value that a total can have.
     double ofTotal(const GeneratedObject&) const;
 
  private:
@@ -25,6 +25,6 @@ class TextWidths {
 
     const GeneratedReport& report_;
     const ShownOn shownOn_;
-    const GeneratedObject* column_;                // in whose font texts are measured
-    mutable std::map<std::string, double> known_;  // there
+    const GeneratedObject* column_;                // the column whose font is used for measuring
+    mutable std::map<std::string, double> known_;  // widths in this font
 };

@@ -212,7 +212,7 @@ TEST_F(Program, WritesADefinitionForASelect) {
     EXPECT_EQ(run(select + graph + "html"), "");
     EXPECT_THAT(content("graph.html"), testing::HasSubstr("height=\"640\"")) << "nothing else tells its size";
     EXPECT_THAT(run(select + "--style 'style(type=crosstab)' -a A -o crosstab.pdf"),
-                testing::HasSubstr("It needs crosstab(rows="));
+                testing::HasSubstr("such as crosstab(rows="));
     const std::string crosstab =
         "'style(type=crosstab) crosstab(rows=\"dept\" columns=\"dept\" values=\"sum(amt for crosstab)\")'";
     EXPECT_EQ(run(select + "--style " + crosstab + " -a A -o made.pdf -q grand_sum_amt.format"),
@@ -427,7 +427,7 @@ TEST_F(Program, ChangesADefinitionInItsPlace) {
 
 TEST_F(Program, TellsHowToDoWithoutCriteria) {
     EXPECT_THAT(run("staff.rv -d staff.db -a 15 --modify 'dept.criteria.dialog=yes'"),
-                testing::HasSubstr("--modify 'dept.criteria.dialog=no' retrieves all of them."));
+                testing::HasSubstr("To retrieve all rows, use --modify 'dept.criteria.dialog=no'."));
     EXPECT_EQ(status, 1);
 }
 
@@ -657,8 +657,9 @@ TEST_F(Program, TellsWhatAReportLacks) {
         {"types.rv -d staff.db -o d.pdf", 1, "\"dept\" in the result is of another type than \"amount\""},
         {"choice.rv -o d.pdf", 1, "Load of the nested report none failed."},
         {"choices.rv -o d.pdf", 1, "late has no column \"idd\"."},
-        {"inside.rv -o e.fo", 1, "e.fo: XSL-FO leaves out the report 'r' in the rows."},
-        {"inside.rv -m rowvane.export.pdf.method=1 -o e.pdf", 1, "e.pdf: XSL-FO leaves out the report 'r'"},
+        {"inside.rv -o e.fo", 1, "e.fo: XSL-FO can't contain the nested report 'r'."},
+        {"inside.rv -m rowvane.export.pdf.method=1 -o e.pdf", 1,
+         "e.pdf: XSL-FO can't contain the nested report 'r'"},
         {"picture.rv -o d.pdf", 1, "logo.png: This picture can't be read."},
     };
     for (auto& report : cases) {
@@ -769,7 +770,7 @@ TEST_F(Program, NamesPicturesAsPagesFindThem) {
 TEST_F(Program, ExplainsStatementsAndFunctions) {
     const std::string page = run("--reference");
     for (const char* part : {"## bitmap", "filename=", "identity=no", "daysafter( d, d )", "units=0",
-                             "20 clear them", "horizontal_spread=", "`title(\"Sales\")`"})
+                             "20 clear the criteria", "horizontal_spread=", "`title(\"Sales\")`"})
         EXPECT_THAT(page, testing::HasSubstr(part));
     EXPECT_EQ(status, 0);
 }
@@ -786,17 +787,17 @@ TEST_F(Program, TellsWhatWentWrong) {
         const char* arguments;
         const char* message;
     } cases[] = {
-        {"", "Which definition?"},
+        {"", "Specify a report definition"},
         {"none.rv", "none.rv: No such file or directory"},
         {"wrong.rv",
          "wrong.rv: Line 2  Column 14: incorrect syntax. 'unitz' has no place here.\n    rowvane(unitz=1)\n"
          "                 ^\n"},
-        {"staff.db", "staff.db: This is a database; name it with --database."},
+        {"staff.db", "staff.db: This file is a database. Specify it with --database."},
         {"staff.rv", "staff.rv: The rows are in a database"},
         {"staff.rv -d none.db", "none.db: No such file or directory"},
         {"staff.rv -d staff.rv -a 1", "not a database"},
-        {"staff.rv -d staff.db", "There is no --argument for 'least' (number)."},
-        {"staff.rv -d staff.db -a much", "The report takes 'least' (number)."},
+        {"staff.rv -d staff.db", "Specify an --argument for 'least' (number)."},
+        {"staff.rv -d staff.db -a much", "The arguments of the report are: 'least' (number)."},
         {"staff.rv -d staff.db -a 1 -a 2", "There are too many arguments."},
         {"staff.rv -d staff.db -a 1 -q 'rowvane.units nosuch.x dept.x'",
          "1\nrowvane: There is no such property: nosuch.x"},
@@ -810,10 +811,12 @@ TEST_F(Program, TellsWhatWentWrong) {
         {"staff.rv -d staff.db -a 1 -o none/staff.csv", "none/staff.csv"},
         {"staff.rv -d staff.db -a 1 -o none/staff.pdf", "none/staff.pdf"},
         {"staff.rv -d staff.db -a 1 -o staff.xyz", "There is no format 'xyz'."},
-        {"-d staff.db -c \"SELECT dept, x'01' AS photo FROM staff\"", "Leave pictures and documents out"},
+        {"-d staff.db -c \"SELECT dept, x'01' AS photo FROM staff\"",
+         "Remove columns with pictures and documents"},
         {"old.rv", "A definition begins with 'release 10.5;'."},
-        {"-d staff.db -c 'SELECT dept FROM staff' -y 'style(type=list)'", "Its types are tabular, grid"},
-        {"-d staff.db -c 'SELECT late FROM fault'", "As a text it does: CAST("},
+        {"-d staff.db -c 'SELECT dept FROM staff' -y 'style(type=list)'",
+         "Specify a type, such as 'style(type=grid)'"},
+        {"-d staff.db -c 'SELECT late FROM fault'", "To read it as text, write CAST("},
         {"-d staff.db -c 'DELETE FROM staff' -o staff.pdf", "The statement returns no columns."},
         {"staff.rv --size 3", "There is no option '--size'."},
         {"staff.rv -d mysql://nowhere/shop", "Try mariadb://."},
@@ -846,5 +849,5 @@ TEST_F(Program, WritesThePointsOfAGraph) {
     EXPECT_THAT(run("graph.rv -d staff.db -g other -o - -t txt"),
                 testing::HasSubstr("There is no graph 'other'."));
     EXPECT_THAT(run("graph.rv -d staff.db -g shares -o x.html"),
-                testing::HasSubstr("aren't written in this format"));
+                testing::HasSubstr("can't be saved in this format"));
 }

@@ -1,4 +1,4 @@
-#include "generated/made_columns.h"
+#include "generated/crosstab_columns.h"
 
 #include <algorithm>
 #include <map>
@@ -9,29 +9,30 @@
 
 namespace {
 
-constexpr const char* madeColumns = "rowvane.crosstab.staticmode";
+constexpr const char* staticMode = "rowvane.crosstab.staticmode";
 
 void show(GeneratedReport& report, bool made) {
     report.change();
-    report.add(std::string(madeColumns) + (made ? "=yes" : "=no"));
+    report.add(std::string(staticMode) + (made ? "=yes" : "=no"));
     report.change();
 }
 
-// They are called like the one after which they were made, and numbered.
-bool isMadeAfter(const GeneratedObject& made, const GeneratedObject& object) {
+// Returns true if a column was generated from this object. Its name then is the name of the object with a
+// number.
+bool isGeneratedFrom(const GeneratedObject& made, const GeneratedObject& object) {
     return made.kind == object.kind && made.band == object.band && made.name.starts_with(object.name) &&
            made.name.find_first_not_of("_0123456789", object.name.size()) == std::string::npos;
 }
 
 }  // namespace
 
-bool showMadeColumns(GeneratedReport& report) {
-    if (report.property(madeColumns) != "no") return false;
+bool showGeneratedColumns(GeneratedReport& report) {
+    if (report.property(staticMode) != "no") return false;
     show(report, true);
     return true;
 }
 
-void keepLookOfColumns(GeneratedReport& report) {
+void copyColumnsToDefinition(GeneratedReport& report) {
     const std::vector<GeneratedObject> made = report.objects();
     std::map<std::string, std::string> looks;  // by the property
     for (const GeneratedObject& object : made) {
@@ -48,14 +49,14 @@ void keepLookOfColumns(GeneratedReport& report) {
         constexpr double usual = 100;
         double width = 0;
         for (const GeneratedObject& copy : made)
-            if (isMadeAfter(copy, object)) width = std::max(width, copy.width);
+            if (isGeneratedFrom(copy, object)) width = std::max(width, copy.width);
         report.setAcross(object.name + ".width", width > 0 ? width : usual);
     }
     for (const auto& [name, look] : looks) {
         const std::string before = report.property(name);
         if (look != before && look != "!" && look != "?" && before != "!") report.set(name, look);
     }
-    // Headings are texts of the rows.
+    // The headings of a crosstab contain values of the rows, which may need several lines.
     for (const GeneratedObject& object : objects) {
         if (object.kind != "text") continue;
         report.set(object.name + ".height.autosize", "yes");
