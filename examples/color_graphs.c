@@ -1,9 +1,9 @@
-/* Prints a report with its graphs in colours that stay apart for everybody, also for those who don't tell red from
- * green.
+/* Prints a report whose graphs use your own colors. Color-blind readers can distinguish these, too.
  *
  *   color_graphs examples/sales_graph.rv sales.db sales_graph.png
  *
- * The report tells when it has made a graph for its rows: until the graph is shown, the program may change it. */
+ * The library sends the event RV_EVENT_GRAPH_MADE when it has created a graph. The event handler changes the colors,
+ * before the graph is drawn. */
 #include <locale.h>
 #include <rowvane/graph.h>
 #include <rowvane/rowvane.h>
@@ -12,7 +12,7 @@
 #include <string.h>
 #include <uchar.h>
 
-/* Blue, orange, light blue, brick, slate, sand: 0x00bbggrr. */
+/* Blue, orange, light blue, brick, slate and sand, in the format 0x00bbggrr. */
 static const uint32_t colors[] = {0x7A5224, 0x247FD9, 0xDCB479, 0x3C3CA0, 0x7A7868, 0x8CA9AB};
 
 static uint32_t colorOf(int32_t number) {
@@ -22,10 +22,10 @@ static uint32_t darker(uint32_t color) {
     return color >> 1 & 0x7F7F7F;
 }
 
-static int32_t hear(RVHandle report, uint32_t message, uintptr_t wParam, intptr_t lParam, void *host) {
+static int32_t handleEvent(RVHandle report, uint32_t message, uintptr_t wParam, intptr_t lParam, void *host) {
     (void)message, (void)lParam, (void)host;
     if (wParam >> 16 != RV_EVENT_GRAPH_MADE) return 0;
-    /* The event brings the name of the graph, and that leads to the graph itself. */
+    /* The first argument of the event is the name of the graph. RV_MSG_GRAPH returns its handle. */
     RVGraphHandle graph = (RVGraphHandle)rvSendMessage(report, RV_MSG_GRAPH, 0, rvGetNotifyArgs(NULL, report)[0]);
     const int32_t type = BGR_GetGraphType(graph), isPie = type == BGR_PIE || type == BGR_PIE_3D;
     for (int32_t series = 1; series <= BGR_GetSeriesCount(graph); ++series) {
@@ -42,7 +42,7 @@ static int32_t hear(RVHandle report, uint32_t message, uintptr_t wParam, intptr_
     return 0;
 }
 
-/* Texts of the library are UTF-16. Null for a wrong one. */
+/* Converts UTF-8 to the UTF-16 strings of the library. Returns null if the text is invalid. The caller frees it. */
 static char16_t *widen(const char *text) {
     const char *end = text + strlen(text) + 1;
     char16_t *wide = malloc((size_t)(end - text) * sizeof *wide), *next = wide;
@@ -50,7 +50,7 @@ static char16_t *widen(const char *text) {
     while (wide && text < end) {
         const size_t taken = mbrtoc16(next++, text, (size_t)(end - text), &state);
         if (taken == (size_t)-1 || taken == (size_t)-2) return free(wide), NULL;
-        if (taken != (size_t)-3) text += taken > 0 ? taken : 1; /* -3: the second half of the character before */
+        if (taken != (size_t)-3) text += taken > 0 ? taken : 1; /* -3: the second half of a surrogate pair */
     }
     return wide;
 }
@@ -63,7 +63,7 @@ static char16_t *readDefinition(const char *name) {
     return length > 0 && length < sizeof text ? widen(text) : NULL;
 }
 
-static int complain(const char16_t *reason) {
+static int printError(const char16_t *reason) {
     for (; reason && *reason; ++reason) fputc(*reason < 0x80 ? (char)*reason : '?', stderr);
     fputc('\n', stderr);
     return 1;
@@ -85,16 +85,16 @@ int main(int count, char **arguments) {
     RVHandle report = database ? rvCompile(definition, error, NULL, NULL) : NULL;
     free(definition);
     free(file);
-    if (!report) return complain(error);
+    if (!report) return printError(error);
 
     char16_t *changes = widen(target);
     rvModify(report, changes);
     free(changes);
     rvSetTrans(report, database);
-    DS_SetNotifyFunc(report, hear);
+    DS_SetNotifyFunc(report, handleEvent);
     rvSetEventFlags(NULL, 1u << 23, 0, report); /* RV_EVENT_GRAPH_MADE */
     const int failed = rvRetrieve(report, NULL, 0) < 0 || rvPrint(report, 0) < 0;
-    if (failed) complain(rvGetMessageText(report));
+    if (failed) printError(rvGetMessageText(report));
     rvFree(report);
     rvTransactionFree(database);
     return failed;

@@ -1,8 +1,9 @@
-/* Shows customers as a list, the current one in a form, and buttons, all in one window.
+/* Shows a window with a list of customers, a form for the selected one, and buttons.
  *
  *   edit_customers sales.db
  *
- * The outermost control has the buttons. The list and the form lie in its window and show the same rows. */
+ * The window contains three controls. The outer one has the buttons. The list and the form are child windows, and share
+ * their rows with rvShareData. */
 #include <rowvane/gtk.h>
 #include <stdio.h>
 #include <string.h>
@@ -35,12 +36,12 @@ static const char16_t formDefinition[] = TABLE u"detail(height=455)"
     FIELD(u"2", u"Name", u"20", u"edit.required=yes edit.nilisnull=yes") FIELD(u"3", u"Contact", u"50", u"")
     FIELD(u"4", u"Street", u"80", u"") FIELD(u"5", u"City", u"110", u"");
 
-enum { BAR = 44, LEFT = 380 }; /* of the buttons above, and of the list */
-static int32_t width = 760, height = 500; /* of the window, which is smaller on a small screen */
+enum { BAR = 44, LEFT = 380 }; /* height of the buttons, width of the list */
+static int32_t width = 760, height = 500; /* size of the window; small screens reduce it */
 static RVHandle buttons, list, form, listWindow, formWindow;
 static RVTransactionHandle database;
 
-/* One fills the form, but for the line below its header. */
+/* A customer fills the whole form, except the line below its header. */
 static int32_t customerHeight(void) {
     return height > BAR + 1 ? height - BAR - 1 : 1;
 }
@@ -55,15 +56,15 @@ static void arrange(void) {
     rvStgFree(form, rvModify(form, statement));
 }
 
-/* Others change customers, too. People stay with theirs, wherever he stands by then. A new one without a name would
- * go. */
+/* Retrieves the changes of other users, and selects the same customer again. Does nothing if the current customer isn't
+ * saved yet, because rvRetrieve would discard it. */
 static void refresh(void) {
     if (rvGetItemStatus(form, rvGetRow(form), 0, 0) >= 2) return;
     char16_t expression[32] = u"id = ";
     const int hasKey = rvGetItemString(form, rvGetRow(form), 1, expression + 5, 26, 0, 0) == 0;
     rvRetrieve(list, NULL, 0);
     const int32_t row = hasKey ? rvFind(list, expression, 1, rvRowCount(list)) : 0;
-    if (row > 0) rvSetRow(form, row); /* rvScroll would fetch those who read elsewhere */
+    if (row > 0) rvSetRow(form, row); /* not rvScroll, which would scroll the list back if the user has scrolled it */
 }
 
 static int32_t save(void *context, RVHandle window) {
@@ -73,7 +74,8 @@ static int32_t save(void *context, RVHandle window) {
     return -1;
 }
 
-/* The wheel has turned to another customer: people go there, or he comes back whose text was refused. */
+/* Selects the customer to which the user has scrolled with the mouse wheel. If the pending edit is invalid, scrolls
+ * back to the current customer. */
 static void followWheel(int32_t row) {
     char16_t *preview = rvDescribe(form, u"rowvane.print.preview");
     const int turnsPages = preview && preview[0] == 'y';
@@ -88,7 +90,7 @@ static void newCustomer(void) {
     if (row > 0 && rvSetCurrentRowCol(form, row, 2) == 0) rvScroll(form, RV_MSG_GO_TO_ROW, row);
 }
 
-static int32_t hear(RVHandle control, uint32_t message, uintptr_t wParam, intptr_t lParam, void *host) {
+static int32_t handleEvent(RVHandle control, uint32_t message, uintptr_t wParam, intptr_t lParam, void *host) {
     (void)message, (void)lParam, (void)host;
     const intptr_t *words = rvGetNotifyArgs(NULL, control);
     const uint32_t event = (uint32_t)(wParam >> 16);
@@ -100,12 +102,12 @@ static int32_t hear(RVHandle control, uint32_t message, uintptr_t wParam, intptr
         rvSendMessage(buttons, RV_MSG_LAST_BUTTON, 7, (intptr_t)name);
         name[0] == u'n' ? newCustomer() : (void)save(NULL, NULL);
     } else if (event == (control == buttons ? RV_EVENT_FOCUS_GAINED : RV_EVENT_TAB_OUT)) {
-        rvEnterWindow(formWindow); /* nobody types among the buttons or in the list */
+        rvEnterWindow(formWindow); /* the user only types in the form */
     } else if (control == form && event == RV_EVENT_SCROLLED_DOWN) {
         followWheel((int32_t)words[0] / customerHeight() + 1);
     } else if (control == list && event == RV_EVENT_ROW_CHANGING && words[1] != rvGetRow(form) &&
                rvAcceptText(form) != RV_DONE) {
-        rvSetRC(listWindow, 1, list); /* people stay with the customer whose text was refused */
+        rvSetRC(listWindow, 1, list); /* cancel: the pending edit in the form is invalid */
         rvEnterWindow(formWindow);
     } else if (control != buttons && event == RV_EVENT_ROW_CHANGED && words[0] > 0) {
         rvScroll(control == list ? form : list, RV_MSG_GO_TO_ROW, (int32_t)words[0]);
@@ -115,7 +117,7 @@ static int32_t hear(RVHandle control, uint32_t message, uintptr_t wParam, intptr
 
 static RVHandle make(const char16_t *definition, uint32_t style, RVHandle parent, RVHandle *control) {
     *control = rvCompile(definition, NULL, NULL, NULL);
-    DS_SetNotifyFunc(*control, hear);
+    DS_SetNotifyFunc(*control, handleEvent);
     return rvCreateWindow(u"", u"Customers", RV_STYLE_VISIBLE | style, 0, 0, width, height, parent, 0, NULL, *control);
 }
 
@@ -125,7 +127,7 @@ int main(int count, char **arguments) {
         fprintf(stderr, "usage: edit_customers sales.db\n");
         return 2;
     }
-    for (size_t i = 0; arguments[1][i]; ++i) file[i] = (unsigned char)arguments[1][i]; /* plain letters only */
+    for (size_t i = 0; arguments[1][i]; ++i) file[i] = (unsigned char)arguments[1][i]; /* this only works for ASCII */
     const RVLogin login = {.database = file};
     database = rvTransactionConnect(&login, error);
     const RVGtkProgram program = {.size = sizeof program, .save = save, .hasMenu = 1};

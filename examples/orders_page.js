@@ -1,4 +1,4 @@
-// A click on a heading of edit_orders.rv sorts by its column, a second one the other way round.
+// Sorts the rows of edit_orders.rv when the user clicks a column heading. A second click reverses the order.
 function orders_Clicked(row, name) {
     const column = /^(.+)_t$/.exec(name)?.[1];
     if (!column) return 0;

@@ -1,8 +1,9 @@
-/* Prints a pie of a report in colours of the program, with its largest slice pulled out.
+/* Prints a pie chart in your own colors, and pulls out its largest slice.
  *
  *   pull_out_slice result.pdf
  *
- * The report tells when it has made the graph for its rows: until the graph is shown, the program may change it. */
+ * The library sends the event RV_EVENT_GRAPH_MADE when it has created a graph. The event handler changes the graph,
+ * before it is drawn. */
 #include <rowvane/graph.h>
 #include <stdio.h>
 #include <string.h>
@@ -17,10 +18,10 @@ static const char16_t definition[] =
 static const uint32_t colors[] = {0x8C5A2B, 0x3C6EE0, 0x7DA453, 0xB89B6B}; /* 0x00bbggrr */
 enum { colorCount = sizeof colors / sizeof *colors };
 
-static int32_t hear(RVHandle control, uint32_t message, uintptr_t wParam, intptr_t lParam, void *host) {
+static int32_t handleEvent(RVHandle control, uint32_t message, uintptr_t wParam, intptr_t lParam, void *host) {
     (void)message, (void)lParam, (void)host;
     if (wParam >> 16 != RV_EVENT_GRAPH_MADE) return 0;
-    /* The event brings the name of the graph, and that leads to the graph itself. */
+    /* The first argument of the event is the name of the graph. RV_MSG_GRAPH returns its handle. */
     RVGraphHandle graph = (RVGraphHandle)rvSendMessage(control, RV_MSG_GRAPH, 0, rvGetNotifyArgs(NULL, control)[0]);
     int32_t largest = 1;
     for (int32_t slice = 1; slice <= BGR_GetItemCount(graph, 1); ++slice) {
@@ -37,11 +38,11 @@ int main(int count, char **arguments) {
         fprintf(stderr, "usage: pull_out_slice result.pdf\n");
         return 2;
     }
-    for (size_t i = 0; arguments[1][i]; ++i) file[i] = (unsigned char)arguments[1][i]; /* plain letters only */
+    for (size_t i = 0; arguments[1][i]; ++i) file[i] = (unsigned char)arguments[1][i]; /* this only works for ASCII */
 
     RVHandle control = rvCompile(definition, NULL, NULL, NULL);
-    DS_SetNotifyFunc(control, hear);
-    rvSetEventFlags(NULL, 1u << 23, 0, control);
+    DS_SetNotifyFunc(control, handleEvent);
+    rvSetEventFlags(NULL, 1u << 23, 0, control); /* RV_EVENT_GRAPH_MADE */
     const intptr_t printed = rvGraphSaveAsPdf(control, u"shares", file);
     rvFree(control);
     if (printed != 0) fprintf(stderr, "%s can't be written.\n", arguments[1]);

@@ -1,4 +1,4 @@
--- A year of a small garden trade, the same on every machine: run with the sqlite3 shell.
+-- The sales of a small garden shop in one year. To create the database: sqlite3 sales.db <sales.sql
 
 CREATE TABLE region (id INTEGER PRIMARY KEY, name TEXT, manager TEXT);
 INSERT INTO region VALUES

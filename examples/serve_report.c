@@ -1,9 +1,11 @@
-/* Serves a report on this machine as a web page in which people edit.
+/* Shows a report as a web page on which you can edit its rows. The page is only available on this computer.
  *
  *   serve_report report.rv database.db [xhtml | xmlweb] [argument ...]
  *
- * It shows how programs do this: rvDescribe of "rowvane.data.html" gives the content of the page (or that of another
- * kind of page, in XML), and rvSetHTMLAction takes what comes back. The control lives on between two requests. */
+ * This is how a web server uses the library: rvDescribe returns the content of the page, as the property
+ * "rowvane.data.html" (or "rowvane.data.xhtml", "rowvane.data.xmlweb"). When the user clicks a button, the browser
+ * sends an action and the changed rows. The server passes them to rvSetHTMLAction, and sends the new page. The control
+ * exists until the server ends. */
 #include <fcntl.h>
 #include <limits.h>
 #include <locale.h>
@@ -17,27 +19,27 @@
 
 enum { keyLength = 32, scriptParts = 4 };
 
-/* In bytes. It limits the work that a request can cause, which can add a row for every 20 bytes. Programs whose users
- * write long texts may need more. */
+/* The maximum size of a request in bytes. This limits the work that a request can cause: it can insert a row for every
+ * 20 bytes. Increase it if your users write long texts. */
 enum { longestRequest = 256 * 1024 };
 
-/* A part of the script that all pages have. */
+/* A script file that the pages use. */
 typedef struct Script {
     char name[32], *text;
 } Script;
 
 typedef struct Server {
     RVHandle control;
-    const char16_t *page;     /* which kind people see */
-    char folder[PATH_MAX];    /* of the definition: scripts and pictures come from there */
-    char root[keyLength + 3]; /* "/KEY/": nobody else on this machine knows where the page is */
-    char *refused;            /* why the last action wasn't done */
+    const char16_t *page;     /* the property that contains the page */
+    char folder[PATH_MAX];    /* of the definition, its scripts and its pictures */
+    char root[keyLength + 3]; /* "/KEY/", a secret address, so that other users of the computer can't open the page */
+    char *refused;            /* the error message of the last action, or null */
     Script scripts[scriptParts];
 } Server;
 
 static const char16_t htmlPage[] = u"rowvane.data.html";
 
-/* What a form sends. */
+/* The data that a form sends. */
 typedef struct Post {
     struct MHD_PostProcessor *reader;
     size_t length;
@@ -50,11 +52,11 @@ static void fail(const char *about, const char *reason) {
 }
 
 static void *need(void *memory) {
-    if (!memory) fail("serve_report", "There is no memory.");
+    if (!memory) fail("serve_report", "Out of memory.");
     return memory;
 }
 
-/* --- Texts: UTF-8 outside, UTF-16 in the library */
+/* --- Strings: UTF-8 in the browser and on the command line, UTF-16 in the library */
 
 static char16_t *toUtf16(const char *text) {
     char16_t *wide = need(malloc((strlen(text) + 1) * sizeof *wide));
@@ -62,13 +64,13 @@ static char16_t *toUtf16(const char *text) {
     mbstate_t state = {0};
     while (left > 0) {
         size_t taken = mbrtoc16(wide + length, text, left, &state);
-        if (taken == (size_t)-1 || taken == (size_t)-2) fail(text, "This is no UTF-8 text.");
+        if (taken == (size_t)-1 || taken == (size_t)-2) fail(text, "This isn't valid UTF-8.");
         ++length;
-        if (taken == (size_t)-3) continue; /* the second half of a character */
+        if (taken == (size_t)-3) continue; /* the second half of a surrogate pair */
         text += taken;
         left -= taken;
     }
-    /* The last character may have a second half. */
+    /* The last character can be a surrogate pair, too. */
     if (mbrtoc16(wide + length, "", 1, &state) == (size_t)-3) ++length;
     wide[length] = 0;
     return wide;
@@ -138,7 +140,7 @@ static void openReport(Server *server, const char *definition, const char *datab
     if (rvRetrieveWithTexts(server->control, values, count, 0) < 0)
         fail(definition, toUtf8(rvGetMessageText(server->control)));
 
-    /* Any report can be edited here. Its pages needn't carry changes, which the control keeps. */
+    /* Make the report editable. The control stores the changes, so the pages don't need to contain them. */
     char statements[600];
     snprintf(statements, sizeof statements,
              "rowvane.htmlrv=yes rowvane.htmlgen.browser='Mozilla' rowvane.htmlgen.disabledatacontext=yes "
@@ -149,12 +151,12 @@ static void openReport(Server *server, const char *definition, const char *datab
     modify(server, statements);
 }
 
-/* Browsers keep the script of the pages, whose names change with what it says. */
+/* Generates the script files of the pages. Their names contain a checksum, so that browsers can cache them forever. */
 static void publishScripts(Server *server) {
     static const char *const settings[] = {"commonjsfile", "datejsfile", "numberjsfile", "stringjsfile"};
     char path[] = "/tmp/serve_report-XXXXXX";
     int file = mkstemp(path);
-    if (file < 0) fail(path, "There is no room for files.");
+    if (file < 0) fail(path, "The file can't be created.");
     close(file);
     char16_t *widePath = toUtf16(path);
     for (int part = 0; part < scriptParts; ++part) {
@@ -183,12 +185,12 @@ static void perform(Server *server, const char *action, const char *context) {
     server->refused = NULL;
     if (result >= 0) return;
     server->refused = toUtf8(rvGetMessageText(server->control));
-    /* The statement that a database refused comes later, with values that the page may not show. */
+    /* Only show the first line. The others can contain an SQL statement with values that the user must not see. */
     server->refused[strcspn(server->refused, "\r\n")] = 0;
     if (*server->refused) return;
     free(server->refused);
-    server->refused = need(strdup(result == -1 ? "Somebody else has changed or deleted this row."
-                                               : "This can't be done with these rows."));
+    server->refused = need(strdup(result == -1 ? "Another user has changed or deleted this row."
+                                               : "This action isn't possible for these rows."));
 }
 
 /* --- Requests */
@@ -203,7 +205,7 @@ static enum MHD_Result refuse(struct MHD_Connection *connection) {
     return answer(connection, MHD_HTTP_NOT_FOUND, MHD_create_response_from_buffer(0, "", MHD_RESPMEM_PERSISTENT));
 }
 
-/* So that reloading the page doesn't repeat what was done. */
+/* Redirects the browser to the page, so that reloading it doesn't repeat the action. */
 static enum MHD_Result sendToPage(Server *server, struct MHD_Connection *connection) {
     struct MHD_Response *response = MHD_create_response_from_buffer(0, "", MHD_RESPMEM_PERSISTENT);
     MHD_add_response_header(response, MHD_HTTP_HEADER_LOCATION, server->root);
@@ -241,7 +243,7 @@ static enum MHD_Result sendPage(Server *server, struct MHD_Connection *connectio
     return answer(connection, MHD_HTTP_OK, response);
 }
 
-/* Scripts and pictures that stand beside the definition, nothing else. */
+/* Sends a script or a picture from the folder of the definition. Other files are refused. */
 static enum MHD_Result sendFile(Server *server, struct MHD_Connection *connection, const char *name) {
     for (int part = 0; part < scriptParts; ++part) {
         Script *script = &server->scripts[part];
@@ -273,7 +275,7 @@ static int endsWith(const char *text, const char *end) {
     return length >= endLength && strcmp(text + length - endLength, end) == 0;
 }
 
-/* The fields of a form come in pieces. */
+/* Receives a field of the form, possibly in several parts. */
 static enum MHD_Result takeField(void *given, enum MHD_ValueKind kind, const char *name, const char *fileName,
                                  const char *type, const char *encoding, const char *data, uint64_t offset,
                                  size_t length) {
@@ -291,8 +293,8 @@ static enum MHD_Result takeArgument(void *given, enum MHD_ValueKind kind, const 
     return value ? takeField(given, kind, name, NULL, NULL, NULL, value, 0, strlen(value)) : MHD_YES;
 }
 
-/* Without a script the buttons of a page are links. Other pages, and pictures in their rows, may have such addresses,
- * too: a link turns pages, retrieves and searches, but takes no changes. */
+/* Returns true if the request is a link that may perform its action. On pages without a script, buttons are links.
+ * Other websites could contain such links, too. So links can only turn pages, retrieve and search, not change rows. */
 static int isLink(Server *server, Post *post) {
     static const char *const harmless[] = {"PageFirst",   "PageLast",    "PageNext",  "PagePrior",
                                            "QueryModeOn", "QuerySortOn", "QueryClear", "Retrieve"};
@@ -358,7 +360,7 @@ int main(int count, char **words) {
     else if (count > given && strcmp(words[given], "xmlweb") == 0) server.page = u"rowvane.data.xmlweb", ++given;
     else if (count > given && strcmp(words[given], "html") == 0) ++given;
     unsigned char key[keyLength / 2];
-    if (getentropy(key, sizeof key) != 0) fail("serve_report", "There are no random numbers.");
+    if (getentropy(key, sizeof key) != 0) fail("serve_report", "Random numbers aren't available.");
     char *end = server.root;
     *end++ = '/';
     for (size_t i = 0; i < sizeof key; ++i) end += sprintf(end, "%02x", key[i]);
@@ -368,11 +370,11 @@ int main(int count, char **words) {
     openReport(&server, words[1], words[2], words + given, count - given);
     publishScripts(&server);
 
-    /* A free port of this machine alone. The control belongs to this thread. */
+    /* Listen on a free port of this computer only. The control belongs to this thread, so handle all requests here. */
     struct sockaddr_in here = {.sin_family = AF_INET, .sin_addr.s_addr = htonl(INADDR_LOOPBACK)};
     struct MHD_Daemon *daemon = MHD_start_daemon(MHD_NO_FLAG, 0, NULL, NULL, handle, &server, MHD_OPTION_SOCK_ADDR,
                                                  &here, MHD_OPTION_NOTIFY_COMPLETED, forget, NULL, MHD_OPTION_END);
-    if (!daemon) fail("serve_report", "There is no port to listen on.");
+    if (!daemon) fail("serve_report", "The server can't open a port.");
     printf("http://127.0.0.1:%u%s\n", MHD_get_daemon_info(daemon, MHD_DAEMON_INFO_BIND_PORT)->port, server.root);
     fflush(stdout);
     while (MHD_run_wait(daemon, -1) == MHD_YES) {}

@@ -133,7 +133,7 @@ class Reports(unittest.TestCase):
             with open(file + ending, "rb") as saved:
                 self.assertTrue(saved.read().startswith(start))
         for ending in ".xlsx", ".png":
-            with self.assertRaisesRegex(ValueError, "Use one of these formats"):
+            with self.assertRaisesRegex(ValueError, "Use one of these"):
                 rowvane.save(made, file + ending)
             self.assertFalse(os.path.exists(file + ending))
 
