@@ -32,6 +32,21 @@ bool showGeneratedColumns(GeneratedReport& report) {
     return true;
 }
 
+void equalizeGeneratedColumns(GeneratedReport& report) {
+    const std::vector<GeneratedObject> objects = report.objects();
+    for (const GeneratedObject& object : objects) {
+        if (!object.isOfRow()) continue;
+        double width = object.width;
+        for (const GeneratedObject& first : objects) {
+            if (!isGeneratedFrom(object, first)) continue;
+            for (const GeneratedObject& other : objects)
+                if (isGeneratedFrom(other, first)) width = std::max(width, other.width);
+        }
+        if (width > object.width) report.setAcross(object.name + ".width", width);
+    }
+    report.change();
+}
+
 void copyColumnsToDefinition(GeneratedReport& report) {
     const std::vector<GeneratedObject> made = report.objects();
     std::map<std::string, std::string> looks;  // by the property

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr double airInGrid = 10, lineOfGrid = 2;
+constexpr double airInGrid = 10, lineOfGrid = 2, longText = 240;
 
 struct Heading {
     const GeneratedObject* object;
@@ -54,7 +54,7 @@ class ColumnFitter {
     bool findStrips();
     std::size_t stripAt(double x) const;
     bool hasNoColumn(const GeneratedObject&) const;
-    double widthAround(const GeneratedObject&) const;
+    double widthAround(const GeneratedObject&, const Strip&) const;
     void measure();
     void measureForLater(Strip&) const;
     double leastWidth(const Strip&, double longestText, int lines) const;
@@ -105,7 +105,13 @@ bool ColumnFitter::hasNoColumn(const GeneratedObject& heading) const {
 }
 
 // Returns the width that a total or the name of a group needs. Returns 0 for other objects.
-double ColumnFitter::widthAround(const GeneratedObject& object) const {
+double ColumnFitter::widthAround(const GeneratedObject& object, const Strip& strip) const {
+    // In a crosstab, each group has its own name, such as "Rome Total".
+    if (object.kind == "compute" && object.band.starts_with("trailer.") &&
+        object.expression.find(" Total") != std::string::npos) {
+        constexpr double ofBold = 1.1;
+        return std::min(strip.wanted * ofBold + widths_.ofText(" Total", object), longText);
+    }
     if (object.isNameOfTotal()) return widths_.ofText(report_.textOf(object), object);
     if (object.isTotal() && !object.isOfRow()) return widths_.ofTotal(object);
     if (object.isNameOfGroup() && report_.is(GeneratedReport::GridTree)) return widths_.ofCells(object);
@@ -134,7 +140,7 @@ void ColumnFitter::measure() {
         const double before = std::max(strip.cell->x - object.x, 0.0);
         if (object.kind == "text" && object.band == headingBand_)
             strip.headings.push_back({&object, {report_.textOf(object), object, widths_}, before});
-        strip.least = std::max(strip.least, widthAround(object) - before);
+        strip.least = std::max(strip.least, widthAround(object, strip) - before);
     }
     const bool isEmpty = rvRowCount(report_.control()) == 0;
     if (isEmpty || showsOtherRows(shownOn_))
@@ -185,7 +191,7 @@ double ColumnFitter::missingForFewerLines(const Strip& strip) const {
 // Distributes the available width. If the table doesn't fit, tries in this order: headings with several
 // lines, landscape orientation, smaller text, and line breaks in long values.
 void ColumnFitter::share() {
-    constexpr double usualSpace = 12, longText = 240;
+    constexpr double usualSpace = 12;
     constexpr int mostLines = 3;
     const Paper paper(report_);
     const std::string specified = report_.specified("style.horizontal_spread");

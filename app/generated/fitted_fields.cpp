@@ -101,6 +101,7 @@ void fitFields(GeneratedReport& report, const std::vector<GeneratedObject>& obje
             field->isText() ? linesIn(report, *field, wanted - airInField, width - airInField) : 1;
         const double line = isLabel ? field->height - 3 : field->height;  // of the text alone
         if (isLabel) {                                                    // addresses have no gaps
+            if (report.specified("column.alignment").empty()) report.set(field->name + ".alignment", "0");
             report.set(field->name + ".height.autosize", "yes");
             report.setDown(field->name + ".height", line);
             grows = true;

@@ -253,6 +253,7 @@ void fitToRows(GeneratedReport& report, ShownOn shownOn) {
         fitFields(report, objects, shownOn);
     else if (hasColumns)
         fitColumns(report, objects, shownOn);
+    if (areGenerated) equalizeGeneratedColumns(report);
     if (hasColumns || report.isForm()) fitPageParts(report, shownOn);
     if (areGenerated) copyColumnsToDefinition(report);
     if (report.is(GeneratedReport::Graph)) {

@@ -50,12 +50,14 @@ void placeFooter(GeneratedReport& report, const std::string& like, double left) 
     constexpr double usualHeight = 13;
     const double height = like.empty() ? usualHeight : std::max(lineHeight(report, like), usualHeight);
     report.setDown("rowvane.footer.height", spaceAboveFooter + height + 3);
+    // The columns of a grid are often too narrow for both parts, which would break within the page number.
+    const std::string space = report.isGridLike() ? "~~n" : "    ";
     report.create(
         "compute",
         {.name = name, .band = "footer", .x = left, .y = spaceAboveFooter, .width = 300, .height = height},
         like,
-        "alignment='0' expression=\"string(today(), '[shortdate]') + "
-        "if(pagecount() > 1, '    Page ' + page() + ' of ' + pagecount(), '')\"");
+        "alignment='0' expression=\"string(today(), '[shortdate]') + if(pagecount() > 1, '" + space +
+            "Page ' + page() + ' of ' + pagecount(), '')\"");
     report.set(name + ".font.weight", "400");
     report.set(name + ".color", "8421504");
 }
@@ -85,13 +87,13 @@ void fitTitle(GeneratedReport& report, const std::vector<GeneratedObject>& objec
     report.lower(objects, title->band, title->y + title->height, height - title->height);
 }
 
-// In a grid, each object is as wide as its column. The footer is below the first one in which two lines are
-// enough, or else below the widest one.
+// In a grid, each object is as wide as its column. The footer is below the first column that is wide enough
+// for the page number, or else below the widest one.
 void fitFooter(GeneratedReport& report, const std::vector<GeneratedObject>& objects,
                const GeneratedObject& footer, const TextWidths& widths) {
     if (report.isSetByUser(footer.name + ".x")) return;
-    constexpr double spaceInCell = 10;
-    const HeadingLines lines("12/31/25    Page 10 of 12", footer, widths);
+    constexpr double spaceInCell = 2;
+    const HeadingLines lines("12/31/25\nPage 10 of 12", footer, widths);
     const GeneratedObject* best = nullptr;
     for (const GeneratedObject& object : objects) {
         if (!object.isOfRow()) continue;
@@ -100,7 +102,8 @@ void fitFooter(GeneratedReport& report, const std::vector<GeneratedObject>& obje
         if (isWideEnough) break;
     }
     if (!best) return;
-    const double more = (lines.in(best->width - spaceInCell) - 1) * footer.height;
+    const double height = lines.in(best->width - spaceInCell) * lineHeight(report, footer.name),
+                 more = std::max(height - footer.height, 0.0);
     report.setAcross(footer.name + ".x", best->x);
     report.setDown(footer.name + ".height", footer.height + more);
     report.setDown("rowvane.footer.height", report.down("rowvane.footer.height") + more);

@@ -11,16 +11,6 @@
 
 namespace {
 
-// The name alone doesn't distinguish the year of birth from the sales of last year. Without rows, later ones
-// may contain years.
-bool mayBeYears(const GeneratedReport& report, const std::string& column) {
-    if (column != "year" && !column.ends_with("_year")) return false;
-    if (report.numberOfAll("count(" + column) == 0) return true;
-    const double fraction = report.numberOfAll("max(abs(" + column + " - truncate(" + column + ", 0))");
-    return fraction == 0 && report.numberOfAll("min(" + column) >= 1900 &&
-           report.numberOfAll("max(" + column) <= 2100;
-}
-
 // The words of a column header in lowercase letters.
 std::vector<std::string> wordsOf(const std::string& header) {
     std::vector<std::string> words(1);
@@ -32,6 +22,18 @@ std::vector<std::string> wordsOf(const std::string& header) {
     }
     if (words.size() > 1 && words.back().empty()) words.pop_back();
     return words;
+}
+
+// The name alone doesn't distinguish the year of birth from the sales of last year. Without rows, later ones
+// may contain years.
+bool mayBeYears(const GeneratedReport& report, const std::string& column) {
+    const bool isNamedYear = column == "year" || column.ends_with("_year") ||
+                             wordsOf(report.property(column + "_t.text")).back() == "year";
+    if (!isNamedYear) return false;
+    if (report.numberOfAll("count(" + column) == 0) return true;
+    const double fraction = report.numberOfAll("max(abs(" + column + " - truncate(" + column + ", 0))");
+    return fraction == 0 && report.numberOfAll("min(" + column) >= 1900 &&
+           report.numberOfAll("max(" + column) <= 2100;
 }
 
 // Returns whether a column contains identifiers or values per unit, according to the end of its header. Only

@@ -287,8 +287,8 @@ TEST_F(Program, ShowsDaysAsTheSettingsHaveThem) {
 TEST_F(Program, AddsUpWhatIsNoYear) {
     ASSERT_EQ(std::system(("sqlite3 " + folder +
                            "staff.db \"CREATE TABLE s (region TEXT, last_year INTEGER, this_year REAL, "
-                           "birth_year INTEGER); INSERT INTO s VALUES ('N', 1950, 2000.5, 1941), "
-                           "('S', 70, 2010, 1950)\"")
+                           "birth_year INTEGER, OrderYear INTEGER); INSERT INTO s VALUES "
+                           "('N', 1950, 2000.5, 1941, 2025), ('S', 70, 2010, 1950, 2026)\"")
                               .c_str()),
               0);
     const std::string select = "-d staff.db -y 'style(type=group) group(1)' -o made.rv -c 'SELECT * FROM s";
@@ -296,12 +296,55 @@ TEST_F(Program, AddsUpWhatIsNoYear) {
         EXPECT_EQ(run(select + rows + "'"), "");
         const std::string definition = content("made.rv");
         std::string summed;
-        for (const std::string column : {"last_year", "this_year", "birth_year"})
+        for (const std::string column : {"last_year", "this_year", "birth_year", "orderyear"})
             if (definition.find("sum(" + column + " for group 1)") != definition.npos) summed += column + ' ';
         return summed;
     };
     EXPECT_EQ(totals(""), "last_year this_year ");
     EXPECT_EQ(totals(" WHERE region IS NULL"), "");
+}
+
+TEST_F(Program, FitsCrosstabsToTheirTotals) {
+    const std::string select =
+        "-d staff.db -c 'SELECT dept, amt FROM staff' -o made.pdf -y "
+        "'title(\"Staff\") rowvane(units=1) style(type=crosstab) crosstab(";
+    // The title ends four pixels before the last line. If it were shorter, another line would cross its band.
+    std::istringstream answer(
+        run(select +
+            "rows=\"amt\" columns=\"dept\" values=\"count(dept for crosstab)\")' -q "
+            "'report_title.x report_title.width #2.width grand_count_dept.x grand_count_dept.width'"));
+    int titleLeft = 0, title = 0, value = 0, totalLeft = 0, total = 0;
+    answer >> titleLeft >> title >> value >> totalLeft >> total;
+    constexpr int gap = 2, otherDepartments = 2;
+    EXPECT_EQ(titleLeft + title, totalLeft + otherDepartments * (value + gap) + total - 4);
+
+    ASSERT_EQ(std::system(("sqlite3 " + folder +
+                           "staff.db \"CREATE TABLE sale (town TEXT, fee DECIMAL(8,2)); "
+                           "INSERT INTO sale VALUES ('Bonn', 1.5)\"")
+                              .c_str()),
+              0);
+    EXPECT_EQ(run("-d staff.db -c 'SELECT town, fee FROM sale' -o made.pdf -q grand_count_fee.format -y "
+                  "'style(type=crosstab) crosstab(rows=\"town\" columns=\"town\" "
+                  "values=\"count(fee for crosstab)\")'"),
+              "#,##0\n")
+        << "a count, even of amounts with decimals";
+}
+
+TEST_F(Program, BreaksTheFooterOfAGridBeforeThePageNumber) {
+    EXPECT_EQ(
+        run("-d staff.db -c 'WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 99) "
+            "SELECT i AS first, i AS second, i AS \"Shipped Date\" FROM n' -y 'style(type=grid)' "
+            "-o made.pdf"),
+        "");
+    run("--help; pdftotext made.pdf made.txt");
+    EXPECT_THAT(content("made.txt"), testing::HasSubstr("\nPage 1 of "));
+}
+
+TEST_F(Program, AlignsNumbersOfLabelsWithTheirTexts) {
+    const std::string select =
+        "-d staff.db -c 'SELECT dept, amt FROM staff' -o made.pdf -q amt.alignment -y ";
+    EXPECT_EQ(run(select + "'style(type=label)'"), "0\n");
+    EXPECT_EQ(run(select + "'style(type=label) column(alignment=1)'"), "1\n");
 }
 
 // What a written definition shows next month may be larger, and longer, and have other columns.
