@@ -48,14 +48,13 @@ DescribedColumn describe(const RVInstance& control, int number) {
     return described;
 }
 
-// Finds a criterion that refers to an undeclared argument.
-std::optional<CriteriaCell> findUnknownArgument(const RVInstance& report) {
-    const std::vector<RVArgument>& known = report.table->source.arguments;
-    if (known.empty()) return std::nullopt;
+// Finds a criterion that refers to an undeclared argument. If none are declared, only the arguments of the
+// control are recognized: any other ":name" can be a value.
+std::optional<CriteriaCell> findUnknownArgument(const RVInstance& control, const RVInstance& report) {
+    const bool hasArguments = !report.table->source.arguments.empty();
     const auto isUnknown = [&](const std::u16string& value) {
-        return value.starts_with(u':') && std::ranges::none_of(known, [&](const RVArgument& argument) {
-                   return equalCaseBlind(argument.name, std::u16string_view(value).substr(1));
-               });
+        return value.starts_with(u':') && !isArgumentOfSelect(report, value) &&
+               (hasArguments || isArgumentOfSelect(control, value));
     };
     const CriteriaRows rows = criteriaRows(report);
     for (int row = rows.first; row < rows.end; ++row)
@@ -100,6 +99,7 @@ void modifyCriteriaReport(const RVInstance& control, RVInstance& report, Criteri
     if (!report.table->transaction.bound) report.table->transaction.bound = control.table->transaction.bound;
     report.libraries = control.libraries;
     if (!report.queryMode && !rvQueryModeToggle(report)) return;
+    report.table->criteria->areForSelect = true;
     setCriteriaText(report, control.lastCriteria);
     if (first > 0) rvSetEditCell(report, 0, first);
 }
@@ -111,7 +111,7 @@ bool acceptCriteria(RVInstance& control, RVInstance& report) {
     if (cell) {
         const std::u16string_view heading = headingOf(control.table->column(cell->column));
         message = rvMessageFormat(text_id::OnlyEqualityAllowed, {heading}).value_or(u"");
-    } else if (cell = findUnknownArgument(report); cell) {
+    } else if (cell = findUnknownArgument(control, report); cell) {
         message = stringOrNotice(text_id::SelectArgumentsNotValid);
     }
     if (!cell) return true;

@@ -22,9 +22,10 @@ class RVInstance;
 
 // The search criteria that the user enters in query mode: see data/query/query_mode.h.
 struct RVQueryCriteria {
-    RowSet rows;              // contains a text column for each column of the data source
-    bool sorts = false;       // the first row specifies the sort order
-    bool sortByName = false;  // sorts by the names in the statement, not by their positions
+    RowSet rows;                // contains a text column for each column of the data source
+    bool sorts = false;         // the first row specifies the sort order
+    bool sortByName = false;    // sorts by the names in the statement, not by their positions
+    bool areForSelect = false;  // they become part of a new select, whose arguments they can read
 };
 
 // The data source of a definition (columns, statement and update rules) and its rows in three buffers. All

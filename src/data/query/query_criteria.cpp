@@ -248,11 +248,12 @@ bool meetsRequirement(const RVInstance& instance, int column, int row, const RVQ
     return rule.isMet();
 }
 
-// Returns whether a criterion compares with an argument of the select. In a nested report, ":name" at the
-// beginning is a column of the outer report.
+// Returns whether a criterion compares with an argument of the select, which it can't read. In a nested
+// report, ":name" at the beginning is a column of the outer report.
 bool readsArgument(const RVInstance& instance, const RVQueryCriterion& criterion, int column) {
     const RVColumnType type = instance.table->column(column).type;
-    if (instance.parent || criterion.operation.ends_with(u"like")) return false;
+    if (instance.parent || instance.table->criteria->areForSelect) return false;
+    if (criterion.operation.ends_with(u"like")) return false;
     const auto meaning = [&](std::u16string_view name) {
         return isArgumentOfSelect(instance, name) ? std::nullopt : std::optional(std::u16string(name));
     };
