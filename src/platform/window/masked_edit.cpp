@@ -337,10 +337,12 @@ bool MaskedEdit::isTypedFreely() const {
            kind_ != EditMask::Kind::Text;
 }
 
-// Returns true if the text can become a date or time when the user continues typing at the caret.
+// Returns true if the text can become a date or time when the user continues typing at the caret. With 1, 2
+// and 4, one of the years of each decade is a leap year: "02/29/202" can become a date.
 bool MaskedEdit::beginsValue(std::u16string_view text, std::size_t caret) {
     return std::ranges::any_of(
-        std::initializer_list<std::u16string_view>{u"1", u"m", u"am", u"pm"}, [&](std::u16string_view more) {
+        std::initializer_list<std::u16string_view>{u"1", u"2", u"4", u"m", u"am", u"pm"},
+        [&](std::u16string_view more) {
             const auto value = mask_.parse(std::u16string(text).insert(caret, more), shown_);
             const auto* read = value ? std::get_if<DateTime>(&*value) : nullptr;
             if (!read) return false;
@@ -425,6 +427,7 @@ void MaskedEdit::replaceSelection(std::u16string_view replacement, bool canUndo)
     const bool isKey = isDateOrTime && replacement.size() == 1 && selectionStart() == selectionEnd();
     if (isKey && isDigit(replacement[0]) && mayContinueYear() && typeBeyondMask(replacement[0])) return;
 
+    const Typing typingBefore = typing_;
     const bool fits = fitsPlaces(text());
     std::vector<bool> blank = fits ? blanks() : std::vector<bool>(places_.size(), true);
     std::u16string edited = fits ? text() : empty_;
@@ -442,6 +445,7 @@ void MaskedEdit::replaceSelection(std::u16string_view replacement, bool canUndo)
     }
     if (edited == empty_) typing_.endsParts = true;
     bool refused = false;
+    const std::size_t start = caret;
     // The state before a character that consists of two surrogates.
     std::pair<std::u16string, std::size_t> before;
     for (char16_t unit : replacement) {
@@ -475,9 +479,10 @@ void MaskedEdit::replaceSelection(std::u16string_view replacement, bool canUndo)
         }
     }
     if (refused) messageBeep();
-    // Don't accept a part of a pasted date, because it would be another date.
-    if (refused && isDateOrTime && replacement.size() > 1) {
-        typing_ = {};
+    // Don't accept a part of a pasted date, because it would be another date. A character without a place
+    // must not delete the selected text.
+    if (refused && ((isDateOrTime && replacement.size() > 1) || caret == start)) {
+        typing_ = typingBefore;
         return;
     }
     if (isFromStart && !refused) keys += replacement;
