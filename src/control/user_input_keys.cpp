@@ -332,7 +332,7 @@ LResult UserInput::character(char16_t unit, LParam lParam) {
         case RVEditStyleKind::DropDownList:
         case RVEditStyleKind::DropDownReport:
             if (dropDownStyle(*column).allowEdit && !isSortCell(instance, currentDataRow(instance))) break;
-            if (unit >= VK_SPACE && !dropDown_.letter(*column, unit)) return refuse();
+            if (unit >= VK_SPACE && !dropDown_.letter(*column, unit)) messageBeep();
             return 0;
         default:
             break;

@@ -78,6 +78,9 @@ TEST_F(ChosenCells, FollowLettersInTheirOwnRow) {
     typeText(u"xash");  // who mistypes goes on at once
     EXPECT_EQ(item(2, 1), u"a");
     EXPECT_EQ(hearer.beeps, 1);
+    typeText(u" ");
+    EXPECT_EQ(item(2, 1), u"a");
+    EXPECT_EQ(hearer.beeps, 2) << "a blank is a letter, too";
     typeKey(VK_F4);
     typeText(u"a");
     typeKey(VK_RETURN);  // closes the list
