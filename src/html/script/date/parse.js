@@ -106,7 +106,7 @@ function RV_setHalfDay(parts, half) {
 // The user can type other separators, leave out the time at the end, and add a time that the format doesn't
 // contain.
 function RV_parseDatetimeStringAgainstMask(text, type, mask) {
-    const sections = RV_readFormat(mask, RV_DateSection, 2);
+    const sections = RV_readDateFormat(mask, type);
     const plain = text.trim();
     if (!sections) return plain ? RV_parseDatetimeString(plain, type) : null;
     // Formats show null as a date of zeros. But a time of zeros is midnight, unless the format has a section
