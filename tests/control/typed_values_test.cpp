@@ -134,6 +134,12 @@ TEST_F(TypedValues, KeepTheYearThatTheUserTypedThroughAMask) {
         typeKey(VK_TAB);
         EXPECT_EQ(value(), mask[0] == u'm' ? "2026-03-02" : "2026-01-02") << toUtf8(mask);
     }
+    openColumn(u"type=date", u"1999-05-06", u"editmask.mask=\"mm/dd/yy\"");
+    for (const std::u16string_view scanned : {u"01/02/2026", u"03/04/2027"}) {
+        typeText(scanned);
+        typeKey(VK_RETURN);  // there is no further cell
+    }
+    EXPECT_EQ(value(), "2027-03-04");
     openColumn(u"type=time", u"10:20:00", u"editmask.mask=\"hh:mm\"");
     sendMessage(focusWindow(), EM_SETSEL, 0, -1);
     typeKey(VK_DELETE);
