@@ -75,7 +75,7 @@ TEST_F(ChosenCells, FollowLettersInTheirOwnRow) {
     EXPECT_EQ(item(1, 1), u"a");
     EXPECT_EQ(item(2, 1), u"s");
     EXPECT_EQ(hearer.beeps, 0);
-    typeText(u"xash");  // who mistypes goes on at once
+    typeText(u"xash");  // letters after one without a match begin a new search
     EXPECT_EQ(item(2, 1), u"a");
     EXPECT_EQ(hearer.beeps, 1);
     typeText(u" ");
@@ -88,7 +88,7 @@ TEST_F(ChosenCells, FollowLettersInTheirOwnRow) {
     EXPECT_EQ(item(2, 1), u"s");
 }
 
-// Programs save what was chosen, retrieve and go back to the record.
+// The host program saves the chosen value, retrieves the rows, and returns to the record.
 TEST_F(ChosenCells, FollowWordsWhileAllRowsComeAnew) {
     for (const bool isOpen : {false, true}) {
         openList(u"One\t1/Three\t3/Ten\t4", isOpen ? u"ddlb.limit=0 ddlb.showlist=yes" : u"ddlb.limit=0");
@@ -114,7 +114,7 @@ TEST_F(ChosenCells, KeepToTheirRowWhileOthersComeAndGo) {
         EXPECT_EQ(list.isOpen(), isOpen);
         typeKey(VK_DOWN);
         EXPECT_EQ(item(2, 1), u"3");
-        // The next keys were meant for a row that is gone.
+        // Another row takes the place of the deleted one. The next key doesn't change it.
         rvTableDeleteRow(*instance, 2, RVBuffer::Primary);
         typeKey(VK_DOWN);
         EXPECT_EQ(item(2, 1), u"1");
@@ -125,7 +125,8 @@ TEST_F(ChosenCells, KeepToTheirRowWhileOthersComeAndGo) {
     }
 }
 
-// The letters after a save and a retrieve, say, don't get into the text beside the list.
+// For example, letters that the user types after a save and a retrieve don't get into the text cell next to
+// the list.
 TEST_F(ChosenCells, AreWhereTheProgramGoesBackToTheirRecord) {
     open(cell(1, 1, u"ddlb.limit=0") + cell(2, 0));
     click(window, {60, 50});

@@ -195,7 +195,7 @@ TEST_F(TypedCells, HaveNoEditorBelowAClosedNode) {
          u"tree(type=1 indent=10 selectnodebymouse=yes defaultexpandtolevel=2)");
     click(window, {10, 45});
     ASSERT_TRUE(rvInstanceGetCtrl(*instance)->editor().isOpen());
-    click(window, {100, 25});  // the line of the group
+    click(window, {100, 25});  // the group row
     typeText(u"z");
     EXPECT_EQ(item(1, 1), u"x");
     EXPECT_FALSE(instance->editing.changed);
@@ -226,7 +226,7 @@ TEST_F(TypedCells, HearADoubleClickThatOpensThem) {
     };
     doubleClick(window, {10, 45});
     EXPECT_EQ(events, (std::vector{RVNotifyCode::Clicked, RVNotifyCode::DoubleClicked}));
-    typeText(u"new");  // over the word that is selected now
+    typeText(u"new");  // replaces the selected word
     typeKey(VK_TAB);
     EXPECT_EQ(item(2, 1), u"new");
 }
@@ -276,7 +276,7 @@ TEST_F(TypedCells, HaveNoEditorWhenTheirNodeCloses) {
          u"group(level=1 by=(\"n\") header.height=20 trailer.height=0) "
          u"tree(type=1 indent=10 selectnodebymouse=yes defaultexpandtolevel=2)");
     click(window, {30, 45});
-    click(window, {150, 30});  // the node, which the keys then close and open
+    click(window, {150, 30});  // selects the node, which the keys then collapse and expand
     typeKey(VK_LEFT);
     dispatchMessages();
     EXPECT_FALSE(rvInstanceGetCtrl(*instance)->view().layout.line(0)->height > 0);
@@ -293,7 +293,7 @@ TEST_F(TypedCells, TakeNoMoreThanTheyAllow) {
          cell(1, 2, u"inkedit.displayonly=yes"));
     click(window, {10, 25});
     typeKey(VK_END);
-    typeText(u"12");  // behind the decimals
+    typeText(u"12");  // after the decimals
     typeKey(VK_TAB);
     EXPECT_EQ(item(1, 2), u"1");
     ASSERT_EQ(modifyProperties(*instance, u"a.edit.limit=3"), u"");
@@ -415,7 +415,7 @@ TEST_F(TypedCells, ShowAllLinesWhereTheRowGrows) {
     EXPECT_EQ(height(), before);
 }
 
-// Each letter has a page of its own.
+// Each row is a letter on a page of its own.
 TEST_F(TypedCells, TakeLinesInLetters) {
     show(
         u"release 10.5; rowvane(units=1 processing=7) detail(text=\"{\\rtf1\\fs20 {\\field{\\*\\fldinst "
@@ -459,7 +459,7 @@ TEST_F(TypedCells, GoOnWithATextThatWasAccepted) {
         typeKey(VK_TAB);
         EXPECT_EQ(item(1, column), u"45");
     }
-    // In the next cell they begin anew, even when it holds the same.
+    // In the next cell, typing begins a new text, even if both cells contain the same value.
     destroyWindow(window);
     open(cell(1, 0) + cell(1, 1));
     click(window, {10, 30});

@@ -23,7 +23,7 @@ using namespace rowvane;
 
 namespace {
 
-// A control in a window of 100 by 100 pixels, which ends with it.
+// A control in a window of 100 by 100 pixels. The destructor destroys the window.
 class ControlWindow {
  public:
     explicit ControlWindow(std::unique_ptr<RVInstance> instance, std::uint32_t style = 0)

@@ -10,17 +10,17 @@ using namespace rowvane;
 
 namespace {
 
-// What people do with the mouse held down.
+// Moving the mouse while a button is held down.
 class Dragged : public TypedCells {
  protected:
-    // A cell that the tab key doesn't reach.
+    // Returns a cell that can't be edited, because the tab key doesn't reach it.
     static std::u16string still(int column, int place, std::u16string_view more = u"") {
         return u"column(id=" + fromUtf8(std::to_string(column)) + u" band=detail x=\"" +
                fromUtf8(std::to_string(place * 50)) + u"\" y=\"0\" width=\"50\" height=\"18\" " +
                std::u16string(more) + u") ";
     }
     std::string told(std::u16string_view request) { return toUtf8(describeProperties(*instance, request)); }
-    // Held keys.
+    // Runs `work` while a key is held down.
     void with(int key, const std::function<void()>& work) {
         setKeyDown(key, true);
         work();
@@ -40,7 +40,7 @@ TEST_F(Dragged, CellsAreSelectedWhereNobodyTypes) {
     click(window, {10, 30});
     with(VK_SHIFT, [&] { click(window, {70, 50}); });
     EXPECT_EQ(told(u"rowvane.selected"), "1/2/a/n");
-    click(window, {120, 30});  // people type there
+    click(window, {120, 30});  // this cell can be edited
     EXPECT_EQ(told(u"rowvane.selected"), "");
 }
 

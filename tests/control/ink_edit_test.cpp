@@ -23,11 +23,11 @@ using namespace rowvane;
 
 namespace {
 
-// What a program with a pen would do: it keeps the ink until somebody wants a text.
+// Simulates handwriting software. It keeps the ink until the control requests the text.
 struct Pen {
     std::u16string text, ink, factoid;
     int openCells = 0, changes = 0, isWriting = 0;
-    WindowHandle closes;  // when it is called next
+    WindowHandle closes;  // the next call destroys this window
 
     void closeWindow() { destroyWindow(std::exchange(closes, {})); }
     static Pen& of(void* ink) { return *static_cast<Pen*>(ink); }

@@ -38,7 +38,8 @@ TEST(MouseTarget, TakesObjectsAtTheirEdges) {
         u"detail(height=100 pointer=\"help!\") rectangle(name=r band=detail x=\"20\" y=\"20\" "
         u"resizeable=1 moveable=1" +
         look);
-    // The rectangle covers 20 to 80, one pixel below the page header; around it lie 4 pixels to take it by.
+    // The rectangle covers 20 to 80, one pixel below the page header. The 4 pixels around it also belong to
+    // its edges.
     using Handle = RVSizeHandle;
     EXPECT_EQ(shown.at(18, 50), sees(32644, Handle::Left));
     EXPECT_EQ(shown.at(18, 25), sees(32642, Handle::TopLeft));

@@ -32,7 +32,7 @@ class PagePreviewTest : public testing::Test {
  protected:
     ~PagePreviewTest() override { destroyWindow(window_); }
 
-    // In a window that shows a whole sheet.
+    // Opens a report in a window that shows a whole sheet.
     RVInstance& open(std::u16string_view statements, int rows) {
         std::vector<double> values;
         for (int i = 0; i < rows; ++i) values.push_back(i + 1);
@@ -44,7 +44,7 @@ class PagePreviewTest : public testing::Test {
                                 .width = 1000,
                                 .height = 1200,
                                 .parameter = reinterpret_cast<void*>(std::uintptr_t{id_})});
-        RVInstance& control = *instance.release();  // the window has it
+        RVInstance& control = *instance.release();  // the window owns it
         modify(control, u"rowvane.print.preview=yes");
         return control;
     }
@@ -92,7 +92,7 @@ TEST_F(PagePreviewTest, HasThePagesOfPaper) {
     RVRowvaneCtrl& view = *rvInstanceGetCtrl(control);
     ASSERT_EQ(view.preview()->sheets(), 5);
     EXPECT_EQ(rvPrintPageCount(control), 5);
-    // Whatever the size of the window.
+    // The size of the window doesn't change the number of sheets.
     moveWindow(window_, 0, 0, 300, 200);
     EXPECT_EQ(view.preview()->sheets(), 5);
 
@@ -105,7 +105,7 @@ TEST_F(PagePreviewTest, HasThePagesOfPaper) {
     scroll(control, ScrollAction::NextPage, 0);
     EXPECT_EQ(view.preview()->sheet(), 4);
 
-    // Steps go through a sheet that is higher than the window, and then on to the next one.
+    // Scrolling by rows moves through a sheet that is higher than the window, and then to the next sheet.
     scroll(control, ScrollAction::FirstCell, 0);
     int steps = 0;
     for (; view.preview()->sheet() == 0 && steps < 100; ++steps) scroll(control, ScrollAction::NextRow, 0);
@@ -114,7 +114,7 @@ TEST_F(PagePreviewTest, HasThePagesOfPaper) {
 
     modify(control, u"rowvane.print.preview=no");
     EXPECT_EQ(view.preview(), nullptr);
-    EXPECT_EQ(control.table->firstVisibleRow, 10);  // goes on with the rows of the sheet
+    EXPECT_EQ(control.table->firstVisibleRow, 10);  // continues with the rows of the sheet
 }
 
 TEST_F(PagePreviewTest, TurnsOnePageWithANotch) {

@@ -22,7 +22,7 @@ using namespace rowvane;
 
 namespace {
 
-// Reports, and what happens to their rows in a window; a seed gives the same again.
+// Generates random reports and random changes of their rows. The same seed repeats them.
 class AnyReport {
  public:
     explicit AnyReport(unsigned seed) : random_(seed) {}
@@ -52,7 +52,7 @@ class AnyReport {
         return text;
     }
 
-    // Answers what it did.
+    // Makes a random change, and returns its description.
     std::string change(RVInstance& report, WindowHandle window) {
         const int row = 1 + below(std::max(report.table->rowCount(), 1));
         switch (below(9)) {
@@ -127,7 +127,7 @@ class AnyReport {
 
 }  // namespace
 
-// What a change leaves as it was looks the same when all is laid out and painted again.
+// After a change, the window looks the same as after a complete layout and repaint.
 TEST(Repaint, ReachesAllThatLooksDifferent) {
     for (unsigned seed = 1; seed <= 200; ++seed) {
         AnyReport any(seed);

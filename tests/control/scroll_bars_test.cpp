@@ -67,7 +67,7 @@ TEST_F(ScrolledCells, GoOnWithEveryPressOnTheBarAndWhileItIsHeld) {
         moveMouse(onScreen);
         pressMouse();
     };
-    for (int row : {1, 2, 3}) {  // however quick they are
+    for (int row : {1, 2, 3}) {  // even if the clicks follow each other quickly
         pressAt({x, bottom});
         EXPECT_EQ(firstRow(), row);
         releaseMouse(MouseButton::Left);
@@ -78,7 +78,7 @@ TEST_F(ScrolledCells, GoOnWithEveryPressOnTheBarAndWhileItIsHeld) {
     releaseMouse(MouseButton::Left);
     systemClock().advance(std::chrono::seconds(1));
     EXPECT_EQ(firstRow(), 5);
-    // Who only touches the thumb stays where he is.
+    // A click on the thumb doesn't scroll.
     pressAt({x, clientToScreen(window, {0, 20}).y});
     releaseMouse(MouseButton::Left);
     EXPECT_EQ(firstRow(), 5);
@@ -169,7 +169,7 @@ TEST_F(ScrolledCells, AreFoundInRowsHigherThanTheWindow) {
 }
 
 TEST_F(ScrolledCells, AreFoundWhereTheyStandInTheirRow) {
-    // Behind an empty text, which only the second row lacks.
+    // The cell slides to the left if the wide text before it is hidden, as in the second row.
     open(
         u"text(band=detail x=\"0\" y=\"0\" width=\"400\" height=\"18\" text=\"\" "
         u"visible=\"1~tif(getrow()=2,0,1)\") column(id=1 name=a band=detail x=\"400\" y=\"0\" width=\"50\" "
@@ -180,13 +180,13 @@ TEST_F(ScrolledCells, AreFoundWhereTheyStandInTheirRow) {
     }
 }
 
-// However people go on, they see every row, and in one that is higher than the window every part of it.
+// Each way of scrolling shows every row, and every part of a row that is higher than the window.
 TEST_F(ScrolledCells, AreAllSeenPageByPage) {
     const struct {
         std::u16string_view report, bands;
         int height;
         std::u16string_view change;
-        bool isHigh;  // keys pass the rest of a row, the wheel and the bar don't
+        bool isHigh;  // keys skip the rest of a row, but the wheel and the scroll bar don't
     } cases[] = {
         {u"", u"", 100, u"rowvane.detail.height=150", true},
         {u"", u"", 400, u"rowvane.detail.height=150 rowvane.detail.height.autosize=yes", false},
@@ -344,7 +344,7 @@ TEST_F(ScrolledCells, StayInAnotherWidth) {
         sendMessage(window, WM_VSCROLL, SB_PAGEDOWN);
         const int first = firstRow();
         ASSERT_GT(first, 0);
-        // In a wide one no scroll bar takes room from the rows.
+        // A wide window has no horizontal scroll bar, which would cover rows.
         for (int width : {220, 1000, 200}) {
             moveWindow(window, 0, 0, width, 100);
             EXPECT_EQ(firstRow(), first) << style << ", " << width;

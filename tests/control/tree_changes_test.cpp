@@ -18,7 +18,7 @@ using namespace rowvane;
 
 namespace {
 
-// Rows in groups by their tens, and in these by their value.
+// Creates rows that are grouped by their tens, and within them by their value.
 std::unique_ptr<RVInstance> tree(std::u16string_view settings, const std::vector<double>& values) {
     auto instance = report(
         u"rowvane(units=1 processing=8) header(height=0) detail(height=10) footer(height=0) "
@@ -30,7 +30,7 @@ std::unique_ptr<RVInstance> tree(std::u16string_view settings, const std::vector
     return instance;
 }
 
-// The nodes from the top down, each as its level and first row; "+" for a collapsed one.
+// Returns the nodes from top to bottom, each with its level and its first row. "+" marks a collapsed node.
 std::string shown(RVInstance& instance) {
     ReportView view(instance);
     view.size = {100, 500};
@@ -53,7 +53,7 @@ TEST(TreeChanges, OpenToTheLevelOfTheDefinition) {
 
 TEST(TreeChanges, ExpandAndCollapse) {
     auto instance = tree(u"", values);
-    // A group is named by any of its rows.
+    // Any row of a group identifies its node.
     EXPECT_EQ(expandTreeNodes(*instance, Expand::Yes, TreeNodes::One, 1, 0), 1);
     EXPECT_EQ(shown(*instance), "0:0 +1:0 +1:2 +0:3 ");
     EXPECT_EQ(expandTreeNodes(*instance, Expand::Yes, TreeNodes::Branch, 3, 0), 1);
@@ -85,7 +85,7 @@ TEST(TreeChanges, NodesKeepToTheirRowsUntilTheseAreSorted) {
     EXPECT_EQ(shown(*instance), "+0:0 +0:1 +0:2 ");
 }
 
-// A new row counts as one of the group above it until its own is found.
+// A row with a new value stays in the group above it until the groups are computed again.
 TEST(TreeChanges, AllPartsOfANodeStayAsItWas) {
     auto instance = tree(u"", values);
     expandTreeNodes(*instance, Expand::Yes, TreeNodes::One, 0, 0);

@@ -21,7 +21,7 @@
 
 namespace rowvane {
 
-// Rows of 20 pixels, with a text and a number each, in a window of 200 by 100.
+// Rows of 20 pixels, each with a text and a number, in a window of 200 by 100 pixels.
 class TypedCells : public testing::Test {
  protected:
     void open(std::u16string_view objects, std::u16string_view rowvane = u"", int rows = 5,
@@ -50,7 +50,7 @@ class TypedCells : public testing::Test {
         dispatchMessages();
     }
     void TearDown() override { destroyWindow(window); }
-    // What the owner is told from now on. It may answer 1.
+    // Records all events from now on. The event handler refuses the event `refused`.
     void listen() {
         instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
         instance->owner.listener = [this](RVInstance& told, RVNotifyCode code) {
@@ -64,7 +64,7 @@ class TypedCells : public testing::Test {
                fromUtf8(std::to_string(place * 50)) + u"\" y=\"0\" width=\"50\" height=\"18\" tabsequence=" +
                fromUtf8(std::to_string(place * 10 + 10)) + u' ' + std::u16string(more) + u") ";
     }
-    // The place of the editor in the window.
+    // Returns the position of the editor in the window.
     Point editor() const {
         const Rect place = windowRect(rvInstanceGetCtrl(*instance)->editor().window());
         return {place.left, place.top};

@@ -9,7 +9,7 @@
 #include "tests/control/typed_cells.h"
 #include "tests/support/user_actions.h"
 
-// What a text means in the cell into which people type it.
+// How a cell converts the text that the user types into a value.
 
 namespace rowvane {
 namespace {
@@ -20,7 +20,7 @@ class TypedValues : public TypedCells {
         TypedCells::TearDown();
         settings().reset();
     }
-    // One column with one value, and a second cell to go on to.
+    // Opens a report with one column and one value, and a second cell that the user can move to.
     void openColumn(std::u16string_view column, std::u16string_view value, std::u16string_view look) {
         destroyWindow(window);
         show(u"release 10.5; rowvane(units=1) detail(height=20) table(column=(name=v dbname=\"v\" " +
@@ -34,7 +34,7 @@ class TypedValues : public TypedCells {
         typeText(text);
         typeKey(VK_TAB);
     }
-    // In the form that is the same everywhere.
+    // Returns the value in a form that doesn't depend on the settings.
     std::string value() const {
         const RVTableBlock& table = *instance->table;
         const CellValue value = table.rows().value(*table.row(0), 1);
@@ -151,7 +151,7 @@ TEST_F(TypedValues, KeepTheYearThatTheUserTypedThroughAMask) {
     EXPECT_EQ(value(), "00:00:00:000000");
 }
 
-// Two fields for one moment.
+// Two cells show different parts of one date and time.
 TEST_F(TypedValues, KeepWhatTheirMaskDoesntShow) {
     show(
         u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=datetime name=v dbname=\"v\")) "
@@ -186,7 +186,7 @@ TEST_F(TypedValues, LeaveOutDecimalsForWhichTheirMaskHasNoRoom) {
     }
 }
 
-// Somebody types a letter, takes it back and goes on.
+// The user types a letter, deletes it, and leaves the cell.
 TEST_F(TypedValues, StayWhereTheTextIsWhatItWas) {
     struct Case {
         std::u16string_view column, value, look;
@@ -234,7 +234,7 @@ TEST_F(TypedValues, OfListsAreThoseOfTheDefinition) {
     }
     openColumn(u"type=decimal(3)", u"0.125",
                u"checkbox.text=\"\" checkbox.on=\"0.125\" checkbox.off=\"0.250\"");
-    for (const char* state : {"0.125", "0.25", "0.125"}) {  // the click was a press
+    for (const char* state : {"0.125", "0.25", "0.125"}) {  // the click has already changed the value once
         EXPECT_NE(value(), state);
         typeText(u" ");
         EXPECT_EQ(value(), state);
@@ -272,7 +272,8 @@ TEST_F(TypedValues, EndWithTheFirstLineThatIsPasted) {
     EXPECT_EQ(value(), "Rent");
 }
 
-// The first key brings back what people have scrolled away, or ends the marks that they see instead.
+// The first key scrolls the cell back into view, or removes a selection of cells that is shown instead of the
+// editor.
 TEST_F(TypedValues, KeysForTextsAreForACellThatPeopleSee) {
     constexpr char16_t control = 64;
     const auto type = [](char16_t sign) { typeText({&sign, 1}); };

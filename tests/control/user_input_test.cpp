@@ -32,8 +32,8 @@ using namespace rowvane;
 
 namespace {
 
-// Ten rows of 20 pixels: a text, a number that can't be changed, another text, a
-// check box, two radio buttons and a list and a day behind a mask. Below stands a button that adds a row.
+// Ten rows of 20 pixels. Each has a text, a protected number, another text, a check box, two radio buttons, a
+// list, and a date and a number with masks. A button below the rows appends a row.
 class Hands : public testing::Test {
  protected:
     void SetUp() override { open(0); }
@@ -104,7 +104,8 @@ class Hands : public testing::Test {
     std::uint32_t id = 0;
     WindowHandle window;
     std::vector<RVNotifyCode> events;
-    RVNotifyCode refused{}, last{};  // the second ends the control
+    // The event handler refuses the first event, and destroys the control at the second one.
+    RVNotifyCode refused{}, last{};
 };
 
 }  // namespace
@@ -135,7 +136,7 @@ TEST_F(Hands, TypeIntoTheCellsThatAreOpen) {
     EXPECT_EQ(item(3, 3), u"new");
     EXPECT_EQ(cell(), Cell(1, 1));
 
-    // A protected cell only takes people to its row.
+    // A click on a protected cell only selects its row.
     click(window, {60, 30});
     EXPECT_EQ(cell(), Cell(2, 1));
     typeText(u"z");
@@ -165,7 +166,8 @@ TEST_F(Hands, LeaveKeysToTheOwner) {
     typeKey(VK_TAB);
     EXPECT_EQ(item(1, 1), u"ab");
 
-    // What nothing in the control uses comes with its character, and opens no menu when the owner takes it.
+    // A key that the control doesn't use is reported with its character. It opens no menu if the event
+    // handler processes it.
     std::vector<LResult> characters;
     instance->owner.listener = [&](RVInstance& told, RVNotifyCode code) {
         if (code != RVNotifyCode::SystemCharacter) return;
@@ -184,7 +186,7 @@ TEST_F(Hands, FindAccessKeys) {
     EXPECT_EQ(sendMessage(window, RV_MSG_ACCESS_KEY, u't'), 1);
     EXPECT_EQ(cell(), Cell(2, 5));
     EXPECT_EQ(item(2, 5), u"2");
-    typeText(u"c");  // alone where nobody types
+    typeText(u"c");  // without Alt, because no editor is open
     EXPECT_EQ(cell(), Cell(2, 4));
     EXPECT_EQ(item(2, 4), u"Y");
     EXPECT_EQ(sendMessage(window, RV_MSG_ACCESS_KEY, u'q'), 0);
@@ -223,7 +225,7 @@ TEST_F(Hands, AreAnsweredWhereTheyPoint) {
     ASSERT_EQ(modifyProperties(*instance, u"c.protect=1"), u"");
     EXPECT_EQ(at({155, 30}).pixels, before.pixels);
 
-    // Nothing stays lit that moves away from below the mouse, and what comes there lights up.
+    // When objects move under the mouse, the highlight changes with them.
     const std::function<void()> moves[] = {[&] { sendMessage(window, WM_VSCROLL, SB_LINEDOWN); },
                                            [&] { modifyProperties(*instance, u"rowvane.detail.height=30"); }};
     for (const auto& move : moves) {
@@ -264,7 +266,7 @@ TEST_F(Hands, GoOnFromRowToRow) {
     EXPECT_EQ(cell(), Cell(10, 8));
 }
 
-// Where a text has lines, its keys are its own.
+// In a multiline text, these keys move the caret within the text.
 TEST_F(Hands, GoToTheEndOfALongNote) {
     ASSERT_EQ(modifyProperties(*instance, u"rowvane.detail.height=90 a.height=80 a.edit.autovscroll=yes"),
               u"");
@@ -404,8 +406,8 @@ TEST_F(Hands, ChooseFromLists) {
     EXPECT_EQ(cell(), Cell(2, 7));
 }
 
-// An open list is over when people have chosen, take the choice back or turn to anything else. It uses up the
-// keys that answer it.
+// An open list closes when the user chooses an entry, cancels the choice, or continues elsewhere. The key
+// that closes it has no other effect.
 TEST_F(Hands, AnswerOpenLists) {
     const auto isOpen = [&] { return childrenOf({}).size() == 2; };
     const struct {
@@ -427,7 +429,8 @@ TEST_F(Hands, AnswerOpenLists) {
         EXPECT_FALSE(heard(RVNotifyCode::KeyAction)) << key;
         rvItemSetTyped(*instance, {2, 6}, std::u16string_view(u"1"));
     }
-    // A press elsewhere does its work as well, one on the same arrow only closes.
+    // A click elsewhere closes the list and also has its usual effect. A click on the arrow of the list only
+    // closes it.
     for (Point elsewhere : {Point{10, 90}, Point{10, 10}, Point{370, 30}}) {
         click(window, {10, 30});
         click(window, {310, 30});
@@ -453,7 +456,7 @@ TEST_F(Hands, BringBackNothingToo) {
     EXPECT_TRUE(shownToUser().empty());
 }
 
-// The calendar takes the keys from the window; its day goes into the field all the same.
+// The calendar takes the keyboard focus from the window. The chosen date is stored in the cell all the same.
 TEST_F(Hands, ChooseDaysFromACalendar) {
     struct Person : UserInterface {
         std::optional<DateTime> chooseDate(const DateRequest& request) override {
@@ -546,7 +549,7 @@ TEST_F(Hands, TypeThroughMasks) {
     EXPECT_EQ(value(8), u"12.25");
     EXPECT_EQ(cell(), Cell(3, 1));
 
-    // Without a mask the day is typed as it is shown, but for its century.
+    // Without a mask, a date is typed as it is shown, except for the century.
     ASSERT_EQ(modifyProperties(*instance, u"d.edit.autoselect=no"), u"");
     auto goBack = [] {
         setKeyDown(VK_SHIFT, true);
@@ -592,7 +595,7 @@ TEST_F(Hands, DragWhatCanBeMoved) {
 }
 
 TEST_F(Hands, SayWhatTheyLookFor) {
-    // How long values may be says nothing about criteria.
+    // The maximum length of values doesn't apply to criteria.
     ASSERT_EQ(modifyProperties(*instance, u"#1.edit.limit=1 #1.edit.case=upper rowvane.querymode=yes"), u"");
     dispatchMessages();
     ASSERT_TRUE(instance->queryMode);
@@ -607,7 +610,7 @@ TEST_F(Hands, SayWhatTheyLookFor) {
     std::u16string shown;
     rvCellText(shown, *instance, *static_cast<RVColumnGob*>(instance->findObject(u"l")), 0);
     EXPECT_EQ(toUtf8(item(1, 6) + u' ' + shown), "2 two");
-    typeText(u" ");  // looks like nothing
+    typeText(u" ");  // a blank can't be seen
     typeKey(VK_TAB);
     EXPECT_TRUE(instance->table->isNull(*instance->table->row(0), 3));
     EXPECT_EQ(cell(), Cell(1, 4));
@@ -665,14 +668,14 @@ TEST_F(Hands, SplitTheWindow) {
     instance->windowStyle = style | controlCanSplit;
     moveWindow(window, 0, 0, 300, 120);
     dispatchMessages();
-    // One bar below the window and one beside it, the box and the corner.
+    // There is a scroll bar below the window, one beside it, the split box, and the corner.
     EXPECT_EQ(shown(), (std::vector{1, 3, 4, 5}));
     drag(window, {1, 115}, {100, 115});
     dispatchMessages();
     EXPECT_EQ(shown(), (std::vector{1, 2, 3, 4, 5}));
     EXPECT_EQ(describeProperties(*instance, u"rowvane.horizontalscrollsplit"), u"100");
 
-    // Each pane goes its own way.
+    // Each pane scrolls separately.
     auto positions = u"rowvane.horizontalscrollposition rowvane.horizontalscrollposition2";
     const std::u16string before = describeProperties(*instance, positions);
     sendMessage(window, WM_HSCROLL, SB_LEFT, childWithId(window, 2).lParam());
@@ -682,7 +685,7 @@ TEST_F(Hands, SplitTheWindow) {
     sendMessage(window, WM_VSCROLL, SB_BOTTOM, childWithId(window, 3).lParam());
     EXPECT_EQ(instance->table->lastVisibleRow, 9);
 
-    // The editor comes back from a pane that goes.
+    // When its pane is removed, the editor moves to the remaining one.
     click(window, {150, 10});
     ASSERT_EQ(rvInstanceGetCtrl(*instance)->view().editedPane, Pane::Right);
     ASSERT_EQ(modifyProperties(*instance, u"rowvane.horizontalscrollsplit=0"), u"");
@@ -724,7 +727,7 @@ TEST_F(Hands, PressButtons) {
     click(window, {10, 90});
     EXPECT_EQ(instance->table->rowCount(), 10);
     refused = {};
-    drag(window, {10, 90}, {100, 90});  // let go elsewhere
+    drag(window, {10, 90}, {100, 90});  // released outside the button
     EXPECT_EQ(instance->table->rowCount(), 10);
     click(window, {10, 90});
     EXPECT_EQ(instance->table->rowCount(), 11);

@@ -97,7 +97,7 @@ TEST(Compile, RefusesWhatADefinitionCannotMean) {
         {u"", u"summary(text=\"x\")"},
         {u"", u"header[2](height=5) header(height=-5)", true},
         {u"", u"header[2(height=5)"},
-        // Bands of a rich-text report are texts, but for the summary.
+        // The bands of a rich-text report contain text, except for the summary.
         {u"processing=7", u"detail(text=\"x\" height=5)", true},
         {u"processing=7", u"detail(color=\"0\")"},
         {u"processing=7", u"footer(height.autosize=no)"},

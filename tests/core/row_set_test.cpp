@@ -10,7 +10,7 @@ namespace {
 
 enum Column { Id = 1, Name, Price, Ordered, Photo };
 
-// A set with a few typical columns.
+// Adds a few typical columns.
 void addColumns(RowSet& rows) {
     for (RVColumnType type : {RVColumnType::Long, RVColumnType::Char, RVColumnType::Number,
                               RVColumnType::Date, RVColumnType::Blob})
@@ -62,7 +62,8 @@ TEST(RowSet, KeepsNoOriginalsOfNewRows) {
     EXPECT_FALSE(row.hasOriginals());
 }
 
-// A program puts in what it has calculated; what a column has is read as it is.
+// Values that a program has computed are rounded for their column. Values from the database are stored
+// unchanged.
 TEST(RowSet, KeepsTheCentsThatAProductMeans) {
     RowSet rows;
     rows.addColumn(RVColumnType::Decimal, 2);

@@ -30,7 +30,7 @@ TEST(SpillFile, IsNotSharedWithForkedProcesses) {
     EXPECT_EQ(second[0], std::byte{1});
 }
 
-// Thousands of reports inside others have a few rows each.
+// A report can contain thousands of nested reports with a few rows each.
 TEST(SpillFile, ManySmallOnesNeedFewFiles) {
     const auto openFiles = [] {
         return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {});

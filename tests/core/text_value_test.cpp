@@ -46,7 +46,7 @@ TEST(TextValue, IsWhatTheColumnCanHold) {
     }
 }
 
-// Also texts that were saved when numbers had an exponent.
+// Older versions saved large numbers with an exponent.
 TEST(TextValue, OfSavedRowsIsReadBack) {
     for (const char16_t* type : {u"long", u"number"}) {
         auto report =

@@ -71,7 +71,7 @@ class Crosstab : public testing::Test {
         return instance;
     }
 
-    // One without a layout, with whatever stands beside its lists.
+    // Opens a crosstab without a layout. `others` contains further statements of its definition.
     std::unique_ptr<RVInstance> open(std::u16string_view select, std::u16string_view lists,
                                      std::u16string_view others = {}, bool isDynamic = true) {
         std::u16string text = u"release 10.5; rowvane(units=1 processing=4 crosstab.dynamic=";
@@ -99,7 +99,7 @@ class Crosstab : public testing::Test {
         std::erase(answer, '\r');
         return answer;
     }
-    // The columns as they are shown, not those of the definition.
+    // Returns properties of the generated columns, not of those in the definition.
     static std::string shown(RVInstance& instance, std::u16string_view request) {
         modifyReport(instance, u"rowvane.crosstab.staticmode=yes");
         std::string answer = describe(instance, request);
@@ -204,7 +204,7 @@ TEST_F(Crosstab, ChangesWithItsDefinition) {
     EXPECT_EQ(describe(*instance, u"amount_1.width rowvane.crosstab.staticmode"), "70\nyes");
 }
 
-// Settings hold for the report, however often its definition is laid out anew.
+// Settings belong to the report. They are kept when a new layout is generated.
 TEST_F(Crosstab, KeepsItsSettingsWithOtherLists) {
     auto instance = report(byYear, amountObjects);
     rvTableRetrieve(*instance);
@@ -283,7 +283,7 @@ TEST_F(Crosstab, CancelsTheSelectOfItsRows) {
     destroyWindow(window);
 }
 
-// A report around it keeps the rows.
+// The report that contains a nested crosstab stores its rows.
 TEST_F(Crosstab, FillsRowsThatAreKeptElsewhere) {
     auto instance = report(byYear, amountObjects);
     RowSet rows;
@@ -322,7 +322,7 @@ TEST_F(Crosstab, KeepsItsColumnsWhenItIsStatic) {
     EXPECT_EQ(rvTableRetrieve(*fixed), 3);
     EXPECT_EQ(describe(*fixed, u"rowvane.data"), "North\t2\t\t5\nSouth\t11\t\t\nWest\t\t\t7");
     EXPECT_EQ(describe(*fixed, u"evaluate('total', 1)"), "7");
-    // It may begin to follow its rows, in a layout that allows it.
+    // A static crosstab can be made dynamic if its layout allows this.
     EXPECT_EQ(modifyReport(*fixed, u"rowvane.crosstab.dynamic=yes"), u"");
     EXPECT_EQ(describe(*fixed, u"rowvane.data"), "North\t2\t5\t\nSouth\t11\t\t\nWest\t\t7\t8");
 
@@ -335,7 +335,7 @@ TEST_F(Crosstab, KeepsItsColumnsWhenItIsStatic) {
     }
 }
 
-// Without objects of its own it is laid out, with totals of rows, columns and groups.
+// If the definition contains no objects, a layout with totals for rows, columns and groups is generated.
 TEST_F(Crosstab, LaysItselfOut) {
     std::u16string error;
     auto instance = compileDefinition(
@@ -373,7 +373,7 @@ TEST_F(Crosstab, LaysItselfOut) {
     EXPECT_EQ(toUtf8(describeReport(*again, u"rowvane.syntax")), toUtf8(saved));
 }
 
-// People may see the same text for different values.
+// Different values can look the same to the user.
 TEST_F(Crosstab, TellsValuesApartByThemselves) {
     const struct {
         const char16_t* select;
@@ -438,7 +438,7 @@ TEST_F(Crosstab, NamesItsTotals) {
                        u"evaluate('sum_sum', 1) evaluate('sum_sum_1', 1) "
                        u"evaluate('grand_sum_sum', 1) grand_sum_sum_t.text"),
               "5\n5\n10\nGrand Total");
-    // A column is no function, though it is called like one.
+    // A column isn't a function, even if it has the name of one.
     const std::string columns = shown(*instance, u"rowvane.syntax");
     EXPECT_NE(columns.find("sum(sum_1 for all)"), columns.npos) << columns;
 }
@@ -457,7 +457,7 @@ TEST_F(Crosstab, KeepsTheNamesOfItsResults) {
     ASSERT_NE(again, nullptr);
     EXPECT_EQ(describe(*again, u"rowvane.table.columns amt_1_t.text"), "r\tamt\tamt_1\n2025");
 
-    // Columns for numbers take no texts.
+    // Columns for numbers can't store text.
     const std::u16string sum = u"sum(amt for crosstab)";
     saved.replace(saved.find(sum), sum.size(), u"max(r for crosstab)");
     again = compileDefinition(saved);
@@ -580,7 +580,7 @@ constexpr std::u16string_view allSales = u"SELECT region, year, quarter, amount 
 constexpr std::u16string_view sumByYear =
     u"columns=\"year\" rows=\"region\" values=\"sum(amount for crosstab)\"";
 
-// What is saved fits its lists, also when they changed without rows for another layout.
+// A saved crosstab has a layout for its current lists, even if they were changed before it had rows.
 TEST_F(Crosstab, IsSavedWithALayoutForItsLists) {
     const struct {
         std::u16string_view change;
@@ -623,7 +623,7 @@ TEST_F(Crosstab, IsSavedWithALayoutForItsLists) {
     }
 }
 
-// Whatever it was before, and what people put there stays.
+// The previous lists don't matter. Objects that the user has added are kept.
 TEST_F(Crosstab, ReadsLikeANewOneWithTheSameLists) {
     const auto wording = [](const RVInstance& report) {
         std::string texts;
@@ -741,7 +741,7 @@ TEST_F(Crosstab, KeepsWhatPeoplePutBesideIt) {
     expectAll(*again, "when the lists change without rows");
 }
 
-// As GROUP BY has it, to the last decimal.
+// Totals have the same decimals as in a select with GROUP BY.
 TEST_F(Crosstab, KeepsTheDecimalsOfItsExpressions) {
     run(u"CREATE TABLE fee (g TEXT, x DECIMAL(10,4), q DECIMAL(10,2), d DATE, n INTEGER)");
     run(u"INSERT INTO fee VALUES ('a', 0.0049, 1.25, '1990-02-03', 1), ('a', 0.0049, 2.5, '1990-02-03', 2)");
@@ -935,7 +935,7 @@ TEST_F(Crosstab, MayBeEndedByItsOwner) {
     EXPECT_THROW(rvTableRetrieve(*instance), InstanceDestroyed);
 }
 
-// Texts grow as wide as the column above them, which may be narrower with the next lists.
+// A text below a column can be as wide as that column. With other lists, the column can be narrower.
 TEST_F(Crosstab, KeepsOwnTextsWithTheColumnWhereTheyBegin) {
     auto instance = open(allSales,
                          u"rows=\"region, quarter\" columns=\"year\" values=\"sum(amount for crosstab), "
@@ -950,7 +950,8 @@ TEST_F(Crosstab, KeepsOwnTextsWithTheColumnWhereTheyBegin) {
     EXPECT_EQ(shown(*instance, u"legend.x legend_1.text"), "2!");
 }
 
-// With one level more than two, totals go by all values around it: 11 in 1 reads like 1 in 11.
+// With more than two levels, a total is identified by the values of all outer levels. 11 in 1 must differ
+// from 1 in 11.
 TEST_F(Crosstab, KeepsTotalsOfJoinedValuesApart) {
     for (const bool isDynamic : {true, false}) {
         auto instance = open(
@@ -1003,7 +1004,7 @@ TEST_F(Crosstab, SumsUpOnlyWhatAddsUp) {
     EXPECT_EQ(totalFunction(std::u16string(100'000, u'(')), u"");
 }
 
-// The title stands over the first total, whichever value has it.
+// The title is above the first total, whichever value it belongs to.
 TEST_F(Crosstab, TitlesItsTotals) {
     auto instance = open(allSales,
                          u"rows=\"region\" columns=\"year\" "
@@ -1017,7 +1018,8 @@ TEST_F(Crosstab, TitlesItsTotals) {
     EXPECT_EQ(describe(*instance, u"evaluate('grand_sum_amount', 1)"), "10");
 }
 
-// Older layouts have totals of shares. They go with their lists, those of people's own stay.
+// Older layouts contain totals of quotients. Changing the lists removes these totals, but keeps those that
+// the user has created.
 TEST_F(Crosstab, TakesFormerTotalsWithOtherLists) {
     const std::u16string_view share =
         u"rows=\"region\" columns=\"year\" values=\"sum(amount for crosstab) / count(amount for crosstab)\"";
@@ -1044,7 +1046,7 @@ class RegionalCrosstab : public Crosstab {
 
 }  // namespace
 
-// Columns that stay are known by their values, however days and numbers are written here.
+// Existing columns are identified by their values, regardless of the regional format of dates and numbers.
 TEST_F(RegionalCrosstab, KeepsItsColumnsUnderOtherSettings) {
     const struct {
         std::u16string_view columns, texts;
@@ -1094,7 +1096,7 @@ TEST_F(RegionalCrosstab, SaysWhenOlderDaysFindNoColumn) {
         EXPECT_EQ(rvTableRetrieve(*instance), 1);
         return instance;
     };
-    // A program that writes the texts takes the values away, as older versions have none.
+    // Setting the texts removes the stored values, which older versions didn't store.
     auto instance = open(u"date(day)");
     EXPECT_EQ(modifyReport(*instance, u"rowvane.table.crosstabdata(0)=\"03/31/2025\""), u"");
     const std::u16string older = describeReport(*instance, u"rowvane.syntax");
@@ -1109,7 +1111,7 @@ TEST_F(RegionalCrosstab, SaysWhenOlderDaysFindNoColumn) {
     EXPECT_EQ(describe(*instance, u"rowvane.data"), "a\t");
     EXPECT_EQ(instance->messageText, u"Please refresh your crosstab definition.");
 
-    // A day is its midnight.
+    // A date equals its midnight.
     instance = open(u"if(len(day) > 10, datetime(day), date(day))");
     instance->table->source.text = u"SELECT 'a' AS g, '2025-03-31 00:00:00' AS day, 5 AS n";
     EXPECT_EQ(rvTableRetrieve(*instance), 1);

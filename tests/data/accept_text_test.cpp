@@ -24,7 +24,7 @@ namespace {
 
 using Type = RVColumnType;
 
-// What an item holds after a text was typed for it, or "refused".
+// Returns the value of an item after a text was typed into it, or "refused".
 std::u16string typed(RVInstance& instance, int column, std::u16string_view text) {
     CheckedText checked = rvItemSetFromText(instance, text, 0, column);
     if (!checked.mayLeave) return u"refused";
@@ -111,7 +111,7 @@ TEST(ItemText, IsRefusedWhenTheOwnerTakesTheColumnAway) {
     control->owner.eventWords[0] = 1u << 19;
     control->owner.listener = [](RVInstance& instance, RVNotifyCode) {
         EXPECT_EQ(modifyProperties(instance, u"table(column=(type=char(5) name=a dbname=\"a\"))"), u"");
-        instance.owner.answer(2);  // takes it all the same
+        instance.owner.answer(2);  // accepts the text anyway
     };
     EXPECT_EQ(typed(*control, 2, u"abc"), u"refused");
 }
@@ -193,7 +193,7 @@ TEST_F(Typing, KeepsAValueThatTheOwnerDoesNotLetGo) {
     EXPECT_EQ(name(), u"old");
 }
 
-// The rule reads what stands in the field, and nothing where "null!" does.
+// The validation rule reads the text of the editor. "null!" is read as null.
 TEST_F(Typing, CanEmptyACellWhoseRuleReadsTheText) {
     for (const auto& [rule, isEmptied] : {std::pair(u"len(gettext()) < 5", true),
                                           std::pair(u"isnull(gettext()) or len(gettext()) > 1", false)}) {

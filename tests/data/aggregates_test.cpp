@@ -64,12 +64,12 @@ TEST(Aggregates, SumUpRows) {
         {fourRows, u"string(max(day), 'yyyy-mm-dd')", 1, u"2003-07-05"},
         {fourRows, u"string(var(v), '0.000')", 1, u"1.667"},
         {fourRows, u"varp(v)", 1, u"1.25"},
-        // Meter readings.
+        // The variance of large numbers, such as meter readings, is exact.
         {fourRows, u"string(stdev(v + 1700000000), '0.000000')", 1, u"1.290994"},
         {fourRows, u"string(var(v / 10 + 100000000), '0.0000')", 1, u"0.0167"},
         {fourRows, u"large(t, v, 1)", 1, u"b"},
         {fourRows, u"small(v, v, 2)", 1, u"2"},
-        // By the order in which people sort names, without those that have none.
+        // Names have their alphabetical order. Rows without a name are ignored.
         {fourRows, u"small(v, t, 1)", 1, u"3"},
         {fourRows, u"large(v, t, 4)", 1, u""},
         {fourRows, u"large(v, v, 0)", 1, u""},
@@ -89,10 +89,10 @@ TEST(Aggregates, SumUpRows) {
         {one, u"var(v)", 1, u"0"},
         {one, u"stdev(v)", 1, u"0"},
         {one, u"median(d)", 1, u"5"},
-        // What has no order is neither the greatest nor as frequent as any other.
+        // A result that isn't a number is neither the maximum nor the most frequent value.
         {fourRows, u"if(max(log(v - 2)) > 0.69, 1, 0)", 1, u"1"},
         {pairs, u"mode(if(v = 2, log(-1), v))", 1, u"3"},
-        // There is no graph around it.
+        // This expression isn't evaluated for a graph.
         {fourRows, u"sum(v for graph)", 1, u""},
     };
     for (auto& [rows, expression, row, result] : cases)
@@ -136,7 +136,7 @@ TEST(Aggregates, FindGroupsAgainWhenTheirOwnerSortsThem) {
 
 namespace {
 
-// Rows 1 to `rows`, with computed fields in the detail band.
+// Creates rows with the ids 1 to `rows`, and computed fields in the detail band.
 std::unique_ptr<RVInstance> numbered(int rows, std::u16string_view fields) {
     std::u16string text =
         u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id dbname=\"id\") "
@@ -163,7 +163,7 @@ std::u16string field(std::u16string_view name, std::u16string_view expression) {
 
 }  // namespace
 
-// Beyond some thousand rows a spread is made of those of blocks.
+// For many rows, the variance is combined from the variances of blocks.
 TEST(Aggregates, AddUpTheSpreadOfManyRows) {
     constexpr int half = 20'000;
     auto instance = numbered(2 * half, u"");
@@ -177,7 +177,7 @@ TEST(Aggregates, ComputeFirstWhatTheyNeed) {
     EXPECT_EQ(evaluateText(*instance, u"tot", 1), u"10");
     EXPECT_EQ(modifyProperties(*instance, u"part.expression=\"id*100/sum(id for all)\""), u"");
     EXPECT_EQ(evaluateText(*instance, u"tot", 1), u"100");
-    // Each row asks for a sum of its own.
+    // Each row evaluates a different sum.
     EXPECT_EQ(modifyProperties(*instance,
                                u"part.expression=\"number(describe(~\"evaluate('sum(id+~\" + string(id) + "
                                u"~\" for all)',1)~\"))\""),
@@ -186,7 +186,8 @@ TEST(Aggregates, ComputeFirstWhatTheyNeed) {
 }
 
 TEST(Aggregates, AreNullWhenTheyNeedThemselves) {
-    // Whoever is asked first: in the second report x needs y and z, z needs y, and y needs x.
+    // It doesn't matter which field is evaluated first. In the second report, x depends on y and z, z on y,
+    // and y on x.
     const std::u16string two = field(u"s", u"0") + field(u"a", u"s + 1");
     const std::u16string three =
         field(u"x", u"0") + field(u"y", u"sum(x for all)") + field(u"z", u"sum(y for all)");
@@ -210,7 +211,7 @@ TEST(Aggregates, AreNullWhenTheyNeedThemselves) {
     }
 }
 
-// More rows than a block holds, so that sums are put together from several.
+// There are more rows than fit into a block, so sums are combined from several blocks.
 TEST(Aggregates, TakeInTheChangeOfAnItem) {
     constexpr int rows = 40'000;
     auto instance = numbered(rows, u"group(level=1 by=(\"int(id / 25000)\"))");

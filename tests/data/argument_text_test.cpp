@@ -10,7 +10,7 @@ using namespace rowvane;
 
 namespace {
 
-// As a statement has it, "-" where the text is refused.
+// Returns the argument as it is written into a statement, or "-" if the text is refused.
 std::u16string read(RVColumnType type, bool list, std::u16string_view text) {
     const auto argument = rvArgumentFromText({u"a", type, list}, text);
     if (!argument) return u"-";

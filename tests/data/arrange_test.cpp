@@ -8,7 +8,7 @@
 using namespace rowvane;
 using testing::ElementsAre;
 
-// Groups go by the order of the rows, so those that were hidden one after the other may not end up behind it.
+// Groups depend on the order of the rows. So hidden rows must return to their positions, not to the end.
 TEST(Filter, LeavesHiddenRowsTheirPlaces) {
     auto control = compileDefinition(
         u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id dbname=\"id\") "

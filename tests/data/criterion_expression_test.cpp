@@ -27,7 +27,7 @@ TEST(CriterionExpression, IsWrittenAnew) {
         {u"5 not between 1 and price", "5 not between 1 and \"unit price\""},
         {u"case price when 1 then 2 when 3 then 4 else 5 end + 1",
          "case \"unit price\" when 1 then 2 when 3 then 4 else 5 end + 1"},
-        // What would be a comment or another operator.
+        // The normalized text must not contain a comment or another operator.
         {u"5--5", "5- -5"},
         {u"5>-price", "5> -\"unit price\""},
     };
@@ -115,13 +115,13 @@ TEST(CriterionExpression, HasNothingElseInIt) {
                                             u"\x7F"})
         EXPECT_EQ(written(typed), "refused") << toUtf8(typed);
     EXPECT_EQ(written(std::u16string_view(u"5\0", 2)), "refused");
-    // PostgreSQL computes with as many digits as it is given.
+    // PostgreSQL computes as many digits as an expression asks for.
     for (const std::u16string_view slow :
          {u"round(price, 2000)", u"round(price, 0 + 2000)", u"round(price, price)", u"1e65000", u"1e-65000",
           u"0e-16000", u"1e99999999999999999999"})
         EXPECT_EQ(written(slow), "refused") << toUtf8(slow);
     EXPECT_EQ(written(u"0." + std::u16string(2000, u'0')), "refused");
-    // Nor is it so deep or long that somebody gives up.
+    // Expressions that are nested too deeply or too long are refused, too.
     const std::u16string many(100000, u'(');
     EXPECT_EQ(written(many + u'5' + std::u16string(many.size(), u')')), "refused");
     std::u16string sum = u"5";

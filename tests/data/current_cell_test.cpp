@@ -20,7 +20,7 @@ using testing::ElementsAre;
 
 namespace {
 
-// Three rows, of which the second column comes first with the tab key. The owner notes what it is told.
+// Three rows. The tab key enters the second column first. The event handler records the events.
 struct CurrentCell : testing::Test {
     std::u16string fault;
     std::unique_ptr<RVInstance> control = compileDefinition(
@@ -116,7 +116,7 @@ TEST_F(CurrentCell, GoesToTheFirstRowThatAFilterLeaves) {
     EXPECT_THAT(told, ElementsAre("leaves 1 1", "row 0"));
 }
 
-// As while people search in a field above orders and their lines.
+// For example, the user types a search text above a list of orders and their items.
 TEST_F(CurrentCell, HearsNothingOfASearchThatLeavesTheFirstRow) {
     rvTableSort(*control);  // 3 2 1
     told.clear();
@@ -127,7 +127,7 @@ TEST_F(CurrentCell, HearsNothingOfASearchThatLeavesTheFirstRow) {
     }
     EXPECT_TRUE(told.empty());
     EXPECT_EQ(control->table->rowCount(), 3);
-    // The program changes the rows while it is asked.
+    // The event handler changes the rows.
     refuses = false;
     const auto listener = control->owner.listener;
     control->owner.listener = [&, waits = true](RVInstance& teller, RVNotifyCode code) mutable {

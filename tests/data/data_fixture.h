@@ -8,7 +8,7 @@
 
 namespace rowvane {
 
-// An instance with a data source made of columns, without a definition text.
+// A control whose columns are created directly, without a definition.
 struct DataFixture : RVInstance {
     explicit DataFixture(std::initializer_list<RVColumnDef> columns) {
         table = makeOwned<RVTableBlock>();
@@ -24,7 +24,7 @@ struct DataFixture : RVInstance {
     }
 };
 
-// The numbers of a column in row order.
+// Returns the numbers of a column in row order.
 inline std::vector<double> numbersOf(const RVInstance& instance, int column) {
     std::vector<double> all;
     for (const RVRowRecord* row : instance.table->data().primary)

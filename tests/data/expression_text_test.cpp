@@ -9,7 +9,7 @@ using namespace rowvane;
 
 namespace {
 
-// Rows 1 "a", 2 "b", 3 "c" and one without a number.
+// Creates the rows 1 "a", 2 "b", 3 "c", and one without a number.
 std::unique_ptr<RVInstance> report() {
     auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\") "

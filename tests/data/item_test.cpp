@@ -82,7 +82,7 @@ TEST_F(Items, StatusTellsWhatTheNextUpdateWrites) {
     EXPECT_EQ(rvRowGetStatus(control, 1, 0), 1);
     EXPECT_TRUE(isKeyChanged(*control.table, *control.table->row(0)));
 
-    // Without the last changed item the row isn't changed either.
+    // If its only changed item is reset, the row is unmodified, too.
     EXPECT_EQ(rvItemSetStatus(control, {1, 1}, 0), 0);
     EXPECT_EQ(rvRowGetStatus(control, 1, 0), 0);
     EXPECT_FALSE(isKeyChanged(*control.table, *control.table->row(0)));

@@ -19,7 +19,7 @@ thread_local std::int64_t allocationsLeft = enough;
 
 }  // namespace
 
-// For all tests of this program: there is memory until one of them says otherwise.
+// Applies to all tests of this program. Allocations fail when `allocationsLeft` is used up.
 void* operator new(std::size_t size) {
     if (allocationsLeft != enough && allocationsLeft-- <= 0) throw std::bad_alloc();
     if (void* block = std::malloc(size > 0 ? size : 1)) return block;
@@ -57,7 +57,7 @@ struct Rows : DataFixture {
 
 }  // namespace
 
-// Wherever the memory ends, all rows are there, and none stands twice.
+// Whichever allocation fails, each row still exists exactly once.
 TEST(LackOfMemory, LosesNoRow) {
     const std::function<void(Rows&, Rows&)> works[] = {
         [](Rows& a, Rows&) {

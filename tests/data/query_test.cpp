@@ -21,7 +21,7 @@ using namespace rowvane;
 
 namespace {
 
-// A criterion for a cell, row from 0.
+// A criterion that is typed into a cell. Rows count from 0.
 struct Typed {
     int row, column;
     std::u16string text;
@@ -78,11 +78,11 @@ TEST_F(Query, CriteriaNarrowDownWhatIsRetrieved) {
     ASSERT_TRUE(rvQueryModeToggle(*report));
     EXPECT_EQ(report->table->text(*report->table->row(0), 2), u"> 5");
 
-    // What comes from the database is data, not criteria.
+    // Retrieved rows are stored as data, not as criteria.
     rvTableRetrieve(*report);
     EXPECT_EQ(database.log.front(), "prepare " + toUtf8(narrowed));
     EXPECT_TRUE(report->queryMode);
-    EXPECT_EQ(report->table->data().primary.size(), 1u);  // nothing came in its place
+    EXPECT_EQ(report->table->data().primary.size(), 1u);  // the criteria haven't replaced the data
 
     rvQueryClear(*report);
     EXPECT_EQ(statement(), u"select c1, c2, c3 from t");
@@ -116,7 +116,7 @@ TEST_F(Query, UnderstandsWhatUsersType) {
         {1, u"in ('a', b)", u"c1 in ('a','b')"},
         {1, u"in ('a' 'b')", nullptr},
         {1, u"AND", u"c1 = 'AND'"},
-        {1, u"or > 10", nullptr},  // nothing stands before it
+        {1, u"or > 10", nullptr},  // there is no condition before it
         {2, u"> 1,000", u"c2 >  1000"},
         {2, u"in (1.5, 2)", u"c2 in (1.5,2)"},
         {4, u"> 2020-02-03", u"c4 > '2020-02-03'"},
@@ -126,7 +126,7 @@ TEST_F(Query, UnderstandsWhatUsersType) {
         {4, u"2/30/20", nullptr},
         {4, u"2020", nullptr},
         {4, u"like 2020%", u"c4 like '2020%'"},
-        // None of these reaches beyond its own condition.
+        // A criterion can't affect other conditions.
         {1, u"in (\"a'b\")", u"c1 in ('a''b')"},
         {2, u"-1) or (1=1", nullptr},
         {2, u"'1) or (1=1'", nullptr},
@@ -144,7 +144,7 @@ TEST_F(Query, UnderstandsWhatUsersType) {
         {2, u"like _0%", u"c2 like '_0%'"},
         {2, u"1e+3", u"c2 =  (1e+3)"},
         {2, u"= t.c3", u"c2 =  c3"},
-        {2, u"= c5 - 10", nullptr},  // nobody sees that column
+        {2, u"= c5 - 10", nullptr},  // this column isn't visible
         {2, u"> -1 is not null", u"c2 >  (-1 is not null)"},
     };
     for (const Case& one : cases) {
@@ -188,7 +188,7 @@ TEST_F(Query, ReadsValuesAsTheirFieldsDo) {
     settings().reset();
 }
 
-// A list of a column shows names for its values.
+// The code table of a column contains names for its values.
 TEST_F(Query, FindsValuesByTheNamesThatAFieldShows) {
     struct Case {
         int column;
@@ -230,7 +230,7 @@ TEST_F(Query, FindsValuesByTheNamesThatAFieldShows) {
     EXPECT_EQ(toUtf8(rvCriteriaBuildWhere(*report, database)), "(((c2 =  3012.34)))");
 }
 
-// Its statement may select more than a report has, and large values come by themselves.
+// The statement can select more columns than the report has, and omit columns for large values.
 TEST(QueryColumns, AreThoseOfTheirNames) {
     FakeDatabase database;
     const std::pair<const char16_t*, const char*> cases[] = {
@@ -257,7 +257,7 @@ TEST(QueryColumns, AreThoseOfTheirNames) {
     }
 }
 
-// Of a day alone all moments are meant, so it stays one.
+// A criterion with only a date matches all times of that date, so it must stay a date.
 TEST_F(Query, TellsDaysFromMoments) {
     const auto definition = compileDefinition(
         u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=datetime name=m dbname=\"m\") "
@@ -381,7 +381,7 @@ TEST_F(Query, LeavesCriteriaAloneWhenTheDataChanges) {
     EXPECT_EQ(report->table->text(*report->table->row(0), 1), u"value");
 }
 
-// They are summed up when the criteria have chosen them.
+// An aggregate is computed after the criteria have selected the rows.
 TEST_F(Query, RefusesToCompareSeveralRows) {
     load(u"select c1, sum(c2) as c2, max(c3, 'x') from t group by c1, c3");
     ASSERT_TRUE(look({{0, 1, u"a"}, {0, 3, u"b"}}));
@@ -393,7 +393,7 @@ TEST_F(Query, RefusesToCompareSeveralRows) {
     EXPECT_FALSE(look({{0, 2, u"> c3 / 2"}}));
 }
 
-// Without it a search would find everything.
+// Without the invalid criterion, the search would find more rows than the user wants.
 TEST_F(Query, KeepsPeopleWithAWrongCriterion) {
     report->table->data().primary.push_back(report->table->data().newRow());
     ASSERT_TRUE(look({{0, 1, u"a"}}));

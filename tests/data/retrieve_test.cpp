@@ -35,7 +35,7 @@ using namespace rowvane;
 
 namespace {
 
-// Employees in a database of its own.
+// Employees in a separate database.
 class Retrieve : public testing::Test {
  protected:
     void SetUp() override {
@@ -102,7 +102,7 @@ TEST_F(Retrieve, GoesByWhatWasChangedLast) {
     EXPECT_EQ(rvTableFilter(*instance), 1);
     EXPECT_EQ(rows(*instance), u"data( 2,\"a\", 7, 1,\"O'Neil\", 10.5,) ");
 
-    // The order of the words doesn't matter.
+    // The order of the attributes doesn't matter.
     EXPECT_EQ(modifyProperties(
                   *instance,
                   u"table(sort=\"id D\" filter=\"id > 1\" retrieve=\"SELECT id FROM emp\" unbound=\"yes\" "
@@ -111,7 +111,7 @@ TEST_F(Retrieve, GoesByWhatWasChangedLast) {
     EXPECT_EQ(rvTableRetrieve(*instance), 2);
     EXPECT_EQ(rows(*instance), u"data( 3, 2,) ");
 
-    // Also when a handler gives another source, and the work that called it goes on.
+    // This also holds if an event handler replaces the data source while the rows are retrieved.
     instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
     instance->owner.listener = [](RVInstance& control, RVNotifyCode code) {
         if (code == RVNotifyCode::RowFocusChanging)
@@ -180,7 +180,7 @@ TEST_F(Retrieve, TakesTheWantedResultOfAProcedure) {
     EXPECT_EQ(procedures.log.front(), "procedure 12 execute staff");
 }
 
-// A table may be made anew with its columns in another order.
+// A table can be created again with its columns in another order.
 TEST_F(Retrieve, FindsColumnsByNameWhereTheDatabaseChoosesTheirOrder) {
     auto all = report(u"retrieve=\"SELECT * FROM emp ORDER BY 2\"");
     const auto rename = [&](std::u16string_view columns) {
@@ -194,10 +194,10 @@ TEST_F(Retrieve, FindsColumnsByNameWhereTheDatabaseChoosesTheirOrder) {
     rename(u"pay REAL, id INTEGER, more INTEGER, lname TEXT");
     EXPECT_EQ(rvTableRetrieve(*all), 1);
     EXPECT_EQ(rows(*all), u"data( 1,\"O\", 10.5,) ");
-    // Where a column has another name now, places count as ever.
+    // If a column has been renamed, columns are matched by position, as usual.
     rename(u"wages REAL, id INTEGER, more INTEGER, lname TEXT");
     EXPECT_EQ(rvTableRetrieve(*all), RV_ERR_FAILED);
-    // So they do where the select names its columns.
+    // Columns are also matched by position if the select names them.
     auto named = report(u"retrieve=\"SELECT id AS pay, lname, more AS id FROM emp\"");
     EXPECT_EQ(rvTableRetrieve(*named), 1);
     EXPECT_EQ(rows(*named), u"data( 1,\"O\", 7,) ");
@@ -210,7 +210,7 @@ TEST_F(Retrieve, ReportsWhatTheDatabaseSays) {
     auto differs = report(u"retrieve=\"SELECT lname, id, pay FROM emp\"");
     EXPECT_EQ(rvTableRetrieve(*differs), RV_ERR_FAILED);
     EXPECT_EQ(differs->table->transaction.errorText, u"Select Error: Column lists do not match.");
-    // The owner hears the statement, too.
+    // The event handler also receives the statement.
     for (const auto& wrong : {&instance, &differs}) {
         std::u16string told, shown;
         (*wrong)->owner.eventWords[0] = (*wrong)->owner.eventWords[1] = ~0u;
@@ -222,7 +222,7 @@ TEST_F(Retrieve, ReportsWhatTheDatabaseSays) {
         rvTableRetrieve(**wrong);
         EXPECT_TRUE(told.starts_with(u"SELECT") && told == shown) << toUtf8(told);
     }
-    // People read more than the event tells.
+    // The message for the user contains more than the event.
     differs->owner.listener = [](RVInstance&, RVNotifyCode) {};
     differs->noUserPrompt = false;
     rvTableRetrieve(*differs);
@@ -267,7 +267,7 @@ TEST_F(Retrieve, ShowsTheFirstRowsWhileSlowOnesCome) {
         RVInstance& instance;
         std::vector<int> seen;
     };
-    // Each row takes longer than people wait for several.
+    // Each row takes longer than the interval at which new rows are shown.
     auto instance = report(
         u"retrieve=\"SELECT id, lname, (WITH RECURSIVE n(a) AS (SELECT id UNION ALL SELECT a + 1 FROM n "
         u"WHERE a < 500000) SELECT max(a) FROM n) FROM emp\"");
@@ -318,7 +318,7 @@ TEST_F(Retrieve, EndsWhenTheControlShowsOtherRows) {
         stopSharing(*instance);
     }
 
-    // The rows of a nested report go with the row around it.
+    // The rows of a nested report are destroyed together with the outer row.
     auto nested = std::make_unique<RowSet>();
     for (RVColumnType type : {RVColumnType::Long, RVColumnType::Char, RVColumnType::Number})
         nested->addColumn(type);
@@ -330,7 +330,7 @@ TEST_F(Retrieve, EndsWhenTheControlShowsOtherRows) {
     };
     EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 0);
 
-    // Also when further rows were still to come.
+    // This also applies if further rows could still be retrieved.
     struct SmallWindow : ControlView {
         int rowsThatFit() override { return 2; }
     };
@@ -352,7 +352,7 @@ TEST_F(Retrieve, LeavesPeopleInTheRowThatTheyEnterMeanwhile) {
     };
     EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 3);
     EXPECT_EQ(instance->table->currentRow, 2);
-    EXPECT_EQ(rvTableRetrieve(*instance), 3);  // nobody hears of single rows
+    EXPECT_EQ(rvTableRetrieve(*instance), 3);  // without Messages::Process, there is no event for each row
     EXPECT_EQ(instance->table->currentRow, 0);
 }
 
@@ -392,7 +392,7 @@ TEST_F(Retrieve, FetchesWindowByWindowOnDemand) {
     EXPECT_FALSE(instance->table->transaction.moreRows);
     EXPECT_FALSE(rvRetrieveContinue(*instance, MoreRows::Some));
 
-    // Who looks for something else scrolls through his criteria.
+    // In query mode, the user scrolls through the criteria.
     ASSERT_TRUE(rvQueryModeToggle(*instance));
     EXPECT_EQ(rvTableRetrieve(*instance), 2);
     EXPECT_FALSE(rvRetrieveContinue(*instance, MoreRows::Some));
@@ -400,7 +400,7 @@ TEST_F(Retrieve, FetchesWindowByWindowOnDemand) {
     EXPECT_EQ(instance->table->data().primary.size(), 3u);
     ASSERT_TRUE(rvQueryModeToggle(*instance));
 
-    // What comes later still goes to the columns that were there, or to none.
+    // Rows that are retrieved later only fill the original columns that still exist.
     rvTableRetrieve(*instance);
     EXPECT_EQ(
         modifyProperties(*instance,
@@ -409,13 +409,13 @@ TEST_F(Retrieve, FetchesWindowByWindowOnDemand) {
         u"");
     EXPECT_TRUE(rvRetrieveContinue(*instance, MoreRows::Some));
     EXPECT_EQ(rows(*instance), u"data( 1,\"O'Neil\",null null  2,\"a\",null null  3,\"b\",null null ) ");
-    // Sums need all rows.
+    // Sorting needs all rows.
     auto sorted = report(u"retrieve=\"SELECT id, lname, pay FROM emp\" retrieve.asneeded=yes sort=\"id D\"");
     sorted->view = std::make_unique<SmallWindow>();
     EXPECT_EQ(rvTableRetrieve(*sorted), 3);
 }
 
-// Who can't have all rows sees those that are there as they were.
+// If the remaining rows can't be retrieved, the existing rows stay unchanged.
 TEST_F(Retrieve, HidesNothingWhereTheRestCannotCome) {
     struct SmallWindow : ControlView {
         int rowsThatFit() override { return 2; }
@@ -450,7 +450,7 @@ TEST_F(Retrieve, KeepsTheFilterThatAnEventHandlerSetsWhileTheRestIsRetrieved) {
     EXPECT_EQ(rows(*instance), u"data( 2,\"a\", 7,) ");
 }
 
-// Another program may make a table anew, also while this one waits for it.
+// Another program can create the table again, even while this one waits for its lock.
 TEST_F(Retrieve, KnowsTheColumnsThatATableHasByNow) {
     const std::string path = testing::TempDir() + "rowvane_columns" + std::to_string(getpid()) + ".db";
     std::remove(path.c_str());
@@ -501,14 +501,16 @@ TEST_F(Retrieve, FindsTheColumnsOfASelectedStarByTheirTables) {
         EXPECT_EQ(rvTableRetrieve(*instance), 1);
         return toUtf8(rows(*instance));
     };
-    // The street was added to `a`, so that its town is now where that of `b` was.
+    // The column `street` was added to `a`. So the town of `a` is now at the former position of the town of
+    // `b`.
     EXPECT_EQ(rowsOf(u"column=(type=char(9) name=a_id dbname=\"a.id\") "
                      u"column=(type=char(9) name=a_town dbname=\"a.town\") "
                      u"column=(type=char(9) name=b_town dbname=\"b.town\") "
                      u"column=(type=char(9) name=b_more dbname=\"b.more\")",
                      u"a, b"),
               "data(\"1\",\"Oslo\",\"Bergen\",\"x\",) ");
-    // The expression of a view has its name only in the result. What is stored for it tells its old place.
+    // The expression of a view has a name only in the result. The name in the definition contains its old
+    // position.
     EXPECT_EQ(
         rowsOf(u"column=(type=char(9) name=town dbname=\"a.town\") "
                u"column=(type=char(9) name=compute_0002 dbname=\"compute_0002\" dbalias=\"Highest id\")",
@@ -516,7 +518,7 @@ TEST_F(Retrieve, FindsTheColumnsOfASelectedStarByTheirTables) {
         "data(\"Oslo\",\"1\",) ");
 }
 
-// A definition that was written after one of its columns went still has the whole select.
+// If a column is destroyed and the definition is written, its select still contains this column.
 TEST_F(Retrieve, FindsItsColumnsAmongMoreResults) {
     auto instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\"");
     EXPECT_EQ(modifyProperties(*instance, u"destroy column id"), u"");
@@ -527,7 +529,7 @@ TEST_F(Retrieve, FindsItsColumnsAmongMoreResults) {
     EXPECT_EQ(again->table->columnCount(), 2);
     EXPECT_EQ(rows(*again).substr(0, 19), u"data(\"O'Neil\", 10.5");
 
-    // Nobody named these expressions: their places do.
+    // These expressions have no names, so they are found by position.
     again = compileDefinition(
         u"release 10.5; detail(height=20) table(column=(type=number name=compute_0002 "
         u"dbname=\"compute_0002\") retrieve=\"SELECT id * 1, id * 10, id * 100 FROM emp ORDER BY id\")");

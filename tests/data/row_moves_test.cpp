@@ -68,7 +68,7 @@ TEST(RowMoves, TakeDocumentsAlong) {
     EXPECT_EQ(moveRowRange(source, {1, 1, primary}, target, 1, primary, RowTransfer::Copy), 0);
     ASSERT_TRUE(photo(target));
     EXPECT_EQ(photo(target)->bytes, photo(source)->bytes);
-    EXPECT_FALSE(photo(target)->changed);  // a new row has them written anyway
+    EXPECT_FALSE(photo(target)->changed);  // all documents of a new row are saved anyway
 
     EXPECT_EQ(moveRowRange(source, {1, 1, primary}, target, 1, primary, RowTransfer::Move), 0);
     ASSERT_TRUE(photo(target));

@@ -42,7 +42,8 @@ TEST_F(SavedPlaces, EachDatabaseGetsAllChangesOnce) {
         remove(2);
         insert(9, u"new");
         ASSERT_EQ(save(first), 0);
-        // Between two updates, one more item of a row that is written already, and a row anew.
+        // Between the two updates, one item of a saved row changes again, and another row changes for the
+        // first time.
         set(2, 1, 30);
         set(1, 2, u"y");
         ASSERT_EQ(save(second), 0);
@@ -52,7 +53,8 @@ TEST_F(SavedPlaces, EachDatabaseGetsAllChangesOnce) {
         ASSERT_EQ(save(first), 0) << toUtf8(report->table->transaction.errorText);
         EXPECT_EQ(storedIn(first), all);
 
-        // One of them undoes all: only that one gets it again, also when the marks are cleared already.
+        // If one database rolls back the changes, only this database receives them again. This also works if
+        // the rows are already marked as unmodified.
         for (const bool isCleared : {false, true}) {
             if (isCleared) report->table->data().takeAllAsRetrieved();
             ASSERT_TRUE(second->rollback());
@@ -68,7 +70,7 @@ TEST_F(SavedPlaces, EachDatabaseGetsAllChangesOnce) {
     }
 }
 
-// After a server that fails comes another one.
+// If a server fails, the program continues with another one.
 TEST_F(SavedPlaces, WhatIsUndoneWaitsForAll) {
     report->table->data().turnTo(u"elsewhere");
     set(1, 2, u"x");
@@ -78,7 +80,7 @@ TEST_F(SavedPlaces, WhatIsUndoneWaitsForAll) {
     EXPECT_EQ(storedIn(second), "1 'x' 2 'b' 3 'c' ");
 }
 
-// Each database numbers the new record by itself: what is changed later must not get into another one.
+// Each database generates its own key for the new row. A later change must not affect another record.
 TEST_F(SavedPlaces, NoRecordGetsTheChangesOfAnother) {
     database = second;
     run({u"INSERT INTO t VALUES (8, 'h')"});
@@ -98,7 +100,7 @@ TEST_F(SavedPlaces, NoRecordGetsTheChangesOfAnother) {
     EXPECT_EQ(storedIn(second), "1 'a' 2 'b' 3 'c' 8 'h' 9 'newer' ");
 }
 
-// A trigger worked it out there, and here that is undone.
+// A trigger has computed the value in both databases. Only one of them rolls it back.
 TEST_F(SavedPlaces, WhatOneDatabaseTakesBackAnotherStillHas) {
     for (const auto& each : {second, first}) {
         database = each;
@@ -147,8 +149,8 @@ TEST_F(SavedPlaces, EachTableGetsItsColumns) {
     }
 }
 
-// The select may give the written table another name, or read it twice: then the key tells which one is
-// meant.
+// The select can use an alias for the updated table, or read this table twice. In the second case, the key
+// column determines which one is updated.
 TEST_F(SavedPlaces, NoTableGetsAColumnOfAnother) {
     run({u"CREATE TABLE region (id INTEGER PRIMARY KEY, name TEXT)",
          u"INSERT INTO region VALUES (7, 'North')",
@@ -184,7 +186,8 @@ TEST_F(SavedPlaces, NoTableGetsAColumnOfAnother) {
             }
             ASSERT_TRUE(database->rollback());
         }
-    // The select doesn't need a column of the customer with this name.
+    // The column belongs to another table or alias, even if the select contains no column of `c` with this
+    // name.
     for (const std::u16string other : {u"region.name", u"x.name"}) {
         report = retrieved(
             u"release 10.5; rowvane(units=1) table(column=(type=long key=yes update=yes name=a "

@@ -23,7 +23,7 @@ inline constexpr std::u16string_view plainColumn =
 inline constexpr std::u16string_view identityColumn =
     u"column=(type=long key=yes identity=yes update=yes name=id dbname=\"id\")";
 
-// A table with the rows 1 a, 2 b, 3 c, and reports that change them.
+// A table with the rows 1 a, 2 b and 3 c, and reports that change them.
 class SavedRows : public testing::Test {
  protected:
     void SetUp() override {
@@ -43,7 +43,7 @@ class SavedRows : public testing::Test {
         ASSERT_TRUE(database->commit());
     }
 
-    // A report on the ids and texts of t.
+    // Returns a report on the ids and texts of the table `t`.
     std::unique_ptr<RVInstance> load(std::u16string_view idColumn, std::u16string_view rules = u"",
                                      std::u16string_view objects = u"") {
         std::u16string text = u"release 10.5; rowvane(units=1) detail(height=20) table(";

@@ -13,7 +13,7 @@ namespace {
 
 class ShownValues : public testing::Test {
  protected:
-    // With objects for the columns id, pin and name and for a computed field.
+    // Loads a report that shows the columns `id`, `pin` and `name`, and a computed field.
     void load(std::u16string_view pin, std::u16string_view field = u"") {
         std::u16string text =
             u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=number name=id "
@@ -51,7 +51,7 @@ TEST_F(ShownValues, StandOnEveryRowAndNotAsDots) {
         {u"visible=\"0\"", false},
         {u"visible=\"1~t1 = 2\"", false},
         {u"edit.limit=0 edit.password=yes", false},
-        // Repeated and empty ones are hidden for the eye.
+        // A column is still visible if the expression only hides repeated values.
         {u"visible=\"1~tif(pin = pin[-1] and getrow() > 1, 0, 1)\"", true},
         {u"visible=\"1~tif(pin = '' or secret = 'no', 0, 1)\"", false},
         {u"visible=\"1~tif(id = 1, 1, 0)\"", false},

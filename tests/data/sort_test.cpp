@@ -67,7 +67,7 @@ TEST_F(Sort, TakesForEqualWhatMeansTheSame) {
     EXPECT_THAT(sortedBy(u"if(id = 2, datetime(2003-07-04), 2003-07-04) A, id A"), ElementsAre(1, 2, 3));
 }
 
-// Many texts with long common starts take several rounds.
+// Sorting many texts with long common beginnings takes several passes.
 TEST_F(Sort, AgreesWithComparingTexts) {
     std::mt19937 random(5);
     const std::u16string parts[] = {u"a", u"A", u"b",      u"\u00E9",   u"e\u0301",

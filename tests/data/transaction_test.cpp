@@ -1,4 +1,4 @@
-// What rows know of the database when a transaction ends otherwise than planned.
+// The state of rows if a transaction doesn't end as planned.
 #include <functional>
 
 #include "core/notify.h"
@@ -12,7 +12,7 @@ namespace {
 
 class Transactions : public SavedRows {
  protected:
-    // Row 1 changed, 2 deleted, 4 new.
+    // Changes row 1, deletes row 2, and inserts row 4.
     void change() {
         set(1, 2, u"x");
         remove(2);
@@ -81,11 +81,11 @@ TEST_F(Transactions, AProgramMayChangeRowsWhileTheyAreWritten) {
     int last = 0;
     bool isReading = false;
     whenShown(*report, [&] {
-        if (std::exchange(isReading, true)) return;  // which shows a statement, too
+        if (std::exchange(isReading, true)) return;  // reselectRow shows a statement, too
         EXPECT_EQ(reselectRow(*report, 2), 1);
         isReading = false;
         if (++last == 2) set(1, 2, u"by me");  // the row of this statement
-        if (last == 3) remove(2);              // before that of this one
+        if (last == 3) remove(2);              // a row before that of this statement
     });
     update();
     EXPECT_EQ(stored(), changed);
@@ -100,7 +100,7 @@ TEST_F(Transactions, AnUpdateThatFailsUndoesWhatWasDoneInIt) {
     inner->table->source.updateTable = u"other";
     set(*inner, 1, 2, u"in");
     set(1, 2, u"out");
-    set(2, 1, 3);  // which is there
+    set(2, 1, 3);  // this key already exists
     report->table->source.updateKeyInPlace = true;
     bool once = true;
     whenShown(*report, [&] {

@@ -1,4 +1,4 @@
-// An office with a database and a branch without one change the same orders, and tell each other.
+// An office with a database and a branch without one change the same orders and exchange their changes.
 #include <algorithm>
 #include <sstream>
 #include <vector>
@@ -17,7 +17,7 @@ class TwoControls : public SavedRows {
         start(true);
     }
 
-    // The branch has all orders, or none.
+    // Starts with all orders in the branch, or with none.
     void start(bool hasOrders) {
         run({u"DROP TABLE IF EXISTS orders",
              u"CREATE TABLE orders (id INTEGER PRIMARY KEY AUTOINCREMENT, customer TEXT, qty INT, note TEXT)",
@@ -31,9 +31,10 @@ class TwoControls : public SavedRows {
         play("office> save office>");
     }
 
-    // Steps with a blank between them: "branch2customer=Cid" changes the second row, "branch+" adds one,
-    // "branch-1" deletes the first one, "branch>" tells the other, "branch!" does so in vain, and "branch0"
-    // brings its first message once more; "save" and "undo", which is a save that is taken back.
+    // Runs steps that are separated by blanks. "branch2customer=Cid" changes the second row, "branch+"
+    // inserts a row, and "branch-1" deletes the first one. "branch>" sends the changes to the office. With
+    // "branch!", they get lost, and "branch0" repeats the first message of the branch. "save" saves and
+    // commits the changes of the office. "undo" saves them and rolls back.
     void play(const std::string& steps) {
         std::istringstream in(steps);
         for (std::string step; in >> step;) {
@@ -76,7 +77,8 @@ class TwoControls : public SavedRows {
         }
     }
 
-    // Until nobody has anything to say. Both then show what the database has.
+    // Exchanges changes until there are none left. Then both controls must show the rows of the database,
+    // which are returned.
     std::string end() {
         bool wasSilent = false;
         for (int round = 0; round < 9 && !wasSilent; ++round) {
@@ -134,14 +136,14 @@ TEST_F(TwoControls, EndWithWhatEverybodyWanted) {
         {"branch1qty=5 branch> branch1qty=7 branch> save office> branch0 save",
          "1 'Ann' 7 NULL 2 'Bob' NULL NULL "},
         {"branch1qty=5 branch> branch-1 branch> save office> branch0 save", "2 'Bob' NULL NULL "},
-        // A value that is corrected before the first answer
+        // A value that is corrected before the first reply
         {"branch1customer=Anna branch> save office! branch1customer=Ann branch> undo office>",
          "1 'Ann' NULL NULL 2 'Bob' NULL NULL "},
         {"branch+ branch3customer=Cid branch> save branch3customer=Dee branch> save branch3customer= branch>",
          "1 'Ann' NULL NULL 2 'Bob' NULL NULL 3 NULL NULL NULL "},
         {"branch+ branch3customer=Cid branch> save branch3customer=Dee branch> branch3customer=Cid",
          "1 'Ann' NULL NULL 2 'Bob' NULL NULL 3 'Cid' NULL NULL "},
-        // A row that goes before the other one knows that it was saved
+        // A row that is deleted before the other control receives the update
         {"office+ office3customer=Cid office> save office-3 office> branch> save",
          "1 'Ann' NULL NULL 2 'Bob' NULL NULL "},
     };
@@ -164,13 +166,13 @@ TEST_F(TwoControls, TellWhatWasReadAgain) {
     EXPECT_EQ(end(), "1 'Ann' NULL 'theirs' 2 'Bob' NULL NULL ");
 }
 
-// It knows the one order of which it has heard. Its own ones are new at the office, too.
+// The branch has received only one order. Its own orders are also new to the office.
 TEST_F(TwoControls, MayBeginWithoutOrders) {
     start(false);
     play("office1note=x office> branch+ branch2customer=Cid branch1qty=5 branch> save office>");
     EXPECT_EQ(stored(u"SELECT * FROM orders"), "1 'Ann' 5 'x' 2 'Bob' NULL NULL 3 'Cid' NULL NULL ");
 
-    // Another branch takes its place. A message of the first one that comes again changes nothing.
+    // Another branch replaces the first one. A repeated message of the first branch changes nothing.
     const std::vector<std::byte> late = messages[0].front();
     branch = retrieved(definition);
     rvTableReset(*branch);

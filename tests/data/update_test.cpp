@@ -52,7 +52,7 @@ std::string contents(Database& database,
     return all;
 }
 
-// A report on employees, which notes what its owner is told.
+// A report on employees that records its events.
 struct Report {
     explicit Report(Database& database, std::u16string_view rules = u"updatewhere=0",
                     std::u16string_view columns = u"") {
@@ -90,7 +90,7 @@ struct Report {
     void set(int row, int column, const CellValue& value) {
         ASSERT_EQ(rvItemSetTyped(*instance, {row, column}, value), 0);
     }
-    // Row 5 deleted, 7 new, 6 changed.
+    // Deletes row 5, inserts row 7, and changes row 6.
     void change() {
         ASSERT_EQ(rvTableDeleteRow(*instance, 1, RVBuffer::Primary), 1);
         ASSERT_EQ(rvTableInsertRow(*instance, 1, RVBuffer::Primary), 1);
@@ -109,7 +109,7 @@ struct Report {
     std::unique_ptr<RVInstance> instance;
     Texts statements, errors;
     std::vector<std::intptr_t> counts;
-    std::intptr_t refused = 0;  // the row
+    std::intptr_t refused = 0;  // the number of the row that failed
     std::function<void(RVInstance&)> preview;
 };
 
@@ -127,7 +127,7 @@ TEST(Update, WritesRowsInTheirOrder) {
     EXPECT_EQ(report.counts, (std::vector<std::intptr_t>{1, 1, 1}));
     EXPECT_EQ(contents(*database), "6 'x' \n7 'it''s' \n8 NULL \n");
     EXPECT_EQ(report.rowStates(), "00 00 00 ");
-    // Nothing is left to write; rows without a value are none.
+    // Nothing is left to write. A new row without values isn't inserted.
     rvTableInsertRow(*report.instance, 0, RVBuffer::Primary);
     report.statements.clear();
     EXPECT_EQ(rvUpdateRun(*report.instance), 0);
@@ -135,7 +135,7 @@ TEST(Update, WritesRowsInTheirOrder) {
     EXPECT_EQ(report.rowStates(), "00 00 00 02 ");
 }
 
-// Hosts listen to the control that they have made, not to the reports in it.
+// A host program receives the events of nested reports through the control that it has created.
 TEST(Update, AsksTheOwnerOfTheReportAroundIt) {
     std::unique_ptr<Database> database = employees();
     Report around(*database), inner(*database);
@@ -166,7 +166,7 @@ TEST(Update, AsksTheOwnerOfTheReportAroundIt) {
     EXPECT_NE(inner.instance->table->transaction.errorText, u"");
     EXPECT_NE(inner.instance->messageText, u"");
 
-    // Whom nobody listens to around it asks its own owner.
+    // If the outer report has no event handler, the nested report calls its own one.
     around.instance->owner.listener = nullptr;
     inner.set(3, 2, u"good");
     EXPECT_EQ(rvUpdateRun(*inner.instance), 0);
@@ -223,7 +223,7 @@ TEST(Update, FindsRowsByWhatTheDefinitionSays) {
 }
 
 TEST(Update, LeavesAllAsItWasWhenOneStatementFails) {
-    // The connection of the control itself; the file outlives it.
+    // The control opens its own connection. The file still exists after the connection is closed.
     std::string path = testing::TempDir() + "update_test_" + std::to_string(getpid());
     std::remove(path.c_str());
     std::fclose(std::fopen(path.c_str(), "w"));
@@ -322,7 +322,7 @@ TEST(Update, LetsTheOwnerReplaceSkipAndStopStatements) {
     report.set(2, 2, u"y");
     report.preview = [](RVInstance& control) { control.owner.answer(1); };
     EXPECT_EQ(rvUpdateRun(*report.instance), RV_ERR_FAILED);
-    // Rows that go while they are written end the run.
+    // If the event handler deletes rows that are being written, the update fails.
     report.preview = [](RVInstance& control) { rvTableDeleteRow(control, 2, RVBuffer::Primary); };
     EXPECT_EQ(rvUpdateRun(*report.instance), RV_ERR_FAILED);
     report.preview = [&](RVInstance&) { LibraryCall::destroy(std::move(report.instance)); };
@@ -331,7 +331,7 @@ TEST(Update, LetsTheOwnerReplaceSkipAndStopStatements) {
     EXPECT_THROW(rvUpdateRun(gone), InstanceDestroyed);
 }
 
-// Somebody may collect the statements to send them elsewhere.
+// A host program can collect the statements and execute them elsewhere.
 TEST(Update, LeavesOutWhateverTheOwnerWants) {
     const std::unique_ptr<Database> database = employees();
     Report report(*database);
@@ -393,7 +393,7 @@ TEST(Update, TakesWhatTheDatabaseGivesARow) {
     rvTableInsertRow(*report.instance, 0, RVBuffer::Primary);
     report.set(2, 2, u"new");
 
-    // A failure takes them back.
+    // If the update fails, the generated values are removed again.
     database.failAt(FakeDatabase::Moment::Execute, {-7, u"full"}, 2);
     rvTableInsertRow(*report.instance, 0, RVBuffer::Primary);
     report.set(3, 2, u"newer");
@@ -424,11 +424,11 @@ TEST(Update, DeletesOneRecordForARow) {
     EXPECT_EQ(rvUpdateRun(*report.instance), RV_ERR_FAILED);
     ASSERT_EQ(report.errors.size(), 1u);
     EXPECT_TRUE(report.errors[0].starts_with("Key is not unique.")) << report.errors[0];
-    // A select like this means them all.
+    // With this select, a row stands for all equal records, so they are all deleted.
     report.instance->table->source.text = u"SELECT DISTINCT id, lname FROM emp";
     EXPECT_EQ(rvUpdateRun(*report.instance), 0);
     EXPECT_EQ(contents(*database), "5 'gone' \n8 NULL \n");
-    // One that somebody else has deleted is gone as well.
+    // Deleting a record that another user has already deleted succeeds.
     ASSERT_TRUE(cursor->prepare(u"DELETE FROM emp WHERE id = 5") && cursor->execute());
     ASSERT_EQ(rvTableDeleteRow(*report.instance, 1, RVBuffer::Primary), 1);
     EXPECT_EQ(rvUpdateRun(*report.instance), 0);
@@ -446,7 +446,8 @@ TEST(Update, NamesTheRowThatWasRefused) {
         EXPECT_EQ(rvUpdateRun(*report.instance), RV_ERR_FAILED);
         EXPECT_EQ(report.refused, 5);
     }
-    // Of changed rows, too, though others were on their way already. Somebody else has deleted one of them.
+    // This also works for changed rows, although following rows were already sent. Another user has deleted
+    // one of the rows.
     for (const char16_t* name : {u"bad", u"good"}) {
         Report report(*database);
         report.retrieve();
@@ -534,7 +535,7 @@ TEST(Update, WritesThroughProcedures) {
     EXPECT_EQ(table.text(*table.row(0), 2), u"NEW");
     EXPECT_TRUE(table.isNull(*table.row(0), 1));
 
-    // Without a method for its kind a row isn't written.
+    // A row isn't saved if there is no procedure for its kind of change.
     report.instance->table->source.updateTable = u"Stored Procedure";
     rvTableInsertRow(*report.instance, 0, RVBuffer::Primary);
     report.set(2, 1, 5);
@@ -569,7 +570,7 @@ TEST(Update, WritesTheDecimalsThatAColumnHas) {
                       u"column=(type=date update=yes name=day dbname=\"emp.day\")");
         report.retrieve();
         if (!watched) report.instance->owner.listener = nullptr;
-        for (double value : {1.0 / 3, 2.0 / 3, 1.0}) {  // each finds the row by the one before
+        for (double value : {1.0 / 3, 2.0 / 3, 1.0}) {  // each update finds the row by the previous value
             report.set(1, 3, value);
             EXPECT_EQ(rvUpdateRun(*report.instance), 0) << value;
         }
@@ -610,14 +611,14 @@ TEST(Reselect, ReadsARowByItsOldKey) {
     EXPECT_EQ(table.text(*table.row(1), 2), u"y");
     EXPECT_EQ(report.rowStates(), "00 00 00 ");
 
-    // One that is deleted meanwhile has to be deleted still.
+    // A row that is deleted during the reselect stays deleted.
     report.preview = [](RVInstance& control) { rvTableDeleteRow(control, 1, RVBuffer::Primary); };
     EXPECT_EQ(reselectRow(*report.instance, 1), -1);
     EXPECT_EQ(report.rowStates(), "00 00 10 ");
     report.preview = nullptr;
     report.errors.clear();
 
-    // One that is gone stays as it is.
+    // If the record no longer exists, the row stays as it is.
     report.set(1, 2, u"x");
     ASSERT_TRUE(cursor->prepare(u"DELETE FROM emp") && cursor->execute());
     EXPECT_EQ(reselectRow(*report.instance, 1), -1);

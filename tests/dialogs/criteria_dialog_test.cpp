@@ -21,7 +21,7 @@ namespace {
 
 constexpr int reportId = 111;
 
-// Types a criterion into a cell of the grid, in place of the one that is there.
+// Replaces the criterion in a cell of the grid.
 void typeInto(WindowHandle dialog, int row, int column, std::u16string_view text) {
     RVInstance& report = *instanceOfWindow(childWithId(dialog, reportId));
     acceptText(report);
@@ -89,7 +89,7 @@ TEST_F(CriteriaDialog, NarrowsDownWhatIsRetrieved) {
         setFocus(WindowHandle{grid.window});
         dispatchMessages();
         EXPECT_EQ(toUtf8(windowText(focusWindow())), "Roma");
-        press(dialog, acceptButton);  // the same once more
+        press(dialog, acceptButton);  // accepts the same criteria again
     };
     EXPECT_EQ(rvTableRetrieve(*report), 1);
 }

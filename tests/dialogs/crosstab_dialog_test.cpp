@@ -62,7 +62,7 @@ TEST(CrosstabDialog, FollowsTheListsThatPeopleFill) {
     }
 }
 
-// It would be lost without being anywhere else.
+// No other list accepts the value, so it would be lost.
 TEST(CrosstabDialog, KeepsAValueThatCanStandNowhereElse) {
     auto crosstab = sales();
     modifyReport(*crosstab, u"rowvane.crosstab.values=\"amount\"");

@@ -44,7 +44,8 @@ class GraphSheet : public testing::Test {
  protected:
     GraphSheet() : graph(BGRGraph(500, 300)) { graph.graph.setTestData(); }
 
-    // What people do on the page of a selector, and whether they end with OK.
+    // Opens the sheet at the page of a selector and runs `does`. Returns true if the user closes the sheet
+    // with OK.
     bool edit(int selector, const std::function<void(Dialog& sheet, Dialog& page)>& does) {
         person.does = [&](Dialog& sheet) {
             Dialog page(shownPage(sheet.window()));
@@ -96,7 +97,7 @@ TEST_F(GraphSheet, StaysAtAFieldThatIsNoGood) {
     EXPECT_EQ(graph.graph.overlap, 0);
 }
 
-// Which fields people can reach on which graph.
+// Each type of graph enables other fields.
 TEST_F(GraphSheet, OffersWhatTheTypeHas) {
     struct Case {
         BGRGraphType type;
@@ -220,7 +221,7 @@ TEST_F(GraphSheet, TakesExpressionsAndTexts) {
         });
         EXPECT_EQ(graph.graph.text(BGRTextKind::ValueText)->expression, each.kept);
     }
-    // Formats follow what the expression answers.
+    // The available formats depend on the type of the expression.
     edit(ticks, [&](Dialog&, Dialog& page) {
         type(page, Expression, u"value");
         EXPECT_THAT(page.items(Format), testing::Contains(u"0.00%"));
@@ -231,7 +232,7 @@ TEST_F(GraphSheet, TakesExpressionsAndTexts) {
     EXPECT_THAT(person.messages, ElementsAre("Error loading library: rorov105.dll"));
 }
 
-// In the dialog for expressions people find the columns that say something where the text stands.
+// The expression dialog contains the columns that can be used for this text.
 TEST_F(GraphSheet, LetsPeopleWriteExpressions) {
     constexpr int expressionField = 110, columns = 112;
     edit(selectorOf(BGRTextKind::Legend), [&](Dialog& sheet, Dialog& page) {
@@ -268,7 +269,7 @@ TEST_F(GraphSheet, GoesFromFieldToFieldWithTheTabKey) {
         typeKey('D');  // a column graph has no depth
         EXPECT_EQ(windowId(focusWindow()), Types);
         typeKey('K');  // no letter of "OK" is underlined
-        typeKey('O');  // that of "Overlap" is
+        typeKey('O');  // the underlined letter of "Overlap"
         EXPECT_EQ(windowId(focusWindow()), Overlap);
         setKeyDown(VK_MENU, false);
         typeKey(VK_ESCAPE);

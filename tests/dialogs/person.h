@@ -15,7 +15,7 @@ namespace rowvane {
 
 inline constexpr int acceptButton = 1, cancelButton = 2;
 
-// Does to a dialog what a test wants, and notes the messages.
+// Simulates the user. Handles dialogs as a test requires, and records the messages.
 struct Person : UserInterface {
     std::function<void(Dialog&)> does;
     std::vector<std::string> messages;
@@ -27,7 +27,7 @@ struct Person : UserInterface {
     }
 };
 
-// --- What people do with the lists in a dialog. Items count from 1.
+// --- Actions of the user in the lists of a dialog. Items count from 1.
 
 inline constexpr int itemPixels = 16;
 
@@ -35,7 +35,7 @@ inline Point placeOfItem(int item) {
     return {10, (item - 1) * itemPixels + itemPixels / 2};
 }
 
-// Puts an item before another one of a list; list 0 stands for the empty part of the dialog.
+// Drags an item to the position of another one. List 0 is the empty area of the dialog.
 inline void dragItem(const Dialog& dialog, int from, int item, int to, int before = 1) {
     const WindowHandle source = childWithId(dialog.window(), from);
     const WindowHandle target = to == 0 ? dialog.window() : childWithId(dialog.window(), to);

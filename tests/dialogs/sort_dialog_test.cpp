@@ -36,14 +36,14 @@ TEST_F(SortDialog, TakesWhatIsDraggedToTheKeys) {
         EXPECT_EQ(itemsOf(dialog, source), (Texts{u"name /* emp.name */", u"pay", u"town"}));
         dragItem(dialog, source, 2, keys);
         dragItem(dialog, source, 1, keys, 1);
-        dragItem(dialog, source, 3, keys, 9);  // behind the last
+        dragItem(dialog, source, 3, keys, 9);  // after the last one
         EXPECT_EQ(itemsOf(dialog, keys), (Texts{u"name", u"pay", u"town"}));
         dragItem(dialog, keys, 1, keys, 4);
         dragItem(dialog, keys, 2, 0);  // out of the list
         EXPECT_EQ(itemsOf(dialog, keys), (Texts{u"pay", u"name"}));
         dragItem(dialog, source, 3, source, 1);
         EXPECT_EQ(itemsOf(dialog, source).size(), 3u) << "what there is to choose from stays";
-        // The check box beside a key turns its direction.
+        // The check box next to a key reverses its direction.
         constexpr int directions = 150;
         click(childWithId(dialog.window(), keys), {directions, placeOfItem(1).y});
         typeKey(VK_RETURN);

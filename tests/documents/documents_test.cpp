@@ -22,7 +22,7 @@ using namespace rowvane;
 
 namespace {
 
-// A program for documents that begin with "doc". It draws their last letter as a shade of red.
+// A server for documents that begin with "doc". It draws their last letter as a shade of red.
 struct Server {
     std::string log, contents;
     RVDocumentHandle place = nullptr;
@@ -133,14 +133,14 @@ TEST_F(Documents, ArePicturesOrFramesWithoutAProgram) {
     const auto* bytes = reinterpret_cast<const std::byte*>(png.data());
     documentCell(*instance, document(*instance), 0)->change({bytes, bytes + png.size()});
     EXPECT_EQ(pixelAt(*instance, {50, 10}), 0xFF00FF00);
-    EXPECT_EQ(pixelAt(*instance, {5, 10}), 0xFFFFFFFF);  // it keeps its shape
+    EXPECT_EQ(pixelAt(*instance, {5, 10}), 0xFFFFFFFF);  // the picture keeps its proportions
     ReportView view(*instance);
     view.size = {100, 60};
     view.layOut();
     RecordingCanvas canvas;
     RVPainter(view, canvas).paint({0, 0, 100, 60});
     EXPECT_NE(canvas.describe().find("Letter 2"), std::string::npos) << canvas.describe();
-    EXPECT_EQ(canvas.describe().find("Letter 3"), std::string::npos);  // there is none
+    EXPECT_EQ(canvas.describe().find("Letter 3"), std::string::npos);  // row 3 has no document
 }
 
 TEST_F(Documents, AreDrawnAndEditedByTheProgramThatTakesThem) {

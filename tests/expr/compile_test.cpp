@@ -30,7 +30,7 @@ std::string dump(const RVExprNode& node) {
     return "(" + text + ")";
 }
 
-// The compiled tree, or the message.
+// Returns the compiled tree, or the error message.
 std::string compile(std::u16string_view text, RootKind kind = RootKind::Any, Split split = Split::Whole) {
     RVInstance instance;
     instance.groups.push_back(std::make_unique<RVGroup>());

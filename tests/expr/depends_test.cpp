@@ -46,7 +46,7 @@ TEST(Dependencies, KnowWhoReadsWhat) {
 TEST(Dependencies, FollowComputedFieldsThatNeedEachOther) {
     auto instance = report();
     auto& field = *instance->findObject(u"double");
-    // Through an attribute, which may refer to its own object.
+    // An attribute can refer to its own object.
     field.visible =
         rvExprCompile(*instance, u"1\tif(double > 1, 0, 1)", RootKind::Measure, Split::LiteralOrExpression);
     EXPECT_EQ(names(rvDependencies(*instance).ofColumn(2)), "hidden double color total* ");

@@ -41,7 +41,7 @@ std::string momentText(const DateTime& value) {
     return text;
 }
 
-// The value of an expression as the case files write it, or the message.
+// Returns the value of an expression in the notation of the case files, or the error message.
 std::string evaluate(RVInstance& instance, std::u16string_view text, int row) {
     std::u16string message;
     RVAttribute root = rvExprCompile(instance, text, RootKind::Any, Split::Whole, &message);
@@ -66,7 +66,8 @@ std::string evaluate(RVInstance& instance, std::u16string_view text, int row) {
     }
 }
 
-// Runs the lines "expression -> value" of a file; "#" starts a remark. A line may name its row: "2: id -> 2".
+// Runs the lines "expression -> value" of a file. A line can begin with the number of a row, as in "2: id ->
+// 2". "#" begins a comment.
 void runCases(const std::string& file, RVInstance& instance) {
     std::ifstream cases(sourceFolder() + "/tests/expr/" + file);
     ASSERT_TRUE(cases) << file;
@@ -93,7 +94,7 @@ void addColumn(RVTableBlock& table, const char16_t* name, RVColumnType type, int
     table.addColumn(std::move(column));
 }
 
-// Four orders. The second was changed, the last is new and has nothing but its number.
+// Adds four orders. The second one was changed. The last one is new and has only a number.
 void fillTable(RVInstance& instance) {
     instance.table = makeOwned<RVTableBlock>();
     RVTableBlock& table = *instance.table;
@@ -132,7 +133,7 @@ TEST(ExprEvaluate, GivesTheValuesOfTheCaseFiles) {
 
 namespace {
 
-// Functions of the host's scripts: double(number), and shout(text) that answers null for an empty text.
+// Functions of the host program: double(number), and shout(text), which returns null for an empty text.
 struct Host : HostVm {
     Function vmFunctionFind(std::u16string_view name, std::span<const Type> arguments) override {
         if (name == u"double")
@@ -208,7 +209,7 @@ TEST(ExprEvaluate, GivesNullForAFieldThatNeedsItself) {
 
 namespace {
 
-// Columns 1, 3 and 4 hold value 1 of a crosstab, the third under the header "2004".
+// Columns 1, 3 and 4 contain the first value of a crosstab. Column 3 is below the heading "2004".
 struct CrosstabRoot : RVRowvane {
     using RVRowvane::RVRowvane;
     bool holdsCrosstabValue(int column, int value) const override { return value == 1 && column != 2; }
@@ -225,7 +226,7 @@ TEST(ExprEvaluate, SumsUpTheColumnsOfACrosstab) {
     addColumn(*instance.table, u"tax", RVColumnType::Decimal);
     instance.table->rows().storeValue(*instance.table->row(1), 5, shrDecimalFromLong(1));
     instance.root = std::make_unique<CrosstabRoot>(instance);
-    // The second row has 2, 7 and 1; the last one only its number.
+    // The second row contains 2, 7 and 1. The last row contains only its number.
     constexpr std::tuple<const char16_t*, int, const char*> cases[] = {
         {u"crosstabsum(1)", 1, "10"},
         {u"crosstabcount(1)", 1, "3"},
@@ -245,7 +246,7 @@ TEST(ExprEvaluate, SumsUpTheColumnsOfACrosstab) {
     for (auto& [expression, row, value] : cases)
         EXPECT_EQ(evaluate(instance, expression, row), value) << toUtf8(expression);
 
-    // Another control that shows these rows.
+    // Another control shares these rows.
     RVInstance sharer;
     fillTable(sharer);
     sharer.table->sharePrimary = &instance;

@@ -52,13 +52,13 @@ TEST_F(ExprDialog, InsertsWhatIsChosenAndTakesTheFirstText) {
         EXPECT_EQ(dialog.caption(), u"Rule");
         EXPECT_EQ(dialog.items(columnList), (std::vector<std::u16string>{u"total", u"2005"}));
         choose(dialog, functionList, u"abs( x )");
-        // The argument is selected and gives way to the column.
+        // The argument is selected, so the column replaces it.
         choose(dialog, columnList, u"2005");
         EXPECT_EQ(dialog.text(expressionField), u"abs( #3 )");
         type(dialog, expressionField, u"1");
         press(dialog, plus);
         press(dialog, okButton);
-        EXPECT_TRUE(dialog.isOpen());  // not complete
+        EXPECT_TRUE(dialog.isOpen());  // the expression is incomplete
         type(dialog, expressionField, u"1 + 2");
         press(dialog, verify);
         EXPECT_EQ(shownToUser().back().text, u"Expression is OK.");

@@ -63,7 +63,7 @@ TEST(Axis, HoldsItsDataWhateverItIsRoundedTo) {
 }
 
 struct BoundsCase {
-    std::optional<double> from, to;  // as a definition gives them
+    std::optional<double> from, to;  // as specified in the definition
     double least, most;              // of the data
     const char* expected;
     BGRScaleType scale = BGRScaleType::Linear;
@@ -75,11 +75,11 @@ TEST(Axis, FindsTheBoundsThatADefinitionLeavesOut) {
         {{}, 60, 5, 90, "0 60"},
         {{}, 60, -30, 40, "-30 60"},
         {20, {}, 30, 40, "20 100"},
-        {{}, {}, 3, 3000, "0 100"},     // percentages, one of them wrong
-        {{}, {}, 250, 420, "0 500"},    // there would be nothing to see
+        {{}, {}, 3, 3000, "0 100"},   // percentages, one of them wrong
+        {{}, {}, 250, 420, "0 500"},  // there would be nothing to see
         {{}, {}, -50, 3000, "-500 3000"},
         {80, 20, 3, 7, "0 100"},        // they cross
-        {1000, {}, 250, 420, "0 500"},  // the same, with the data
+        {1000, {}, 250, 420, "0 500"},  // the minimum is greater than all data
         {10, {}, 0.02, 3000, "10 10000", BGRScaleType::Log10},
         {{}, 50, 0.02, 30, "0.01 50", BGRScaleType::Log10},
     };

@@ -61,7 +61,7 @@ TEST_F(GraphPictureTest, MakesItsTextsByExpressions) {
     EXPECT_TRUE(textsOf(paint()).starts_with("Sum 830|not an (expression|not an (")) << textsOf(paint());
 }
 
-// The points that have a mark, each with its height above the foot of the plot in percent.
+// Returns the numbers of the points that have a mark, each with its height in percent of the plot.
 std::string marksOf(const GraphPicture& picture) {
     const BGRLayout::Region& plot = picture.layout[BGRLayoutRegion::Plot];
     std::string marks;
@@ -84,7 +84,7 @@ TEST_F(GraphPictureTest, PointsStandWhereTheyWereMeasuredOrNowhere) {
         ASSERT_EQ(readings.valueAxis().setRange(0, 100), 0);
         const GraphPicture picture = GraphPainter(readings, canvas).paint();
         EXPECT_EQ(marksOf(picture), "2@0 3@50 4@100 6@40 ");
-        // Lines go there, but end at the edge.
+        // Lines to hidden points end at the edge of the plot.
         for (const GraphShape& line : picture.shapes(GraphPicture::Layer::Lines))
             for (const PathPoint& corner : line.path.points())
                 if (line.element.clicked == BGRElementKind::Series) {
@@ -127,7 +127,7 @@ TEST_F(GraphPictureTest, DensePointsHaveMarksWhereNoLineShowsThem) {
     EXPECT_EQ(countMarks(BGRLineStyle::None, false), 800);
 }
 
-// Nothing hangs, fails or draws outside, whatever the type.
+// No type of graph hangs, fails, or draws outside its area.
 TEST_F(GraphPictureTest, TakesAnyData) {
     const double values[][3] = {{0, 0, 0},          {-1, -2, -3},        {5, 5, 5},
                                 {1e300, -1e300, 1}, {1e-300, 0, 2e-300}, {1, nullNumber, 3},
@@ -150,7 +150,7 @@ TEST_F(GraphPictureTest, TakesAnyData) {
     }
 }
 
-// A screen with small pixels shows more of them, not larger ones.
+// On a screen with a higher resolution, the graph is sharper, not larger.
 TEST_F(GraphPictureTest, IsAsFineAsTheScreen) {
     RasterCanvas drawn({1000, 600}, 0xFFFFFF, {}, 2), copied({1000, 600}, 0xFFFFFF, {}, 2);
     ShownGraph shown(graph);
@@ -166,7 +166,7 @@ TEST_F(GraphPictureTest, NamesAllSeriesBesideEachOther) {
                     .ends_with("Line 1|Line 2|Line 3|Line 4|Line 5|Line 6|Line 7|Line 8|Line 9|"));
 }
 
-// Labels that touch another are left out, so those of thin slices must have moved aside.
+// Overlapping labels are omitted. So the labels of thin slices must have been moved.
 TEST_F(GraphPictureTest, ThinSlicesHaveTheirLabels) {
     BGRGraph pie(500, 300);
     pie.setType(BGRGraphType::Pie);
@@ -191,7 +191,7 @@ TEST_F(GraphPictureTest, LongNamesHaveTheirPlace) {
     EXPECT_NE(slanted.find("|C company and sons|D company and sons|"), slanted.npos) << slanted;
 }
 
-// However narrow the graph and long the numbers: what has no room is left out.
+// Numbers that don't fit are omitted, however narrow the graph is.
 TEST_F(GraphPictureTest, NumbersAreWhole) {
     for (const Size size : {Size{140, 420}, Size{160, 300}, Size{300, 200}, Size{90, 90}}) {
         for (int type = 0; type < graphTypeCount; ++type) {

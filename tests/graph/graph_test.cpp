@@ -11,7 +11,7 @@ std::u16string namesOf(const BGRGraph& graph) {
     return names;
 }
 
-// A=1 B=2 …, "-" for a null point.
+// Returns the points in the form "A=1 B=2 …", with "-" for null.
 std::string pointsOf(const BGRGraph& graph, int series) {
     std::string text;
     for (int i = 1; i <= graph.series(series)->pointCount(); ++i) {
@@ -63,7 +63,7 @@ TEST(Graph, KeepsCategoriesAndPointsTogether) {
     EXPECT_EQ(graph.addCategory(text(u"E")), 1);
     EXPECT_EQ(graph.deleteCategory(text(u"D")), 0);
     EXPECT_EQ(pointsOf(graph, 1), "E=- C=- B=2 ");
-    // A category that isn't there renames the one at the position.
+    // A new category replaces the name at this position.
     EXPECT_EQ(graph.setPoint(1, 2, text(u"Q"), BGRValue(7)), 2);
     EXPECT_EQ(pointsOf(graph, 1), "E=- Q=7 B=2 ");
 }
@@ -87,7 +87,7 @@ TEST(Graph, MakesSeriesByName) {
     EXPECT_EQ(graph.createSeries(u"Sales"), 1);
     EXPECT_EQ(graph.createSeries(u"Costs"), 1);
     EXPECT_EQ(namesOf(graph), u"Costs Sales ");
-    // A long name is a name like others.
+    // Long names are compared completely.
     const std::u16string longName(200, u'x');
     EXPECT_EQ(graph.createSeries(longName + u"1"), 3);
     EXPECT_EQ(graph.createSeries(longName + u"2"), 4);

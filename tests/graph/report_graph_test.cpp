@@ -42,7 +42,7 @@ class ReportGraphTest : public testing::Test {
 
     BGRGraph& graph() { return graphOf(*report, *gob, {500, 300}).graph; }
 
-    // "series: category=value …" for each series.
+    // Returns a line "series: category=value …" for each series.
     std::string show() {
         std::string text;
         const BGRGraph& shown = graph();
@@ -103,7 +103,7 @@ TEST_F(ReportGraphTest, ShowsOnlyWhatItsAxesMeasure) {
         EXPECT_EQ(shown, points) << toUtf8(attributes);
         EXPECT_EQ(toUtf8(report->messageText), message);
     }
-    // Nor when the graph measures something else later.
+    // This also holds if the type of the graph changes later.
     open(u"\"B\",1", u"graphtype=\"7\" category=\"dept\" values=\"today()\"");
     BGRGraph& other = graph();
     other.setType(BGRGraphType::Pie);
@@ -120,7 +120,7 @@ TEST_F(ReportGraphTest, TakesTheRowsOfItsGroup) {
     EXPECT_EQ(show(), ": B=5\n");
 }
 
-// As numbers, keys that differ in the 19th digit would share their column.
+// Numbers can't distinguish keys that differ in the 19th digit.
 TEST_F(ReportGraphTest, TellsLongKeysApart) {
     const std::u16string key = u"if(dept = 'A', 1234567890123456788, 1234567890123456789)";
     const std::u16string graph = u"graphtype=\"7\" values=\"sum(amt for graph)\" ";
@@ -170,7 +170,7 @@ TEST_F(ReportGraphTest, TellsTheOwnerWhoMayChangeOrEndIt) {
     EXPECT_THROW(paintGraph(*report, *gob, canvas, {0, 0, 500, 300}), InstanceDestroyed);
 }
 
-// A definition says little: the graph's own colours and fonts stay for the rest.
+// The defaults of the graph apply to attributes that the definition omits, such as colors and fonts.
 TEST_F(ReportGraphTest, ChoosesTheSizesOfTextsUnlessTheyAreFixed) {
     open(u"\"B\",1",
          u"graphtype=\"7\" category=\"dept\" values=\"amt\" title.dispattr.font.height=\"1\" "

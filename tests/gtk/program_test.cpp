@@ -8,7 +8,7 @@
 
 #include "rowvane/gtk.h"
 
-// Programs and people end windows while others are at work with them.
+// The host program and the user close windows while these are in use.
 
 namespace {
 
@@ -64,13 +64,13 @@ class GtkProgram : public testing::Test {
         g_list_free(all);
         return found;
     }
-    // Whoever is asked wants to save.
+    // Answers the question whether to save with Yes.
     static gboolean answer(gpointer) {
         if (GtkWindow* question = window("Unsaved Changes"))
             gtk_dialog_response(GTK_DIALOG(question), GTK_RESPONSE_YES);
         return G_SOURCE_CONTINUE;
     }
-    // In the menu of a window.
+    // Chooses an entry from the menu of a window.
     static void choose(GtkWidget* widget, const std::string& text) {
         struct Wanted {
             const std::string& text;
@@ -133,7 +133,7 @@ TEST_F(GtkProgram, IsAskedByTheMenu) {
     refused = 0;
     choose(menu, "_Delete Row");
     EXPECT_EQ(rows(), 1);
-    rvSetCurrentText(form, u"new");  // of rows that the other window shows
+    rvSetCurrentText(form, u"new");  // the other window shares these rows
     choose(menu, "_Save");
     ASSERT_FALSE(saved.empty());
     EXPECT_EQ(saved.front(), u"new");

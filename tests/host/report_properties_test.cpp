@@ -73,7 +73,7 @@ TEST(ReportProperties, ScrollWithinTheReport) {
     } cases[] = {
         {u"", u"rowvane.verticalscrollmaximum rowvane.horizontalscrollmaximum rowvane.lastrowonpage",
          "80\n260\n8"},
-        // Rows are shown from their top.
+        // A row is never cut off at the top of the window.
         {u"rowvane.verticalscrollposition=45", u"rowvane.verticalscrollposition rowvane.firstrowonpage",
          "40\n3"},
         {u"rowvane.verticalscrollposition=9999", u"rowvane.verticalscrollposition rowvane.lastrowonpage",
@@ -93,7 +93,7 @@ TEST(ReportProperties, ScrollWithinTheReport) {
     }
 }
 
-// 25 rows that are retrieved as needed; nine fit into the window.
+// There are 25 rows, which are retrieved as needed. Nine fit into the window.
 struct NumbersWindow : ReportWindow {
     NumbersWindow()
         : ReportWindow(
@@ -165,7 +165,7 @@ TEST(ReportProperties, ChangeWhatTheReportAllows) {
         {grouped, u"rowvane.queryclear=no", u"rowvane.querymode", "no", true},
         {grouped, u"rowvane.querymode=yes rowvane.querysort=name", u"rowvane.querysort", "name"},
         {grouped, u"rowvane.units=2", u"rowvane.units", "1", true},
-        // Definitions may hold such numbers, changes that make no sense are passed over.
+        // Definitions can contain such numbers, but changes to invalid values are ignored.
         {grouped, u"rowvane.label.width=40000 rowvane.processing=11 rowvane.print.duplex=7",
          u"rowvane.label.width rowvane.processing rowvane.print.duplex", "0\n0\n0"},
         {grouped, u"rowvane.timer_interval=0", u"rowvane.timer_interval", "60000"},

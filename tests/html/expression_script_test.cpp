@@ -23,7 +23,7 @@ using namespace rowvane;
 
 namespace {
 
-// The orders for which the cases are written; the second was changed, the last is new.
+// The orders that the case files refer to. The second one was changed, and the last one is new.
 constexpr std::u16string_view orders =
     u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id dbname=\"id\") "
     u"column=(type=char(10) name=region dbname=\"region\") column=(type=number name=price dbname=\"price\") "
@@ -34,7 +34,7 @@ constexpr std::string_view rows =
     "[{itemStatus: 1}, 2, 'South ', 7, new RV_DateClass(104, 1, 29)],"
     "[{itemStatus: 0}, 3, 'North', 31.5, new RV_DateClass(104, 1, 30)],"
     "[{itemStatus: 2}, 4, null, null, null]]};\n";
-// A value as the cases write it.
+// Returns a value in the notation of the case files.
 constexpr std::string_view comparing = R"(
 function shown(value) {
     const two = number => String(number).padStart(2, "0");
@@ -77,7 +77,7 @@ std::string outputOf(const std::string& command) {
 
 }  // namespace
 
-// The same cases that the library's own evaluation is tested with.
+// The tests of `expr/` use the same case files.
 TEST(ExpressionScript, GivesWhatTheLibraryGives) {
     auto instance = compileDefinition(std::u16string(orders));
     ASSERT_TRUE(instance);

@@ -86,7 +86,7 @@ TEST(FoDocument, KeepsWordsAndTheirOrderInTheirPlace) {
     EXPECT_EQ(count(text, "text-align=\"right\""), 2);
 }
 
-// Who reads them takes what is left for the whole.
+// A truncated number would be read as another one.
 TEST(FoDocument, CutsNoDigitsOff) {
     const std::string text = document(
         u"", u"header(height=0) detail(height=250) footer(height=0)",
@@ -95,7 +95,7 @@ TEST(FoDocument, CutsNoDigitsOff) {
     EXPECT_THAT(text, Not(HasSubstr("overflow=\"hidden\"")));
 }
 
-// 38 rows fill a page below a header of half an inch.
+// Below a header of half an inch, a page contains 38 rows.
 TEST(FoDocument, BreaksPagesWhereTheNextRowHasNoRoom) {
     const std::u16string bands = u"header(height=500) detail(height=250) footer(height=300)";
     const std::u16string number =
@@ -126,7 +126,7 @@ TEST(FoDocument, BeginsAPageForARowThatIsHigherThanTheOneBefore) {
 
 namespace {
 
-// Where the block of a text begins and how high it is, in thousandths of an inch.
+// The position and height of the block of a text, in thousandths of an inch.
 struct Place {
     int top, height;
 };
@@ -160,11 +160,11 @@ TEST(FoDocument, LowersWhatStandsBelowALongText) {
     const Place grown = placeOf(text, "END"), next = placeOf(text, ">below");
     EXPECT_GT(grown.height, 1000);
     EXPECT_EQ(next.top, grown.top + grown.height + 50);
-    // Otherwise formatters would need more room than that.
+    // With their own line height, formatters would need more room.
     EXPECT_EQ(count(text, " line-height=\""), 1);
 }
 
-// The end of the row is lost there.
+// The end of the row isn't printed.
 TEST(FoDocument, KeepsWhatStandsBelowATextThatIsHigherThanItsPage) {
     const std::string text =
         document(u"", growing, longText(u"word ", 9000, u"height.autosize=yes") + below, 1);
@@ -179,7 +179,7 @@ TEST(FoDocument, LeavesNothingWhereAnEmptyTextGrows) {
     EXPECT_EQ(count(document(u"", growing, empty + below, 1), "<fo:block-container"), 1);
 }
 
-// Where they don't grow, texts are cut as on paper before they cover others.
+// Texts that can't grow are truncated as on paper before they cover other objects.
 TEST(FoDocument, LetsOtherTextsHaveFreeRoomOnly) {
     for (const bool isFree : {true, false}) {
         const std::string text = document(u"", growing, longText(u"word ", 500) + (isFree ? u"" : below), 1);
@@ -188,7 +188,7 @@ TEST(FoDocument, LetsOtherTextsHaveFreeRoomOnly) {
     }
 }
 
-// Formatters set them in letters that are wider.
+// Formatters replace such a font with one whose letters are wider.
 TEST(FoDocument, HasRoomForNarrowFaces) {
     const auto inFace = [](const char16_t* face, const char16_t* more) {
         std::u16string text = longText(u"narrow ", 700, more);

@@ -27,7 +27,7 @@ std::unique_ptr<RVInstance> compile(const std::u16string& definition) {
     return instance;
 }
 
-// A text or column 100 pixels wide and 20 high, at a place in such units.
+// Returns a text or column of 100 by 20 pixels. Its position is given in multiples of this size.
 std::u16string object(const std::u16string& statement, int column, int row,
                       const std::u16string& more = u"") {
     auto at = [](int value) { return fromUtf8(std::to_string(value)); };
@@ -35,7 +35,7 @@ std::u16string object(const std::u16string& statement, int column, int row,
            u"\" width=\"100\" height=\"20\" " + more + u") ";
 }
 
-// The rows of the table without what they look like.
+// Returns the rows of the table without their styles.
 std::string rows(RVInstance& instance) {
     const std::string page = toUtf8(rvHtmlTable(instance));
     std::string table = page.substr(page.find("<tr"));
@@ -124,7 +124,7 @@ TEST(HtmlTable, IsSavedInEveryEncoding) {
     EXPECT_EQ(saveRowsAs(*instance, {u"/nowhere/a.html", RV_SAVE_HTML_TABLE}).error().code, -1);
 }
 
-// Each row has the report that belongs to it in a table of its own.
+// Each row contains its nested report as a separate table.
 TEST(HtmlTable, HoldsTheReportsInside) {
     const auto library =
         std::filesystem::temp_directory_path() / ("rowvane-html-" + std::to_string(getpid()) + ".rvl");
@@ -183,7 +183,7 @@ TEST(HtmlTable, SaysHowItLooksWithoutAStyleSheet) {
                                testing::HasSubstr(" align=\"right\" nowrap>1</td>")));
 }
 
-// Generated definitions have no border for tables.
+// Generated definitions specify no border for tables.
 TEST(HtmlTable, ShowsTheLinesOfGrids) {
     for (const char16_t* css : {u"yes", u"no"}) {
         auto instance = compile(u"detail(height=20) " + sales + object(u"text(band=detail text=\"a\"", 0, 0) +

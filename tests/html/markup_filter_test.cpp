@@ -14,7 +14,7 @@ using namespace rowvane;
 
 namespace {
 
-// What stands in braces is data.
+// Splits a text into pieces. Text in braces is data.
 TextPieces pieces(std::string_view text) {
     TextPieces all;
     bool isData = false;
@@ -74,7 +74,7 @@ TEST(PageMarkup, LeavesDataInItsPlace) {
     for (const auto& [text, expected] : cases) EXPECT_EQ(toUtf8(pageMarkup(pieces(text))), expected) << text;
 }
 
-// Where an attribute may hold an address, it may hold several, and not all of their names are known.
+// An attribute for addresses can contain several, and other attributes can contain addresses, too.
 TEST(PageMarkup, RunsNothingThatDataBrings) {
     constexpr std::pair<const char*, const char*> cases[] = {
         {"<set attributeName=\"href\" to=\"{javascript:a}\">", "<set attributeName=\"href\">"},
@@ -139,7 +139,7 @@ TEST(PageAddress, LeadsWhereTheAuthorWants) {
     EXPECT_EQ(pageAddress(pieces("{data:image/png,a}"), AddressOf::Picture), u"data:image/png,a");
 }
 
-// Constants are the author's wherever an expression puts them together.
+// Constants in expressions are text of the author, however the expression combines them.
 TEST(PageMarkup, KnowsTheAuthorOfExpressions) {
     std::u16string error;
     auto instance = compileDefinition(

@@ -21,7 +21,7 @@
 
 using namespace rowvane;
 
-// What strangers can't have by any post, though the program keeps its control and allows pages to search.
+// Attacks that requests must not make possible, even if the control is kept and its pages allow searching.
 
 namespace {
 
@@ -41,11 +41,12 @@ struct Table {
 
 struct Accounts {
     struct Options {
-        std::u16string pin = u"visible=\"0\"";  // attributes of its object; none without one
+        std::u16string pin =
+            u"visible=\"0\"";  // the attributes of its object, or empty if there is no object
         std::u16string owner;
         std::u16string sort;
         bool hasKey = true;
-        bool isKept = true;  // otherwise pages carry what was done
+        bool isKept = true;  // otherwise, the pages contain all previous changes
     };
     explicit Accounts(const Table& table, const Options& options) {
         const auto column = [](std::u16string_view type, std::u16string_view name,
@@ -92,12 +93,12 @@ struct Accounts {
     int post(const std::string& context, const char16_t* action = u"") {
         return performPostedAction(*report, action, fromUtf8(context));
     }
-    // What people do on a page that the control knows.
+    // Posts changes of the user on a page that the control knows.
     int done(const std::string& items, const char16_t* action = u"") {
         return post(page() + "(" + items + ")", action);
     }
     std::string page() { return toUtf8(pageContext(*report, PageSettings(*report, PageUse::Page))); }
-    // Types a criterion, returns to the data and retrieves.
+    // Types criteria, returns to the data, and retrieves.
     int search(const std::string& lines) {
         if (const int answer = done(lines, u"QueryModeOn"); answer < 0) return answer;
         if (report->queryMode) post("", u"QueryModeOn");
@@ -144,7 +145,7 @@ TEST_F(PostedLimits, OrdersReadOnlyWhatPeopleSee) {
     }
 }
 
-// The page of a control that is gone names the order that the program had set.
+// The page of a previous control contains the sort order that the host program had set.
 TEST_F(PostedLimits, AnOrderOfTheProgramStays) {
     for (const bool hasKey : {true, false}) {
         const Accounts::Options options{.sort = u"pin A", .hasKey = hasKey, .isKept = false};
@@ -156,7 +157,7 @@ TEST_F(PostedLimits, AnOrderOfTheProgramStays) {
                                    " ((2 0 'Bill')))(sortString 'pin A'))";
         Accounts other(table, {.hasKey = hasKey, .isKept = false});
         other.retrieve();
-        // Nor does it help to send it again.
+        // Repeating the request doesn't help either.
         for (int time = 0; time < 2; ++time) {
             EXPECT_EQ(other.post(change), hasKey ? 0 : -1);
             EXPECT_EQ(other.rows(), hasKey ? "Ann Bill Cid " : "Ann Bob Cid ");
@@ -180,7 +181,7 @@ TEST_F(PostedLimits, SearchesFindNothingOut) {
              Case{criterion(4, "> 1"), -5, "Ann Bob Cid "},
              Case{criterion(4, "in (~'0815~', ~'0816~')"), -5, "Ann Bob Cid "},
              Case{criterion(4, "0815") + criterion(4, "4711", 1), -5, "Ann Bob Cid "},
-             // It would be one as soon as another stands before it.
+             // It would become a condition as soon as another one precedes it.
              Case{criterion(4, "or like 08%") + criterion(2, "x"), -5, "Ann Bob Cid "},
              Case{"(QuerySort 0 () ((4 0 'Ascending')))", -5, "Ann Bob Cid "},
              Case{"(QuerySort 0 () ((2 0 'Descending')))", 3, "Cid Bob Ann "},
@@ -193,7 +194,7 @@ TEST_F(PostedLimits, SearchesFindNothingOut) {
     }
 }
 
-// The definition of a nested report may look for what nobody sees, and for values of the one around it.
+// The definition of a nested report can search in hidden columns, and for values of the outer report.
 TEST_F(PostedLimits, SearchesOfNestedReportsFindNothingOutEither) {
     Accounts around(table, {}), accounts(table, {});
     around.retrieve();
@@ -207,7 +208,7 @@ TEST_F(PostedLimits, SearchesOfNestedReportsFindNothingOutEither) {
     EXPECT_EQ(accounts.rows(), "Ann ");
 }
 
-// A line of criteria would say how to sort when that one went.
+// If the row for the sort order could be deleted, the first row of criteria would take its place.
 TEST_F(PostedLimits, OnlyTheLineForTheOrderSorts) {
     for (const char16_t* action : {u"DeleteRow", u"InsertRow"}) {
         Accounts accounts(table, {.pin = u"edit.limit=0 edit.password=yes"});
@@ -231,9 +232,9 @@ TEST_F(PostedLimits, ChangesTellNoHiddenValue) {
         for (const char* value : {"((1 0 '1')) ((4 0 '4711'))", "((1 0 '1')) ((4 0 '4712'))",
                                   "((1 0 '1')) ((4 1 ))", "((1 0 '4')) ((4 1 ))", "((1 0 '4')) ((4 0 ''))"})
             EXPECT_EQ(accounts.done("(ModifyRow 0 " + std::string(value) + ")"), -5) << value;
-        EXPECT_EQ(accounts.done("(ModifyRow 0 ((1 0 '1')) ((1 0 '1')))"), 0);  // they see it
+        EXPECT_EQ(accounts.done("(ModifyRow 0 ((1 0 '1')) ((1 0 '1')))"), 0);  // this column is visible
     }
-    // Pages name rows without a key by their numbers.
+    // Pages identify rows without a key by their numbers.
     Accounts accounts(table, {.hasKey = false});
     accounts.retrieve();
     for (const char* guess : {"4711", "4712"})
@@ -242,7 +243,7 @@ TEST_F(PostedLimits, ChangesTellNoHiddenValue) {
                   -1);
 }
 
-// A page tells how many rows have changed.
+// A page contains the number of modified rows.
 TEST_F(PostedLimits, AnOpenFieldWithDotsTellsNoGuess) {
     table.run(u"INSERT INTO account VALUES (4, 'Dan', 1, NULL)");
     for (const char* guess : {"((1 0 '1')) ((4 0 '4711'))", "((1 0 '1')) ((4 0 '4712'))",
@@ -273,7 +274,7 @@ TEST_F(PostedLimits, PagesHoldNoHiddenValue) {
     }
 }
 
-// The browser sorts the rows by them.
+// The browser sorts the rows by these values.
 TEST_F(PostedLimits, PagesHoldValuesThatOnlyRepeatTheRowAbove) {
     table.run(u"UPDATE account SET pin = '4711'");
     const auto count = [&](const char16_t* visible) {
@@ -298,16 +299,16 @@ TEST_F(PostedLimits, ProgramsRefuseInEachPost) {
         EXPECT_EQ(accounts.done("(InsertRow 3 ((2 0 'Eve')) 9)", action), -4);
     }
     EXPECT_EQ(accounts.heard, "DeleteRow InsertRow AppendRow DeleteRow InsertRow AppendRow ");
-    // Programs compare the names as they know them.
+    // The host program receives the names of actions in their usual spelling.
     for (const char16_t* action : {u"deleterow", u"INSERTROW", u"appendrow", u"retrieve"})
         EXPECT_EQ(accounts.done("", action), -4) << toUtf8(action);
-    // A page that the control doesn't know searches at once.
+    // For a page that the control doesn't know, the search is done at once.
     const std::string search = "(x 0)(77 " + criterion(3, "> 5") + "(Retrieve ))";
     for (int time = 0; time < 2; ++time)
         EXPECT_EQ(accounts.post(search + "((ModifyRow 0 ((1 0 '1')) ((2 0 'x'))))"), -4);
     EXPECT_EQ(accounts.rows(), "Ann Bob Cid ");
 
-    // "Update" retrieves again, but looks for nothing else.
+    // "Update" retrieves the rows again, but doesn't apply new criteria.
     EXPECT_EQ(accounts.done(criterion(3, "> 5"), u"QueryModeOn"), 0);
     EXPECT_EQ(accounts.done("", u"Update"), 1);
     EXPECT_EQ(accounts.rows(), "Ann Bob Cid ");
@@ -328,7 +329,8 @@ TEST_F(PostedLimits, RowsThatTheProgramInsertedNeedNoLeave) {
         other.retrieve();
         other.refused = accounts.refused;
         Accounts& asked = isKept ? accounts : other;
-        // The page has no hidden value; a forged one changes nothing, and its answer says nothing.
+        // The page doesn't contain the hidden value. A forged value changes nothing, and the answer doesn't
+        // depend on it.
         for (const char* pin : {"", "(4 0 '7777')", "(4 0 '1')"})
             EXPECT_EQ(asked.post(page + "((InsertRow 3 ((2 0 'Eve')" + pin + ") 3))"), 0);
         EXPECT_EQ(asked.post(page + "((InsertRow 3 ((2 0 'Eve')) 3))", u"Update"), 1);
@@ -396,7 +398,7 @@ TEST_F(PostedLimits, RequiredCriteriaAreRequired) {
     EXPECT_EQ(accounts.done("", u"Update"), 1);
     EXPECT_EQ(accounts.rows(), "Ann ");
 
-    // What the program has found without any can be read again.
+    // Rows that the host program has retrieved without criteria can be retrieved again.
     accounts.retrieve();
     EXPECT_EQ(accounts.post("", u"Retrieve"), 3);
     EXPECT_EQ(accounts.post("", u"QueryModeOn"), 0);
@@ -404,7 +406,7 @@ TEST_F(PostedLimits, RequiredCriteriaAreRequired) {
     EXPECT_EQ(accounts.rows(), "Ann Bob Cid ");
 }
 
-// There are no rows yet that could tell.
+// There are no rows yet that determine whether the column is visible.
 TEST_F(PostedLimits, CriteriaCountWhereEmptyValuesAreHidden) {
     Accounts accounts(table, {.pin = u"visible=\"1~tif(isnull(pin), 0, 1)\""});
     accounts.retrieve();

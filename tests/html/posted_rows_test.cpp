@@ -73,7 +73,7 @@ TEST(PostedRows, AreKnownByTheirKeys) {
         int answer;
         const char* rows;
     };
-    // The second row has gone since the page was made.
+    // The second row was deleted after the page was written.
     for (const Case& posted :
          {Case{"changed", "(x 0)(5 )((ModifyRow 1 ((1 0 '2')) ((2 0 'Zed'))))", u"", -1, "1Ann 3Cid"},
           {"recorded as changed", "(x 0)(5 (ModifyRow 1 ((1 0 '2')) ((2 0 'Zed'))))()", u"", -1, "1Ann 3Cid"},
@@ -97,7 +97,7 @@ TEST(PostedRows, AreKnownByTheirKeys) {
     }
 }
 
-// They may have the number of another row by mistake, and no key is theirs before they are saved.
+// A new row can have the key of another row by mistake. It has no key of its own before it is saved.
 TEST(PostedRows, AreKnownByTheirNumberWhileTheyAreNew) {
     for (const bool isKept : {true, false}) {
         PostedTo first;
@@ -106,7 +106,7 @@ TEST(PostedRows, AreKnownByTheirNumberWhileTheyAreNew) {
         const std::string page = first.context();
         PostedTo other;
         PostedTo& control = isKept ? first : other;
-        // Somebody else inserts a row above.
+        // Another user inserts a row above.
         if (isKept) rvTableInsertRow(*control.instance, 1, RVBuffer::Primary);
         EXPECT_EQ(control.post(page + "((ModifyRow 3 ((1 0 '2')) ((1 0 '4')(2 0 'Dan'))))"), 0);
         EXPECT_EQ(control.rows(), isKept ? "? 1Ann 2Bob 3Cid 4Dan" : "1Ann 2Bob 3Cid 4Dan");
@@ -115,7 +115,7 @@ TEST(PostedRows, AreKnownByTheirNumberWhileTheyAreNew) {
     }
 }
 
-// Those that they had on the page, whatever became of it since.
+// The numbers are those on the page, even if the rows have moved since then.
 TEST(PostedRows, GoByTheirNumbersWithoutKeyColumns) {
     PostedTo control(people(three, u"", false));
     const std::string page = control.context();
@@ -128,10 +128,10 @@ TEST(PostedRows, GoByTheirNumbersWithoutKeyColumns) {
     rvTableInsertRow(*control.instance, 0, RVBuffer::Primary);
     EXPECT_EQ(control.post(page + "((ModifyRow 0 () ((2 0 'x'))))"), -1);
     EXPECT_EQ(control.rows(), "?");
-    EXPECT_EQ(control.post("(x 0)(0 )((row 0))", u"DeleteRow"), 1);  // a program's own
+    EXPECT_EQ(control.post("(x 0)(0 )((row 0))", u"DeleteRow"), 1);  // an action of the host program itself
 }
 
-// A control that runs for months doesn't keep all pages. Without key columns a very old one then means no
+// A control that runs for months doesn't keep all pages. Without key columns, a very old page refers to no
 // row.
 TEST(PostedRows, AreNoOthersOnPagesThatWereForgotten) {
     PostedTo control(people(three, u"", false));
@@ -145,7 +145,7 @@ TEST(PostedRows, AreNoOthersOnPagesThatWereForgotten) {
     EXPECT_EQ(control.rows(), "2Bob 3Cid");
 }
 
-// People load a page again, or get a file as the answer.
+// The user reloads a page, or gets a file as the response.
 TEST(PostedRows, ComeOnceThoughAPageSendsThemAgain) {
     PostedTo control;
     const std::string page = control.context();
@@ -154,7 +154,7 @@ TEST(PostedRows, ComeOnceThoughAPageSendsThemAgain) {
     EXPECT_EQ(control.rows(), "1Ann 2Bob 3Cid ?newer ?next");
 }
 
-// A control that is made anew has them at other numbers, until all that was done is repeated.
+// A new control has the rows at other positions until it has repeated all previous changes.
 TEST(PostedRows, AreFoundAgainWithoutKeyColumns) {
     const std::u16string sorted =
         people(u"1,\"Ann\",2,\"Bob\",3,\"Cid\",4,\"Dan\"", u"sort=\"name A\"", false);
@@ -188,7 +188,7 @@ TEST(PostedRows, StayHiddenWhereAFilterHidThem) {
     first.change(4, 1, u"4");
     rvFilterSet(*first.instance, u"id > 1 and id < 4");
     rvFilterApply(*first.instance);
-    first.change(2, 1, u"9");  // what people changed in sight stays in sight
+    first.change(2, 1, u"9");  // a row that the user has changed stays visible
     const std::string page = first.context();
     PostedTo control;
     EXPECT_EQ(control.post(page), 0);
@@ -219,7 +219,7 @@ TEST(PostedChanges, ApplyAllButWhatIsRefused) {
     EXPECT_EQ(control.rows(), "1Amy 2Bill 3Cid");
 }
 
-// Page scripts may send more with what people look for, and so may anybody else.
+// The scripts of a page can add further changes to the criteria, and so can an attacker.
 TEST(PostedChanges, AreNoneWhileCriteriaAreShown) {
     for (const char* change : {"(SelectRow ((1 0 '3')) 2 1 1)", "(ModifyRow -1 ((1 0 '3')) ((2 0 'a')))",
                                "(InsertRow 30 ((1 0 '3')))", "(DeleteRow ((1 0 '3')))"}) {
@@ -232,18 +232,18 @@ TEST(PostedChanges, AreNoneWhileCriteriaAreShown) {
     }
 }
 
-// Somebody looks for something in a control that others have on their pages.
+// One user searches in a control that other users have on their pages.
 TEST(PostedChanges, OfDataReachTheDataWhileCriteriaAreShown) {
     PostedTo control;
     for (const char16_t* action : {u"QueryModeOn", u"QuerySortOn", u"QueryClear"})
-        EXPECT_EQ(control.post("", action), -2);  // its pages don't offer that
+        EXPECT_EQ(control.post("", action), -2);  // its pages don't offer these actions
     modifyProperties(*control.instance, u"rowvane.htmlgen.querymoderendering=yes");
     const std::string page = control.context();
     EXPECT_EQ(control.post("", u"QueryModeOn"), 0);
     const std::string criteria = control.context();
     EXPECT_EQ(control.post(page + "((ModifyRow 1 ((1 0 '2')) ((2 0 'Zed'))))"), 0);
     EXPECT_EQ(control.rows(), "1Ann 2Zed 3Cid");
-    // And the other way round.
+    // Criteria can also be posted while the data is shown.
     EXPECT_EQ(control.post(criteria + "((Query 1 ((1 1 )) ((1 0 '> 1'))))", u"QueryModeOn"), 0);
     EXPECT_EQ(criteriaText(*control.instance), u"\t\r\n> 1");
     EXPECT_FALSE(control.instance->queryMode);
@@ -274,7 +274,7 @@ TEST(PostedChanges, TakeFromListsWhatTheyOffer) {
                   posted.answer)
             << toUtf8(posted.style);
     }
-    // What a check box doesn't name is no 0.
+    // A check box only accepts the values that it specifies.
     PostedTo numbers(
         u"release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=long name=n "
         u"dbname=\"n\")) "
@@ -282,7 +282,7 @@ TEST(PostedChanges, TakeFromListsWhatTheyOffer) {
         u"checkbox.text=\"\" checkbox.on=\"1\" checkbox.off=\"2\")");
     EXPECT_EQ(numbers.post("(x 0)(5 )((ModifyRow 0 () ((1 0 '0'))))"), -5);
     EXPECT_EQ(numbers.post("(x 0)(5 )((ModifyRow 0 () ((1 0 '2'))))"), 0);
-    // A day is typed with fewer signs than it is sent.
+    // A date is typed with fewer characters than it is sent.
     PostedTo dates(
         u"release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=date name=day "
         u"dbname=\"d\")) "
@@ -322,7 +322,7 @@ TEST(PostedChanges, MayEmptyATextWhoseRuleReadsIt) {
     EXPECT_EQ(control.instance->table->text(*control.instance->table->row(0), 1), u"");
 }
 
-// Pages send null then, but the field is as empty as any other.
+// Pages then send null. The rule applies to it as to any empty text.
 TEST(PostedChanges, MayEmptyAFieldToNullWhereTheRuleReadsIt) {
     for (const auto& [rule, answer] :
          {std::pair(u"len(gettext()) < 5", 0), std::pair(u"isnull(gettext()) or len(gettext()) > 1", -5)}) {

@@ -33,7 +33,7 @@ std::unique_ptr<RVInstance> compile(const std::u16string& definition) {
     return instance;
 }
 
-// A web report of people, whose name and number can be edited.
+// Returns a web report of people whose names and numbers can be edited.
 std::u16string people(const std::u16string& rows, const std::u16string& more = u"",
                       const std::u16string& key = u"id") {
     auto column = [&key](const std::u16string& type, const std::u16string& name) {
@@ -82,7 +82,7 @@ TEST(WebPage, CarriesTheChangesThatAreNotSaved) {
     const std::string context = contextOf(*instance);
     EXPECT_THAT(context, testing::MatchesRegex("\\(htmlrv 0\\)\\([0-9]+ \\(ModifyRow 0 \\(\\(1 0 '1'\\)\\) "
                                                "\\(\\(2 0 'O~'Neil~~'\\)\\)\\)\\)"));
-    // Another process goes on with them; the one that made the page has them already.
+    // Another process continues with these changes. The control that wrote the page already has them.
     auto other = compile(people(u"1,\"Ann\",2,\"Bob\""));
     EXPECT_EQ(post(*other, u"", context), 0);
     EXPECT_EQ(names(*other), "O'Neil~,Bob");
@@ -159,7 +159,7 @@ TEST(WebPage, WritesNumbersAsScriptsReadThem) {
     EXPECT_THAT(page(*instance), HasSubstr(",0,-Infinity,\"1152921504606846977\",9.99]"));
 }
 
-// Definitions write 0.872 everywhere; the script of the page would take it for 872 there.
+// The definition contains 0.872. With these settings, the script of the page would read this as 872.
 TEST(WebPage, ListsValuesAsPeopleWriteThem) {
     settings().set(u"intl", u"sDecimal", u",");
     settings().set(u"intl", u"sThousand", u".");
@@ -181,7 +181,7 @@ TEST(WebPage, KeepsTheLinesOfTexts) {
                 AllOf(HasSubstr(">a\nb</textarea>"), HasSubstr("value=\"c\"")));
 }
 
-// Where they are higher than on paper, the last one stands in the next row.
+// If the lines were higher than on paper, the last one would overlap the next row.
 TEST(WebPage, LinesAreAsHighAsTheirPlaceHasRoomFor) {
     auto instance = compile(
         u"rowvane(units=1 htmlrv=yes) detail(height=20 height.autosize=yes) table(column=(type=long name=a "
@@ -209,7 +209,7 @@ TEST(WebPage, KeepsTheLinksOfComputedFields) {
                 HasSubstr("<a href=\"/a\">2</a>"));
 }
 
-// No script can have their letters.
+// Names in scripts can't contain these letters.
 TEST(WebPage, KeepsFieldsApartWhoseNamesAreAlike) {
     const auto field = [](const std::u16string& name, const std::u16string& expression) {
         return u"compute(band=detail name=" + name + u" expression=\"" + expression +
@@ -258,7 +258,7 @@ TEST(WebPage, PagesAndEditsWithoutAScript) {
     EXPECT_EQ(servedPages(*instance).firstRow, 17);
     EXPECT_EQ(post(*instance, u"PageNext", "(htmlrv 1000000000)"), 0);
     EXPECT_EQ(servedPages(*instance).firstRow, 27);
-    // A page tells which row is meant; a program without one means the current row.
+    // A page specifies the row. Without a page, the action applies to the current row.
     EXPECT_EQ(post(*instance, u"DeleteRow", "(htmlrv 0)"), -1);
     EXPECT_EQ(toUtf8(instance->messageText), "Select a row first.");
     EXPECT_EQ(post(*instance, u"DeleteRow", "(htmlrv 0)(5 )((currentrow 0))"), 1);
@@ -289,7 +289,7 @@ TEST(WebPage, CanHaveACellForEachColumnOfAGrid) {
         u"text(band=footer text=\"end\" x=\"0\" y=\"0\" width=\"100\" height=\"20\") ";
     settings().set(u"VodoDuvod Behavior", u"HTMLEnhancedGrid", u"yes");
     const std::string text = page(*compile(grid));
-    // What belongs to no column keeps its own place.
+    // An object that belongs to no column keeps its own position.
     const std::string other = page(
         *compile(grid + u"button(band=detail text=\"far\" x=\"150\" y=\"0\" width=\"20\" height=\"20\")"));
     settings().reset();
@@ -309,7 +309,7 @@ TEST(PostedAction, GoesOnInTheOrderOfThePage) {
     auto instance = compile(people(u"1,\"Ann\",2,\"Bob\",3,\"Cid\""));
     EXPECT_EQ(post(*instance, u"", "(p 0)(9 (DeleteRow ((1 0 '3'))))((sortString 'name D'))"), 0);
     EXPECT_EQ(names(*instance), "Bob,Ann");
-    // Of a page that it knows it has the order already.
+    // If the control knows the page, its rows are already in this order.
     EXPECT_EQ(post(*instance, u"", "(p 0)(9 )((sortString 'name A'))"), 0);
     EXPECT_EQ(names(*instance), "Bob,Ann");
 }
@@ -333,7 +333,7 @@ TEST(PostedAction, FindsRowsByTheKeyThatCameAlong) {
     EXPECT_EQ(post(*instance, u"", "(emp 0)(999 )((DeleteRow ((2 0 'O~'Neil'))))"), 0);
     EXPECT_EQ(names(*instance), "Ann");
 
-    // Rows moved since the page was made: the one that was meant goes.
+    // The rows have moved since the page was written. The row with the posted key is deleted.
     instance = compile(people(u"1,\"Ann\",2,\"Bob\",3,\"Cid\""));
     EXPECT_EQ(post(*instance, u"DeleteRow", "(p 0)(9 )((row 0 (((1 0 '2')))))"), 1);
     EXPECT_EQ(names(*instance), "Ann,Cid");
@@ -373,7 +373,7 @@ TEST(PostedAction, ChecksWhatPeopleDid) {
     EXPECT_EQ(post(*open, u"", "(p 0)(9 )((ModifyRow 0 ((1 0 '1')) ((3 0 'Oslo'))))"), 0);
 }
 
-// Whoever sees a page can send any text.
+// Everybody who can open a page can send any request.
 TEST(PostedAction, ChangesNothingWherePeopleOnlyLook) {
     auto instance = compile(people(u"1,\"Ann\",2,\"Bob\""));
     rvHtmlGen(*instance).displayOnly = true;

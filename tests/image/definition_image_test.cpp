@@ -34,7 +34,7 @@ std::unique_ptr<RVInstance> load(const std::string& image) {
     return rvInstanceImageIn(std::as_bytes(std::span(image)), nullptr);
 }
 
-// The numbers of the blocks of a stored definition.
+// Reads the numbers in the blocks of a stored definition.
 class Blocks {
  public:
     explicit Blocks(const std::string& image) : image_(image) {
@@ -115,11 +115,11 @@ TEST(DefinitionImage, HoldsTreesAggregatesAndReadersForOthers) {
     EXPECT_EQ(blocks.at(column, 4), field);
     EXPECT_EQ(blocks.at<std::uint16_t>(column, 88), 1);
     EXPECT_EQ(blocks.at<std::uint16_t>(column, 90), 10);
-    // Both have the same constants, and so the same font.
+    // The two objects have equal constants, so they share a font.
     EXPECT_EQ(blocks.at(field, 52), blocks.at(column, 52));
     EXPECT_EQ(blocks.at(field, 36), blocks.at(column, 36));
 
-    // ((id + sum) + 3) + sum, where both sums are the first in the list of their group.
+    // The expression is ((id + sum) + 3) + sum. Both sums are the first aggregate of their group.
     const std::uint32_t root = blocks.at(field, 72);
     EXPECT_EQ(blocks.at<std::uint16_t>(root, 0), 35);
     const std::uint32_t last = blocks.at(root, 8), sum = blocks.at(last, 8);
@@ -132,14 +132,14 @@ TEST(DefinitionImage, HoldsTreesAggregatesAndReadersForOthers) {
     ASSERT_EQ(blocks.size(list), 8U);
     EXPECT_EQ(blocks.at<std::uint16_t>(blocks.at(list, 4), 0), 53);
 
-    // Who reads the column, the newest first.
+    // The objects that use the column, beginning with the newest one.
     const std::uint32_t readers = blocks.at(blocks.at(1, tableAt), 304 + 68);
     EXPECT_EQ(blocks.at(readers, 8), column);
     EXPECT_EQ(blocks.at(blocks.at(readers, 0), 8), field);
     EXPECT_EQ(blocks.at(blocks.at(readers, 0), 4), readers);
 }
 
-// Another one could get its address, and would be taken for it.
+// Otherwise, another constant could get the same address and be mistaken for this one.
 TEST(DefinitionImage, HoldsTheConstantsThatItRemembers) {
     RVImageSaveContext blocks;
     ExpressionWriter writer(blocks);
@@ -239,7 +239,7 @@ TEST(DefinitionImage, HoldsNumbersToTheirLimits) {
     const std::size_t copies = blocks.place(1, copiesAt), pageRange = blocks.place(1, pageRangeAt),
                       height = blocks.place(blocks.at(1, detailAt), heightAt);
     std::memset(image.data() + copies, 0, 2);
-    std::memset(image.data() + pageRange, 0x7f, 4);  // what was an address once
+    std::memset(image.data() + pageRange, 0x7f, 4);  // formerly, this number was an address
     std::memset(image.data() + height, 0xff, 4);
     auto instance = load(image);
     ASSERT_NE(instance, nullptr);
@@ -248,7 +248,7 @@ TEST(DefinitionImage, HoldsNumbersToTheirLimits) {
         u"1\n\n0");
 }
 
-// Such bytes may come from anywhere.
+// The bytes can come from an untrusted source.
 TEST(DefinitionImage, IsRefusedWithAFault) {
     auto instance = compile(withColumns(
         u"text(band=detail text=\"a\"" + std::u16string(place) +

@@ -46,7 +46,7 @@ TEST(Borders, BevelsRunFromOneColourToAnother) {
     RecordingCanvas canvas;
     RVPaintAccentHelper(instance).DrawBorder(canvas, BorderStyle::Lowered, {10, 10, 30, 20}, {});
     const std::string calls = canvas.describe();
-    // Four rings, the outermost in the shadow's colour, the innermost in the lightest.
+    // There are four rings, from the color of the shadow outside to the lightest color inside.
     EXPECT_EQ(std::count(calls.begin(), calls.end(), '\n'), 16);
     EXPECT_NE(calls.find("fill 6,6 34,7 brush #949494"), calls.npos) << calls;
     EXPECT_NE(calls.find("fill 9,9 31,10 brush #E4E4E4"), calls.npos) << calls;

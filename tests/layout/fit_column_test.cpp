@@ -14,7 +14,7 @@
 
 using namespace rowvane;
 
-// Many numbers are as wide as others of their length, which nobody measures again.
+// Numbers with the same number of characters often have the same width, so only some are measured.
 TEST(FitColumn, IsAsWideAsItsWidestNumber) {
     std::mt19937 random(1);
     for (const std::u16string format : {u"", u"#,##0.00", u"0.0", u"#,##0;(#,##0)", u"0.##"}) {

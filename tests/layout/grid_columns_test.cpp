@@ -13,7 +13,7 @@ using namespace rowvane;
 
 namespace {
 
-// Two columns with their titles, in the wrong order and with gaps.
+// Two columns with titles, in the wrong order and with gaps between them.
 std::unique_ptr<RVInstance> grid(std::u16string_view more = u"") {
     std::u16string error;
     auto instance = compileDefinition(
@@ -75,7 +75,7 @@ TEST(GridColumns, HideWithTheirTitlesAndComeBack) {
     EXPECT_EQ(instance->designWidth, 114);
 }
 
-// The hidden column stays where its neighbour moved.
+// The hidden column is at the position to which its neighbor has moved.
 TEST(GridColumns, KeepTheirTitlesInADefinitionWithAHiddenOne) {
     auto instance = grid();
     EXPECT_EQ(modifyProperties(*instance, u"a.width=60 n.visible=0"), u"");
@@ -83,11 +83,11 @@ TEST(GridColumns, KeepTheirTitlesInADefinitionWithAHiddenOne) {
     ASSERT_TRUE(again);
     setUpDataStore(*again);
     EXPECT_EQ(describe(*again, places), "2 2 60 2 2 60");
-    EXPECT_FALSE(again->findObject(u"at")->visible);  // nothing hides it
+    EXPECT_FALSE(again->findObject(u"at")->visible);  // no expression hides it
     EXPECT_EQ(rvExprEvalIntAttr(*again, again->findObject(u"nt")->visible), 0);
 }
 
-// There the titles of the first column begin above the nodes.
+// In a tree, the title of the first column begins above the nodes.
 TEST(GridColumns, KeepTheirTitlesInATreeWithAHiddenOne) {
     auto instance = grid(u"group(level=1 by=(\"a\") header.height=20 trailer.height=0) tree(indent=20)");
     EXPECT_EQ(modifyProperties(*instance, u"n.visible=0"), u"");
@@ -110,7 +110,7 @@ TEST(GridColumns, AreNotCutByTheEdgeOfThePaper) {
     RVGridColumnOrder& columns = static_cast<RVReportRoot&>(*instance->root).gridColumns;
     columns.arrange(*instance, RVGridColumnOrder::Objects::KeepTheirColumn, 100);
     EXPECT_EQ(describe(*instance, places), "2 2 60 102 102 50");
-    // Wider than a page: as much as possible on the first.
+    // If the columns are wider than a page, the first page contains as much as possible.
     columns.arrange(*instance, RVGridColumnOrder::Objects::KeepTheirColumn, 40);
     EXPECT_EQ(describe(*instance, places), "2 2 60 82 82 50");
     columns.arrange(*instance, RVGridColumnOrder::Objects::KeepTheirColumn);

@@ -43,7 +43,7 @@ TEST(LabelSheet, ShowsARowOnEachLabelAndCutsWhatIsTooWide) {
     EXPECT_EQ(placed[1].rect, (Rect{190, 10, 211, 20}));
 }
 
-// Its paper is as long as the rows of labels, but for what is lost when lengths are rounded.
+// The paper is as long as the rows of labels, except for rounding errors.
 TEST(LabelSheet, NeedsNoSecondPageForARowOfLabels) {
     auto instance = report(sheet(u""), 8);
     RVLayout laidOut = layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 109});

@@ -7,8 +7,8 @@
 
 namespace rowvane {
 
-// What each page shows, from the top down, with the place on the page:
-// "page 1: header 0-20, header.1 21-31, rows 0-4 at 31 by 10, footer 91-100".
+// Returns the contents of each page from top to bottom, with their positions on the page: "page 1: header
+// 0-20, header.1 21-31, rows 0-4 at 31 by 10, footer 91-100".
 inline std::string dump(const RVLayout& layout) {
     const PageFrame& frame = layout.frame();
     std::ostringstream text;

@@ -131,14 +131,14 @@ TEST(Layout, ATotalThatHasNoRoomBelowALongRowBeginsAPage) {
             2);
         startGroups(*instance, {{0, 0}});
         RVLayout laidOut = layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 101});
-        // Its page is one of the row to which it belongs.
+        // The page of the total counts as a page of the last row.
         laidOut.turnTo(laidOut.pages() - 1);
         EXPECT_EQ(laidOut.page(1), laidOut.pages());
         return dump(laidOut);
     };
     EXPECT_EQ(pages(u"20", u"15"),
               "page 1: row 0 at 1 by 90\npage 2: row 1 at 1 by 90\npage 3: trailer.1 1-21\n");
-    // It stays when only its empty end would go over to the next one, and when no page can hold it.
+    // The total isn't moved if only its empty end doesn't fit, or if no page is high enough for it.
     EXPECT_EQ(pages(u"20", u"10"), "page 1: row 0 at 1 by 90\npage 2: row 1 at 1 by 90, trailer.1 91-101\n");
     EXPECT_EQ(pages(u"110", u"101"),
               "page 1: row 0 at 1 by 90\npage 2: row 1 at 1 by 90, trailer.1 91-201\n"
@@ -189,7 +189,7 @@ TEST(Layout, AfterAChangeOnlyTheChangedRowsAreMeasured) {
         startGroups(instance, {{0, 0}, {2, 0}});
         LayoutRequest request{.fonts = FontSource::MeasuringOnly};
         RVLayout before = layout(instance, request);
-        // Row 1 is replaced by two rows. Row 3 changes without anybody being told.
+        // Row 1 is replaced by two rows. Row 3 changes without a notification.
         RowSet& rows = instance.table->rows();
         rows.storeValue(*rows.primary[1], 1, 11.0);
         rows.primary.insert(rows.primary.begin() + 2, rows.newRow());
@@ -203,7 +203,7 @@ TEST(Layout, AfterAChangeOnlyTheChangedRowsAreMeasured) {
     EXPECT_EQ(afterChange(*report(grows + u"a))\")", {1, 1, 6, 1})),
               "page 1: header.1 1-6, row 0 at 6 by 10, row 1 at 16 by 30, row 2 at 46 by 20, "
               "header.1 66-71, row 3 at 71 by 20, row 4 at 91 by 10\n");
-    // Where a text looks at other rows, all are measured.
+    // If a text depends on other rows, all rows are measured.
     EXPECT_EQ(afterChange(*report(grows + u"a + 0 * a[-1]))\")", {1, 1, 6, 1})),
               "page 1: header.1 1-6, row 0 at 6 by 10, row 1 at 16 by 30, row 2 at 46 by 20, "
               "header.1 66-71, row 3 at 71 by 20, row 4 at 91 by 60\n");
@@ -218,7 +218,8 @@ TEST(Layout, SingleRowsMayHaveHeightsOfTheirOwn) {
     EXPECT_EQ(laidOut.rowHeight(2), std::nullopt);
 }
 
-// Whatever a definition says, every row gets a place, in order, and those that fit on a page are not cut.
+// Every row has a position, whatever the definition contains. The rows are in order, and those that fit on a
+// page aren't divided.
 TEST(Layout, PlacesEveryRowOfAnyDefinition) {
     std::mt19937 random(1);
     auto oneOf = [&](std::initializer_list<int> values) { return values.begin()[random() % values.size()]; };

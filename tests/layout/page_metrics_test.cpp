@@ -12,7 +12,7 @@ TEST(PageMetrics, PutsTheSheetOfThePrinterOnTheScreen) {
     EXPECT_EQ(metrics.extent, metrics.sheet);
     EXPECT_EQ(metrics.margins.left, 96);
     EXPECT_EQ(metrics.margins.top, 16);
-    EXPECT_EQ(metrics.margins.right, 24);  // where nobody says how much
+    EXPECT_EQ(metrics.margins.right, 24);  // the default margin
 
     instance->print.previewRulers = true;
     instance->print.previewZoom = 50;
@@ -27,7 +27,7 @@ TEST(PageMetrics, PutsTheSheetOfThePrinterOnTheScreen) {
 }
 
 TEST(PageMetrics, TellsWhenBandsLeaveNoRoomForRows) {
-    // A sheet of 1056 pixels, of which 24 above and below can't be printed.
+    // The sheet has 1056 pixels. The printer can't print on 24 of them at the top and at the bottom.
     EXPECT_FALSE(bandsExceedPage(*report(u"rowvane(units=1) header(height=1000) footer(height=7)", 1)));
     EXPECT_TRUE(bandsExceedPage(*report(u"rowvane(units=1) header(height=1000) footer(height=8)", 1)));
 }

@@ -12,7 +12,7 @@
 
 namespace rowvane {
 
-// A report with one column of numbers, "a".
+// Returns a report with one column of numbers, "a".
 inline std::unique_ptr<RVInstance> report(std::u16string_view statements, const std::vector<double>& values) {
     std::u16string error;
     auto instance = compileDefinition(
@@ -32,7 +32,7 @@ inline std::unique_ptr<RVInstance> report(std::u16string_view statements, int ro
     return report(statements, std::vector<double>(static_cast<std::size_t>(rowCount)));
 }
 
-// Groups whatever the rows hold.
+// Defines where groups start, independently of the values in the rows.
 inline void startGroups(RVInstance& instance, std::vector<GroupBreaks::Start> starts) {
     instance.groupBreaks.starts = std::move(starts);
     instance.groupBreaks.found = instance.table->now();

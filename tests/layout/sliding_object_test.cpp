@@ -13,7 +13,7 @@ using namespace rowvane;
 
 namespace {
 
-// Where the named objects of the detail band stand on a row: "b 0,12-50,22".
+// Returns the positions of the named objects of the detail band in a row, in the form "b 0,12-50,22".
 std::string places(RVInstance& instance, int row, const PagePlace& page = {}) {
     RVPaintContext context(instance, FontSource::MeasuringOnly);
     RVSlidingObject objects(instance, context);
@@ -26,7 +26,7 @@ std::string places(RVInstance& instance, int row, const PagePlace& page = {}) {
 
 }  // namespace
 
-// The first text shows as many words as the row says and is empty on the first row.
+// The value of the row is the number of words in the first text, which is empty in the first row.
 constexpr std::u16string_view first =
     u"rowvane(units=1) detail(height=0 height.autosize=yes) "
     u"text(name=a band=detail x=\"0\" y=\"0\" width=\"50\" height=\"10\" height.autosize=yes "
@@ -55,7 +55,7 @@ TEST(SlidingObject, SlidesLeftToTheEndOfTheTextBeforeIt) {
     EXPECT_EQ(places(*instance, 0), "a 0,0-50,10 b 15,0-65,10 c 55,10-105,20 ");
 }
 
-// In pixels they overlap or leave a gap, since each length is rounded by itself.
+// In pixels, touching objects can overlap or leave a gap, because each length is rounded separately.
 TEST(SlidingObject, WhoTouchesInTheDefinitionClosesUp) {
     auto column = [](int id, int x, int y, std::u16string_view more) {
         return u"column(band=detail name=c" + numberText(id) + u" id=" + numberText(id) + u" x=\"" +
@@ -74,7 +74,7 @@ TEST(SlidingObject, WhoTouchesInTheDefinitionClosesUp) {
     EXPECT_EQ(places(*beside, 0), "c1 0,0-96,19 c2 6,0-102,19 c3 6,0-102,19 ");
 }
 
-// A page of 100 ends 20 below the upper edge of the band.
+// The page is 100 pixels high and ends 20 pixels below the top of the band.
 TEST(SlidingObject, MovesToTheNextPageWhatLooksBadInParts) {
     constexpr PagePlace atFoot{.height = 100, .y = 80};
     auto field = [](std::u16string_view name, int x, int y, int height, std::u16string_view more = {}) {
@@ -93,8 +93,8 @@ TEST(SlidingObject, MovesToTheNextPageWhatLooksBadInParts) {
         std::u16string_view band;
         int height;
     } cases[] = {
-        {u"detail(height=60)", 60},      // 10 are free below the frame
-        {u"detail(height=52)", 52 + 5},  // 2 of the 7
+        {u"detail(height=60)", 60},      // there is free space of 10 pixels below the frame
+        {u"detail(height=52)", 52 + 5},  // 2 of the 7 pixels are free
         {u"detail(height=52 height.autosize=yes)", 57},
         {u"detail(height=12)", 12},  // the others aren't shown
     };
@@ -104,14 +104,14 @@ TEST(SlidingObject, MovesToTheNextPageWhatLooksBadInParts) {
         EXPECT_EQ(RVSlidingObject(*instance, context).measure(*instance->detail, {}, atFoot).height, height)
             << toUtf8(band);
         if (height == 12) continue;
-        // What stands on the same line goes along, and so does everything below; the frame stays around it.
+        // Objects on the same line and all objects below move, too. The frame still surrounds them.
         EXPECT_EQ(places(*instance, 0, atFoot),
                   "frame 0,0-200,57 a 0,0-50,10 b 0,21-50,31 beside 60,20-110,25 c 0,37-50,47 "
                   "slides 60,37-110,47 ");
         EXPECT_EQ(places(*instance, 0).substr(0, 16), "frame 0,0-200,50");
     }
 
-    // Texts are cut between their lines, here after the second.
+    // Texts are divided between lines, here after the second one.
     auto text = report(
         u"rowvane(units=1) detail(height=10 height.autosize=yes) text(band=detail name=a x=\"0\" "
         u"y=\"0\" width=\"50\" height=\"10\" height.autosize=yes font.height=\"9\" "
@@ -134,7 +134,7 @@ TEST(SlidingObject, ColumnsAndComputedFieldsGrowWithTheirValues) {
     EXPECT_EQ(places(*instance, 2), "a 0,0-10,0 b 20,0-70,0 ");
 }
 
-// Places that no report has, but that a definition may name.
+// These positions make no sense, but a definition can contain them.
 TEST(SlidingObject, StandsAnyPlace) {
     std::mt19937 random(1);
     auto oneOf = [&](std::initializer_list<std::u16string_view> values) {

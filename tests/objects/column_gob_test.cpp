@@ -77,7 +77,7 @@ TEST(ColumnGob, TakesOnTheStyleOfWhatIsChanged) {
         {u"a.ddrv.name=\"Names\" a.ddrv.case=\"upper\"", u"a.ddrv.name a.ddrv.case", u"names\nupper"},
         {u"a.inkedit.status=3", u"a.edit.style a.inkedit.status", u"edit\n0"},
         {u"a.inkedit.hscrollbar=yes", u"a.inkedit.factoid", u"DEFAULT"},
-        // A mask has room for a calendar or for arrows.
+        // A mask can have a calendar or arrows, but not both.
         {u"a.editmask.spinincr=2", u"a.editmask.spin a.editmask.ddcal_textcolor", u"yes\n?"},
         {u"a.editmask.spin=yes a.editmask.ddcalendar=yes", u"a.editmask.spin a.editmask.ddcalendar",
          u"no\nyes"},

@@ -20,7 +20,7 @@ std::unique_ptr<ReportView> shown(std::unique_ptr<RVInstance>& instance, Size si
     return view;
 }
 
-// "detail 3 a" for the object a of row 3.
+// Returns "detail 3 a" for the object "a" in row 3.
 std::string at(const ReportView& view, int x, int y) {
     HitPlace place = rvHitTest(view, {x, y});
     if (!place.band) return "outside";
@@ -63,7 +63,7 @@ TEST(HitTest, FindsBandRowAndObject) {
     EXPECT_EQ(at(*view, 10, 195), "footer 3");
     EXPECT_EQ(at(*view, 10, 205), "outside");
 
-    // Objects of group bands stand with the rows.
+    // Objects of group bands have the position of the group of a row.
     EXPECT_EQ(rvGobRect(*view, *instance->findObject(u"city"), 3), (Rect{0, 101, 50, 116}));
     EXPECT_EQ(rvGobRect(*view, *instance->findObject(u"hidden"), 1), (Rect{0, 66, 90, 86}));
 
@@ -109,7 +109,7 @@ TEST(HitTest, EditableCellsEndWhereTheForegroundBegins) {
     const RVGob& cell = *instance->findObject(u"a");
     EXPECT_EQ(rvColumnCellRect(*view, cell, 0), (Rect{0, 1, 60, 19}));
     EXPECT_EQ(rvColumnCellRect(*view, cell, 3), (Rect{0, 61, 100, 79}));
-    // Of the row behind the last visible one a part may show.
+    // Below the last complete row, a part of the next one can be visible.
     EXPECT_EQ(rvRowRect(*view, 4), (Rect{0, 81, 200, 101}));
     view->scrollY = 20;
     rvVisibleRowsCompute(*view);
@@ -118,7 +118,8 @@ TEST(HitTest, EditableCellsEndWhereTheForegroundBegins) {
     ASSERT_TRUE(item);
     EXPECT_EQ(item->row, 1);
 
-    // A shape over the cell doesn't keep people from it, a protected cell does unless they are there.
+    // A shape over a cell doesn't prevent editing. A protected cell can only be edited if it is already the
+    // current one.
     modifyProperties(
         *instance,
         u"create rectangle(name=over band=detail x=\"0\" y=\"0\" width=\"90\" height=\"18\"" + shape);

@@ -24,7 +24,7 @@ using namespace rowvane;
 
 namespace {
 
-// The report in a window of this size.
+// Paints the report in a window of this size.
 Image painted(RVInstance& instance, Size size) {
     ReportView view(instance);
     view.size = size;
@@ -106,7 +106,7 @@ TEST(Painter, LinesAreAsStraightAsTheirEnds) {
         0);
     const Image image = painted(*instance, {200, 150});
     const auto red = std::ranges::count(image.pixels, pixelOf(255));
-    EXPECT_EQ(red, 80 + 60);  // the second end isn't drawn
+    EXPECT_EQ(red, 80 + 60);  // a line doesn't include its end point
     for (Point point : {Point{10, 10}, Point{89, 10}, Point{50, 80}, Point{50, 21}})
         EXPECT_EQ(image.at(point.x, point.y), pixelOf(255)) << point.x;
 }
@@ -268,7 +268,7 @@ TEST(Painter, RowsAsHighAsTheirTextsShowThemWhole) {
     EXPECT_EQ(drawn(*instance, {300, 100}), R"=(  text 0,12 "Two short"  12 #000000
   text 0,26 "lines"  12 #000000
 )=");
-    // In a row for one line its words stand apart.
+    // In a row for one line, a line break is shown as a blank.
     modifyProperties(*instance, u"a.height.autosize=no rowvane.detail.height.autosize=no a.width=200");
     instance->table->rows().storeValue(*instance->table->rows().primary[0], 1,
                                        std::u16string_view(u"two\nlines"));
@@ -300,7 +300,7 @@ TEST(Painter, NumbersLoseDecimalsButNoOtherDigits) {
 )=");
 }
 
-// "12345" above "678" would be two numbers, but "13.10." above "2026" is a day.
+// "12345" above "678" would look like two numbers. But "13.10." above "2026" is still a date.
 TEST(Painter, FieldsThatGrowBreakNoNumber) {
     const auto field = [](const char16_t* expression, const char16_t* place) {
         return std::u16string(
@@ -380,7 +380,7 @@ TEST(Painter, DrawsGridLinesWhereTheyAreWanted) {
     auto instance = report(grid, 2);
     setUpControl(*instance);
     Image image = painted(*instance, {100, 100});
-    // The column reaches from 2 to 42; rows begin at 21.
+    // The column extends from 2 to 42. The first row begins at 21.
     for (Point point : {Point{10, 20}, Point{10, 40}, Point{10, 60}, Point{42, 5}, Point{42, 50}})
         EXPECT_EQ(image.at(point.x, point.y), line) << point.x << "," << point.y;
     for (Point point : {Point{35, 30}, Point{50, 40}, Point{42, 70}})
@@ -424,7 +424,7 @@ TEST(Painter, ButtonsOfMasksGrowWithTheReport) {
         u"column(id=1 name=a band=detail x=\"0\" y=\"0\" width=\"50\" height=\"30\" editmask.mask=\"0\" "
         u"editmask.spin=yes)",
         1);
-    const auto breadth = [&] {  // of the arrows, in the right half
+    const auto breadth = [&] {  // the width of the arrows in the right half
         const Image image = painted(*instance, {100, 60});
         int count = 0;
         for (int x = 50 * instance->zoom / 200; x < 100; ++x) {

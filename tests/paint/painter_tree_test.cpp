@@ -13,7 +13,8 @@ struct OpenTree : RVRowvane {
     bool isNodeExpanded(int, int) const override { return true; }
 };
 
-// What a part of the window shows of a tree: two groups with two rows each, 20 pixels a node.
+// Returns what a part of the window draws for a tree of two groups with two rows each. Each node is 20 pixels
+// high.
 std::string drawnTree(std::u16string_view settings, std::int64_t scrollY, int height) {
     auto instance = report(
         u"rowvane(units=1 processing=8) header(height=0) detail(height=20) footer(height=0) "

@@ -29,7 +29,7 @@ namespace fs = std::filesystem;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-// Prints into a folder of its own, which goes away with it.
+// Prints into a separate folder, which the destructor deletes.
 class PrintJob : public testing::Test {
  protected:
     PrintJob() { fs::create_directory(folder_); }
@@ -131,7 +131,7 @@ TEST_F(PrintJob, PrintsNoLetterWithoutItsText) {
     EXPECT_THAT(toUtf8(printed.error().text), HasSubstr("letter.rtf"));
     EXPECT_TRUE(leftNothing());
 
-    // Whoever puts it there needs no new report.
+    // If the file is created later, the report can be printed without compiling it again.
     std::ofstream(letter)
         << "{\\rtf1 Dear {\\field{\\*\\fldinst MERGEFIELD first_name}{\\fldrslt Anna}}\\par}";
     for (int time : {1, 2}) {
@@ -143,7 +143,7 @@ TEST_F(PrintJob, PrintsNoLetterWithoutItsText) {
 }
 
 TEST_F(PrintJob, KeepsToTheMarginsOfTheReport) {
-    // A till receipt: its amounts stand 4 mm from the edge of the paper.
+    // On a till receipt, the amounts end 4 mm from the edge of the paper.
     auto receipt = printable(
         u"rowvane(units=3 print.paper.size=256 print.custompage.width=80 print.custompage.length=100 "
         u"print.margin.left=400 print.margin.right=400) header(height=0) detail(height=500) footer(height=0) "
@@ -153,7 +153,7 @@ TEST_F(PrintJob, KeepsToTheMarginsOfTheReport) {
     EXPECT_TRUE(printReport(*receipt));
     EXPECT_EQ(events_.back(), "end 1");
 
-    // Labels without room between them fill the sheet.
+    // Labels without gaps between them fill the sheet.
     auto labels = printable(
         u"rowvane(units=3 processing=2 print.paper.size=9 label.rows=8 label.columns=3 label.width=7000 "
         u"label.height=3700 label.sheet=yes) column(band=detail id=1 x=\"6000\" y=\"3000\" width=\"900\" "
@@ -163,7 +163,7 @@ TEST_F(PrintJob, KeepsToTheMarginsOfTheReport) {
     EXPECT_THAT(printedPages(), ElementsAre("123456789101112131415161718192021222324", "25"));
 }
 
-// However a definition describes its sheets, and however many newspaper columns it wants.
+// This holds for all descriptions of paper and all numbers of newspaper columns.
 TEST_F(PrintJob, PutsNoRowBesideThePaper) {
     constexpr std::u16string_view paper =
         u"rowvane(units=3 print.paper.size=256 print.custompage.width=100 print.custompage.length=100 "
@@ -188,7 +188,7 @@ TEST_F(PrintJob, PutsNoRowBesideThePaper) {
         {u"print.columns=4 print.columns.width=3500) header(height=0) detail(height=3900) footer(height=0)",
          7,
          {"135246", "7"}},
-        // What the edge would cut stands on the next page.
+        // A row that would be cut off at the edge is on the next page.
         {u"print.columns=3 print.columns.width=4200) header(height=0) detail(height=3900) footer(height=0)",
          5,
          {"1324", "5"}},
@@ -275,7 +275,7 @@ TEST_F(PrintJob, LeavesNoDocumentWithoutPrinterOrWhenCancelled) {
     instance->print.printerName.clear();
     onPage_ = [](RVInstance& control, int page) {
         if (page == 3) cancelPrinting(control);
-        EXPECT_FALSE(printReport(control));  // one job at a time
+        EXPECT_FALSE(printReport(control));  // only one job can run at a time
     };
     EXPECT_FALSE(printReport(*instance));
     EXPECT_THAT(events_, ElementsAre("start 5", "1 of copy 1", "2 of copy 1", "3 of copy 1", "end 2"));

@@ -35,7 +35,7 @@ TEST(ReportPaint, FillsBandsAndSelectedRowsOnTheScreenOnly) {
     Image image = painted(view);
     const std::uint32_t report = pixelOf(0x00FF00), row = pixelOf(0x0000FF);
     EXPECT_EQ(image.at(5, 5), report);
-    EXPECT_EQ(image.at(5, 10), row);  // what parts the rows from the header belongs to the first
+    EXPECT_EQ(image.at(5, 10), row);  // the line between header and rows belongs to the first row
     EXPECT_EQ(image.at(5, 20), row);
     EXPECT_EQ(image.at(5, 21), pixelOf(GetSysColor(COLOR_HIGHLIGHT)));
     EXPECT_EQ(image.at(5, 31), row);
@@ -85,7 +85,7 @@ TEST(ReportPaint, MarksOfTheCurrentRowAndCellMoveWithIt) {
         u"rowvane(units=1) header(height=0) detail(height=20 color=\"15132390\") footer(height=0) "
         u"column(id=1 band=detail x=\"10\" y=\"2\" width=\"60\" height=\"16\" tabsequence=10 ddlb.limit=0 "
         u"font.height=\"-9\") "
-        // What lies over all rows leaves no room for an editor, but their cells are seen.
+        // The foreground covers all rows. Their cells are visible, but can't have an editor.
         u"text(band=foreground x=\"0\" y=\"0\" width=\"9\" height=\"9\" text=\"\" sizetodisplay=1)",
         {1, 2, 3});
     ReportView view(*instance);

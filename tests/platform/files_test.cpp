@@ -74,8 +74,8 @@ TEST_F(FilesTest, ReplacingKeepsTheOwner) {
     EXPECT_EQ(now.st_gid, somebody);
 }
 
-// Links to files that aren't there yet lead to them; where a folder takes no new files, the old one is
-// written.
+// A symbolic link to a missing file creates that file. If new files can't be created in a folder, the
+// existing file is overwritten.
 TEST_F(FilesTest, SavesWhereTheNameLeads) {
     fs::create_symlink("later", path("link"));
     Result<OutputFile> linked = OutputFile::create(path("link"));
@@ -98,7 +98,7 @@ TEST_F(FilesTest, SavesWhereTheNameLeads) {
     EXPECT_EQ("new", *readFile(path("fixed")));
 }
 
-// A file that is mounted by itself can only be written in place, as in containers.
+// A file that is a mount point, as in containers, can only be overwritten.
 TEST_F(FilesTest, AFullDiskLeavesTheOldFileInPlace) {
     const pid_t child = fork();
     if (child == 0) {

@@ -29,7 +29,7 @@ TEST(LibraryFile, KeepsEntriesByName) {
     EXPECT_EQ(std::string("a\0b", 3), readLibraryReport(libraries, u"ÜBERSICHT.rvo")->definition);
     EXPECT_FALSE(readLibraryReport(libraries, u"other.rvo"));
 
-    // Documents from before reports had an entry of their own for them.
+    // Older versions stored documents in a separate entry.
     EXPECT_TRUE(LibraryFile::open(path, LibraryFile::Access::ReadWrite)->write(u"sales.bin", "old"));
     for (const bool isNew : {false, true}) {
         auto library = LibraryFile::open(path, LibraryFile::Access::ReadWrite);
@@ -38,7 +38,7 @@ TEST(LibraryFile, KeepsEntriesByName) {
         EXPECT_EQ(readLibraryReport(libraries, u"sales.2024")->documents, isNew ? "" : "old");
     }
 
-    // A folder is a library of the files in it.
+    // A folder can be used as a library of its files.
     std::ofstream(folder / "Staff.rv") << "release 10.5;";
     const std::u16string folders[] = {folder.u16string()};
     EXPECT_EQ("release 10.5;", readLibraryReport(folders, u"staff")->definition);
@@ -46,7 +46,7 @@ TEST(LibraryFile, KeepsEntriesByName) {
     EXPECT_EQ("release 7;", readLibraryReport(folders, u"kid2")->definition);
     EXPECT_FALSE(readLibraryReport(folders, u"../" + folder.filename().u16string() + u"/staff"));
 
-    // What it would run by itself may never end.
+    // Triggers and views of a manipulated file could run forever.
     for (const char* trap : {"ALTER TABLE entry RENAME TO old", "CREATE VIEW entry AS SELECT * FROM old"}) {
         sqlite3* database = nullptr;
         sqlite3_open(path.c_str(), &database);
@@ -95,7 +95,7 @@ TEST(LibraryFile, IsWholeWhenAProgramWasKilledWhileItSaved) {
     if (child == 0) {
         sqlite3* database = nullptr;
         sqlite3_open(path.c_str(), &database);
-        // With so little room it writes before it is asked to commit.
+        // With such a small cache, SQLite writes to the file before the commit.
         sqlite3_exec(database, "PRAGMA cache_size = 1; BEGIN; UPDATE entry SET content = zeroblob(400000)",
                      nullptr, nullptr, nullptr);
         kill(getpid(), SIGKILL);
@@ -106,7 +106,7 @@ TEST(LibraryFile, IsWholeWhenAProgramWasKilledWhileItSaved) {
     const std::u16string libraries[] = {fromUtf8(path), fromUtf8(other)};
     EXPECT_EQ(readLibraryReport(libraries, u"small")->definition, path);
 
-    // Nobody gets a report of another library in place of one that can't be read.
+    // If a report can't be read, the search must not continue in other libraries.
     std::filesystem::resize_file(path, 8192);
     const Result<LibraryReport> damaged = readLibraryReport(libraries, u"small");
     ASSERT_FALSE(damaged);

@@ -23,7 +23,7 @@ using namespace rowvane;
 
 namespace {
 
-// Letters to three people; the second is longer than a page of 100 pixels.
+// Returns letters to three people. The second letter is longer than a page of 100 pixels.
 std::unique_ptr<RVInstance> letters(std::u16string_view settings = {}) {
     std::u16string error;
     auto instance = compileDefinition(
@@ -66,7 +66,7 @@ TEST(ReportDocument, BeginsAPageForEachRow) {
     const std::string first = painted(view, 0), last = painted(view, 4);
     EXPECT_TRUE(holds(first, "\"Ann\"") && holds(first, "\"2.0\"")) << first;
     EXPECT_TRUE(holds(last, "\"Eve\"") && holds(last, "\"6.0\"")) << last;
-    EXPECT_TRUE(holds(last, "\"5\"")) << last;  // of 5
+    EXPECT_TRUE(holds(last, "\"5\"")) << last;  // the total number of pages
     EXPECT_FALSE(holds(painted(view, 2), "\"Bob\""));
     EXPECT_TRUE(holds(painted(view, 2), "3-of-5")) << painted(view, 2);  // in the middle of a row
 }
@@ -128,7 +128,7 @@ TEST(ReportDocument, LetsPeopleTypeIntoTheDocumentOfTheCurrentRow) {
     ASSERT_TRUE(control.editor().isOpen());
     const int before = clientSize(control.editor().window()).width;
     typeText(u"Evelyn");
-    EXPECT_GT(clientSize(control.editor().window()).width, before);  // the text makes room
+    EXPECT_GT(clientSize(control.editor().window()).width, before);  // the editor grows with its text
     EXPECT_TRUE(acceptText(*instance));
     EXPECT_TRUE(holds(toUtf8(instance->table->text(*instance->table->row(2), 1)), "lyn"));
     EXPECT_TRUE(holds(shown(), "lyn"));

@@ -8,7 +8,8 @@ using namespace rowvane;
 
 namespace {
 
-// "b16[bold] plain <name> |" and, for a row of a table, "(first cell)(second cell)".
+// Returns text in the form "b16[bold] plain <name> |". Rows of tables have the form "(first cell)(second
+// cell)".
 std::string dump(const RichText&);
 
 std::string dump(const Paragraph& paragraph) {
@@ -57,7 +58,7 @@ TEST(Rtf, IsReadAsPeopleSeeIt) {
         {u"{\\rtf1 a {\\deleted b\\par}{\\revised c}{\\v{\\field{\\*\\fldinst MERGEFIELD n}{\\fldrslt "
          u"5}}}d\\par}",
          "a cd|"},
-        // Word processors mark the parts of a field that is hidden or deleted.
+        // Word processors mark the parts of a hidden or deleted field separately.
         {u"{\\rtf1 a{\\field{\\*\\fldinst{\\deleted MERGEFIELD n}}{\\fldrslt{\\deleted 5}}}b}", "ab|"},
         {u"{\\rtf1{\\field{\\*\\fldinst{IF }{\\field{\\*\\fldinst MERGEFIELD n}{\\fldrslt 5}}{ = 5 \"Mr\" "
          u"\"Mrs\"}}{\\fldrslt Mr}} Lee{\\field{\\*\\fldinst IF 1 = 1 \"x\" \"y\"}{\\fldrslt , x}}}",
@@ -82,7 +83,7 @@ TEST(Rtf, IsReadAsPeopleSeeIt) {
         {u"{\\rtf1\\pard\\intbl a\\cell b\\cell\\trowd\\cellx9\\row}", "(9 a)(1449 b)"},
         {u"{\\rtf1{\\pict\\pngblip 0A0b\n0c}{\\*\\shppict{\\pict\\bin3 {{{}}{\\nonshppict{\\pict 00}}}",
          "picture of 3picture of 3|"},
-        // Footnotes stand below the letter, frames above the paragraph that holds them.
+        // Footnotes are below the letter, and frames above the paragraph that contains them.
         {u"{\\rtf1 Fee{\\super\\chftn{\\*\\footnote\\pard{\\super\\chftn} Note}}.\\par "
          u"A{\\shp{\\*\\shpinst{\\sp{"
          u"\\sn x}{\\sv 1}}{\\shptxt To\\par B}}{\\shprslt To B}}{\\chftn{\\*\\footnote\\chftn b}}\\par}",
@@ -90,7 +91,7 @@ TEST(Rtf, IsReadAsPeopleSeeIt) {
         {u"{\\rtf1 a{\\field{\\*\\fldinst SHAPE}{\\fldrslt{\\shp{\\*\\shpinst{\\shptxt F\\par}}}b}}}",
          "F|ab|"},
         {u"{\\rtf1{\\shp{\\*\\shpinst{\\sp x}}{\\shprslt{\\pict 00}}}}", "picture of 1|"},
-        // Older word processors write frames otherwise, and newer ones do so once more behind theirs.
+        // Older word processors write frames in another way. Newer ones repeat them in the old form.
         {u"{\\rtf1 a{\\*\\do\\dptxbx{\\dptxbxtext F\\par}}b}", "F|ab|"},
         {u"{\\rtf1{\\shpgrp{\\*\\shpinst{\\shp{\\*\\shpinst{\\shptxt "
          u"F\\par}}}{\\shp{\\*\\shpinst}}}{\\shprslt"
@@ -136,12 +137,12 @@ TEST(Rtf, IsWrittenSoThatTheSameIsReadAgain) {
     EXPECT_TRUE(std::ranges::all_of(written, [](char byte) { return byte > 0; }));
     EXPECT_EQ(readRtf(fromUtf8(written)), document) << written;
 
-    // A field with a hidden one inside shows what people see.
+    // A field that contains a hidden field shows only its visible result.
     const RichDocument inner =
         readRtf(u"{\\rtf1{\\field{\\fldinst PAGE}{\\fldrslt {\\v{\\field{\\fldinst PAGE}}}7}}\\par}");
     EXPECT_EQ(readRtf(fromUtf8(writeRtf(inner))), inner);
 
-    // A part ends its last paragraph, also where the mark that would do so is hidden.
+    // The last paragraph of a part ends with this part, even if its paragraph mark is hidden.
     const RichDocument hidden =
         readRtf(u"{\\rtf1{\\header a\\v\\par}{\\footer\\trowd\\cellx9\\intbl b\\v\\cell}c\\par}");
     EXPECT_EQ(dump(hidden.header) + dump(hidden.footer), "a|(9 b)");

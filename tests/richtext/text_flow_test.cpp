@@ -10,14 +10,14 @@ using namespace rowvane;
 
 namespace {
 
-// 10 pixels to the em, of which each character takes 5 and a line 10.
+// Sets a text with 10 pixels per em. Characters are 5 pixels wide, and lines are 10 pixels high.
 TextFlow flow(std::u16string_view rtf, FlowSpace space, const FieldValues& values = {}) {
     space.fonts = FontSource::MeasuringOnly;
     space.pixelsPerInch = 72;
     return setText(readRtf(u"{\\rtf1\\fs20 " + std::u16string(rtf) + u"}").body, space, values);
 }
 
-// "text@x,y" for each.
+// Returns "text@x,y" for each text.
 std::string places(const TextFlow& flow) {
     std::string out;
     for (const TextFlow::Text& text : flow.texts)
@@ -35,7 +35,8 @@ TEST(TextFlow, SetsParagraphsIntoLines) {
         const char* places;
     } cases[] = {
         {u"aa bb cc", 30, "aa bb @0,0 cc@0,10 "},
-        {u"aa b{\\b b}cc", 30, "aa @0,0 b@0,10 b@5,10 cc@10,10 "},  // a word stays whole across its looks
+        {u"aa b{\\b b}cc", 30,
+         "aa @0,0 b@0,10 b@5,10 cc@10,10 "},  // a word isn't broken where its style changes
         {u"aaaaaaaa b", 30, "aaaaaa@0,0 aa b@0,10 "},
         {u"aaaaaaaaaaaaaaaa b", 30, "aaaaaa@0,0 aaaaaa@0,10 aaaa b@0,20 "},
         {u"well-known", 35, "well-@0,0 known@0,10 "},
@@ -50,7 +51,7 @@ TEST(TextFlow, SetsParagraphsIntoLines) {
         {u"\\sl480\\slmult1 a\\par b", 100, "a@0,10 b@0,30 "},
         {u"\\trowd\\trleft0\\cellx600\\cellx1200\\intbl aa bb cc\\cell d\\cell\\row\\pard e", 100,
          "aa bb @0,0 cc@0,10 d@30,0 e@0,20 "},
-        // The order is that of the whole line, also where a word looks different.
+        // The reading order applies to the whole line, even if a word has another style.
         {u"\\rtlpar\\qr \\u1488? {\\b\\u1489?} AB. ", 100,
          " @60,0 .@65,0 AB@70,0  @80,0 ב@85,0  @90,0 א@95,0 "},
         {u"\\u1488? {\\b\\u1489?}, a", 100, "ב@0,0  @5,0 א@10,0 , a@15,0 "},
@@ -80,7 +81,7 @@ TEST(TextFlow, ShowsValuesInFields) {
     });
     EXPECT_EQ(places(found), "x @0,0 one @10,0 two@0,10 y@0,20 ");
     EXPECT_EQ(found.texts[1].color, 255u);
-    ASSERT_EQ(found.fields.size(), 2);  // its second line can be pressed, too
+    ASSERT_EQ(found.fields.size(), 2);  // the second line of the field can be clicked, too
     EXPECT_EQ(found.fields[0].place, (Rect{10, 0, 30, 10}));
     EXPECT_EQ(found.fields[1].place, (Rect{0, 10, 15, 20}));
 }
@@ -91,7 +92,8 @@ TEST(TextFlow, PageNumbersMoveNoWordsToOtherLines) {
         int width;
         const char* places;
     } cases[] = {
-        {u"\\ql", 26, "a @0,0 12@8,0  @18,0 b @21,0 c@0,10 "},  // where there are blanks to take it from
+        // Blanks become narrower to make room for the page number.
+        {u"\\ql", 26, "a @0,0 12@8,0  @18,0 b @21,0 c@0,10 "},
         {u"\\qr", 34, "a @4,0 12@14,0  b @24,0 c@29,10 "},
         {u"\\qc", 34, "a @2,0 12@12,0  b @22,0 c@14,10 "},
         {u"\\tqr\\tx1000\\tab", 54, "a @10,0 12@20,0  b c@30,0 "},
@@ -105,7 +107,7 @@ TEST(TextFlow, PageNumbersMoveNoWordsToOtherLines) {
     }
 }
 
-// Words from another font than the rest of the line bring its blanks along.
+// Words in another font than the rest of the line can have blanks of another width.
 TEST(TextFlow, LeavesAsMuchRoomAsTheTextTakes) {
     const std::u16string_view rtf = u"{\\rtf1{\\fonttbl{\\f0 Liberation Sans;}}\\f0 一 二 三 四 五 六 a}";
     const TextFlow found = setText(readRtf(rtf).body, {.pixelsPerInch = 600}, {});

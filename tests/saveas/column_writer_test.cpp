@@ -23,7 +23,7 @@ class ColumnWriterTest : public testing::Test {
 
     std::string path() const { return folder_ / "sales.out"; }
 
-    // Writes the rows and answers the file, or the error.
+    // Writes the rows. Returns the contents of the file, or the error message.
     std::string write(std::int32_t format, std::vector<ColumnWriter::Column> columns,
                       const std::vector<CellValue>& values, bool headings = true) {
         std::filesystem::create_directories(folder_);
@@ -71,7 +71,7 @@ TEST_F(ColumnWriterTest, WritesTextFormats) {
         write(RV_SAVE_DIF, {{u"n", 8, Kind::Number}}, {2.5, CellValue()}, false));
 }
 
-// Spreadsheets count days from 1900 to 9999; they would show others as wrong ones.
+// Spreadsheets only support dates from 1900 to 9999. They would show others incorrectly.
 TEST_F(ColumnWriterTest, WritesDatesThatSpreadsheetsDontKnowAsTexts) {
     const std::string file = write(
         RV_SAVE_SYLK, {{u"day", 0, Kind::Date}},
@@ -81,7 +81,7 @@ TEST_F(ColumnWriterTest, WritesDatesThatSpreadsheetsDontKnowAsTexts) {
     EXPECT_NE(file.find("K\"12345-06-07\""), file.npos);
 }
 
-// Names and texts may hold anything.
+// Names and texts can contain any character.
 TEST_F(ColumnWriterTest, WritesStatementsThatCantBeBroken) {
     EXPECT_EQ(
         "INSERT INTO \"sales\" (\"a\"\"b\", \"day\") VALUES ('it''s', '2026-03-09');\r\n"
@@ -102,12 +102,13 @@ TEST_F(ColumnWriterTest, WritesTablesOfFixedFields) {
         {std::u16string_view(u"Äh"), 1.0 / 3, day});
     constexpr std::size_t head = 32 + 3 * 32 + 1;
     ASSERT_EQ(head + 33 + 1, file.size());
-    EXPECT_EQ(std::string("\x01\0\0\0\x81\0\x21\0", 8), file.substr(4, 8));  // rows, size of head and row
+    // The number of rows, and the sizes of the header and of a row.
+    EXPECT_EQ(std::string("\x01\0\0\0\x81\0\x21\0", 8), file.substr(4, 8));
     EXPECT_EQ(std::string("LONG_NAME_\0C", 12), file.substr(32, 12));
     EXPECT_EQ(std::string("LONG_NAM_2\0N", 12), file.substr(64, 12));
     EXPECT_EQ(" \xC4h    0.333333333333333320260309\x1A", file.substr(head));
 
-    // Too long for its field, a decimal keeps all digits but the last.
+    // A decimal that is too long for its field keeps all digits except the last one.
     file = write(RV_SAVE_DBASE3, {{u"n", 3, Kind::Decimal}}, {shrDecimalFromText(u"123456789012345678.153")});
     EXPECT_EQ(" 123456789012345678.2\x1A", file.substr(32 + 32 + 1));
 
@@ -116,7 +117,7 @@ TEST_F(ColumnWriterTest, WritesTablesOfFixedFields) {
     EXPECT_EQ(" 2026-03-09 2026-03-09\x1A", file.substr(521));
 }
 
-// What a format can't hold is refused, and the older file stays.
+// Values that a format can't store are refused, and the old file remains.
 TEST_F(ColumnWriterTest, CutsNothing) {
     const std::u16string text(300, u'x');
     std::string before = write(RV_SAVE_CSV, {{u"n", 0, Kind::Number}}, {1.0});
@@ -129,9 +130,9 @@ TEST_F(ColumnWriterTest, CutsNothing) {
     EXPECT_NE(write(RV_SAVE_DBASE3, {{u"n", 0, Kind::Number}}, {1e30}).find("too long"), std::string::npos);
 }
 
-// Walks the records of the sheet behind the head of the compound file.
+// Reads the records of the worksheet after the header of the compound file.
 TEST_F(ColumnWriterTest, WritesWorksheetCells) {
-    const std::u16string text(20000, u'ß');  // goes on in further records
+    const std::u16string text(20000, u'ß');  // continues in further records
     for (std::int32_t format : {RV_SAVE_EXCEL5, RV_SAVE_EXCEL8, RV_SAVE_WK1}) {
         bool is97 = format == RV_SAVE_EXCEL8;
         std::u16string_view first = is97 ? std::u16string_view(text) : u"ß";
@@ -163,7 +164,7 @@ TEST_F(ColumnWriterTest, ShowsDecimalsInWorksheets) {
     EXPECT_EQ(file[at + number.size()], 21);  // "0.00"
 }
 
-// Their numbers have 15 digits.
+// Numbers in worksheets have 15 digits.
 TEST_F(ColumnWriterTest, LongKeysAreTextsInWorksheets) {
     const std::string key = "4111111111111111";
     for (std::int32_t format : {RV_SAVE_EXCEL, RV_SAVE_EXCEL5, RV_SAVE_WK1}) {
@@ -174,7 +175,7 @@ TEST_F(ColumnWriterTest, LongKeysAreTextsInWorksheets) {
     }
 }
 
-// Many rows are written by several threads, and look the same.
+// Many rows are written by several threads. The result must be the same.
 TEST_F(ColumnWriterTest, WritesManyRowsAsItWritesFew) {
     constexpr std::size_t rows = 20'000;
     const std::u16string_view texts[] = {u"Kiwi", u"\"A\", red", u"Äpfel"};

@@ -60,7 +60,8 @@ TEST(Import, ReadsTextsWithSeparators) {
     } cases[] = {
         {u"\uFEFF1,\"a, \"\"b\"\"\",Open\r\n2,\"two\nlines\" dropped,Closed", D::Csv, 2,
          "data( 1,\"a, ~\"b~\"\",\"o\",null  2,\"two\nlines\",\"c\",null ) "},
-        // What is empty keeps its initial value; a separator at the end makes no field.
+        // Empty fields keep the initial value of the column. A separator at the end doesn't create another
+        // field.
         {u"\tx\tNone\t\n\n3\ty", D::TabSeparated, 3,
          "data( 7,\"x\",null null  7,null null null  3,\"y\",null null ) "},
         {u"1\nnumber", D::Csv, -4, "data( 1,null null null  7,null null null ) "},
@@ -85,15 +86,16 @@ TEST(Import, BringsFieldsToTheColumnsThatAreCalledLikeThem) {
         {D::Xml, u"<a><b><Post_Code>9</Post_Code><x:id>1</x:id></b></a>", "data( 1,null null \"9\",) "},
         {D::Xml, u"<a><s:schema><s:element>x</s:element></s:schema><b><id>1</id><city>C</city></b></a>",
          "data( 1,null \"C\",null ) "},
-        // What no column is called like is left out.
+        // Fields whose name matches no column are skipped.
         {D::Xml, u"<a><b><id>1</id><customer>K</customer><name>N</name></b></a>",
          "data( 1,\"N\",null null ) ", u"\"customer\""},
         {D::Xml, u"<a><b><id>1</id><city>C</city><zip>9</zip><vat></vat></b></a>",
          "data( 1,null \"C\",\"9\",) "},
-        // That tells nobody anything when each column has its field.
+        // If each column has its field, the message wouldn't help.
         {D::Xml, u"<a><b><new>x</new><id>1</id><name>N</name><place>C</place><zip>9</zip></b></a>",
          "data( 1,\"N\",\"C\",\"9\",) "},
-        // The same name once more stands for the columns behind; alone it says nothing.
+        // If a name is repeated, the fields fill the following columns. A repeated name without other matches
+        // is ignored.
         {D::Xml, u"<a><b><id>1</id><city>C</city><city>D</city></b></a>", "data( 1,null \"C\",\"D\",) "},
         {D::Xml, u"<a><b><name>1</name><name>N</name></b></a>", "data( 1,\"N\",null null ) "},
         {csv, u" City ,\"ID\"\rC,1", "data( 1,null \"C\",null ) "},
@@ -113,7 +115,7 @@ TEST(Import, BringsFieldsToTheColumnsThatAreCalledLikeThem) {
             *leftOut ? u"The values of " + std::u16string(leftOut) + u" have no column and are left out." : u"";
         EXPECT_EQ(toUtf8(instance->messageText), toUtf8(told)) << toUtf8(text);
     }
-    // Who chooses places means these.
+    // If the caller specifies the target column, names don't matter.
     auto instance = people();
     EXPECT_EQ(
         importRows(*instance, D{.source = u"city,name\nC,N", .flags = D::Text | csv, .targetColumn = 3}), 1);
@@ -130,10 +132,10 @@ TEST(Import, TakesFieldsWithOtherNamesInOrderWhereNoneContradicts) {
         {u"<b><id>1</id><who>N</who><city>C</city></b><b><id>2</id><city>D</city></b>",
          "data( 1,\"N\",\"C\",null  2,null \"D\",null ) "},
         {u"<b><id>1</id><x>X</x><name>N</name><y>Y</y></b>", "data( 1,\"X\",\"N\",\"Y\",) "},
-        // An element has its place behind all that any row has before it.
+        // The position of an element is after all elements that precede it in any row.
         {u"<b><w>1</w><y>C</y></b><b><w>2</w><x>N</x><y>D</y></b><b><w>3</w><z>M</z><y>E</y></b>",
          "data( 1,null \"C\",null  2,\"N\",\"D\",null  3,\"M\",\"E\",null ) "},
-        // Without such a place each row counts.
+        // If there is no such position, the order in each row counts.
         {u"<b><w>1</w><x>N</x><y>C</y></b><b><w>2</w><y>M</y><x>D</x></b>",
          "data( 1,\"N\",\"C\",null  2,\"M\",\"D\",null ) "},
         {u"<b><id>1</id><name>N</name><tag>C</tag><tag>D</tag></b>", "data( 1,\"N\",\"C\",\"D\",) "},
@@ -224,7 +226,7 @@ TEST(Import, TakesWhatPeopleCouldTypeIntoTheCells) {
     EXPECT_EQ(importRows(*instance, D{.source = u"null!", .flags = D::Text}), -4);
 }
 
-// While it hears of a value that doesn't fit, the owner of the control does as it likes.
+// The event handler can do anything while it is notified of a value that doesn't fit.
 TEST(Import, EndsWhenItsRowIsGoneAndFollowsOneThatMoved) {
     const auto importTold = [](RVInstance& instance, std::function<void()> work,
                                const char16_t* text = u"7\tx\tmuch too long\n8\ty") {
@@ -268,7 +270,7 @@ struct DbaseField {
     char type;
     const char* name = "F";
 };
-// A file with fields of eight characters.
+// Creates a dBASE file with fields of eight characters.
 std::filesystem::path dbaseFile(std::initializer_list<DbaseField> fields, char codePageMark,
                                 std::initializer_list<const char*> records) {
     const std::filesystem::path file =
@@ -298,7 +300,7 @@ TEST(Import, ReadsDbaseFilesInTheirCodePage) {
     } files[] = {{0, "M\x81ller  ", "\u0081"},
                  {2, "M\x81ller  ", "ü"},
                  {'\xC9', "M\x81ller  ", "Ѓ"},
-                 {0, "Müller ", "ü"}};  // in UTF-8, as some office programs write them
+                 {0, "Müller ", "ü"}};  // UTF-8, which some office programs write
     for (auto [mark, record, letter] : files) {
         const std::filesystem::path file = dbaseFile({{'C'}}, mark, {record});
         auto instance = compileDefinition(

@@ -29,7 +29,7 @@ class SaveAsTest : public testing::Test {
     std::u16string path() const { return fromUtf8((folder_ / "emp").string()); }
     std::string file() const { return readFile(folder_ / "emp") ? *readFile(folder_ / "emp") : "no file"; }
 
-    // Answers as hosts get it.
+    // Returns the same results as the functions for host programs.
     int save(RVInstance& instance, std::int32_t code, std::int32_t encoding = 4) {
         Result<std::int32_t> rows = saveRowsAs(instance, {path(), code, encoding});
         if (!rows) message_ = toUtf8(rows.error().text);
@@ -64,7 +64,7 @@ TEST_F(SaveAsTest, WritesTextBetweenTabs) {
     auto instance = compile(employees, u"\"A\",2.5,null,3");
     EXPECT_EQ(2, save(*instance, -2));
     EXPECT_EQ("dept\tamt\r\nA\t2.5\r\n\t3\r\n", file());
-    EXPECT_EQ(2, save(*instance, 998));  // a format that there isn't
+    EXPECT_EQ(2, save(*instance, 998));  // this format doesn't exist
     EXPECT_EQ("A\t2.5\r\n\t3\r\n", file());
 
     instance = compile(
@@ -93,7 +93,8 @@ TEST_F(SaveAsTest, WritesAPlainWorksheet) {
               file());
 }
 
-// Each format takes the columns that it can; without any, or when a row doesn't fit, there is no file.
+// A format stores only the columns that it supports. If it supports none, or if a row doesn't fit, no file is
+// created.
 TEST_F(SaveAsTest, RefusesWhatHasNoPlace) {
     auto pictures = compile(u"column=(type=blob name=picture dbname=\"picture\")", u"");
     for (int code : {1, 2, 3, 10, 20}) {
@@ -124,7 +125,7 @@ TEST_F(SaveAsTest, QuotesWhatWouldEndARowOrAColumn) {
     EXPECT_EQ("\"a\nb\",1\r\n\"a,b\",2\r\n\"a\rb\",3\r\n", file());
 }
 
-// Some programs read each record of a workbook by itself.
+// Some programs read each record of a workbook separately.
 TEST_F(SaveAsTest, CutsNoCharacterOfAWorkbookInHalves) {
     for (std::u16string text : {u"", u"a"}) {
         for (int i = 0; i < 3000; ++i) text += u"\U0001F600";
@@ -140,7 +141,7 @@ TEST_F(SaveAsTest, CutsNoCharacterOfAWorkbookInHalves) {
     }
 }
 
-// Also where the connection belongs to another control.
+// This also applies if the connection belongs to another control.
 TEST_F(SaveAsTest, WritesStatementsAsTheDatabaseOfTheRowsNeedsThem) {
     auto owner = compile(employees, u"\"A\",1");
     const auto database = std::make_shared<FakeDatabase>();
@@ -164,7 +165,7 @@ TEST_F(SaveAsTest, KeepsCharactersOrFails) {
     EXPECT_EQ(fromHex("feff03a3002c0031000d000a"), file());
 }
 
-// Dates are written as their column keeps them, and the rows stay as they are.
+// Dates are written in the form of their column, and the rows don't change.
 TEST_F(SaveAsTest, WritesStatements) {
     auto instance =
         compile(u"column=(type=date name=d dbname=\"day\") column=(type=time name=t dbname=\"t\")",
@@ -172,7 +173,7 @@ TEST_F(SaveAsTest, WritesStatements) {
     EXPECT_EQ(1, save(*instance, 10));
     EXPECT_EQ("INSERT INTO \"emp\" (\"day\", \"t\") VALUES ('2001-03-05', '08:30:00');\r\n", file());
 
-    // Databases would read the first digits of such a year, or none at all.
+    // Databases would misread a year with five digits, or refuse it.
     RowSet& rows = instance->table->data();
     rows.storeValue(*rows.primary[0], 1, shrDateTimeMake(12345, 6, 7));
     const std::string before = file();

@@ -75,7 +75,7 @@ TEST(SaveXml, WritesEachRowAndGroup) {
          "<s>Total!</s></e>"},
         {byDept + chosen(u"<e><g><d>dept</d><l __qfband='group'><r __qfband='detail'>id</r></l></g><z/></e>"),
          "<e><g><d>A</d><l><r>1</r><r>2</r></l></g><g><d>B</d><l><r>3</r></l></g><z/></e>"},
-        // What follows the rows of a group belongs to the first one.
+        // Elements after the rows of a group belong to its first row.
         {byDept + chosen(u"<e><g><l><r __qfband='detail'>id</r></l><t>dept</t></g><z/></e>"),
          "<e><g><l><r>1</r><r>2</r></l><t>A</t></g><g><l><r>3</r></l></g><z/></e>"},
         {chosen(u"<e> <r __qfband='detail'>Dear <b>job</b> <i>id</i></r> </e>"),
@@ -112,7 +112,7 @@ TEST(SaveXml, DescribesTheDocument) {
         EXPECT_NE(document.find(part), document.npos) << part << "\n" << document;
 }
 
-// What a group repeats, its documents have again and again.
+// Elements that a group repeats can occur any number of times in a document.
 TEST(SaveXml, DescribesWhatGroupsRepeat) {
     auto instance =
         report(u"group(level=1 header.height=0 trailer.height=0 by=(\"dept\")) " +
@@ -237,7 +237,7 @@ TEST(SaveXml, KnowsOlderEncodings) {
         }
         std::filesystem::remove(file);
     }
-    // Without a template the caller chooses.
+    // Without a template, the caller specifies the encoding.
     auto instance = report(u"", people);
     ASSERT_TRUE(saveRowsAs(*instance, {fromUtf8(file.string()), RV_SAVE_XML, RV_UTF8}));
     EXPECT_TRUE(readFile(file)->starts_with("<?xml version=\"1.0\" encoding=\"UTF-8\""));
@@ -264,21 +264,21 @@ TEST(ImportXml, TellsElementsOfOneNameApart) {
     } cases[] = {
         {prices, u"<b><p c='1'>7</p><p c='x'>J</p></b><b><p c='2'>D</p><p c='1'>8</p><p c='4'>no</p></b>",
          "data(null \"J\", 7,null null \"D\",null  8,null null ) "},
-        // Those without one take the places in turn, and so do all where the document has none of these
-        // texts.
+        // Elements without such a text fill the fields in turn. All elements do so if the document contains
+        // none of the texts.
         {prices, u"<b><p>7</p><p>D</p><p>J</p></b>", "data(\"D\",\"J\", 7,null null ) "},
         {prices, u"<b><p c='EUR'>7</p><p c='CHF'>D</p></b>", "data(\"D\",null  7,null null ) "},
-        // Also a column's name may be such a text; our own documents have the value there.
+        // The name of a column can also be such a text. Files that we have written contain its value there.
         {labels, u"<b><p c='JOB'>J</p></b><b><p c='JOB'>J</p><p c='DEPT'>D</p></b>",
          "data(null \"J\",null null null \"D\",\"J\",null null null ) "},
         {nested, u"<b><p c='JOB'><v>J</v></p></b>", "data(null \"J\",null null null ) "},
         {labels, u"<b><p c='D'>D</p><p c='J'>J</p></b>", "data(\"D\",\"J\",null null null ) "},
-        // Where nothing has to be told apart, any text will do, but for a value that suits better.
+        // If there is nothing to distinguish, any text is accepted, but a matching one is preferred.
         {one,
          u"<b lang='de'><t lang='de'>D</t></b><b lang='fr'><t lang='en'>E</t><t lang='de'>D</t>"
          u"<h kind='home'><c>H</c></h><h kind='work'><c>W</c></h></b>",
          "data(\"D\",null null null null \"E\",\"H\",null null null ) "},
-        // A text inside tells it as well, wherever it stands.
+        // A text within the element also identifies it, at any position.
         {currencies, u"<b><p><v>1<w>6</w>30</v><i><c>JPY</c></i></p><p><i><c>\nCHF</c></i><v>C</v></p></b>",
          "data(null \"C\", 130,null null ) "},
         {currencies, u"<b><p><i><c>USD</c></i><v>U</v></p><p><i><c>EUR</c></i><v>E</v></p></b>",

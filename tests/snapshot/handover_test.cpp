@@ -13,7 +13,7 @@
 
 using namespace rowvane;
 
-// A report on its way from a server to a control elsewhere.
+// A server passes a report to a control on another computer.
 
 namespace {
 

@@ -26,7 +26,7 @@ using namespace rowvane;
 
 namespace {
 
-// Departments with their employees, these with their tasks, and jobs chosen from a list.
+// Departments with their employees, employees with their tasks, and jobs from a list.
 class InnerReports : public testing::Test {
  protected:
     InnerReports() {
@@ -94,7 +94,7 @@ class InnerReports : public testing::Test {
                                               color);
         return toUtf8(text);
     }
-    // All that people see: "Sales: Ann (chief) Bob (clerk call)".
+    // Returns everything that the report shows: "Sales: Ann (chief) Bob (clerk call)".
     static std::string shown(RVInstance& report) {
         std::string all;
         for (std::int32_t row = 0; row < report.table->rowCount(); ++row) {
@@ -139,18 +139,18 @@ TEST_F(InnerReports, ComeAlongWithAllTheirRows) {
     ASSERT_TRUE(loadData(*loaded, **storage));
     EXPECT_EQ(shown(*loaded), before);
     EXPECT_EQ(std::get<double>(loaded->table->source.argumentValues.at(0).values.at(0)), 9.0);
-    // What the filter hid is there as well.
+    // Rows that the filter has hidden are stored, too.
     ASSERT_TRUE(rvFilterSet(*loaded, u""));
     rvFilterApply(*loaded);
     EXPECT_THAT(shown(*loaded), testing::HasSubstr("Lab: Cid (chief) Dora (clerk mix stir)\n"));
 
-    // It can be saved again.
+    // A loaded snapshot can be saved again.
     loaded = loadSnapshotFromMemory(saveSnapshotToMemory(*loaded), nullptr);
     ASSERT_TRUE(loaded);
     EXPECT_THAT(shown(*loaded), testing::HasSubstr("Lab: Cid (chief) Dora (clerk mix stir)\n"));
 }
 
-// Every stream as a file, every storage as a folder.
+// Writes each stream as a file and each storage as a folder.
 static void unpack(const RVStgStorage& storage, const std::filesystem::path& folder) {
     std::filesystem::create_directories(folder);
     for (const auto& stream : storage.streams) {

@@ -109,7 +109,7 @@ TEST(Snapshot, ReadsRowsOfOlderVersionsAndOtherMachines) {
         out.writeByte(static_cast<std::uint8_t>(type));
         out.writeByte(static_cast<std::uint8_t>(decimals));
     };
-    // Texts of single bytes, short names, decimals as texts; or all numbers the other way round.
+    // First with texts in single bytes, short names and decimals as texts, then with the other byte order.
     for (bool isNarrow : {true, false}) {
         ByteWriter out(isNarrow ? std::endian::little : std::endian::big);
         const std::size_t name = isNarrow ? 41 : 524;

@@ -11,30 +11,31 @@
 
 namespace rowvane {
 
-// A database that answers what a test tells it to and keeps a record of what it was asked.
+// A database that returns the answers that a test specifies, and records all calls.
 class FakeDatabase final : public Database {
  public:
     FakeDatabase() { tableFacts = {.isLocal = true}; }
 
-    // What a statement gives; texts in rows have to outlive the database.
+    // The result of a statement. Texts in the rows must outlive the database.
     struct Answer {
         std::vector<DbColumn> columns;
         std::vector<std::vector<CellValue>> rows;
         std::int64_t touched = 1;
     };
-    // The moments at which a statement or the transaction can fail.
+    // The steps in which a statement or the transaction can fail.
     enum class Moment : std::uint8_t { Prepare, Bind, Execute, Fetch, Commit, Rollback };
 
-    // For statements that start like this, in any case; the one told last wins. Others touch one row.
+    // Sets the result of statements that begin with this text, in any case. Later calls take precedence. All
+    // other statements affect one row.
     void answer(std::u16string statement, Answer answer) {
         answers_.emplace(answers_.begin(), std::move(statement), std::move(answer));
     }
-    // The next time it comes to this, after so many times that go well.
+    // Makes a step fail once, after it has succeeded `goodTimes` times.
     void failAt(Moment moment, Error error, int goodTimes = 0) {
         failures_[moment] = {goodTimes, std::move(error)};
     }
 
-    // What happens in a procedure; the argument texts that it sets have to outlive the database.
+    // Implements a procedure. Texts that it stores in its arguments must outlive the database.
     using Procedure = std::function<Result<std::int64_t>(std::span<DbArgument>)>;
     std::map<std::u16string, Procedure> procedures;
 

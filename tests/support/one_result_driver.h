@@ -9,9 +9,9 @@
 
 namespace rowvane {
 
-// Makes every driver of ODBC, as long as it lives, one of those that do nothing else while rows of a
-// statement are still to come, and forget these at the end of a transaction. Whoever tries it all the same
-// fails the test.
+// While an object exists, all ODBC drivers behave like those that can't execute other statements while rows
+// of a result are pending, and that discard these rows at the end of a transaction. A test that tries it
+// nevertheless fails.
 class OneResultDriver {
  public:
     OneResultDriver() {

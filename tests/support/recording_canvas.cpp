@@ -9,7 +9,7 @@ namespace rowvane {
 
 namespace {
 
-// Tells each call in a line of text.
+// Describes each call in a line of text.
 class Describer : public Canvas {
  public:
     explicit Describer(const DeviceFacts& device) : device_(device) {}

@@ -8,7 +8,7 @@
 
 namespace rowvane {
 
-// Keeps what is drawn on it, to draw it again elsewhere or to tell what it was.
+// Records drawing calls, to repeat them on another canvas or to describe them.
 class RecordingCanvas : public Canvas {
  public:
     explicit RecordingCanvas(FontSource fonts = FontSource::Installed, const DeviceFacts& device = {})

@@ -2,5 +2,6 @@
 
 #include <string>
 
-// Where the files of the tests lie. Told to one file alone, so that all others compile alike in every folder.
+// Returns the root folder of the source code. Only one file is compiled with this path, so that the others
+// are the same in every folder and can be cached.
 std::string sourceFolder();

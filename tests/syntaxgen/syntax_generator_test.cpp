@@ -46,7 +46,8 @@ TEST(SyntaxGenerator, WritesDefinitionsThatRetrieveInEveryStyle) {
         {u"style(type=tree) group(2)", u"rowvane.processing city.band amount.band",
          "8\ntree.level.1\ndetail"},
         {u"style(type=gridtree) group(2)", u"rowvane.processing", "9"},
-        {u"style(type=group)", u"rowvane.bands", "header\tdetail\tsummary\tfooter"},  // nothing to group by
+        {u"style(type=group)", u"rowvane.bands",
+         "header\tdetail\tsummary\tfooter"},  // there are no columns to group by
         {u"style(type=group) group(9 2 1)", u"rowvane.table.sort", "city A, order_no A"},
         {u"style(type=gridtree) group(9)", u"rowvane.processing rowvane.bands",
          "1\nheader\tdetail\tsummary\tfooter"},
@@ -76,7 +77,7 @@ TEST(SyntaxGenerator, WritesDefinitionsThatRetrieveInEveryStyle) {
     }
 }
 
-// Whoever made the database chose them.
+// Names in a database can come from untrusted authors.
 TEST(SyntaxGenerator, ShowsNamesOfColumnsWithoutRunningThem) {
     auto database = shop();
     const std::u16string select = u"SELECT 1 AS \"r&d\tstring(6 * 7)\", 2 AS \"~\"\"<b>'\n~t\"";
@@ -151,7 +152,7 @@ TEST(SyntaxGenerator, KnowsNumbersWithoutRows) {
               "number\nnumber\nchar(1000000)");
 }
 
-// SQLite keeps 64 bits in each column of integers: moments in milliseconds, sizes of files.
+// Integer columns of SQLite store 64 bits, such as times in milliseconds and file sizes.
 TEST(SyntaxGenerator, MakesRoomForLargeIntegers) {
     auto database = shop();
     for (const char16_t* statement : {u"CREATE TABLE \"my files\" (id INTEGER PRIMARY KEY, \"size\" INTEGER)",
@@ -226,7 +227,8 @@ TEST(SyntaxGenerator, MakesACrosstabOfLists) {
         const char* data;
     } cases[] = {
         {u"SELECT city, day, amount FROM orders", u"city", "Oslo\t7\t\r\nRome\t1\t12.5"},
-        // In a join a column is known by the name that the select gives it, and with that of its table.
+        // In a join, a column can be identified by its name in the select, or by this name with that of its
+        // table.
         {u"SELECT country, day, amount FROM orders JOIN cities ON name = city", u"country",
          "Italy\t1\t12.5\r\nNorway\t7\t"},
         {u"SELECT country, day, amount FROM orders JOIN cities ON name = city", u"cities_country", nullptr},
@@ -310,7 +312,7 @@ TEST(SyntaxGenerator, FollowsWhatPeopleNotedInTheDatabase) {
 
 TEST(SyntaxGenerator, RunsNothingThatIsNotedInTheDatabase) {
     const struct {
-        std::u16string column, value;  // of the notes
+        std::u16string column, value;  // an attribute in the tables for column settings
         const char *heading, *format;
         const char16_t* leftOut = u"";
     } cases[] = {
@@ -395,7 +397,7 @@ TEST(SyntaxGenerator, WritesDefinitionsForDescribedColumns) {
                                         u"name.width id_t.text name_t.text id.key")),
               "60\n72\n5\n229\n239\n457\nNo.\nName\nyes");
 
-    // In every style, with a field that the report computes and a column that looks its own way.
+    // The report has a computed field and a column with its own appearance. It is generated in every style.
     ReportDescription sales{
         .columns = {
             {.name = u"city", .characters = 10},
@@ -415,7 +417,7 @@ TEST(SyntaxGenerator, WritesDefinitionsForDescribedColumns) {
                                                                : u"pay.color twice.expression")),
                   "255\npay * 2")
             << toUtf8(style);
-        std::size_t formats = 0;  // also those of the totals
+        std::size_t formats = 0;  // including the formats of totals
         for (std::size_t at = 0; (at = text->find(u"format=\"0.0\"", at)) != text->npos; ++at) ++formats;
         const bool hasSubtotals = style.find(u"(type=group") != style.npos;
         const bool hasTotal = hasSubtotals || style.find(u"sum") != style.npos;

@@ -1,5 +1,6 @@
 "use strict";
-// The pages of reports, whole or made of data by the browser, beside their print: the same words at the same places.
+// Compares web pages with printed pages: the same words must be at the same positions. Some pages are
+// complete, and others are created from data by the browser.
 const assert = require("node:assert/strict");
 const {execFileSync} = require("node:child_process");
 const {mkdtempSync, readFileSync, rmSync, writeFileSync} = require("node:fs");
@@ -22,7 +23,7 @@ text(band=header text="Order" x="0" y="2" width="94" height="17" ${look})
 text(band=header text="Ordered" x="96" y="2" width="132" height="17" ${look})
 column(band=detail id=1 x="0" y="2" width="94" height="17" ${look})
 column(band=detail id=2 x="96" y="2" width="132" height="17" format="d mmm yyyy" ${look})`);
-// Two objects of one name, and a grid inside, whose lengths are pixels; one customer has none.
+// Two objects have the same name. A nested grid has lengths in pixels, and is empty for one customer.
 writeFileSync(file("customers.rv"), `release 10.5;
 rowvane(units=3) detail(height=1800 height.autosize=yes)
 table(column=(type=long name=id dbname="id") column=(type=char(60) name=name dbname="name")
@@ -44,7 +45,7 @@ function words(pdf) {
             ({shown, left: +left, right: +right, middle: (+top + +bottom) / 2, half: (bottom - top) / 2}));
 }
 
-// Both on a sheet as large as the page, with a quarter of an inch around it.
+// Writes both on a sheet that is as large as the page, with margins of a quarter of an inch.
 function besides(report, type) {
     const rowvane = (...more) => execFileSync(process.env.ROWVANE, [...report, "--database", file("sales.db"), ...more]);
     rowvane("--type", "xhtml", "--output", file("page.xhtml"));

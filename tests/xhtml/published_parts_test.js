@@ -1,5 +1,6 @@
 "use strict";
-// What other programs find in the parts of a page: valid styles, and data from which any XSLT processor makes the page.
+// Checks the parts of a page with other programs: the styles are valid, and each XSLT processor creates the
+// same page from the data.
 const assert = require("node:assert/strict");
 const {execFileSync} = require("node:child_process");
 const {mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync} = require("node:fs");
@@ -39,7 +40,7 @@ test("browsers understand each rule", () => {
     page("xhtml");
     const problems = [];
     const text = readFileSync(newest(".css"), "utf8");
-    assert.match(text, /^[\0-\x7f]*$/);  // whatever encoding the server names
+    assert.match(text, /^[\0-\x7f]*$/);  // independent of the encoding that the server specifies
     const rules = css.parse(text, {onParseError: error => problems.push(error.message)});
     css.walk(rules, {visit: "Declaration", enter: node => {
         const {error} = css.lexer.matchDeclaration(node);
@@ -49,7 +50,8 @@ test("browsers understand each rule", () => {
 });
 
 test("an XSLT processor makes the same page", () => {
-    // Bands have their places, whatever their order. Names and texts count, not how XML is written.
+    // Bands have fixed positions, so their order doesn't matter. Names and texts are compared, but not the
+    // notation of XML.
     const bands = markup => markup.match(/<form name="razIV_dataForm"[^>]*>([^]*)<\/form>/)[1]
         .replace(/razIV_(band|detail)_\d+/g, "band").replace(/<(\w+)([^>]*?) ?\/>/g, "<$1$2></$1>")
         .replace(/&#x(\w+);/g, (_, code) => String.fromCodePoint(parseInt(code, 16)))

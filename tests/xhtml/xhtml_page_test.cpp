@@ -37,7 +37,8 @@ class XhtmlPage : public testing::Test {
     XhtmlPage() { std::filesystem::create_directories(folder_); }
     ~XhtmlPage() override { std::filesystem::remove_all(folder_); }
 
-    // All parts of the page in files, where `settings` is "cssgen" and others.
+    // Returns settings that write all parts of the page into files. `settings` contains names such as
+    // "cssgen".
     std::u16string published(std::initializer_list<const char16_t*> settings) const {
         std::u16string all;
         for (const char16_t* name : settings)
@@ -70,7 +71,7 @@ constexpr std::u16string_view font =
     u"font.height=\"-10\" font.weight=\"400\" font.family=\"2\" font.pitch=\"2\" font.charset=\"0\" "
     u"background.mode=\"1\" background.color=\"536870912\" ";
 
-// Two people, and one object on each row.
+// Returns a report on two people, with one object in each row.
 std::u16string people(const std::u16string& object, const std::u16string& rows = u"1,\"Ann\",2,\"Bob\"",
                       const std::u16string& values = u"") {
     return u"rowvane(units=0 processing=0 color=16777215) header(height=0 color=\"536870912\") "
@@ -95,7 +96,7 @@ std::string page(RVInstance& instance) {
     return toUtf8(*rvXhtmlPage(instance));
 }
 
-// Without the scripts, which have numbers that change.
+// Returns the page without its scripts, which contain changing numbers.
 std::string shown(RVInstance& instance) {
     const std::string text = page(instance);
     return text.substr(0, text.find("<script"));
@@ -125,7 +126,7 @@ std::u16string usingTemplate(std::u16string_view xhtml) {
 
 }  // namespace
 
-// What authors add keeps its classes, and their markup its size, in the place of the object.
+// Classes that the author adds complement those of the object. Markup of the author keeps its own size.
 TEST_F(XhtmlPage, KeepsObjectsWithMarkupInTheirPlace) {
     const std::u16string computed =
         u"compute(band=detail name=c x=\"9\" y=\"8\" height=\"60\" width=\"329\" " + std::u16string(font);
@@ -184,7 +185,7 @@ TEST_F(XhtmlPage, IsMadeOfDataByAStyleSheet) {
     EXPECT_EQ(files().size(), 3U);
 }
 
-// Others may have asked for a page a moment before, and people go back.
+// Other users may have opened a page shortly before, and users return to previous pages.
 TEST_F(XhtmlPage, LeavesItsFilesForAWhile) {
     auto instance =
         compile(people(openName, people25()) + u"htmlgen(generatejavascript=\"1\" pagesize=\"10\") " +
@@ -207,7 +208,7 @@ TEST_F(XhtmlPage, LeavesItsFilesForAWhile) {
     systemClock().followMachine();
 }
 
-// The last page, with the summary, has styles of its own.
+// The last page contains the summary, which has its own styles.
 TEST_F(XhtmlPage, GoesBackToTheStylesOfItsSession) {
     auto instance = compile(people(openName + replaced(hello(), u"detail", u"summary"), people25()) +
                             u"htmlgen(pagesize=\"10\" pagingmethod=1) " + published({u"cssgen", u"xsltgen"}));
@@ -236,7 +237,7 @@ TEST_F(XhtmlPage, WritesItsFilesOnceThereIsRoom) {
     EXPECT_FALSE(rvXmlWebPage(*instance));
     std::filesystem::remove_all(folder_);
     std::filesystem::create_directories(folder_);
-    // Also when they were cleared away meanwhile.
+    // The files are also written again if they were deleted in the meantime.
     for (int page = 0; page < 2; ++page) {
         ASSERT_TRUE(rvXmlWebPage(*instance));
         EXPECT_THAT(files(), testing::IsSupersetOf({"razIV.css", "razIV.xsl", "razIV_control.js"}));
@@ -244,7 +245,8 @@ TEST_F(XhtmlPage, WritesItsFilesOnceThereIsRoom) {
     }
 }
 
-// Browsers keep what they got under a name, and reports call their columns by numbers there.
+// Browsers cache a file under its name. Files of different reports use the same column numbers for other
+// columns.
 TEST_F(XhtmlPage, SharesFilesOnlyWithReportsThatHaveTheSame) {
     const std::u16string more = u"htmlgen(pagesize=\"10\") " + published({u"cssgen", u"xsltgen", u"jsgen"});
     const std::u16string first = people(openName, people25()) + more,
@@ -264,14 +266,14 @@ TEST_F(XhtmlPage, SharesFilesOnlyWithReportsThatHaveTheSame) {
     EXPECT_THAT(textOf(own), HasSubstr("column:1"));
     EXPECT_EQ(scriptOf(first), plain);
     EXPECT_EQ(scriptOf(second), own);
-    // The plain name is free again.
+    // The name without a number is available again.
     std::filesystem::remove_all(folder_);
     const std::string later = scriptOf(second);
     EXPECT_THAT(textOf(later), HasSubstr("column:1"));
     EXPECT_NE(later, plain);
 }
 
-// Who went back in the browser has kept the files of the pages that followed.
+// If the user has returned to a previous page, the browser has cached the files of the following pages.
 TEST_F(XhtmlPage, HasFilesOfItsOwnAfterAnotherControl) {
     const std::u16string definition =
         people(openName, people25()) + u"htmlgen(pagesize=\"5\") " + published({u"jsgen"});
@@ -293,7 +295,7 @@ TEST_F(XhtmlPage, HasFilesOfItsOwnAfterAnotherControl) {
     EXPECT_NE(nameOf(next(first)), nameOf(second));
 }
 
-// A style sheet that was made of "<b>one</b>" can't make "<i>two</i>".
+// A style sheet that was created from "<b>one</b>" can't show "<i>two</i>".
 TEST_F(XhtmlPage, HasAStyleSheetForEachPageOfMarkup) {
     auto instance = compile(people(nameColumn + u"html.valueishtml=\"1\") ", people25()) +
                             u"htmlgen(pagesize=\"10\") " + published({u"cssgen", u"xsltgen"}));
@@ -322,7 +324,7 @@ TEST_F(XhtmlPage, AnswersDataToAPageThatKeepsItsStyleSheet) {
     modifyProperties(*instance, u"name.width=400");
     EXPECT_EQ(next("xml"), "<XSL-Required />");
     EXPECT_THAT(next("xsl"), HasSubstr("RV_makePage"));
-    // Somebody else opens the report.
+    // Another user opens the report.
     EXPECT_THAT(next("xml"), Not(HasSubstr("RV_makePage")));
     EXPECT_THAT(toUtf8(*rvXmlWebPage(*instance)), HasSubstr("RV_makePage"));
 }
@@ -341,7 +343,7 @@ TEST_F(XhtmlPage, IsXmlWhateverIsInTheRows) {
     }
 }
 
-// Long pages are put together of pieces.
+// Long pages are assembled from pieces.
 TEST_F(XhtmlPage, HasAllRowsHoweverLongItIs) {
     constexpr int rows = 60, length = 700;
     std::u16string data, value;
@@ -397,7 +399,7 @@ TEST_F(XhtmlPage, HidesWhatLiesBelowItsBand) {
     EXPECT_THAT(shown(*compile(people(replaced(hello(), u"y=\"8\"", u"y=\"90\"")))), Not(HasSubstr("Hello")));
 }
 
-// Only thin pens have dashes, however wide they are in the definition.
+// Only thin pens can be dashed. A wide pen is solid, whatever style the definition specifies.
 TEST_F(XhtmlPage, DrawsPensAndBrushesAsPrinted) {
     const std::u16string pen = u"pen.style=\"1\" pen.width=\"20\" pen.color=\"255\") ";
     const std::string text =
@@ -426,7 +428,7 @@ TEST_F(XhtmlPage, SplitsLongStyleSheets) {
                       u"htmlgen(generatejavascript=\"0\") " + published({u"cssgen"})));
         std::string all;
         auto names = files();
-        std::ranges::sort(names, std::greater());  // "razIV2…" is the second one
+        std::ranges::sort(names, std::greater());  // "razIV2…" is the second file
         for (const std::string& name : names)
             if (!name.starts_with("razIV2") || names.size() == 1) all += content(name);
         return std::pair(names.size(), all.size());
@@ -455,7 +457,7 @@ TEST_F(XhtmlPage, FollowsATemplateThatAProgramChanged) {
     EXPECT_THAT(after, testing::ContainsRegex(
                            "type=\"password\" name=\"razIV_name_1\"[^>]*value=\"Bob\"[^>]* onclick=\"\""));
 
-    // A list stays one although its report can't be found.
+    // A column with a list keeps it, even if the report of the list can't be found.
     auto withList = compile(
         people(replaced(openName, u"tabsequence",
                         u"ddrv.name=\"none\" ddrv.displaycolumn=name ddrv.datacolumn=id tabsequence")));
@@ -465,7 +467,7 @@ TEST_F(XhtmlPage, FollowsATemplateThatAProgramChanged) {
         EXPECT_EQ(shown(*compile(report + usingTemplate(unfit))), before);
 }
 
-// Field by field: what the report has, what the template has, and what the page shows.
+// Each case has the field in the report, the element in the template, and the resulting element on the page.
 TEST_F(XhtmlPage, TakesTheKindsOfInputsFromTheTemplate) {
     const std::u16string box = u"checkbox.on=\"Y\" checkbox.off=\"N\" checkbox.text=\"\" ",
                          buttons = u"radiobuttons.columns=1 ", list = u"ddlb.limit=0 ";
@@ -509,21 +511,21 @@ TEST_F(XhtmlPage, TellsWhatItsSettingsLackWhenAsked) {
     EXPECT_THAT(toUtf8(withTemplate->messageText), HasSubstr("Line 1"));
 }
 
-// Both kinds of pages, and paper, go by one look.
+// Both kinds of web pages have the same appearance as printed pages.
 TEST_F(XhtmlPage, LooksLikeOtherPages) {
     const std::u16string text = u"text(band=detail text=\"x\" x=\"0\" y=\"0\" width=\"70\" height=\"18\" ";
     const auto styles = [](const std::u16string& object) { return shown(*compile(people(object))); };
-    // The border keeps its colour when a format colours the number.
+    // If a format colors the number, the border keeps its color.
     const std::u16string number =
         u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"70\" height=\"18\" border=\"2\" format=\"[red]0\" "
         u"color=\"0\" ";
     for (const char16_t* field : {u") ", u"tabsequence=10) htmlgen(htmlversion=\"4.0\") "})
         EXPECT_THAT(styles(number + field),
                     AllOf(HasSubstr("border-color:#000000"), Not(HasSubstr("border-color:currentcolor"))));
-    // Texts of rows are cut at their place, numbers and those of the author aren't.
+    // Texts from rows are clipped at their border. Numbers and texts of the author aren't.
     EXPECT_THAT(styles(name), HasSubstr("overflow:hidden"));
     EXPECT_THAT(styles(number + u") " + text + u") "), Not(HasSubstr("overflow:hidden")));
-    // What is read from right to left on paper is so here.
+    // Text that is printed from right to left has the same direction on the page.
     const std::u16string box =
         u"groupbox(band=detail text=\"Names\" x=\"0\" y=\"0\" width=\"90\" height=\"18\" ";
     for (const std::u16string& object : {nameColumn, name + box}) {
@@ -531,13 +533,13 @@ TEST_F(XhtmlPage, LooksLikeOtherPages) {
         for (const std::string& page : {shown(*turned), toUtf8(rvHtmlPage(*turned))})
             EXPECT_THAT(page, AllOf(HasSubstr("direction:rtl"), HasSubstr("text-align:right")));
     }
-    // One such name would end the style sheet.
+    // Such a name of a font would otherwise end the style sheet.
     EXPECT_THAT(styles(text + u"font.face=\"a]]>b\") "), Not(HasSubstr("]]>b")));
-    // The page is as wide as what it has.
+    // The page is as wide as its objects.
     const std::u16string wide =
         u"button(band=detail text=\"Print\" action=\"15\" x=\"900\" y=\"0\" width=\"70\" height=\"18\") ";
     EXPECT_EQ(styles(text + u") ").substr(0, 70), styles(text + u") " + wide).substr(0, 70));
-    // Sheets of labels have nothing else.
+    // Sheets of labels contain only labels.
     auto labels = compile(
         u"rowvane(units=1 processing=2 label.width=100 label.height=50 label.columns=2 label.rows=2) "
         u"header(height=20) detail(height=50) table(column=(type=long name=id dbname=\"id\")) data(1,2,3) "

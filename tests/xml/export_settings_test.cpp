@@ -76,7 +76,7 @@ TEST(ExportSettings, ChangeWithinTheirLimits) {
         {u"export.xml.metadatatype=3", u"export.xml.metadatatype", "XMLDTD!", false},
         {u"export.pdf.method=0", u"export.pdf.method", "Distill!"},
         {u"export.pdf.method=2", u"export.pdf.method", "Distill!", false},
-        // An unknown template is passed over. Import and export have the same ones.
+        // An unknown template is ignored. Import and export share their templates.
         {u"export.xml.usetemplate=\"none\"", u"export.xml.usetemplate", "b"},
         {u"export.xml.usetemplate=\"a\"", u"export.xml.usetemplate", "a"},
         {u"import.xml.usetemplate=\"b\"", u"import.xml.usetemplate", "b"},
@@ -106,7 +106,7 @@ TEST(ExportSettings, AreSharedWithPrograms) {
     auto& properties = *static_cast<IRV_ExportDataXMLTemplateListProp*>(xml.GetProperties());
     EXPECT_EQ(std::u16string(properties.GetHeadGroupsText()->GetText()), u" id > 1");
 
-    // What a program changes, the report answers; the import follows the export.
+    // The report returns changes that a program has made. The import uses the templates of the export.
     properties.SetMetaDataType(2);
     auto* added = new CRV_ExportDataXMLTemplate;
     added->SetName(heldText(u"c").Get());
@@ -120,7 +120,8 @@ TEST(ExportSettings, AreSharedWithPrograms) {
     EXPECT_TRUE(modifyProperties(*instance, u"rowvane.import.xml.usetemplate=\"c\"").empty());
     EXPECT_EQ(std::u16string(import.GetName()->GetText()), u"c");
 
-    // They outlive the report, and the templates those who read by them.
+    // The lists exist longer than the report, and the templates longer than the lists if a program references
+    // them.
     import.AddRef();
     instance.reset();
     EXPECT_EQ(import.GetValue()->Next(), added);

@@ -33,7 +33,7 @@ TEST(Markup, RefusesTheRest) {
     std::u16string deep;
     for (int i = 0; i < 100000; ++i) deep += u"<a>";
     EXPECT_FALSE(parseXml(deep));
-    // The parser would compare each attribute with all others.
+    // The parser would compare each attribute with all others, which takes too long.
     std::u16string many;
     for (int i = 0; i < 80000; ++i) many += u" a" + fromUtf8(std::to_string(i)) + u"='>'";
     EXPECT_EQ(toUtf8(parseXml(u"<a" + many + u"/>").error().text), "An element has too many attributes.");

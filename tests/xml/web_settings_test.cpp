@@ -27,7 +27,7 @@ TEST(WebSettings, AnswerWhatTheirStatementsSay) {
     } cases[] = {
         {u"", u"rowvane.htmlgen.browser rowvane.htmlgen.pagingmethod rowvane.htmlgen.displayonly",
          "?\nPostBack!\nno"},
-        // A second statement takes the place of the first.
+        // A second statement replaces the first one.
         {u"htmlgen(browser=\"a\" pagesize=\"5\") htmlgen(pagesize=\"6\")",
          u"rowvane.htmlgen.pagesize rowvane.htmlgen.browser", "6\n?"},
         {u"htmlgen(pagingmethod=3)", u"rowvane.htmlgen.pagingmethod", "?"},
@@ -41,11 +41,11 @@ TEST(WebSettings, AnswerWhatTheirStatementsSay) {
         ASSERT_NE(instance, nullptr) << toUtf8(c.settings);
         EXPECT_EQ(toUtf8(describeProperties(*instance, c.request)), c.answer) << toUtf8(c.settings);
     }
-    // Who asks for the style sheet gets the page.
+    // This property returns the whole page.
     const std::u16string page =
         describeProperties(*compile(u"htmltable(stylesheet=\"s\")"), u"rowvane.htmltable.stylesheet");
     EXPECT_TRUE(page.starts_with(u"<style>")) << toUtf8(page);
-    // What only a running control has stands in no statement.
+    // Settings of a running control can't be set in a statement.
     for (const char16_t* refused :
          {u"htmlgen(fourglweb=yes)", u"htmlgen(displayonly=yes)", u"jsgen(inline=\"1\")"})
         EXPECT_EQ(compile(refused), nullptr) << toUtf8(refused);

@@ -99,7 +99,7 @@ TEST_F(Accessible, FindsChildrenByPlaceFocusAndTabOrder) {
     EXPECT_EQ(report->navigate(window, RV_WAY_FIRST, 7), 2);
     EXPECT_EQ(report->navigate(window, RV_WAY_LAST, 1), 12);
     EXPECT_EQ(report->navigate(window, RV_WAY_NEXT, 2), 3);
-    EXPECT_EQ(report->navigate(window, RV_WAY_NEXT, 12), 0);  // there is no higher place in the tab order
+    EXPECT_EQ(report->navigate(window, RV_WAY_NEXT, 12), 0);  // this is the last child in the tab order
     EXPECT_EQ(report->navigate(window, RV_WAY_PREVIOUS, 12), 9);
     rvSetCurrentRowCol(control, 2, 1);
     EXPECT_EQ(report->childWithFocus(window), 8);
@@ -130,22 +130,22 @@ TEST_F(Accessible, OffersTheEntriesOfLists) {
     EXPECT_EQ(text(1, RV_ACCESSIBLE_VALUE), u"Oslo");
     EXPECT_EQ(text(1, RV_ACCESSIBLE_ACTION), u"Open");
 
-    // One name for all of them wouldn't tell which is which.
+    // The accessible name of the column precedes the text of each button, so that the names differ.
     EXPECT_EQ(text(4, RV_ACCESSIBLE_NAME), u"Road");
     EXPECT_EQ(rvModify(control, u"way.accessiblename=\"Way\""), nullptr);
     EXPECT_EQ(text(4, RV_ACCESSIBLE_NAME), u"Way: Road");
 
-    // Down the first column, then down the second.
+    // The buttons fill the first column from top to bottom, then the second one.
     RVRect place;
     ASSERT_EQ(report->place(window, 4, &place), 0);
     EXPECT_EQ(std::vector({place.left, place.top, place.right, place.bottom}),
               std::vector({145, 1, 190, 21}));
     EXPECT_EQ(report->act(window, 4, 0), 0);
     EXPECT_EQ(report->state(window, 4, 0), RV_STATE_CHECKED);
-    EXPECT_EQ(report->state(window, 5, 0), RV_STATE_READ_ONLY);  // the tab key doesn't get there
+    EXPECT_EQ(report->state(window, 5, 0), RV_STATE_READ_ONLY);  // the tab key doesn't reach this column
 }
 
-// Two rows side by side, and one more below.
+// The first two rows are side by side, the third one is below them.
 TEST_F(Accessible, EachObjectIsToldForTheRowThatItShows) {
     rvFree(control);
     control = rvCompile(

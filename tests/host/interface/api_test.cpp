@@ -22,7 +22,7 @@ constexpr const char16_t* definition =
     u"retrieve=\"SELECT dept, amt FROM emp WHERE amt > :least\" arguments=((\"least\", number)))"
     u"group(level=1 by=(\"dept\") header.height=0 trailer.height=0)";
 
-// A control on a database of its own, as a program makes it.
+// A control with its own database, as a host program creates it.
 class Interface : public testing::Test {
  protected:
     void SetUp() override {
@@ -200,7 +200,7 @@ TEST_F(Interface, WritesChangesBack) {
     EXPECT_EQ(send(RV_MSG_UPDATE), 0);
     EXPECT_EQ(sent, u"DELETE FROM emp WHERE rowid = 1 ; UPDATE emp SET amt = 99 WHERE rowid = 2 ; ");
     EXPECT_EQ(rvTransactionRollback(transaction, nullptr), 0);
-    // A row on its way keeps its columns.
+    // The columns can't be replaced while a row is being saved.
     DS_SetNotifyFunc(control, [](RVHandle teller, std::uint32_t, std::uintptr_t, std::intptr_t, void*) {
         char16_t* refusal = rvModify(teller, u"table(column=(type=number name=n dbname=\"n\"))");
         EXPECT_NE(refusal, nullptr);
@@ -223,7 +223,7 @@ TEST_F(Interface, ExecutesStatementsOfTheProgram) {
     EXPECT_EQ(rvTransactionExecute(transaction, u"UPDATE missing SET a = 1", error), -1);
     EXPECT_EQ(std::u16string(error), u"no such table: missing");
 
-    // Another thread ends what takes too long.
+    // Another thread cancels statements that take too long.
     std::jthread canceller([this](std::stop_token stop) {
         while (!stop.stop_requested()) {
             rvTransactionCancel(transaction);
@@ -262,7 +262,7 @@ TEST_F(Interface, HiddenRowsComeBackIntoTheirGroups) {
         EXPECT_EQ(amounts(RV_PRIMARY), one.shown);
         EXPECT_EQ(amounts(RV_FILTERED), one.filtered);
     }
-    // What a host hid stays hidden until there is another filter.
+    // A row that the host program has hidden stays hidden until the filter changes.
     EXPECT_EQ(rvRowsMove(control, 1, 1, RV_PRIMARY, control, 2, RV_FILTERED, 0), 0);
     EXPECT_EQ(send(RV_MSG_FILTER), 2);
     EXPECT_EQ(amounts(RV_FILTERED), u"50 10 ");
@@ -299,7 +299,7 @@ TEST_F(Interface, RetrievesWhatTheUserLooksFor) {
     EXPECT_EQ(rvModify(control, u"rowvane.querymode=no"), nullptr);
     EXPECT_EQ(item(1, 2) + item(2, 2), u"1050");
 
-    // Another data source takes over what concerns columns of the same names.
+    // A new data source keeps the criteria for columns of the same names.
     EXPECT_EQ(rvModify(control,
                        u"rowvane.querymode=yes table(column=(type=number name=amt dbname=\"amt\") "
                        u"retrieve=\"SELECT amt FROM emp\")"),
@@ -321,7 +321,7 @@ TEST_F(Interface, TakesTypedTextsInAWindowToo) {
     EXPECT_EQ(item(2, 2), u"21.5");
 }
 
-// It takes only what its database needs.
+// Only the settings that this kind of database needs are required.
 TEST_F(Interface, ConnectsByItself) {
     rvSetTrans(control, nullptr);
     EXPECT_EQ(retrieve(15), -1);
@@ -335,7 +335,7 @@ TEST_F(Interface, FillsTextsUpToTheGivenLength) {
     char16_t text[8];
     std::fill(std::begin(text), std::end(text), u'x');
     EXPECT_EQ(rvGetDBdatabase(control, text, 5), 0);
-    EXPECT_EQ(std::u16string(text, 8), u"salesxxx");  // no room for a zero
+    EXPECT_EQ(std::u16string(text, 8), u"salesxxx");  // no room for the terminating zero
     EXPECT_EQ(rvGetDBdatabase(control, text, 8), 0);
     EXPECT_EQ(std::u16string(text, 8), std::u16string(u"sales\0\0\0", 8));
     EXPECT_EQ(rvGetDBparm(control, text, 8), 0);
@@ -491,7 +491,7 @@ TEST_F(Interface, FindsCellsThatNeedAValue) {
     EXPECT_EQ(row, 4);
     EXPECT_EQ(column, 1);
     EXPECT_EQ(std::u16string(name), u"team");
-    column = 3;  // behind the last column: the next row
+    column = 3;  // after the last column, the search continues in the next row
     EXPECT_EQ(rvFindRequired(control, RV_PRIMARY, &row, &column, name, 0), 0);
     EXPECT_EQ(row, 6);
     column = 3;
@@ -580,7 +580,7 @@ TEST_F(Interface, TakesAnotherDataSourceWhileATextIsAccepted) {
         EXPECT_EQ(rvModify(teller, u"table(column=(type=number name=n dbname=\"n\"))"), nullptr);
         return 0;
     });
-    EXPECT_EQ(rvDeleteRow(control, 2), RV_ERR_ROW);  // its text is accepted first
+    EXPECT_EQ(rvDeleteRow(control, 2), RV_ERR_ROW);  // the pending edit is accepted first
     EXPECT_EQ(rowCountFromC(control), 0);
 }
 
@@ -624,7 +624,7 @@ TEST_F(Interface, ForgetsRowsAndConnectionsOnRequest) {
 
     EXPECT_EQ(send(RV_MSG_RESET), 1);
     EXPECT_EQ(send(RV_MSG_ROW_COUNT), 0);
-    EXPECT_EQ(send(RV_MSG_RESET_TRANSACTION, 4711), 0);  // another one
+    EXPECT_EQ(send(RV_MSG_RESET_TRANSACTION, 4711), 0);  // a different transaction
     EXPECT_EQ(retrieve(0), 5);
     EXPECT_EQ(send(RV_MSG_RESET_TRANSACTION, reinterpret_cast<std::intptr_t>(transaction)), 0);
     EXPECT_LT(retrieve(0), 0);

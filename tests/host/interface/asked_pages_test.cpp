@@ -8,7 +8,7 @@
 #include "rowvane/desktop.h"
 #include "rowvane/rowvane.h"
 
-// What programs ask about pages is the same before and after people see them.
+// Queries about pages return the same results before and after the window is painted.
 
 namespace {
 
@@ -35,7 +35,7 @@ void paint(RVHandle control) {
     rvPaintDC(control, &device, &all);
 }
 
-// 200 rows in groups of 50.
+// Returns a control with 200 rows in groups of 50.
 RVHandle make(uint32_t style, bool hasWindow = true) {
     std::u16string rows;
     for (int i = 1; i <= 200; ++i) rows += (i == 1 ? u"" : u",") + std::u16string(1, u'0' + i % 10);
@@ -91,7 +91,7 @@ TEST(AskedPages, LeaveRoomForScrollBars) {
     const RVDesktop desktop{.size = sizeof desktop};
     const RVDesktopInput* people = rvSetDesktop(&desktop);
     RVHandle control = make(RV_STYLE_VISIBLE | RV_STYLE_SCROLL_DOWN | RV_STYLE_SCROLL_ACROSS);
-    for (int width : {600, 30}) {  // all columns, or a part of one
+    for (int width : {600, 30}) {  // all columns fit, or only a part of one
         people->resize(control, width, 310);
         const std::string before = pagesOf(control);
         people->work();
@@ -123,7 +123,7 @@ TEST(AskedPages, AreThoseOfThePaperInAPreviewWithoutAWindow) {
     rvFree(window);
 }
 
-// Before they are laid out, they have no heights and numbers of their own.
+// Before the layout is complete, rows have no heights and page numbers.
 TEST(AskedPages, AreNoneWhileTheColumnsOfAGridArePlaced) {
     const std::filesystem::path file =
         std::filesystem::temp_directory_path() / ("rowvane-asked-" + std::to_string(getpid()) + ".pdf");

@@ -12,7 +12,7 @@
 
 namespace {
 
-// What a script writes between report and value: "data.primary[2]".
+// The part of a script between the report and a value, such as "data.primary[2]".
 struct Link {
     std::u16string name;
     std::vector<uint32_t> indexes;
@@ -124,7 +124,7 @@ TEST_F(Chains, ReadItemsRowsAndColumns) {
     rvSelectRow(control, 4, 1);
     EXPECT_EQ(read(u"data.selected"), "(('S' 2003 5) ('N' 2003 1))");
     EXPECT_EQ(read(u"amount.selected"), "(5 1)");
-    EXPECT_EQ(write(u"region.selected", text(u"X")), 0);  // the first of them
+    EXPECT_EQ(write(u"region.selected", text(u"X")), 0);  // sets the first selected row
     EXPECT_EQ(write(u"data.selected", list({text(u"Y"), number(1), number(2)})), 0);
     EXPECT_EQ(read(u"region.primary"), "('N' 'Y' 'N' 'N')");
     rvSelectRow(control, 0, 0);
@@ -147,10 +147,10 @@ TEST_F(Chains, WriteItemsAndAddRows) {
     const std::vector<RVFunctionValue> two{number(1), number(2)};
     EXPECT_EQ(write(u"data", list({list(two)}), {1, 1, 1, 3}), RV_CHAIN_COLUMN);
     EXPECT_EQ(write(u"amount", list(two), {2, 3}), 0);
-    EXPECT_EQ(write(u"amount", number(8), {4, 6}), 0);  // the first of them
+    EXPECT_EQ(write(u"amount", number(8), {4, 6}), 0);  // sets the first of these rows
     EXPECT_EQ(read(u"amount.primary"), "(3 1 2 8 7 9)");
     EXPECT_EQ(write(u"amount", number(6), {7, 8}), 0);
-    EXPECT_EQ(read(u"amount", {6, 8}), "(9 6 7)");  // all of them are there now
+    EXPECT_EQ(read(u"amount", {6, 8}), "(9 6 7)");  // row 8 was inserted, too
 }
 
 TEST_F(Chains, KeepEmptyTextsEmpty) {
@@ -239,7 +239,7 @@ TEST_F(Chains, ReachTheDocumentInAnObject) {
     rvStgFree(control, rvModify(control,
                                 u"create ole(band=detail name=sheet x=\"0\" y=\"0\" width=\"5\" "
                                 u"height=\"9\")"));
-    EXPECT_EQ(read(u"sheet.size"), "20539");  // it is empty
+    EXPECT_EQ(read(u"sheet.size"), "20539");  // the object is empty
     ASSERT_EQ(rvSetDocument(control, u"sheet", 1, "x", 1), 0);
     EXPECT_EQ(write(u"sheet.object.size", number(7)), 0);
     EXPECT_EQ(read(u"sheet.size"), "7");
@@ -258,7 +258,7 @@ TEST_F(Chains, ReachTheDocumentInAnObject) {
     rvRegisterDocumentServer(u"Chains.Document", nullptr);
 }
 
-// A text is a value, whatever stands in it.
+// A text is only a value, whatever characters it contains.
 TEST_F(Chains, SetPropertiesWithoutLettingTextsOut) {
     EXPECT_EQ(write(u"region.visible", text(u"0")), 0);
     EXPECT_EQ(read(u"region.visible"), "'0'");
@@ -290,7 +290,8 @@ TEST_F(Chains, TellTheProgramOfFailures) {
     EXPECT_EQ(read(u"region.cities"), "20539");
     EXPECT_EQ(read(u"region.towns"), "20539");
     const RVFunctionValue one = number(1);
-    EXPECT_EQ(rvSetProperty(root, u"region.cities", &one), RV_CHAIN_FAILED);  // nothing could take its place
+    // The host program can't replace a value that is set.
+    EXPECT_EQ(rvSetProperty(root, u"region.cities", &one), RV_CHAIN_FAILED);
     RVFunctionValue value;
     EXPECT_EQ(rvGetProperty(root, u"region.cities", 1, &value), 0);
     rvFree(told);

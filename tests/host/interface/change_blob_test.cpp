@@ -40,7 +40,8 @@ TEST(ChangeBlob, CarriesChangesToAnotherControl) {
     EXPECT_EQ(rvGetItemString(client, 1, 2, name, 8, RV_PRIMARY, 0), 0);
     EXPECT_EQ(std::u16string(name), u"Ada");
 
-    // It has heard these bytes already, but has to speak before it hears others.
+    // The client has already applied these changes. It must send its own changes before it can receive
+    // others.
     ASSERT_EQ(rvSetItemString(client, 1, 2, u"Grace"), 0);
     EXPECT_EQ(rvApplyChangeBlob(client, bytes, length), 0);
     EXPECT_EQ(rvFreeBlob(client, bytes), 0);
@@ -49,7 +50,7 @@ TEST(ChangeBlob, CarriesChangesToAnotherControl) {
     EXPECT_EQ(rvApplyChangeBlob(client, bytes, later), -2);
     EXPECT_EQ(rvFreeBlob(client, bytes), 0);
 
-    // And back, into the row that it came from.
+    // The client sends its changes, which apply to the same row of the server.
     const std::int64_t answer = rvWriteChangeBlob(client, &bytes, nullptr);
     EXPECT_EQ(rvApplyChangeBlob(server, bytes, answer), 0);
     EXPECT_EQ(rvSendMessage(server, RV_MSG_ROW_COUNT, 0, 0), 1);

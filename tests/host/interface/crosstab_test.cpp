@@ -129,7 +129,7 @@ TEST(CrosstabInterface, LeavesOthersTheirRowsWithOtherLists) {
     rvTransactionFree(transaction);
 }
 
-// Programs hear how far it is, and may ask and end it there.
+// The event handler receives the progress. It can read or destroy the crosstab, but not modify it.
 TEST(CrosstabInterface, IsNotChangedWhileItIsMade) {
     const RVLogin login{.database = u":memory:"};
     const RVTransactionHandle transaction = rvTransactionConnect(&login, nullptr);
@@ -211,7 +211,7 @@ TEST(CrosstabInterface, MakesAnotherCrosstabByOtherLists) {
     EXPECT_EQ(std::u16string(values->names[0]), u"sum(amount for crosstab)");
     for (RVCrosstabNames* names : {source, columns, rows, values}) rvDeleteCrosstabSourceList(control, names);
 
-    // The same for modules that have no such lists.
+    // The function table returns the same lists as arrays, for other modules.
     const RVExternalFunctions& engine = *CreateExternalFunctions();
     const char16_t** names[4] = {};
     int32_t counts[4] = {}, answer = 0;
@@ -224,7 +224,7 @@ TEST(CrosstabInterface, MakesAnotherCrosstabByOtherLists) {
     EXPECT_EQ(std::u16string(names[3][0]), u"sum(amount for crosstab)");
     for (const char16_t** list : names) engine.FreeMemory(control, list);
 
-    // In the order in which the groups of the crosstab left them.
+    // The rows have the order of the groups of the crosstab.
     EXPECT_EQ(rvCrosstabSortCmp(control, u"city", 1, 2), 1);
     EXPECT_EQ(rvCrosstabSortCmp(control, u"year", 1, 2), -1);
     EXPECT_EQ(rvCrosstabSortCmp(control, u"len(city)", 1, 2), 0);

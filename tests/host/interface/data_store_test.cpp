@@ -7,7 +7,7 @@
 
 namespace {
 
-// What an owner heard, and its answer to a change of the current row.
+// The events that an event handler has received, and its answer to a change of the current row.
 struct Owner {
     struct Event {
         std::uintptr_t code;
@@ -28,7 +28,7 @@ std::int32_t hear(RVHandle control, std::uint32_t message, std::uintptr_t wParam
     owner.events.push_back({wParam >> 16, words[0], words[1]});
     if (wParam >> 16 == rowChanging) rvSetRC(nullptr, owner.answer, control);
     if (wParam >> 16 == rowChanged && owner.goesOnTo != 0) rvSetCurrentRowCol(control, owner.goesOnTo, 0);
-    return 7;  // isn't the answer
+    return 7;  // this isn't the answer
 }
 
 }  // namespace
@@ -56,7 +56,7 @@ TEST(RowFocus, MovesWhenTheOwnerAgrees) {
     EXPECT_EQ(rvSendMessage(control, RV_MSG_CURRENT_ROW, 0, 0), 2);
     EXPECT_EQ(owner.events, (std::vector<Owner::Event>{{rowChanging, start, 2}, {rowChanged, 2, 0}}));
 
-    // An owner that goes on from there itself isn't told again.
+    // If the event handler selects another row itself, it isn't notified of this change again.
     owner.events.clear();
     owner.goesOnTo = 3;
     EXPECT_EQ(rvSetCurrentRowCol(control, 1, 0), 0);
@@ -92,7 +92,7 @@ TEST(ColumnValues, KeepTheirNumberWhenOneChanges) {
         u"release 10.5; rowvane(units=1) table(column=(type=datetime name=d dbname=\"d\" "
         u"values=\"Start\t2003-07-04/End\t2003-07-05\"))",
         nullptr, nullptr, nullptr);
-    // Each day is listed in two forms.
+    // The values of dates are listed in two notations.
     for (int i = 0; i < 3; ++i) EXPECT_EQ(rvSetColumnValue(control, 1, u"Stop\t2003-07-05", 3), 0);
     char16_t text[32];
     EXPECT_EQ(rvGetColumnValue(control, 1, text, 32, 3), 0);

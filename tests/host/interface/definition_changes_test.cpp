@@ -6,7 +6,7 @@
 
 #include "rowvane/rowvane.h"
 
-// A program changes a running report by statements, and looks at it whenever the library calls.
+// A host program modifies a running report, and reads it whenever the library calls the program.
 
 namespace {
 
@@ -24,7 +24,7 @@ struct DefinitionChanges : testing::Test {
     }
     void TearDown() override { rvFree(control); }
 
-    // 200 rows of a text and a number, in a window of 600 by 300.
+    // Opens 200 rows with a text and a number in a window of 600 by 300 pixels.
     void open(const std::u16string& settings, const std::u16string& objects = u"") {
         std::u16string rows;
         for (int row = 1; row <= 200; ++row) {
@@ -115,14 +115,14 @@ TEST_F(DefinitionChanges, ReachAllThatUsesANameInTurn) {
                  {u"destroy column a", u"!"},
                  {u"create tablecolumn(type=char(10) name=a dbname=\"a\")", u""},
                  {u"q.expression=\"string(n)\"", u"1!"}};
-    // Without a meaning the answer is that of a wrong request.
+    // If the expression can't be evaluated, the answer is that for an invalid request.
     for (const auto& [change, shown] : cases) {
         EXPECT_EQ(modify(change.c_str()), u"");
         EXPECT_EQ(describe(u"evaluate('r',1)"), shown) << testing::PrintToString(change);
     }
 }
 
-// A filter may be given as it is answered.
+// A filter can be set to the text that a request has returned.
 TEST_F(DefinitionChanges, TakeTheAnswerForAFilter) {
     open(u"");
     for (const char16_t* filter : {u"a = \"x5\"", u"a = 'x~\"5' or n = 5"}) {

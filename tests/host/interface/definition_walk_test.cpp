@@ -108,7 +108,7 @@ TEST(DefinitionWalk, TellsWhatEachObjectSays) {
 
     const RVInfoColumnObject place = only(walker.get(), RV_REGION_DETAIL, rvInfoColumn);
     EXPECT_EQ(place.id, 1);
-    EXPECT_EQ(place.tabsequence, 10);  // as no other is given
+    EXPECT_EQ(place.tabsequence, 10);  // the default value
     EXPECT_EQ(place.row_in_detail, 1);
     EXPECT_EQ(place.limit, 7);
     EXPECT_EQ(textOf(place.edit.format), u"@@");
@@ -122,7 +122,7 @@ TEST(DefinitionWalk, TellsWhatEachObjectSays) {
     EXPECT_EQ(graph.seriesType, RV_TEXT);
     EXPECT_EQ(graph.categoryType, RV_NUMBER);
 
-    // Of another kind, and of a definition that has gone.
+    // An object of another kind is refused, and so is one of a walk that has ended.
     RVInfoObject* object = rvInfoGetFirstObject(walker.get());
     RVInfoLine line;
     EXPECT_EQ(rvInfoLine(walker.get(), object, &line), 0);
@@ -133,7 +133,7 @@ TEST(DefinitionWalk, TellsWhatEachObjectSays) {
     EXPECT_EQ(rvInfoGetNextObject(walker.get()), nullptr);
 }
 
-// Every record finds the attributes that its members are called after.
+// Each record contains the attributes that its members are named after.
 TEST(DefinitionWalk, ReadsEveryKindOfObject) {
     const std::u16string place = u" x=\"1\" y=\"2\" width=\"3\" height=\"4\" ";
     const Control control = compile(
@@ -200,7 +200,7 @@ TEST(DefinitionWalk, TellsOfTheReportAndItsRows) {
     ASSERT_EQ(rvInfoGetNextColumn(walker.get(), &column), 1);
     EXPECT_EQ(column.decimals, 2);
     EXPECT_EQ(column.key, 1);
-    EXPECT_EQ(rvInfoGetNextColumn(walker.get(), &column), 0);  // the blob
+    EXPECT_EQ(rvInfoGetNextColumn(walker.get(), &column), 0);  // the blob is skipped
 
     RVInfoTable table;
     ASSERT_EQ(rvInfoTable(walker.get(), &table), 1);

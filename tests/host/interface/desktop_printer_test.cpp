@@ -8,7 +8,7 @@
 
 namespace {
 
-// A program whose desktop has one printer: "label", which draws up to the edges of its rolls.
+// A host program whose desktop has one printer, "label", which prints up to the edges of the paper.
 class DesktopPrinterTest : public testing::Test {
  protected:
     void SetUp() override {
@@ -35,7 +35,8 @@ class DesktopPrinterTest : public testing::Test {
         rvSetDesktop(nullptr);
     }
 
-    // A label on each page, with a word in its upper left and one in its lower right corner.
+    // Creates a report with a label on each page. Each label has a word in its upper left and lower right
+    // corner.
     void make(const std::u16string& settings) {
         control = rvCompile(
             (u"release 10.5; rowvane(units=3 processing=2 print.paper.size=256 print.custompage.width=100 "
@@ -50,7 +51,7 @@ class DesktopPrinterTest : public testing::Test {
                 .c_str(),
             nullptr, nullptr, nullptr);
     }
-    // With their places, in points.
+    // Returns the words of a page with their positions in points.
     static std::string wordsOf(const std::string& pdf) {
         std::FILE* pipe = popen(("pdftotext -bbox '" + pdf + "' - | grep '<word'").c_str(), "r");
         std::string words;

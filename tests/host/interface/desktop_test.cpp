@@ -9,7 +9,7 @@
 
 namespace {
 
-// A program that keeps what a desktop would show.
+// A host program that records what a desktop would show.
 class DesktopTest : public testing::Test {
  protected:
     struct Shown {
@@ -120,7 +120,7 @@ TEST_F(DesktopTest, TakesMouseKeysAndClipboard) {
     input->pressKey(9, 1);
     EXPECT_EQ(item(2, 1), u"abž");
 
-    // The focus comes back to where it was.
+    // The focus returns to the cell that had it.
     click(window, 40, 28);
     input->activate(window, 0);
     EXPECT_EQ(input->caret(window, &caret), 0);
@@ -128,7 +128,7 @@ TEST_F(DesktopTest, TakesMouseKeysAndClipboard) {
     EXPECT_EQ(input->caret(window, &caret), 1);
     input->type(u"123456789");
     input->pressKey(9, 1);
-    EXPECT_EQ(questions.size(), 1u);  // too long
+    EXPECT_EQ(questions.size(), 1u);  // the text is too long
     EXPECT_EQ(input->close(window), 1);
 }
 
@@ -157,7 +157,7 @@ TEST_F(DesktopTest, KnowsEveryControlOfAWindow) {
     EXPECT_EQ(std::u16string(text).substr(0, 3), u"abc");
     EXPECT_EQ(item(1, 1), u"one");
 
-    input->activate(window, 0);  // a menu has the keys
+    input->activate(window, 0);  // a menu has the keyboard focus
     ASSERT_EQ(input->controls(window, controls, 3), 2);
     EXPECT_FALSE(controls[1].isTyping);
     EXPECT_EQ(controls[0].window, window);
@@ -171,7 +171,7 @@ TEST_F(DesktopTest, KnowsEveryControlOfAWindow) {
     ASSERT_EQ(input->controls(window, controls, 1), 2);
     EXPECT_TRUE(controls[0].isCurrent);
 
-    // A program that hears of a click may send people elsewhere.
+    // The event handler of a click may select another cell.
     static RVHandle form;
     form = child;
     DS_SetNotifyFunc(control, [](RVHandle, std::uint32_t, std::uintptr_t event, std::intptr_t, void*) {

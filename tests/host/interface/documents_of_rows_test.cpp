@@ -14,8 +14,8 @@
 #include "rowvane/documents.h"
 #include "rowvane/rowvane.h"
 
-// Photos belong to their rows, whichever window shows them and when. Servers are asked where
-// scripts/with-servers starts them.
+// Photos belong to their rows, whichever window shows them and when. The tests for database servers run if
+// scripts/with-servers has started the servers.
 
 namespace {
 
@@ -44,7 +44,7 @@ class DocumentsOfRows : public testing::TestWithParam<std::string> {
         connection = connect();
         ASSERT_NE(connection, nullptr);
         if (GetParam() != "SQLite") {
-            // Tests may run side by side.
+            // Several tests can run at the same time.
             execute("CREATE SCHEMA " + schema);
             rvTransactionFree(connection);
             if (isPostgres)
@@ -98,7 +98,7 @@ class DocumentsOfRows : public testing::TestWithParam<std::string> {
         return isPostgres ? "'\\x" + digits + "'" : "X'" + digits + "'";
     }
 
-    // A definition without photos, or with those of a table.
+    // Returns a control without photos, or with those of a table.
     static RVHandle make(const std::string& updated = "customer", const std::string& photos = "") {
         std::string text =
             "release 10.5; rowvane(units=1) detail(height=20) "
@@ -151,7 +151,7 @@ class DocumentsOfRows : public testing::TestWithParam<std::string> {
         const std::u16string text = rvGetMessageText(control);
         return {text.begin(), text.end()};
     }
-    // The photo that the database has now.
+    // Returns the photo that is stored in the database.
     std::string stored(int id, const std::string& table = "customer") {
         const std::string text =
             "release 10.5; rowvane(units=1) table(column=(type=long key=yes name=id dbname=\"id\") "
@@ -222,14 +222,14 @@ TEST_P(DocumentsOfRows, ComeWhenAWindowLooksAtThem) {
     show();
     EXPECT_EQ(shown(form, 1), "photo1");
     execute("UPDATE customer SET photo = " + photo("later") + " WHERE id = 2");
-    EXPECT_EQ(shown(form, 2), "later");  // it wasn't read before
+    EXPECT_EQ(shown(form, 2), "later");  // this photo wasn't read before
     EXPECT_EQ(shown(form, 4), "");
     execute("UPDATE customer SET photo = " + photo("later") + " WHERE id IN (1, 4)");
     EXPECT_EQ(shown(form, 1), "photo1");
     EXPECT_EQ(shown(form, 4), "");
     EXPECT_EQ(rvModifiedCount(list), 0);
 
-    // New rows have nothing there, whatever their keys are.
+    // New rows have no photo, whatever their keys are.
     const int32_t row = rvInsertRow(list, 0);
     const double id = 3;
     rvSetItemDouble(list, row, 1, &id);
@@ -263,7 +263,7 @@ TEST_P(DocumentsOfRows, GoWithCopiesAndMovedRows) {
         if (isFirst) show();
         EXPECT_EQ(rvRetrieve(list, nullptr, 0), 4);
         if (!isFirst) show();
-        // Row 3 waits behind a filter.
+        // A filter hides row 3.
         rvSetFilter(list, u"id <> 3");
         rvFilter(list);
         EXPECT_EQ(rvRowsMove(list, 1, 1, RV_PRIMARY, list, 99, RV_PRIMARY, 2), 0);
@@ -277,7 +277,7 @@ TEST_P(DocumentsOfRows, GoWithCopiesAndMovedRows) {
         EXPECT_EQ(stored(11), "photo1");
         EXPECT_EQ(stored(13), "photo3");
 
-        // Into a table of old customers, which nobody shows with photos.
+        // The rows are moved into a table of former customers. No control shows photos of that table.
         for (const std::string table : {"past", "short"}) {
             other = make(table);
             rvSetTrans(other, connection);
@@ -315,7 +315,7 @@ TEST_P(DocumentsOfRows, ReachTheOfficeThroughListsThatShowNone) {
         put(branchForm, 2, content);
         ASSERT_EQ(send(branchForm, list), 0);
 
-        // Where the photos lie knows nobody here yet.
+        // This control doesn't know yet in which table the photos are stored.
         if (content == "from the branch") {
             EXPECT_EQ(rvUpdate(list, 0, 0), -1);
             EXPECT_NE(message(list).find("Open a window"), std::string::npos) << message(list);
@@ -329,7 +329,7 @@ TEST_P(DocumentsOfRows, ReachTheOfficeThroughListsThatShowNone) {
         EXPECT_EQ(rvModifiedCount(branch), 0);
     }
 
-    // The branch hears of a photo that was saved before, though the row waits again.
+    // The branch receives a photo that was already saved, because the row is pending again.
     show();
     put(form, 1, "from the office");
     save(list);
@@ -355,14 +355,14 @@ TEST_P(DocumentsOfRows, AreSavedFromASnapshot) {
     form = make("customer", "customer");
     ASSERT_EQ(rvShareData(other, form), 0);
     EXPECT_EQ(shown(form, 2), "changed");
-    EXPECT_EQ(shown(form, 1), "");  // these rows come from no database
+    EXPECT_EQ(shown(form, 1), "");  // this row wasn't retrieved from a database
     close(form);
     save(other);
     EXPECT_EQ(stored(2), "changed");
     EXPECT_EQ(stored(1), "photo1");
 }
 
-// Copies wait with their photos, though nobody has changed these.
+// Copied rows are pending together with their photos, even if the photos are unchanged.
 TEST_P(DocumentsOfRows, GoWithCopiesToOtherPrograms) {
     for (const bool bySnapshot : {true, false}) {
         SCOPED_TRACE(bySnapshot);
@@ -384,7 +384,8 @@ TEST_P(DocumentsOfRows, GoWithCopiesToOtherPrograms) {
         rvFreeBlob(list, bytes);
         close(list);
         rvSetTrans(other, connection);
-        EXPECT_EQ(rvUpdate(other, 0, 0), -1);  // where photos lie knows nobody here
+        // This program doesn't know yet in which table the photos are stored.
+        EXPECT_EQ(rvUpdate(other, 0, 0), -1);
         form = make("customer", "customer");
         ASSERT_EQ(rvShareData(other, form), 0);
         close(form);
@@ -395,7 +396,7 @@ TEST_P(DocumentsOfRows, GoWithCopiesToOtherPrograms) {
     }
 }
 
-// A window must not wait for somebody who has locked the table. Later it shows the photo.
+// A window doesn't wait if another program has locked the table. It shows the photo later.
 TEST_P(DocumentsOfRows, KeepNoWindowWaiting) {
     for (const bool connectsItself : {false, true}) {
         SCOPED_TRACE(connectsItself);
@@ -409,7 +410,7 @@ TEST_P(DocumentsOfRows, KeepNoWindowWaiting) {
             rvSetTrans(list, connection);
         }
         ASSERT_EQ(rvRetrieve(list, nullptr, 0), 4);
-        // Somebody else has locked the table.
+        // Another program locks the table.
         sqlite3* somebody = nullptr;
         RVTransactionHandle onServer = nullptr;
         if (GetParam() == "SQLite") {
@@ -430,7 +431,7 @@ TEST_P(DocumentsOfRows, KeepNoWindowWaiting) {
             const RVPixels device{pixels.data(), 200, 120, 200};
             const RVRect all{0, 0, 200, 120};
             rvPaintDC(form, &device, &all);
-            // The frame of a document that no program can draw.
+            // The frame of a document for which there is no document server.
             const auto line = pixels.begin() + 10 * 200;
             return std::count(line + 58, line + 112, 0xFFFFFFFF) < 54;
         };
@@ -449,7 +450,7 @@ TEST_P(DocumentsOfRows, KeepNoWindowWaiting) {
     }
 }
 
-// The database gives copies their keys, by which their photos are found.
+// The database generates the keys of copies. Their photos are found by these keys.
 TEST_P(DocumentsOfRows, GoWithCopiesThatGetNumbers) {
     const std::string number = GetParam() == "SQLite" ? "INTEGER PRIMARY KEY AUTOINCREMENT"
                                : isPostgres           ? "SERIAL PRIMARY KEY"
@@ -474,7 +475,8 @@ TEST_P(DocumentsOfRows, GoWithCopiesThatGetNumbers) {
     }
     rvFree(second);
     save(list);
-    const int first = isPostgres || GetParam() == "MariaDB" ? 7 : 5;  // numbers of what was undone are lost
+    // Keys of rolled-back rows aren't used again.
+    const int first = isPostgres || GetParam() == "MariaDB" ? 7 : 5;
     EXPECT_EQ(stored(first), "b");
     EXPECT_EQ(stored(first + 1), "other");
     EXPECT_EQ(stored(3), "c");
@@ -493,7 +495,7 @@ TEST_P(DocumentsOfRows, AreThereForDeletedRowsThatAreWantedAgain) {
     EXPECT_EQ(stored(1), "photo1");
 }
 
-// What a program has written and not committed stays as it is when a window can't read a photo.
+// If a window can't read a photo, uncommitted changes of the program are kept.
 TEST_P(DocumentsOfRows, DisturbNoTransaction) {
     if (GetParam() == "SQLite") GTEST_SKIP() << "There, only one writes at a time.";
     list = filled();

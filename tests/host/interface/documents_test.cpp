@@ -10,7 +10,7 @@
 
 namespace {
 
-// An editor of a program that answers everything itself.
+// An editor of the host program that handles everything itself.
 struct Editor {
     std::u16string detail;
     int painted = 0, made = 0;
@@ -126,7 +126,7 @@ TEST(Documents, AreBytesThatProgramsReadAndSet) {
     EXPECT_EQ(rvResetInk(control, u"ink", 1), -1);
     EXPECT_EQ(rvResetInk(control, u"o", 1), RV_ERR_HANDLE);
 
-    // The picture under a drawing changes nothing in the database.
+    // The background picture of a drawing isn't stored in the database.
     const RVSemanticFunctions& functions = *CreateSemanticFunctions();
     int32_t answer = 0;
     void* block = nullptr;

@@ -12,11 +12,11 @@
 #include "rowvane/documents.h"
 #include "rowvane/rowvane.h"
 
-// A program may do anything to a control wherever the library calls it.
+// A host program may do anything to a control whenever the library calls the program.
 
 namespace {
 
-std::function<void()> everyCall;  // of the library to this program
+std::function<void()> everyCall;  // runs in each call of the library to this program
 
 template <typename Answer, Answer answer, typename... Arguments>
 Answer answerWith(Arguments...) {
@@ -81,7 +81,7 @@ int32_t hear(RVHandle, uint32_t, uintptr_t, intptr_t, void*) {
 struct Ending : testing::Test {
     void SetUp() override {
         std::filesystem::create_directories(folder);
-        std::filesystem::current_path(folder);  // some pages are printed into the current one
+        std::filesystem::current_path(folder);  // some pages are printed into the current folder
         const std::string file = folder / "t.db";
         sqlite3* made = nullptr;
         sqlite3_open(file.c_str(), &made);
@@ -104,7 +104,7 @@ struct Ending : testing::Test {
         std::filesystem::remove_all(folder);
     }
 
-    // Works on a report, and calls `act` from the call with this number. How many there were
+    // Works with a report, and runs `act` in the call with this number. Returns the number of calls.
     int work(const char16_t* definition, int number, void (*act)(RVHandle)) {
         int calls = 0;
         RVHandle control = nullptr;

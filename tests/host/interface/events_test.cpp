@@ -8,7 +8,7 @@
 
 #include "rowvane/rowvane.h"
 
-// An owner may make other events happen while it is told of one: each has its own words and its own answer.
+// An event handler can cause further events. Each event has its own arguments and its own answer.
 
 namespace {
 
@@ -57,7 +57,7 @@ TEST_F(EventsInEvents, AnswersHoldWhateverTheHandlerDoesNext) {
     EXPECT_NE(rvAcceptText(control), 1);
     char16_t item[9] = {};
     rvGetItemString(control, 1, 1, item, 9, RV_PRIMARY, 0);
-    EXPECT_EQ(std::u16string(item), u"x1");  // going on doesn't take the refused text either
+    EXPECT_EQ(std::u16string(item), u"x1");  // moving to another row doesn't accept the refused text either
 }
 
 TEST_F(EventsInEvents, KeepTheirWords) {

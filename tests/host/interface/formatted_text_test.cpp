@@ -9,7 +9,7 @@
 
 #include "rowvane/rowvane.h"
 
-// What a program gets that saves a report as text, laid out in lines.
+// The text files that a host program gets, with the layout of the report.
 
 namespace {
 
@@ -55,7 +55,8 @@ TEST_F(FormattedText, HasALineForEachLineOfTheReport) {
     EXPECT_EQ(save(nullptr, nullptr, 1), "Number\none\r\ntwo1.0\nb20.0\n21\n");
 }
 
-// Pages leave out what the row above shows, texts don't, whatever was made before.
+// Pages omit a value if the previous row shows the same one. Text files contain it, whatever was written
+// before.
 TEST_F(FormattedText, HasValuesThatPagesDoNotRepeat) {
     compile(
         u"detail(height=20) sparse(names=\"a\") " + table +
@@ -68,7 +69,7 @@ TEST_F(FormattedText, HasValuesThatPagesDoNotRepeat) {
     EXPECT_EQ(save(nullptr, nullptr), "x\nx\n");
 }
 
-// Two texts above one column stand side by side; an empty place of a row is left out.
+// Two texts above one column are written side by side. Empty positions in a row are omitted.
 TEST_F(FormattedText, KeepsTextsThatShareAColumn) {
     compile(u"header(height=40) detail(height=40) " + table +
             u"data(\"x\",1) "

@@ -11,7 +11,7 @@
 #include "rowvane/control_functions.h"
 #include "rowvane/engine_functions.h"
 
-// The tables through which other modules call the library by the place of a function.
+// The tables through which other modules call functions of the library by their position.
 
 namespace {
 
@@ -57,7 +57,7 @@ TEST_F(Tables, AnswerWhetherTheyCouldStart) {
     EXPECT_EQ(std::u16string(text, 4), std::u16string(u"abc", 4));
     text[3] = u'!';
     functions.GetDBparm(control, text, 3, &answer);
-    EXPECT_EQ(std::u16string(text, 4), u"abc!");  // no zero without room
+    EXPECT_EQ(std::u16string(text, 4), u"abc!");  // no room for the terminating zero
     answer = 9;
     functions.Scroll(control, RV_MSG_ROW_COUNT, 0, &answer);
     EXPECT_EQ(answer, 9);
@@ -166,7 +166,7 @@ TEST_F(Tables, CarryReportsAndRowsAsBlocks) {
     EXPECT_EQ(answer, 3);
     EXPECT_EQ(rowsOf(loaded), rows);
 
-    // In the place of another window.
+    // The loaded report replaces another window.
     const RVHandle frame =
         rvCreateWindow(u"qfrv105", u"", RV_STYLE_VISIBLE, 0, 0, 300, 200, nullptr, 0, nullptr, loaded);
     constexpr uint32_t child = 0x40000000;
@@ -191,7 +191,7 @@ TEST_F(Tables, CarryReportsAndRowsAsBlocks) {
     ASSERT_TRUE(hidden);
     EXPECT_FALSE(isSeen(hidden));
 
-    // Without one, where data stores have none.
+    // No window is created if data stores have none.
     rvSetDataStoreHWndBehavior(0);
     RVHandle none = window;
     EXPECT_EQ(functions.LoadSnapshotFromBlobWithWindow(control, nullptr, bytes, length, RV_STYLE_SCROLL_DOWN,

@@ -9,7 +9,7 @@
 
 #include "rowvane/rowvane.h"
 
-// Whatever a control with groups answers, prints and writes is that of one made anew of its rows.
+// A control with groups returns, prints and writes the same as a new control with the same rows.
 
 namespace {
 
@@ -129,7 +129,7 @@ TEST(Groups, AreThoseOfTheRowsAsTheyAreNow) {
                     for (const int32_t format : formats) {
                         RVHandle control = make(definition(settings, rows, hasSum), hasWindow);
                         ASSERT_NE(control, nullptr);
-                        // What was found before has to go.
+                        // Results that were computed before must be discarded.
                         answers(control);
                         change.make(control);
                         const std::string written = saved(control, format);
@@ -158,7 +158,7 @@ TEST(Groups, AnswerForTheRowsInTheirPresentOrder) {
         }
 }
 
-// A program changes the rows of a report inside another one.
+// A program changes the rows of a nested report.
 TEST(Groups, AreThoseOfTheRowsInAFolder) {
     const std::filesystem::path folder =
         std::filesystem::temp_directory_path() / ("rowvane-folder-" + std::to_string(getpid()));
@@ -199,7 +199,7 @@ TEST(Groups, AreThoseOfTheRowsInAFolder) {
     std::filesystem::remove_all(folder);
 }
 
-// Each of the hidden rows comes back behind the nearest that stood before it.
+// Each hidden row returns to the position after the nearest visible row that preceded it.
 TEST(Groups, AreWholeAgainWithoutTheFilter) {
     RVHandle control = make(definition(u"", u"\"A\",1,\"A\",2,\"A\",1,\"B\",3,\"B\",1"), false);
     const std::string before = answers(control);
@@ -221,7 +221,7 @@ TEST(Groups, AreWholeAgainWithoutTheFilter) {
     rvFree(control);
 }
 
-// Programs go on with their numbers where nothing tells between which rows one stands.
+// If the order of the rows doesn't matter, visible rows keep their numbers, which programs may use.
 TEST(Rows, ComeBackBehindTheOthersWithoutGroups) {
     for (const bool addsUp : {false, true}) {
         const std::u16string running =

@@ -13,7 +13,7 @@
 
 namespace {
 
-// discount(price, 'gold') for gold and other customers, known('…') for names.
+// The host program provides the functions discount(price, kind) and known(name).
 std::int32_t find(void*, const char16_t* name, const std::int32_t* types, std::int32_t count) {
     const std::u16string function = name;
     if (function == u"known") return RV_BOOLEAN;
@@ -75,7 +75,7 @@ TEST(HostServices, GiveExpressionsTheFunctionsOfTheProgram) {
     }
     EXPECT_EQ(calls, 3);
 
-    // Without the program its functions answer null.
+    // Without the host program, its functions return null.
     EXPECT_EQ(rvModify(control,
                        u"create compute(name=half band=detail x=\"0\" y=\"0\" width=\"9\" "
                        u"height=\"9\" expression=\"discount(price, 'gold')\")"),
@@ -158,7 +158,7 @@ TEST(HostServices, MayDestroyTheControlThatSavesItsRows) {
 
 namespace {
 
-// Does all that it can to the controls whose expressions call it.
+// Tries to modify the controls whose expressions call it.
 struct Meddler {
     RVHandle asked = nullptr, changed = nullptr;
     int calls = 0, refusals = 0;
@@ -184,7 +184,7 @@ void meddle(void* host, const char16_t*, const RVFunctionValue*, std::int32_t, R
         meddler.refusals += error != nullptr;
         rvStgFree(nullptr, error);
     }
-    // It may ask.
+    // Reading is allowed.
     EXPECT_EQ(rvSendMessage(meddler.asked, RV_MSG_ROW_COUNT, 0, 0), 3);
     EXPECT_GT(rvFind(meddler.asked, u"n = 2", 1, 3), 0);
 }

@@ -11,7 +11,7 @@
 #include "rowvane/engine_functions.h"
 #include "rowvane/rowvane.h"
 
-// Cells take names from lists of choices, and reports stand inside others. Programs have the handles of both.
+// Cells show names from other reports, and reports contain nested reports. Programs have handles for both.
 
 namespace {
 
@@ -58,7 +58,7 @@ class InnerReports : public testing::Test {
         rvSetLibrary(control, libraries, 1);
     }
 
-    // In a window.
+    // Opens a report in a window.
     RVHandle open(const std::u16string& definition) {
         RVHandle control = rvCompile(definition.c_str(), nullptr, this, nullptr);
         if (namesLibrary) nameLibrary(control);
@@ -70,7 +70,7 @@ class InnerReports : public testing::Test {
         DS_SetNotifyFunc(control, tell);
         return control;
     }
-    // A cell that holds 2, with such a list.
+    // Opens a cell with the value 2 that shows names from a list.
     void openForm(const std::u16string& list = u"names") {
         form = open(
             u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=n dbname=\"n\")) "
@@ -82,7 +82,7 @@ class InnerReports : public testing::Test {
         paint();
         inner = rvFindChildInstance(form, u"n");
     }
-    // A page with such a report.
+    // Opens a composite report that contains another report.
     void openComposite(const std::u16string& report) {
         form = open(
             u"release 10.5; rowvane(units=1 processing=5) detail(height=200) table(column=(type=char(1) "
@@ -105,7 +105,7 @@ class InnerReports : public testing::Test {
         EXPECT_EQ(error ? std::u16string(error) : u"", u"");
         rvStgFree(form, error);
     }
-    // What the cell shows.
+    // Returns the text that the cell shows.
     std::u16string cell() const {
         char16_t* answer = rvDescribe(form, u"evaluate('lookupdisplay(n)',1)");
         std::u16string text = answer ? answer : u"";
@@ -149,7 +149,7 @@ TEST_F(InnerReports, NameTheSameRecordsAfterTheListWasOpen) {
     paint();
 }
 
-// A set of names serves several forms, and ends before or behind them.
+// Several forms can share one set of names, which can be destroyed before or after them.
 TEST_F(InnerReports, ShareRowsUntilOneOfThemEnds) {
     enum class Ends { Form, Object, Names };
     for (const bool isList : {true, false})
@@ -185,7 +185,8 @@ TEST_F(InnerReports, KeepWhatTheProgramGaveThemWhenOthersAreShown) {
     EXPECT_EQ(cell(), u"Zwei");
     EXPECT_EQ(rvRowCount(inner), 3);
 
-    // To a report that has no rows of its own, the rows go along; one that retrieves brings others.
+    // If the new report has no rows, it receives the existing ones. If it retrieves rows, they replace the
+    // existing ones.
     rvSetFilter(inner, u"id > 1");
     rvFilter(inner);
     modify(u"n.ddrv.name=\"others\"");
@@ -209,7 +210,7 @@ TEST_F(InnerReports, StayWithOtherCriteria) {
     EXPECT_EQ(rvRowCount(inner), 3);
     rvFree(form);
 
-    // Also when a program retrieved them by itself, on the first connection that there is.
+    // This also works if the program has retrieved the rows itself, with the first connection that was set.
     const RVTransactionHandle known = std::exchange(connection, nullptr);
     openComposite(u"retrieved");
     rvSetTrans(inner, known);
@@ -241,7 +242,7 @@ TEST_F(InnerReports, HaveTheRowsOfTheLastRetrieveAroundThem) {
     paint();
     EXPECT_EQ(item(inner, 1, 2), u"given");
 
-    // The same with a handle from the table of functions.
+    // This also works with a handle from the function table.
     modify(u"r.dataobject=\"retrieved\"");
     RVHandle window = nullptr;
     CreateExternalFunctions()->GetNestedReportChild(form, u"r", 1, &inner, &window);
@@ -259,7 +260,7 @@ TEST_F(InnerReports, TellOnceWhyAListIsEmpty) {
     EXPECT_NE(std::u16string(rvGetMessageText(form)).find(u"nowhere"), std::u16string::npos);
 }
 
-// A program may name the library or the connection only when people have seen that something is missing.
+// A program may set the library or the connection after the user has been notified that something is missing.
 TEST_F(InnerReports, AreLookedForAgainElsewhere) {
     namesLibrary = false;
     openForm();
@@ -290,7 +291,7 @@ TEST_F(InnerReports, AreLookedForAgainElsewhere) {
     connection = known;
 }
 
-// Rows stay where they are, unless their order, filter or groups waited for a list.
+// The rows keep their order, unless sorting, filtering or grouping depends on the list.
 TEST_F(InnerReports, ArrangeRowsWhenTheirListIsFound) {
     const struct {
         std::u16string arranged, first;

@@ -10,7 +10,7 @@
 #include "rowvane/documents.h"
 #include "rowvane/engine_functions.h"
 
-// Library files as programs use them.
+// Library files as host programs use them.
 
 namespace {
 
@@ -47,7 +47,7 @@ TEST(Libraries, KeepReportsUnderTheirNames) {
     EXPECT_EQ(rvLoadLibrary(libraries, 2, u"other", nullptr), nullptr);
     EXPECT_EQ(rvLoadLibrary(libraries, 1, u"items", nullptr), nullptr);
 
-    // A report that runs is kept as it is now, with the rows of its definition and no others.
+    // A running report is stored with its changes, but only with the rows of its definition.
     rvStgFree(report, rvModify(report, u"t.text=\"Bye\""));
     constexpr double other = 8;
     EXPECT_EQ(rvSetItemDouble(report, 1, 1, &other), 0);

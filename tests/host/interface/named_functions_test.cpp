@@ -4,7 +4,7 @@
 
 #include "rowvane/rowvane.h"
 
-// The functions that do by name what messages do by number, and those that have no message.
+// Functions that do the same as numbered messages, and functions without a message.
 
 namespace {
 
@@ -119,7 +119,7 @@ TEST(Decimals, AreReadFromTextsAndWrittenBack) {
 
 TEST_F(Functions, WorkOnTheTextThatIsTyped) {
     RVHandle window = rvCreateWindow(nullptr, u"Regions", 0, 0, 0, 300, 200, nullptr, 0, nullptr, control);
-    EXPECT_EQ(RV_Copy(window), -1);  // nobody types
+    EXPECT_EQ(RV_Copy(window), -1);  // no editor is open
     EXPECT_EQ(RV_CanUndo(window), 0);
 
     ASSERT_EQ(rvSetCurrentRowCol(window, 1, 1), 0);
@@ -134,13 +134,13 @@ TEST_F(Functions, WorkOnTheTextThatIsTyped) {
     EXPECT_EQ(taken(RV_TextLine(window)), u"Nhort");
     EXPECT_EQ(RV_LineCount(window), 1);
     EXPECT_EQ(RV_SelectedLine(window), 1);
-    EXPECT_EQ(RV_Scroll(window, 1), 1);  // there is no line to which it could go
+    EXPECT_EQ(RV_Scroll(window, 1), 1);  // there is no other line
     EXPECT_EQ(RV_SelectText(window, 1, 9), 5);
     EXPECT_EQ(RV_ReplaceText(window, u"West"), 4);
     EXPECT_EQ(rvAcceptText(window), 1);
     EXPECT_EQ(column(1), u"West;S;N;");
 
-    // The last row is out of sight.
+    // The last row isn't visible.
     rvMoveWindow(window, 0, 0, 300, 30);
     ASSERT_EQ(rvSetCurrentRowCol(window, 3, 1), 0);
     ASSERT_EQ(rvSetCurrentText(window, u"South"), 0);

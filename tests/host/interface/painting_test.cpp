@@ -12,7 +12,7 @@ namespace {
 
 constexpr std::uint32_t visible = 0x10000000;
 
-// A control in a window, and a picture into which the program paints it.
+// A control in a window, and a picture into which the host program paints it.
 class Painted : public testing::Test {
  protected:
     void show(const char16_t* definition) {
@@ -55,7 +55,7 @@ TEST_F(Painted, ShowsShapesToThePixel) {
                                {59, 30, white},
                                {9, 10, white}})
         EXPECT_EQ(at(x, y), color) << x << "," << y;
-    EXPECT_EQ(at(width, 0), untouched);  // beside the picture
+    EXPECT_EQ(at(width, 0), untouched);  // outside the picture
 }
 
 TEST_F(Painted, ChangesOnlyWhatChangedOrWasAskedFor) {
@@ -148,13 +148,13 @@ TEST_F(Painted, AGraphThatFillsTheReportGivesItsMetafileASize) {
 
 TEST_F(Painted, BecomesAMetafileWithAllRows) {
     show(redBox);
-    RVMetafilePicture* picture = rvMetaFile(window, 0, 0, 500);  // one size alone doesn't count
+    RVMetafilePicture* picture = rvMetaFile(window, 0, 0, 500);  // a height without a width is ignored
     ASSERT_NE(picture, nullptr);
     EXPECT_EQ(picture->mappingMode, 8);
     EXPECT_EQ(picture->height, std::lround((101 + 3 * 20) * 25.4 / 96 * 100));  // a pixel below the header
     const std::string_view content(static_cast<const char*>(picture->bytes), picture->size);
     EXPECT_TRUE(content.starts_with(std::string_view("\1\0\11\0", 4)));
-    std::uint32_t words = 0;  // as the file itself has it
+    std::uint32_t words = 0;  // the size that the file contains
     std::memcpy(&words, content.data() + 6, sizeof words);
     EXPECT_EQ(words * 2, picture->size);
     rvStgFree(control, picture);

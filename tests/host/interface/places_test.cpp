@@ -6,7 +6,7 @@
 
 namespace {
 
-// Three rows of 20 pixels. The mouse stands over the text of the first row.
+// Three rows of 20 pixels. The mouse is over the text of the first row.
 class Places : public testing::Test {
  protected:
     void SetUp() override {
@@ -48,13 +48,13 @@ TEST_F(Places, TellWhatLiesUnderAPoint) {
     EXPECT_EQ(std::u16string(text), u"note\t1");
     EXPECT_EQ(rvGetObjectUnderMouse(window, nullptr, 32), RV_ERR_HANDLE);
 
-    // A program that sends what the mouse does moves it.
+    // A host program that sends mouse input moves the mouse.
     constexpr int x = 60, y = 30;
     rvWinProc(window, RV_INPUT_MOUSE_MOVE, 0, x + (y << 16));
     EXPECT_EQ(rvGetObjectUnderMouse(window, text, 32), 1);
     EXPECT_EQ(std::u16string(text), u"place\t2");
 
-    // What was clicked can be asked for as long as the owner hears of it.
+    // The clicked position can be queried while the event handler runs.
     static int32_t clickedRow, clickedColumn;
     DS_SetNotifyFunc(window, [](RVHandle control, uint32_t, uintptr_t wParam, intptr_t, void*) -> int32_t {
         if (wParam >> 16 != RV_EVENT_CLICKED) return 0;

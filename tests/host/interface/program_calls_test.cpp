@@ -11,7 +11,8 @@
 #include "rowvane/graph.h"
 #include "rowvane/rowvane.h"
 
-// The library calls a program in the middle of work: controls can be asked and ended there, but not changed.
+// The library calls the host program in the middle of its work. The program can read and destroy controls,
+// but not modify them.
 
 namespace {
 
@@ -55,7 +56,7 @@ struct ProgramCalls : testing::Test {
         std::remove(path.c_str());
     }
 
-    // With all the rows, or as many as the window needs.
+    // Opens a report with all rows, or with as many as the window needs.
     void open(const std::u16string& objects, const std::u16string& settings = u"") {
         const std::u16string definition =
             u"release 10.5; rowvane(units=1) detail(height=20) summary(height=200) "

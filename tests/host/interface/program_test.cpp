@@ -13,7 +13,7 @@
 #include <sstream>
 #include <string>
 
-// The program, run as people run it.
+// The program, run from the command line.
 
 namespace {
 
@@ -36,7 +36,7 @@ class Program : public testing::Test {
     }
     void TearDown() override { std::filesystem::remove_all(folder); }
 
-    // What it prints, on both ways out; its exit status goes to `status`.
+    // Returns everything that the program prints. Stores its exit status in `status`.
     std::string run(const std::string& arguments) {
         std::string command = "cd " + folder + " && " ROWVANE_PROGRAM " " + arguments + " 2>&1", output;
         std::FILE* pipe = popen(command.c_str(), "r");
@@ -86,7 +86,7 @@ TEST_F(Program, TitlesBeginWhereTheRowsDo) {
     EXPECT_EQ(
         run("titled.rv -q 'report_title.text report_title.x page_number.x total_group.x dept_t.x dept.x'"),
         "Staff\n18\n18\n18\n18\n18\n");
-    // A title with room on the sheet makes nothing smaller.
+    // A title that fits on the sheet doesn't reduce the size of the report.
     EXPECT_EQ(
         run(select + "-y 'style(type=group) title(\"" + std::string(70, 'n') + "\") group(1)' -o long.rv"),
         "");
@@ -201,7 +201,7 @@ TEST_F(Program, WritesADefinitionForASelect) {
     EXPECT_EQ(run("made.rv -d staff.db -a A"), "B\t30.00\r\nZürich\t20.50\n") << "as amounts are written";
     EXPECT_EQ(run(select + "-a A"), "Zürich\t20.5\r\nB\t30\n");
     EXPECT_EQ(run("-d staff.db -a 'A, B' -c 'SELECT amt FROM staff WHERE dept IN (:depts)'"), "10\r\n30\n");
-    // As on paper, which isn't a matter of the definition.
+    // The web page has the layout of the printed page. This setting isn't part of the definition.
     EXPECT_EQ(run(select + "--style 'style(type=group) group(1)' -a A -o made.html -o again.rv"), "");
     EXPECT_THAT(content("made.html"), testing::HasSubstr("position:"));
     EXPECT_EQ(content("again.rv"), content("made.rv"));
@@ -238,7 +238,7 @@ TEST_F(Program, ShowsValuesWhole) {
                   "more.format small.format'"),
               "#,##0.0\n#,##0.0000\n#,##0.00\n#,##0.00\n[general]\n#,##0.00\n#,##0.00\n#,##0.0000\n");
     EXPECT_EQ(run("t.rv -q 'note.height.autosize rowvane.detail.height.autosize'"), "yes\nyes\n");
-    // The total of a group has the format of its column, and what people change stays.
+    // The total of a group has the format of its column. Changes of the user are kept.
     run(select + "-y 'style(type=group) group(1)' -m 'third.format=\"0.0\" note.width=999'");
     const std::string definition = content("t.rv");
     EXPECT_THAT(definition, testing::HasSubstr("format=\"#,##0.00\" expression=\"sum(price for group 1)\""));
@@ -283,7 +283,7 @@ TEST_F(Program, ShowsDaysAsTheSettingsHaveThem) {
     unsetenv("ROWVANE_SETTINGS");
 }
 
-// Only their rows tell the sales of last year from the year of birth.
+// Only the values distinguish sales of the last year from a year of birth.
 TEST_F(Program, AddsUpWhatIsNoYear) {
     ASSERT_EQ(std::system(("sqlite3 " + folder +
                            "staff.db \"CREATE TABLE s (region TEXT, last_year INTEGER, this_year REAL, "
@@ -347,7 +347,7 @@ TEST_F(Program, AlignsNumbersOfLabelsWithTheirTexts) {
     EXPECT_EQ(run(select + "'style(type=label) column(alignment=1)'"), "1\n");
 }
 
-// What a written definition shows next month may be larger, and longer, and have other columns.
+// Next month, the same report can have larger numbers, longer texts and other columns.
 TEST_F(Program, KeepsRoomForOtherRows) {
     const auto change = [&](const std::string& sql) {
         ASSERT_EQ(std::system(("sqlite3 " + folder + "staff.db \"" + sql + "\"").c_str()), 0);
@@ -367,7 +367,7 @@ TEST_F(Program, KeepsRoomForOtherRows) {
     constexpr int eightDigits = 274;  // units of 7/32 pixels
     EXPECT_GE(std::stoi(run("kept.rv -q votes.width")), eightDigits);
     EXPECT_GE(std::stoi(run("list.rv -q votes.width")), eightDigits);
-    // A month may also bring none.
+    // There may also be months without rows.
     EXPECT_EQ(
         run("-d staff.db -c 'SELECT state, party, votes FROM v WHERE votes < 0' -t csv -o - " + crosstab),
         "state\r\n");
@@ -395,7 +395,7 @@ TEST_F(Program, CutsNoColumnAtTheEdgeOfASheet) {
     EXPECT_EQ(columns, count);
     constexpr double space = 12, cuts = 1.2;
     EXPECT_LT(x * unit, count * (width * unit + space) * cuts) << "no sheet is left nearly empty";
-    // Headings break before their table lies across.
+    // Headings are wrapped before the report needs landscape paper.
     std::string headings = "SELECT 1";
     for (int i = 0; i < 7; ++i)
         headings += ", 12 AS \"Number " + std::to_string(i) + " of the long headings\"";
@@ -437,7 +437,6 @@ TEST_F(Program, TakesATypeForFilesThatTellNone) {
     EXPECT_FALSE(std::filesystem::exists(folder + "a.pdf"));
 }
 
-// Where the definition was, it is again, with the rows that stand in it; a full disk leaves it as it was.
 TEST_F(Program, LeavesObjectsWithoutNames) {
     std::ofstream(folder + "plain.rv")
         << "release 10.5; rowvane(units=1) detail(height=20) "
@@ -447,6 +446,8 @@ TEST_F(Program, LeavesObjectsWithoutNames) {
     EXPECT_THAT(content("copy.rv"), testing::Not(testing::HasSubstr("name=obj")));
 }
 
+// The changed definition replaces its file, including the rows that it contains. If the disk is full, the
+// file stays unchanged.
 TEST_F(Program, ChangesADefinitionInItsPlace) {
     std::ofstream(folder + "list.rv")
         << "release 10.5; rowvane(units=1 print.filename=\"a~~b.pdf\") detail(height=20) "
@@ -492,7 +493,7 @@ TEST_F(Program, PrintsReportsThatOnlyHoldOthers) {
     EXPECT_THAT(run("all.rv -d staff.db -o all.csv"), testing::HasSubstr("has no rows"));
     EXPECT_EQ(status, 1);
 
-    // Saved with its rows, it needs none of that any more.
+    // A snapshot needs neither the database nor the nested definition.
     EXPECT_EQ(run("all.rv -d staff.db -o all.hlx"), "");
     std::filesystem::remove(folder + "staff.db");
     std::filesystem::remove(folder + "names.rv");
@@ -517,7 +518,7 @@ TEST_F(Program, FillsAReportFromAFile) {
     std::ofstream(folder + "semicolons.csv") << "dept;amt\n";
     EXPECT_THAT(run("staff.rv --import semicolons.csv"), testing::HasSubstr("separated by commas"));
     EXPECT_EQ(status, 1);
-    // Files are headed as the select says, and are known again by that.
+    // The headings of a file are the names in the select, by which the columns are found again.
     EXPECT_EQ(run("-d staff.db -c 'SELECT dept AS team, sum(amt) AS \"All of it\" FROM staff' -o sums.rv -o "
                   "sums.csv"),
               "");
@@ -555,7 +556,7 @@ TEST_F(Program, KeepsDefinitionsInALibrary) {
     EXPECT_EQ(run("staff.rv -o reports.qfl") + run("all.rv -o reports.qfl"), "");
     for (const char* name : {"staff.rv", "all.rv"}) std::filesystem::remove(folder + name);
     EXPECT_EQ(run("-L reports.qfl staff -d staff.db -a 15 -s 'amt D'"), "B\t30\r\nZürich\t20.5\n");
-    // It is complete only with the report inside it.
+    // The report contains another report of the library.
     EXPECT_EQ(run("--library reports.qfl all -d staff.db -o all.pdf"), "");
     EXPECT_EQ(status, 0);
     EXPECT_THAT(run("-L reports.qfl other"), testing::HasSubstr("\"other\""));
@@ -588,7 +589,7 @@ TEST_F(Program, LetsAFormatterMakeThePdf) {
            "text(band=header text=\"Towns\" x=\"0\" y=\"0\" width=\"200\" height=\"20\") "
            "line(band=header x1=\"0\" y1=\"25\" x2=\"0\" y2=\"29\") "
            "column(band=detail id=1 x=\"0\" y=\"0\" width=\"200\" height=\"18\") export.pdf(method=1)";
-    // It may go to the printer as well, here into a file.
+    // The formatter can also send the pages to the printer, which writes a file in this test.
     EXPECT_EQ(
         run("formatted.rv -m 'rowvane.export.pdf.xslfop.print=1 rowvane.print.filename=\"printed.pdf\"' "
             "-o towns.pdf"),
@@ -602,7 +603,7 @@ TEST_F(Program, LetsAFormatterMakeThePdf) {
     for (const char* word : {"Towns", "Zürich", "Łódź", "北京"})
         EXPECT_THAT(textOf("towns.pdf"), testing::HasSubstr(word));
 
-    // Without one, each file is a PDF, and it doesn't matter which printers there are.
+    // Without a formatter, each file is a PDF, whichever printers are installed.
     EXPECT_EQ(
         run("formatted.rv -m 'rowvane.export.pdf.method=0 rowvane.printer=\"None\" rowvane.print.copies=2' "
             "--type pdf -o towns.png"),
@@ -619,7 +620,7 @@ TEST_F(Program, LetsAFormatterMakeThePdf) {
     EXPECT_FALSE(content("towns.pdf").empty());
 }
 
-// Once it has read its definition, from a pipe, it goes on without an end.
+// The program reads its definition from a pipe, then retrieves rows without an end.
 TEST_F(Program, EndsAtOnceWhenItIsInterrupted) {
     ASSERT_EQ(mkfifo((folder + "endless.rv").c_str(), 0600), 0);
     std::ofstream(folder + "old.csv") << "old";
@@ -641,7 +642,7 @@ TEST_F(Program, EndsAtOnceWhenItIsInterrupted) {
     EXPECT_EQ(content("old.csv"), "old");
 }
 
-// What is left out of a report is no success.
+// If a part of the report is missing, the program fails.
 TEST_F(Program, TellsWhatAReportLacks) {
     const std::string start = "release 10.5; rowvane(units=1) detail(height=40) ",
                       one =
@@ -794,7 +795,7 @@ TEST_F(Program, ReadsDefinitionsOfAnyOrigin) {
         EXPECT_EQ(run(std::string(report) + " -q t.text"), "Größe\n") << report;
 }
 
-// Browsers look for them from the page on.
+// Browsers resolve the addresses relative to the page.
 TEST_F(Program, NamesPicturesAsPagesFindThem) {
     for (const char* inside : {"reports", "reports/pics", "www"})
         std::filesystem::create_directory(folder + inside);

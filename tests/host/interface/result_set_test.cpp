@@ -12,7 +12,7 @@ std::u16string taken(char16_t* text) {
     return copy;
 }
 
-// Rows that a program brings: two columns and as many rows as it is told; the last can't be read.
+// Rows of a host program, with two columns. The last row can't be read.
 struct OwnRows : RVResultSet {
     int32_t rows = 2;
     bool breaksOff = false;
@@ -63,13 +63,13 @@ TEST(ResultSets, BecomeControlsAndComeOutOfThem) {
     EXPECT_EQ(width, 2);
     EXPECT_EQ(out->GetColumnMetadata(out, 4, &name, &type, &width), RV_ERR_HANDLE);
     double value = 5;
-    EXPECT_EQ(out->GetDouble(out, 1, 2, &value, &isNull), 0);  // a text: untouched
+    EXPECT_EQ(out->GetDouble(out, 1, 2, &value, &isNull), 0);  // a text, so the number stays unchanged
     EXPECT_EQ(value, 5);
     const char16_t* text = u"";
     EXPECT_EQ(out->GetString(out, 2, 2, &text), 0);
     EXPECT_EQ(text, nullptr);
 
-    // A copy has the same rows.
+    // A copy contains the same rows.
     RVHandle copy = nullptr;
     ASSERT_EQ(rvResultSetSyntaxWrite(nullptr, out, &copy), 0);
     EXPECT_EQ(taken(rvDescribe(copy, u"rowvane.data")), taken(rvDescribe(control, u"rowvane.data")));

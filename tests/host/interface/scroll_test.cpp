@@ -59,7 +59,7 @@ TEST_F(Scrolling, LetsProgramsSelectCells) {
     rvStgFree(control, error);
 }
 
-// The window shows what it knows of the rows; the others are still on their way.
+// The window shows the rows that have already been retrieved.
 TEST(ScrollingRows, GoesOnWhileTheyCome) {
     RVLogin login{};
     login.database = u":memory:";

@@ -10,7 +10,7 @@
 #include "rowvane/rowvane.h"
 #include "rowvane/web_pages.h"
 
-// A list owns the rows, with their source and connection; a form shows them.
+// A list owns the rows, their data source and their connection. A form shares the rows.
 
 namespace {
 
@@ -44,7 +44,7 @@ class SharedRows : public testing::Test {
         RVHandle control = rvCompile(definition.c_str(), nullptr, nullptr, nullptr);
         return rvCreateWindow(nullptr, u"", RV_STYLE_VISIBLE, 0, 0, 200, 120, nullptr, 0, nullptr, control);
     }
-    // Retrieves into the list, whose rows the form then shows.
+    // Retrieves the rows of the list and shares them with the form.
     void show(const std::u16string& formSource = u"update=\"t\"") {
         rvSetTrans(list, connection);
         ASSERT_GT(rvRetrieve(list, nullptr, 0), 0);
@@ -52,7 +52,7 @@ class SharedRows : public testing::Test {
         ASSERT_EQ(rvShareData(list, form), 0);
     }
 
-    // What another program finds in the database; "busy" when it can't write there.
+    // Returns what another program reads from the database, or "busy" if it can't write there.
     std::string run(const std::string& statement) const {
         sqlite3* database = nullptr;
         sqlite3_open(file.c_str(), &database);
@@ -79,7 +79,7 @@ class SharedRows : public testing::Test {
 
 TEST_F(SharedRows, AreSavedForGoodByButtonsOfBoth) {
     show();
-    rvStgFree(list, rvModify(list, u"id.tabsequence=0 n.tabsequence=0"));  // which only shows them
+    rvStgFree(list, rvModify(list, u"id.tabsequence=0 n.tabsequence=0"));  // the list can't be edited
     for (RVHandle control : {form, list}) {
         setNumber(form, 1, 71);
         EXPECT_EQ(rvRunAction(control, RV_ACTION_UPDATE), 1);
@@ -98,7 +98,7 @@ TEST_F(SharedRows, AreRetrievedAndSavedOnPagesOfTheForm) {
     EXPECT_EQ(rvRowCount(list), 300);
 }
 
-// While somebody reads the file, nothing can be saved for good.
+// While another program reads the file, no changes can be committed.
 TEST_F(SharedRows, WaitForReadersAndLockNobodyOut) {
     show();
     sqlite3* reader = nullptr;
@@ -207,7 +207,7 @@ TEST_F(SharedRows, ComeInFullForAPreview) {
     EXPECT_EQ(rvRowCount(form), 299);
 }
 
-// Those that come later are sorted in between.
+// Rows that are retrieved later are sorted into the existing ones.
 TEST_F(SharedRows, KeepWhatIsTypedWhileMoreOfThemCome) {
     rvModify(list, u"rowvane.retrieve.asneeded=yes");
     show();
@@ -240,7 +240,7 @@ TEST_F(SharedRows, AreMeantWhilePeopleSearchInTheList) {
     EXPECT_EQ(rvRowCount(form), 301);
 }
 
-// A handler hears of each row that came, reads totals and changes it.
+// The event handler is notified of each row that is retrieved. It reads totals and changes the row.
 TEST_F(SharedRows, AreSummedUpWhileTheyArrive) {
     run("DELETE FROM t WHERE id > 9");
     rvFree(list);

@@ -8,7 +8,7 @@
 #include "rowvane/documents.h"
 #include "rowvane/rowvane.h"
 
-// Reports with their rows, as programs save and load them.
+// Reports with their rows, as host programs save and load them.
 
 namespace {
 
@@ -106,7 +106,8 @@ TEST_F(Snapshots, TellWhyTheyCantBeRead) {
     rvFree(control);
 }
 
-// In one that is there nothing is left of its rows: no deleted or hidden ones, and no old keys.
+// Saving into an existing snapshot removes all of its rows, including deleted and hidden rows and original
+// keys.
 TEST_F(Snapshots, HoldOnlyTheRowsThatWereSavedLast) {
     RVHandle old = compile(u"data(\"A\",1,\"B\",2,\"C\",3,\"D\",4)");
     RVHandle now = compile(u"data(\"X\",1,\"Y\",2)"), loaded = compile(u"");
@@ -187,8 +188,7 @@ TEST_F(Snapshots, HoldNoDocumentsOfReportsBefore) {
     for (RVHandle each : {with, without}) rvFree(each);
 }
 
-// Rows are sorted and filtered when they come with a definition, and not again because a control gets a
-// window.
+// Rows are sorted and filtered when they are loaded with a definition, but not when a control gets a window.
 TEST_F(Snapshots, ShowTheRowsAsTheyWereLeft) {
     const char16_t* definition =
         u"release 9; rowvane(units=1) detail(height=20) table(column=(type=long name=a dbname=\"a\") "
@@ -211,7 +211,7 @@ TEST_F(Snapshots, ShowTheRowsAsTheyWereLeft) {
         EXPECT_EQ(rowsOf(window), u"9\r\n2\r\n3");
         rvFree(window);
     }
-    // Until somebody changes them, the rows follow the definition.
+    // The rows of a new control follow changes of the definition until they are modified.
     control = rvCompile(definition, nullptr, nullptr, nullptr);
     rvStgFree(control, rvModify(control, u"rowvane.table.filter=\"a > 2\""));
     RVHandle window = open(control);

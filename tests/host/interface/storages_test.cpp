@@ -5,7 +5,7 @@
 
 #include "rowvane/storage.h"
 
-// Storages as programs get them.
+// Storages as host programs use them.
 
 TEST(Storages, KeepWhatAProgramPutsIntoThem) {
     const std::filesystem::path path =

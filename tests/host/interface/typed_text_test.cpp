@@ -6,11 +6,11 @@
 
 #include "rowvane/rowvane.h"
 
-// A typed text is saved in the record into which it was typed, or nowhere.
+// A pending edit is saved in the record into which it was typed, or not at all.
 
 namespace {
 
-// A form that shows the rows of a list. What the owner of the form hears, and what it does then.
+// A form that shares the rows of a list. The event handler of the form records events, and can react to them.
 class TypedText : public testing::Test {
  protected:
     struct Event {
@@ -61,7 +61,7 @@ class TypedText : public testing::Test {
         ASSERT_EQ(rvSetCurrentText(form, text), 0);
         heard.clear();
     }
-    // All rows, also those that are hidden.
+    // Returns all rows, including hidden ones.
     std::string rows() const {
         std::string all;
         for (int32_t buffer : {RV_PRIMARY, RV_FILTERED}) {

@@ -7,7 +7,7 @@
 #include "rowvane/engine_functions.h"
 #include "rowvane/rowvane.h"
 
-// Web pages as programs get them.
+// Web pages as host programs use them.
 
 using testing::HasSubstr;
 using testing::Not;

@@ -14,8 +14,8 @@
 #include "rowvane/desktop.h"
 #include "rowvane/rowvane.h"
 
-// Bills with their lines, and with names for codes. What is made of them is whole, or there is nothing new,
-// whatever happens to the database on the way.
+// Bills with nested rows and with names for codes. Whatever happens to the database, an output file is either
+// complete, or the old one remains.
 
 namespace {
 
@@ -84,7 +84,7 @@ class WholeJobs : public testing::Test {
         });
         control = rvCreateWindow(u"", u"", RV_STYLE_VISIBLE, 0, 0, 300, 200, nullptr, 0, nullptr, control);
     }
-    // How many rows the reports inside have then.
+    // Paints the window and returns the number of rows in nested reports.
     std::intptr_t paint() const {
         std::vector<std::uint32_t> picture(300 * 200);
         const RVPixels pixels{picture.data(), 300, 200, 300};
@@ -106,7 +106,7 @@ class WholeJobs : public testing::Test {
         return all;
     }
 
-    // How people get a file of a report.
+    // A way to create a file from a report.
     struct Way {
         const char* name;
         std::function<int(RVHandle)> make;
@@ -134,10 +134,10 @@ class WholeJobs : public testing::Test {
         std::filesystem::temp_directory_path() / ("rowvane-jobs-" + std::to_string(getpid()));
     const std::filesystem::path file = folder / "a.out";
     const std::u16string name = file.u16string();
-    sqlite3* other = nullptr;  // another program at work in the same file
+    sqlite3* other = nullptr;  // another program that uses the same database file
     RVTransactionHandle connection = nullptr;
     RVHandle control = nullptr;
-    static inline int errors = 0;  // of which the owner of the window has heard
+    static inline int errors = 0;  // the number of errors that the event handler of the window has received
 };
 
 }  // namespace
@@ -145,7 +145,8 @@ class WholeJobs : public testing::Test {
 TEST_F(WholeJobs, LeaveTheOldFileWhenRowsAreMissing) {
     for (const std::u16string inner : {withLines, withTowns})
         for (const Way& way : ways()) {
-            if (inner == withLines && way.name == std::string("text")) continue;  // it has no reports inside
+            // A text file contains no nested reports.
+            if (inner == withLines && way.name == std::string("text")) continue;
             SCOPED_TRACE(way.name);
             std::ofstream(file) << "old";
             open(bills + inner);
@@ -160,7 +161,7 @@ TEST_F(WholeJobs, LeaveTheOldFileWhenRowsAreMissing) {
         }
 }
 
-// Properties are pages that a program publishes.
+// These properties return pages that a host program publishes.
 TEST_F(WholeJobs, PublishNoPageWithGaps) {
     for (const std::u16string inner : {withLines, withTowns})
         for (const char16_t* page : {u"rowvane.data.html", u"rowvane.data.xhtml", u"rowvane.data.xmlweb"}) {
@@ -172,7 +173,7 @@ TEST_F(WholeJobs, PublishNoPageWithGaps) {
         }
 }
 
-// A window has the rows that fit into it. Those behind them can't come.
+// The window has retrieved as many rows as it shows. One of the following rows can't be retrieved.
 TEST_F(WholeJobs, LeaveTheOldFileWhenTheListIsCutShort) {
     const auto openList = [&] {
         rvFree(control);
@@ -207,7 +208,7 @@ TEST_F(WholeJobs, LeaveTheOldFileWhenTheListIsCutShort) {
     }
 }
 
-// Old definitions go on printing without what they name in vain.
+// Old definitions that name a missing table can still be printed.
 TEST_F(WholeJobs, GoOnWithoutATableThatIsMissing) {
     run("DROP TABLE line");
     open(std::u16string(bills) + withLines);
@@ -219,7 +220,7 @@ TEST_F(WholeJobs, GoOnWithoutATableThatIsMissing) {
     EXPECT_EQ(message(), "");
 }
 
-// Each file lacks it and says so, but people close one box.
+// The missing rows are reported for each file, but the user sees only one message box.
 TEST_F(WholeJobs, PeopleHearOnceWhatIsMissing) {
     run("DROP TABLE line; DROP TABLE town");
     static int boxes;
@@ -246,7 +247,7 @@ TEST_F(WholeJobs, PeopleHearOnceWhatIsMissing) {
     rvSetDesktop(nullptr);
 }
 
-// People hear of it once, and get the rows when they come back.
+// The user is notified once. The rows appear when the database is available again.
 TEST_F(WholeJobs, AWindowGoesOnWithoutRowsForAWhile) {
     openWindow(std::u16string(bills) + withLines);
     run("BEGIN EXCLUSIVE");

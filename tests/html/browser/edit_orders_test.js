@@ -1,5 +1,6 @@
 "use strict";
-// The example report, served by the example program and edited as a person would: as the kind of page that PAGE names.
+// The example report, served by the example program and edited as a user would. PAGE specifies the kind of
+// page.
 const assert = require("node:assert");
 const {execFileSync} = require("node:child_process");
 const {copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync} = require("node:fs");
@@ -145,7 +146,7 @@ test("answers only who knows the address", async () => {
     assert.strictEqual((await fetch(origin)).status, 404);
     assert.strictEqual((await fetch(served.address + "sales.sql")).status, 404);
     assert.strictEqual((await fetch(served.address + "orders_page.js")).status, 200);
-    // Whoever only looks changes nothing.
+    // Opening an address never changes data.
     await fetch(served.address + "?orders_action=DeleteRow&orders_context=" + encodeURIComponent("(orders 0)(0 )((row 0))"));
     await browser.open(served.address);
     assert.strictEqual(await valueOf("id", 0), "51200");

@@ -1,11 +1,11 @@
 "use strict";
-// Pages change what people changed, and nothing else.
+// Pages send the changes of the user, and nothing else.
 const assert = require("node:assert");
 const {test} = require("node:test");
 const {Browser} = require("./browser.js");
 const {browser, call, make, open, place, posted, serve, sql, type, valueOf} = require("./shop.js");
 
-// A field for each way in which a column can show a value.
+// Contains a field for each way in which a column can show its value.
 const showing = cells => `release 10.5; rowvane(units=1 htmlrv=yes) detail(height=${cells.length * 20}) footer(height=24)
     table(${cells.map(([type], number) => `column=(type=${type} update=yes name=c${number} dbname="c${number}")`).join(" ")}
         retrieve="SELECT ${cells.map(([, value]) => value).join(", ")}" update="none")
@@ -45,7 +45,7 @@ test("Who clicks into a field and leaves it changes nothing", async () => {
     }
 });
 
-// Forty people, six on a page.
+// Forty rows, six on a page.
 const actions = {load: 2, next: 4, last: 7, remove: 10, add: 11, save: 13, look: 18};
 const people = ({key = "key=yes", size = 6, update = "updatewhere=1", columns = ""} = {}) => `release 10.5;
     rowvane(units=1 htmlrv=yes) detail(height=20) footer(height=24)
@@ -85,7 +85,7 @@ for (const isKept of [true, false])
             assert.deepStrictEqual(await shown(), [0, 11, "n1"]);
             await (paging === 2 ? browser.click("button", "next") : press("next"));
             assert.deepStrictEqual(await shown(), [6, 11, "n15"]);
-            // The lines are there again, and one more can be added.
+            // The rows for criteria are shown again, and another one can be added.
             await press("look");
             assert.deepStrictEqual(await shown(), [0, 24, "like n1%"]);
             await press("add");
@@ -96,7 +96,7 @@ for (const isKept of [true, false])
             await press("look");
             await press("load");
             assert.deepStrictEqual(await shown(), [0, 12, "n1"]);
-            // Twice, and the data are there again.
+            // A second click on the button returns to the data.
             await press("look");
             await press("look");
             assert.deepStrictEqual((await shown()).slice(1), [12, "n1"]);
@@ -232,7 +232,7 @@ test("Fields tell the number of their row, whatever was added or deleted", async
     assert.strictEqual(await numbers(), "1/3,2/3,3/3");
     await browser.evaluate("shop.InsertRow(2), 0");
     assert.strictEqual(await numbers(), "1/4,2/4,3/4,4/4");
-    // Where no row is left, none can be meant.
+    // If no row is left, none can be deleted.
     for (let left = 4; left > 0; --left) await browser.click("[data-row='0'] button");
     await press("remove");
     assert.deepStrictEqual(answers, [-1]);

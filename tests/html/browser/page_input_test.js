@@ -1,5 +1,5 @@
 "use strict";
-// Whatever people fill a page in with, a finger or the browser's own memory, it does what mouse and keyboard do.
+// A page works the same with mouse and keyboard, a finger, or values that the browser fills in.
 const assert = require("node:assert");
 const {test} = require("node:test");
 const {browser, buttons, place, serve, sql, type, valueOf} = require("./shop.js");
@@ -55,7 +55,7 @@ for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop
     test(`What the browser fills in is saved, as ${kind}`, async context => {
         await start(context);
         const address = {NAME_FULL: "Ann Lee", ADDRESS_HOME_STREET_ADDRESS: "1 Mill Lane", ADDRESS_HOME_CITY: "Ely"};
-        // A text that is refused keeps the others waiting.
+        // A refused text delays the other changes.
         await type(prefix + "age_0", "abc");
         await browser.fillIn(field("street"), address);
         await browser.replace(field("age"), "40");
@@ -121,7 +121,7 @@ for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop
     test(`A field in a grid shows all digits for which its column has room, as ${kind}`, async context => {
         await serve(context, grid, {kind});
         const hidden = `(field => field.scrollWidth - field.clientWidth)(document.querySelector("${field("n")}"))`;
-        assert.ok(await browser.evaluate(hidden) <= 1);  // the space behind the last one
+        assert.ok(await browser.evaluate(hidden) <= 1);  // the space after the last digit
     });
 
     test(`A search finds whatever the server can read, as ${kind}`, async context => {
@@ -141,7 +141,7 @@ for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop
             assert.strictEqual(await search("word", text), found, text);
         const refusal = text => [-5, "Specified criterion is invalid.", text];
         for (const text of ["> 31.02.2023", "2023"]) assert.deepStrictEqual(await search("day", text), refusal(text));
-        // Also when nobody has changed it.
+        // This also applies if the value is unchanged.
         await press("look");
         assert.strictEqual(served.answers.at(-1), -5);
         assert.strictEqual(await search("day", "> 2/1/2023"), "Ärger");

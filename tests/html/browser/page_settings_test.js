@@ -1,6 +1,6 @@
 "use strict";
-// Pages in the surroundings that programs switch on: inside the page of a framework, several on one page, looking for
-// rows, and from servers that keep no control.
+// Pages in different environments: within the page of a framework, several on one page, in query mode, and
+// from servers that don't keep the control.
 const assert = require("node:assert");
 const {once} = require("node:events");
 const {existsSync, readFileSync, writeFileSync} = require("node:fs");
@@ -42,11 +42,12 @@ for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop
         };
         await type(`${prefix}price_1`, "21");
         await turn("next");
-        const first = kind === "html" ? 2 : 0;  // rows in names count from that of the page
+        const first = kind === "html" ? 2 : 0;  // row numbers in field names are relative to the page
         assert.strictEqual(await valueOf(`${prefix}price_${first}`), "30");
         await type(`${prefix}price_${first}`, "31");
         assert.strictEqual(await valueOf(`${prefix}gross_${first}`), "62");
-        // Data may need another style sheet; the action is then done again, which saving must not be.
+        // Other data can need another style sheet. Then the action is repeated, which must not happen when
+        // changes are saved.
         if (kind === "xmlweb") {
             assert.ok(await call("post", "shop", ...await posted("save")) >= 0);
             assert.strictEqual(await browser.evaluate("asked[0]"), "PageNext");
@@ -76,7 +77,7 @@ for (const [paging, edits] of [[0, true], [0, false], [2, true], [2, false]])
             assert.strictEqual(await order(), expected);
         }
         if (!edits) return;
-        await browser.replace(`[name=shop_price_${all ? 1 : 2}]`, "33");  // of the rake
+        await browser.replace(`[name=shop_price_${all ? 1 : 2}]`, "33");  // the price of the rake
         await browser.press("Tab");
         assert.ok(await call("post", "shop", ...await posted("save")) >= 0);
         assert.strictEqual(sql("SELECT group_concat(price) FROM article"), "10,20,33,40");
@@ -229,7 +230,7 @@ for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop
             assert.strictEqual(/'21'/.test(await browser.evaluate("shop.GetFullContext()")), expected === 21);
         };
         await comeBack("next", 21);
-        await comeBack("save", 20);  // which is done
+        await comeBack("save", 20);  // the changes are already saved
         await comeBack("next", 20, async () => writeFileSync(join(folder, "page.html"), await call("page", "shop", kind)));
     });
 
@@ -273,7 +274,7 @@ test("A page bears what stands around it, and who is quick", async () => {
     const page = await call("page", "shop");
     const rows = page.indexOf('<script id="shop_rowscript"');
     await open(`<style>textarea { display: block }</style>${page.slice(0, rows)}<script>
-        document.querySelector("[data-object=save] button").click();  // before the rows have come
+        document.querySelector("[data-object=save] button").click();  // before the rows are loaded
         </script>${page.slice(rows)}`);
     assert.strictEqual(await browser.evaluate("document.getElementById('shop_changes').offsetHeight"), 0);
     const typed = await browser.evaluate(`new Promise(resolve => {

@@ -1,5 +1,5 @@
 "use strict";
-// A page of a small shop for tests: controls of the library on one side, a browser on the other.
+// A page of a small shop, for tests that use both controls of the library and a browser.
 const assert = require("node:assert");
 const {execFileSync, spawn} = require("node:child_process");
 const {once} = require("node:events");
@@ -15,7 +15,7 @@ const folder = mkdtempSync(join(tmpdir(), "rowvane-pages-"));
 const database = join(folder, "shop.db");
 const sql = statement => execFileSync("sqlite3", [database, statement], {encoding: "utf8"}).trim();
 
-// Articles of a shop, two on a page.
+// The articles of a shop, two on a page.
 const column = (type, name, more = "") => `column=(type=${type} update=yes name=${name} dbname="${name}" ${more}) `;
 const place = (number, width) => `x="${number * 110}" y="0" width="${width}" height="20" border="0"`;
 const columns = column("long", "id", "key=yes") + column("char(20)", "name") +
@@ -52,15 +52,15 @@ const type = async (field, text) => {
     await browser.replace(`[name=${field}]`, text);
     await browser.press("Tab");
 };
-// What a click on a button would send.
+// Returns what a click on a button would send.
 const posted = async button => {
     await browser.evaluate("shop.OnSubmit = () => 1, 0");
     await browser.click("button", button);
     return browser.evaluate("[shop.action, shop.GetFullContext()]");
 };
 
-// Serves a page as programs do, by a control that lives on or by another one for each post. Answers its address, and what
-// the posts have come to so far.
+// Serves a page as host programs do, with one control for all requests or with a new one for each. Returns
+// the address, and the results of all requests so far.
 const serve = async (context, definition, {statements = "", isKept = true, kind = "html", around = "PAGE"} = {}) => {
     await make("shop", definition, statements);
     const served = {answers: [], delay: 0, showPicture: response => response.end()};
@@ -68,18 +68,18 @@ const serve = async (context, definition, {statements = "", isKept = true, kind 
         if (action === undefined) return;
         if (!isKept) await make("shop", definition, statements);
         served.answers.push(await call("post", "shop", action, changes));
-        served.message = await call("message", "shop");  // before the page is made
+        served.message = await call("message", "shop");  // before the page is written
         await new Promise(resolve => setTimeout(resolve, served.delay));
     };
     let last = Promise.resolve();
     const server = http.createServer(async (request, response) => {
         const body = Buffer.concat(await request.toArray()).toString();
         if (request.url === "/picture") {
-            response.setHeader("cache-control", "no-store");  // asked for with each visit
+            response.setHeader("cache-control", "no-store");  // requested with each visit
             return void served.showPicture(response);
         }
         if (request.url !== "/next") return response.writeHead(404).end();
-        // One after the other.
+        // Requests are processed one after the other.
         last = last.then(() => perform(Object.fromEntries(new URLSearchParams(body)))).then(async () => {
             const page = await call("page", "shop", kind);
             response.writeHead(200, {"content-type": "text/html"});

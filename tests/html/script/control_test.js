@@ -4,7 +4,7 @@ const path = require("node:path");
 const {test} = require("node:test");
 const loadScripts = require("./load_scripts.js");
 
-// A control without a page around it.
+// Creates a control without a page.
 function createControl(settings = {}, page = {}) {
     const submitted = [];
     const fields = {myrv_action: {}, myrv_context: {}};
@@ -44,7 +44,7 @@ test("A post carries what was done on the page", () => {
     control.performAction("Update");
     assert.deepStrictEqual(submitted, [["Update", "(myrv 0)(7 )((ModifyRow 3 ((1 0 '5')) ((2 0 'x')))(row 3))"]]);
 
-    // Who clicks twice means it once.
+    // A second click has no effect.
     control.performAction("Update");
     assert.strictEqual(submitted.length, 1);
     comeBack();

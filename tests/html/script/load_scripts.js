@@ -1,11 +1,11 @@
-// The scripts of web pages in a context of their own, as a page holds them.
+// Loads the scripts of web pages into a separate context, as a page does.
 const fs = require("node:fs");
 const path = require("node:path");
 const vm = require("node:vm");
 
 const folder = path.join(__dirname, "../../../src/html/script");
 
-// Globals such as a document can be given.
+// `globals` can contain a document, for example.
 module.exports = function loadScripts(globals = {}) {
     const context = vm.createContext({...globals});
     for (const script of ["common", "date", "number", "string"]) {

@@ -6,7 +6,7 @@ const loadScripts = require("./load_scripts.js");
 
 const page = loadScripts();
 
-// Rows of [expression, what it gives], with dates and other objects as their text.
+// Compares expressions with their expected results. Dates and other objects are compared as text.
 function check(cases, scripts = page) {
     for (const [expression, expected] of cases) {
         const result = new Function("page", `with (page) return ${expression}`)(scripts);
@@ -105,7 +105,7 @@ test("Typed texts become values", () => {
     ]);
 });
 
-// The rows of a table that also tests the library.
+// Returns the rows of a table that also tests the library.
 function rowsOf(name) {
     const table = fs.readFileSync(path.join(__dirname, "../../platform/values", name), "utf8");
     return table.split("\n").filter((line) => line && !line.startsWith("#"))

@@ -45,7 +45,7 @@ class SqliteTest : public testing::Test {
         return std::move(*database);
     }
 
-    // How many rows a statement touched, or the code of its error.
+    // Returns the number of rows that a statement has affected, or the code of its error.
     static std::int64_t run(Database& database, std::u16string_view statement) {
         std::unique_ptr<DbCursor> cursor = database.openCursor();
         if (Status status = cursor->prepare(statement); !status) return status.error().code;
@@ -53,7 +53,7 @@ class SqliteTest : public testing::Test {
         return touched ? *touched : touched.error().code;
     }
 
-    // All rows as text: cells as literals, rows on lines of their own; or the error.
+    // Returns all rows as text, with values as literals and a line for each row, or the error message.
     static std::string query(Database& database, std::u16string_view statement,
                              std::span<const DbParameter> parameters = {}, DbType fetchAs = DbType::Unknown) {
         std::unique_ptr<DbCursor> cursor = database.openCursor();
@@ -199,7 +199,8 @@ TEST_F(SqliteTest, ChangesStayOpenUntilCommitOrRollback) {
     EXPECT_EQ("2", query(*other, u"SELECT count(*) FROM item"));
 }
 
-// An error that undoes the transaction must not let a later commit keep the rest and answer success.
+// After an error that rolls back the transaction, a later commit must not save the remaining changes and
+// report success.
 TEST_F(SqliteTest, NothingIsCommittedAfterALostTransaction) {
     EXPECT_EQ(1, run(*database_, u"UPDATE item SET price = 3 WHERE id = 1"));
     EXPECT_LT(run(*database_, u"INSERT OR ROLLBACK INTO item (id) VALUES (1)"), 0);
@@ -210,7 +211,7 @@ TEST_F(SqliteTest, NothingIsCommittedAfterALostTransaction) {
     EXPECT_TRUE(database_->commit());
 }
 
-// What a savepoint should have taken back would be kept.
+// A commit would save changes that the savepoint should have rolled back.
 TEST_F(SqliteTest, NothingIsCommittedWhenAPartCannotBeUndone) {
     EXPECT_EQ(1, run(*database_, u"UPDATE item SET price = 3 WHERE id = 1"));
     ASSERT_TRUE(database_->openSavepoint());

@@ -61,7 +61,7 @@ TEST(Font, StretchesToAnAverageWidth) {
 TEST(Font, TellsWhichCharactersNeedTheirSurroundings) {
     const RealFont& arial = *shrFontCreate(font(u"Arial", -20));
     for (char16_t unit : u"Aé-9€Жλ ") EXPECT_NE(arial.glyph(unit).kind, CharGlyph::Kind::Shaped) << int(unit);
-    // Hebrew, Arabic, a combining accent, half of a pair, and a Chinese character that another font has.
+    // Hebrew, Arabic, a combining accent, half of a surrogate pair, and a Chinese character of another font.
     for (char16_t unit : {0x5D0, 0x628, 0x301, 0xD83D, 0x4E2D})
         EXPECT_EQ(arial.glyph(unit).kind, CharGlyph::Kind::Shaped) << int(unit);
     EXPECT_EQ(arial.glyph(u'\t').kind, CharGlyph::Kind::Control);

@@ -19,7 +19,7 @@ std::string contentOf(const std::filesystem::path& file) {
     return content.str();
 }
 
-// All of these files show the same.
+// All of these files contain the same picture.
 struct File {
     const char* name;
     bool blackIsTransparent;
@@ -78,7 +78,7 @@ TEST(Image, ReadsWholeAnimations) {
     EXPECT_EQ(frames[0].duration, 200u);
     EXPECT_EQ(frames[1].duration, 300u);
     EXPECT_EQ(frames[0].image.at(3, 1), 0xFFFF0000);
-    EXPECT_EQ(frames[1].image.at(1, 1), 0xFFFF0000);  // what the first one left there
+    EXPECT_EQ(frames[1].image.at(1, 1), 0xFFFF0000);  // this part was drawn by the first frame
     EXPECT_EQ(frames[1].image.at(3, 1), 0xFF0000FF);
 }
 
@@ -147,7 +147,7 @@ TEST(Image, WritesPngsThatItCanRead) {
         ASSERT_TRUE(again);
         EXPECT_EQ(again->pixels, image.pixels);
     }
-    // So many pixels to the meter.
+    // The resolution in pixels per meter.
     EXPECT_NE(encodePng(glass, 144)->find(std::string_view("pHYs\0\0\x16\x25\0\0\x16\x25\1", 13)),
               std::string::npos);
     EXPECT_FALSE(encodePng({}));

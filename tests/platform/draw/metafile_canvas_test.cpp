@@ -23,7 +23,7 @@ std::string hex(std::string_view bytes) {
     return text;
 }
 
-// What another program makes of a metafile: the drawing as SVG.
+// Converts a metafile to SVG with another program.
 std::string converted(const std::string& metafile, const char* command) {
     const auto file =
         std::filesystem::temp_directory_path() / ("rowvane-metafile-" + std::to_string(getpid()));
@@ -60,7 +60,7 @@ TEST(Metafile, KeepsTextsAsTexts) {
     EXPECT_NE(drawing.find("Total"), drawing.npos) << drawing;
     EXPECT_NE(drawing.find("#00FF00"), drawing.npos) << drawing;
 
-    // Each letter in the character set that has it.
+    // Each letter is written in a character set that contains it.
     const std::string windows = draw(MetafileForm::Windows);
     EXPECT_NE(windows.find("Total "), windows.npos);
     EXPECT_NE(windows.find("\xC6"), windows.npos);

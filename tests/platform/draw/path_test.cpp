@@ -38,7 +38,7 @@ TEST(Path, KeepsToOriginAndClip) {
 }
 
 TEST(Path, DrawsLinesOfTheirWidth) {
-    // How dark the picture is on the whole, in black pixels.
+    // Returns the total darkness of the picture, in black pixels.
     const auto ink = [](double width, std::initializer_list<PathPoint> points) {
         RasterCanvas canvas({40, 40});
         Path path;
@@ -49,7 +49,7 @@ TEST(Path, DrawsLinesOfTheirWidth) {
         for (std::uint32_t pixel : canvas.image().pixels) dark += 1 - (pixel & 0xFF) / 255.0;
         return dark;
     };
-    constexpr double cap = 3.14 / 4;  // of both round ends, for a width of 1
+    constexpr double cap = 3.14 / 4;  // the area of both round ends, for a width of 1
     for (double width : {0.4, 1.0, 2.0, 5.0}) {
         const double ends = cap * width * width;
         EXPECT_NEAR(ink(width, {{5, 10.5}, {25, 10.5}}), 20 * width + ends, 1);
@@ -59,7 +59,7 @@ TEST(Path, DrawsLinesOfTheirWidth) {
     }
 }
 
-// A device that knows no paths draws them pixel by pixel.
+// A device that doesn't support paths draws them as polygons.
 TEST(Path, IsMadeOfPolygonsElsewhere) {
     RasterCanvas exact({20, 20});
     exact.Canvas::drawPath(ring(), {.width = 1, .color = 0xFF}, {.color = 0});

@@ -19,7 +19,7 @@ std::string photo() {
     return content.str();
 }
 
-// The photo as a camera stores it that was held like this.
+// Returns the photo as a camera in this orientation stores it.
 std::string heldAs(char orientation) {
     using namespace std::string_literals;
     const std::string exif = "\xFF\xE1\0\x22"s + "Exif\0\0"s + "MM\0\x2A\0\0\0\x08"s + "\0\x01"s +
@@ -33,7 +33,7 @@ std::shared_ptr<Picture> load(const std::string& content, std::optional<int> rot
                            .webLoad = [&](std::u16string_view) { return content; }});
 }
 
-// The photo is 32 x 16, red at its left and blue at its right.
+// The photo has 32 x 16 pixels. It is red on the left and blue on the right.
 char colorAt(const Picture& picture, int x, int y) {
     const std::uint32_t pixel = picture.image().at(x, y);
     return (pixel >> 16 & 255) > 150 ? 'r' : (pixel & 255) > 150 ? 'b' : '?';

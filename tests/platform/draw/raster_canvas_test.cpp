@@ -11,7 +11,7 @@ namespace {
 constexpr Color white = 0xFFFFFF;
 constexpr Color gray = 0xC0C0C0;
 
-// One row of text for each row of pixels.
+// Returns a line of text for each row of pixels.
 std::string show(const RasterCanvas& canvas) {
     std::string rows;
     const Image& image = canvas.image();
@@ -252,7 +252,7 @@ TEST(RasterCanvas, DrawsTextsInGrayAndTurned) {
     const Rect upright = drawnArea(0);
     EXPECT_GT(upright.height(), 4 * upright.width());
     EXPECT_EQ(upright.bottom, 50);
-    const Rect turned = drawnArea(900);  // upwards: the letter lies on its back, left of the start
+    const Rect turned = drawnArea(900);  // upwards: the letter is rotated, and to the left of the start
     EXPECT_EQ(turned.width(), upright.height());
     EXPECT_EQ(turned.right, 50);
     EXPECT_LE(turned.bottom, 50);

@@ -7,7 +7,7 @@ namespace rowvane {
 
 namespace {
 
-// Each character is 5 wide, each line 10 high.
+// Each character is 5 pixels wide, and each line is 10 pixels high.
 TextStyle plainStyle() {
     Font font;
     font.height = -10;
@@ -39,13 +39,13 @@ TEST(TextLayout, MeasuresLines) {
         {u"a\n\nb", 100, 0, {5, 30}},
         {u"ab\ncd", 100, DT_SINGLELINE, {20, 10}},
         {u"ab\x7f\x01", 100, 0, {10, 10}},
-        // Breaking at blanks, which then take no room.
+        // Lines are broken at blanks, whose width doesn't count there.
         {u"aaa bbb ccc", 35, DT_WORDBREAK, {35, 20}},
         {u"aaa bbb ccc", 34, DT_WORDBREAK, {15, 30}},
         {u"aaa    bbb", 20, DT_WORDBREAK, {15, 20}},
         {u"aaa      ", 20, DT_WORDBREAK, {15, 10}},
         {u"aaa ", 20, DT_WORDBREAK, {20, 10}},
-        // Inside a word only when it is wider than the line.
+        // A word is only broken if it is wider than the line.
         {u"a bbbbbb", 20, DT_WORDBREAK, {20, 30}},
         {u"abc", 1, DT_WORDBREAK, {5, 30}},
         {u"aaa bbb", 0, DT_WORDBREAK, {35, 10}},
@@ -55,7 +55,7 @@ TEST(TextLayout, MeasuresLines) {
         {u"a\tb", 100, 0, {10, 10}},
         {u"a\tb", 100, DT_EXPANDTABS, {45, 10}},
         {u"abcdefgh\tb", 100, DT_EXPANDTABS, {85, 10}},
-        // Prefixes.
+        // "&" marks access keys.
         {u"&File && &more&", 100, 0, {55, 10}},
         {u"&File && &more&", 100, DT_NOPREFIX, {75, 10}},
     };
@@ -66,7 +66,7 @@ TEST(TextLayout, MeasuresLines) {
     }
 }
 
-// Each page of a long text draws its own lines.
+// Each page of a long text draws only its own lines.
 TEST(TextLayout, LeavesOutLinesThatArentShown) {
     struct Lines final : MeasuringCanvas {
         void drawGlyphs(Point origin, const GlyphRun&, Color) override {
@@ -79,7 +79,7 @@ TEST(TextLayout, LeavesOutLinesThatArentShown) {
     shrDrawText(canvas, plainStyle(), u"a\nb\nc\nd\ne", whole, DT_WORDBREAK, &part);
     EXPECT_EQ(canvas.tops, (std::vector{20, 30}));
 
-    // Two lines fit on a page; the third begins the next one.
+    // Two lines fit on a page. The third one is on the next page.
     canvas.tops.clear();
     part = {.shown = {0, 0, 50, 70}, .page = {.top = 25, .height = 25}};
     shrDrawText(canvas, plainStyle(), u"a\nb\nc\nd\ne", whole, DT_WORDBREAK, &part);
@@ -87,7 +87,7 @@ TEST(TextLayout, LeavesOutLinesThatArentShown) {
     EXPECT_EQ(heightOnPages(50, lineHeight(*plainStyle().font, 0), 0, part.page), 60);
 }
 
-// What is remembered of a long text holds only for the same one, broken the same way.
+// Stored measurements of a long text only apply to the same text with the same line breaks.
 TEST(TextLayout, MeasuresALongTextAnewWhenAnythingChanges) {
     std::u16string text;
     while (text.size() < 12'000) text += u"four words a line\n";
@@ -102,7 +102,7 @@ TEST(TextLayout, MeasuresALongTextAnewWhenAnythingChanges) {
     EXPECT_EQ(measure(50, 0), whole + lineHeight(*plainStyle().font, 0));
 }
 
-// Page by page, forwards and back, the lines stand where they do when all are drawn at once.
+// Page by page, forwards and backwards, the lines have the same positions as in the whole text.
 TEST(TextLayout, GoesOnWhereThePageBeforeEnded) {
     struct Lines final : MeasuringCanvas {
         void drawGlyphs(Point origin, const GlyphRun& run, Color) override {
@@ -147,11 +147,11 @@ TEST(TextLayout, ShapesWhatNeedsIt) {
     auto width = [&](std::u16string_view string) { return measureText(text, string, 1000, 0).width; };
     // A combining accent doesn't widen its letter.
     EXPECT_EQ(width(u"e\u0301e"), width(u"ee"));
-    // Nor do more than any language has, which took minutes once.
+    // Even an unrealistic number of accents doesn't, and is measured quickly.
     EXPECT_LT(width(u'e' + std::u16string(300'000, u'\u0301') + u'e'), width(u"eee"));
     // Joined Arabic letters are narrower than separate ones.
     EXPECT_LT(width(u"\u0628\u0628\u0628"), 3 * width(u"\u0628"));
-    // Chinese characters fill their em in a font that has them.
+    // In a font that contains them, Chinese characters are as wide as the em.
     EXPECT_EQ(width(u"\u4E2D\u6587"), 40);
     // A word that is too wide breaks between characters, not between a letter and its accent.
     EXPECT_EQ(measureText(text, u"e\u0301e\u0301", 1, DT_WORDBREAK).height, 2 * text.font->metrics().height);
@@ -180,7 +180,7 @@ TEST(TextLayout, BreaksWhereScriptsAllowIt) {
     }
 }
 
-// An accent or a picture somewhere in a text moves no other letter.
+// An accent or an emoji in a text doesn't move other letters.
 TEST(TextLayout, SetsPlainTextsAsWhenTheyAreShaped) {
     constexpr std::u16string_view texts[] = {u"VAVAVAVAVA To. Type",
                                              u"office, waffle, fjord",
@@ -243,7 +243,7 @@ TEST(LineGeometry, HasTheBoxesInWhichGlyphsAreDrawn) {
             shrDrawText(canvas, style(20), text, place, flags);
             for (std::size_t i = 0, next = 0; i < canvas.glyphs.size(); i = next) {
                 const auto [index, x, y, start, length] = canvas.glyphs[i];
-                int left = x;  // of a letter, whose marks can come first
+                int left = x;  // the left edge of a letter, whose marks can come first
                 for (next = i + 1; next < canvas.glyphs.size() && canvas.glyphs[next].textLength == 0; ++next)
                     left = std::min(left, canvas.glyphs[next].x);
                 if (belongsToCharacterBefore(characterAt(text, start).code)) continue;

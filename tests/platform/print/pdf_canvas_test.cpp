@@ -19,7 +19,7 @@ namespace {
 constexpr Size pageSize{300, 200};
 constexpr PageFormat format{.resolution = 96, .width = pageSize.width, .height = pageSize.height};
 
-// The page as a reader shows it, so many of its pixels to a pixel of the canvas.
+// Returns the page as a PDF viewer shows it, with `scale` pixels for each pixel of the canvas.
 Image render(void (*draw)(Canvas&), int scale = 1) {
     const auto file = std::filesystem::temp_directory_path() / ("rowvane-pdf-" + std::to_string(getpid()));
     PdfDocument document;
@@ -44,7 +44,7 @@ Image render(void (*draw)(Canvas&), int scale = 1) {
     return image;
 }
 
-// How many pixels look clearly different.
+// Returns the number of pixels that are clearly different.
 int differences(const Image& a, const Image& b) {
     int count = 0;
     for (std::size_t i = 0; i < a.pixels.size(); ++i) {
@@ -139,7 +139,7 @@ const Scene scenes[] = {
          shrDrawText(canvas, style, u"Total 12", place, DT_RIGHT);
          place = {10, 80, 100, 110};
          shrDrawText(canvas, style, u"clipped", place, 0);
-         // A font without these styles gets them, whatever was drawn before.
+         // The styles are simulated if the font has none, whatever was drawn before.
          canvas.line({110, 100}, {180, 100}, {.width = 16, .color = 0xC0C0C0});
          font.weight = 700;
          font.italic = true;
@@ -160,11 +160,11 @@ TEST_P(PdfScene, LooksAsOnTheScreen) {
     GetParam().draw(screen);
     const Image page = render(GetParam().draw);
     ASSERT_EQ(page.bounds(), screen.image().bounds());
-    // A few hundred of 60,000 lie on edges, which readers soften.
+    // Of 60,000 pixels, a few hundred are at edges, which viewers smooth.
     EXPECT_LE(differences(page, screen.image()), 400);
 }
 
-// Pages as pictures are laid out like a PDF and reduced.
+// Pages that are saved as pictures have the layout of a PDF, reduced in size.
 TEST_P(PdfScene, LooksAsInAPicture) {
     RasterCanvas picture({2 * pageSize.width, 2 * pageSize.height}, 0xFFFFFF, format.facts(), 2);
     GetParam().draw(picture);

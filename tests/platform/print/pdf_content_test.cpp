@@ -119,7 +119,7 @@ TEST(PdfContent, SeparatesOperatorsFromOperandsInEveryScript) {
     }
 }
 
-// The text of all streams of a PDF.
+// Returns the uncompressed text of all streams of a PDF.
 std::string unpacked(const std::string& path) {
     std::ostringstream file;
     file << std::ifstream(path, std::ios::binary).rdbuf();

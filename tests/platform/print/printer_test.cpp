@@ -21,7 +21,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// Prints into a folder of its own, which goes away with it.
+// Prints into a separate folder, which the destructor deletes.
 class Printing : public testing::Test {
  protected:
     Printing() {
@@ -74,7 +74,7 @@ void drawLine(Printer& printer, int line, std::u16string_view text, unsigned fla
 TEST_F(Printing, KeepsTextsReadable) {
     constexpr std::u16string_view texts[] = {
         u"שלום (עולם) שלום",
-        u"10\u00A0000",  // neither changes what brackets and blanks mean elsewhere
+        u"10\u00A0000",  // a no-break space differs from other blanks
         u"Total (net) \\ 1,234.50 €",
         u"中文測試 한국어",
         u"Ωmega и Ελλάδα",
@@ -106,12 +106,12 @@ TEST_F(Printing, FollowsItsSettings) {
         int horizontal, vertical;
     };
     const Case cases[] = {
-        {0, 2, 9, 0, 0, 50, 3, "[0 0 612 792]", 5100, 6600},  // nothing of it is set
+        {0, 2, 9, 0, 0, 50, 3, "[0 0 612 792]", 5100, 6600},  // none of these fields is set
         {DM_PAPERSIZE, 1, 5, 0, 0, 100, 1, "[0 0 612 1008]", 5100, 8400},
         {DM_ORIENTATION, 2, 1, 0, 0, 100, 1, "[0 0 792 612]", 6600, 5100},
         {DM_SCALE | DM_COPIES, 1, 1, 0, 0, 50, 3, "[0 0 612 792]", 10200, 13200},
         {DM_PAPERSIZE, 1, 70, 0, 0, 100, 1, "[0 0 297.6 419.52]", 2480, 3496},
-        {DM_PAPERSIZE, 1, 300, 0, 0, 100, 1, "[0 0 612 792]", 5100, 6600},  // no such paper
+        {DM_PAPERSIZE, 1, 300, 0, 0, 100, 1, "[0 0 612 792]", 5100, 6600},  // this paper size doesn't exist
         {DM_PAPERSIZE | DM_PAPERLENGTH | DM_PAPERWIDTH, 1, customPaper, 1270, 762, 100, 1, "[0 0 216 360]",
          1800, 3000},
     };
@@ -173,7 +173,7 @@ TEST_F(Printing, LeavesNothingBehindWhenAborted) {
     auto job = printer();
     ASSERT_TRUE(job->StartDocW(u"Aborted"));
     ASSERT_TRUE(job->StartPage());
-    EXPECT_FALSE(job->StartDocW(u"Another"));  // it would take the place of the first
+    EXPECT_FALSE(job->StartDocW(u"Another"));  // this would replace the first document
     EXPECT_TRUE(job->EndPage());
     job->AbortDoc();
     EXPECT_EQ(content(), "from before");
@@ -232,7 +232,7 @@ TEST_F(Printing, PagesCanBePictures) {
     }
 }
 
-// More than a program may have open at once.
+// There are more pages than files that a program can have open.
 TEST_F(Printing, ManyPicturesReplaceTheOldOnesTogether) {
     constexpr int pages = 210, hindered = 205;
     const auto page = [this](int number) { return folder_ / ("out-" + std::to_string(number) + ".png"); };
@@ -261,7 +261,7 @@ TEST_F(Printing, ManyPicturesReplaceTheOldOnesTogether) {
     fs::remove(page(hindered));
     EXPECT_TRUE(print());
     EXPECT_EQ(areOld(), 0);
-    EXPECT_EQ(std::distance(fs::directory_iterator(folder_), {}), pages);  // and nothing else
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder_), {}), pages);  // there are no other files
 }
 
 }  // namespace rowvane

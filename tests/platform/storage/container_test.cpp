@@ -35,7 +35,7 @@ std::string contentOf(RVStream& stream) {
     return content;
 }
 
-// "missing" when there is none.
+// Returns the contents of a stream, or "missing" if it doesn't exist.
 std::string contentOf(RVStorage& storage, const char16_t* name) {
     Held<RVStream> stream;
     const RVStorageResult result = storage.OpenStream(name, nullptr, 0, 0, stream.fill());
@@ -124,7 +124,7 @@ TEST(Container, RefusesWhateverDoesntLieInsideItWhole) {
     const std::vector<std::byte> image = rvStgSaveToMemory(*root);
     for (std::size_t size = 0; size < image.size(); ++size)
         EXPECT_FALSE(rvStgOpenFromMemory(std::span(image).first(size))) << size;
-    // Each number of the records one by one: kinds, lengths and counts.
+    // Each number in the records is damaged separately: kinds, lengths and counts.
     for (std::size_t place = 134 + 4; place + 4 <= image.size(); ++place) {
         std::vector<std::byte> damaged = image;
         std::fill_n(damaged.begin() + static_cast<std::ptrdiff_t>(place), 4, std::byte{0xFF});
@@ -190,7 +190,7 @@ TEST_F(StorageFiles, AreWrittenWholeByCommitAlone) {
     EXPECT_EQ(addStorage(**storage, u"inner")->Commit(0), RV_STG_FAILED);
     EXPECT_EQ((*storage)->Commit(0), RV_STG_OK);
 
-    // The old one stays readable while it is saved over.
+    // The old file can still be read while it is being replaced.
     Result<Held<RVStorage>> before = openStorageFile(file), again = openStorageFile(file);
     ASSERT_TRUE(before && again);
     addStream(**again, u"b", "2");
@@ -205,7 +205,7 @@ TEST_F(StorageFiles, AreWrittenWholeByCommitAlone) {
     EXPECT_FALSE(openStorageFile(path(".")));
 }
 
-// Long streams go to the file at once, but only to where they stay.
+// Long streams are written to the file immediately, at their final position.
 TEST_F(StorageFiles, HoldLongStreamsInWhateverOrderTheyGrow) {
     const auto letters = [](char letter, int thousands) { return std::string(1000 * thousands, letter); };
     const auto write = [](RVStream& stream, const std::string& text) {
@@ -246,9 +246,9 @@ TEST_F(StorageFiles, HoldLongStreamsInWhateverOrderTheyGrow) {
             EXPECT_TRUE(contentOf(**opened, name) == text) << toUtf8(name);
             EXPECT_TRUE(contentOf(root, name) == text) << toUtf8(name);
         }
-        // Nothing of what was cut off is left behind the end, which a file written anew can't have.
+        // The file contains no remains of shortened streams, so it is as long as a new one.
         sizes[time] = fs::file_size(toUtf8(path("long")));
-        write(*second, "");  // which changes nothing
+        write(*second, "");  // this changes nothing
     }
     EXPECT_EQ(sizes[0], sizes[1]);
 }

@@ -8,7 +8,7 @@ using namespace rowvane;
 
 namespace {
 
-// Every token as "kind:text", separated by blanks.
+// Returns each token as "kind:text", separated by blanks.
 std::string kindsAndTexts(std::u16string_view text) {
     TokenStream tokens(text);
     std::string result;

@@ -31,7 +31,7 @@ TEST(Text, SortsAsPeopleExpect) {
             EXPECT_EQ(compareUserOrder(order[i], order[j]), i < j ? -1 : i > j) << i << " " << j;
         }
     }
-    // The letters as numbers never contradict the order.
+    // The order of the letters as numbers agrees with the comparison of texts.
     for (std::u16string_view a : order) {
         for (std::u16string_view b : order) {
             for (std::size_t known = 0; known <= commonLetters(a, b); ++known) {
@@ -42,7 +42,7 @@ TEST(Text, SortsAsPeopleExpect) {
     }
     EXPECT_LT(userOrderLetters(u"Customer Ab", 9), userOrderLetters(u"CUSTOMER ac", 9));
     EXPECT_EQ(userOrderLetters(u"x e\u0301a", 2), userOrderLetters(u"x EA", 2));
-    // Written differently, but the same letters: still not identical.
+    // These texts have the same letters in different encodings. They aren't identical.
     EXPECT_NE(compareUserOrder(u"\u00E9", u"e\u0301"), 0);
     EXPECT_LT(compareUserOrder(u"e\u0301", u"f"), 0);
 }

@@ -20,7 +20,7 @@ std::string reread(std::u16string_view text, DateTimeKind kind,
     EXPECT_EQ(value.hasDate(), kind != DateTimeKind::Time);
     EXPECT_EQ(value.hasTime(), kind != DateTimeKind::Date);
     std::u16string written = shrDateTimeToText(value, kind);
-    // What is written can be read everywhere.
+    // The written text can be read with all settings.
     EXPECT_EQ(shrDateTimeToText(shrDateTimeParse(written, kind), kind), written);
     return toUtf8(written);
 }

@@ -127,6 +127,6 @@ TEST(Decimal, KeepsItsStoredForm) {
     EXPECT_EQ(value.flags, 1);
     EXPECT_EQ(value.decimals, 2);
     EXPECT_EQ(text(shrDecimalSetScale(value, 0)), "-3");
-    // The zeros that don't fit are left out.
+    // Zeros that don't fit are omitted.
     EXPECT_EQ(text(shrDecimalSetScale(dec(most), 5)), toUtf8(most));
 }

@@ -166,7 +166,7 @@ TEST(DisplayFormat, HasTheNamesOfTheSettings) {
     settings().reset();
 }
 
-// Edit fields turn these codes into others.
+// Edit masks convert these codes.
 TEST(DisplayFormat, CompilesDatesIntoFixedCodes) {
     EXPECT_EQ(shrFormatCompileDateTime(u"d mmmm h:mm:ss.ff A/P"),
               u"\x01\x17 \x18\x08\x17 \x18\x0D\x17:\x18\x10\x17:\x18\x12\x17.\x18\x1A\x02\x17 \x18\x15");

@@ -16,7 +16,7 @@ namespace {
 
 using Kind = EditMask::Kind;
 
-// What is left of a typed text after the mask has read and shown it again.
+// Returns a typed text after the mask has read it and formatted it again.
 std::string retyped(EditMask& mask, std::u16string_view typed) {
     auto value = mask.parse(typed);
     if (!value) return "refused";
@@ -36,7 +36,7 @@ TEST(EditMask, ReadsWhatWasTypedAndShowsItAgain) {
         const char* shown;
     } cases[] = {
         {Kind::Number, u"###,##0.00", u"1,234.5", "1,234.50"},
-        {Kind::Number, u"###,##0.00", u"1,34.5", "134.50"},  // a digit was taken out
+        {Kind::Number, u"###,##0.00", u"1,34.5", "134.50"},  // the user has deleted a digit
         {Kind::Number, u"###,##0.00", u"1,5", "refused"},
         {Kind::Number, u"#,##0", u"1,5", "refused"},
         {Kind::Number, u"#,##0", u"1,500", "1,500"},

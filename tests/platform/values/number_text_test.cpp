@@ -44,7 +44,7 @@ TEST(NumberText, ChecksAndPreparesRegionalNumbers) {
         EXPECT_EQ(shrNumberTextPrepare(c.text, NumberForm::Invariant).isValid, c.english) << toUtf8(c.text);
         EXPECT_EQ(shrNumberTextPrepare(c.text).text, c.preparedInGerman) << toUtf8(c.text);
     }
-    // A literal of a definition keeps its point.
+    // A literal in a definition always has a decimal point.
     EXPECT_EQ(shrNumberTextPrepare(u"1234.5", NumberForm::Either).text, u"1234.5");
     EXPECT_EQ(shrNumberTextPrepare(u"1.234,5", NumberForm::Either).text, u"1234.5");
     EXPECT_EQ(shrNumberTextPrepare(u"1,234.5", NumberForm::Invariant).text, u"1234.5");

@@ -8,7 +8,7 @@
 namespace rowvane {
 namespace {
 
-// The print dialog, answered by hand.
+// The procedure of the print dialog.
 LResult printProcedure(WindowHandle dialog, unsigned message, WParam wParam, LParam lParam) {
     if (message == WM_INITDIALOG) {
         setWindowProperty(dialog, u"state", static_cast<std::uintptr_t>(lParam));
@@ -109,7 +109,7 @@ TEST(Dialogs, KeysGoRoundAndPressTheDefaultButton) {
     press(VK_TAB);
     press(VK_TAB);
     setKeyDown(VK_SHIFT, false);
-    EXPECT_EQ(windowId(focusWindow()), 3120);  // round the end
+    EXPECT_EQ(windowId(focusWindow()), 3120);  // continues at the other end
     press(VK_RETURN);
     EXPECT_EQ(copies, 1u);
     destroyWindow(dialog);

@@ -55,7 +55,7 @@ class EditControlTest : public testing::Test {
         return buffer;
     }
 
-    // Makes a visible field with the focus.
+    // Creates a visible field with the keyboard focus.
     void showField(std::uint32_t style, std::u16string_view text, std::uint32_t exStyle, Size size) {
         static const std::shared_ptr<const RealFont> font =
             shrFontCreate({.height = -em, .face = u"Liberation Sans"});
@@ -115,7 +115,7 @@ TEST_F(EditControlTest, StylesAndLimitsShapeWhatIsTyped) {
     };
     const Case cases[] = {
         {ES_UPPERCASE, 0, u"abc", u"ABC"}, {ES_LOWERCASE, 0, u"ABC", u"abc"},
-        {0, 3, u"abcdef", u"abc"},         {0, 2, u"a\xD83D\xDE00", u"a"},  // no half characters
+        {0, 3, u"abcdef", u"abc"},         {0, 2, u"a\xD83D\xDE00", u"a"},  // surrogate pairs aren't divided
         {0, 0, u"one\r\ntwo", u"one"},     {ES_MULTILINE, 0, u"one\r\ntwo", u"one\r\ntwo"},
     };
     for (const Case& now : cases) {
@@ -290,7 +290,7 @@ TEST_F(EditControlTest, ArrowKeysMoveTheCaretAsTheyPoint) {
             }
         }
     }
-    // In several lines of different directions, the keys reach both ends.
+    // In several lines with different directions, the keys reach both ends of the text.
     constexpr std::u16string_view lines = u"שלום\r\nabc\r\nעולם";
     showField(ES_MULTILINE, lines, WS_EX_RTLREADING, {400, 100});
     for (std::size_t i = 0; i < lines.size(); ++i) press(VK_LEFT);
@@ -332,7 +332,7 @@ TEST_F(EditControlTest, KeysPassALetterWithItsMarks) {
     select(0, 0);
     press(VK_DELETE);
     EXPECT_EQ(windowText(edit), u"לוֹם");
-    // An invisible character at the beginning of a line belongs to no letter.
+    // An invisible character at the beginning of a line isn't part of a letter.
     showField(ES_MULTILINE, u"a\r\n\u200Fb", 0, {200, 40});
     select(4, 4);
     press(VK_LEFT);
@@ -376,7 +376,7 @@ TEST_F(EditControlTest, SharesTheClipboard) {
     select(0, -1);
     sendMessage(edit, WM_COPY);
     EXPECT_EQ(Clipboard::text(), u"bc");
-    // Lines end as those that people type, whoever copied them.
+    // All line breaks become those that the user types, whichever program has copied the text.
     Clipboard::setText(u"a\nb\r\nc\rd\n\ne");
     make(ES_MULTILINE | ES_WANTRETURN, u"");
     sendMessage(edit, WM_PASTE);

@@ -11,7 +11,7 @@ namespace {
 
 std::string* notes = nullptr;
 
-// Notes mouse, key and scroll messages with their window, place and words.
+// Records mouse, key and scroll messages with their window, position and parameters.
 LResult noteProcedure(WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
     auto note = [&](const char* name, std::uintptr_t words) {
         *notes += std::to_string(windowId(window)) + name + std::to_string(lowWord(words)) + "," +
@@ -97,7 +97,7 @@ TEST_F(InputTest, TheMouseReachesTheDeepestWindow) {
     EXPECT_EQ(take(), "2 down -50,-50 2 up -50,-50 ");
 }
 
-// Whoever handles the first press may take his time.
+// The time of a click counts, even if the program is busy with the previous one.
 TEST_F(InputTest, APressCountsWhenPeopleDidIt) {
     const auto clickAfter = [&](std::uint32_t pause, int busy) {
         setInputTime(5000);
@@ -116,7 +116,7 @@ TEST_F(InputTest, TheSecondPressInTimeAndPlaceIsADoubleClick) {
     auto wait = [](int milliseconds) { systemClock().advance(std::chrono::milliseconds(milliseconds)); };
     doubleClick(child, {5, 5});
     EXPECT_EQ(take(), "2 down 5,5 2 up 5,5 2 twice 5,5 2 up 5,5 ");
-    click(child, {5, 5});  // the third press begins anew
+    click(child, {5, 5});  // the third click isn't part of a double-click
     wait(501);
     click(child, {5, 5});
     click(child, {10, 5});
@@ -155,7 +155,7 @@ TEST_F(InputTest, ScrollBarsTakeRoomAndFollowTheMouse) {
     EXPECT_EQ(take(), "1 size 284,200 ");
     EXPECT_EQ(setScrollPosition(top, SB_VERT, 90), 80);
     setScrollPosition(top, SB_VERT, 0);
-    // 16 pixels of button at each end, 168 between them, of which the thumb has 33
+    // The buttons at both ends have 16 pixels. Of the 168 pixels between them, the thumb has 33.
     click(top, {290, 195});
     click(top, {290, 100});
     EXPECT_EQ(take(), "1 scroll 1,0 1 scroll 8,0 1 scroll 3,0 1 scroll 8,0 ");
@@ -194,7 +194,7 @@ TEST_F(InputTest, AScrollBarWindowTellsItsParent) {
                                      .height = 100,
                                      .parent = top});
     click(bar, {5, 95});
-    EXPECT_EQ(take(), "");  // nothing to scroll yet
+    EXPECT_EQ(take(), "");  // there is nothing to scroll yet
     setScrollInfo(bar, SB_CTL, {.maximum = 10});
     click(bar, {5, 95});
     EXPECT_EQ(take(), "1 scroll 1,0 1 scroll 8,0 ");

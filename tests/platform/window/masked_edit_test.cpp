@@ -92,7 +92,8 @@ TEST_F(MaskedEditTest, EveryCharacterGoesToItsPlace) {
     };
     const Case cases[] = {
         {Kind::Text, u"(###) ###-!!", u"", u"(   )    -  "},
-        {Kind::Text, u"(###) ###-!!", u"1234x56ab", u"(123) 456-AB"},  // no letter among digits
+        {Kind::Text, u"(###) ###-!!", u"1234x56ab",
+         u"(123) 456-AB"},  // a letter isn't accepted in place of a digit
         {Kind::Text, u"(###) ###-!!", u"(12) 3", u"(12 ) 3  -  "},
         {Kind::Text, u"(###) ###-!!", u"123 456-ab", u"(123) 456-AB"},
         {Kind::Text, u"(###) ###-!!", u"1234\b\b9", u"(129)    -  "},
@@ -137,14 +138,14 @@ TEST_F(MaskedEditTest, ASignEndsWhatIsTypedBeforeIt) {
     struct Case {
         const char16_t* mask;
         EditMask::Value before;
-        const char16_t *keys, *left;  // once people have left the field
+        const char16_t *keys, *left;  // the text after the user has left the field
     };
     const Case cases[] = {
         {u"dd.mm.yyyy", {}, u"1.2.25", u"01.02.2025"},
         {u"dd.mm.yyyy", old, u"1.2.25", u"01.02.2025"},
         {u"dd.mm.yyyy", old, u"1/2/2025", u"01.02.2025"},
         {u"dd.mm.yyyy", old, u"1.", u"01.12.1999"},
-        {u"dd.mm.yyyy", old, u"2", u"25.12.1999"},  // one digit alone
+        {u"dd.mm.yyyy", old, u"2", u"25.12.1999"},  // a single digit
         {u"dd.mm.yyyy", old, u"1..2024", u"01.12.2024"},
         {u"dd.mm.yyyy", {}, u"1.2.99", u"01.02.1999"},
         {u"yyyy-mm-dd", old, u"2025-2-1", u"2025-02-01"},
@@ -246,7 +247,7 @@ TEST_F(MaskedEditTest, ShowsTheTextAsTypedUntilItFitsTheMask) {
     EXPECT_EQ(skips, 2);
 }
 
-// The table also tests the scripts of web pages.
+// The scripts of web pages are tested with the same table.
 TEST_F(MaskedEditTest, StoresWhatTheUserTypes) {
     std::ifstream table(sourceFolder() + "/tests/platform/values/typed_masks.txt");
     int count = 0;
@@ -334,7 +335,7 @@ TEST_F(MaskedEditTest, SpinsThroughValuesWithinTheRange) {
     typeKey(VK_UP);
     EXPECT_EQ(text(), u"High");
     EXPECT_EQ(std::get<std::u16string_view>(*edit->value()), u"2");
-    // A name is no time, though it is as long as one.
+    // The name of a listed value isn't a time, even if it has as many characters.
     make({.mask = u"hh:mm", .kind = Kind::Time, .codes = {{u"Lunch", u"12:00"}}, .spin = MaskSpin{}});
     typeKey(VK_UP);
     typeKey(VK_END);
@@ -346,7 +347,7 @@ TEST_F(MaskedEditTest, SpinsThroughValuesWithinTheRange) {
 TEST_F(MaskedEditTest, TheCalendarSetsTheDay) {
     make({.mask = u"yyyy-mm-dd hh:mm", .kind = Kind::DateTime, .calendar = DateRequest{}});
     edit->setValue(shrDateTimeMake(2003, 7, 4, 12, 30, 0));
-    click(window, {195, 5});  // nobody chooses
+    click(window, {195, 5});  // without a user interface, no date is chosen
     EXPECT_EQ(text(), u"2003-07-04 12:30");
     struct Chooser : UserInterface {
         std::optional<DateTime> chooseDate(const DateRequest& request) override {

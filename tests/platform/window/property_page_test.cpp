@@ -5,7 +5,7 @@
 namespace rowvane {
 namespace {
 
-// Refuses to be left as long as its field is empty.
+// Refuses to be left while its field is empty.
 LResult pageProcedure(WindowHandle page, unsigned message, WParam wParam, LParam lParam) {
     if (message == WM_INITDIALOG) {
         createWindow({.className = u"edit", .style = WS_CHILD | WS_VISIBLE, .parent = page, .id = 5});

@@ -11,7 +11,7 @@ namespace {
 
 constexpr Color green = 0x00FF00;
 
-// Wants its edit fields green.
+// Sets the background of edit fields to green.
 LResult parentProcedure(WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
     if (message != WM_CTLCOLOREDIT) return defaultWindowProcedure(window, message, wParam, lParam);
     reinterpret_cast<ControlColors*>(wParam)->background = green;
@@ -37,7 +37,7 @@ class StandardControlsTest : public testing::Test {
         bringToTop(window);
         return window;
     }
-    // How many pixels of a window have this colour.
+    // Returns the number of pixels of a window that have this color.
     static long count(WindowHandle window, Color color) {
         dispatchMessages();
         Image image = windowImage(window);
@@ -105,7 +105,7 @@ TEST_F(StandardControlsTest, ListsFindAndKeepTheirItems) {
     for (const char16_t* item : {u"south", u"North", u"east"}) send(LB_ADDSTRING, 0, item);
     EXPECT_EQ(send(LB_FINDSTRING, -1, u"no"), 1);
     EXPECT_EQ(send(LB_FINDSTRINGEXACT, -1, u"no"), -1);
-    EXPECT_EQ(send(LB_FINDSTRING, 2, u"E"), 0);  // round the end
+    EXPECT_EQ(send(LB_FINDSTRING, 2, u"E"), 0);  // continues at the beginning
     send(LB_SETCURSEL, 1);
     send(LB_DELETESTRING, 0);
     EXPECT_EQ(send(LB_GETCURSEL, 0), 0);
@@ -115,7 +115,7 @@ TEST_F(StandardControlsTest, ListsFindAndKeepTheirItems) {
     EXPECT_EQ(send(LB_SETCURSEL, -1), -1);
 }
 
-// With the mouse, from the list that hangs below the field.
+// The user chooses an entry with the mouse from the list below the field.
 TEST_F(StandardControlsTest, ChooseFromAListBelow) {
     for (std::uint32_t style : {CBS_DROPDOWNLIST, CBS_DROPDOWN}) {
         WindowHandle combo = make(u"COMBOBOX", u"", style);
@@ -143,7 +143,7 @@ TEST_F(StandardControlsTest, ShowItemsInRowsOfCells) {
         sendMessage(gallery, LB_ADDSTRING, 0, reinterpret_cast<LParam>(u"i"));
     click(gallery, {35, 25});
     EXPECT_EQ(sendMessage(gallery, LB_GETCURSEL), 4);
-    typeKey(VK_DOWN);  // and what is chosen comes into sight
+    typeKey(VK_DOWN);  // the selected item is scrolled into view
     EXPECT_EQ(sendMessage(gallery, LB_GETCURSEL), 7);
     click(gallery, {5, 5});
     EXPECT_EQ(sendMessage(gallery, LB_GETCURSEL), 3);

@@ -9,7 +9,7 @@ namespace {
 
 constexpr Color red = 0x0000FF, blue = 0xFF0000;
 
-// Top windows are red, children blue.
+// Top-level windows are red, and child windows are blue.
 LResult colorProcedure(WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
     if (message != WM_PAINT) return defaultWindowProcedure(window, message, wParam, lParam);
     Painting painting(window);

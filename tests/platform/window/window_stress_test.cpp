@@ -12,7 +12,8 @@
 namespace rowvane {
 namespace {
 
-// Does anything to any window, also from inside the messages that this causes. Always the same way.
+// Performs random actions with random windows, also while their messages are processed. The sequence is
+// always the same.
 class Turmoil {
  public:
     static void act() {

@@ -9,7 +9,7 @@
 namespace rowvane {
 namespace {
 
-// Notes what it gets, and does what a test hooks onto a message.
+// Records the messages that it receives, and runs `hook` for each of them.
 struct Probe {
     std::string log;
     std::function<void(WindowHandle, unsigned)> hook;
@@ -53,7 +53,7 @@ class WindowTest : public testing::Test {
     WindowTest() {
         registerWindowClass({u"Probe", 0, probeProcedure});
         probe = &probe_;
-        systemClock().advance({});  // from here on it stands still
+        systemClock().advance({});  // from now on, the time stands still
     }
     ~WindowTest() override {
         probe = nullptr;
@@ -107,7 +107,7 @@ TEST_F(WindowTest, ThreadsShareNothing) {
         EXPECT_FALSE(isWindow(mine));
         EXPECT_FALSE(focusWindow());
         WindowHandle theirs = createWindow({.className = u"probe"});
-        EXPECT_TRUE(isWindow(theirs));  // and ends with the thread
+        EXPECT_TRUE(isWindow(theirs));  // the window is destroyed with its thread
     }).join();
     EXPECT_EQ(focusWindow(), mine);
 }
@@ -126,7 +126,7 @@ TEST_F(WindowTest, DestroysTheTreeWithItsOwnedWindows) {
     EXPECT_FALSE(isWindow(popup));
 }
 
-// Whatever the moment, a handler may destroy any window.
+// An event handler can destroy any window during any message.
 TEST_F(WindowTest, HandlersMayDestroyAnyWindow) {
     struct Case {
         unsigned moment;
