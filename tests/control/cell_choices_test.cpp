@@ -14,14 +14,14 @@
 #include "platform/window/clipboard.h"
 #include "platform/window/input_time.h"
 #include "platform/window/user_interface.h"
-#include "tests/control/typed_cells.h"
+#include "tests/control/edited_cells.h"
 #include "tests/support/user_actions.h"
 
 using namespace rowvane;
 
 namespace {
 
-class ChosenCells : public TypedCells {
+class ChoiceCells : public EditedCells {
  protected:
     void openList(std::u16string_view values, std::u16string_view style = u"ddlb.limit=0") {
         open(cell(1, 0, style) + cell(2, 1));
@@ -43,7 +43,7 @@ struct Hearer : UserInterface {
 
 }  // namespace
 
-TEST(CellChoices, AreFoundByTheirNamesWhateverWasChosenBefore) {
+TEST(CellChoices, FindAnEntryByTypedLettersWhateverIsSelected) {
     const std::vector<std::u16string_view> lists[] = {
         {u"January", u"February", u"March", u"April", u"May", u"June", u"July", u"August", u"September",
          u"October", u"November", u"December"},
@@ -65,7 +65,7 @@ TEST(CellChoices, AreFoundByTheirNamesWhateverWasChosenBefore) {
     }
 }
 
-TEST_F(ChosenCells, FollowLettersInTheirOwnRow) {
+TEST_F(ChoiceCells, BeginANewSearchByLettersInEachRow) {
     Hearer hearer;
     const UserInterfaceScope here{hearer};
     openList(u"Ash\ta/Asp\tp/Spruce\ts/Smith\t1/Smith\t2");
@@ -89,7 +89,7 @@ TEST_F(ChosenCells, FollowLettersInTheirOwnRow) {
 }
 
 // The host program saves the chosen value, retrieves the rows, and returns to the record.
-TEST_F(ChosenCells, FollowWordsWhileAllRowsComeAnew) {
+TEST_F(ChoiceCells, ContinueTheSearchByLettersWhenRowsAreRefreshed) {
     for (const bool isOpen : {false, true}) {
         openList(u"One\t1/Three\t3/Ten\t4", isOpen ? u"ddlb.limit=0 ddlb.showlist=yes" : u"ddlb.limit=0");
         for (const char16_t letter : {u't', u'e', u'n'}) {
@@ -102,7 +102,7 @@ TEST_F(ChosenCells, FollowWordsWhileAllRowsComeAnew) {
     }
 }
 
-TEST_F(ChosenCells, KeepToTheirRowWhileOthersComeAndGo) {
+TEST_F(ChoiceCells, KeepTheKeysInTheirRowWhenRowsAreInsertedOrDeleted) {
     openList(u"One\t1/Two\t2/Three\t3");
     for (int row = 1; row <= 5; ++row) set(row, u"1");
     const DropDown& list = rvInstanceGetCtrl(*instance)->input().dropDown();
@@ -127,7 +127,7 @@ TEST_F(ChosenCells, KeepToTheirRowWhileOthersComeAndGo) {
 
 // For example, letters that the user types after a save and a retrieve don't get into the text cell next to
 // the list.
-TEST_F(ChosenCells, AreWhereTheProgramGoesBackToTheirRecord) {
+TEST_F(ChoiceCells, AreCurrentAgainWhenTheProgramReturnsToTheirRecord) {
     open(cell(1, 1, u"ddlb.limit=0") + cell(2, 0));
     click(window, {60, 50});
     setInputTime(5000);
@@ -139,7 +139,7 @@ TEST_F(ChosenCells, AreWhereTheProgramGoesBackToTheirRecord) {
     setInputTime(std::nullopt);
 }
 
-TEST_F(ChosenCells, TakeBackWhatKeysChose) {
+TEST_F(ChoiceCells, UndoAChoiceThatWasMadeWithKeys) {
     openList(u"One\t1/Two\t2/Three\t3");
     set(1, u"1");
     rvRowSetStatus(*instance, 1, 0, 0);  // as it was retrieved
@@ -159,7 +159,7 @@ TEST_F(ChosenCells, TakeBackWhatKeysChose) {
     EXPECT_FALSE(instance->table->row(0)->isModified()) << "there is nothing to save";
 }
 
-TEST_F(ChosenCells, HaveAButtonForEachEntry) {
+TEST_F(ChoiceCells, ShowARadioButtonForEachEntry) {
     open(cell(1, 0, u"radiobuttons.columns=5"));
     ASSERT_EQ(modifyProperties(*instance, u"a.values=\"None\t1/None\t2/B\t3/C\t4/D\t4\" a.width=\"200\""),
               u"");
@@ -172,7 +172,7 @@ TEST_F(ChosenCells, HaveAButtonForEachEntry) {
     EXPECT_EQ(item(1, 1), u"3");
 }
 
-TEST_F(ChosenCells, ReachEachRowOfAnotherReport) {
+TEST_F(ChoiceCells, FindEachRowOfTheReportThatFillsTheirList) {
     const std::string folder = testing::TempDir() + "rowvane_choices" + std::to_string(getpid());
     std::filesystem::create_directory(folder);
     std::ofstream(folder + "/people.rv")

@@ -20,12 +20,12 @@
 #include "platform/window/user_interface.h"
 #include "platform/window/window_paint.h"
 #include "rowvane/codes.h"
-#include "tests/control/typed_cells.h"
+#include "tests/control/edited_cells.h"
 #include "tests/support/user_actions.h"
 
 using namespace rowvane;
 
-TEST_F(TypedCells, BelongToTheObjectThatWasClicked) {
+TEST_F(EditedCells, BelongToTheObjectThatWasClicked) {
     open(u"column(id=1 band=header x=\"0\" y=\"0\" width=\"50\" height=\"18\") " + cell(1, 0, u"name=one") +
          cell(1, 1, u"name=two") + cell(2, 2, u"name=n"));
     click(window, {10, 45});
@@ -40,7 +40,7 @@ TEST_F(TypedCells, BelongToTheObjectThatWasClicked) {
     EXPECT_EQ(editor(), (Point{50, 41}));
 }
 
-TEST_F(TypedCells, HaveTheirLettersInTheSamePlaceWhileTheyAreEdited) {
+TEST_F(EditedCells, ShowTheirTextAtTheSamePositionWhileTheyAreEdited) {
     const auto firstInk = [&](int top) {  // in a cell at 50
         const Image image = windowImage(window);
         for (int x = 50; x < 100; ++x)
@@ -62,7 +62,7 @@ TEST_F(TypedCells, HaveTheirLettersInTheSamePlaceWhileTheyAreEdited) {
     }
 }
 
-TEST_F(TypedCells, MayBeEditedDifferentlyFromRowToRow) {
+TEST_F(EditedCells, MayBeEditedDifferentlyFromRowToRow) {
     open(cell(1, 0, u"name=odd visible=\"0~tif(getrow()=2,0,1)\"") +
          cell(1, 0,
               u"name=even visible=\"0~tif(getrow()=2,1,0)\" checkbox.text=\"\" checkbox.on=\"y\" "
@@ -76,14 +76,14 @@ TEST_F(TypedCells, MayBeEditedDifferentlyFromRowToRow) {
     EXPECT_EQ(item(2, 1), u"y");
 }
 
-TEST_F(TypedCells, StandSideBySideInOneBand) {
+TEST_F(EditedCells, CanBelongToSeveralRowsInOneBand) {
     open(cell(1, 0, u"row_in_detail=1") + cell(1, 1, u"row_in_detail=2"), u"rows_per_detail=2", 6);
     click(window, {60, 45});
     EXPECT_EQ(currentDataRow(*instance), 3);
     EXPECT_EQ(editor(), (Point{50, 41}));
 }
 
-TEST_F(TypedCells, AreEditedInTheirPane) {
+TEST_F(EditedCells, AreEditedInTheirPane) {
     open(u"column(id=1 band=detail x=\"300\" y=\"0\" width=\"50\" height=\"18\" tabsequence=10)", u"", 5,
          WS_HSCROLL | controlCanSplit);
     ASSERT_EQ(modifyProperties(*instance,
@@ -98,7 +98,7 @@ TEST_F(TypedCells, AreEditedInTheirPane) {
     EXPECT_EQ(item(1, 1), u"right");
 }
 
-TEST_F(TypedCells, KeepTheOrderOfRightToLeftText) {
+TEST_F(EditedCells, KeepTheOrderOfRightToLeftText) {
     open(
         u"column(id=1 band=detail x=\"0\" y=\"0\" width=\"150\" height=\"18\" tabsequence=10 righttoleft=1)");
     click(window, {10, 25});
@@ -118,7 +118,7 @@ TEST_F(TypedCells, KeepTheOrderOfRightToLeftText) {
     EXPECT_EQ(item(1, 1), u"שלום D");
 }
 
-TEST_F(TypedCells, TakeWhatTheListShows) {
+TEST_F(EditedCells, StoreTheValueOfATypedListEntry) {
     for (std::u16string_view style : {u"edit.codetable=yes", u"ddlb.allowedit=yes ddlb.limit=0"}) {
         open(cell(1, 0, style));
         click(window, {10, 25});
@@ -130,7 +130,7 @@ TEST_F(TypedCells, TakeWhatTheListShows) {
     }
 }
 
-TEST_F(TypedCells, CloseTheirListWhenPeopleGoElsewhere) {
+TEST_F(EditedCells, CloseTheirListWhenTheirRowColumnOrFocusChanges) {
     open(cell(1, 0, u"name=a ddlb.limit=0"));
     DropDown& list = rvInstanceGetCtrl(*instance)->input().dropDown();
     const std::function<void()> reasons[] = {
@@ -156,7 +156,7 @@ TEST_F(TypedCells, CloseTheirListWhenPeopleGoElsewhere) {
     }
 }
 
-TEST_F(TypedCells, FindEntriesByTheirFirstLetters) {
+TEST_F(EditedCells, FindEntriesByTheirFirstLetters) {
     open(cell(1, 0, u"name=a ddlb.limit=0"));
     ASSERT_EQ(modifyProperties(*instance, u"a.values=\"Blue\t1/Black\t2/Brown\t3\""), u"");
     click(window, {45, 25});
@@ -164,7 +164,7 @@ TEST_F(TypedCells, FindEntriesByTheirFirstLetters) {
     EXPECT_EQ(item(1, 1), u"2");
 }
 
-TEST_F(TypedCells, GoWhenTheOwnerEndsTheControlInAScrollBar) {
+TEST_F(EditedCells, CanBeDestroyedWhileScrollBarsAreUpdated) {
     open(cell(1, 0), u"", 50, WS_VSCROLL | WS_HSCROLL);
     click(window, {10, 25});
     instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
@@ -176,7 +176,7 @@ TEST_F(TypedCells, GoWhenTheOwnerEndsTheControlInAScrollBar) {
     EXPECT_FALSE(isWindow(window));
 }
 
-TEST_F(TypedCells, GoWhenTheOwnerTakesTheirColumnAway) {
+TEST_F(EditedCells, CloseTheirEditorWhenAnEventHandlerDestroysTheirColumn) {
     open(cell(1, 0, u"name=a") + cell(2, 1));
     click(window, {10, 25});
     instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
@@ -189,7 +189,7 @@ TEST_F(TypedCells, GoWhenTheOwnerTakesTheirColumnAway) {
     EXPECT_FALSE(rvInstanceGetCtrl(*instance)->editor().isOpen());
 }
 
-TEST_F(TypedCells, HaveNoEditorBelowAClosedNode) {
+TEST_F(EditedCells, CloseTheirEditorWhenAGroupIsSelected) {
     open(cell(1, 0), u"processing=8", 5, 0,
          u"group(level=1 by=(\"n\") header.height=20 trailer.height=0) "
          u"tree(type=1 indent=10 selectnodebymouse=yes defaultexpandtolevel=2)");
@@ -201,7 +201,7 @@ TEST_F(TypedCells, HaveNoEditorBelowAClosedNode) {
     EXPECT_FALSE(instance->editing.changed);
 }
 
-TEST_F(TypedCells, AreNotEnteredBelowAClosedNode) {
+TEST_F(EditedCells, AreNotEnteredInACollapsedNode) {
     open(cell(1, 0), u"processing=8", 5, 0,
          u"group(level=1 by=(\"n\") header.height=20 trailer.height=0) "
          u"tree(type=1 indent=10 selectnodebymouse=yes defaultexpandtolevel=1)");
@@ -217,7 +217,7 @@ TEST_F(TypedCells, AreNotEnteredBelowAClosedNode) {
     EXPECT_EQ(instance->table->currentColumn, 1);
 }
 
-TEST_F(TypedCells, HearADoubleClickThatOpensThem) {
+TEST_F(EditedCells, ReportADoubleClickThatOpensTheirEditor) {
     open(cell(1, 0));
     std::vector<RVNotifyCode> events;
     instance->owner.eventWords[0] = ~0u;
@@ -231,7 +231,7 @@ TEST_F(TypedCells, HearADoubleClickThatOpensThem) {
     EXPECT_EQ(item(2, 1), u"new");
 }
 
-TEST_F(TypedCells, LeaveEnterToTheOwnerAlsoWhereTheyTakeLines) {
+TEST_F(EditedCells, LetTheEventHandlerProcessEnterEvenInMultilineText) {
     open(
         u"column(id=1 band=detail x=\"0\" y=\"0\" width=\"50\" height=\"60\" tabsequence=10 "
         u"edit.autoselect=yes)");
@@ -251,7 +251,7 @@ TEST_F(TypedCells, LeaveEnterToTheOwnerAlsoWhereTheyTakeLines) {
     EXPECT_EQ(item(1, 1), u"ab\r\nc");
 }
 
-TEST_F(TypedCells, GoOnWhenTheirNumberIsFull) {
+TEST_F(EditedCells, MoveToTheNextCellWhenTheirMaskIsFull) {
     open(cell(2, 0, u"editmask.mask=\"##0\" editmask.autoskip=yes") + cell(1, 1));
     click(window, {10, 25});
     sendMessage(focusWindow(), EM_SETSEL, 0, -1);
@@ -262,7 +262,7 @@ TEST_F(TypedCells, GoOnWhenTheirNumberIsFull) {
     EXPECT_EQ(item(1, 2), u"123");
 }
 
-TEST_F(TypedCells, HaveNoNumberWhenTheirMaskIsEmptied) {
+TEST_F(EditedCells, BecomeNullWhenTheirNumberMaskIsEmptied) {
     open(cell(2, 0, u"editmask.mask=\"#,##0.00\"") + cell(1, 1));
     click(window, {10, 25});
     typeKey(VK_DELETE);
@@ -271,7 +271,7 @@ TEST_F(TypedCells, HaveNoNumberWhenTheirMaskIsEmptied) {
     EXPECT_TRUE(instance->table->isNull(*instance->table->row(0), 2));
 }
 
-TEST_F(TypedCells, HaveNoEditorWhenTheirNodeCloses) {
+TEST_F(EditedCells, CloseTheirEditorWhenTheirNodeIsCollapsed) {
     open(cell(1, 0), u"processing=8", 5, 0,
          u"group(level=1 by=(\"n\") header.height=20 trailer.height=0) "
          u"tree(type=1 indent=10 selectnodebymouse=yes defaultexpandtolevel=2)");
@@ -288,7 +288,7 @@ TEST_F(TypedCells, HaveNoEditorWhenTheirNodeCloses) {
     EXPECT_EQ(item(1, 1), u"x");
 }
 
-TEST_F(TypedCells, TakeNoMoreThanTheyAllow) {
+TEST_F(EditedCells, RefuseTextBeyondTheirLimit) {
     open(cell(2, 0, u"editmask.mask=\"#,##0.00\"") + cell(1, 1, u"name=a edit.limit=9") +
          cell(1, 2, u"inkedit.displayonly=yes"));
     click(window, {10, 25});
@@ -306,7 +306,7 @@ TEST_F(TypedCells, TakeNoMoreThanTheyAllow) {
     EXPECT_EQ(item(1, 1), u"123");
 }
 
-TEST_F(TypedCells, HaveTheUsersPointOnTheNumberPad) {
+TEST_F(EditedCells, InsertTheRegionalDecimalSeparatorFromTheNumericKeypad) {
     settings().set(u"intl", u"sDecimal", u",");
     open(cell(2, 0));
     click(window, {10, 25});
@@ -317,7 +317,7 @@ TEST_F(TypedCells, HaveTheUsersPointOnTheNumberPad) {
     settings().reset();
 }
 
-TEST_F(TypedCells, ShowWhatStandsForTheirValuesBehindAMaskToo) {
+TEST_F(EditedCells, ShowTheCodeTableTextOfTheirValueEvenWithAMask) {
     open(cell(1, 0, u"editmask.mask=\"aaa\" editmask.codetable=yes"));
     rvItemSetTyped(*instance, {1, 1}, std::u16string_view(u"B"));
     std::u16string shown;
@@ -325,7 +325,7 @@ TEST_F(TypedCells, ShowWhatStandsForTheirValuesBehindAMaskToo) {
     EXPECT_EQ(shown, u"A");
 }
 
-TEST_F(TypedCells, HaveRoomForAllDigits) {
+TEST_F(EditedCells, WidenTheirEditorForLongNumbers) {
     for (const bool isRight : {false, true}) {
         open(cell(1, 0) + cell(2, 1, isRight ? u"alignment=\"1\"" : u""));
         click(window, {60, 25});
@@ -343,7 +343,7 @@ TEST_F(TypedCells, HaveRoomForAllDigits) {
     }
 }
 
-TEST_F(TypedCells, KeepTheListThatAlwaysShows) {
+TEST_F(EditedCells, KeepAPermanentListOpen) {
     open(cell(1, 0, u"name=a ddlb.limit=0 ddlb.showlist=yes") + cell(2, 1));
     const DropDown& list = rvInstanceGetCtrl(*instance)->input().dropDown();
     click(window, {10, 25});
@@ -362,7 +362,7 @@ TEST_F(TypedCells, KeepTheListThatAlwaysShows) {
     EXPECT_FALSE(list.isOpen());
 }
 
-TEST_F(TypedCells, ShowAnotherReportUntilTheyEnd) {
+TEST_F(EditedCells, ShowAnotherReportAsTheirList) {
     const std::string folder = testing::TempDir() + "rowvane_lists" + std::to_string(getpid());
     std::filesystem::create_directory(folder);
     std::ofstream(folder + "/names.rv")
@@ -389,7 +389,7 @@ TEST_F(TypedCells, ShowAnotherReportUntilTheyEnd) {
     std::filesystem::remove_all(folder);
 }
 
-TEST_F(TypedCells, KeepTheirTextOnALineWhereTheyHaveRoomForOne) {
+TEST_F(EditedCells, WrapTextOnlyIfTheyHaveRoomForSeveralLines) {
     open(cell(1, 0));
     click(window, {10, 30});
     for (const int lines : {1, 2}) {
@@ -400,7 +400,7 @@ TEST_F(TypedCells, KeepTheirTextOnALineWhereTheyHaveRoomForOne) {
     }
 }
 
-TEST_F(TypedCells, ShowAllLinesWhereTheRowGrows) {
+TEST_F(EditedCells, GrowWithTheirTextInAnAutosizedRow) {
     open(cell(1, 0, u"height.autosize=yes"));
     click(window, {10, 30});
     auto height = [&] {
@@ -416,7 +416,7 @@ TEST_F(TypedCells, ShowAllLinesWhereTheRowGrows) {
 }
 
 // Each row is a letter on a page of its own.
-TEST_F(TypedCells, TakeLinesInLetters) {
+TEST_F(EditedCells, AcceptSeveralLinesInRichTextReports) {
     show(
         u"release 10.5; rowvane(units=1 processing=7) detail(text=\"{\\rtf1\\fs20 {\\field{\\*\\fldinst "
         u"MERGEFIELD note}}\\par}\") table(column=(type=char(99) name=note dbname=\"note\")) "
@@ -434,7 +434,7 @@ TEST_F(TypedCells, TakeLinesInLetters) {
     EXPECT_EQ(item(2, 1), u"next");
 }
 
-TEST_F(TypedCells, EndTheirSelectionWhereThereIsNoOtherLine) {
+TEST_F(EditedCells, RemoveTheSelectionWhenPageDownFindsNoOtherLine) {
     show(
         u"release 10.5; rowvane(units=1) detail(height=90) table(column=(type=char(99) name=a dbname=\"a\")) "
         u"data(\"1 Mill Lane\",\"next\") column(id=1 band=detail x=\"0\" y=\"0\" width=\"150\" height=\"80\" "
@@ -447,7 +447,7 @@ TEST_F(TypedCells, EndTheirSelectionWhereThereIsNoOtherLine) {
     EXPECT_EQ(item(1, 1), u"1 Mill Lane, late");
 }
 
-TEST_F(TypedCells, GoOnWithATextThatWasAccepted) {
+TEST_F(EditedCells, ContinueATextThatWasAccepted) {
     open(cell(1, 0) + cell(2, 1, u"editmask.mask=\"##0\""));
     click(window, {10, 30});
     for (int column : {1, 2}) {
@@ -475,7 +475,7 @@ TEST_F(TypedCells, GoOnWithATextThatWasAccepted) {
     EXPECT_EQ(item(1, 1), u"z");
 }
 
-TEST_F(TypedCells, HearWhenPeopleComeBackToTheirText) {
+TEST_F(EditedCells, KeepThePendingEditWhenTheWindowIsDeactivated) {
     open(cell(1, 0));
     click(window, {10, 30});
     typeText(u"a");
@@ -498,7 +498,7 @@ TEST_F(TypedCells, HearWhenPeopleComeBackToTheirText) {
     }
 }
 
-TEST_F(TypedCells, GoWhenTheProgramEndsTheControlInAnExpression) {
+TEST_F(EditedCells, CanBeDestroyedByAHostFunctionInAnExpression) {
     struct Leaver : HostVm {
         Function vmFunctionFind(std::u16string_view, std::span<const Type>) override {
             return {.found = Found::Yes, .returnType = Number};

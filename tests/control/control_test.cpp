@@ -60,7 +60,7 @@ const std::uint32_t red = pixelOf(255), white = pixelOf(0xFFFFFF);
 
 }  // namespace
 
-TEST(Control, ShowsWhatHappensToItsRows) {
+TEST(Control, ShowsChangesOfItsRows) {
     ControlWindow control(report(redRows, {0, 1}));
     Image before = control.image();
     EXPECT_EQ(before.at(5, 5), red);
@@ -100,7 +100,7 @@ TEST(Control, MovesRowsWhenOthersGrow) {
     EXPECT_EQ(rvInstanceGetCtrl(control.instance)->view().layout.line(6)->top, before + 40);
 }
 
-TEST(Control, GrowsARowWithAnotherFormat) {
+TEST(Control, GrowsARowWhenAnotherFormatNeedsMoreLines) {
     ControlWindow control(
         report(u"rowvane(units=1) header(height=0) detail(height=20 height.autosize=yes) footer(height=0) "
                u"compute(band=detail name=c x=\"0\" y=\"0\" width=\"40\" height=\"18\" height.autosize=yes "
@@ -112,7 +112,7 @@ TEST(Control, GrowsARowWithAnotherFormat) {
     EXPECT_GT(shown.view().layout.line(1)->top, 20);
 }
 
-TEST(Control, PutsAChangedRowIntoItsGroup) {
+TEST(Control, UpdatesTheGroupsWhenARowChanges) {
     ControlWindow control(
         report(u"rowvane(units=1) detail(height=10) group(level=1 by=(\"a\")) "
                u"compute(name=s band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" "
@@ -174,7 +174,7 @@ TEST(Control, SelectsTheCurrentRowOfAList) {
     EXPECT_TRUE(instance.selectedRows.contains(instance.table->row(2)->id));
 }
 
-TEST(Control, MovesItsPictures) {
+TEST(Control, PlaysAnimatedPictures) {
     systemClock().set({});
     ControlWindow control(report(
         u"rowvane(units=1) header(height=0) detail(height=20) footer(height=0) bitmap(band=detail name=p "
@@ -197,7 +197,7 @@ TEST(Control, MovesItsPictures) {
     systemClock().followMachine();
 }
 
-TEST(Control, TellsItsParent) {
+TEST(Control, NotifiesItsParentWindow) {
     static std::vector<std::uintptr_t> told;
     registerWindowClass(
         {.name = u"owner of a control",
@@ -224,7 +224,7 @@ TEST(Control, TellsItsParent) {
     destroyWindow(parent);
 }
 
-TEST(Control, EndsInTheMiddleOfAMessage) {
+TEST(Control, CanBeDestroyedWhileItProcessesAMessage) {
     auto instance = report(redRows, 1);
     std::uint32_t id = instance->id;
     instance->owner.listener = [](RVInstance& control, RVNotifyCode code) {

@@ -3,7 +3,7 @@
 #include "control/button_action.h"
 #include "paint/hit_test.h"
 #include "rowvane/window.h"
-#include "tests/control/typed_cells.h"
+#include "tests/control/edited_cells.h"
 #include "tests/support/user_actions.h"
 
 using namespace rowvane;
@@ -11,7 +11,7 @@ using namespace rowvane;
 namespace {
 
 // Moving the mouse while a button is held down.
-class Dragged : public TypedCells {
+class Dragging : public EditedCells {
  protected:
     // Returns a cell that can't be edited, because the tab key doesn't reach it.
     static std::u16string still(int column, int place, std::u16string_view more = u"") {
@@ -30,7 +30,7 @@ class Dragged : public TypedCells {
 
 }  // namespace
 
-TEST_F(Dragged, CellsAreSelectedWhereNobodyTypes) {
+TEST_F(Dragging, SelectsCellsThatCannotBeEdited) {
     open(still(1, 0, u"name=a") + still(2, 1, u"name=n") + cell(1, 2, u"name=typed"), u"processing=1");
     drag(window, {10, 30}, {70, 70});
     EXPECT_EQ(told(u"rowvane.selected"), "1/3/a/n");
@@ -44,7 +44,7 @@ TEST_F(Dragged, CellsAreSelectedWhereNobodyTypes) {
     EXPECT_EQ(told(u"rowvane.selected"), "");
 }
 
-TEST_F(Dragged, ColumnsOfAGridAreSelectedMovedAndResized) {
+TEST_F(Dragging, MovesAndResizesTheColumnsOfAGrid) {
     open(still(1, 0, u"name=a") + still(2, 1, u"name=n") +
              u"text(band=header name=t text=\"A\" x=\"0\" y=\"0\" width=\"50\" height=\"18\") ",
          u"processing=1");
@@ -64,7 +64,7 @@ TEST_F(Dragged, ColumnsOfAGridAreSelectedMovedAndResized) {
     EXPECT_EQ(told(u"n.x a.x t.x"), "2\n54\n54");
 }
 
-TEST_F(Dragged, CellsGrowWithTheirRow) {
+TEST_F(Dragging, ResizesTheCellsOfARowWithIt) {
     open(cell(1, 0, u"name=a"), u"row.resize=1");
     drag(window, {190, 39}, {190, 49});
     const ReportView& view = rvInstanceGetCtrl(*instance)->view();
@@ -73,7 +73,7 @@ TEST_F(Dragged, CellsGrowWithTheirRow) {
     EXPECT_EQ(rvGobRect(view, column, 1).height(), 18);
 }
 
-TEST_F(Dragged, OneRowGrowsWhereAllSizeThemselves) {
+TEST_F(Dragging, ResizesASingleRowOfAnAutosizedBand) {
     open(cell(1, 0, u"name=a height.autosize=yes"), u"row.resize=1");
     ASSERT_EQ(modifyProperties(*instance, u"rowvane.detail.height.autosize=yes"), u"");
     dispatchMessages();
@@ -85,7 +85,7 @@ TEST_F(Dragged, OneRowGrowsWhereAllSizeThemselves) {
     EXPECT_EQ(view.layout.line(1)->height, before);
 }
 
-TEST_F(Dragged, EmptyCellsKeepTheirHeightBesideARowThatWasPulled) {
+TEST_F(Dragging, ResizesNoOtherRowsWithEmptyCells) {
     open(cell(1, 0, u"name=a height.autosize=yes"), u"row.resize=1");
     ASSERT_EQ(modifyProperties(*instance, u"rowvane.detail.height.autosize=yes"), u"");
     dispatchMessages();
@@ -98,7 +98,7 @@ TEST_F(Dragged, EmptyCellsKeepTheirHeightBesideARowThatWasPulled) {
     EXPECT_EQ(rvGobRect(view, column, instance->table->rowCount() - 1).height(), before - 2);
 }
 
-TEST_F(Dragged, LinesAreTakenByAnEnd) {
+TEST_F(Dragging, MovesALineOrOneOfItsEnds) {
     open(
         u"line(band=header name=l x1=\"60\" y1=\"10\" x2=\"10\" y2=\"10\" pen.style=\"0\" pen.width=\"1\" "
         u"pen.color=\"0\" background.mode=\"1\" background.color=\"0\" resizeable=1 moveable=1) ");
@@ -108,7 +108,7 @@ TEST_F(Dragged, LinesAreTakenByAnEnd) {
     EXPECT_EQ(told(u"l.x1 l.y1 l.x2 l.y2"), "85\n12\n15\n12");
 }
 
-TEST_F(Dragged, NothingHasHappenedWhenTheMouseIsLost) {
+TEST_F(Dragging, ChangesNothingWhenItIsInterrupted) {
     open(u"text(band=header name=t text=\"A\" x=\"0\" y=\"0\" width=\"50\" height=\"18\" moveable=1) ");
     const std::function<void()> losses[] = {
         [&] { sendMessage(window, WM_CANCELMODE); },
@@ -126,7 +126,7 @@ TEST_F(Dragged, NothingHasHappenedWhenTheMouseIsLost) {
     }
 }
 
-TEST_F(Dragged, TheRowOfAListGoesWithTheMouse) {
+TEST_F(Dragging, MovesTheCurrentRowOfAListWithTheMouse) {
     constexpr std::uint32_t list = 4;
     open(still(1, 0), u"", 9, list);
     listen();

@@ -101,7 +101,7 @@ class Handwriting : public testing::Test {
 
 }  // namespace
 
-TEST_F(Handwriting, BecomesTextWhenPeopleLeaveTheCell) {
+TEST_F(Handwriting, IsConvertedToTextWhenTheUserLeavesTheCell) {
     EXPECT_EQ(pen.openCells, 1);
     EXPECT_EQ(pen.factoid, u"DATE|TIME");
     EXPECT_EQ(pen.text, u"x");
@@ -113,7 +113,7 @@ TEST_F(Handwriting, BecomesTextWhenPeopleLeaveTheCell) {
     EXPECT_EQ(pen.changes, 1);
 }
 
-TEST_F(Handwriting, KeepsPeopleWhileTheyWrite) {
+TEST_F(Handwriting, KeepsTheCurrentCellWhileTheUserWrites) {
     pen.isWriting = 3;
     EXPECT_EQ(describeProperties(*instance, u"a.inkedit.status"), u"3");
     typeKey(VK_DOWN);
@@ -121,7 +121,7 @@ TEST_F(Handwriting, KeepsPeopleWhileTheyWrite) {
     EXPECT_EQ(instance->table->currentRow, 0);
 }
 
-TEST_F(Handwriting, GoesTogetherWithTyping) {
+TEST_F(Handwriting, CanBeCombinedWithTyping) {
     typeText(u"1");
     EXPECT_EQ(pen.text, u"1");
     pen.text = u"new";
@@ -131,7 +131,7 @@ TEST_F(Handwriting, GoesTogetherWithTyping) {
     EXPECT_EQ(item(1), u"new!");
 }
 
-TEST_F(Handwriting, MayEndTheControlWhenItCloses) {
+TEST_F(Handwriting, CanDestroyTheControlWhenItCloses) {
     RVRowvaneCtrl& control = *rvInstanceGetCtrl(*instance);
     setFocus({});
     pen.closes = window;
@@ -139,7 +139,7 @@ TEST_F(Handwriting, MayEndTheControlWhenItCloses) {
     EXPECT_THROW(control.placeEditor(), InstanceDestroyed);
 }
 
-TEST_F(Handwriting, GoesOnWithoutTheOwnerOfTheRows) {
+TEST_F(Handwriting, CanDestroyAnotherControlThatOwnsTheRows) {
     RVRowvaneCtrl& control = *rvInstanceGetCtrl(*instance);
     const std::function<void()> calls[] = {
         [&] {

@@ -32,7 +32,7 @@ const std::u16string look =
 
 }  // namespace
 
-TEST(MouseTarget, TakesObjectsAtTheirEdges) {
+TEST(MouseTarget, FindsTheEdgesOfObjects) {
     const Shown shown(
         u"rowvane(units=1 row.resize=1 pointer=\"cross!\") header(height=0) footer(height=0) "
         u"detail(height=100 pointer=\"help!\") rectangle(name=r band=detail x=\"20\" y=\"20\" "
@@ -51,7 +51,7 @@ TEST(MouseTarget, TakesObjectsAtTheirEdges) {
     EXPECT_EQ(shown.at(150, 99), sees(5, Handle::RowEdge));
 }
 
-TEST(MouseTarget, TakesTheColumnsOfAGridInItsHeader) {
+TEST(MouseTarget, FindsTheColumnsOfAGridInItsHeader) {
     const Shown shown(
         u"rowvane(units=1 processing=1 pointer=\"cross!\") header(height=20) detail(height=20) "
         u"column(name=a band=detail id=1 x=\"0\" y=\"0\" width=\"60\" height=\"18\" tabsequence=10)");

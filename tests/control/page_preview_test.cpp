@@ -87,7 +87,7 @@ TEST_F(PagePreviewTest, ShowsASheetWithRulersAroundIt) {
     }
 }
 
-TEST_F(PagePreviewTest, HasThePagesOfPaper) {
+TEST_F(PagePreviewTest, HasTheSamePagesAsThePrintout) {
     RVInstance& control = open(tenToAPage, 45);
     RVRowvaneCtrl& view = *rvInstanceGetCtrl(control);
     ASSERT_EQ(view.preview()->sheets(), 5);
@@ -117,7 +117,7 @@ TEST_F(PagePreviewTest, HasThePagesOfPaper) {
     EXPECT_EQ(control.table->firstVisibleRow, 10);  // continues with the rows of the sheet
 }
 
-TEST_F(PagePreviewTest, TurnsOnePageWithANotch) {
+TEST_F(PagePreviewTest, TurnsOnePageForEachNotchOfTheWheel) {
     RVInstance& control = open(tenToAPage, 40);
     dispatchMessages();
     moveMouse({500, 500});
@@ -130,7 +130,7 @@ TEST_F(PagePreviewTest, TurnsOnePageWithANotch) {
     EXPECT_EQ(preview.sheet(), 2);
 }
 
-TEST_F(PagePreviewTest, PlacesAreMeasuredOnPaper) {
+TEST_F(PagePreviewTest, MeasuresScrollPositionsOnPaper) {
     RVInstance& control = open(tenToAPage, 45);
     for (std::u16string_view zoom : {u"100", u"50"}) {
         modify(control, u"rowvane.print.preview.zoom=" + std::u16string(zoom));
@@ -159,7 +159,7 @@ TEST_F(PagePreviewTest, MarginsAreDraggedInTheRulers) {
     EXPECT_NEAR(control.print.marginLeft, 816 - 24, 3);
 }
 
-TEST_F(PagePreviewTest, TheDialogPrintsThePageThatIsSeen) {
+TEST_F(PagePreviewTest, ThePrintDialogOffersTheVisiblePage) {
     struct Person : UserInterface {
         void answerDialog(Dialog& dialog) override {
             canChoose = dialog.canReach(3113);
@@ -181,7 +181,7 @@ TEST_F(PagePreviewTest, TheDialogPrintsThePageThatIsSeen) {
     EXPECT_FALSE(person.canChoose);
 }
 
-TEST_F(PagePreviewTest, IsAllThatReportsWithOthersInsideHave) {
+TEST_F(PagePreviewTest, IsAlwaysShownForReportsWithNestedReports) {
     RVInstance& control = open(tenToAPage, 3);
     modify(control, u"rowvane.print.preview=no");
     EXPECT_EQ(describeProperties(control, u"rowvane.print.preview"), u"no");
@@ -189,7 +189,7 @@ TEST_F(PagePreviewTest, IsAllThatReportsWithOthersInsideHave) {
     EXPECT_EQ(describeProperties(control, u"rowvane.print.preview"), u"yes");
 }
 
-TEST_F(PagePreviewTest, RowsAreBackWhenItWasPrinted) {
+TEST_F(PagePreviewTest, IsReplacedByTheRowsAfterPrinting) {
     struct Person : UserInterface {
         bool setUpPrint(PrintRequest& request) override {
             currentPage = request.currentPage;

@@ -10,7 +10,7 @@
 #include "platform/database/database.h"
 #include "platform/window/input_time.h"
 #include "platform/window/user_interface.h"
-#include "tests/control/typed_cells.h"
+#include "tests/control/edited_cells.h"
 #include "tests/support/user_actions.h"
 
 using namespace rowvane;
@@ -18,7 +18,7 @@ using namespace rowvane;
 namespace {
 
 // A hundred lots in a database. The host program retrieves them again while the user edits them.
-class RefreshedRows : public TypedCells {
+class RefreshedRows : public EditedCells {
  protected:
     void SetUp() override {
         auto connected = connectDatabase({.database = u":memory:"});
@@ -31,7 +31,7 @@ class RefreshedRows : public TypedCells {
     }
     void TearDown() override {
         setInputTime(std::nullopt);
-        TypedCells::TearDown();
+        EditedCells::TearDown();
     }
     void run(std::u16string_view statement) {
         auto cursor = database->openCursor();
@@ -83,7 +83,7 @@ class RefreshedRows : public TypedCells {
 
 }  // namespace
 
-TEST_F(RefreshedRows, LeaveTheWordWithItsItem) {
+TEST_F(RefreshedRows, KeepThePendingEditWithItsItem) {
     const auto write = [&](int row, double price) { rvItemSetTyped(*instance, {row, 3}, price); };
     const struct {
         const char* what;
@@ -135,7 +135,7 @@ struct BusyDesktop : Desktop {
 
 }  // namespace
 
-TEST_F(RefreshedRows, StoreNoEndOfATextThatWasBegunWhileTheyWereRead) {
+TEST_F(RefreshedRows, DiscardATextThatWasBegunDuringTheRetrieve) {
     enterPrice();
     const BusyDesktop desktop([&] { typeAfter(100, u"3."); });
     refresh(0, Messages::Process);
@@ -149,7 +149,7 @@ TEST_F(RefreshedRows, StoreNoEndOfATextThatWasBegunWhileTheyWereRead) {
     EXPECT_EQ(item(4, 3), u"7") << "the next text is stored in the same column";
 }
 
-TEST_F(RefreshedRows, ContinueATextInTheFirstRecordThatNobodySelectedAgain) {
+TEST_F(RefreshedRows, ContinueThePendingEditOfTheFirstRecord) {
     enterPrice();
     setRow(1);
     typeAfter(2000, u"36");
@@ -196,7 +196,7 @@ TEST_F(RefreshedRows, LoseOnlyTheInterruptedCodeOfAScanner) {
     }
 }
 
-TEST_F(RefreshedRows, GetNoTextThatWasBegunBeforeTheCurrentRecordWasVisible) {
+TEST_F(RefreshedRows, DiscardATextThatWasBegunWhileTheCurrentRecordWasHidden) {
     click(window, {10, 30});
     refresh();
     turnWheel(-120 * 10);
@@ -212,7 +212,7 @@ TEST_F(RefreshedRows, GetNoTextThatWasBegunBeforeTheCurrentRecordWasVisible) {
     EXPECT_EQ(item(1, currentCell(*instance).column - 1), u"365");
 }
 
-TEST_F(RefreshedRows, KeepATextOfSeveralLines) {
+TEST_F(RefreshedRows, KeepAPendingEditOfSeveralLines) {
     ASSERT_EQ(
         modifyProperties(*instance, u"rowvane.detail.height=60 name.height=58 name.edit.autovscroll=yes"),
         u"");
@@ -239,7 +239,7 @@ TEST_F(RefreshedRows, KeepATextOfSeveralLines) {
 }
 
 // This also applies if the user has only clicked into the text or moved the caret.
-TEST_F(RefreshedRows, LeadBackIntoTheFieldWithTheCaret) {
+TEST_F(RefreshedRows, RestoreTheCurrentCellAndTheCaret) {
     click(window, {60, 70});
     refresh();
     setRow(3);
@@ -254,7 +254,7 @@ TEST_F(RefreshedRows, LeadBackIntoTheFieldWithTheCaret) {
     EXPECT_EQ(item(3, 3), u"1025");
 }
 
-TEST_F(RefreshedRows, LeaveTheWindowWherePeopleAre) {
+TEST_F(RefreshedRows, KeepTheScrollPosition) {
     scrollToRow(60);
     const int before = top();
     ASSERT_GT(before, 50);
@@ -287,7 +287,7 @@ TEST_F(RefreshedRows, LeaveTheWindowWherePeopleAre) {
     EXPECT_EQ(top(), 1) << "these are others";
 }
 
-TEST_F(RefreshedRows, AreNoneInWhichPeopleTypeWithoutSeeingThem) {
+TEST_F(RefreshedRows, ScrollToTheCurrentRecordWhenTheUserTypes) {
     click(window, {60, 70});
     turnWheel(-120 * 10);
     dispatchMessages();
@@ -311,7 +311,7 @@ struct SlowPerson : UserInterface {
 
 }  // namespace
 
-TEST_F(RefreshedRows, GetTheDayThatPeopleChoseMeanwhile) {
+TEST_F(RefreshedRows, StoreADateThatWasChosenDuringTheRefresh) {
     SlowPerson person;
     UserInterfaceScope here{person};
     for (const bool comesBack : {true, false}) {
@@ -329,7 +329,7 @@ TEST_F(RefreshedRows, GetTheDayThatPeopleChoseMeanwhile) {
 
 // The button and the record are never visible together. The first click only scrolls to the record, and the
 // second one deletes it.
-TEST_F(RefreshedRows, AreDeletedByAButtonBelowThem) {
+TEST_F(RefreshedRows, CanBeDeletedWithAButtonInTheSummary) {
     destroyWindow(window);
     openLots(u"",
              u"summary(height=20) button(name=go band=summary x=\"0\" y=\"0\" width=\"40\" height=\"18\" "
@@ -355,7 +355,7 @@ TEST_F(RefreshedRows, AreDeletedByAButtonBelowThem) {
 }
 
 // For example, the user reverts an edit because another user has changed the row.
-TEST_F(RefreshedRows, CountAsUnchangedWhenPeoplePutBackWhatTheyHad) {
+TEST_F(RefreshedRows, AreUnmodifiedWhenTheOriginalValueIsTypedAgain) {
     const auto type = [&](std::u16string_view text) {
         enterPrice();
         typeText(text);
@@ -372,7 +372,7 @@ TEST_F(RefreshedRows, CountAsUnchangedWhenPeoplePutBackWhatTheyHad) {
     EXPECT_TRUE(row.isModified()) << "its name isn't what it was";
 }
 
-TEST_F(RefreshedRows, CountAsUnchangedWhenPeopleGiveUpWhatWasRefused) {
+TEST_F(RefreshedRows, AreUnmodifiedWhenTheUserRevertsARefusedChange) {
     destroyWindow(window);
     openLots(u"updatewhere=1");
     const auto type = [&](std::u16string_view text) {
@@ -389,7 +389,7 @@ TEST_F(RefreshedRows, CountAsUnchangedWhenPeopleGiveUpWhatWasRefused) {
     EXPECT_FALSE(instance->table->row(2)->isModified());
 }
 
-TEST_F(RefreshedRows, ShowWhatTheirColumnHasKeptOfANumber) {
+TEST_F(RefreshedRows, ShowNumbersWithTheDecimalsOfTheirColumn) {
     for (const auto& [typed, shown] : {std::pair{u"1.239", u"1.24"}, {u"1.241", u"1.24"}, {u"3.", u"3."}}) {
         enterPrice();
         typeText(typed);
@@ -400,7 +400,7 @@ TEST_F(RefreshedRows, ShowWhatTheirColumnHasKeptOfANumber) {
     }
 }
 
-TEST_F(RefreshedRows, AreThereBehindAPreview) {
+TEST_F(RefreshedRows, KeepTheirScrollPositionDuringAPreview) {
     const auto preview = [&](const char16_t* shown) {
         ASSERT_EQ(modifyProperties(*instance, std::u16string(u"rowvane.print.preview=") + shown), u"");
         dispatchMessages();

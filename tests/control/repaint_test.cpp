@@ -128,7 +128,7 @@ class AnyReport {
 }  // namespace
 
 // After a change, the window looks the same as after a complete layout and repaint.
-TEST(Repaint, ReachesAllThatLooksDifferent) {
+TEST(Repaint, CoversEverythingThatAChangeAffects) {
     for (unsigned seed = 1; seed <= 200; ++seed) {
         AnyReport any(seed);
         const std::string definition = any.definition();

@@ -44,7 +44,7 @@ TEST(RetrieveArgsDialog, AsksForEveryArgument) {
     EXPECT_EQ(std::get<std::u16string>(towns[0]), u"a b");
 }
 
-TEST(RetrieveArgsDialog, AsksNoMoreWhenAllIsCancelled) {
+TEST(RetrieveArgsDialog, OpensNoFurtherDialogAfterCancelAll) {
     struct Person : UserInterface {
         void answerDialog(Dialog& dialog) override {
             constexpr int cancelAll = 133;
@@ -64,7 +64,7 @@ TEST(RetrieveArgsDialog, AsksNoMoreWhenAllIsCancelled) {
     EXPECT_EQ(person.asked, 1);
 }
 
-TEST(RetrieveArgsDialog, GoesOnWithKeysBehindTheFieldsThatShow) {
+TEST(RetrieveArgsDialog, ScrollsToFurtherArgumentsWithKeys) {
     constexpr int mark = 110, value = 114, apart = 5;
     struct Person : UserInterface {
         void answerDialog(Dialog& dialog) override {

@@ -11,14 +11,14 @@
 #include "platform/window/message_queue.h"
 #include "platform/window/scroll_bar.h"
 #include "rowvane/window.h"
-#include "tests/control/typed_cells.h"
+#include "tests/control/edited_cells.h"
 #include "tests/support/user_actions.h"
 
 using namespace rowvane;
 
 namespace {
 
-class ScrolledCells : public TypedCells {
+class ScrollBars : public EditedCells {
  protected:
     int firstRow() {
         dispatchMessages();
@@ -29,7 +29,7 @@ class ScrolledCells : public TypedCells {
 
 }  // namespace
 
-TEST_F(ScrolledCells, StayUntilTheThumbIsReleased) {
+TEST_F(ScrollBars, ScrollWhenTheThumbIsReleased) {
     for (std::uint32_t style : {0u, controlScrollsLive}) {
         open(cell(1, 0), u"", 50, WS_VSCROLL | style);
         const int end = scrollInfo(window, SB_VERT).end();
@@ -41,7 +41,7 @@ TEST_F(ScrolledCells, StayUntilTheThumbIsReleased) {
     }
 }
 
-TEST_F(ScrolledCells, StartAtTheRightEndOfARightToLeftWindow) {
+TEST_F(ScrollBars, StartAtTheRightEndOfARightToLeftWindow) {
     exStyle = WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR;
     open(cell(1, 0) + cell(2, 9), u"", 5, WS_HSCROLL);
     EXPECT_EQ(across(), 300);
@@ -59,7 +59,7 @@ TEST_F(ScrolledCells, StartAtTheRightEndOfARightToLeftWindow) {
     EXPECT_EQ(across(), 0) << "without a scroll bar, the first column couldn't be reached";
 }
 
-TEST_F(ScrolledCells, GoOnWithEveryPressOnTheBarAndWhileItIsHeld) {
+TEST_F(ScrollBars, ScrollWithEachClickAndWhileTheButtonIsHeld) {
     open(cell(1, 0), u"", 5000, WS_VSCROLL);
     const int x = windowRect(window).right - 5, bottom = clientToScreen(window, {0, 95}).y;
     systemClock().advance({});
@@ -85,7 +85,7 @@ TEST_F(ScrolledCells, GoOnWithEveryPressOnTheBarAndWhileItIsHeld) {
     systemClock().followMachine();
 }
 
-TEST_F(ScrolledCells, BeginAtAPageAgainInAnotherHeight) {
+TEST_F(ScrollBars, AlignToAPageWhenTheWindowHeightChanges) {
     open(cell(1, 0), u"", 30, 0, u"group(level=1 by=(\"n\") header.height=10 trailer.height=0) ");
     turnWheel(0);
     sendMessage(window, WM_VSCROLL, SB_PAGEDOWN);
@@ -94,7 +94,7 @@ TEST_F(ScrolledCells, BeginAtAPageAgainInAnotherHeight) {
     EXPECT_EQ(firstRow(), 0);
 }
 
-TEST_F(ScrolledCells, PassNoRowOfAGroupUnderTheWheel) {
+TEST_F(ScrollBars, SkipNoRowOfAGroupWithTheWheel) {
     open(cell(1, 0), u"", 30, 0, u"group(level=1 by=(\"n\") header.height=10 trailer.height=0) ");
     click(window, {10, 45});
     for (int notch = 0, seen = 0; firstRow() + 3 < 30 && notch < 30; ++notch) {
@@ -112,7 +112,7 @@ TEST_F(ScrolledCells, PassNoRowOfAGroupUnderTheWheel) {
     EXPECT_EQ(firstRow(), next);
 }
 
-TEST_F(ScrolledCells, MayGoWhileTheWheelTurns) {
+TEST_F(ScrollBars, AllowTheEventHandlerToRemoveAllRows) {
     open(cell(1, 0), u"", 70, WS_VSCROLL);
     instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
     instance->owner.listener = [](RVInstance& told, RVNotifyCode code) {
@@ -122,7 +122,7 @@ TEST_F(ScrolledCells, MayGoWhileTheWheelTurns) {
     EXPECT_EQ(instance->table->rowCount(), 0);
 }
 
-TEST_F(ScrolledCells, NeedNoBarThatOnlyTheOtherOneWouldCall) {
+TEST_F(ScrollBars, StayHiddenIfOnlyTheOtherBarWouldNeedThem) {
     open(cell(1, 0), u"", 3, WS_VSCROLL | WS_HSCROLL);
     moveWindow(window, 0, 0, 200, 90);  // 81 of them are needed
     showScrollBar(window, SB_BOTH, true);
@@ -131,7 +131,7 @@ TEST_F(ScrolledCells, NeedNoBarThatOnlyTheOtherOneWouldCall) {
     EXPECT_FALSE(isScrollBarShown(window, SB_HORZ));
 }
 
-TEST_F(ScrolledCells, ShowTheCurrentRecordInAFormAsHighAsItsWindow) {
+TEST_F(ScrollBars, ShowTheCurrentRecordInAFormAsHighAsItsWindow) {
     for (const int header : {0, 20})
         for (const int difference : {-1, 0, 1}) {
             open(cell(1, 0));
@@ -150,7 +150,7 @@ TEST_F(ScrolledCells, ShowTheCurrentRecordInAFormAsHighAsItsWindow) {
         }
 }
 
-TEST_F(ScrolledCells, AreFoundInRowsHigherThanTheWindow) {
+TEST_F(ScrollBars, FollowTheCurrentCellInRowsHigherThanTheWindow) {
     open(cell(1, 0) +
          u"column(id=2 band=detail x=\"0\" y=\"150\" width=\"50\" height=\"18\" tabsequence=20)");
     ASSERT_EQ(modifyProperties(*instance, u"rowvane.detail.height=200"), u"");
@@ -168,7 +168,7 @@ TEST_F(ScrolledCells, AreFoundInRowsHigherThanTheWindow) {
     }
 }
 
-TEST_F(ScrolledCells, AreFoundWhereTheyStandInTheirRow) {
+TEST_F(ScrollBars, FollowACurrentCellThatHasSlidToTheLeft) {
     // The cell slides to the left if the wide text before it is hidden, as in the second row.
     open(
         u"text(band=detail x=\"0\" y=\"0\" width=\"400\" height=\"18\" text=\"\" "
@@ -181,7 +181,7 @@ TEST_F(ScrolledCells, AreFoundWhereTheyStandInTheirRow) {
 }
 
 // Each way of scrolling shows every row, and every part of a row that is higher than the window.
-TEST_F(ScrolledCells, AreAllSeenPageByPage) {
+TEST_F(ScrollBars, ReachEveryRowPageByPage) {
     const struct {
         std::u16string_view report, bands;
         int height;
@@ -234,7 +234,7 @@ TEST_F(ScrolledCells, AreAllSeenPageByPage) {
     }
 }
 
-TEST_F(ScrolledCells, FollowTheSelectedNodeOfATree) {
+TEST_F(ScrollBars, FollowTheSelectedNodeOfATree) {
     open(cell(1, 0), u"processing=8", 30, 0,
          u"group(level=1 by=(\"n\") header.height=10 trailer.height=0) "
          u"tree(type=1 indent=10 selectnodebymouse=yes defaultexpandtolevel=2) ");
@@ -250,7 +250,7 @@ TEST_F(ScrolledCells, FollowTheSelectedNodeOfATree) {
     EXPECT_EQ(describeProperties(*instance, u"rowvane.verticalscrollposition"), u"0");  // with its header
 }
 
-TEST_F(ScrolledCells, PassAHighRowOfATreeByPages) {
+TEST_F(ScrollBars, ScrollThroughAHighRowOfATreeByPages) {
     open(cell(1, 0), u"processing=8", 30, 0,
          u"group(level=1 by=(\"n\") header.height=10 trailer.height=0) "
          u"tree(type=1 indent=10 defaultexpandtolevel=2) ");
@@ -260,7 +260,7 @@ TEST_F(ScrolledCells, PassAHighRowOfATreeByPages) {
     EXPECT_EQ(firstRow(), 0);
 }
 
-TEST_F(ScrolledCells, GoOnWhereSomebodyTyped) {
+TEST_F(ScrollBars, ReturnToTheCurrentCellWhenTheUserTypes) {
     open(cell(1, 0) + cell(1, 1) + cell(1, 2) + cell(2, 3) + cell(1, 4) + cell(2, 5), u"", 30);
     click(window, {10, 30});
     typeKey(VK_END);
@@ -280,7 +280,7 @@ TEST_F(ScrolledCells, GoOnWhereSomebodyTyped) {
     EXPECT_EQ(firstRow() + across(), 0);
 }
 
-TEST_F(ScrolledCells, AreSeenWhenTheyChange) {
+TEST_F(ScrollBars, ReturnToACellThatAKeyChanges) {
     using Case = std::pair<std::u16string_view, int>;
     for (auto [style, key] : {Case{u"checkbox.text=\"\" checkbox.on=\"x\" checkbox.off=\"y\"", VK_SPACE},
                               Case{u"radiobuttons.columns=1", VK_RIGHT}, Case{u"ddlb.limit=0", VK_DOWN}}) {
@@ -297,7 +297,7 @@ TEST_F(ScrolledCells, AreSeenWhenTheyChange) {
     }
 }
 
-TEST_F(ScrolledCells, StayWhereThereIsSomethingToSee) {
+TEST_F(ScrollBars, LeaveNoEmptySpaceInALargerWindow) {
     open(cell(1, 0) + cell(2, 1) + cell(1, 2) + cell(2, 3) + cell(1, 4) + cell(2, 5), u"", 30);
     sendMessage(window, WM_HSCROLL, SB_RIGHT);
     sendMessage(window, WM_VSCROLL, SB_BOTTOM);
@@ -310,7 +310,7 @@ TEST_F(ScrolledCells, StayWhereThereIsSomethingToSee) {
     EXPECT_EQ(instance->table->lastVisibleRow, 29);
 }
 
-TEST_F(ScrolledCells, EndWithTheLetterThatIsShown) {
+TEST_F(ScrollBars, EndAtTheEndOfTheCurrentLetter) {
     std::u16string text;
     for (int line = 0; line < 40; ++line) text += u"Dear\\par ";
     show(
@@ -324,7 +324,7 @@ TEST_F(ScrolledCells, EndWithTheLetterThatIsShown) {
     EXPECT_EQ(view.scrollY + view.frame().rows.height, view.layout.height());
 }
 
-TEST_F(ScrolledCells, GoAcrossByColumnsInAGrid) {
+TEST_F(ScrollBars, ScrollByColumnsInAGrid) {
     open(cell(1, 0) + cell(2, 1) + cell(1, 2) + cell(2, 3) + cell(1, 4) + cell(2, 5), u"processing=1");
     sendMessage(window, WM_HSCROLL, SB_LINERIGHT);
     EXPECT_EQ(across(), 25);  // the next column is further away than two steps of an eighth
@@ -337,7 +337,7 @@ TEST_F(ScrolledCells, GoAcrossByColumnsInAGrid) {
     EXPECT_LT(across(), 52);
 }
 
-TEST_F(ScrolledCells, StayInAnotherWidth) {
+TEST_F(ScrollBars, KeepTheFirstRowWhenTheWindowWidthChanges) {
     const std::u16string_view groups = u"group(level=1 by=(\"n\") header.height=10 trailer.height=0) ";
     for (std::uint32_t style : {0u, controlCanSplit}) {
         open(cell(1, 0) + cell(2, 9), u"", 30, WS_VSCROLL | WS_HSCROLL | style, groups);
@@ -353,7 +353,7 @@ TEST_F(ScrolledCells, StayInAnotherWidth) {
     }
 }
 
-TEST_F(ScrolledCells, StayWhenAZoomNeedsAnotherBar) {
+TEST_F(ScrollBars, KeepTheFirstRowWhenAZoomNeedsAnotherBar) {
     open(cell(1, 0) + cell(2, 2), u"", 30, WS_VSCROLL | WS_HSCROLL,
          u"group(level=1 by=(\"n\") header.height=10 trailer.height=0) ");
     sendMessage(window, WM_VSCROLL, SB_PAGEDOWN);
@@ -365,7 +365,7 @@ TEST_F(ScrolledCells, StayWhenAZoomNeedsAnotherBar) {
     EXPECT_TRUE(isScrollBarShown(window, SB_HORZ));
 }
 
-TEST_F(ScrolledCells, TurnByPagesWhereOnlyOneRowFits) {
+TEST_F(ScrollBars, ScrollByOneRowIfOnlyOneRowFits) {
     open(cell(1, 0), u"", 30);
     moveWindow(window, 0, 0, 200, 50);
     dispatchMessages();
@@ -374,7 +374,7 @@ TEST_F(ScrolledCells, TurnByPagesWhereOnlyOneRowFits) {
     EXPECT_EQ(firstRow(), 1);
 }
 
-TEST_F(ScrolledCells, OfAFormAsHighAsTheWindowAreSeenRecordByRecord) {
+TEST_F(ScrollBars, ScrollRecordByRecordInAFormAsHighAsTheWindow) {
     open(cell(1, 0) + cell(2, 1), u"", 5, WS_VSCROLL);
     ASSERT_EQ(modifyProperties(*instance, u"rowvane.header.height=0 rowvane.detail.height=100"), u"");
     const auto position = [&] {
@@ -395,7 +395,7 @@ TEST_F(ScrolledCells, OfAFormAsHighAsTheWindowAreSeenRecordByRecord) {
     }
 }
 
-TEST_F(ScrolledCells, AreZoomedWithTheWheel) {
+TEST_F(ScrollBars, AreReplacedByTheZoomWhileCtrlIsHeld) {
     open(cell(1, 0), u"", 30);
     click(window, {10, 25});
     setKeyDown(VK_CONTROL, true);

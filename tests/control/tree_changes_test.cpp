@@ -69,7 +69,7 @@ TEST(TreeChanges, ExpandAndCollapse) {
     EXPECT_EQ(expandTreeNodes(*report(u"", 1), Expand::No, TreeNodes::All), RV_ERR_NO_TREE);
 }
 
-TEST(TreeChanges, NodesKeepToTheirRowsUntilTheseAreSorted) {
+TEST(TreeChanges, NodesKeepTheirStateUntilTheRowsAreSorted) {
     auto instance = tree(u"", values);
     expandTreeNodes(*instance, Expand::Yes, TreeNodes::One, 3, 0);
     EXPECT_EQ(shown(*instance), "+0:0 0:3 +1:3 ");
@@ -86,7 +86,7 @@ TEST(TreeChanges, NodesKeepToTheirRowsUntilTheseAreSorted) {
 }
 
 // A row with a new value stays in the group above it until the groups are computed again.
-TEST(TreeChanges, AllPartsOfANodeStayAsItWas) {
+TEST(TreeChanges, PartsOfASplitNodeKeepItsState) {
     auto instance = tree(u"", values);
     expandTreeNodes(*instance, Expand::Yes, TreeNodes::One, 0, 0);
     EXPECT_EQ(shown(*instance), "0:0 +1:0 +1:2 +0:3 ");
@@ -103,7 +103,7 @@ TEST(TreeChanges, AllPartsOfANodeStayAsItWas) {
     EXPECT_EQ(shown(*instance), "+0:0 0:2 +1:2 +1:3 ");
 }
 
-TEST(TreeChanges, NodesOfRowsThatArriveLaterAreKept) {
+TEST(TreeChanges, NodesKeepTheirStateWhileMoreRowsAreRetrieved) {
     auto instance = tree(u"", values);
     expandTreeNodes(*instance, Expand::Yes, TreeNodes::One, 0, 0);
     RowSet& rows = instance->table->rows();
@@ -117,7 +117,7 @@ TEST(TreeChanges, NodesOfRowsThatArriveLaterAreKept) {
     EXPECT_EQ(shown(*instance), "0:0 +1:0 +1:2 +0:3 0:4 +1:4 +1:5 ");
 }
 
-TEST(TreeChanges, TheOwnerMayRefuse) {
+TEST(TreeChanges, AnEventHandlerCanRefuse) {
     auto instance = tree(u"", values);
     std::ostringstream told;
     instance->owner.listener = [&](RVInstance& control, RVNotifyCode code) {
@@ -131,7 +131,7 @@ TEST(TreeChanges, TheOwnerMayRefuse) {
     EXPECT_EQ(shown(*instance), "+0:0 0:3 +1:3 ");
 }
 
-TEST(TreeChanges, SelectionWalksOverWhatIsShown) {
+TEST(TreeChanges, TheSelectionMovesThroughTheVisibleNodes) {
     auto instance = tree(u"selectnodebymouse=yes", values);
     expandTreeNodes(*instance, Expand::Yes, TreeNodes::Branch, 3, 0);
     EXPECT_EQ(selectNextTreeNode(*instance, TreeStep::Down), 0);
@@ -151,7 +151,7 @@ TEST(TreeChanges, SelectionWalksOverWhatIsShown) {
     EXPECT_FALSE(instance->tree->state.selected(*instance));
 }
 
-TEST(TreeChanges, AClickOnTheBoxOpensAGroup) {
+TEST(TreeChanges, AClickOnTheBoxExpandsAGroup) {
     auto instance = tree(u"selectnodebymouse=yes", values);
     ReportView view(*instance);
     view.size = {100, 500};

@@ -6,7 +6,7 @@
 #include "objects/column_gob.h"
 #include "platform/settings.h"
 #include "platform/window/clipboard.h"
-#include "tests/control/typed_cells.h"
+#include "tests/control/edited_cells.h"
 #include "tests/support/user_actions.h"
 
 // How a cell converts the text that the user types into a value.
@@ -14,10 +14,10 @@
 namespace rowvane {
 namespace {
 
-class TypedValues : public TypedCells {
+class TypedValues : public EditedCells {
  protected:
     void TearDown() override {
-        TypedCells::TearDown();
+        EditedCells::TearDown();
         settings().reset();
     }
     // Opens a report with one column and one value, and a second cell that the user can move to.
@@ -56,7 +56,7 @@ void useCommas() {
     settings().set(u"intl", u"sShortDate", u"dd.mm.yyyy");
 }
 
-TEST_F(TypedValues, AreReadAsTheFieldShowsThem) {
+TEST_F(TypedValues, AreReadInTheFormatOfTheCell) {
     struct Case {
         std::u16string_view type, value, format, typed;
         const char* result;
@@ -102,7 +102,7 @@ TEST_F(TypedValues, AreReadAsTheFieldShowsThem) {
     }
 }
 
-TEST_F(TypedValues, LoseNoGroupMarkThatTheFieldHasWritten) {
+TEST_F(TypedValues, MayContainTheGroupSeparatorsOfTheFormat) {
     struct Case {
         std::u16string_view look, keys;
         const char* result;
@@ -187,7 +187,7 @@ TEST_F(TypedValues, LeaveOutDecimalsForWhichTheirMaskHasNoRoom) {
 }
 
 // The user types a letter, deletes it, and leaves the cell.
-TEST_F(TypedValues, StayWhereTheTextIsWhatItWas) {
+TEST_F(TypedValues, KeepTheirDigitsIfTheTextIsUnchanged) {
     struct Case {
         std::u16string_view column, value, look;
         const char* result;
@@ -211,7 +211,7 @@ TEST_F(TypedValues, StayWhereTheTextIsWhatItWas) {
     }
 }
 
-TEST_F(TypedValues, OfListsAreThoseOfTheDefinition) {
+TEST_F(TypedValues, OfCodeTablesAreReadIndependentlyOfTheSettings) {
     useCommas();
     constexpr std::u16string_view rates =
         u"type=decimal(3) values=\"Dollar\t1.085/Pound\t0.872/Half\t0.19/\"";
@@ -241,7 +241,7 @@ TEST_F(TypedValues, OfListsAreThoseOfTheDefinition) {
     }
 }
 
-TEST_F(TypedValues, AreWhatTheirRuleReads) {
+TEST_F(TypedValues, AreReadTheSameWayByTheValidationRule) {
     useCommas();
     struct Case {
         std::u16string_view type, value, rule, typed;
@@ -263,7 +263,7 @@ TEST_F(TypedValues, AreWhatTheirRuleReads) {
     }
 }
 
-TEST_F(TypedValues, EndWithTheFirstLineThatIsPasted) {
+TEST_F(TypedValues, ContainOnlyTheFirstPastedLine) {
     openColumn(u"type=char(20)", u"\"x\"", u"edit.limit=0");
     Clipboard::setText(u"Rent\r\nFood\r\n");
     sendMessage(focusWindow(), EM_SETSEL, 0, -1);
@@ -274,7 +274,7 @@ TEST_F(TypedValues, EndWithTheFirstLineThatIsPasted) {
 
 // The first key scrolls the cell back into view, or removes a selection of cells that is shown instead of the
 // editor.
-TEST_F(TypedValues, KeysForTextsAreForACellThatPeopleSee) {
+TEST_F(TypedValues, EditingKeysFirstScrollTheirCellIntoView) {
     constexpr char16_t control = 64;
     const auto type = [](char16_t sign) { typeText({&sign, 1}); };
     for (const char16_t sign : {u'C' - control, u'X' - control}) {

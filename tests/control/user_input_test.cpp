@@ -34,7 +34,7 @@ namespace {
 
 // Ten rows of 20 pixels. Each has a text, a protected number, another text, a check box, two radio buttons, a
 // list, and a date and a number with masks. A button below the rows appends a row.
-class Hands : public testing::Test {
+class MouseAndKeyboard : public testing::Test {
  protected:
     void SetUp() override { open(0); }
     void open(std::uint32_t style) {
@@ -110,7 +110,7 @@ class Hands : public testing::Test {
 
 }  // namespace
 
-TEST_F(Hands, TypeIntoTheCellsThatAreOpen) {
+TEST_F(MouseAndKeyboard, TypeIntoUnprotectedCells) {
     click(window, {10, 30});
     EXPECT_EQ(cell(), Cell(2, 1));
     typeText(u"xy");
@@ -145,7 +145,7 @@ TEST_F(Hands, TypeIntoTheCellsThatAreOpen) {
     EXPECT_EQ(cell(), Cell(3, 1));
 }
 
-TEST_F(Hands, StayWhereTheOwnerWantsThem) {
+TEST_F(MouseAndKeyboard, LeaveTheCellOnlyIfTheEventHandlerAgrees) {
     click(window, {10, 10});
     refused = RVNotifyCode::Clicked;
     click(window, {10, 50});
@@ -157,7 +157,7 @@ TEST_F(Hands, StayWhereTheOwnerWantsThem) {
     EXPECT_EQ(item(1, 1), u"ab");
 }
 
-TEST_F(Hands, LeaveKeysToTheOwner) {
+TEST_F(MouseAndKeyboard, OfferKeysToTheEventHandlerFirst) {
     click(window, {10, 10});
     refused = RVNotifyCode::KeyPressed;
     for (int key : {VK_TAB, VK_DOWN, VK_DELETE}) typeKey(key);
@@ -180,7 +180,7 @@ TEST_F(Hands, LeaveKeysToTheOwner) {
     EXPECT_EQ(sendMessage(window, WM_SYSCOMMAND), 0);
 }
 
-TEST_F(Hands, FindAccessKeys) {
+TEST_F(MouseAndKeyboard, UseAccessKeys) {
     ASSERT_EQ(modifyProperties(*instance, u"r.values=\"&One\t1/&Two\t2\" c.checkbox.text=\"&Check\""), u"");
     click(window, {10, 30});
     EXPECT_EQ(sendMessage(window, RV_MSG_ACCESS_KEY, u't'), 1);
@@ -205,7 +205,7 @@ TEST_F(Hands, FindAccessKeys) {
     EXPECT_EQ(name, std::u16string(u"mor"));
 }
 
-TEST_F(Hands, AreAnsweredWhereTheyPoint) {
+TEST_F(MouseAndKeyboard, HighlightTheObjectUnderTheMouse) {
     ASSERT_EQ(modifyProperties(*instance, u"l.ddlb.useasborder=yes"), u"");
     auto at = [&](Point place) {
         moveMouse(clientToScreen(window, place));
@@ -240,7 +240,7 @@ TEST_F(Hands, AreAnsweredWhereTheyPoint) {
     }
 }
 
-TEST_F(Hands, GoOnFromRowToRow) {
+TEST_F(MouseAndKeyboard, MoveFromRowToRow) {
     click(window, {10, 10});
     events.clear();
     setKeyDown(VK_SHIFT, true);
@@ -267,7 +267,7 @@ TEST_F(Hands, GoOnFromRowToRow) {
 }
 
 // In a multiline text, these keys move the caret within the text.
-TEST_F(Hands, GoToTheEndOfALongNote) {
+TEST_F(MouseAndKeyboard, MoveThroughAMultilineText) {
     ASSERT_EQ(modifyProperties(*instance, u"rowvane.detail.height=90 a.height=80 a.edit.autovscroll=yes"),
               u"");
     std::u16string note = u"1";
@@ -300,7 +300,7 @@ TEST_F(Hands, GoToTheEndOfALongNote) {
     EXPECT_EQ(cell(), Cell(2, 1));
 }
 
-TEST_F(Hands, PassRowsWhereTheColumnIsClosed) {
+TEST_F(MouseAndKeyboard, SkipRowsWhoseCellIsProtected) {
     ASSERT_EQ(modifyProperties(*instance, u"a.protect=\"0~tif(getrow()=2,1,0)\""), u"");
     click(window, {10, 10});
     typeKey(VK_DOWN);
@@ -311,7 +311,7 @@ TEST_F(Hands, PassRowsWhereTheColumnIsClosed) {
     EXPECT_EQ(cell(), Cell(2, 3));
 }
 
-TEST_F(Hands, LeaveACellThatIsClosed) {
+TEST_F(MouseAndKeyboard, LeaveACellThatBecomesProtectedOrHidden) {
     click(window, {110, 10});
     ASSERT_EQ(cell(), Cell(1, 3));
     ASSERT_EQ(modifyProperties(*instance, u"b.protect=1"), u"");
@@ -320,7 +320,7 @@ TEST_F(Hands, LeaveACellThatIsClosed) {
     EXPECT_EQ(cell(), Cell(1, 1));
 }
 
-TEST_F(Hands, TurnTheWheel) {
+TEST_F(MouseAndKeyboard, TurnTheWheel) {
     click(window, {10, 10});
     for (int half = 0; half < 2; ++half) {
         EXPECT_EQ(instance->table->firstVisibleRow, 0);
@@ -332,7 +332,7 @@ TEST_F(Hands, TurnTheWheel) {
     EXPECT_EQ(instance->table->firstVisibleRow, 0);
 }
 
-TEST_F(Hands, ChooseWithoutTyping) {
+TEST_F(MouseAndKeyboard, ChangeCheckBoxesAndRadioButtons) {
     click(window, {155, 30});
     EXPECT_EQ(item(2, 4), u"Y");
     EXPECT_TRUE(heard(RVNotifyCode::ItemChanged));
@@ -344,7 +344,7 @@ TEST_F(Hands, ChooseWithoutTyping) {
     EXPECT_EQ(item(2, 5), u"1");
 }
 
-TEST_F(Hands, HearWhenNothingTakesTheirLetters) {
+TEST_F(MouseAndKeyboard, CauseABeepIfTypedTextIsNotAccepted) {
     struct Hearer : UserInterface {
         void beep() override { ++beeps; }
         int beeps = 0;
@@ -367,7 +367,7 @@ TEST_F(Hands, HearWhenNothingTakesTheirLetters) {
     EXPECT_EQ(hearer.beeps, 4);
 }
 
-TEST_F(Hands, TakeBackChosenCriteria) {
+TEST_F(MouseAndKeyboard, UndoAChosenCriterion) {
     ASSERT_EQ(modifyProperties(*instance, u"rowvane.querymode=yes"), u"");
     dispatchMessages();
     const struct {
@@ -386,7 +386,7 @@ TEST_F(Hands, TakeBackChosenCriteria) {
     }
 }
 
-TEST_F(Hands, ChooseFromLists) {
+TEST_F(MouseAndKeyboard, ChooseFromLists) {
     click(window, {310, 30});
     std::vector<WindowHandle> open = childrenOf({});
     ASSERT_EQ(open.size(), 2u);
@@ -408,7 +408,7 @@ TEST_F(Hands, ChooseFromLists) {
 
 // An open list closes when the user chooses an entry, cancels the choice, or continues elsewhere. The key
 // that closes it has no other effect.
-TEST_F(Hands, AnswerOpenLists) {
+TEST_F(MouseAndKeyboard, CloseOpenLists) {
     const auto isOpen = [&] { return childrenOf({}).size() == 2; };
     const struct {
         int key;
@@ -442,7 +442,7 @@ TEST_F(Hands, AnswerOpenLists) {
     EXPECT_EQ(instance->table->rowCount(), 11);
 }
 
-TEST_F(Hands, BringBackNothingToo) {
+TEST_F(MouseAndKeyboard, RestoreAnEmptyValueWithEscape) {
     ASSERT_EQ(modifyProperties(*instance, u"l.ddlb.required=yes"), u"");
     rvItemSetTyped(*instance, {2, 6}, {});
     click(window, {310, 30});
@@ -457,7 +457,7 @@ TEST_F(Hands, BringBackNothingToo) {
 }
 
 // The calendar takes the keyboard focus from the window. The chosen date is stored in the cell all the same.
-TEST_F(Hands, ChooseDaysFromACalendar) {
+TEST_F(MouseAndKeyboard, ChooseDatesFromACalendar) {
     struct Person : UserInterface {
         std::optional<DateTime> chooseDate(const DateRequest& request) override {
             activateWindow(window, false);
@@ -492,7 +492,7 @@ TEST_F(Hands, ChooseDaysFromACalendar) {
     EXPECT_FALSE(isWindow(window));
 }
 
-TEST_F(Hands, SayTheLastWordWithAKeyThatLeadsNowhere) {
+TEST_F(MouseAndKeyboard, AcceptTheTextWithTabOrEnterInTheLastCell) {
     click(window, {10, 10});
     setKeyDown(VK_CONTROL, true);
     typeKey(VK_END);
@@ -506,14 +506,14 @@ TEST_F(Hands, SayTheLastWordWithAKeyThatLeadsNowhere) {
     EXPECT_EQ(item(10, 8), u"6");
 }
 
-TEST_F(Hands, TypeNumbersAnew) {
+TEST_F(MouseAndKeyboard, ReplaceTheNumberInAClickedCell) {
     click(window, {470, 30});
     typeText(u"5");
     typeKey(VK_TAB);
     EXPECT_EQ(item(2, 8), u"5");
 }
 
-TEST_F(Hands, DeleteWords) {
+TEST_F(MouseAndKeyboard, DeleteWords) {
     click(window, {10, 30});
     typeText(u"one two six");
     setKeyDown(VK_CONTROL, true);
@@ -522,7 +522,7 @@ TEST_F(Hands, DeleteWords) {
     EXPECT_EQ(instance->editing.typedText, u"one two ");
 }
 
-TEST_F(Hands, BeginARowWithoutItsLastCell) {
+TEST_F(MouseAndKeyboard, LeaveAnEmptyRequiredCellOfAnotherRow) {
     ASSERT_EQ(modifyProperties(*instance, u"b.edit.required=yes"), u"");
     click(window, {110, 30});
     forgetShown();
@@ -531,7 +531,7 @@ TEST_F(Hands, BeginARowWithoutItsLastCell) {
     EXPECT_TRUE(shownToUser().empty());
 }
 
-TEST_F(Hands, TypeThroughMasks) {
+TEST_F(MouseAndKeyboard, TypeIntoMasks) {
     click(window, {390, 30});
     typeText(u"24121926");
     typeKey(VK_TAB);
@@ -575,7 +575,7 @@ TEST_F(Hands, TypeThroughMasks) {
     EXPECT_EQ(value(7), u"1926-12-24");
 }
 
-TEST_F(Hands, DragWhatCanBeMoved) {
+TEST_F(MouseAndKeyboard, MoveAndResizeObjects) {
     ASSERT_EQ(modifyProperties(*instance, u"more.moveable=1 more.resizeable=1 rowvane.row.resize=1"), u"");
     dispatchMessages();
     drag(window, {20, 90}, {30, 90});
@@ -594,7 +594,7 @@ TEST_F(Hands, DragWhatCanBeMoved) {
     EXPECT_EQ(layout.line(1)->height, 20);
 }
 
-TEST_F(Hands, SayWhatTheyLookFor) {
+TEST_F(MouseAndKeyboard, TypeSearchCriteria) {
     // The maximum length of values doesn't apply to criteria.
     ASSERT_EQ(modifyProperties(*instance, u"#1.edit.limit=1 #1.edit.case=upper rowvane.querymode=yes"), u"");
     dispatchMessages();
@@ -626,7 +626,7 @@ TEST_F(Hands, SayWhatTheyLookFor) {
     EXPECT_EQ(item(1, 1), u"Ascending");
 }
 
-TEST_F(Hands, GoOnWithACriterionWhileProgramsReadTheData) {
+TEST_F(MouseAndKeyboard, ContinueACriterionWhileAProgramReadsTheData) {
     ASSERT_EQ(modifyProperties(*instance, u"rowvane.querymode=yes"), u"");
     dispatchMessages();
     click(window, {390, 30});
@@ -657,7 +657,7 @@ TEST_F(Hands, GoOnWithACriterionWhileProgramsReadTheData) {
     EXPECT_EQ(item(2, 7), u"> 11/2/2020");
 }
 
-TEST_F(Hands, SplitTheWindow) {
+TEST_F(MouseAndKeyboard, SplitTheWindow) {
     auto shown = [&] {
         std::vector<int> ids;
         for (int id = 1; id <= 5; ++id)
@@ -698,7 +698,7 @@ TEST_F(Hands, SplitTheWindow) {
     EXPECT_EQ(describeProperties(*instance, u"rowvane.horizontalscrollsplit"), u"0");
 }
 
-TEST_F(Hands, SaveWithAButtonThatCommits) {
+TEST_F(MouseAndKeyboard, SaveWithAButtonThatCommits) {
     FakeDatabase database;
     instance->table->transaction.bound = {std::shared_ptr<void>(), &database};
     ASSERT_EQ(
@@ -722,7 +722,7 @@ TEST_F(Hands, SaveWithAButtonThatCommits) {
     EXPECT_EQ(results, (std::vector<std::intptr_t>{1, -1, 0}));
 }
 
-TEST_F(Hands, PressButtons) {
+TEST_F(MouseAndKeyboard, PressButtons) {
     refused = RVNotifyCode::ButtonClicking;
     click(window, {10, 90});
     EXPECT_EQ(instance->table->rowCount(), 10);
@@ -747,7 +747,7 @@ TEST_F(Hands, PressButtons) {
     EXPECT_FALSE(instance->editing.changed) << "the preview shows what was typed";
 }
 
-TEST_F(Hands, KeepTheirChangesWhenAButtonRetrieves) {
+TEST_F(MouseAndKeyboard, ConfirmBeforeAButtonDiscardsChanges) {
     struct Person : UserInterface {
         bool mayReload(WindowHandle) override { return lets; }
         bool lets = false;
@@ -761,7 +761,7 @@ TEST_F(Hands, KeepTheirChangesWhenAButtonRetrieves) {
     EXPECT_TRUE(heard(RVNotifyCode::ButtonClicked));
 }
 
-TEST_F(Hands, PullScrollBars) {
+TEST_F(MouseAndKeyboard, UseScrollBars) {
     destroyWindow(window);
     open(WS_VSCROLL | WS_HSCROLL);
     EXPECT_TRUE(isScrollBarShown(window, SB_VERT));
@@ -780,7 +780,7 @@ TEST_F(Hands, PullScrollBars) {
     EXPECT_EQ(scroll(SB_TOP), 0);
 }
 
-TEST_F(Hands, LetTheOwnerEndTheControl) {
+TEST_F(MouseAndKeyboard, LetTheEventHandlerDestroyTheControl) {
     using Code = RVNotifyCode;
     for (Code code : {Code::KeyPressed, Code::FocusGained, Code::Clicked, Code::RowFocusChanging,
                       Code::RowFocusChanged, Code::ItemFocusChanged, Code::EditChanged, Code::ItemChanged,

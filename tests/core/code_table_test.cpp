@@ -7,7 +7,7 @@
 
 using namespace rowvane;
 
-TEST(CodeTable, ListsWhatValuesStandFor) {
+TEST(CodeTable, MapsValuesToDisplayedTexts) {
     RVCodeTable codes(u"/Open\to/Closed\tc/either//or/", RVColumnType::Char);
     ASSERT_EQ(codes.entries().size(), 3u);
     EXPECT_EQ(codes.findData(u"o")->display, u"Open");
@@ -16,7 +16,7 @@ TEST(CodeTable, ListsWhatValuesStandFor) {
     EXPECT_EQ(codes.findData(u"Open"), nullptr);
 }
 
-TEST(CodeTable, FindsValuesHoweverTheyAreWritten) {
+TEST(CodeTable, FindsValuesInEveryNotation) {
     using enum RVColumnType;
     struct Case {
         RVColumnType type;

@@ -6,7 +6,7 @@
 
 using namespace rowvane;
 
-TEST(Colors, FlagsNameTheColoursOfTheDesktop) {
+TEST(Colors, FlagsSelectSystemColors) {
     const struct {
         RVColor stored;
         Color painted;

@@ -23,7 +23,7 @@ constexpr std::u16string_view smallest =
 
 }  // namespace
 
-TEST(Compile, ReadsTheReleaseBehindExportLines) {
+TEST(Compile, ReadsTheReleaseAfterExportLines) {
     const std::u16string wrongRelease = u"Rowvane syntax has incorrect release number.";
     EXPECT_EQ(errorOf(u"release 9.5;rowvane()"), wrongRelease);
     EXPECT_EQ(errorOf(u"release 7 table()"), wrongRelease);
@@ -32,7 +32,7 @@ TEST(Compile, ReadsTheReleaseBehindExportLines) {
     EXPECT_NE(compileDefinition(exported.append(smallest.substr(10))), nullptr);
 }
 
-TEST(Compile, NamesThePlaceOfTheFirstError) {
+TEST(Compile, ReportsTheLineAndColumnOfTheFirstError) {
     EXPECT_EQ(errorOf(u"release 7;\nrowvane(units=1)\n  detail[2](height=1)"),
               u"Line 3  Column 12: incorrect syntax. Only 'header' has a number, as in header[2](…).");
     EXPECT_EQ(errorOf(u"release 7;rowvane(units=1)"),
@@ -40,7 +40,7 @@ TEST(Compile, NamesThePlaceOfTheFirstError) {
     EXPECT_EQ(errorOf(u""), u"");
 }
 
-TEST(Compile, SaysWhyItStops) {
+TEST(Compile, ReportsTheReasonOfAnError) {
     const std::u16string start = u"release 10.5; rowvane(units=1) ",
                          table = u"table(column=(type=long name=a dbname=\"a\")) ",
                          place = u"band=detail x=\"0\" y=\"0\" width=\"9\" ";
@@ -74,7 +74,7 @@ TEST(Compile, SaysWhyItStops) {
     }
 }
 
-TEST(Compile, RefusesWhatADefinitionCannotMean) {
+TEST(Compile, RefusesContradictoryDefinitions) {
     const std::u16string
         start = u"release 7; rowvane(",
         table =
@@ -129,7 +129,7 @@ TEST(Compile, RefusesWhatADefinitionCannotMean) {
     }
 }
 
-TEST(Compile, TakesTheDayOfAMoment) {
+TEST(Compile, KeepsOnlyTheDateInADateColumn) {
     auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1) table(column=(type=date name=a dbname=\"a\")) data(2004-01-31 "
         u"10:20:30)");
@@ -137,7 +137,7 @@ TEST(Compile, TakesTheDayOfAMoment) {
     EXPECT_EQ(describeProperties(*instance, u"rowvane.syntax.data"), u"data(2004-01-31,) ");
 }
 
-TEST(Compile, TellsTheUserWhenNobodyElseAsks) {
+TEST(Compile, ShowsErrorsToTheUserUnlessPromptsAreDisabled) {
     const std::u16string broken = u"release 7; rowvane(nouserprompt=";
     forgetShown();
     EXPECT_EQ(compileDefinition(broken + u"yes) nosuch()"), nullptr);
@@ -164,7 +164,7 @@ TEST(Compile, WrittenSyntaxCompilesToTheSame) {
     EXPECT_EQ(describeProperties(*again, u"rowvane.syntax"), written);
 }
 
-TEST(Compile, FollowsTheHost) {
+TEST(Compile, AppliesTheSettingsOfTheHost) {
     struct Host : HostVm {
         bool isSilent() const override { return true; }
         std::u16string vmHostGetText() const override { return u"Stock"; }

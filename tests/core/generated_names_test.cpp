@@ -18,7 +18,7 @@ TEST(GeneratedNames, AreIdentifiers) {
     EXPECT_EQ(rvCleanIdentifier(std::u16string(500, u'x')).size(), 390u);
 }
 
-TEST(GeneratedNames, TellColumnsApart) {
+TEST(GeneratedNames, DistinguishColumns) {
     EXPECT_EQ(generateXTableName({}, 7, {.forText = true, .copy = 0, .copies = 3}), u"column_0007_t_1");
     EXPECT_EQ(generateXTableName(u"Total", 7), u"total");
 

@@ -11,7 +11,7 @@
 
 using namespace rowvane;
 
-TEST(Notify, AsksAnOwnerThatWantsToKnow) {
+TEST(Notify, CallsTheEventHandlerOnlyForRequestedEvents) {
     RVInstance instance;
     int calls = 0;
     instance.owner.listener = [&](RVInstance& control, RVNotifyCode code) {
@@ -26,7 +26,7 @@ TEST(Notify, AsksAnOwnerThatWantsToKnow) {
     EXPECT_EQ(instance.owner.words()[0], 0);
 }
 
-TEST(Notify, KeepsWordsAndAnswerWhileAnotherEventPasses) {
+TEST(Notify, KeepsArgumentsAndResultDuringANestedEvent) {
     RVInstance instance;
     instance.owner.listener = [](RVInstance& control, RVNotifyCode code) {
         if (code == RVNotifyCode::HitTest) return control.owner.answer(2);
@@ -39,7 +39,7 @@ TEST(Notify, KeepsWordsAndAnswerWhileAnotherEventPasses) {
     EXPECT_EQ(notifyHost(instance, RVNotifyCode::Moved, {7, u"outer"}), 1);
 }
 
-TEST(Notify, UnwindsWhenTheOwnerDestroysTheControl) {
+TEST(Notify, ThrowsWhenTheEventHandlerDestroysTheControl) {
     auto instance = std::make_unique<RVInstance>();
     std::uint32_t id = instance->id;
     EXPECT_EQ(findInstance(id), instance.get());

@@ -28,7 +28,7 @@ RVRowRecord& addRow(RowSet& rows, std::int32_t id, std::u16string_view name, dou
 
 }  // namespace
 
-TEST(RowSet, KeepsTheFirstValueOfAChangedItem) {
+TEST(RowSet, KeepsTheOriginalValueOfAChangedItem) {
     RowSet rows;
     addColumns(rows);
     RVRowRecord& row = addRow(rows, 1, u"Miller", 2.5);
@@ -64,7 +64,7 @@ TEST(RowSet, KeepsNoOriginalsOfNewRows) {
 
 // Values that a program has computed are rounded for their column. Values from the database are stored
 // unchanged.
-TEST(RowSet, KeepsTheCentsThatAProductMeans) {
+TEST(RowSet, RoundsComputedValuesAsDecimalNumbers) {
     RowSet rows;
     rows.addColumn(RVColumnType::Decimal, 2);
     rows.addColumn(RVColumnType::Long);
@@ -129,7 +129,7 @@ TEST(RowSet, MovesBetweenMemoryAndDisk) {
     }
 }
 
-TEST(RowSet, TakesColumnsWhileThereAreRows) {
+TEST(RowSet, AcceptsNewColumnsWhenItHasRows) {
     RVTableBlock table;
     table.addColumn({.name = u"name"});
     RVRowRecord* row = table.rows().newRow();
@@ -147,7 +147,7 @@ TEST(RowSet, TakesColumnsWhileThereAreRows) {
     }
 }
 
-TEST(RowSet, UsesTheRoomOfDestroyedRowsAgain) {
+TEST(RowSet, ReusesTheMemoryOfDestroyedRows) {
     RowSet rows;
     addColumns(rows);
     const RVRowRecord* first = &addRow(rows, 1, u"some longer text", 1);

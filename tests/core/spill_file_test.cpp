@@ -31,7 +31,7 @@ TEST(SpillFile, IsNotSharedWithForkedProcesses) {
 }
 
 // A report can contain thousands of nested reports with a few rows each.
-TEST(SpillFile, ManySmallOnesNeedFewFiles) {
+TEST(SpillFile, ManySmallOnesShareFewFiles) {
     const auto openFiles = [] {
         return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {});
     };

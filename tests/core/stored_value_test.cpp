@@ -21,7 +21,7 @@ CellValue readBack(const ByteWriter& bytes, RVColumnType type, std::u16string& t
 
 }  // namespace
 
-TEST(StoredValue, ComesBackAsItWas) {
+TEST(StoredValue, IsReadBackUnchanged) {
     const struct {
         RVColumnType type;
         CellValue value;
@@ -54,7 +54,7 @@ TEST(StoredValue, ComesBackAsItWas) {
     EXPECT_EQ(shrDateDaysAfter(std::get<DateTime>(date), shrDateTimeMake(2003, 7, 4)), 0);
 }
 
-TEST(StoredValue, ReadsOlderForms) {
+TEST(StoredValue, ReadsOlderFormats) {
     ByteWriter narrow;
     narrow.writeBytes(
         std::as_bytes(std::span("\xe4"
@@ -69,7 +69,7 @@ TEST(StoredValue, ReadsOlderForms) {
               shrDecimalFromText(u"-12.5"));
 }
 
-TEST(StoredValue, RefusesWhatIsNoneOfItsType) {
+TEST(StoredValue, RefusesBytesThatDoNotFitItsType) {
     std::u16string text;
     const auto fails = [&](const ByteWriter& bytes, RVColumnType type) {
         ByteReader reader(bytes.bytes());

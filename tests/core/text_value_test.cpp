@@ -10,7 +10,7 @@
 
 using namespace rowvane;
 
-TEST(TextValue, IsWhatTheColumnCanHold) {
+TEST(TextValue, IsConvertedToTheTypeOfItsColumn) {
     using enum RVColumnType;
     struct Case {
         std::u16string_view text;

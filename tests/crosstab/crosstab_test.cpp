@@ -133,7 +133,7 @@ TEST_F(Crosstab, HasAColumnForEachColumnValue) {
               "10\n10\n22");
 }
 
-TEST_F(Crosstab, FollowsTheRowsOfEachRetrieve) {
+TEST_F(Crosstab, UpdatesItsColumnsWithEachRetrieve) {
     auto instance = report(byYear, amountObjects);
     rvTableRetrieve(*instance);
     const std::string definition = describe(*instance, u"rowvane.syntax");
@@ -175,7 +175,7 @@ TEST_F(Crosstab, PutsOuterHeadersOverTheirColumns) {
     EXPECT_EQ(describe(*instance, u"evaluate('sub', 1) evaluate('sub_1', 1)"), "5\n5");
 }
 
-TEST_F(Crosstab, ShowsValuesOfTheDatabaseAsTheyAre) {
+TEST_F(Crosstab, DoesNotInterpretSpecialCharactersInValues) {
     run(u"DELETE FROM sale");
     run(u"INSERT INTO sale VALUES ('a', 1, 'x' || char(9) || 'today() & \"~', 1)");
     auto instance =
@@ -205,7 +205,7 @@ TEST_F(Crosstab, ChangesWithItsDefinition) {
 }
 
 // Settings belong to the report. They are kept when a new layout is generated.
-TEST_F(Crosstab, KeepsItsSettingsWithOtherLists) {
+TEST_F(Crosstab, KeepsItsSettingsWhenItsListsChange) {
     auto instance = report(byYear, amountObjects);
     rvTableRetrieve(*instance);
     const std::u16string_view settings =
@@ -229,7 +229,7 @@ TEST_F(Crosstab, KeepsItsSettingsWithOtherLists) {
     EXPECT_EQ(describe(*saved, u"rowvane.sparse rowvane.color rowvane.htmltable.border"), "region\n255\n3");
 }
 
-TEST_F(Crosstab, RefusesStatementsThatMeanNothing) {
+TEST_F(Crosstab, RefusesInvalidStatements) {
     auto instance = report(byYear, amountObjects);
     rvTableRetrieve(*instance);
     for (std::u16string_view statement : {u"evaluate", u"evaluate('1', 1)", u"gone.x=1",
@@ -284,7 +284,7 @@ TEST_F(Crosstab, CancelsTheSelectOfItsRows) {
 }
 
 // The report that contains a nested crosstab stores its rows.
-TEST_F(Crosstab, FillsRowsThatAreKeptElsewhere) {
+TEST_F(Crosstab, CanFillAnotherRowSet) {
     auto instance = report(byYear, amountObjects);
     RowSet rows;
     for (int column : {1, 2})
@@ -336,7 +336,7 @@ TEST_F(Crosstab, KeepsItsColumnsWhenItIsStatic) {
 }
 
 // If the definition contains no objects, a layout with totals for rows, columns and groups is generated.
-TEST_F(Crosstab, LaysItselfOut) {
+TEST_F(Crosstab, GeneratesALayoutIfItHasNone) {
     std::u16string error;
     auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1 processing=4 crosstab.dynamic=yes print.margin.left=77) "
@@ -374,7 +374,7 @@ TEST_F(Crosstab, LaysItselfOut) {
 }
 
 // Different values can look the same to the user.
-TEST_F(Crosstab, TellsValuesApartByThemselves) {
+TEST_F(Crosstab, DistinguishesValuesWithTheSameText) {
     const struct {
         const char16_t* select;
         const char* data;
@@ -403,7 +403,7 @@ TEST_F(Crosstab, TellsValuesApartByThemselves) {
     }
 }
 
-TEST_F(Crosstab, KeepsTotalsOfLookAlikesApart) {
+TEST_F(Crosstab, SeparatesTotalsOfValuesWithTheSameText) {
     for (const bool isDynamic : {true, false}) {
         auto instance = compileDefinition(
             std::u16string(u"release 10.5; rowvane(processing=4 crosstab.dynamic=") +
@@ -443,7 +443,7 @@ TEST_F(Crosstab, NamesItsTotals) {
     EXPECT_NE(columns.find("sum(sum_1 for all)"), columns.npos) << columns;
 }
 
-TEST_F(Crosstab, KeepsTheNamesOfItsResults) {
+TEST_F(Crosstab, KeepsItsSourceNames) {
     auto instance = compileDefinition(
         u"release 10.5; rowvane(processing=4) table(retrieve=\"SELECT region, year, amount FROM sale\") "
         u"crosstab(band=foreground columns=\"y\" rows=\"r\" values=\"sum(amt for crosstab)\" "
@@ -467,7 +467,7 @@ TEST_F(Crosstab, KeepsTheNamesOfItsResults) {
     EXPECT_EQ(again->messageText, u"Please refresh your crosstab definition.");
 }
 
-TEST_F(Crosstab, GetsItsColumnsWithItsFirstRowsWhenItIsStatic) {
+TEST_F(Crosstab, CreatesItsColumnsAtTheFirstRetrieveWhenItIsStatic) {
     auto instance = compileDefinition(
         u"release 10.5; rowvane(processing=4) table(retrieve=\"SELECT * FROM sale\") "
         u"crosstab(band=foreground columns=\"year\" rows=\"region\" "
@@ -481,7 +481,7 @@ TEST_F(Crosstab, GetsItsColumnsWithItsFirstRowsWhenItIsStatic) {
     EXPECT_EQ(describe(*instance, u"rowvane.data"), "East\t\t4\nNorth\t5\t5\nSouth\t11\t");
 }
 
-TEST_F(Crosstab, TakesOtherListsBeforeItsFirstRows) {
+TEST_F(Crosstab, CanChangeItsListsBeforeTheFirstRetrieve) {
     auto instance = report(byYear, amountObjects);
     EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab.columns=\"quarter\""), u"");
     EXPECT_EQ(rvTableRetrieve(*instance), 2);
@@ -498,7 +498,7 @@ TEST_F(Crosstab, TakesOtherListsBeforeItsFirstRows) {
     EXPECT_EQ(describe(*instance, u"rowvane.data"), "North\t5\t3\nSouth\t10\t");
 }
 
-TEST_F(Crosstab, KeepsItsLookInAnotherLayout) {
+TEST_F(Crosstab, KeepsItsAppearanceInANewLayout) {
     auto instance =
         report(byYear,
                u"column(band=detail id=2 x=\"60\" y=\"0\" width=\"40\" height=\"20\" color=\"255\" "
@@ -514,7 +514,7 @@ TEST_F(Crosstab, KeepsItsLookInAnotherLayout) {
               "\"0\tif(quarter = 'Q1', 99, 0)\"\n2\n2\n255");
 }
 
-TEST_F(Crosstab, LooksLikeTheReportOfWhichItIsMade) {
+TEST_F(Crosstab, KeepsTheAppearanceOfTheReportThatItReplaces) {
     auto plain = compileDefinition(
         u"release 10.5; detail(height=20) table(column=(type=char(9) name=region dbname=\"region\") "
         u"column=(type=number name=year dbname=\"year\" values=\"Last year\t2024\") "
@@ -562,7 +562,7 @@ TEST_F(Crosstab, ChangesAllListsOrNone) {
     EXPECT_EQ(describe(*instance, u"rowvane.data"), "2024\t13\t3\n2025\t5\t");
 }
 
-TEST_F(Crosstab, RefusesWhatDoesNotFit) {
+TEST_F(Crosstab, RefusesListsThatDoNotMatchTheSelectOrTheLayout) {
     const std::string message = "Please refresh your crosstab definition.";
     const std::pair<std::u16string_view, std::string> cases[] = {
         {u"columns=\"gone\" rows=\"region\" values=\"sum(amount for crosstab)\"",
@@ -624,7 +624,7 @@ TEST_F(Crosstab, IsSavedWithALayoutForItsLists) {
 }
 
 // The previous lists don't matter. Objects that the user has added are kept.
-TEST_F(Crosstab, ReadsLikeANewOneWithTheSameLists) {
+TEST_F(Crosstab, HasTheTextsOfANewOneWithTheSameLists) {
     const auto wording = [](const RVInstance& report) {
         std::string texts;
         for (const RVBand* band : report.bands()) {
@@ -673,7 +673,7 @@ TEST_F(Crosstab, ReadsLikeANewOneWithTheSameLists) {
         }
 }
 
-TEST_F(Crosstab, KeepsWhatPeopleReworded) {
+TEST_F(Crosstab, KeepsTextsThatTheUserHasChanged) {
     for (const bool isDynamic : {true, false}) {
         auto instance = open(allSales, sumByYear, {}, isDynamic);
         EXPECT_EQ(rvTableRetrieve(*instance), 2);
@@ -685,7 +685,7 @@ TEST_F(Crosstab, KeepsWhatPeopleReworded) {
     }
 }
 
-TEST_F(Crosstab, HeadingsHaveTheirRoom) {
+TEST_F(Crosstab, ColumnsAreWideEnoughForTheirHeadings) {
     const auto width = [&](std::u16string_view object, std::u16string_view columns,
                            std::u16string_view value = u"sum(amount for crosstab)") {
         auto instance = open(allSales, std::u16string(u"rows=\"region\" columns=\"")
@@ -703,7 +703,7 @@ TEST_F(Crosstab, HeadingsHaveTheirRoom) {
               width(u"region", u"year"));
 }
 
-TEST_F(Crosstab, KeepsWhatPeoplePutBesideIt) {
+TEST_F(Crosstab, KeepsObjectsThatTheUserHasAdded) {
     auto instance = open(allSales, sumByYear, u"header(height=50) footer(height=30) ", true);
     instance =
         bind(describeReport(*instance, u"rowvane.syntax") +
@@ -788,7 +788,7 @@ TEST_F(Crosstab, ShowsEachValueInItsOwnFormat) {
     }
 }
 
-TEST_F(Crosstab, LooksAsPeopleNotedInTheDatabase) {
+TEST_F(Crosstab, UsesTheColumnAttributesInTheDatabase) {
     run(u"CREATE TABLE rowvane_columns (table_name, column_name, heading, label, format, initial, "
         u"edit_style, rule, "
         u"attributes, heading_attributes, width, height)");
@@ -808,7 +808,7 @@ TEST_F(Crosstab, LooksAsPeopleNotedInTheDatabase) {
     EXPECT_EQ(toUtf8(rvExprEvalText(*instance, *total, 0)), "Up Total");
 }
 
-TEST_F(Crosstab, TakesSourceRowsAsTheyCame) {
+TEST_F(Crosstab, AggregatesSourceRowsInTheirOriginalOrder) {
     run(u"CREATE TABLE v (g TEXT, m INTEGER, v INTEGER)");
     run(u"INSERT INTO v VALUES ('a', 2, 1), ('a', 1, 2), ('b', 1, 3), ('a', 2, 4), ('b', 2, 5), ('a', 1, 6)");
     auto instance =
@@ -829,7 +829,7 @@ TEST_F(Crosstab, NamesColumnsOfOneLetter) {
     EXPECT_EQ(describe(*instance, u"rowvane.table.columns rowvane.data"), "c\tv\tv_1\na\t7\t5");
 }
 
-TEST_F(Crosstab, HeadingsStandOverTheColumnsThatAreSeen) {
+TEST_F(Crosstab, HeadingsAreAboveTheVisibleColumns) {
     const struct {
         std::u16string_view hidden, seen;
         bool isDynamic;
@@ -858,7 +858,7 @@ TEST_F(Crosstab, HeadingsStandOverTheColumnsThatAreSeen) {
     }
 }
 
-TEST_F(Crosstab, StopsAtTheMostColumns) {
+TEST_F(Crosstab, LimitsTheNumberOfColumns) {
     run(u"WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 400) "
         u"INSERT INTO sale SELECT 'East', i, 'Q1', 1 FROM n");
     auto instance = report(byYear, amountObjects);
@@ -876,7 +876,7 @@ TEST_F(Crosstab, StopsAtTheMostColumns) {
     }
 }
 
-TEST_F(Crosstab, FillsFixedColumnsAmongManyGroups) {
+TEST_F(Crosstab, FillsStaticColumnsIfThereAreManyOtherValues) {
     auto fixed = open(allSales, byYear, {}, false);
     EXPECT_EQ(rvTableRetrieve(*fixed), 2);
     run(u"WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 400) "
@@ -886,7 +886,7 @@ TEST_F(Crosstab, FillsFixedColumnsAmongManyGroups) {
     EXPECT_EQ(fixed->messageText, u"");
 }
 
-TEST_F(Crosstab, LetsItsOwnerChangeTheStatement) {
+TEST_F(Crosstab, LetsTheEventHandlerChangeTheStatement) {
     auto instance = report(byYear, amountObjects);
     std::vector<RVNotifyCode> heard;
     instance->owner.listener = [&](RVInstance& crosstab, RVNotifyCode code) {
@@ -899,7 +899,7 @@ TEST_F(Crosstab, LetsItsOwnerChangeTheStatement) {
     EXPECT_EQ(std::ranges::count(heard, RVNotifyCode::RetrieveEnd), 1);
 }
 
-TEST_F(Crosstab, LetsNobodyStartItsWorkAgain) {
+TEST_F(Crosstab, RefusesANestedRetrieve) {
     auto instance = report(byYear, amountObjects);
     int told = 0;
     instance->owner.listener = [&](RVInstance& crosstab, RVNotifyCode code) {
@@ -926,7 +926,7 @@ TEST_F(Crosstab, ComparesAValueWithItsTotals) {
     EXPECT_EQ(describe(*instance, u"evaluate('share', 1) evaluate('percent_1', 1)"), "0.25\n75");
 }
 
-TEST_F(Crosstab, MayBeEndedByItsOwner) {
+TEST_F(Crosstab, CanBeDestroyedByTheEventHandler) {
     auto instance = report(byYear, amountObjects);
     instance->owner.listener = [&](RVInstance&, RVNotifyCode code) {
         if (code == RVNotifyCode::SqlPreview) LibraryCall::destroy(std::move(instance));
@@ -936,7 +936,7 @@ TEST_F(Crosstab, MayBeEndedByItsOwner) {
 }
 
 // A text below a column can be as wide as that column. With other lists, the column can be narrower.
-TEST_F(Crosstab, KeepsOwnTextsWithTheColumnWhereTheyBegin) {
+TEST_F(Crosstab, KeepsAddedTextsAtTheColumnWhereTheyBegin) {
     auto instance = open(allSales,
                          u"rows=\"region, quarter\" columns=\"year\" values=\"sum(amount for crosstab), "
                          u"max(amount for crosstab)\"");
@@ -952,7 +952,7 @@ TEST_F(Crosstab, KeepsOwnTextsWithTheColumnWhereTheyBegin) {
 
 // With more than two levels, a total is identified by the values of all outer levels. 11 in 1 must differ
 // from 1 in 11.
-TEST_F(Crosstab, KeepsTotalsOfJoinedValuesApart) {
+TEST_F(Crosstab, SeparatesTotalsOfSimilarCombinationsOfValues) {
     for (const bool isDynamic : {true, false}) {
         auto instance = open(
             u"SELECT 'a' AS g, 1 AS region, 11 AS district, 'f' AS sex, 100 AS n UNION ALL "
@@ -971,7 +971,7 @@ TEST_F(Crosstab, KeepsTotalsOfJoinedValuesApart) {
     }
 }
 
-TEST_F(Crosstab, SumsUpOnlyWhatAddsUp) {
+TEST_F(Crosstab, SumsOnlyAdditiveValuesInItsTotals) {
     const std::pair<const char16_t*, const char16_t*> cases[] = {
         {u"sum(n for crosstab)", u"sum"},
         {u"count(n for crosstab)", u"sum"},
@@ -1020,7 +1020,7 @@ TEST_F(Crosstab, TitlesItsTotals) {
 
 // Older layouts contain totals of quotients. Changing the lists removes these totals, but keeps those that
 // the user has created.
-TEST_F(Crosstab, TakesFormerTotalsWithOtherLists) {
+TEST_F(Crosstab, RemovesOlderTotalsWhenItsListsChange) {
     const std::u16string_view share =
         u"rows=\"region\" columns=\"year\" values=\"sum(amount for crosstab) / count(amount for crosstab)\"";
     for (const bool isGenerated : {true, false}) {
@@ -1087,7 +1087,7 @@ TEST_F(RegionalCrosstab, KeepsItsColumnsUnderOtherSettings) {
     }
 }
 
-TEST_F(RegionalCrosstab, SaysWhenOlderDaysFindNoColumn) {
+TEST_F(RegionalCrosstab, ReportsOlderDatesThatMatchNoColumn) {
     const auto open = [&](std::u16string_view columns) {
         auto instance = Crosstab::open(
             u"SELECT 'a' AS g, '2025-03-31' AS day, 2025 AS year, 5 AS n",

@@ -79,7 +79,7 @@ TEST(ItemText, HasTheFormatOfItsRow) {
     EXPECT_EQ(rvItemGetDisplayText(*control, 1, 1), u"2.00");
 }
 
-TEST(ItemText, LetsTheOwnerDecideAboutWhatDoesNotFit) {
+TEST(ItemText, LetsTheEventHandlerDecideIfItDoesNotFitTheColumn) {
     DataFixture control{{.name = u"n", .type = Type::Number}};
     control.addRow({2.5});
     control.noUserPrompt = true;
@@ -103,7 +103,7 @@ TEST(ItemText, LetsTheOwnerDecideAboutWhatDoesNotFit) {
     EXPECT_EQ(typed(control, 1, u"12abc"), u"12") << "as far as it is a number";
 }
 
-TEST(ItemText, IsRefusedWhenTheOwnerTakesTheColumnAway) {
+TEST(ItemText, IsRefusedWhenTheEventHandlerRemovesTheColumn) {
     auto control = compileDefinition(
         u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=char(5) name=a dbname=\"a\") "
         u"column=(type=long name=b dbname=\"b\")) data(\"x\", 1)");
@@ -119,7 +119,7 @@ TEST(ItemText, IsRefusedWhenTheOwnerTakesTheColumnAway) {
 namespace {
 
 // A compiled report with a current cell, in which a user types.
-struct Typing : testing::Test {
+struct PendingText : testing::Test {
     std::u16string fault;
     std::unique_ptr<RVInstance> control = compileDefinition(
         u"release 10.5; rowvane(units=1) detail(height=20)\n"
@@ -148,7 +148,7 @@ struct Typing : testing::Test {
 
 }  // namespace
 
-TEST_F(Typing, ReachesTheItemWhenItPassesTheRule) {
+TEST_F(PendingText, IsStoredIfItPassesTheValidationRule) {
     EXPECT_TRUE(type(u"longer"));
     EXPECT_EQ(name(), u"longer");
     EXPECT_EQ(rvItemGetStatus(*control, {1, 1}), 1);
@@ -160,7 +160,7 @@ TEST_F(Typing, ReachesTheItemWhenItPassesTheRule) {
     EXPECT_TRUE(control->editing.changed) << "the text is still to be accepted";
 }
 
-TEST_F(Typing, IsRefusedWithTheUsualSentenceWhereTheMessageComesToNothing) {
+TEST_F(PendingText, IsRefusedWithTheDefaultMessageIfItsOwnMessageIsEmpty) {
     control->table->column(1).validationMessage =
         rvExprCompile(*control, u"if(1 = 2, 'x', '')", RootKind::Text, Split::Whole);
     EXPECT_FALSE(type(u"abc"));
@@ -168,7 +168,7 @@ TEST_F(Typing, IsRefusedWithTheUsualSentenceWhereTheMessageComesToNothing) {
     EXPECT_EQ(shownToUser().back().text, rvMessageFormat(text_id::ItemFailsValidation, {u"abc"}));
 }
 
-TEST_F(Typing, CanLeaveACellWithoutAValue) {
+TEST_F(PendingText, CanMakeAnItemNull) {
     EXPECT_TRUE(type(u"NULL!"));
     EXPECT_TRUE(control->table->isNull(*control->table->row(0), 1));
     EXPECT_TRUE(type(u"longer"));
@@ -184,7 +184,7 @@ TEST_F(Typing, CanLeaveACellWithoutAValue) {
     EXPECT_FALSE(acceptText(*control));
 }
 
-TEST_F(Typing, KeepsAValueThatTheOwnerDoesNotLetGo) {
+TEST_F(PendingText, IsDiscardedIfTheEventHandlerKeepsTheOldValue) {
     control->table->column(1).validation =
         rvExprCompile(*control, u"not isnull(gettext())", RootKind::Boolean, Split::Whole);
     control->owner.eventWords[0] = 1u << 19;
@@ -194,7 +194,7 @@ TEST_F(Typing, KeepsAValueThatTheOwnerDoesNotLetGo) {
 }
 
 // The validation rule reads the text of the editor. "null!" is read as null.
-TEST_F(Typing, CanEmptyACellWhoseRuleReadsTheText) {
+TEST_F(PendingText, CanBeEmptyIfTheValidationRuleAllowsIt) {
     for (const auto& [rule, isEmptied] : {std::pair(u"len(gettext()) < 5", true),
                                           std::pair(u"isnull(gettext()) or len(gettext()) > 1", false)}) {
         control->table->data().storeValue(*control->table->row(0), 1, std::u16string_view(u"old"));
@@ -207,7 +207,7 @@ TEST_F(Typing, CanEmptyACellWhoseRuleReadsTheText) {
     }
 }
 
-TEST_F(Typing, IsTheOwnersToRefuse) {
+TEST_F(PendingText, CanBeRefusedByTheEventHandler) {
     control->owner.eventWords[0] = 1u << 21;
     std::int32_t answer = 0;
     control->owner.listener = [&](RVInstance& instance, RVNotifyCode) {
@@ -224,7 +224,7 @@ TEST_F(Typing, IsTheOwnersToRefuse) {
     EXPECT_FALSE(shownToUser().empty()) << "the user is told";
 }
 
-TEST_F(Typing, IsReadWithoutTheFormatOfTheColumn) {
+TEST_F(PendingText, IsSetAndReadWithoutTheFormatOfTheColumn) {
     std::u16string text;
     EXPECT_EQ(setItemFromText(*control, {1, 2}, u"1234.5"), 0);
     EXPECT_EQ(rvItemGetText(*control, {1, 2}, text), 0);
@@ -233,7 +233,7 @@ TEST_F(Typing, IsReadWithoutTheFormatOfTheColumn) {
     EXPECT_EQ(rvItemGetText(*control, {1, 2}, text), -6);
 }
 
-TEST(TypedText, MeansTheValueBehindIt) {
+TEST(TypedText, IsConvertedWithTheCodeTable) {
     std::u16string fault;
     auto control = compileDefinition(
         u"release 10.5; rowvane(units=1) detail(height=20)\n"
@@ -261,7 +261,7 @@ TEST(TypedText, MeansTheValueBehindIt) {
     }
 }
 
-TEST(ValueText, HasDatesAsTheMaskOfTheCurrentCellReadsThem) {
+TEST(ValueText, HasIsoDatesWhileACellWithAMaskIsCurrent) {
     std::u16string fault, text;
     auto control = compileDefinition(
         u"release 10.5; rowvane(units=1) detail(height=20)\n"
@@ -277,7 +277,7 @@ TEST(ValueText, HasDatesAsTheMaskOfTheCurrentCellReadsThem) {
     EXPECT_EQ(text, u"2003-07-04");
 }
 
-TEST(ValueText, ShowsValuesAsPeopleReadThem) {
+TEST(ValueText, IsFormattedForTheUser) {
     struct Case {
         CellValue value;
         RVColumnType type;

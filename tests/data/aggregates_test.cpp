@@ -110,7 +110,7 @@ TEST(Aggregates, FollowChangesOfTheRows) {
     EXPECT_EQ(evaluateText(*instance, u"cumulativesum(v)", 2), u"7");
 }
 
-TEST(Aggregates, FollowTheRowsOfAnotherControl) {
+TEST(Aggregates, UseTheSharedRowsOfAnotherControl) {
     auto owner = withRows(u"1,\"a\",1,null"), other = withRows(u"");
     ASSERT_EQ(shareData(*owner, *other), 0);
     EXPECT_EQ(other->table->currentRow, 0);
@@ -125,7 +125,7 @@ TEST(Aggregates, FollowTheRowsOfAnotherControl) {
     EXPECT_EQ(evaluateText(*other, u"sum(v for group 1)", 3), u"5");
 }
 
-TEST(Aggregates, FindGroupsAgainWhenTheirOwnerSortsThem) {
+TEST(Aggregates, FollowGroupsThatAnotherControlHasSorted) {
     auto owner = withRows(u"1,\"a\",1,null 1,\"a\",1,null 5,\"b\",1,null"), other = withRows(u"");
     ASSERT_EQ(shareData(*owner, *other), 0);
     owner->groups[0]->sort = *rvExprCompileSortKeys(*owner, u"sum(v for group 1) D");
@@ -164,14 +164,14 @@ std::u16string field(std::u16string_view name, std::u16string_view expression) {
 }  // namespace
 
 // For many rows, the variance is combined from the variances of blocks.
-TEST(Aggregates, AddUpTheSpreadOfManyRows) {
+TEST(Aggregates, ComputeTheVarianceOfManyRows) {
     constexpr int half = 20'000;
     auto instance = numbered(2 * half, u"");
     ASSERT_TRUE(instance);
     EXPECT_EQ(evaluateText(*instance, u"varp(if(id > 20000, 10, 0) for all)", 1), u"25");
 }
 
-TEST(Aggregates, ComputeFirstWhatTheyNeed) {
+TEST(Aggregates, ComputeOtherAggregatesThatTheyNeedFirst) {
     auto instance = numbered(4, field(u"part", u"id") + field(u"tot", u"sum(part for all)"));
     ASSERT_TRUE(instance);
     EXPECT_EQ(evaluateText(*instance, u"tot", 1), u"10");
@@ -185,7 +185,7 @@ TEST(Aggregates, ComputeFirstWhatTheyNeed) {
     EXPECT_EQ(evaluateText(*instance, u"tot", 1), u"80");
 }
 
-TEST(Aggregates, AreNullWhenTheyNeedThemselves) {
+TEST(Aggregates, AreNullIfTheyDependOnThemselves) {
     // It doesn't matter which field is evaluated first. In the second report, x depends on y and z, z on y,
     // and y on x.
     const std::u16string two = field(u"s", u"0") + field(u"a", u"s + 1");
@@ -212,7 +212,7 @@ TEST(Aggregates, AreNullWhenTheyNeedThemselves) {
 }
 
 // There are more rows than fit into a block, so sums are combined from several blocks.
-TEST(Aggregates, TakeInTheChangeOfAnItem) {
+TEST(Aggregates, FollowTheChangeOfAnItem) {
     constexpr int rows = 40'000;
     auto instance = numbered(rows, u"group(level=1 by=(\"int(id / 25000)\"))");
     ASSERT_TRUE(instance);
@@ -234,7 +234,7 @@ TEST(Aggregates, TakeInTheChangeOfAnItem) {
     }
 }
 
-TEST(Aggregates, RunOverTheRowsOfAnObject) {
+TEST(Aggregates, CoverTheRowsOfAnObject) {
     auto instance = numbered(5, u"");
     ASSERT_TRUE(instance);
     constexpr std::array<std::int32_t, 3> odd{4, 2, 0};

@@ -22,7 +22,7 @@ std::u16string read(RVColumnType type, bool list, std::u16string_view text) {
 
 }  // namespace
 
-TEST(ArgumentText, MeansTheSameUnderAllSettings) {
+TEST(ArgumentText, IsReadInIsoOrRegionalForm) {
     constexpr auto text = RVColumnType::Char, number = RVColumnType::Number, date = RVColumnType::Date;
     const struct {
         RVColumnType type;

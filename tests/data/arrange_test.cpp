@@ -9,7 +9,7 @@ using namespace rowvane;
 using testing::ElementsAre;
 
 // Groups depend on the order of the rows. So hidden rows must return to their positions, not to the end.
-TEST(Filter, LeavesHiddenRowsTheirPlaces) {
+TEST(Filter, ReturnsHiddenRowsToTheirPositions) {
     auto control = compileDefinition(
         u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id dbname=\"id\") "
         u"column=(type=long name=n dbname=\"n\")) group(level=1 by=(\"n\")) data(1, 1, 2, 0, 3, 1, 4, 1, 5, "

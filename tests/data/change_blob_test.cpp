@@ -63,7 +63,7 @@ TEST(ChangeBlob, CarriesANewRow) {
     EXPECT_EQ(applyChangeBlob(twin, {}), -1);
 }
 
-TEST(ChangeBlob, TakesChangesToTheOtherControlAndBack) {
+TEST(ChangeBlob, TransfersChangesToAnotherControlAndBack) {
     Changed server;
     Employees client;
     ASSERT_EQ(applyChangeBlob(client, writeChangeBlob(server).bytes), 0);
@@ -93,7 +93,7 @@ TEST(ChangeBlob, TakesChangesToTheOtherControlAndBack) {
     }
 }
 
-TEST(ChangeBlob, RefusesAControlWithChangesOfItsOwn) {
+TEST(ChangeBlob, IsRefusedByAControlWithUnsavedChanges) {
     Changed server;
     Employees client;
     ASSERT_EQ(applyChangeBlob(client, writeChangeBlob(server).bytes), 0);

@@ -14,7 +14,7 @@ static std::string written(std::u16string_view typed) {
     return toUtf8(criterionExpression(typed, meaning).value_or(u"refused"));
 }
 
-TEST(CriterionExpression, IsWrittenAnew) {
+TEST(CriterionExpression, IsWrittenInNormalizedForm) {
     const std::pair<const char16_t*, const char*> cases[] = {
         {u"12.5", "12.5"},
         {u"-5", "-5"},
@@ -34,7 +34,7 @@ TEST(CriterionExpression, IsWrittenAnew) {
     for (const auto& [typed, sql] : cases) EXPECT_EQ(written(typed), sql);
 }
 
-TEST(CriterionExpression, HasNothingElseInIt) {
+TEST(CriterionExpression, RefusesEverythingButSimpleCalculations) {
     for (const std::u16string_view typed : {u"",
                                             u" ",
                                             u"5 6",

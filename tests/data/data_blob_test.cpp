@@ -4,7 +4,7 @@
 
 using namespace rowvane;
 
-TEST(DataBlob, StartsWithItsHeadAndGrowsInSteps) {
+TEST(DataBlob, StartsWithAHeaderAndGrowsInSteps) {
     RV_MI_DATA_BLOB blob;
     const std::uint8_t head[] = {0, 10, 'M', 'I', 'B', 'L', 'O', 'B', 0, 1};
     ASSERT_EQ(blob.bytes().size(), sizeof head);

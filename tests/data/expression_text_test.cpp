@@ -27,7 +27,7 @@ std::unique_ptr<RVInstance> report() {
 
 }  // namespace
 
-TEST(ExpressionText, AnswersEvaluateRequests) {
+TEST(ExpressionText, IsReturnedForEvaluateRequests) {
     auto instance = report();
     constexpr std::pair<const char16_t*, const char*> cases[] = {
         {u"evaluate('string(getrow())+\"/\"+string(rowcount())', 99)", "4/4"},

@@ -21,7 +21,7 @@ struct Items : testing::Test {
 
 }  // namespace
 
-TEST_F(Items, TellWhatIsWrongInFixedOrder) {
+TEST_F(Items, ReportErrorsInAFixedOrder) {
     double number;
     struct Case {
         ItemPlace place;
@@ -40,7 +40,7 @@ TEST_F(Items, TellWhatIsWrongInFixedOrder) {
     EXPECT_EQ(rvItemSetNull(control, {1, 1}, Type::Decimal), 0);
 }
 
-TEST_F(Items, KeepOnlyTheHalfOfADateThatTheColumnHas) {
+TEST_F(Items, StoreOnlyTheDateInADateColumn) {
     DateTime moment{.year = 103, .month = 6, .day = 4, .hour = 12, .minute = 30};
     EXPECT_EQ(rvItemSetTyped(control, {1, 3}, moment), 0);
     DateTime kept;
@@ -49,7 +49,7 @@ TEST_F(Items, KeepOnlyTheHalfOfADateThatTheColumnHas) {
     EXPECT_FALSE(kept.hasTime());
 }
 
-TEST_F(Items, KeepTheCenturyThatTheShortFormOfADayLeavesOut) {
+TEST_F(Items, KeepTheCenturyIfADateIsTypedWithoutIt) {
     EXPECT_EQ(rvItemSetTyped(control, {1, 3}, shrDateTimeMake(1937, 9, 19)), 0);
     for (const auto& [text, year] : {std::pair{u"9/19/37", 1937}, {u"9/20/37", 1937}, {u"9/19/2037", 2037}}) {
         EXPECT_EQ(setItemFromText(control, {1, 3}, text), 0);
@@ -59,7 +59,7 @@ TEST_F(Items, KeepTheCenturyThatTheShortFormOfADayLeavesOut) {
     }
 }
 
-TEST(ItemNumbers, TakeTheFormOfTheirColumn) {
+TEST(ItemNumbers, AreConvertedToTheTypeOfTheirColumn) {
     DataFixture control{{.name = u"whole", .type = Type::Long}, {.name = u"unsigned", .type = Type::ULong}};
     control.addRow({1, 1});
     double kept = 0;
@@ -75,7 +75,7 @@ TEST(ItemNumbers, TakeTheFormOfTheirColumn) {
     EXPECT_EQ(kept, 1) << "as it was before the first change";
 }
 
-TEST_F(Items, StatusTellsWhatTheNextUpdateWrites) {
+TEST_F(Items, StatusShowsWhatTheNextUpdateWrites) {
     EXPECT_EQ(rvRowGetStatus(control, 1, 0), 0);
     rvItemSetTyped(control, {1, 1}, 8);
     EXPECT_EQ(rvItemGetStatus(control, {1, 1}), 1);
@@ -93,7 +93,7 @@ TEST_F(Items, StatusTellsWhatTheNextUpdateWrites) {
     EXPECT_EQ(rvRowSetStatus(control, 1, 0, 9), -5);
 }
 
-TEST_F(Items, OfNewRowsAreChangedWhenTheyHoldAValue) {
+TEST_F(Items, OfNewRowsAreModifiedIfTheyHaveAValue) {
     rvRowSetStatus(control, 1, 0, 2);
     EXPECT_EQ(rvItemGetStatus(control, {1, 2}), 0);
     rvItemSetTyped(control, {1, 1}, {});

@@ -63,7 +63,7 @@ class Query : public testing::Test {
 
 }  // namespace
 
-TEST_F(Query, CriteriaNarrowDownWhatIsRetrieved) {
+TEST_F(Query, CriteriaRestrictTheRetrievedRows) {
     report->table->data().primary.push_back(report->table->data().newRow());
     EXPECT_EQ(statement(), u"select c1, c2, c3 from t");
     ASSERT_TRUE(look({{0, 1, u"'abc'"}, {0, 2, u"> 5"}, {1, 3, u"like x%"}}));
@@ -88,7 +88,7 @@ TEST_F(Query, CriteriaNarrowDownWhatIsRetrieved) {
     EXPECT_EQ(statement(), u"select c1, c2, c3 from t");
 }
 
-TEST_F(Query, UnderstandsWhatUsersType) {
+TEST_F(Query, ConvertsTypedCriteriaToConditions) {
     struct Case {
         int column;
         const char16_t *text, *condition;  // null: refused
@@ -166,7 +166,7 @@ TEST_F(Query, RefusesCriteriaThatReadAnArgumentOfTheSelect) {
     EXPECT_TRUE(look({{0, 2, u"> :least"}, {0, 1, u":most"}}));
 }
 
-TEST_F(Query, ReadsValuesAsTheirFieldsDo) {
+TEST_F(Query, ReadsValuesInTheRegionalFormat) {
     settings().set(u"intl", u"sDecimal", u",");
     settings().set(u"intl", u"sThousand", u".");
     const std::pair<Typed, const char16_t*> cases[] = {
@@ -189,7 +189,7 @@ TEST_F(Query, ReadsValuesAsTheirFieldsDo) {
 }
 
 // The code table of a column contains names for its values.
-TEST_F(Query, FindsValuesByTheNamesThatAFieldShows) {
+TEST_F(Query, FindsValuesByTheirNamesInTheCodeTable) {
     struct Case {
         int column;
         const char16_t* typed;
@@ -231,7 +231,7 @@ TEST_F(Query, FindsValuesByTheNamesThatAFieldShows) {
 }
 
 // The statement can select more columns than the report has, and omit columns for large values.
-TEST(QueryColumns, AreThoseOfTheirNames) {
+TEST(QueryColumns, AreFoundByTheirNames) {
     FakeDatabase database;
     const std::pair<const char16_t*, const char*> cases[] = {
         {u"select id, pin, name, note from t",
@@ -258,7 +258,7 @@ TEST(QueryColumns, AreThoseOfTheirNames) {
 }
 
 // A criterion with only a date matches all times of that date, so it must stay a date.
-TEST_F(Query, TellsDaysFromMoments) {
+TEST_F(Query, DistinguishesADateFromADateAndTime) {
     const auto definition = compileDefinition(
         u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=datetime name=m dbname=\"m\") "
         u"retrieve=\"select m from t\") column(band=detail id=1 x=\"0\" y=\"0\" height=\"9\" width=\"9\")");
@@ -272,7 +272,7 @@ TEST_F(Query, TellsDaysFromMoments) {
     EXPECT_EQ(read(u"7/4/96 9 pm"), "1996-07-04 21:00:00:000000");
 }
 
-TEST_F(Query, StandsWhereItBelongsInAnyStatement) {
+TEST_F(Query, InsertsConditionsAtTheRightPositionOfTheStatement) {
     const std::pair<const char16_t*, const char16_t*> cases[] = {
         {u"select c1, c2, c3 from t where c2 > 0;",
          u"select c1, c2, c3 from t where c2 > 0 and (((c2 =  1))) ;"},
@@ -293,7 +293,7 @@ TEST_F(Query, StandsWhereItBelongsInAnyStatement) {
               u"select a from t order by 1 asc ; ");
 }
 
-TEST_F(Query, JoinsAsTheUserSays) {
+TEST_F(Query, CombinesCriteriaWithAndOrOrAsTyped) {
     ASSERT_TRUE(look({{0, 2, u"1"}, {0, 3, u"or x"}, {1, 2, u"and > 3"}, {1, 1, u"a"}}));
     EXPECT_EQ(rvCriteriaBuildWhere(*report, database),
               u"(((c2 =  1) or (c3 = 'x')) or ((c1 = 'a') and (c2 >  3)))");
@@ -315,7 +315,7 @@ TEST_F(Query, SortsByTheFirstRow) {
     EXPECT_EQ(rvQuerySortBuildOrder(*report, database), u"");
 }
 
-TEST_F(Query, AnswersToProperties) {
+TEST_F(Query, IsControlledByProperties) {
     RowSet& rows = report->table->data();
     rows.primary.push_back(rows.newRow());
     rows.storeValue(*rows.primary[0], 1, std::u16string_view(u"a"));
@@ -327,7 +327,7 @@ TEST_F(Query, AnswersToProperties) {
     EXPECT_EQ(describeProperties(*report, u"rowvane.querymode rowvane.querysort"), u"no\nno");
 }
 
-TEST_F(Query, RefusesWhatItCantNarrowDown) {
+TEST_F(Query, RefusesStatementsThatItCannotRestrict) {
     for (const char16_t* select : {u"select a from t union select a from u",
                                    u"select a from t where b in (select b from u)", u"execute customers"}) {
         load(select);
@@ -368,7 +368,7 @@ TEST(QuerySelect, AddsConditionsAndOrder) {
             toUtf8(one.expected));
 }
 
-TEST_F(Query, LeavesCriteriaAloneWhenTheDataChanges) {
+TEST_F(Query, KeepsCriteriaWhenTheDataChanges) {
     RowSet& data = report->table->data();
     for (int row = 0; row < 40; ++row) data.primary.push_back(data.newRow());
     ASSERT_TRUE(look({{0, 1, u"a"}}));
@@ -382,7 +382,7 @@ TEST_F(Query, LeavesCriteriaAloneWhenTheDataChanges) {
 }
 
 // An aggregate is computed after the criteria have selected the rows.
-TEST_F(Query, RefusesToCompareSeveralRows) {
+TEST_F(Query, RefusesCriteriaForAggregates) {
     load(u"select c1, sum(c2) as c2, max(c3, 'x') from t group by c1, c3");
     ASSERT_TRUE(look({{0, 1, u"a"}, {0, 3, u"b"}}));
     EXPECT_FALSE(look({{0, 2, u"> 5"}}));
@@ -394,7 +394,7 @@ TEST_F(Query, RefusesToCompareSeveralRows) {
 }
 
 // Without the invalid criterion, the search would find more rows than the user wants.
-TEST_F(Query, KeepsPeopleWithAWrongCriterion) {
+TEST_F(Query, StaysOpenWithAnInvalidCriterion) {
     report->table->data().primary.push_back(report->table->data().newRow());
     ASSERT_TRUE(look({{0, 1, u"a"}}));
     ASSERT_EQ(modifyProperties(*report, u"#4.tabsequence=10"), u"");
@@ -422,7 +422,7 @@ TEST_F(Query, KeepsPeopleWithAWrongCriterion) {
     EXPECT_FALSE(report->queryMode);
 }
 
-TEST_F(Query, GraphicQueriesNarrowDownTheSame) {
+TEST_F(Query, RestrictsGraphicSelectsInTheSameWay) {
     load(u"QFSELECT(TABLE(NAME=~\"t~\") COLUMN(NAME=~\"c1~\") COLUMN(NAME=~\"c2~\") COLUMN(NAME=~\"c3~\"))");
     ASSERT_TRUE(look({{0, 1, u"a\"b~'c"}, {0, 2, u"> 5"}, {1, 3, u"like x%"}}));
     auto sql = shrQFSelectToSql(statement(), database);

@@ -95,7 +95,7 @@ TEST_F(Retrieve, FetchesSortsAndFilters) {
     EXPECT_EQ(instance->table->data().filtered.size(), 1u);
 }
 
-TEST_F(Retrieve, GoesByWhatWasChangedLast) {
+TEST_F(Retrieve, UsesTheLatestDefinition) {
     auto instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\" filter=\"id > 1\"");
     EXPECT_EQ(rvTableRetrieve(*instance), 2);
     EXPECT_EQ(modifyProperties(*instance, u"rowvane.table.filter=\"id < 3\""), u"");
@@ -149,7 +149,7 @@ TEST_F(Retrieve, WritesArgumentsAsTheDatabaseReadsThem) {
     EXPECT_EQ(rvTableRetrieve(*instance, &args), RV_ERR_FAILED);
 }
 
-TEST_F(Retrieve, AsksTheOwnerBeforeRowsGoAndWhileTheyCome) {
+TEST_F(Retrieve, CanBeCanceledByTheEventHandler) {
     auto instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\"");
     instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
     int start = 0, stopAfter = 0;
@@ -168,7 +168,7 @@ TEST_F(Retrieve, AsksTheOwnerBeforeRowsGoAndWhileTheyCome) {
     EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 2);
 }
 
-TEST_F(Retrieve, TakesTheWantedResultOfAProcedure) {
+TEST_F(Retrieve, ReadsTheRequestedResultOfAProcedure) {
     FakeDatabase procedures;
     procedures.answer(u"execute", {.columns = {{.name = u"id", .type = DbType::Long},
                                                {.name = u"lname", .type = DbType::Text},
@@ -181,7 +181,7 @@ TEST_F(Retrieve, TakesTheWantedResultOfAProcedure) {
 }
 
 // A table can be created again with its columns in another order.
-TEST_F(Retrieve, FindsColumnsByNameWhereTheDatabaseChoosesTheirOrder) {
+TEST_F(Retrieve, FindsTheColumnsOfSelectAllByName) {
     auto all = report(u"retrieve=\"SELECT * FROM emp ORDER BY 2\"");
     const auto rename = [&](std::u16string_view columns) {
         for (const std::u16string& statement :
@@ -203,7 +203,7 @@ TEST_F(Retrieve, FindsColumnsByNameWhereTheDatabaseChoosesTheirOrder) {
     EXPECT_EQ(rows(*named), u"data( 1,\"O\", 7,) ");
 }
 
-TEST_F(Retrieve, ReportsWhatTheDatabaseSays) {
+TEST_F(Retrieve, ReportsDatabaseErrors) {
     auto instance = report(u"retrieve=\"SELECT nosuch FROM emp\"");
     EXPECT_EQ(rvTableRetrieve(*instance), RV_ERR_FAILED);
     EXPECT_NE(instance->table->transaction.errorText.find(u"nosuch"), std::u16string::npos);
@@ -229,7 +229,7 @@ TEST_F(Retrieve, ReportsWhatTheDatabaseSays) {
     EXPECT_NE(shownToUser().back().text.find(u"is of another type"), std::u16string::npos);
 }
 
-TEST_F(Retrieve, BringsRowsOnceWhenTheOwnerRetrievesMeanwhile) {
+TEST_F(Retrieve, AddsRowsOnceIfTheEventHandlerRetrievesThemToo) {
     auto instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\"");
     instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
     bool isInner = false;
@@ -240,7 +240,7 @@ TEST_F(Retrieve, BringsRowsOnceWhenTheOwnerRetrievesMeanwhile) {
     EXPECT_EQ(rvTableRetrieve(*instance), 3);
 }
 
-TEST_F(Retrieve, LetsHandlersCancelItOrEndTheControl) {
+TEST_F(Retrieve, AllowsTheEventHandlerToDestroyTheControl) {
     auto instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\"");
     instance->owner.eventWords[0] = ~0u;
     int ends = 0;
@@ -259,7 +259,7 @@ TEST_F(Retrieve, LetsHandlersCancelItOrEndTheControl) {
     EXPECT_THROW(rvTableRetrieve(gone, nullptr, Messages::Process), InstanceDestroyed);
 }
 
-TEST_F(Retrieve, ShowsTheFirstRowsWhileSlowOnesCome) {
+TEST_F(Retrieve, ShowsTheFirstRowsBeforeAllAreRetrieved) {
     struct Window : ControlView {
         explicit Window(RVInstance& shown) : instance(shown) {}
         int rowsThatFit() override { return 10; }
@@ -278,7 +278,7 @@ TEST_F(Retrieve, ShowsTheFirstRowsWhileSlowOnesCome) {
     EXPECT_NE(std::ranges::find_if(seen, [](int rows) { return rows == 1 || rows == 2; }), seen.end());
 }
 
-TEST_F(Retrieve, RefusesAnotherWhileItWaits) {
+TEST_F(Retrieve, RefusesANestedRetrieve) {
     struct Window : ControlView {
         Window(RVInstance& shown, std::shared_ptr<Database> connection)
             : instance(shown), other(std::move(connection)) {}
@@ -343,7 +343,7 @@ TEST_F(Retrieve, EndsWhenTheControlShowsOtherRows) {
     stopSharing(*instance);
 }
 
-TEST_F(Retrieve, LeavesPeopleInTheRowThatTheyEnterMeanwhile) {
+TEST_F(Retrieve, KeepsTheRowThatTheUserSelectsMeanwhile) {
     auto instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\" sort=\"id D \"");
     instance->owner.eventWords[0] = ~0u;
     instance->owner.listener = [](RVInstance& control, RVNotifyCode code) {
@@ -356,7 +356,7 @@ TEST_F(Retrieve, LeavesPeopleInTheRowThatTheyEnterMeanwhile) {
     EXPECT_EQ(instance->table->currentRow, 0);
 }
 
-TEST_F(Retrieve, MayBeLeftByClosingTheProgram) {
+TEST_F(Retrieve, EndsWhenTheProgramIsClosed) {
     static std::unique_ptr<RVInstance> instance;
     instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\"");
     registerWindowClass(
@@ -379,7 +379,7 @@ TEST_F(Retrieve, MayBeLeftByClosingTheProgram) {
     while (takeMessage(quit)) continue;
 }
 
-TEST_F(Retrieve, FetchesWindowByWindowOnDemand) {
+TEST_F(Retrieve, FetchesRowsWhenTheyBecomeVisible) {
     struct SmallWindow : ControlView {
         int rowsThatFit() override { return 2; }
     };
@@ -416,7 +416,7 @@ TEST_F(Retrieve, FetchesWindowByWindowOnDemand) {
 }
 
 // If the remaining rows can't be retrieved, the existing rows stay unchanged.
-TEST_F(Retrieve, HidesNothingWhereTheRestCannotCome) {
+TEST_F(Retrieve, KeepsItsRowsIfTheRestCannotBeRetrieved) {
     struct SmallWindow : ControlView {
         int rowsThatFit() override { return 2; }
     };
@@ -451,7 +451,7 @@ TEST_F(Retrieve, KeepsTheFilterThatAnEventHandlerSetsWhileTheRestIsRetrieved) {
 }
 
 // Another program can create the table again, even while this one waits for its lock.
-TEST_F(Retrieve, KnowsTheColumnsThatATableHasByNow) {
+TEST_F(Retrieve, NoticesThatTheColumnsOfATableHaveChanged) {
     const std::string path = testing::TempDir() + "rowvane_columns" + std::to_string(getpid()) + ".db";
     std::remove(path.c_str());
     sqlite3* other = nullptr;
@@ -483,7 +483,7 @@ TEST_F(Retrieve, KnowsTheColumnsThatATableHasByNow) {
     std::remove(path.c_str());
 }
 
-TEST_F(Retrieve, FindsTheColumnsOfASelectedStarByTheirTables) {
+TEST_F(Retrieve, FindsTheColumnsOfSelectAllByTheirTables) {
     const auto run = [&](std::u16string_view statement) {
         const auto cursor = database->openCursor();
         ASSERT_TRUE(cursor->prepare(statement) && cursor->execute());
@@ -519,7 +519,7 @@ TEST_F(Retrieve, FindsTheColumnsOfASelectedStarByTheirTables) {
 }
 
 // If a column is destroyed and the definition is written, its select still contains this column.
-TEST_F(Retrieve, FindsItsColumnsAmongMoreResults) {
+TEST_F(Retrieve, FindsItsColumnsInAResultWithMoreColumns) {
     auto instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\"");
     EXPECT_EQ(modifyProperties(*instance, u"destroy column id"), u"");
     auto again = compileDefinition(describeProperties(*instance, u"rowvane.syntax"));

@@ -24,7 +24,7 @@ struct RowEdit : testing::Test {
 
 }  // namespace
 
-TEST(InitialValues, AreWhatTheColumnsSay) {
+TEST(InitialValues, AreThoseOfTheColumnDefinitions) {
     struct Case {
         RVColumnType type;
         const char16_t* initial;
@@ -51,7 +51,7 @@ TEST(InitialValues, AreWhatTheColumnsSay) {
     }
 }
 
-TEST_F(RowEdit, DeletedRowsWaitForTheUpdate) {
+TEST_F(RowEdit, DeletedRowsArePendingUntilTheUpdate) {
     renumberCurrentRow(control, 2);
     EXPECT_EQ(rvTableDeleteRow(control, 1, RVBuffer::Primary), 1);
     EXPECT_THAT(numbersOf(control, 1), ElementsAre(2, 3));
@@ -67,7 +67,7 @@ TEST_F(RowEdit, DeletedRowsWaitForTheUpdate) {
     EXPECT_EQ(rvTableDeleteRow(control, 1, RVBuffer::Delete), -5);
 }
 
-TEST_F(RowEdit, TheCurrentRowFollowsItsNeighbours) {
+TEST_F(RowEdit, TheCurrentRowMovesWhenRowsAreInsertedOrDeletedAboveIt) {
     renumberCurrentRow(control, 1);
     EXPECT_EQ(rvTableInsertRow(control, 1, RVBuffer::Primary), 1);
     EXPECT_EQ(control.table->currentRow, 2);

@@ -26,7 +26,7 @@ struct Rows : DataFixture {
 
 }  // namespace
 
-TEST(RowMoves, WithinABufferKeepTheUserOnTheRow) {
+TEST(RowMoves, WithinABufferKeepTheCurrentRow) {
     struct Case {
         int first, last, before;
         std::vector<double> order;
@@ -55,7 +55,7 @@ TEST(RowMoves, IntoTheDeleteBufferAndBackKeepTheRecord) {
     EXPECT_THAT(control.ids(), ElementsAre(2, 3, 1));
 }
 
-TEST(RowMoves, TakeDocumentsAlong) {
+TEST(RowMoves, IncludeDocuments) {
     const std::initializer_list<RVColumnDef> columns = {{.name = u"id", .type = RVColumnType::Long},
                                                         {.name = u"photo", .type = RVColumnType::Blob}};
     DataFixture source(columns), target(columns);
@@ -76,7 +76,7 @@ TEST(RowMoves, TakeDocumentsAlong) {
     EXPECT_TRUE(photo(target)->changed);
 }
 
-TEST(RowMoves, ToAnotherControlMakeNewRows) {
+TEST(RowMoves, ToAnotherControlCreateNewRows) {
     Rows source(3), target(2);
     EXPECT_EQ(moveRowRange(source, {2, 3, primary}, target, 1000, primary, RowTransfer::Copy), 0);
     EXPECT_THAT(target.ids(), ElementsAre(1, 2, 2, 3));

@@ -41,7 +41,7 @@ class ShownValues : public testing::Test {
 
 }  // namespace
 
-TEST_F(ShownValues, StandOnEveryRowAndNotAsDots) {
+TEST_F(ShownValues, IncludeOnlyColumnsThatAreVisibleInEveryRow) {
     const struct {
         const char16_t* object;
         bool shown;
@@ -65,7 +65,7 @@ TEST_F(ShownValues, StandOnEveryRowAndNotAsDots) {
     }
 }
 
-TEST_F(ShownValues, AreAllThatAnOrderMayRead) {
+TEST_F(ShownValues, AreTheOnlyValuesThatAnOrderMayUse) {
     load(u"visible=\"0\"");
     for (const char16_t* allowed : {u"id * 2 A", u"upper(field) D", u"if(name > 'B', id, -id) A, #3 A"})
         EXPECT_TRUE(allows(allowed)) << testing::PrintToString(std::u16string(allowed));

@@ -34,7 +34,7 @@ struct Sort : testing::Test {
 
 }  // namespace
 
-TEST_F(Sort, GoesByOneKeyAfterTheOtherAndPutsNullsFirst) {
+TEST_F(Sort, UsesTheKeysInTheirOrderAndPutsNullsFirst) {
     auto day = [](int day) { return shrDateTimeMake(2003, 7, day); };
     control.addRow({1, u"Miller", 2.0, day(4), shrDecimalFromText(u"1.50")});
     control.addRow({2, {}, 1.0, {}, shrDecimalFromText(u"1.5")});
@@ -59,7 +59,7 @@ TEST_F(Sort, GoesByOneKeyAfterTheOtherAndPutsNullsFirst) {
     }
 }
 
-TEST_F(Sort, TakesForEqualWhatMeansTheSame) {
+TEST_F(Sort, TreatsEquivalentValuesAsEqual) {
     control.addRow({1, {}, 0.1 + 0.2});
     control.addRow({2, {}, 0.3});
     control.addRow({3, {}, 0.1 + 0.2});
@@ -68,7 +68,7 @@ TEST_F(Sort, TakesForEqualWhatMeansTheSame) {
 }
 
 // Sorting many texts with long common beginnings takes several passes.
-TEST_F(Sort, AgreesWithComparingTexts) {
+TEST_F(Sort, AgreesWithTheComparisonOfTexts) {
     std::mt19937 random(5);
     const std::u16string parts[] = {u"a", u"A", u"b",      u"\u00E9",   u"e\u0301",
                                     u"1", u" ", u"\u4E00", u"customer "};
@@ -91,7 +91,7 @@ TEST_F(Sort, AgreesWithComparingTexts) {
     }
 }
 
-TEST_F(Sort, OrdersTextsThatContinueEachOther) {
+TEST_F(Sort, OrdersTextsThatBeginWithOneAnother) {
     constexpr int count = 600;
     std::vector<double> order;
     for (int i = 0; i < count; ++i) {

@@ -31,7 +31,7 @@ class Transactions : public SavedRows {
 
 }  // namespace
 
-TEST_F(Transactions, RowsWaitAgainWhenTheirWorkIsUndone) {
+TEST_F(Transactions, RowsArePendingAgainAfterARollback) {
     run({u"PRAGMA foreign_keys = 1",
          u"CREATE TABLE other (t INTEGER REFERENCES t DEFERRABLE INITIALLY DEFERRED)"});
     const std::function<void()> ends[] = {
@@ -67,7 +67,7 @@ TEST_F(Transactions, RowsWaitAgainWhenTheirWorkIsUndone) {
     EXPECT_EQ(report->table->data().deleted.size(), 1u);
 }
 
-TEST_F(Transactions, WhatIsCommittedByATextStays) {
+TEST_F(Transactions, ACommitStatementOfTheProgramIsRecognized) {
     change();
     update();
     ASSERT_TRUE(database->execute(u"COMMIT"));
@@ -94,7 +94,7 @@ TEST_F(Transactions, AProgramMayChangeRowsWhileTheyAreWritten) {
     EXPECT_EQ(stored(), "1 'by me' 4 NULL ");
 }
 
-TEST_F(Transactions, AnUpdateThatFailsUndoesWhatWasDoneInIt) {
+TEST_F(Transactions, AFailedUpdateRollsBackNestedUpdates) {
     run({u"CREATE TABLE other AS SELECT * FROM t"});
     auto inner = load(plainColumn);
     inner->table->source.updateTable = u"other";

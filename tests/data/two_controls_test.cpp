@@ -123,7 +123,7 @@ class TwoControls : public SavedRows {
 
 }  // namespace
 
-TEST_F(TwoControls, EndWithWhatEverybodyWanted) {
+TEST_F(TwoControls, EndWithTheChangesOfBoth) {
     const struct {
         const char *steps, *orders;
     } cases[] = {
@@ -155,19 +155,19 @@ TEST_F(TwoControls, EndWithWhatEverybodyWanted) {
     }
 }
 
-TEST_F(TwoControls, HaveOneValueWhereBothChangedIt) {
+TEST_F(TwoControls, AgreeOnOneValueIfBothHaveChangedIt) {
     play("office1customer=Cid branch1customer=Dee office! branch! office> branch>");
     end();
 }
 
-TEST_F(TwoControls, TellWhatWasReadAgain) {
+TEST_F(TwoControls, ExchangeReselectedValues) {
     run({u"UPDATE orders SET note = 'theirs' WHERE id = 1"});
     ASSERT_EQ(reselectRow(*office, 1), 1);
     EXPECT_EQ(end(), "1 'Ann' NULL 'theirs' 2 'Bob' NULL NULL ");
 }
 
 // The branch has received only one order. Its own orders are also new to the office.
-TEST_F(TwoControls, MayBeginWithoutOrders) {
+TEST_F(TwoControls, CanStartWithoutRows) {
     start(false);
     play("office1note=x office> branch+ branch2customer=Cid branch1qty=5 branch> save office>");
     EXPECT_EQ(stored(u"SELECT * FROM orders"), "1 'Ann' 5 'x' 2 'Bob' NULL NULL 3 'Cid' NULL NULL ");

@@ -136,7 +136,7 @@ TEST(Update, WritesRowsInTheirOrder) {
 }
 
 // A host program receives the events of nested reports through the control that it has created.
-TEST(Update, AsksTheOwnerOfTheReportAroundIt) {
+TEST(Update, CallsTheEventHandlerOfTheOuterReport) {
     std::unique_ptr<Database> database = employees();
     Report around(*database), inner(*database);
     inner.retrieve();
@@ -173,7 +173,7 @@ TEST(Update, AsksTheOwnerOfTheReportAroundIt) {
     EXPECT_EQ(inner.statements.size(), 1u);
 }
 
-TEST(Update, DoesTheSameWhenNobodyLooks) {
+TEST(Update, WorksWithoutAnEventHandler) {
     std::unique_ptr<Database> database = employees();
     Report report(*database);
     report.retrieve();
@@ -184,7 +184,7 @@ TEST(Update, DoesTheSameWhenNobodyLooks) {
     EXPECT_EQ(report.rowStates(), "03 01 00 10 ");
 }
 
-TEST(Update, FindsRowsByWhatTheDefinitionSays) {
+TEST(Update, FindsRowsAsTheDefinitionSpecifies) {
     struct Case {
         std::u16string rules;
         int column;
@@ -222,7 +222,7 @@ TEST(Update, FindsRowsByWhatTheDefinitionSays) {
     }
 }
 
-TEST(Update, LeavesAllAsItWasWhenOneStatementFails) {
+TEST(Update, IsRolledBackWhenOneStatementFails) {
     // The control opens its own connection. The file still exists after the connection is closed.
     std::string path = testing::TempDir() + "update_test_" + std::to_string(getpid());
     std::remove(path.c_str());
@@ -272,7 +272,7 @@ TEST(Update, LeavesAllAsItWasWhenOneStatementFails) {
     std::remove(path.c_str());
 }
 
-TEST(Update, TellsWhyARowCannotBeWritten) {
+TEST(Update, ReportsWhyARowCannotBeWritten) {
     struct Case {
         std::u16string rules;
         std::string start;
@@ -300,7 +300,7 @@ TEST(Update, TellsWhyARowCannotBeWritten) {
     }
 }
 
-TEST(Update, LetsTheOwnerReplaceSkipAndStopStatements) {
+TEST(Update, LetsTheEventHandlerReplaceSkipAndStopStatements) {
     std::unique_ptr<Database> database = employees();
     Report report(*database);
     report.retrieve();
@@ -332,7 +332,7 @@ TEST(Update, LetsTheOwnerReplaceSkipAndStopStatements) {
 }
 
 // A host program can collect the statements and execute them elsewhere.
-TEST(Update, LeavesOutWhateverTheOwnerWants) {
+TEST(Update, WritesNothingIfTheEventHandlerSkipsAllStatements) {
     const std::unique_ptr<Database> database = employees();
     Report report(*database);
     report.retrieve();
@@ -351,7 +351,7 @@ TEST(Update, LeavesOutWhateverTheOwnerWants) {
     EXPECT_EQ(contents(*database), "5 'old' \n6 'gone' \n9 NULL \n");
 }
 
-TEST(Update, BindsValuesAsTheDatabaseWants) {
+TEST(Update, BindsValuesInTheStyleOfTheDatabase) {
     FakeDatabase database;
     database.answer(u"SELECT", {.columns = {{u"id", DbType::Long}, {u"lname", DbType::Text}},
                                 .rows = {{1, u"a"}, {2, {}}, {3, u"c"}}});
@@ -375,7 +375,7 @@ TEST(Update, BindsValuesAsTheDatabaseWants) {
                "execute", "bind :1=5 :2=NULL", "execute"}));
 }
 
-TEST(Update, TakesWhatTheDatabaseGivesARow) {
+TEST(Update, ReadsValuesThatTheDatabaseGenerates) {
     FakeDatabase database;
     database.answer(u"SELECT id",
                     {.columns = {{u"id", DbType::Long}, {u"lname", DbType::Text}, {u"ts", DbType::Timestamp}},
@@ -434,7 +434,7 @@ TEST(Update, DeletesOneRecordForARow) {
     EXPECT_EQ(rvUpdateRun(*report.instance), 0);
 }
 
-TEST(Update, NamesTheRowThatWasRefused) {
+TEST(Update, ReportsTheRowThatFailed) {
     std::unique_ptr<Database> database = employees();
     auto cursor = database->openCursor();
     ASSERT_TRUE(cursor->prepare(u"CREATE UNIQUE INDEX emp_id ON emp (id)") && cursor->execute());
@@ -578,7 +578,7 @@ TEST(Update, WritesTheDecimalsThatAColumnHas) {
     EXPECT_EQ(contents(*database, u"SELECT pay FROM emp WHERE id = 5"), "1 \n");
 }
 
-TEST(Select, ChangesWithTheTableThatIsWritten) {
+TEST(Select, DeterminesTheTableThatIsUpdated) {
     auto database = employees();
     auto cursor = database->openCursor();
     ASSERT_TRUE(cursor->prepare(u"CREATE TABLE staff (id INTEGER, lname TEXT)") && cursor->execute());
@@ -596,7 +596,7 @@ TEST(Select, ChangesWithTheTableThatIsWritten) {
     EXPECT_EQ(written, u"") << "which of the two is anybody's guess";
 }
 
-TEST(Reselect, ReadsARowByItsOldKey) {
+TEST(Reselect, FindsARowByItsOriginalKey) {
     std::unique_ptr<Database> database = employees();
     Report report(*database);
     report.retrieve();

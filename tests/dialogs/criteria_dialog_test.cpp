@@ -65,7 +65,7 @@ class CriteriaDialog : public testing::Test {
 
 }  // namespace
 
-TEST_F(CriteriaDialog, NarrowsDownWhatIsRetrieved) {
+TEST_F(CriteriaDialog, RestrictsTheRetrievedRows) {
     person.does = [&](Dialog& dialog) {
         RVInstance& grid = *instanceOfWindow(childWithId(dialog.window(), reportId));
         EXPECT_EQ(toUtf8(describeProperties(grid, u"#1.visible #2.visible #3.visible")), "1\n1\n0");
@@ -94,7 +94,7 @@ TEST_F(CriteriaDialog, NarrowsDownWhatIsRetrieved) {
     EXPECT_EQ(rvTableRetrieve(*report), 1);
 }
 
-TEST_F(CriteriaDialog, RetrievesNothingUnlessPeopleAccept) {
+TEST_F(CriteriaDialog, RetrievesNothingUnlessTheUserAcceptsIt) {
     person.does = [](Dialog&) {};
     EXPECT_EQ(rvTableRetrieve(*report), RV_ERR_FAILED);
     report->noUserPrompt = true;
@@ -115,7 +115,7 @@ TEST_F(CriteriaDialog, AsksForColumnsThatChooseFromAnotherReport) {
     EXPECT_EQ(widths, "150\n1");
 }
 
-TEST_F(CriteriaDialog, AnswersCriteriaThatNameArguments) {
+TEST_F(CriteriaDialog, AcceptsOnlyArgumentsThatExist) {
     const std::vector<RVArgument> arguments{{.name = u"least", .type = RVColumnType::Number}};
     person.does = [](Dialog& dialog) {
         typeInto(dialog.window(), 0, 2, u"Rome");
@@ -130,7 +130,7 @@ TEST_F(CriteriaDialog, AnswersCriteriaThatNameArguments) {
     EXPECT_EQ(toUtf8(*criteria), "\tRome\t> :least");
 }
 
-TEST_F(CriteriaDialog, StandsOnAPageOfAPropertySheet) {
+TEST_F(CriteriaDialog, CanBeAPageOfAPropertySheet) {
     int heard = 0;
     CriteriaPage page{*report, u"SELECT name, town, pay FROM emp", {}, [&] { ++heard; }};
     const WindowHandle sheet = createWindow({.className = u"dialog", .width = 400, .height = 300});

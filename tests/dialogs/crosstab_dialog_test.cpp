@@ -35,7 +35,7 @@ std::unique_ptr<RVInstance> sales() {
 
 }  // namespace
 
-TEST(CrosstabDialog, FollowsTheListsThatPeopleFill) {
+TEST(CrosstabDialog, AppliesTheListsThatTheUserFills) {
     using Texts = std::vector<std::u16string>;
     for (const bool hasRows : {false, true}) {
         auto crosstab = sales();
@@ -63,7 +63,7 @@ TEST(CrosstabDialog, FollowsTheListsThatPeopleFill) {
 }
 
 // No other list accepts the value, so it would be lost.
-TEST(CrosstabDialog, KeepsAValueThatCanStandNowhereElse) {
+TEST(CrosstabDialog, KeepsAValueThatNoOtherListAccepts) {
     auto crosstab = sales();
     modifyReport(*crosstab, u"rowvane.crosstab.values=\"amount\"");
     Person person;
@@ -77,7 +77,7 @@ TEST(CrosstabDialog, KeepsAValueThatCanStandNowhereElse) {
     EXPECT_EQ(toUtf8(describeReport(*crosstab, u"rowvane.crosstab.rows")), "city");
 }
 
-TEST(CrosstabDialog, IsLeftWithKeys) {
+TEST(CrosstabDialog, CanBeClosedWithKeys) {
     auto crosstab = sales();
     Person person;
     UserInterfaceScope here{person};

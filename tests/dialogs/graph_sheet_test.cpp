@@ -60,7 +60,7 @@ class GraphSheet : public testing::Test {
     ShownGraph graph;
 };
 
-TEST_F(GraphSheet, ChangesTheGraphWhenPeopleApply) {
+TEST_F(GraphSheet, ChangesTheGraphWhenTheUserAppliesIt) {
     const auto makePie = [](Dialog& page) {
         EXPECT_TRUE(choose(page, Types, u"3D Pie"));
         EXPECT_TRUE(type(page, Title, u"Shares"));
@@ -81,7 +81,7 @@ TEST_F(GraphSheet, ChangesTheGraphWhenPeopleApply) {
     EXPECT_EQ(graph.graph.type(), BGRGraphType::Line);
 }
 
-TEST_F(GraphSheet, StaysAtAFieldThatIsNoGood) {
+TEST_F(GraphSheet, StaysInAFieldWithAnInvalidValue) {
     edit(0, [&](Dialog& sheet, Dialog& page) {
         type(page, Overlap, u"101");
         press(sheet, SheetOk);
@@ -98,7 +98,7 @@ TEST_F(GraphSheet, StaysAtAFieldThatIsNoGood) {
 }
 
 // Each type of graph enables other fields.
-TEST_F(GraphSheet, OffersWhatTheTypeHas) {
+TEST_F(GraphSheet, EnablesTheFieldsThatTheGraphTypeUses) {
     struct Case {
         BGRGraphType type;
         int page;
@@ -127,7 +127,7 @@ TEST_F(GraphSheet, OffersWhatTheTypeHas) {
     }
 }
 
-TEST_F(GraphSheet, KeepsTheBoundsOfAnAxisWhileItScalesItself) {
+TEST_F(GraphSheet, KeepsTheBoundsOfAnAxisWhileAutoscaleIsOn) {
     edit(valueAxis, [&](Dialog& sheet, Dialog& page) {
         press(page, Autoscale);
         type(page, Maximum, u"1200");
@@ -177,7 +177,7 @@ TEST_F(GraphSheet, OffersTheUnitsOfAnAxis) {
     });
 }
 
-TEST_F(GraphSheet, ChangesHowTextsLook) {
+TEST_F(GraphSheet, ChangesTheAppearanceOfTexts) {
     const int legend = selectorOf(BGRTextKind::Legend), ticks = selectorOf(BGRTextKind::CategoryText);
     EXPECT_TRUE(edit(legend, [&](Dialog& sheet, Dialog& page) {
         EXPECT_EQ(page.chosen(Texts), 1);
@@ -204,7 +204,7 @@ TEST_F(GraphSheet, ChangesHowTextsLook) {
     });
 }
 
-TEST_F(GraphSheet, TakesExpressionsAndTexts) {
+TEST_F(GraphSheet, AcceptsExpressionsAndPlainTexts) {
     const int ticks = selectorOf(BGRTextKind::ValueText);
     struct Case {
         const char16_t *typed, *kept;
@@ -233,7 +233,7 @@ TEST_F(GraphSheet, TakesExpressionsAndTexts) {
 }
 
 // The expression dialog contains the columns that can be used for this text.
-TEST_F(GraphSheet, LetsPeopleWriteExpressions) {
+TEST_F(GraphSheet, OpensTheExpressionDialog) {
     constexpr int expressionField = 110, columns = 112;
     edit(selectorOf(BGRTextKind::Legend), [&](Dialog& sheet, Dialog& page) {
         person.does = [&](Dialog& dialog) {
@@ -250,7 +250,7 @@ TEST_F(GraphSheet, LetsPeopleWriteExpressions) {
     EXPECT_EQ(graph.graph.text(BGRTextKind::Legend)->expression, u"upper(series)");
 }
 
-TEST_F(GraphSheet, GoesFromFieldToFieldWithTheTabKey) {
+TEST_F(GraphSheet, MovesFromFieldToFieldWithKeys) {
     edit(0, [&](Dialog& sheet, Dialog& page) {
         EXPECT_EQ(windowId(focusWindow()), Types);
         typeKey(VK_TAB);

@@ -30,7 +30,7 @@ class SortDialog : public testing::Test {
 
 }  // namespace
 
-TEST_F(SortDialog, TakesWhatIsDraggedToTheKeys) {
+TEST_F(SortDialog, SortsByTheColumnsThatAreDraggedToTheKeys) {
     using Texts = std::vector<std::u16string>;
     person.does = [](Dialog& dialog) {
         EXPECT_EQ(itemsOf(dialog, source), (Texts{u"name /* emp.name */", u"pay", u"town"}));
@@ -51,7 +51,7 @@ TEST_F(SortDialog, TakesWhatIsDraggedToTheKeys) {
     EXPECT_EQ(sorted(), "pay D, name A");
 }
 
-TEST_F(SortDialog, StaysWithAKeyThatMakesNoSense) {
+TEST_F(SortDialog, StaysOpenWithAnInvalidKey) {
     report.table->source.sort = *rvExprCompileSortKeys(report, u"town D");
     person.does = [](Dialog& dialog) {
         ItemList list(dialog.window(), keys);

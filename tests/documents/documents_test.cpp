@@ -126,7 +126,7 @@ RVDocumentGob& document(RVInstance& instance) {
 
 }  // namespace
 
-TEST_F(Documents, ArePicturesOrFramesWithoutAProgram) {
+TEST_F(Documents, AreShownAsPicturesOrFramesWithoutADocumentServer) {
     auto instance = retrieved();
     Image green{1, 1, {0xFF00FF00}};
     const std::string png = *encodePng(green);
@@ -143,7 +143,7 @@ TEST_F(Documents, ArePicturesOrFramesWithoutAProgram) {
     EXPECT_EQ(canvas.describe().find("Letter 3"), std::string::npos);  // row 3 has no document
 }
 
-TEST_F(Documents, AreDrawnAndEditedByTheProgramThatTakesThem) {
+TEST_F(Documents, AreDrawnAndEditedByTheirDocumentServer) {
     const RVDocumentServer own = functions();
     ASSERT_TRUE(registerDocumentServer(u"test", &own));
     auto instance = retrieved();
@@ -172,7 +172,7 @@ TEST_F(Documents, AreDrawnAndEditedByTheProgramThatTakesThem) {
     EXPECT_TRUE(server.log.ends_with("close;close;")) << server.log;
 }
 
-TEST_F(Documents, MayEndTheirControlWhileTheyAreDrawn) {
+TEST_F(Documents, CanDestroyTheirControlWhileTheyAreDrawn) {
     const RVDocumentServer own = functions();
     registerDocumentServer(u"test", &own);
     RVInstance* instance = retrieved().release();
@@ -182,7 +182,7 @@ TEST_F(Documents, MayEndTheirControlWhileTheyAreDrawn) {
     EXPECT_EQ(findInstance(id), nullptr);
 }
 
-TEST_F(Documents, GetTheRowsOfTheReport) {
+TEST_F(Documents, ReceiveTheRowsOfTheReport) {
     const std::u16string definition =
         u"release 10.5; rowvane(units=1) header(height=50) detail(height=20) "
         u"table(column=(type=char(10) name=region dbname=\"region\") "

@@ -48,7 +48,7 @@ struct Case {
 
 }  // namespace
 
-TEST(ExprCompile, TypesEveryOperationOrTellsWhy) {
+TEST(ExprCompile, ChecksTheTypesOfEveryOperation) {
     constexpr Case cases[] = {
         {u"1 + 2 * 3 - 4", "(Subtract (Add 1 (Multiply 2 3)) 4)"},
         {u"2 ^ 3 ^ 2", "(Power (Power 2 3) 2)"},
@@ -106,7 +106,7 @@ TEST(ExprCompile, TypesEveryOperationOrTellsWhy) {
     for (auto& [text, result] : cases) EXPECT_EQ(compile(text), result) << toUtf8(text);
 }
 
-TEST(ExprCompile, TakesALiteralBeforeTheTab) {
+TEST(ExprCompile, DistinguishesLiteralsFromExpressions) {
     auto split = [](const char16_t* text, RootKind kind) {
         return compile(text, kind, Split::LiteralOrExpression);
     };
@@ -118,7 +118,7 @@ TEST(ExprCompile, TakesALiteralBeforeTheTab) {
     EXPECT_EQ(split(u"x", RootKind::Measure), "Expecting NUMBER expression.");
 }
 
-TEST(ExprCompile, RefusesTextsThatAreTooDeep) {
+TEST(ExprCompile, RefusesExpressionsThatAreNestedTooDeeply) {
     std::u16string parentheses(100'000, u'('), difference = u"1", sum = u"1";
     for (int i = 0; i < 100'000; ++i) difference += u"-1";
     for (int i = 0; i < 100'000; ++i) sum += u"+1";

@@ -31,7 +31,7 @@ std::unique_ptr<RVInstance> report() {
 
 }  // namespace
 
-TEST(Dependencies, KnowWhoReadsWhat) {
+TEST(Dependencies, ListTheObjectsThatUseAColumn) {
     auto instance = report();
     ASSERT_TRUE(instance);
     RVDependencies& dependencies = rvDependencies(*instance);
@@ -43,7 +43,7 @@ TEST(Dependencies, KnowWhoReadsWhat) {
     EXPECT_FALSE(dependencies.selection);
 }
 
-TEST(Dependencies, FollowComputedFieldsThatNeedEachOther) {
+TEST(Dependencies, SupportObjectsThatReferToThemselves) {
     auto instance = report();
     auto& field = *instance->findObject(u"double");
     // An attribute can refer to its own object.

@@ -123,7 +123,7 @@ void fillTable(RVInstance& instance) {
 
 }  // namespace
 
-TEST(ExprEvaluate, GivesTheValuesOfTheCaseFiles) {
+TEST(ExprEvaluate, ReturnsTheValuesInTheCaseFiles) {
     RVInstance instance;
     fillTable(instance);
     for (const char* file :
@@ -189,7 +189,7 @@ TEST(ExprEvaluate, ReadsTheRetrievalArguments) {
     EXPECT_EQ(evaluate(instance, u"isnull(least)"), "true");
 }
 
-TEST(ExprEvaluate, GivesNullForAFieldThatNeedsItself) {
+TEST(ExprEvaluate, ReturnsNullForAFieldThatDependsOnItself) {
     auto instance = compileDefinition(
         u"release 10.5; rowvane() table(column=(type=long name=id dbname=\"id\"))"
         u"compute(name=a band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" expression=\"1\")"

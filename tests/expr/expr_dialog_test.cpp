@@ -47,7 +47,7 @@ class ExprDialog : public testing::Test {
 
 }  // namespace
 
-TEST_F(ExprDialog, InsertsWhatIsChosenAndTakesTheFirstText) {
+TEST_F(ExprDialog, InsertsTheChosenFunctionAndColumn) {
     int answer = run([](Dialog& dialog) {
         EXPECT_EQ(dialog.caption(), u"Rule");
         EXPECT_EQ(dialog.items(columnList), (std::vector<std::u16string>{u"total", u"2005"}));
@@ -89,7 +89,7 @@ TEST_F(ExprDialog, KeepsTheTextWhenCancelledOrEmpty) {
     EXPECT_FALSE(text);
 }
 
-TEST_F(ExprDialog, AsksForAConditionWhereOneIsNeeded) {
+TEST_F(ExprDialog, RequiresAConditionForAValidationRule) {
     person.act = [](Dialog& dialog) {
         type(dialog, expressionField, u"1 + 2");
         press(dialog, okButton);
@@ -101,7 +101,7 @@ TEST_F(ExprDialog, AsksForAConditionWhereOneIsNeeded) {
     EXPECT_EQ(text, u"1 + 2 = 3");
 }
 
-TEST_F(ExprDialog, LetsPeopleWriteAFilter) {
+TEST_F(ExprDialog, EditsTheFilter) {
     constexpr int filterField = 103, filterVerify = 104, filterColumns = 106, greater = 108;
     instance.table->source.filter = rvExprCompile(instance, u"total < 9", RootKind::Boolean, Split::Whole);
     person.act = [](Dialog& dialog) {

@@ -53,7 +53,7 @@ INSTANTIATE_TEST_SUITE_P(
                     NumberCase{3, 870, BGRScaleType::Log10, "1 10 100 1000 "},
                     NumberCase{3, 8e10, BGRScaleType::Log10, "1 1000 1e+06 1e+09 1e+12 "}));
 
-TEST(Axis, HoldsItsDataWhateverItIsRoundedTo) {
+TEST(Axis, IncludesAllDataWhateverItIsRoundedTo) {
     for (double roundTo : {1e-300, 0.25, 1e300, std::numeric_limits<double>::infinity()}) {
         BGRAxis axis(BGRAxisKind::Value);
         axis.roundTo = roundTo;
@@ -69,7 +69,7 @@ struct BoundsCase {
     BGRScaleType scale = BGRScaleType::Linear;
 };
 
-TEST(Axis, FindsTheBoundsThatADefinitionLeavesOut) {
+TEST(Axis, ComputesTheBoundsThatADefinitionOmits) {
     const BoundsCase cases[] = {
         {200, {}, 250, 420, "200 500"},
         {{}, 60, 5, 90, "0 60"},

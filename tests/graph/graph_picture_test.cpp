@@ -35,7 +35,7 @@ class GraphPictureTest : public testing::Test {
     BGRGraph graph{500, 300};
 };
 
-TEST_F(GraphPictureTest, TellsWhatLiesAtAPoint) {
+TEST_F(GraphPictureTest, FindsTheElementAtAPoint) {
     const GraphPicture picture = paint();
     const BGRLayout::Region& plot = picture.layout[BGRLayoutRegion::Plot];
     std::string found;
@@ -50,7 +50,7 @@ TEST_F(GraphPictureTest, TellsWhatLiesAtAPoint) {
     EXPECT_EQ(picture.elementAt({250, 12}), nullptr) << "a title without a text";
 }
 
-TEST_F(GraphPictureTest, MakesItsTextsByExpressions) {
+TEST_F(GraphPictureTest, ComputesItsTextsFromExpressions) {
     graph.setType(BGRGraphType::Pie);
     graph.title = u"Say ~\"when~\"";
     EXPECT_EQ(textsOf(paint()), "Say \"when\"|A|B|C|D|E|30.12%|24.10%|18.07%|15.66%|12.05%|");
@@ -73,7 +73,7 @@ std::string marksOf(const GraphPicture& picture) {
     return marks;
 }
 
-TEST_F(GraphPictureTest, PointsStandWhereTheyWereMeasuredOrNowhere) {
+TEST_F(GraphPictureTest, OmitsPointsOutsideTheRangeOfTheAxis) {
     for (const auto type : {BGRGraphType::Scatter, BGRGraphType::Line}) {
         BGRGraph readings(500, 300);
         readings.setType(type);
@@ -94,8 +94,9 @@ TEST_F(GraphPictureTest, PointsStandWhereTheyWereMeasuredOrNowhere) {
     }
 }
 
-TEST_F(GraphPictureTest, WhatALogarithmHasntLiesAtTheFootOfItsAxis) {
-    for (const auto& [least, expected] : {std::pair{0.01, "1@0 2@0 3@50 4@100 "}, {10, "1@0 2@0 3@0 4@100 "}}) {
+TEST_F(GraphPictureTest, NumbersWithoutALogarithmAreAtTheStartOfTheAxis) {
+    for (const auto& [least, expected] :
+         {std::pair{0.01, "1@0 2@0 3@50 4@100 "}, {10, "1@0 2@0 3@0 4@100 "}}) {
         BGRGraph readings(500, 300);
         readings.setType(BGRGraphType::Scatter);
         readings.valueAxis().scaleType = BGRScaleType::Log10;
@@ -107,7 +108,7 @@ TEST_F(GraphPictureTest, WhatALogarithmHasntLiesAtTheFootOfItsAxis) {
     }
 }
 
-TEST_F(GraphPictureTest, DensePointsHaveMarksWhereNoLineShowsThem) {
+TEST_F(GraphPictureTest, DensePointsHaveMarksIfNoLineConnectsThem) {
     const auto countMarks = [&](BGRLineStyle line, bool byTurns) {
         BGRGraph readings(500, 300);
         readings.setType(BGRGraphType::Line);
@@ -128,7 +129,7 @@ TEST_F(GraphPictureTest, DensePointsHaveMarksWhereNoLineShowsThem) {
 }
 
 // No type of graph hangs, fails, or draws outside its area.
-TEST_F(GraphPictureTest, TakesAnyData) {
+TEST_F(GraphPictureTest, AcceptsAnyData) {
     const double values[][3] = {{0, 0, 0},          {-1, -2, -3},        {5, 5, 5},
                                 {1e300, -1e300, 1}, {1e-300, 0, 2e-300}, {1, nullNumber, 3},
                                 {1e308, -1e308, 0}};
@@ -151,7 +152,7 @@ TEST_F(GraphPictureTest, TakesAnyData) {
 }
 
 // On a screen with a higher resolution, the graph is sharper, not larger.
-TEST_F(GraphPictureTest, IsAsFineAsTheScreen) {
+TEST_F(GraphPictureTest, UsesTheResolutionOfTheScreen) {
     RasterCanvas drawn({1000, 600}, 0xFFFFFF, {}, 2), copied({1000, 600}, 0xFFFFFF, {}, 2);
     ShownGraph shown(graph);
     shown.showDirect(drawn, {0, 0, 500, 300});
@@ -159,7 +160,7 @@ TEST_F(GraphPictureTest, IsAsFineAsTheScreen) {
     EXPECT_EQ(drawn.image().pixels, copied.image().pixels);
 }
 
-TEST_F(GraphPictureTest, NamesAllSeriesBesideEachOther) {
+TEST_F(GraphPictureTest, LegendNamesAllSeries) {
     BGRGraph large(500, 300);
     for (int i = 0; i < 9; ++i) large.createSeries(u"Line " + std::u16string(1, char16_t(u'1' + i)));
     EXPECT_TRUE(textsOf(GraphPainter(large, canvas).paint())
@@ -167,7 +168,7 @@ TEST_F(GraphPictureTest, NamesAllSeriesBesideEachOther) {
 }
 
 // Overlapping labels are omitted. So the labels of thin slices must have been moved.
-TEST_F(GraphPictureTest, ThinSlicesHaveTheirLabels) {
+TEST_F(GraphPictureTest, ThinSlicesHaveLabels) {
     BGRGraph pie(500, 300);
     pie.setType(BGRGraphType::Pie);
     pie.legend = BGRLegendLocation::None;
@@ -177,7 +178,7 @@ TEST_F(GraphPictureTest, ThinSlicesHaveTheirLabels) {
               "93.00%|1.00%|1.00%|1.00%|1.00%|1.00%|1.00%|1.00%|");
 }
 
-TEST_F(GraphPictureTest, LongNamesHaveTheirPlace) {
+TEST_F(GraphPictureTest, LongNamesAreWrappedOrSlanted) {
     const auto paintNames = [&](int count) {
         BGRGraph named(500, 300);
         named.createSeries(u"one");
@@ -192,7 +193,7 @@ TEST_F(GraphPictureTest, LongNamesHaveTheirPlace) {
 }
 
 // Numbers that don't fit are omitted, however narrow the graph is.
-TEST_F(GraphPictureTest, NumbersAreWhole) {
+TEST_F(GraphPictureTest, NumbersAreNeverTruncated) {
     for (const Size size : {Size{140, 420}, Size{160, 300}, Size{300, 200}, Size{90, 90}}) {
         for (int type = 0; type < graphTypeCount; ++type) {
             BGRGraph narrow(size.width, size.height);
@@ -210,7 +211,7 @@ TEST_F(GraphPictureTest, NumbersAreWhole) {
     }
 }
 
-TEST_F(GraphPictureTest, SeriesInSpaceHaveTheirRows) {
+TEST_F(GraphPictureTest, NamesOfSeriesIn3DDoNotOverlap) {
     graph.setType(BGRGraphType::Column3D);
     graph.setOverlay(3, true);
     EXPECT_TRUE(textsOf(paint()).find("|Windows|Mac|Unix|") != std::string::npos) << textsOf(paint());
@@ -237,7 +238,7 @@ TEST_F(GraphPictureTest, SeriesInSpaceHaveTheirRows) {
     }
 }
 
-TEST_F(GraphPictureTest, BodiesBelowZeroHaveAFront) {
+TEST_F(GraphPictureTest, AreasBelowZeroHaveAFrontSide) {
     graph.setType(BGRGraphType::Area3D);
     graph.reset(0);
     graph.createSeries(u"one");
@@ -255,7 +256,7 @@ TEST_F(GraphPictureTest, BodiesBelowZeroHaveAFront) {
     })) << "people can point at a value";
 }
 
-TEST_F(GraphPictureTest, SlicesTellTheirShare) {
+TEST_F(GraphPictureTest, SlicesShowTheirPercentage) {
     BGRGraph pie(500, 300);
     pie.setType(BGRGraphType::Pie);
     pie.createSeries(u"one");
@@ -264,7 +265,7 @@ TEST_F(GraphPictureTest, SlicesTellTheirShare) {
     EXPECT_TRUE(texts.ends_with("83.33%|16.67%|")) << texts;
 }
 
-TEST_F(GraphPictureTest, ManyCategoriesShareTheRoom) {
+TEST_F(GraphPictureTest, ShowsOnlySomeOfManyCategoryNames) {
     BGRGraph large(500, 300);
     large.createSeries(u"one");
     for (int i = 0; i < 3000; ++i)

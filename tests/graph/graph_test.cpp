@@ -80,7 +80,7 @@ TEST(Graph, FindsCategoriesThatHaveMoved) {
     EXPECT_EQ(graph.categories().find(text(u"C")), 2);
 }
 
-TEST(Graph, MakesSeriesByName) {
+TEST(Graph, CreatesSeriesByName) {
     BGRGraph graph(500, 300);
     EXPECT_EQ(graph.createSeries(u"@overlay\tSales"), 1);
     EXPECT_TRUE(graph.series(1)->isOverlay);
@@ -96,7 +96,7 @@ TEST(Graph, MakesSeriesByName) {
     EXPECT_FALSE(graph.series(2)->isOverlay);
 }
 
-TEST(Graph, RefusesTypesOfDataBeforeItEmptiesAnything) {
+TEST(Graph, KeepsItsPointsIfItRefusesADataType) {
     BGRGraph graph(500, 300);
     graph.createSeries(u"one");
     graph.insertPoint(1, 0, text(u"A"), BGRValue(1));

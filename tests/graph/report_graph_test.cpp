@@ -80,7 +80,7 @@ TEST_F(ReportGraphTest, KeepsTheOrderOfTheRows) {
     EXPECT_EQ(show(), "A: all=2\nB: all=4\n");
 }
 
-TEST_F(ReportGraphTest, ShowsOnlyWhatItsAxesMeasure) {
+TEST_F(ReportGraphTest, ShowsOnlyValuesThatFitItsAxes) {
     const struct {
         std::u16string_view attributes;
         int points;
@@ -110,7 +110,7 @@ TEST_F(ReportGraphTest, ShowsOnlyWhatItsAxesMeasure) {
     EXPECT_EQ(other.shownPoint(*other.series(1), 1), nullptr);
 }
 
-TEST_F(ReportGraphTest, TakesTheRowsOfItsGroup) {
+TEST_F(ReportGraphTest, UsesTheRowsOfItsGroup) {
     open(u"\"A\",1,\"B\",2,\"B\",3",
          u"graphtype=\"7\" category=\"dept\" values=\"sum(amt for graph)\" range=1",
          u"group(level=1 header.height=10 trailer.height=10 by=(\"dept\"))");
@@ -121,7 +121,7 @@ TEST_F(ReportGraphTest, TakesTheRowsOfItsGroup) {
 }
 
 // Numbers can't distinguish keys that differ in the 19th digit.
-TEST_F(ReportGraphTest, TellsLongKeysApart) {
+TEST_F(ReportGraphTest, DistinguishesLongKeys) {
     const std::u16string key = u"if(dept = 'A', 1234567890123456788, 1234567890123456789)";
     const std::u16string graph = u"graphtype=\"7\" values=\"sum(amt for graph)\" ";
     open(u"\"A\",1,\"B\",2,\"A\",4", graph + u"category.dispattr.format=\"#,##0\" category=\"" + key + u"\"");
@@ -133,14 +133,14 @@ TEST_F(ReportGraphTest, TellsLongKeysApart) {
     EXPECT_EQ(show(), "1234567890123456788: all=2\n1234567890123456789: all=5\n");
 }
 
-TEST_F(ReportGraphTest, CountsItsOwnRows) {
+TEST_F(ReportGraphTest, NumbersItsOwnRows) {
     open(u"\"A\",1,\"B\",2,\"B\",3", u"graphtype=\"7\" category=\"string(getrow())\" values=\"amt\" range=1",
          u"group(level=1 header.height=10 trailer.height=10 by=(\"dept\"))");
     const AtRow at(*report, 2);
     EXPECT_EQ(show(), ": 1=2 2=3\n");
 }
 
-TEST_F(ReportGraphTest, IsMadeAgainWhenTheRowsChange) {
+TEST_F(ReportGraphTest, IsUpdatedWhenTheRowsChange) {
     open(u"\"B\",1,\"A\",2", u"graphtype=\"7\" category=\"dept\" values=\"amt\" title=\"Old\"");
     BGRGraph* before = &graph();
     EXPECT_EQ(&graph(), before);
@@ -150,7 +150,7 @@ TEST_F(ReportGraphTest, IsMadeAgainWhenTheRowsChange) {
     EXPECT_EQ(graph().title, u"New");
 }
 
-TEST_F(ReportGraphTest, TellsTheOwnerWhoMayChangeOrEndIt) {
+TEST_F(ReportGraphTest, LetsTheEventHandlerChangeItOrDestroyTheControl) {
     open(u"\"B\",1,\"A\",2", u"graphtype=\"7\" category=\"dept\" values=\"amt\"");
     RasterCanvas canvas({500, 300});
     std::u16string heard;
@@ -171,7 +171,7 @@ TEST_F(ReportGraphTest, TellsTheOwnerWhoMayChangeOrEndIt) {
 }
 
 // The defaults of the graph apply to attributes that the definition omits, such as colors and fonts.
-TEST_F(ReportGraphTest, ChoosesTheSizesOfTextsUnlessTheyAreFixed) {
+TEST_F(ReportGraphTest, SizesTextsAutomaticallyUnlessTheirSizeIsFixed) {
     open(u"\"B\",1",
          u"graphtype=\"7\" category=\"dept\" values=\"amt\" title.dispattr.font.height=\"1\" "
          u"title.dispattr.autosize=\"1\" legend.dispattr.font.height=\"1\" legend.dispattr.autosize=\"0\"");
@@ -193,7 +193,7 @@ TEST_F(ReportGraphTest, ScalesFixedFontsForEachDevice) {
     EXPECT_EQ(heightAt(600), onPaper);
 }
 
-TEST_F(ReportGraphTest, KeepsDefaultsForWhatADefinitionLeavesOut) {
+TEST_F(ReportGraphTest, KeepsDefaultsForAttributesThatADefinitionOmits) {
     open(u"\"B\",1",
          u"graphtype=\"99\" category=\"dept\" values=\"amt\" title.dispattr.font.face=\"Arial\" "
          u"values.majorgridline=\"2\" legend.dispattr.textcolor=\"255\"");

@@ -105,7 +105,7 @@ GtkProgram* GtkProgram::test = nullptr;
 
 }  // namespace
 
-TEST_F(GtkProgram, KeepsWhatPeopleAreTypingIntoRowsOfAnotherWindow) {
+TEST_F(GtkProgram, KeepsAPendingEditOfSharedRowsWhenAWindowIsClosed) {
     rvSetCurrentText(form, u"one");
     gtk_window_close(window("form"));
     workUntilGone("form");
@@ -121,7 +121,7 @@ TEST_F(GtkProgram, KeepsWhatPeopleAreTypingIntoRowsOfAnotherWindow) {
     EXPECT_EQ(saved.front(), u"two");
 }
 
-TEST_F(GtkProgram, IsAskedByTheMenu) {
+TEST_F(GtkProgram, IsNotifiedOfMenuActions) {
     GtkWidget* menu = GTK_WIDGET(window("list"));
     const auto rows = [this] { return rvSendMessage(list, RV_MSG_ROW_COUNT, 0, 0); };
     awaited = refused = RV_EVENT_BUTTON_CLICKING;
@@ -139,7 +139,7 @@ TEST_F(GtkProgram, IsAskedByTheMenu) {
     EXPECT_EQ(saved.front(), u"new");
 }
 
-TEST_F(GtkProgram, MayEndWindowsInTheMiddleOfWork) {
+TEST_F(GtkProgram, CanDestroyWindowsInEventHandlers) {
     awaited = RV_EVENT_RESIZED;
     whenHeard = [this] { rvFree(form); };
     gtk_window_resize(window("form"), 300, 200);
@@ -155,7 +155,7 @@ TEST_F(GtkProgram, MayEndWindowsInTheMiddleOfWork) {
     EXPECT_EQ(window("list"), nullptr);
 }
 
-TEST_F(GtkProgram, ShowsThePaperOfTheSheets) {
+TEST_F(GtkProgram, ShowsThePaperSizeInThePrintDialog) {
     struct Shown {
         std::string paper;
         static void look(GtkWidget* widget, gpointer self) {

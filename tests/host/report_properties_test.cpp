@@ -106,7 +106,7 @@ struct NumbersWindow : ReportWindow {
     }
 };
 
-TEST(ReportProperties, BringMoreRowsAtTheEnd) {
+TEST(ReportProperties, RetrieveMoreRowsAtTheEnd) {
     NumbersWindow control;
     for (int rows : {20, 25, 25}) {
         EXPECT_TRUE(control.change(u"rowvane.verticalscrollposition=9999"));
@@ -114,26 +114,26 @@ TEST(ReportProperties, BringMoreRowsAtTheEnd) {
     }
 }
 
-TEST(ReportProperties, BringAllRowsIntoAFile) {
+TEST(ReportProperties, RetrieveAllRowsForAFile) {
     NumbersWindow control;
     const auto saved = saveRowsAs(*control.instance, {.code = RV_SAVE_CLIPBOARD});
     EXPECT_EQ(saved ? *saved : -1, 25);
 }
 
-TEST(ReportProperties, HoldAllRows) {
+TEST(ReportProperties, ContainAllRows) {
     for (const char16_t* property : {u"rowvane.data", u"rowvane.data.xml", u"rowvane.syntax.data"}) {
         NumbersWindow control;
         EXPECT_NE(control.ask(property).find("25"), std::string::npos) << toUtf8(property);
     }
 }
 
-TEST(ReportProperties, BringAllRowsIntoAPreview) {
+TEST(ReportProperties, RetrieveAllRowsForAPreview) {
     NumbersWindow control;
     EXPECT_TRUE(control.change(u"rowvane.print.preview=yes"));
     EXPECT_EQ(control.ask(u"rowvane.lastrowonpage"), "25");
 }
 
-TEST(ReportProperties, TellTheOwnerWhereItScrolls) {
+TEST(ReportProperties, NotifyTheHostWhenTheyScroll) {
     ReportWindow control(rowsOf20);
     std::vector<std::intptr_t> told;
     control.instance->owner.listener = [&](RVInstance& instance, RVNotifyCode code) {
@@ -200,7 +200,7 @@ TEST(ReportProperties, ChangeWhatTheReportAllows) {
     }
 }
 
-TEST(ReportProperties, WriteAllSettingsOfAControlThatRuns) {
+TEST(ReportProperties, WriteAllSettingsOfARunningControl) {
     auto compiled = compileDefinition(rowsOf20);
     EXPECT_EQ(describeProperties(*compiled, u"rowvane.syntax").find(u"export.pdf("), std::u16string::npos);
     setUpDataStore(*compiled);
@@ -211,7 +211,7 @@ TEST(ReportProperties, WriteAllSettingsOfAControlThatRuns) {
     EXPECT_EQ(toUtf8(describeProperties(*again, u"rowvane.syntax")), toUtf8(written));
 }
 
-TEST(ReportProperties, TheCurrentCellLeavesAColumnThatGoesOrCloses) {
+TEST(ReportProperties, TheCurrentCellLeavesADestroyedOrProtectedColumn) {
     ReportWindow control(
         std::u16string(rowsOf20) +
         u" column(name=b band=detail id=1 tabsequence=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\")");

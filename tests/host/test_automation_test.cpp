@@ -9,7 +9,7 @@
 
 using namespace rowvane;
 
-TEST(TestAutomation, DoesWhatTheFileAsksFor) {
+TEST(TestAutomation, ExecutesTheRequestsInAFile) {
     const std::filesystem::path folder = testing::TempDir() + "rowvane_automation" + std::to_string(getpid());
     std::filesystem::create_directory(folder);
     setenv("ROWVANE_SETTINGS", (folder / "settings.ini").c_str(), 1);

@@ -78,7 +78,7 @@ std::string outputOf(const std::string& command) {
 }  // namespace
 
 // The tests of `expr/` use the same case files.
-TEST(ExpressionScript, GivesWhatTheLibraryGives) {
+TEST(ExpressionScript, ReturnsTheSameAsTheLibrary) {
     auto instance = compileDefinition(std::u16string(orders));
     ASSERT_TRUE(instance);
     setUpDataStore(*instance);

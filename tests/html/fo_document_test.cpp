@@ -64,7 +64,7 @@ TEST(FoDocument, PlacesTextsInThousandthsOfAnInch) {
                                 "<fo:region-body background-color=\"transparent\"/>\r\n<fo:region-before/>"));
 }
 
-TEST(FoDocument, HasLinesWhereTheyHaveRoom) {
+TEST(FoDocument, WrapsTextsThatHaveRoomForSeveralLines) {
     const std::u16string lines =
         u"compute(band=detail expression=\"'one~~ntwo ' + fill('x y ', 99)\" x=\"0\" ";
     const std::string text = document(u"", u"header(height=0) detail(height=500) footer(height=0)",
@@ -75,7 +75,7 @@ TEST(FoDocument, HasLinesWhereTheyHaveRoom) {
     EXPECT_THAT(text, HasSubstr("linefeed-treatment=\"preserve\">one\ntwo x"));
 }
 
-TEST(FoDocument, KeepsWordsAndTheirOrderInTheirPlace) {
+TEST(FoDocument, BreaksLongWordsAndKeepsTheReadingDirection) {
     const std::string text =
         document(u"", u"header(height=0) detail(height=500) footer(height=0)",
                  u"compute(band=detail expression=\"'a ' + fill('w', 99)\" x=\"0\" y=\"0\" width=\"500\" "
@@ -87,7 +87,7 @@ TEST(FoDocument, KeepsWordsAndTheirOrderInTheirPlace) {
 }
 
 // A truncated number would be read as another one.
-TEST(FoDocument, CutsNoDigitsOff) {
+TEST(FoDocument, TruncatesNoNumbers) {
     const std::string text = document(
         u"", u"header(height=0) detail(height=250) footer(height=0)",
         u"compute(band=detail expression=\"1234567890\" x=\"0\" y=\"0\" width=\"100\" height=\"150\") ");
@@ -96,7 +96,7 @@ TEST(FoDocument, CutsNoDigitsOff) {
 }
 
 // Below a header of half an inch, a page contains 38 rows.
-TEST(FoDocument, BreaksPagesWhereTheNextRowHasNoRoom) {
+TEST(FoDocument, BreaksPagesBeforeARowThatDoesNotFit) {
     const std::u16string bands = u"header(height=500) detail(height=250) footer(height=300)";
     const std::u16string number =
         u"compute(band=footer expression=\"page() + ' of ' + pageCount()\" x=\"0\" y=\"0\" "
@@ -154,7 +154,7 @@ constexpr char16_t below[] =
 
 }  // namespace
 
-TEST(FoDocument, LowersWhatStandsBelowALongText) {
+TEST(FoDocument, MovesDownObjectsBelowALongText) {
     const std::string text =
         document(u"", growing, longText(u"word ", 500, u"height.autosize=yes") + below, 1);
     const Place grown = placeOf(text, "END"), next = placeOf(text, ">below");
@@ -165,14 +165,14 @@ TEST(FoDocument, LowersWhatStandsBelowALongText) {
 }
 
 // The end of the row isn't printed.
-TEST(FoDocument, KeepsWhatStandsBelowATextThatIsHigherThanItsPage) {
+TEST(FoDocument, KeepsObjectsBelowATextThatIsHigherThanItsPage) {
     const std::string text =
         document(u"", growing, longText(u"word ", 9000, u"height.autosize=yes") + below, 1);
     EXPECT_GT(placeOf(text, "END").height, 10000);
     EXPECT_EQ(placeOf(text, ">below").top, 250);
 }
 
-TEST(FoDocument, LeavesNothingWhereAnEmptyTextGrows) {
+TEST(FoDocument, OmitsEmptyTextsThatCanGrow) {
     const std::u16string empty =
         u"compute(band=detail expression=\"''\" x=\"0\" y=\"0\" width=\"900\" height=\"200\" "
         u"height.autosize=yes) ";
@@ -180,7 +180,7 @@ TEST(FoDocument, LeavesNothingWhereAnEmptyTextGrows) {
 }
 
 // Texts that can't grow are truncated as on paper before they cover other objects.
-TEST(FoDocument, LetsOtherTextsHaveFreeRoomOnly) {
+TEST(FoDocument, ExtendsOtherTextsOnlyIntoFreeSpace) {
     for (const bool isFree : {true, false}) {
         const std::string text = document(u"", growing, longText(u"word ", 500) + (isFree ? u"" : below), 1);
         EXPECT_EQ(placeOf(text, "END").height > 1000, isFree);
@@ -189,7 +189,7 @@ TEST(FoDocument, LetsOtherTextsHaveFreeRoomOnly) {
 }
 
 // Formatters replace such a font with one whose letters are wider.
-TEST(FoDocument, HasRoomForNarrowFaces) {
+TEST(FoDocument, LeavesRoomForNarrowFonts) {
     const auto inFace = [](const char16_t* face, const char16_t* more) {
         std::u16string text = longText(u"narrow ", 700, more);
         const std::u16string arial = u"Arial";

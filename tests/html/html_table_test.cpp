@@ -73,7 +73,7 @@ TEST(HtmlTable, ShowsGroupsWithTheirTotals) {
               "</table>\n");
 }
 
-TEST(HtmlTable, LosesNoObjectWhereSeveralOverlap) {
+TEST(HtmlTable, ContainsAllObjectsThatOverlap) {
     auto instance = compile(
         u"header(height=60) detail(height=0) table(column=(type=long name=n dbname=\"n\")) "
         u"text(band=header text=\"Title\" x=\"0\" y=\"0\" width=\"400\" height=\"20\") " +
@@ -85,7 +85,7 @@ TEST(HtmlTable, LosesNoObjectWhereSeveralOverlap) {
     EXPECT_NE(page.find("<th>one<br>other</th>"), page.npos) << page;
 }
 
-TEST(HtmlTable, EscapesWhatComesFromDataAndDefinitions) {
+TEST(HtmlTable, EscapesTextsOfDataAndDefinitions) {
     auto instance = compile(u"detail(height=40) " + sales + u"data(\"<b>&~\"~r~n2\",null) " +
                             object(u"column(band=detail id=1", 0, 0, u"font.face=\"A';}</style>\"") +
                             object(u"text(band=detail text=\"R&&D\"", 1, 0) +
@@ -98,7 +98,7 @@ TEST(HtmlTable, EscapesWhatComesFromDataAndDefinitions) {
     EXPECT_EQ(page.find("</style>"), page.rfind("</style>"));
 }
 
-TEST(HtmlTable, ShowsRadioButtonsAsSigns) {
+TEST(HtmlTable, ShowsRadioButtonsAsSymbols) {
     auto instance = compile(
         u"detail(height=40) table(column=(type=char(1) name=size dbname=\"size\" "
         u"values=\"&Small~tS/&Large~tL/\")) data(\"L\") " +
@@ -125,7 +125,7 @@ TEST(HtmlTable, IsSavedInEveryEncoding) {
 }
 
 // Each row contains its nested report as a separate table.
-TEST(HtmlTable, HoldsTheReportsInside) {
+TEST(HtmlTable, ContainsNestedReports) {
     const auto library =
         std::filesystem::temp_directory_path() / ("rowvane-html-" + std::to_string(getpid()) + ".rvl");
     {
@@ -156,7 +156,7 @@ TEST(HtmlTable, ShowsColumnsWithoutALayout) {
               "<tr><th>region</th><th>amount</th></tr>\n<tr><td>a&lt;b</td><td>2.5</td></tr>\n</table>\n");
 }
 
-TEST(HtmlTable, LeavesOutShapesThatChangeWithTheRow) {
+TEST(HtmlTable, OmitsShapesThatChangeWithTheRow) {
     const std::u16string bar =
         u"rectangle(band=detail x=\"0\" y=\"0\" height=\"20\" brush.hatch=\"6\" "
         u"brush.color=\"255\" pen.style=\"5\" pen.width=\"1\" pen.color=\"0\" width=";
@@ -167,14 +167,14 @@ TEST(HtmlTable, LeavesOutShapesThatChangeWithTheRow) {
                 testing::Not(testing::HasSubstr("#ff0000")));
 }
 
-TEST(HtmlTable, LeavesItsLooksToThePageAroundIt) {
+TEST(HtmlTable, CanOmitItsStyleSheet) {
     for (const auto& [value, hasStyles] : {std::pair(u"no", false), std::pair(u"yes", true)}) {
         auto instance = compile(u"detail(height=20) " + sales + u"htmltable(generatecss=\"" + value + u"\")");
         EXPECT_EQ(toUtf8(rvHtmlTable(*instance)).find("<style") != std::string::npos, hasStyles);
     }
 }
 
-TEST(HtmlTable, SaysHowItLooksWithoutAStyleSheet) {
+TEST(HtmlTable, UsesHtmlAttributesWithoutAStyleSheet) {
     auto instance = compile(u"detail(height=20) " + sales + u"data(\"a\",1) " +
                             object(u"column(band=detail id=2 alignment=\"1\"", 0, 0) +
                             u"htmltable(generatecss=\"no\" border=\"1\" cellpadding=\"2\" nowrap=\"yes\")");
@@ -208,7 +208,7 @@ TEST(HtmlTable, SumsAllRowsOfThePage) {
     EXPECT_EQ(rows(*instance), "<tr><td>7</td></tr>\n</table>\n");
 }
 
-TEST(HtmlTable, ReadsSettingsInAnyForm) {
+TEST(HtmlTable, AcceptsSettingsInAnyNotation) {
     for (const char16_t* on : {u"yes", u"1", u"true", u"0~t1=1"}) {
         auto instance = compile(u"detail(height=20) " + sales + object(u"text(band=detail text=\"a\"", 0, 0) +
                                 u"htmltable(noWrap=\"" + on + u"\")");

@@ -28,14 +28,14 @@ TextPieces pieces(std::string_view text) {
 
 }  // namespace
 
-TEST(PageMarkup, KeepsWhatTheAuthorWrote) {
+TEST(PageMarkup, KeepsTheMarkupOfTheAuthor) {
     for (const char* text : {"<b onclick=\"show('x')\" STYLE='position:fixed'>1 & 2</b>", "</div><p>open",
                              "<br/>a<img src=x.png>", "<a href='javascript:go(1)'>&copy;</a>",
                              "<!-- <b> --><script>if (a<b && c) go(\"</b>\")</script>"})
         EXPECT_EQ(toUtf8(pageMarkup(pieces(text))), text);
 }
 
-TEST(PageMarkup, LeavesDataInItsPlace) {
+TEST(PageMarkup, ConfinesDataToItsPosition) {
     constexpr std::pair<const char*, const char*> cases[] = {
         {"<img src=\"{Ann}.png\"/>", "<img src=\"Ann.png\"/>"},
         {"<img src=\"{x\" onerror=\"alert(1)}.png\">", "<img src=\"x&quot; onerror=&quot;alert(1).png\">"},
@@ -75,7 +75,7 @@ TEST(PageMarkup, LeavesDataInItsPlace) {
 }
 
 // An attribute for addresses can contain several, and other attributes can contain addresses, too.
-TEST(PageMarkup, RunsNothingThatDataBrings) {
+TEST(PageMarkup, RunsNoScriptsFromData) {
     constexpr std::pair<const char*, const char*> cases[] = {
         {"<set attributeName=\"href\" to=\"{javascript:a}\">", "<set attributeName=\"href\">"},
         {"<animate values=\"#a;{ java\tscript:a}\">", "<animate>"},
@@ -94,7 +94,7 @@ TEST(PageMarkup, RunsNothingThatDataBrings) {
     for (const auto& [text, expected] : cases) EXPECT_EQ(toUtf8(pageMarkup(pieces(text))), expected) << text;
 }
 
-TEST(PageMarkup, KeepsDataInItsPartOfAStyle) {
+TEST(PageMarkup, ConfinesDataToItsPartOfAStyle) {
     constexpr std::pair<const char*, const char*> cases[] = {
         {"<b style=\"color:{red;position:fixed}\">", "<b style=\"color:red\\3B position\\3A fixed\">"},
         {"<b style=\"color:{rgb(1, 2, 3)};{width:5px;position:fixed}\">",
@@ -109,7 +109,7 @@ TEST(PageMarkup, KeepsDataInItsPartOfAStyle) {
     for (const auto& [text, expected] : cases) EXPECT_EQ(toUtf8(pageMarkup(pieces(text))), expected) << text;
 }
 
-TEST(PageMarkup, IsClosedForXml) {
+TEST(PageMarkup, ClosesAllElementsForXml) {
     constexpr std::pair<const char*, const char*> cases[] = {
         {"<B Class=x>a<br>b", "<b class=\"x\">a<br/>b</b>"},
         {"</p><ul><li>1<li>2</ul>&nbsp;&lt;", "<ul><li>1</li><li>2</li></ul>\u00A0&lt;"},
@@ -129,7 +129,7 @@ TEST(PageMarkup, OfLabelsHasNoAccessKeys) {
               "File <a href=\"?a=1&b=2\">R&amp;D</a> & &lt;&amp;x");
 }
 
-TEST(PageAddress, LeadsWhereTheAuthorWants) {
+TEST(PageAddress, AllowsScriptsOnlyFromTheAuthor) {
     for (const char* text :
          {"javascript:show(1)", "tel:+123", "file:///a.png", "a&amp;b", "{own:a}", "/p?x={javascript:a}"})
         EXPECT_FALSE(pageAddress(pieces(text), AddressOf::Link).empty()) << text;
@@ -140,7 +140,7 @@ TEST(PageAddress, LeadsWhereTheAuthorWants) {
 }
 
 // Constants in expressions are text of the author, however the expression combines them.
-TEST(PageMarkup, KnowsTheAuthorOfExpressions) {
+TEST(PageMarkup, TreatsConstantsInExpressionsAsTextOfTheAuthor) {
     std::u16string error;
     auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=char(40) name=name "

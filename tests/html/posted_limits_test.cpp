@@ -127,7 +127,7 @@ class PostedLimits : public testing::Test {
 
 }  // namespace
 
-TEST_F(PostedLimits, OrdersReadOnlyWhatPeopleSee) {
+TEST_F(PostedLimits, SortingUsesOnlyVisibleColumns) {
     for (const char16_t* pin :
          {u"", u"visible=\"0\"", u"edit.limit=0 edit.password=yes", u"visible=\"1~tif(id = 1, 1, 0)\""}) {
         Accounts accounts(table, {.pin = pin});
@@ -146,7 +146,7 @@ TEST_F(PostedLimits, OrdersReadOnlyWhatPeopleSee) {
 }
 
 // The page of a previous control contains the sort order that the host program had set.
-TEST_F(PostedLimits, AnOrderOfTheProgramStays) {
+TEST_F(PostedLimits, ASortOrderOfTheProgramIsKept) {
     for (const bool hasKey : {true, false}) {
         const Accounts::Options options{.sort = u"pin A", .hasKey = hasKey, .isKept = false};
         Accounts accounts(table, options);
@@ -165,7 +165,7 @@ TEST_F(PostedLimits, AnOrderOfTheProgramStays) {
     }
 }
 
-TEST_F(PostedLimits, SearchesFindNothingOut) {
+TEST_F(PostedLimits, SearchesRevealNoHiddenValues) {
     struct Case {
         std::string lines;
         int answer;
@@ -195,7 +195,7 @@ TEST_F(PostedLimits, SearchesFindNothingOut) {
 }
 
 // The definition of a nested report can search in hidden columns, and for values of the outer report.
-TEST_F(PostedLimits, SearchesOfNestedReportsFindNothingOutEither) {
+TEST_F(PostedLimits, SearchesOfNestedReportsRevealNoHiddenValues) {
     Accounts around(table, {}), accounts(table, {});
     around.retrieve();
     accounts.retrieve();
@@ -209,7 +209,7 @@ TEST_F(PostedLimits, SearchesOfNestedReportsFindNothingOutEither) {
 }
 
 // If the row for the sort order could be deleted, the first row of criteria would take its place.
-TEST_F(PostedLimits, OnlyTheLineForTheOrderSorts) {
+TEST_F(PostedLimits, OnlyTheFirstRowOfCriteriaSorts) {
     for (const char16_t* action : {u"DeleteRow", u"InsertRow"}) {
         Accounts accounts(table, {.pin = u"edit.limit=0 edit.password=yes"});
         accounts.retrieve();
@@ -224,7 +224,7 @@ TEST_F(PostedLimits, OnlyTheLineForTheOrderSorts) {
     }
 }
 
-TEST_F(PostedLimits, ChangesTellNoHiddenValue) {
+TEST_F(PostedLimits, ChangesRevealNoHiddenValues) {
     table.run(u"INSERT INTO account VALUES (4, 'Dan', 1, NULL)");
     for (const char16_t* pin : {u"", u"visible=\"0\"", u"edit.limit=0 edit.password=yes"}) {
         Accounts accounts(table, {.pin = pin});
@@ -244,7 +244,7 @@ TEST_F(PostedLimits, ChangesTellNoHiddenValue) {
 }
 
 // A page contains the number of modified rows.
-TEST_F(PostedLimits, AnOpenFieldWithDotsTellsNoGuess) {
+TEST_F(PostedLimits, APasswordFieldConfirmsNoGuesses) {
     table.run(u"INSERT INTO account VALUES (4, 'Dan', 1, NULL)");
     for (const char* guess : {"((1 0 '1')) ((4 0 '4711'))", "((1 0 '1')) ((4 0 '4712'))",
                               "((1 0 '1')) ((4 1 ))", "((1 0 '4')) ((4 1 ))", "((1 0 '4')) ((4 0 '1'))"}) {
@@ -255,7 +255,7 @@ TEST_F(PostedLimits, AnOpenFieldWithDotsTellsNoGuess) {
     }
 }
 
-TEST_F(PostedLimits, PagesHoldNoHiddenValue) {
+TEST_F(PostedLimits, PagesContainNoHiddenValues) {
     struct Case {
         const char16_t* pin;
         bool isHeld;
@@ -275,7 +275,7 @@ TEST_F(PostedLimits, PagesHoldNoHiddenValue) {
 }
 
 // The browser sorts the rows by these values.
-TEST_F(PostedLimits, PagesHoldValuesThatOnlyRepeatTheRowAbove) {
+TEST_F(PostedLimits, PagesContainValuesThatAreHiddenAsRepetitions) {
     table.run(u"UPDATE account SET pin = '4711'");
     const auto count = [&](const char16_t* visible) {
         Accounts accounts(table, {.pin = visible});
@@ -289,7 +289,7 @@ TEST_F(PostedLimits, PagesHoldValuesThatOnlyRepeatTheRowAbove) {
     EXPECT_EQ(count(u"visible=\"1~tif(pin = '4711', 0, 1)\""), 0);
 }
 
-TEST_F(PostedLimits, ProgramsRefuseInEachPost) {
+TEST_F(PostedLimits, TheProgramCanRefuseActionsInEachRequest) {
     Accounts accounts(table, {});
     accounts.retrieve();
     accounts.refused = {"DeleteRow", "InsertRow", "AppendRow", "Retrieve"};
@@ -317,7 +317,7 @@ TEST_F(PostedLimits, ProgramsRefuseInEachPost) {
     EXPECT_EQ(accounts.rows(), "Bob ");
 }
 
-TEST_F(PostedLimits, RowsThatTheProgramInsertedNeedNoLeave) {
+TEST_F(PostedLimits, RowsOfTheProgramCanBeSavedWithoutPermissionToInsert) {
     for (const bool isKept : {true, false}) {
         Accounts accounts(table, {.isKept = isKept});
         accounts.retrieve();
@@ -340,7 +340,7 @@ TEST_F(PostedLimits, RowsThatTheProgramInsertedNeedNoLeave) {
     }
 }
 
-TEST_F(PostedLimits, ChangesOfTheProgramStay) {
+TEST_F(PostedLimits, ChangesOfTheProgramCannotBeReverted) {
     Accounts accounts(table, {});
     accounts.retrieve();
     accounts.refused = {"DeleteRow", "InsertRow", "AppendRow"};
@@ -407,7 +407,7 @@ TEST_F(PostedLimits, RequiredCriteriaAreRequired) {
 }
 
 // There are no rows yet that determine whether the column is visible.
-TEST_F(PostedLimits, CriteriaCountWhereEmptyValuesAreHidden) {
+TEST_F(PostedLimits, CriteriaApplyToColumnsThatHideEmptyValues) {
     Accounts accounts(table, {.pin = u"visible=\"1~tif(isnull(pin), 0, 1)\""});
     accounts.retrieve();
     EXPECT_EQ(accounts.search(criterion(4, "like 08%")), 1);

@@ -66,7 +66,7 @@ struct PostedTo {
 
 }  // namespace
 
-TEST(PostedRows, AreKnownByTheirKeys) {
+TEST(PostedRows, AreIdentifiedByTheirKeys) {
     struct Case {
         const char *about, *context;
         const char16_t* action;
@@ -98,7 +98,7 @@ TEST(PostedRows, AreKnownByTheirKeys) {
 }
 
 // A new row can have the key of another row by mistake. It has no key of its own before it is saved.
-TEST(PostedRows, AreKnownByTheirNumberWhileTheyAreNew) {
+TEST(PostedRows, AreIdentifiedByTheirNumbersWhileTheyAreNew) {
     for (const bool isKept : {true, false}) {
         PostedTo first;
         rvTableInsertRow(*first.instance, 0, RVBuffer::Primary);
@@ -116,7 +116,7 @@ TEST(PostedRows, AreKnownByTheirNumberWhileTheyAreNew) {
 }
 
 // The numbers are those on the page, even if the rows have moved since then.
-TEST(PostedRows, GoByTheirNumbersWithoutKeyColumns) {
+TEST(PostedRows, AreIdentifiedByTheirNumbersWithoutKeyColumns) {
     PostedTo control(people(three, u"", false));
     const std::string page = control.context();
     EXPECT_EQ(control.post(page + "((row 0 (())))", u"DeleteRow"), 1);
@@ -133,7 +133,7 @@ TEST(PostedRows, GoByTheirNumbersWithoutKeyColumns) {
 
 // A control that runs for months doesn't keep all pages. Without key columns, a very old page refers to no
 // row.
-TEST(PostedRows, AreNoOthersOnPagesThatWereForgotten) {
+TEST(PostedRows, AreRefusedIfTheirPageIsTooOld) {
     PostedTo control(people(three, u"", false));
     const std::string page = control.context();
     ServedPages& served = servedPages(*control.instance);
@@ -146,7 +146,7 @@ TEST(PostedRows, AreNoOthersOnPagesThatWereForgotten) {
 }
 
 // The user reloads a page, or gets a file as the response.
-TEST(PostedRows, ComeOnceThoughAPageSendsThemAgain) {
+TEST(PostedRows, AreInsertedOnceIfAPageSendsThemAgain) {
     PostedTo control;
     const std::string page = control.context();
     EXPECT_EQ(control.post(page + "((InsertRow 3 ((2 0 'new')) 3))"), 0);
@@ -155,7 +155,7 @@ TEST(PostedRows, ComeOnceThoughAPageSendsThemAgain) {
 }
 
 // A new control has the rows at other positions until it has repeated all previous changes.
-TEST(PostedRows, AreFoundAgainWithoutKeyColumns) {
+TEST(PostedRows, AreFoundByANewControlWithoutKeyColumns) {
     const std::u16string sorted =
         people(u"1,\"Ann\",2,\"Bob\",3,\"Cid\",4,\"Dan\"", u"sort=\"name A\"", false);
     PostedTo first(sorted);
@@ -173,14 +173,14 @@ TEST(PostedRows, AreFoundAgainWithoutKeyColumns) {
     EXPECT_TRUE(control.instance->selectedRows.contains(control.instance->table->row(2)->id));
 }
 
-TEST(PostedRows, OfJoinsMayShareAKey) {
+TEST(PostedRows, OfJoinsCanHaveTheSameKey) {
     PostedTo control(people(u"1,\"a\",1,\"b\",2,\"c\""));
     EXPECT_EQ(control.post("(x 0)(5 )((ModifyRow 1 ((1 0 '1')) ((2 0 'B'))))"), 0);
     EXPECT_EQ(control.post("(x 0)(6 )((ModifyRow 7 ((1 0 '1')) ((2 0 'A'))))"), 0);
     EXPECT_EQ(control.rows(), "1A 1B 2c");
 }
 
-TEST(PostedRows, StayHiddenWhereAFilterHidThem) {
+TEST(PostedRows, StayHiddenByAFilterInANewControl) {
     PostedTo first;
     first.change(1, 2, u"Amy");
     first.change(2, 2, u"Bill");
@@ -196,7 +196,7 @@ TEST(PostedRows, StayHiddenWhereAFilterHidThem) {
     EXPECT_EQ(control.rows(RVBuffer::Filter), "4 1Amy");
 }
 
-TEST(PostedRows, StandWhereTheyStoodOnThePage) {
+TEST(PostedRows, KeepTheirPositionsOnThePageInANewControl) {
     const std::u16string sorted = people(three, u"sort=\"name A\"");
     PostedTo first(sorted);
     first.change(1, 2, u"Zoe");
@@ -208,7 +208,7 @@ TEST(PostedRows, StandWhereTheyStoodOnThePage) {
     EXPECT_EQ(control.rows(), "2Bob 3Cid 1Zoe");
 }
 
-TEST(PostedChanges, ApplyAllButWhatIsRefused) {
+TEST(PostedChanges, AreAppliedExceptForRefusedOnes) {
     PostedTo control;
     EXPECT_EQ(control.post(
                   "(x 0)(5 )((ModifyRow 0 ((1 0 '1')) ((1 0 'one')(2 0 'Amy')))(ModifyRow 7 ((1 0 '7')) ((2 "
@@ -220,7 +220,7 @@ TEST(PostedChanges, ApplyAllButWhatIsRefused) {
 }
 
 // The scripts of a page can add further changes to the criteria, and so can an attacker.
-TEST(PostedChanges, AreNoneWhileCriteriaAreShown) {
+TEST(PostedChanges, AreIgnoredWhileThePageShowsCriteria) {
     for (const char* change : {"(SelectRow ((1 0 '3')) 2 1 1)", "(ModifyRow -1 ((1 0 '3')) ((2 0 'a')))",
                                "(InsertRow 30 ((1 0 '3')))", "(DeleteRow ((1 0 '3')))"}) {
         PostedTo control;
@@ -233,7 +233,7 @@ TEST(PostedChanges, AreNoneWhileCriteriaAreShown) {
 }
 
 // One user searches in a control that other users have on their pages.
-TEST(PostedChanges, OfDataReachTheDataWhileCriteriaAreShown) {
+TEST(PostedChanges, OfDataAreAppliedWhileAnotherPageShowsCriteria) {
     PostedTo control;
     for (const char16_t* action : {u"QueryModeOn", u"QuerySortOn", u"QueryClear"})
         EXPECT_EQ(control.post("", action), -2);  // its pages don't offer these actions
@@ -249,7 +249,7 @@ TEST(PostedChanges, OfDataReachTheDataWhileCriteriaAreShown) {
     EXPECT_FALSE(control.instance->queryMode);
 }
 
-TEST(PostedChanges, TakeFromListsWhatTheyOffer) {
+TEST(PostedChanges, AcceptOnlyValuesThatAListOffers) {
     struct Case {
         const char16_t* style;
         const char* value;
@@ -291,7 +291,7 @@ TEST(PostedChanges, TakeFromListsWhatTheyOffer) {
     EXPECT_EQ(dates.post("(x 0)(5 )((ModifyRow 0 () ((1 0 '2026-12-31'))))"), 0);
 }
 
-TEST(PostedRows, StayEmptyWherePeopleEmptiedThem) {
+TEST(PostedRows, KeepItemsThatTheUserHasEmptied) {
     const std::u16string definition =
         u"release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=long update=yes "
         u"name=a dbname=\"a\" initial=\"5\")) column(band=detail id=1 x=\"0\" y=\"0\" width=\"40\" "
@@ -311,7 +311,7 @@ TEST(PostedRows, StayEmptyWherePeopleEmptiedThem) {
     EXPECT_TRUE(isEmpty(next));
 }
 
-TEST(PostedChanges, MayEmptyATextWhoseRuleReadsIt) {
+TEST(PostedChanges, CanEmptyATextIfTheValidationRuleAllowsIt) {
     PostedTo control(
         u"release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=char(9) update=yes "
         u"name=a dbname=\"a\" validation=\"len(gettext()) < 3\" validationmsg=\"'Not this: ' + gettext()\")) "
@@ -323,7 +323,7 @@ TEST(PostedChanges, MayEmptyATextWhoseRuleReadsIt) {
 }
 
 // Pages then send null. The rule applies to it as to any empty text.
-TEST(PostedChanges, MayEmptyAFieldToNullWhereTheRuleReadsIt) {
+TEST(PostedChanges, CanSetAnItemToNullIfTheValidationRuleAllowsIt) {
     for (const auto& [rule, answer] :
          {std::pair(u"len(gettext()) < 5", 0), std::pair(u"isnull(gettext()) or len(gettext()) > 1", -5)}) {
         PostedTo control(

@@ -76,7 +76,7 @@ std::u16string twentyFive() {
 
 }  // namespace
 
-TEST(WebPage, CarriesTheChangesThatAreNotSaved) {
+TEST(WebPage, ContainsUnsavedChanges) {
     auto instance = compile(people(u"1,\"Ann\",2,\"Bob\""));
     rvItemSetTyped(*instance, {1, 2}, std::u16string_view(u"O'Neil~"));
     const std::string context = contextOf(*instance);
@@ -91,7 +91,7 @@ TEST(WebPage, CarriesTheChangesThatAreNotSaved) {
     EXPECT_THAT(contextOf(*other), Not(HasSubstr("Modify")));
 }
 
-TEST(WebPage, KeepsTextAwayFromFramesIfThereIsRoom) {
+TEST(WebPage, SeparatesTextFromBordersIfThereIsRoom) {
     for (const char16_t* width : {u"100", u"10"}) {
         auto instance = compile(
             u"rowvane(units=1) detail(height=20) table(column=(type=char(9) name=a "
@@ -103,7 +103,7 @@ TEST(WebPage, KeepsTextAwayFromFramesIfThereIsRoom) {
     }
 }
 
-TEST(WebPage, ShowsGraphsWhereItIsToldTo) {
+TEST(WebPage, ShowsGraphsOnlyIfItIsSetTo) {
     for (const char16_t* version : {u"4.0", u"3.2"}) {
         auto instance = compile(
             people(u"1,\"Ann\",2,\"Bob\"",
@@ -116,7 +116,7 @@ TEST(WebPage, ShowsGraphsWhereItIsToldTo) {
     }
 }
 
-TEST(WebPage, HasInputsAndScriptOnlyWhereItIsEdited) {
+TEST(WebPage, HasFieldsAndAScriptOnlyIfItCanBeEdited) {
     auto instance = compile(people(u"1,\"<Ann>\"", u"htmlgen(objectname=\"p\")"));
     const std::string edited = page(*instance);
     EXPECT_THAT(edited,
@@ -130,7 +130,7 @@ TEST(WebPage, HasInputsAndScriptOnlyWhereItIsEdited) {
     EXPECT_THAT(page(*instance), Not(HasSubstr("name=\"name_0\"")));
 }
 
-TEST(WebPage, CutsTextsAtTheirPlaceButNoNumbers) {
+TEST(WebPage, TruncatesTextsButNoNumbers) {
     auto instance = compile(people(u"1,\"Ann\"", u"htmlgen(htmlversion=\"4.0\")"));
     EXPECT_EQ(modifyProperties(*instance, u"rowvane.htmlgen.displayonly=yes"), u"");
     const std::string shown = page(*instance);
@@ -160,7 +160,7 @@ TEST(WebPage, WritesNumbersAsScriptsReadThem) {
 }
 
 // The definition contains 0.872. With these settings, the script of the page would read this as 872.
-TEST(WebPage, ListsValuesAsPeopleWriteThem) {
+TEST(WebPage, WritesListEntriesInTheRegionalFormat) {
     settings().set(u"intl", u"sDecimal", u",");
     settings().set(u"intl", u"sThousand", u".");
     auto instance = compile(
@@ -176,13 +176,13 @@ TEST(WebPage, ListsValuesAsPeopleWriteThem) {
     EXPECT_THAT(shown, HasSubstr("on:\"0,125\",off:\"0,25\""));
 }
 
-TEST(WebPage, KeepsTheLinesOfTexts) {
+TEST(WebPage, KeepsLineBreaks) {
     EXPECT_THAT(page(*compile(people(u"1,\"a~nb\",2,\"c\"", u"htmlgen(objectname=\"p\")"))),
                 AllOf(HasSubstr(">a\nb</textarea>"), HasSubstr("value=\"c\"")));
 }
 
 // If the lines were higher than on paper, the last one would overlap the next row.
-TEST(WebPage, LinesAreAsHighAsTheirPlaceHasRoomFor) {
+TEST(WebPage, FitsTheLinesOfATextIntoItsHeight) {
     auto instance = compile(
         u"rowvane(units=1 htmlrv=yes) detail(height=20 height.autosize=yes) table(column=(type=long name=a "
         u"dbname=\"a\")) "
@@ -192,7 +192,7 @@ TEST(WebPage, LinesAreAsHighAsTheirPlaceHasRoomFor) {
     EXPECT_THAT(page(*instance), testing::AllOf(HasSubstr("height:57px"), HasSubstr("line-height:19px")));
 }
 
-TEST(WebPage, TakesArgumentsThatAreEncodedAlready) {
+TEST(WebPage, AcceptsArgumentsThatAreAlreadyEncoded) {
     const std::u16string link = u"htmlgen(selflink=\"p\" selflinkargs=\"a=~\"'x &amp; y'~\"\" ";
     EXPECT_THAT(page(*compile(people(u"", link + u")"))), HasSubstr("name=\"a\" value=\"x &amp;amp; y\""));
     EXPECT_THAT(page(*compile(people(u"", link + u"encodeselflinkargs=\"no\")"))),
@@ -210,7 +210,7 @@ TEST(WebPage, KeepsTheLinksOfComputedFields) {
 }
 
 // Names in scripts can't contain these letters.
-TEST(WebPage, KeepsFieldsApartWhoseNamesAreAlike) {
+TEST(WebPage, DistinguishesFieldsWithSimilarNames) {
     const auto field = [](const std::u16string& name, const std::u16string& expression) {
         return u"compute(band=detail name=" + name + u" expression=\"" + expression +
                u"\" x=\"0\" y=\"0\" width=\"40\" height=\"18\") ";
@@ -220,7 +220,7 @@ TEST(WebPage, KeepsFieldsApartWhoseNamesAreAlike) {
     EXPECT_THAT(text, testing::ContainsRegex("compute:htmlrv____compute,(.|\n)*compute:htmlrv____compute2,"));
 }
 
-TEST(WebPage, SaysNothingOfWhatStrangersMustNotSee) {
+TEST(WebPage, ContainsNoHiddenValues) {
     auto instance = compile(
         u"rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=char(9) name=a "
         u"dbname=\"a\") column=(type=char(9) name=b dbname=\"b\") column=(type=char(9) name=c "
@@ -235,7 +235,7 @@ TEST(WebPage, SaysNothingOfWhatStrangersMustNotSee) {
     EXPECT_THAT(text, Not(HasSubstr("unused")));
 }
 
-TEST(WebPage, PagesAndEditsWithoutAScript) {
+TEST(WebPage, CanBeTurnedAndEditedWithoutAScript) {
     auto instance = compile(
         people(twentyFive(),
                u"header(height=20) button(band=header name=next text=\"Next\" action=\"4\" x=\"0\" y=\"0\" "
@@ -266,7 +266,7 @@ TEST(WebPage, PagesAndEditsWithoutAScript) {
     EXPECT_EQ(post(*instance, u"NoSuch", ""), -5);
 }
 
-TEST(WebPage, StandsWhereTheReportHasIt) {
+TEST(WebPage, PlacesObjectsAsInTheReport) {
     auto instance =
         compile(people(u"1,\"Ann\",2,\"Bob\"",
                        u"ellipse(band=detail x=\"5\" y=\"2\" width=\"30\" height=\"10\" pen.style=\"0\" "
@@ -298,14 +298,14 @@ TEST(WebPage, CanHaveACellForEachColumnOfAGrid) {
     EXPECT_THAT(other, Not(HasSubstr("<br>")));
 }
 
-TEST(WebPage, HasRoomForAnyNumberOfRowsBesideEachOther) {
+TEST(WebPage, AcceptsAnyNumberOfRowsSideBySide) {
     auto instance = compile(people(u"1,\"Ann\",2,\"Bob\"", u"htmlgen(pagesize=\"20\")"));
     instance->rowsPerDetail = 2'000'000'000;
     EXPECT_THAT(page(*instance), HasSubstr("Ann"));
     EXPECT_EQ(post(*instance, u"PageNext", ""), 0);
 }
 
-TEST(PostedAction, GoesOnInTheOrderOfThePage) {
+TEST(PostedAction, AppliesTheSortOrderOfThePage) {
     auto instance = compile(people(u"1,\"Ann\",2,\"Bob\",3,\"Cid\""));
     EXPECT_EQ(post(*instance, u"", "(p 0)(9 (DeleteRow ((1 0 '3'))))((sortString 'name D'))"), 0);
     EXPECT_EQ(names(*instance), "Bob,Ann");
@@ -314,7 +314,7 @@ TEST(PostedAction, GoesOnInTheOrderOfThePage) {
     EXPECT_EQ(names(*instance), "Bob,Ann");
 }
 
-TEST(PostedAction, SortsByNothingButRows) {
+TEST(PostedAction, SortsOnlyByValuesOfTheRows) {
     auto instance = compile(people(u"1,\"Ann\",2,\"Bob\""));
     EXPECT_EQ(post(*instance, u"Sort", "(p 0)(9 )((sortString 'id * -1 A'))"), 1);
     for (const char* outside :
@@ -325,7 +325,7 @@ TEST(PostedAction, SortsByNothingButRows) {
     }
 }
 
-TEST(PostedAction, FindsRowsByTheKeyThatCameAlong) {
+TEST(PostedAction, FindsRowsByThePostedKey) {
     const std::u16string rows = u"1,\"Ann\",2,\"O'Neil\"";
     auto instance = compile(people(rows, u"", u"name"));
     EXPECT_EQ(post(*instance, u"", "(emp 0)(999 )((DeleteRow ((2 0 'x~' or 1=1 or name=~'x'))))"), -1);
@@ -341,7 +341,7 @@ TEST(PostedAction, FindsRowsByTheKeyThatCameAlong) {
     EXPECT_EQ(names(*instance), "Ann,Cid");
 }
 
-TEST(PostedAction, ChecksWhatPeopleDid) {
+TEST(PostedAction, ValidatesChangesOfTheUser) {
     const std::u16string rules =
         u"rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=long key=yes name=id "
         u"dbname=\"id\") "
@@ -374,7 +374,7 @@ TEST(PostedAction, ChecksWhatPeopleDid) {
 }
 
 // Everybody who can open a page can send any request.
-TEST(PostedAction, ChangesNothingWherePeopleOnlyLook) {
+TEST(PostedAction, ChangesNothingOnReadOnlyPages) {
     auto instance = compile(people(u"1,\"Ann\",2,\"Bob\""));
     rvHtmlGen(*instance).displayOnly = true;
     for (const char* done :
@@ -385,7 +385,7 @@ TEST(PostedAction, ChangesNothingWherePeopleOnlyLook) {
     EXPECT_EQ(names(*instance), "Ann,Bob");
 }
 
-TEST(PostedAction, TellsWhatWasRefused) {
+TEST(PostedAction, ReportsWhyAChangeWasRefused) {
     const std::u16string definition = people(u"1,\"Ann\"");
     const std::size_t name = definition.find(u"name=name dbname");
     auto instance = compile(definition.substr(0, name) + u"validation=\"gettext() <> 'x'\" " +
@@ -394,7 +394,7 @@ TEST(PostedAction, TellsWhatWasRefused) {
     EXPECT_EQ(instance->messageText, u"Not x");
 }
 
-TEST(PostedAction, RefusesTextsInOtherForms) {
+TEST(PostedAction, RefusesMalformedRequests) {
     auto instance = compile(people(u"1,\"Ann\""));
     for (const char* context :
          {"x", "(p)", "(p 0", "(p 0)(9 ", "(p 0)(9 )((ModifyRow 0 ((1 0 '1')) ((2 0 'x)))", "(p 99999999999)",

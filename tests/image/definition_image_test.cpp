@@ -82,7 +82,7 @@ std::u16string withColumns(std::u16string_view objects) {
 
 }  // namespace
 
-TEST(DefinitionImage, HasItsFieldsAtTheirPlaces) {
+TEST(DefinitionImage, HasItsFieldsAtFixedPositions) {
     auto instance = compile(u"release 7;rowvane(units=1)table(column=(type=long name=id dbname=\"id\"))");
     const std::string image = rvInstanceImageOut(*instance);
     EXPECT_EQ(image.substr(0, 8), std::string("QRV1050\0", 8));
@@ -101,7 +101,7 @@ TEST(DefinitionImage, HasItsFieldsAtTheirPlaces) {
     EXPECT_EQ(blocks.at<std::uint8_t>(table, 304 + 68 + 62), 12);
 }
 
-TEST(DefinitionImage, HoldsTreesAggregatesAndReadersForOthers) {
+TEST(DefinitionImage, ContainsTreesAggregatesAndDependencies) {
     auto instance = compile(withColumns(
         u"compute(name=c band=detail expression=\"id + sum(id for group 1) + 3 + sum(id for group 1)\"" +
         std::u16string(place) + u"column(id=1 band=detail tabsequence=10" + std::u16string(place)));
@@ -140,7 +140,7 @@ TEST(DefinitionImage, HoldsTreesAggregatesAndReadersForOthers) {
 }
 
 // Otherwise, another constant could get the same address and be mistaken for this one.
-TEST(DefinitionImage, HoldsTheConstantsThatItRemembers) {
+TEST(DefinitionImage, KeepsConstantsInMemoryWhileItIsWritten) {
     RVImageSaveContext blocks;
     ExpressionWriter writer(blocks);
     auto constant = std::make_shared<RVExprRoot>(RootKind::Text, u"city A");
@@ -149,7 +149,7 @@ TEST(DefinitionImage, HoldsTheConstantsThatItRemembers) {
     EXPECT_FALSE(remembered.expired());
 }
 
-TEST(DefinitionImage, ComesBackWithTheSameSyntax) {
+TEST(DefinitionImage, IsReadBackWithTheSameSyntax) {
     std::vector<std::u16string> definitions = {
         withColumns(u"text(name=a band=header text=\"~tcity\" font.face=\"Arial\" html.link=\"x\" "
                     u"html.linkargs=\"a='id'|b='1'\"" +
@@ -199,7 +199,7 @@ TEST(DefinitionImage, ComesBackWithTheSameSyntax) {
     }
 }
 
-TEST(DefinitionImage, BringsTheRowsOfItsDefinition) {
+TEST(DefinitionImage, ContainsTheRowsOfItsDefinition) {
     auto instance = compile(
         u"release 10.5; rowvane(units=1) table(column=(type=char(10) name=a dbname=\"a\") "
         u"column=(type=number "
@@ -214,7 +214,7 @@ TEST(DefinitionImage, BringsTheRowsOfItsDefinition) {
     }
 }
 
-TEST(DefinitionImage, TellsWhatHasNoPlaceOfItsOwn) {
+TEST(DefinitionImage, RestoresAttributesThatFollowFromOthers) {
     const struct {
         const char16_t *definition, *request, *answer;
     } cases[] = {
@@ -232,7 +232,7 @@ TEST(DefinitionImage, TellsWhatHasNoPlaceOfItsOwn) {
     }
 }
 
-TEST(DefinitionImage, HoldsNumbersToTheirLimits) {
+TEST(DefinitionImage, LimitsNumbersToTheirValidRange) {
     constexpr std::size_t copiesAt = 442, pageRangeAt = 412, heightAt = 8;
     std::string image = rvInstanceImageOut(*compile(withColumns({})));
     const Blocks blocks(image);
@@ -249,7 +249,7 @@ TEST(DefinitionImage, HoldsNumbersToTheirLimits) {
 }
 
 // The bytes can come from an untrusted source.
-TEST(DefinitionImage, IsRefusedWithAFault) {
+TEST(DefinitionImage, IsRefusedIfItIsDamaged) {
     auto instance = compile(withColumns(
         u"text(band=detail text=\"a\"" + std::u16string(place) +
         u"text(band=detail text=\"b\" html.link=\"p\" html.linkargs=\"a='id'\"" + std::u16string(place)));

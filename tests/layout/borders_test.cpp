@@ -20,7 +20,7 @@ TEST(Borders, KeepTheirWidthWhenZoomedOut) {
     EXPECT_EQ(shadow(10), 1);
 }
 
-TEST(Borders, SurroundTheRectangleAndLeaveItFree) {
+TEST(Borders, SurroundTheRectangleWithoutCoveringIt) {
     RVInstance instance;
     const RVPaintAccentHelper borders(instance);
     constexpr Color inside = 0x00FF00;
@@ -40,7 +40,7 @@ TEST(Borders, SurroundTheRectangleAndLeaveItFree) {
     }
 }
 
-TEST(Borders, BevelsRunFromOneColourToAnother) {
+TEST(Borders, BevelsBlendFromOneColorToAnother) {
     RVInstance instance;
     instance.zoom = 200;
     RecordingCanvas canvas;

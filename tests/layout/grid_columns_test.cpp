@@ -40,7 +40,7 @@ constexpr std::u16string_view places = u"n.x nt.x nt.width a.x at.x at.width";
 
 }  // namespace
 
-TEST(GridColumns, StandSideBySideWithTheirTitles) {
+TEST(GridColumns, AreSideBySideWithTheirTitles) {
     auto instance = grid();
     EXPECT_EQ(describe(*instance, u"n.x a.x n.tabsequence a.tabsequence"), "2 64 10 20");
     EXPECT_EQ(describe(*instance, places), "2 2 60 64 64 50");
@@ -64,7 +64,7 @@ TEST(GridColumns, KeepTheirTitlesWhenTheyMove) {
     EXPECT_EQ(describe(*instance, places), "2 2 60 64 64 20");
 }
 
-TEST(GridColumns, HideWithTheirTitlesAndComeBack) {
+TEST(GridColumns, AreHiddenAndShownWithTheirTitles) {
     auto instance = grid();
     EXPECT_EQ(modifyProperties(*instance, u"nt.visible='0~tif(1=1,1,0)' n.visible=0"), u"");
     EXPECT_EQ(describe(*instance, u"a.x at.x"), "2 2");
@@ -98,14 +98,14 @@ TEST(GridColumns, KeepTheirTitlesInATreeWithAHiddenOne) {
     EXPECT_EQ(rvExprEvalIntAttr(*again, again->findObject(u"nt")->visible), 0);
 }
 
-TEST(GridColumns, SurviveTheirObjects) {
+TEST(GridColumns, RemainWhileOneOfTheirObjectsExists) {
     auto instance = grid();
     EXPECT_EQ(modifyProperties(*instance, u"destroy n destroy at"), u"");
     EXPECT_EQ(describe(*instance, u"a.x nt.x nt.width"), "2 2 50");
     EXPECT_EQ(modifyProperties(*instance, u"destroy a"), u"");
 }
 
-TEST(GridColumns, AreNotCutByTheEdgeOfThePaper) {
+TEST(GridColumns, AreNotDividedByTheEdgeOfThePaper) {
     auto instance = grid();
     RVGridColumnOrder& columns = static_cast<RVReportRoot&>(*instance->root).gridColumns;
     columns.arrange(*instance, RVGridColumnOrder::Objects::KeepTheirColumn, 100);

@@ -23,14 +23,14 @@ std::u16string sheet(std::u16string_view more) {
 
 }  // namespace
 
-TEST(LabelSheet, FillsAcrossOrDown) {
+TEST(LabelSheet, FillsRowsOrColumnsFirst) {
     auto across = report(sheet(u""), 1), down = report(sheet(u"label.topdown=yes"), 1);
     EXPECT_EQ(labelPlace(*across, 1), (Rect{110, 0, 210, 50}));
     EXPECT_EQ(labelPlace(*across, 3), (Rect{0, 55, 100, 105}));
     EXPECT_EQ(labelPlace(*down, 1), (Rect{0, 55, 100, 105}));
 }
 
-TEST(LabelSheet, ShowsARowOnEachLabelAndCutsWhatIsTooWide) {
+TEST(LabelSheet, ShowsARowOnEachLabelAndClipsWideObjects) {
     auto instance = report(sheet(u"label.sheet=yes"), 8);
     RVLayout laidOut = layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 121});
     EXPECT_EQ(dump(laidOut), "page 1: row 0-5 at 1 by 110\npage 2: row 6-7 at 1 by 110\n");
@@ -50,7 +50,7 @@ TEST(LabelSheet, NeedsNoSecondPageForARowOfLabels) {
     EXPECT_EQ(dump(laidOut), "page 1: row 0-5 at 1 by 108\npage 2: row 6-7 at 1 by 108\n");
 }
 
-TEST(LabelSheet, OutlinesEveryPlaceThatCanBeSeen) {
+TEST(LabelSheet, OutlinesOnlyVisibleLabels) {
     auto instance = report(sheet(u"label.shape=rectangle"), 1);
     instance->label.rows = instance->label.columns = 32000;
     RecordingCanvas canvas;

@@ -20,7 +20,7 @@ std::string inWindow(RVInstance& instance, int height) {
 
 }  // namespace
 
-TEST(Layout, CutsRowsIntoPages) {
+TEST(Layout, DividesRowsIntoPages) {
     auto instance = report(u"rowvane(units=1) header(height=20) detail(height=10) footer(height=5)", 7);
     EXPECT_EQ(onPages(*instance, 60),
               "page 1: header 0-20, row 0-2 at 21 by 10, footer 55-60\n"
@@ -29,7 +29,7 @@ TEST(Layout, CutsRowsIntoPages) {
     EXPECT_EQ(onPages(*instance, 0), "page 1: header 0-20, row 0-6 at 21 by 10, footer 21-26\n");
 }
 
-TEST(Layout, ARowHigherThanThePageGoesOnOverTheNextOnes) {
+TEST(Layout, ARowHigherThanThePageContinuesOnTheNextOnes) {
     auto instance = report(u"rowvane(units=1) header(height=0) detail(height=100)", 2);
     EXPECT_EQ(onPages(*instance, 41),
               "page 1: row 0 at 1 by 100\n"
@@ -72,7 +72,7 @@ TEST(Layout, GroupHeadersAreRepeatedOnEveryPage) {
               "page 4: row 7 at 1 by 10, trailer.1 11-16\n");
 }
 
-TEST(Layout, AWindowWithGroupsScrollsByPagesUnlessNothingTellsThem) {
+TEST(Layout, AWindowWithGroupsHasPagesUnlessTheyWouldLookTheSame) {
     const std::u16string bands =
         u" header(height=0) detail(height=20) group(level=1 by=(\"a\") header.height=10 trailer.height=0";
     auto instance = report(u"rowvane(units=1)" + bands + u")", 4);
@@ -112,7 +112,7 @@ TEST(Layout, TheSummaryStaysWithTheLastRow) {
               "page 2: row 2 at 1 by 10, summary 11-26\n");
 }
 
-TEST(Layout, TheBlankEndOfARowNeedsNoPage) {
+TEST(Layout, TheEmptyEndOfARowNeedsNoPage) {
     auto instance = report(
         u"rowvane(units=1) header(height=0) detail(height=60 height.autosize=yes) footer(height=0) "
         u"text(band=detail text=\"\" x=\"0\" y=\"0\" width=\"10\" height=\"30\")",
@@ -120,7 +120,7 @@ TEST(Layout, TheBlankEndOfARowNeedsNoPage) {
     EXPECT_EQ(onPages(*instance, 51), "page 1: row 0 at 1 by 50\npage 2: row 1 at 1 by 50\n");
 }
 
-TEST(Layout, ATotalThatHasNoRoomBelowALongRowBeginsAPage) {
+TEST(Layout, ATotalThatDoesNotFitBelowALongRowBeginsAPage) {
     auto pages = [](std::u16string_view trailer, std::u16string_view total) {
         auto instance = report(
             u"rowvane(units=1) header(height=0) detail(height=90) group(level=1 by=(\"a\") "
@@ -160,7 +160,7 @@ TEST(Layout, AutosizedRowsAreAsHighAsTheirTexts) {
               "page 3: row 5 at 1 by 14\n");
 }
 
-TEST(Layout, CollapsedNodesOfATreeHideWhatIsBelowThem) {
+TEST(Layout, CollapsedNodesOfATreeHideTheirRows) {
     auto instance = report(
         u"rowvane(units=1 processing=8) header(height=0) detail(height=10) tree(type=1) "
         u"group(level=1 by=(\"a\") header.height=20 trailer.height=0) "
@@ -209,7 +209,7 @@ TEST(Layout, AfterAChangeOnlyTheChangedRowsAreMeasured) {
               "header.1 66-71, row 3 at 71 by 20, row 4 at 91 by 60\n");
 }
 
-TEST(Layout, SingleRowsMayHaveHeightsOfTheirOwn) {
+TEST(Layout, SingleRowsCanHaveTheirOwnHeight) {
     auto instance = report(u"rowvane(units=1) header(height=0) detail(height=10)", 4);
     instance->table->rowHeights[instance->table->row(1)->id] = 25;
     EXPECT_EQ(inWindow(*instance, 100), "page 1: row 0 at 1 by 10, row 1 at 11 by 25, row 2-3 at 36 by 10\n");

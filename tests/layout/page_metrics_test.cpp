@@ -5,7 +5,7 @@
 
 namespace rowvane {
 
-TEST(PageMetrics, PutsTheSheetOfThePrinterOnTheScreen) {
+TEST(PageMetrics, ContainsTheSheetAndItsMarginsInPixels) {
     auto instance = report(u"rowvane(units=1 print.margin.left=96 print.margin.top=16)", 1);
     PageMetrics metrics = rvSetupPrintMetrics(*instance, {2000, 2000});
     EXPECT_EQ(metrics.sheet, (Size{816, 1056}));
@@ -26,7 +26,7 @@ TEST(PageMetrics, PutsTheSheetOfThePrinterOnTheScreen) {
     EXPECT_EQ(rvSetupPrintMetrics(*instance, {2000, 2000}).sheet, (Size{816, 1056}));
 }
 
-TEST(PageMetrics, TellsWhenBandsLeaveNoRoomForRows) {
+TEST(PageMetrics, DetectsBandsThatLeaveNoRoomForRows) {
     // The sheet has 1056 pixels. The printer can't print on 24 of them at the top and at the bottom.
     EXPECT_FALSE(bandsExceedPage(*report(u"rowvane(units=1) header(height=1000) footer(height=7)", 1)));
     EXPECT_TRUE(bandsExceedPage(*report(u"rowvane(units=1) header(height=1000) footer(height=8)", 1)));

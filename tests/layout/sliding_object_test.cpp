@@ -32,7 +32,7 @@ constexpr std::u16string_view first =
     u"text(name=a band=detail x=\"0\" y=\"0\" width=\"50\" height=\"10\" height.autosize=yes "
     u"font.height=\"10\" text=\"~tfill('a ', 2 * a)\") ";
 
-TEST(SlidingObject, SlidesUpOverWhatIsNotNeededAbove) {
+TEST(SlidingObject, SlidesUpIntoSpaceThatIsNotNeeded) {
     const std::u16string below =
         std::u16string(first) +
         u"text(name=b band=detail x=\"0\" y=\"12\" width=\"50\" height=\"10\" text=\"b\" "
@@ -56,7 +56,7 @@ TEST(SlidingObject, SlidesLeftToTheEndOfTheTextBeforeIt) {
 }
 
 // In pixels, touching objects can overlap or leave a gap, because each length is rounded separately.
-TEST(SlidingObject, WhoTouchesInTheDefinitionClosesUp) {
+TEST(SlidingObject, TouchingObjectsStayConnected) {
     auto column = [](int id, int x, int y, std::u16string_view more) {
         return u"column(band=detail name=c" + numberText(id) + u" id=" + numberText(id) + u" x=\"" +
                numberText(x) + u"\" y=\"" + numberText(y) +
@@ -75,7 +75,7 @@ TEST(SlidingObject, WhoTouchesInTheDefinitionClosesUp) {
 }
 
 // The page is 100 pixels high and ends 20 pixels below the top of the band.
-TEST(SlidingObject, MovesToTheNextPageWhatLooksBadInParts) {
+TEST(SlidingObject, MovesObjectsThatCannotBeDividedToTheNextPage) {
     constexpr PagePlace atFoot{.height = 100, .y = 80};
     auto field = [](std::u16string_view name, int x, int y, int height, std::u16string_view more = {}) {
         return u"text(band=detail text=\"a\" font.height=\"10\" width=\"50\" name=" + std::u16string(name) +
@@ -135,7 +135,7 @@ TEST(SlidingObject, ColumnsAndComputedFieldsGrowWithTheirValues) {
 }
 
 // These positions make no sense, but a definition can contain them.
-TEST(SlidingObject, StandsAnyPlace) {
+TEST(SlidingObject, AcceptsAnyPosition) {
     std::mt19937 random(1);
     auto oneOf = [&](std::initializer_list<std::u16string_view> values) {
         return values.begin()[random() % values.size()];

@@ -68,7 +68,7 @@ TEST(ColumnGob, KeepsNumbersInTheirRange) {
     }
 }
 
-TEST(ColumnGob, TakesOnTheStyleOfWhatIsChanged) {
+TEST(ColumnGob, ChangesItsEditStyleWithAnAttribute) {
     struct {
         std::u16string_view statements, request, answer;
     } cases[] = {
@@ -96,7 +96,7 @@ TEST(ColumnGob, TakesOnTheStyleOfWhatIsChanged) {
         EXPECT_NE(modifyProperties(*instance, refused), u"") << testing::PrintToString(refused);
 }
 
-TEST(ColumnGob, AColumnWithoutAnObjectAnswersForTheDataSource) {
+TEST(ColumnGob, DescribesAColumnWithoutAnObject) {
     auto instance = withColumn(u"");
     EXPECT_EQ(
         describeProperties(*instance, u"n.name n.id n.type n.coltype n.initial n.x n.visible n.edit.limit"),

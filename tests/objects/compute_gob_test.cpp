@@ -8,7 +8,7 @@
 
 using namespace rowvane;
 
-TEST(ComputeGob, ShowsItsValueByItsFormat) {
+TEST(ComputeGob, ShowsItsValueInItsFormat) {
     const struct {
         const char16_t *expression, *format;
         const char* shown;

@@ -44,7 +44,7 @@ TEST(CrosstabGob, IsWrittenIntoTheForeground) {
     EXPECT_EQ(toUtf8(describeProperties(*again, u"rowvane.syntax")), toUtf8(written));
 }
 
-TEST(CrosstabGob, AnswersOnlyItsOwnAttributes) {
+TEST(CrosstabGob, DescribesOnlyItsOwnAttributes) {
     auto instance = withCrosstab(u"band=foreground rows=\"a\" sourcenames=\"x\"");
     ASSERT_NE(instance, nullptr);
     RVGob& crosstab = onlyObject(*instance->foreground);

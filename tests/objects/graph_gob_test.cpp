@@ -54,14 +54,14 @@ TEST(GraphGob, IsWrittenAsItWasRead) {
     EXPECT_EQ(found, 2);
 }
 
-TEST(GraphGob, NeedsAPlaceAndKnownWords) {
+TEST(GraphGob, NeedsAPositionAndRefusesUnknownAttributes) {
     EXPECT_TRUE(withGraph(place));
     EXPECT_FALSE(withGraph(u"x=\"0\" y=\"0\" height=\"90\""));
     EXPECT_FALSE(withGraph(std::u16string(place) + u"type=\"7\""));
     EXPECT_FALSE(withGraph(std::u16string(place) + u"title.dispattr.font=\"7\""));
 }
 
-TEST(GraphGob, ChangesWhileItRuns) {
+TEST(GraphGob, CanBeModified) {
     auto instance = withGraph(place);
     EXPECT_EQ(
         modifyProperties(*instance, u"gr_1.graphtype=\"13\" gr_1.pie.dispattr.format=\"0%\" gr_1.range=2"),

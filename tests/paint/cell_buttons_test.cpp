@@ -20,7 +20,7 @@ TEST(RadioButtonGrid, FillsItsColumnsFromTheTop) {
     EXPECT_TRUE(RadioButtonGrid(gob, {100, 10, 200, 70}, 5).isEmpty());
 }
 
-TEST(CheckBox, StandsInTheMiddleOnlyWithoutACaption) {
+TEST(CheckBox, IsCenteredOnlyWithoutACaption) {
     RVColumnGob gob;
     gob.editStyle = RVEditStyleKind::CheckBox;
     const Rect cell{0, 0, 100, 20};
@@ -32,7 +32,7 @@ TEST(CheckBox, StandsInTheMiddleOnlyWithoutACaption) {
     EXPECT_EQ(checkBoxParts(gob, cell, 12, true).box, (Point{88, 0}));
 }
 
-TEST(ArrowButton, StandsAtTheEndWhereTheTextStops) {
+TEST(ArrowButton, IsAtTheEndOfTheText) {
     RVInstance instance;
     const RVPaintAccentHelper borders(instance);
     RVColumnGob gob;

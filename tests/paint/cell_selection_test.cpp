@@ -43,7 +43,7 @@ TEST(CellSelection, ReadsBackWhatWasSelected) {
     EXPECT_FALSE(selection.contains(2, *instance->findObject(u"b")));
 }
 
-TEST(CellSelection, GivesTheValuesOfItsCells) {
+TEST(CellSelection, ReturnsTheValuesOfItsCells) {
     auto instance = threeColumns();
     RVCellSelection selection;
     ASSERT_TRUE(selection.select(*instance, u"1/2/a/twice;4/4/a"));

@@ -74,7 +74,7 @@ TEST(HitTest, FindsBandRowAndObject) {
     EXPECT_EQ(rvRowAtWindowY(*view, 500), 3);
 }
 
-TEST(HitTest, FindsNoRowThatIsNotShownWhole) {
+TEST(HitTest, FindsOnlyRowsThatAreCompletelyVisible) {
     auto instance = report(
         u"rowvane(units=1) detail(height=30) "
         u"text(name=t band=detail x=\"0\" y=\"20\" width=\"20\" height=\"40\" text=\"a\")",
@@ -87,7 +87,7 @@ TEST(HitTest, FindsNoRowThatIsNotShownWhole) {
     EXPECT_EQ(rvRowAtWindowY(*view, 70), 1);
 }
 
-TEST(HitTest, ALineMayBeMissedByEightPixels) {
+TEST(HitTest, FindsALineWithinEightPixels) {
     auto instance = report(
         u"rowvane(units=1) header(height=0) detail(height=100) "
         u"line(name=l band=detail x1=\"0\" y1=\"50\" x2=\"100\" y2=\"50\" pen.style=\"0\" "
@@ -98,7 +98,7 @@ TEST(HitTest, ALineMayBeMissedByEightPixels) {
     EXPECT_EQ(at(*view, 50, 51 - 9), "detail 0");
 }
 
-TEST(HitTest, EditableCellsEndWhereTheForegroundBegins) {
+TEST(HitTest, FindsNoEditableCellBelowTheForeground) {
     auto instance = report(
         u"rowvane(units=1) header(height=0) detail(height=20) "
         u"column(name=a band=detail id=1 x=\"0\" y=\"0\" width=\"100\" height=\"18\" tabsequence=10) "

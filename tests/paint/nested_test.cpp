@@ -170,7 +170,7 @@ TEST_F(Nested, EachRowShowsItsOwnRows) {
     EXPECT_EQ(view.layout.line(0)->height, 96);
 }
 
-TEST_F(Nested, MarksItsFirstRowHoweverOftenItIsPainted) {
+TEST_F(Nested, KeepsItsFirstRowCurrentWhenItIsPaintedAgain) {
     add(u"marked",
         u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0) "
         u"table(column=(type=char(20) name=name dbname=\"emp.name\") "
@@ -186,7 +186,7 @@ TEST_F(Nested, MarksItsFirstRowHoweverOftenItIsPainted) {
             ElementsAre("16 Sales, 36 * Ann, 56 Bob, 77 Empty, 107 Lab, 127 * Cid, 147 Dora, 167 Eve, "));
 }
 
-TEST_F(Nested, GrowsTheReportAroundWhenItIsChanged) {
+TEST_F(Nested, GrowsTheOuterReportWhenItIsChanged) {
     auto instance = departments(employees);
     ReportView view(*instance);
     view.size = {300, 300};
@@ -198,7 +198,7 @@ TEST_F(Nested, GrowsTheReportAroundWhenItIsChanged) {
     EXPECT_EQ(view.layout.line(0)->height, 96);  // 10 pixels more for each of its two rows
 }
 
-TEST_F(Nested, ColumnsShowWhatOtherReportsCallTheirValues) {
+TEST_F(Nested, ColumnsShowNamesFromOtherReports) {
     add(u"names",
         u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=decimal(1) name=code "
         u"dbname=\"dept.id\") column=(type=char(20) name=name dbname=\"dept.name\") "
@@ -265,7 +265,7 @@ TEST_F(Nested, LongKeysFindTheirOwnRows) {
         ElementsAre("13 Bob, 34 Bob 1234567890123456789, 53 Ann, 74 Ann 1234567890123456788 first, "));
 }
 
-TEST_F(Nested, ColumnsFollowTheRowsThatHostsGiveTheirList) {
+TEST_F(Nested, ColumnsShowNamesFromRowsOfTheHost) {
     add(u"names",
         u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=code dbname=\"id\") "
         u"column=(type=char(20) name=name dbname=\"name\"))");
@@ -296,7 +296,7 @@ TEST_F(Nested, ColumnsFollowTheRowsThatHostsGiveTheirList) {
     EXPECT_EQ(itemDisplayText(*instance, 0, 1), u"7");
 }
 
-TEST_F(Nested, TypedTextsMeanTheValuesBehindThem) {
+TEST_F(Nested, TypedNamesAreConvertedToTheirValues) {
     add(u"states",
         u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id dbname=\"id\") "
         u"column=(type=char(20) name=name dbname=\"name\") column=(type=number name=size "
@@ -332,7 +332,7 @@ TEST_F(Nested, TypedTextsMeanTheValuesBehindThem) {
     }
 }
 
-TEST_F(Nested, GoesOnOverPagesWithItsOwnHeaderAndFooter) {
+TEST_F(Nested, ContinuesOnFurtherPagesWithItsOwnHeaderAndFooter) {
     add(u"numbers",
         u"release 10.5; rowvane(units=1) header(height=20) detail(height=40) footer(height=10) "
         u"table(column=(type=number name=n dbname=\"n\")) data(1 2 3 4 5) "
@@ -361,7 +361,7 @@ TEST_F(Nested, GoesOnOverPagesWithItsOwnHeaderAndFooter) {
 
 // When a report shows the rows of another outer row, its own nested reports keep the rows that belong to
 // them.
-TEST_F(Nested, ThreeLevelsKeepTheirRowsAndPlaces) {
+TEST_F(Nested, ThreeLevelsKeepTheirRowsAndPositions) {
     add(u"department",
         u"release 10.5; rowvane(units=1) header(height=0) detail(height=10 height.autosize=yes) "
         u"footer(height=0) table(column=(type=long name=id dbname=\"dept.id\") retrieve=\"SELECT id FROM "
@@ -381,7 +381,7 @@ TEST_F(Nested, ThreeLevelsKeepTheirRowsAndPlaces) {
     EXPECT_EQ(rvNestedRowCount(*instance), 3 + 5);
 }
 
-TEST_F(Nested, TrailersAndSummaryAreCutWhereTheyStand) {
+TEST_F(Nested, TrailersAndSummaryAreDividedAtTheirPagePosition) {
     auto instance = departments(
         u"group(level=1 by=(\"id\") header.height=0 trailer.height=10) summary(height=40 "
         u"height.autosize=yes) "
@@ -393,7 +393,7 @@ TEST_F(Nested, TrailersAndSummaryAreCutWhereTheyStand) {
                 ElementsAre("16 Sales, 56 Empty, ", "16 Lab, 66 Cid, 86 Dora, ", "26 Eve, "));
 }
 
-TEST_F(Nested, BoxesShowAsManyRowsAsTheyWereMadeFor) {
+TEST_F(Nested, ShowsAsManyRowsAsFitIntoAFixedHeight) {
     add(u"numbers",
         u"release 10.5; rowvane(units=3) header(height=0) detail(height=500) footer(height=0) "
         u"table(column=(type=number name=n dbname=\"n\")) data(1 2 3 4 5) "
@@ -406,7 +406,7 @@ TEST_F(Nested, BoxesShowAsManyRowsAsTheyWereMadeFor) {
     EXPECT_THAT(pages(*instance, 300), ElementsAre("12 1, 31 2, 50 3, 69 4, "));
 }
 
-TEST_F(Nested, CrosstabsGoOnOverSheetsSideBySide) {
+TEST_F(Nested, CrosstabsContinueOnSheetsSideBySide) {
     add(u"crosstab",
         u"release 10.5; rowvane(units=1 processing=4 crosstab.dynamic=yes) table(retrieve=\"SELECT 'all' AS "
         u"a, "
@@ -435,7 +435,7 @@ TEST_F(Nested, CrosstabsGoOnOverSheetsSideBySide) {
     }
 }
 
-TEST_F(Nested, CompositePutsReportsOneBelowTheOther) {
+TEST_F(Nested, CompositePlacesReportsBelowEachOther) {
     auto child = [](std::u16string name, std::u16string y, std::u16string more) {
         return u"report(band=detail name=" + name + u" x=\"0\" y=\"" + y +
                u"\" width=\"200\" height=\"40\" height.autosize=yes slideup=allabove border=\"0\" "
@@ -455,7 +455,7 @@ TEST_F(Nested, CompositePutsReportsOneBelowTheOther) {
                 ElementsAre("31 Cid, 51 Dora, 71 Eve, ", "26 Cid, 46 Dora, 66 Eve, ", "26 Ann, 46 Bob, "));
 }
 
-TEST_F(Nested, GraphsFillTheirPlaceThoughItSizesItself) {
+TEST_F(Nested, GraphsFillTheAreaOfAnAutosizedReport) {
     add(u"chart",
         u"release 10.5; rowvane(units=1 processing=3) header(height=0) detail(height=0) "
         u"table(column=(type=char(9) name=a dbname=\"a\")) data(\"A\") "
@@ -486,7 +486,7 @@ TEST_F(Nested, CompositeLeavesNoPageEmptyBetweenItsReports) {
     for (const std::string& page : found) EXPECT_EQ(page, "31 Ann, 51 Bob, ");
 }
 
-TEST_F(Nested, BordersStayOnThePagesOfTheirReports) {
+TEST_F(Nested, BordersAreOnThePagesOfTheirReports) {
     auto firstPage = [this](std::u16string border) {
         auto instance = compile(
             u"release 10.5; rowvane(units=1 processing=5) header(height=0) detail(height=95 "
@@ -509,7 +509,7 @@ TEST_F(Nested, BordersStayOnThePagesOfTheirReports) {
 }
 
 // While a dialog is open, the user can change the rows.
-TEST_F(Nested, IsLaidOutAnewWhenTheUserChangesTheRowsMeanwhile) {
+TEST_F(Nested, IsLaidOutAgainWhenTheUserChangesTheRowsMeanwhile) {
     struct Person : UserInterface {
         void answerDialog(Dialog& dialog) override {
             constexpr int firstValue = 114, ok = 1;
@@ -533,7 +533,7 @@ TEST_F(Nested, IsLaidOutAnewWhenTheUserChangesTheRowsMeanwhile) {
     EXPECT_EQ(shown.line(0)->height, 76);
 }
 
-TEST_F(Nested, CompositeShowsTheRowsThatHostsGiveItsReports) {
+TEST_F(Nested, CompositeShowsRowsThatTheHostRetrieves) {
     auto instance = compile(
         u"release 10.5; rowvane(units=1 processing=5) header(height=0) detail(height=40 height.autosize=yes) "
         u"footer(height=0) table(column=(type=long name=a dbname=\"a\")) report(band=detail name=staff "
@@ -553,7 +553,7 @@ TEST_F(Nested, CompositeShowsTheRowsThatHostsGiveItsReports) {
     EXPECT_THAT(pages(*instance, 300), ElementsAre("26 Ann, 46 Bob, "));
 }
 
-TEST_F(Nested, HostsEditTheRowsOfACompositesReports) {
+TEST_F(Nested, CompositeShowsRowsThatTheHostChanges) {
     add(u"staff",
         u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0) "
         u"table(column=(type=long key=yes update=yes name=dept dbname=\"emp.dept\") column=(type=char(20) "
@@ -590,7 +590,7 @@ TEST_F(Nested, HostsEditTheRowsOfACompositesReports) {
     EXPECT_EQ(pages(*instance, 300).front(), "14 Ann, 34 Bob, ");
 }
 
-TEST_F(Nested, NewspaperColumnsStandSideBySide) {
+TEST_F(Nested, NewspaperColumnsAreSideBySide) {
     add(u"numbers",
         u"release 10.5; rowvane(units=1 print.columns=2 print.columns.width=50) header(height=10) "
         u"detail(height=20) footer(height=0) table(column=(type=number name=n dbname=\"n\")) "
@@ -607,7 +607,7 @@ TEST_F(Nested, NewspaperColumnsStandSideBySide) {
 }
 
 // All nested reports show the number of the sheet that they are printed on.
-TEST_F(Nested, ReportsCountTheSheetsOfTheFolder) {
+TEST_F(Nested, ShowsThePageNumbersOfTheOuterReport) {
     const auto numbers = [this](std::u16string_view name, std::u16string_view more) {
         add(name,
             u"release 10.5; rowvane(units=1) header(height=0) detail(height=40) footer(height=20) "
@@ -638,7 +638,7 @@ TEST_F(Nested, ReportsCountTheSheetsOfTheFolder) {
               " 1/2=1,  1/2=1,  2/2=2,  2/2=2, ");
 }
 
-TEST_F(Nested, GridsTakeTheRoomOfTheirColumns) {
+TEST_F(Nested, GridsAreAsWideAsTheirColumns) {
     add(u"grid",
         u"release 10.5; rowvane(units=1 processing=1) header(height=0) detail(height=20) footer(height=0) "
         u"table(column=(type=number name=n dbname=\"n\")) data(1) "
@@ -662,7 +662,7 @@ TEST_F(Nested, IsPaintedAgainWhenAnArgumentChanges) {
     EXPECT_EQ(readers[0].object->name, u"staff");
 }
 
-TEST_F(Nested, CriteriaNarrowDownItsRows) {
+TEST_F(Nested, CriteriaRestrictItsRows) {
     auto instance = departments(employees);
     EXPECT_EQ(modifyProperties(*instance, u"staff.criteria=\"like %o%\""), u"");
     EXPECT_THAT(pages(*instance, 300), ElementsAre("16 Sales, 46 Bob, 72 Empty, 102 Lab, 132 Dora, "));
@@ -670,7 +670,7 @@ TEST_F(Nested, CriteriaNarrowDownItsRows) {
     EXPECT_EQ(describeProperties(*instance, u"staff.dataobject"), u"employees");
 }
 
-TEST_F(Nested, CriteriaNameColumnsOfTheReportAround) {
+TEST_F(Nested, CriteriaCanReferToTheOuterReport) {
     add(u"everybody",
         u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0) "
         u"table(column=(type=long name=dept dbname=\"emp.dept\") column=(type=char(20) name=name "
@@ -685,7 +685,7 @@ TEST_F(Nested, CriteriaNameColumnsOfTheReportAround) {
                 ElementsAre("16 Sales, 34 Ann, 54 Bob, 77 Empty, 107 Lab, 125 Cid, 145 Dora, 165 Eve, "));
 }
 
-TEST_F(Nested, TellsWhyAReportCannotBeShown) {
+TEST_F(Nested, ReportsWhyAReportCannotBeShown) {
     add(u"broken", u"release 10.5; nonsense(");
     add(u"richtext",
         u"release 10.5; rowvane(units=1 processing=7) detail(height=10) "
@@ -743,7 +743,7 @@ TEST_F(Nested, KeepsItsRowsWhenOthersFail) {
 }
 
 // The user is notified once that rows are missing. Later, the window retrieves them again.
-TEST_F(Nested, AWindowLooksAgainForMissingRows) {
+TEST_F(Nested, AWindowRetrievesMissingRowsLater) {
     refuseEmployeesOf(u"1");
     auto instance = departments(employees);
     instance->view = std::make_unique<ControlView>();
@@ -767,7 +767,7 @@ TEST_F(Nested, AWindowLooksAgainForMissingRows) {
     systemClock().followMachine();
 }
 
-TEST_F(Nested, ProgramsMayDestroyWhatRetrieves) {
+TEST_F(Nested, TheHostMayDestroyARetrievingReport) {
     for (const std::u16string_view object : {u"list", u"staff"}) {
         auto instance = compile(
             u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id "

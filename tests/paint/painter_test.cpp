@@ -45,7 +45,7 @@ std::string drawn(RVInstance& instance, Size size) {
 
 }  // namespace
 
-TEST(Painter, KeepsTextAwayFromFramesOnTheScreenIfThereIsRoom) {
+TEST(Painter, SeparatesTextFromBordersOnTheScreenIfThereIsRoom) {
     const auto left = [](int width, const std::u16string& look, bool isPrinted = false) {
         const auto instance = report(
             u"rowvane(units=1) header(height=100) detail(height=20) text(band=header text=\"Total\" "
@@ -82,7 +82,7 @@ TEST(Painter, ShapesCoverTheirRectangleExactly) {
         EXPECT_EQ(image.at(point.x, point.y), window);
 }
 
-TEST(Painter, FixedBandsAreColouredForTheRowThatTheyShow) {
+TEST(Painter, ColorsFixedBandsForTheRowThatTheyShow) {
     auto instance = report(
         u"rowvane(units=1) header(height=20 color=\"0~ta\") detail(height=20) footer(height=20 "
         u"color=\"0~ta\")",
@@ -98,7 +98,7 @@ TEST(Painter, FixedBandsAreColouredForTheRowThatTheyShow) {
     EXPECT_EQ(canvas.image().at(5, 85), pixelOf(255));
 }
 
-TEST(Painter, LinesAreAsStraightAsTheirEnds) {
+TEST(Painter, LinesAreHorizontalOrVerticalIfTheirEndsAre) {
     auto instance = report(
         u"rowvane(units=1) header(height=100) detail(height=20) "
         u"line(band=header x1=\"10\" y1=\"10\" x2=\"90\" y2=\"10\" pen.width=\"1\" pen.color=\"255\") "
@@ -111,7 +111,7 @@ TEST(Painter, LinesAreAsStraightAsTheirEnds) {
         EXPECT_EQ(image.at(point.x, point.y), pixelOf(255)) << point.x;
 }
 
-TEST(Painter, FramesWithACaptionAreWholeOnCoarseDevices) {
+TEST(Painter, FramesWithACaptionAreCompleteAtLowResolutions) {
     auto instance = report(
         u"rowvane(units=1) header(height=400) detail(height=20) groupbox(band=header text=\"Box\" x=\"40\" "
         u"y=\"40\" width=\"320\" height=\"200\" border=\"2\" color=\"255\" background.mode=\"1\")",
@@ -126,7 +126,7 @@ TEST(Painter, FramesWithACaptionAreWholeOnCoarseDevices) {
         EXPECT_TRUE(image.at(x, 59) == pixelOf(255) || image.at(x, 60) == pixelOf(255)) << x;
 }
 
-TEST(Painter, NumbersThePagesOfARowThatGoesOn) {
+TEST(Painter, NumbersThePagesOfARowThatContinues) {
     auto instance = report(
         u"rowvane(units=1) header(height=20) detail(height=250) "
         u"compute(band=header expression=\"string(page()) + '/' + string(pagecount())\" x=\"0\" y=\"0\" "
@@ -143,7 +143,7 @@ TEST(Painter, NumbersThePagesOfARowThatGoesOn) {
     }
 }
 
-TEST(Painter, WhatStandsBelowALongTextKnowsItsSheet) {
+TEST(Painter, ObjectsBelowALongTextHaveTheRightPageNumber) {
     for (const std::u16string_view band : {u"detail", u"summary", u"header.1"}) {
         const std::u16string in = u"(band=" + std::u16string(band) + u" x=\"0\" width=\"90\" ";
         auto instance = report(
@@ -172,7 +172,7 @@ TEST(Painter, WhatStandsBelowALongTextKnowsItsSheet) {
     }
 }
 
-TEST(Painter, WhatStandsOnAPageOnceGoesAcrossItsNewspaperColumns) {
+TEST(Painter, ObjectsForTheWholePageExtendAcrossNewspaperColumns) {
     for (const char16_t* band : {u"header", u"footer", u"background", u"foreground"})
         for (const bool isOnce : {false, true}) {
             const std::u16string place =
@@ -202,7 +202,7 @@ TEST(Painter, WhatStandsOnAPageOnceGoesAcrossItsNewspaperColumns) {
         }
 }
 
-TEST(Painter, NoNewspaperColumnCoversTheForeground) {
+TEST(Painter, NewspaperColumnsDoNotCoverTheForeground) {
     auto instance = report(
         u"rowvane(units=1 print.columns=2 print.columns.width=100) header(height=0) detail(height=20) "
         u"footer(height=0) column(band=detail id=1 x=\"0\" y=\"0\" width=\"50\" height=\"16\") "
@@ -219,7 +219,7 @@ TEST(Painter, NoNewspaperColumnCoversTheForeground) {
     EXPECT_EQ(shown.find("\"DRAFT\""), shown.rfind("\"DRAFT\""));
 }
 
-TEST(Painter, ShowsCriteriaAsTheyAreTypedWhereAColumnAsksForIt) {
+TEST(Painter, CanShowCriteriaAsPlainText) {
     for (const bool isPlain : {false, true}) {
         auto instance = report(
             u"rowvane(units=1) header(height=0) detail(height=20) footer(height=0) column(id=1 band=detail "
@@ -238,7 +238,7 @@ TEST(Painter, ShowsCriteriaAsTheyAreTypedWhereAColumnAsksForIt) {
     }
 }
 
-TEST(Painter, WritesCellsInTheirFormatsAndColours) {
+TEST(Painter, WritesCellsInTheirFormatsAndColors) {
     auto instance = report(
         u"rowvane(units=1) header(height=0) detail(height=20) footer(height=20) "
         u"column(id=1 band=detail x=\"10\" y=\"0\" width=\"60\" height=\"16\" "
@@ -258,7 +258,7 @@ TEST(Painter, WritesCellsInTheirFormatsAndColours) {
 )=");
 }
 
-TEST(Painter, RowsAsHighAsTheirTextsShowThemWhole) {
+TEST(Painter, AutosizedRowsShowTheirCompleteTexts) {
     auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1) header(height=0) detail(height=20 height.autosize=yes) "
         u"table(column=(type=char(99) name=a dbname=\"a\")) data(\"Two short lines\") "
@@ -275,7 +275,7 @@ TEST(Painter, RowsAsHighAsTheirTextsShowThemWhole) {
     EXPECT_EQ(drawn(*instance, {300, 100}), "  text 0,12 \"two lines\"  12 #000000\n");
 }
 
-TEST(Painter, NumbersLoseDecimalsButNoOtherDigits) {
+TEST(Painter, NumbersAreShortenedOnlyByTheirDecimals) {
     const auto field = [](const char16_t* expression, const char16_t* place, const char16_t* height = u"16") {
         return std::u16string(u"compute(band=detail y=\"0\" alignment=\"1\" font.height=\"-9\" height=\"") +
                height + u"\" expression=\"" + expression + u"\" " + place + u") ";
@@ -301,7 +301,7 @@ TEST(Painter, NumbersLoseDecimalsButNoOtherDigits) {
 }
 
 // "12345" above "678" would look like two numbers. But "13.10." above "2026" is still a date.
-TEST(Painter, FieldsThatGrowBreakNoNumber) {
+TEST(Painter, AutosizedFieldsDoNotBreakNumbers) {
     const auto field = [](const char16_t* expression, const char16_t* place) {
         return std::u16string(
                    u"compute(band=detail y=\"0\" height=\"16\" height.autosize=yes font.height=\"-9\" "
@@ -324,7 +324,7 @@ TEST(Painter, FieldsThatGrowBreakNoNumber) {
 )=");
 }
 
-TEST(Painter, DatesLoseTheirTimeButNoOtherDigits) {
+TEST(Painter, DatesAreShortenedOnlyByTheirTime) {
     const auto field = [](const char16_t* expression, const char16_t* place) {
         return std::u16string(u"compute(band=detail y=\"0\" font.height=\"-9\" height=\"16\" expression=\"") +
                expression + u"\" " + place + u") ";
@@ -345,7 +345,7 @@ TEST(Painter, DatesLoseTheirTimeButNoOtherDigits) {
     EXPECT_NE(calls.find("text 400,12 \"####\""), calls.npos) << calls;
 }
 
-TEST(Painter, FontsWithoutASizeAreAsLargeOnPaperAsOnTheScreen) {
+TEST(Painter, FontsWithoutASizeHaveTheSameSizeOnPaperAndScreen) {
     auto instance = report(u"rowvane(units=1) detail(height=20)", 0);
     const RVFont font;
     const int onScreen = RVPaintContext(*instance).font(font).metrics().ascent;
@@ -354,7 +354,7 @@ TEST(Painter, FontsWithoutASizeAreAsLargeOnPaperAsOnTheScreen) {
     EXPECT_NEAR(RVPaintContext(*instance).font(font).metrics().ascent, 10 * onScreen, 10);
 }
 
-TEST(Painter, ShowsPicturesThatValuesName) {
+TEST(Painter, ShowsPicturesWhoseNamesAreValues) {
     std::u16string path = fromUtf8(sourceFolder() + "/tests/platform/draw/pictures/photo.jpg");
     auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1) header(height=0) detail(height=50) footer(height=0) "
@@ -371,7 +371,7 @@ TEST(Painter, ShowsPicturesThatValuesName) {
     EXPECT_NE(calls.find("image 50,1"), calls.npos) << calls;
 }
 
-TEST(Painter, DrawsGridLinesWhereTheyAreWanted) {
+TEST(Painter, DrawsGridLinesAsTheDefinitionSpecifies) {
     const std::u16string grid =
         u"rowvane(units=1 processing=1 color=16777215 grid.lines=0) header(height=20) "
         u"detail(height=20) footer(height=0) column(id=1 name=a band=detail x=\"0\" "
@@ -441,7 +441,7 @@ TEST(Painter, ButtonsOfMasksGrowWithTheReport) {
     EXPECT_NEAR(breadth(), 2 * before, 2);
 }
 
-TEST(Painter, ShowsNoSignsOfAccessKeys) {
+TEST(Painter, DoesNotUnderlineAccessKeys) {
     auto instance = report(
         u"rowvane(units=1) header(height=0) detail(height=20) footer(height=0) column(id=1 band=detail "
         u"x=\"0\" y=\"0\" width=\"60\" height=\"16\" checkbox.text=\"&Paid\" checkbox.on=\"1\" "
@@ -466,7 +466,7 @@ TEST(Painter, ShowsSelectedCells) {
     EXPECT_EQ(canvas.image().at(30, 25), pixelOf(0));
 }
 
-TEST(Painter, ButtonsKeepTheirFaceInASelectedRow) {
+TEST(Painter, ButtonsKeepTheirColorsInASelectedRow) {
     auto instance = report(
         u"rowvane(units=1) header(height=0) detail(height=30) text(band=detail text=\"T\" x=\"0\" y=\"0\" "
         u"width=\"50\" height=\"20\") button(band=detail text=\"B\" x=\"60\" y=\"0\" width=\"50\" "

@@ -36,7 +36,7 @@ std::string drawnTree(std::u16string_view settings, std::int64_t scrollY, int he
 
 }  // namespace
 
-TEST(PainterTree, RowsHangOnTheirGroup) {
+TEST(PainterTree, RowsAreConnectedToTheirGroup) {
     EXPECT_EQ(drawnTree(u"showconnectlines=yes showleafnodeconnectlines=yes", 0, 120), R"(    clip 0,0 200,121
     rectangle 12,7 21,16 pen #949494 brush #FFFFFF
     fill 14,11 19,12 brush #000000
@@ -53,7 +53,7 @@ TEST(PainterTree, RowsHangOnTheirGroup) {
 )");
 }
 
-TEST(PainterTree, LinesGoOnAboveAndBelowWhatIsShown) {
+TEST(PainterTree, LinesContinueOutsideTheVisiblePart) {
     EXPECT_EQ(drawnTree(u"showconnectlines=yes showleafnodeconnectlines=yes", 20, 20), R"(    clip 0,0 200,21
     line 16,0 16,11 pen #7A7A7A
     line 16,11 36,11 pen #7A7A7A
@@ -61,7 +61,7 @@ TEST(PainterTree, LinesGoOnAboveAndBelowWhatIsShown) {
 )");
 }
 
-TEST(PainterTree, BoxesStandWithoutLines) {
+TEST(PainterTree, BoxesAreDrawnWithoutLines) {
     const std::string box =
         "    clip 0,0 200,61\n    rectangle 12,7 21,16 pen #949494 brush #FFFFFF\n"
         "    fill 14,11 19,12 brush #000000\n";

@@ -11,7 +11,7 @@
 
 using namespace rowvane;
 
-TEST(PictureCache, SeesThatAnotherPictureIsThere) {
+TEST(PictureCache, ReloadsAFileThatWasReplaced) {
     const std::string file = testing::TempDir() + "face-" + std::to_string(getpid()) + ".png";
     const std::u16string name = fromUtf8(file);
     PictureCache pictures;

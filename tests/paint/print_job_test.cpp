@@ -88,7 +88,7 @@ constexpr std::u16string_view rowPerPage =
 
 }  // namespace
 
-TEST_F(PrintJob, TellsTheOwnerOfThePagesThatTheSettingsChoose) {
+TEST_F(PrintJob, NotifiesTheHostOfThePagesInTheSettings) {
     auto instance = printable(rowPerPage, 10);
     instance->print.copies = 2;
     instance->print.pageRange = u"2,5,8-10,x,1";
@@ -109,7 +109,7 @@ TEST_F(PrintJob, TellsTheOwnerOfThePagesThatTheSettingsChoose) {
     EXPECT_TRUE(leftNothing());
 }
 
-TEST_F(PrintJob, NamesEachPictureThatCantBeRead) {
+TEST_F(PrintJob, ReportsEachPictureThatCannotBeRead) {
     const auto picture = [](const char16_t* band, const char16_t* file) {
         return std::u16string(u"bitmap(x=\"0\" y=\"0\" width=\"9\" height=\"9\" band=") + band +
                u" filename=\"" + file + u"\") ";
@@ -122,7 +122,7 @@ TEST_F(PrintJob, NamesEachPictureThatCantBeRead) {
     EXPECT_THAT(message, testing::MatchesRegex(".*one.png: .*\n.*two.png: This picture can't be read."));
 }
 
-TEST_F(PrintJob, PrintsNoLetterWithoutItsText) {
+TEST_F(PrintJob, FailsIfTheTextOfALetterIsMissing) {
     const fs::path letter = folder_ / "letter.rtf";
     auto instance =
         printable(u"rowvane(units=1 processing=7 richtext.initialfile=\"" + letter.u16string() + u"\")", 2);
@@ -142,7 +142,7 @@ TEST_F(PrintJob, PrintsNoLetterWithoutItsText) {
     }
 }
 
-TEST_F(PrintJob, KeepsToTheMarginsOfTheReport) {
+TEST_F(PrintJob, UsesTheMarginsOfTheReport) {
     // On a till receipt, the amounts end 4 mm from the edge of the paper.
     auto receipt = printable(
         u"rowvane(units=3 print.paper.size=256 print.custompage.width=80 print.custompage.length=100 "
@@ -164,7 +164,7 @@ TEST_F(PrintJob, KeepsToTheMarginsOfTheReport) {
 }
 
 // This holds for all descriptions of paper and all numbers of newspaper columns.
-TEST_F(PrintJob, PutsNoRowBesideThePaper) {
+TEST_F(PrintJob, PrintsNoRowOutsideThePaper) {
     constexpr std::u16string_view paper =
         u"rowvane(units=3 print.paper.size=256 print.custompage.width=100 print.custompage.length=100 "
         u"print.margin.left=1000 print.margin.top=1000 print.margin.bottom=1000 ";
@@ -204,7 +204,7 @@ TEST_F(PrintJob, PutsNoRowBesideThePaper) {
     }
 }
 
-TEST_F(PrintJob, ShowsLabelsWholeWhereAGapPartsThem) {
+TEST_F(PrintJob, PrintsCompleteLabelsWithGapsBetweenThem) {
     auto instance = printable(
         u"rowvane(units=3 processing=2 print.paper.size=256 print.custompage.width=100 "
         u"print.custompage.length=150 label.width=9800 label.height=14800 label.rows.spacing=300 "
@@ -219,7 +219,7 @@ TEST_F(PrintJob, ShowsLabelsWholeWhereAGapPartsThem) {
     EXPECT_THAT(printedPages(), ElementsAre("BOTTOM", "BOTTOM"));
 }
 
-TEST_F(PrintJob, ShowsLabelsThatMissTheSheetByLessThanAMillimetre) {
+TEST_F(PrintJob, PrintsLabelsThatExceedTheSheetByLessThanAMillimeter) {
     auto instance = printable(
         u"rowvane(units=3 processing=2 print.paper.size=256 print.custompage.width=100 "
         u"print.custompage.length=100 label.width=9800 label.height=5000 label.rows=2 label.sheet=yes) "
@@ -230,7 +230,7 @@ TEST_F(PrintJob, ShowsLabelsThatMissTheSheetByLessThanAMillimetre) {
     EXPECT_THAT(printedPages(), ElementsAre("XX", "X"));
 }
 
-TEST_F(PrintJob, LeavesSeveralCopiesOfEachPageToThePrinter) {
+TEST_F(PrintJob, PrintsUncollatedCopiesInOnePass) {
     auto instance = printable(rowPerPage, 3);
     instance->print.copies = 2;
     instance->print.collate = false;
@@ -240,7 +240,7 @@ TEST_F(PrintJob, LeavesSeveralCopiesOfEachPageToThePrinter) {
     EXPECT_THAT(printedPages(), ElementsAre("1", "1", "3", "3"));
 }
 
-TEST_F(PrintJob, PagesKnowTheirNumbersAndSums) {
+TEST_F(PrintJob, PagesContainTheirNumbersAndSums) {
     auto instance = printable(
         u"rowvane(units=1) header(height=30) detail(height=300) footer(height=30) "
         u"compute(band=header name=h expression=\"'page ' + string(page()) + '/' + string(pagecount())\" "
@@ -252,7 +252,7 @@ TEST_F(PrintJob, PagesKnowTheirNumbersAndSums) {
     EXPECT_THAT(printedPages(), ElementsAre("page1/2sum6", "page2/2sum9"));
 }
 
-TEST_F(PrintJob, PutsWideReportsOnSeveralSheetsAndNarrowOnesIntoColumns) {
+TEST_F(PrintJob, PrintsWideReportsOnSeveralSheetsAndNarrowOnesInColumns) {
     auto instance = printable(std::u16string(rowPerPage) +
                                   u" text(band=detail name=t text=\"right\" x=\"900\" y=\"10\" width=\"100\" "
                                   u"height=\"20\" font.face=\"Arial\" font.height=\"-10\")",
@@ -266,7 +266,7 @@ TEST_F(PrintJob, PutsWideReportsOnSeveralSheetsAndNarrowOnesIntoColumns) {
     EXPECT_THAT(printedPages(), ElementsAre("12", "3"));
 }
 
-TEST_F(PrintJob, LeavesNoDocumentWithoutPrinterOrWhenCancelled) {
+TEST_F(PrintJob, LeavesNoFileWithoutAPrinterOrWhenCanceled) {
     auto instance = printable(rowPerPage, 5);
     instance->print.printerName = u"Nobody's printer";
     EXPECT_FALSE(printReport(*instance));
@@ -287,7 +287,7 @@ TEST_F(PrintJob, LeavesNoDocumentWithoutPrinterOrWhenCancelled) {
     EXPECT_FALSE(cancelPrinting(*instance));
 }
 
-TEST_F(PrintJob, ShowsHowFarItIsAndCanBeCancelledThere) {
+TEST_F(PrintJob, ShowsItsProgressAndCanBeCanceledThere) {
     struct Impatient : Desktop {
         std::vector<std::u16string> seen;
         void pump() override {
@@ -312,7 +312,7 @@ TEST_F(PrintJob, ShowsHowFarItIsAndCanBeCancelledThere) {
     EXPECT_TRUE(childrenOf({}).empty());
 }
 
-TEST_F(PrintJob, KeepsThePictureOfItsWindowWhileItWorks) {
+TEST_F(PrintJob, DoesNotChangeItsWindowWhileItPrints) {
     auto instance = printable(rowPerPage, 2).release();  // the window owns it
     WindowHandle window = createWindow({.className = controlWindowClass(),
                                         .style = WS_VISIBLE,
@@ -341,7 +341,7 @@ TEST_F(PrintJob, KeepsThePictureOfItsWindowWhileItWorks) {
     EXPECT_TRUE(leftNothing());
 }
 
-TEST_F(PrintJob, SurvivesOwnersThatChangeOrEndTheControl) {
+TEST_F(PrintJob, AllowsEventHandlersToChangeOrDestroyTheControl) {
     auto instance = printable(rowPerPage, 5);
     onPage_ = [](RVInstance& control, int page) {
         if (page == 2) control.table->rows().primary.resize(3);

@@ -6,7 +6,7 @@
 
 using namespace rowvane;
 
-TEST(RepeatedValues, AreLeftOutUpToTheFirstThatDiffers) {
+TEST(RepeatedValues, AreOmittedUpToTheFirstColumnThatDiffers) {
     auto instance = report(
         u"rowvane(units=1) header(height=0) detail(height=10) sparse(names=\"first\tsecond\") "
         u"compute(name=first band=detail expression=\"int(a / 10)\" x=\"0\" y=\"0\" width=\"9\" "

@@ -45,7 +45,7 @@ TEST(ReportPaint, FillsBandsAndSelectedRowsOnTheScreenOnly) {
     EXPECT_EQ(painted(view).at(5, 15), report);
 }
 
-TEST(ReportPaint, EachPaneShowsItsOwnPart) {
+TEST(ReportPaint, EachPaneShowsItsOwnPartOfTheReport) {
     auto instance = report(
         u"rowvane(units=1) header(height=0) detail(height=20) footer(height=0) "
         u"rectangle(band=detail x=\"0\" y=\"0\" width=\"10\" height=\"10\" brush.hatch=\"6\" "
@@ -80,7 +80,7 @@ LResult reportProcedure(WindowHandle window, unsigned message, WParam wParam, LP
 
 }  // namespace
 
-TEST(ReportPaint, MarksOfTheCurrentRowAndCellMoveWithIt) {
+TEST(ReportPaint, IndicatorsMoveWithTheCurrentRowAndCell) {
     auto instance = report(
         u"rowvane(units=1) header(height=0) detail(height=20 color=\"15132390\") footer(height=0) "
         u"column(id=1 band=detail x=\"10\" y=\"2\" width=\"60\" height=\"16\" tabsequence=10 ddlb.limit=0 "

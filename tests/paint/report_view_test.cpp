@@ -9,7 +9,7 @@
 
 using namespace rowvane;
 
-TEST(ReportView, AWideReportTakesSeveralPagesSideBySide) {
+TEST(ReportView, AWideReportNeedsSeveralPagesSideBySide) {
     auto wide = [](std::u16string_view settings) {
         auto instance = report(u"rowvane(units=1 " + std::u16string(settings) +
                                    u") detail(height=20) text(band=detail x=\"1400\" y=\"0\" width=\"100\" "
@@ -37,7 +37,7 @@ TEST(ReportView, ABorderNeedsNoPageOfItsOwn) {
     }
 }
 
-TEST(ReportView, PanesScrollSidewaysByThemselves) {
+TEST(ReportView, PanesScrollHorizontallyByThemselves) {
     auto instance = report(u"rowvane(units=1) header(height=20) detail(height=20)", 100);
     ReportView view(*instance);
     view.size = {400, 121};
@@ -55,7 +55,7 @@ TEST(ReportView, PanesScrollSidewaysByThemselves) {
     EXPECT_EQ(instance->table->lastVisibleRow, 24);
 }
 
-TEST(ReportView, SumsOverThePageFollowTheRowsThatAreSeen) {
+TEST(ReportView, SumsOfThePageIncludeOnlyVisibleRows) {
     auto instance = report(
         u"rowvane(units=1) header(height=0) detail(height=20) footer(height=20) "
         u"compute(name=s band=footer x=\"0\" y=\"0\" width=\"50\" height=\"20\" "
@@ -71,7 +71,7 @@ TEST(ReportView, SumsOverThePageFollowTheRowsThatAreSeen) {
     EXPECT_EQ(rvExprEvalDouble(sum, {*instance, 0}), 7);
 }
 
-TEST(ReportView, RowsSideBySideHaveObjectsOfTheirOwn) {
+TEST(ReportView, RowsSideBySideHaveSeparateObjects) {
     auto instance = report(
         u"rowvane(units=1 rows_per_detail=2) header(height=0) detail(height=20) "
         u"column(name=one id=1 band=detail x=\"0\" y=\"0\" width=\"50\" height=\"20\") "

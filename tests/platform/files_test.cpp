@@ -50,7 +50,7 @@ TEST_F(FilesTest, AFileAppearsOnlyWhenItIsComplete) {
     EXPECT_EQ(1, fileCount());
 }
 
-TEST_F(FilesTest, ReplacingKeepsLinksAndRights) {
+TEST_F(FilesTest, ReplacingKeepsLinksAndPermissions) {
     std::ofstream(path("real")) << "old";
     fs::permissions(path("real"), fs::perms::owner_read | fs::perms::owner_write);
     fs::create_symlink("real", path("link"));
@@ -76,7 +76,7 @@ TEST_F(FilesTest, ReplacingKeepsTheOwner) {
 
 // A symbolic link to a missing file creates that file. If new files can't be created in a folder, the
 // existing file is overwritten.
-TEST_F(FilesTest, SavesWhereTheNameLeads) {
+TEST_F(FilesTest, SavesThroughLinksAndIntoProtectedFolders) {
     fs::create_symlink("later", path("link"));
     Result<OutputFile> linked = OutputFile::create(path("link"));
     ASSERT_TRUE(linked && linked->write("new") && linked->close());
@@ -99,7 +99,7 @@ TEST_F(FilesTest, SavesWhereTheNameLeads) {
 }
 
 // A file that is a mount point, as in containers, can only be overwritten.
-TEST_F(FilesTest, AFullDiskLeavesTheOldFileInPlace) {
+TEST_F(FilesTest, AFullDiskDoesNotDestroyTheOldFile) {
     const pid_t child = fork();
     if (child == 0) {
         constexpr int cannotMount = 2;

@@ -61,7 +61,7 @@ TEST(LibraryFile, KeepsEntriesByName) {
     std::filesystem::remove_all(folder);
 }
 
-TEST(LibraryFile, LeavesNoLibraryWithoutEntriesWhenThereIsNoRoom) {
+TEST(LibraryFile, CreatesNoEmptyLibraryWhenTheDiskIsFull) {
     const std::string path =
         std::filesystem::temp_directory_path() / ("rowvane-full-" + std::to_string(getpid()));
     rlimit before{};
@@ -81,7 +81,7 @@ TEST(LibraryFile, LeavesNoLibraryWithoutEntriesWhenThereIsNoRoom) {
     std::filesystem::remove(path);
 }
 
-TEST(LibraryFile, IsWholeWhenAProgramWasKilledWhileItSaved) {
+TEST(LibraryFile, IsIntactAfterAProgramIsKilledWhileSaving) {
     const std::filesystem::path folder =
         std::filesystem::temp_directory_path() / ("rowvane-killed-" + std::to_string(getpid()));
     std::filesystem::create_directories(folder);

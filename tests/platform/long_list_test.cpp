@@ -8,7 +8,7 @@
 namespace rowvane {
 namespace {
 
-TEST(LongList, HoldsWhatAVectorHolds) {
+TEST(LongList, BehavesLikeAVector) {
     LongList<int> list;
     std::vector<int> expected;
     std::mt19937 random(1);

@@ -13,9 +13,9 @@
 
 using namespace rowvane;
 
-TEST(ProfileFile, AnswersValuesAndFallbacks) {
-    std::filesystem::path file = std::filesystem::temp_directory_path() /
-                                 ("rowvane_profile_file_test_" + std::to_string(getpid()));
+TEST(ProfileFile, ReturnsValuesAndDefaults) {
+    std::filesystem::path file =
+        std::filesystem::temp_directory_path() / ("rowvane_profile_file_test_" + std::to_string(getpid()));
     std::ofstream(file)
         << "lost=1\r\n[ Other ]\r\nname=no\n[Report]\n;name=remark\n = \nName = \" caf\xE9 \" \r\n"
            "rows=12 or so\nword=many\n[broken\nx=5\n[";

@@ -4,7 +4,7 @@
 
 using namespace rowvane;
 
-TEST(Settings, AnswerDefaultsUntilSetAndAfterReset) {
+TEST(Settings, ReturnDefaultsUntilSetAndAfterReset) {
     Settings store;
     EXPECT_EQ(store.regional().shortDate, u"m/d/yy");
     store.set(u"INTL", u"sdecimal", u",");
@@ -14,7 +14,7 @@ TEST(Settings, AnswerDefaultsUntilSetAndAfterReset) {
     EXPECT_EQ(store.regional().decimalMark, u'.');
 }
 
-TEST(Settings, HaveNamesOfMonthsAndDays) {
+TEST(Settings, ContainNamesOfMonthsAndDays) {
     Settings store;
     EXPECT_EQ(store.regional().shortMonths[4] + store.regional().days[6], u"MaySaturday");
     store.set(u"intl", u"sDays", u"Sonntag, Montag, Dienstag,Mittwoch,Donnerstag,Freitag,Samstag");

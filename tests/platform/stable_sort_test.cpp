@@ -21,7 +21,7 @@ TEST(StableSort, KeepsEqualItemsInOrder) {
     }
 }
 
-TEST(StableSort, LosesNothingWhenComparisonsContradict) {
+TEST(StableSort, LosesNoItemsWhenComparisonsContradictEachOther) {
     std::mt19937 random(2);
     std::vector<int> items(5000);
     std::iota(items.begin(), items.end(), 0);
@@ -31,7 +31,7 @@ TEST(StableSort, LosesNothingWhenComparisonsContradict) {
     EXPECT_EQ(items, all);
 }
 
-TEST(StableSort, LeavesTheItemsWhenAComparisonThrows) {
+TEST(StableSort, KeepsTheOrderWhenAComparisonThrows) {
     std::vector<int> items = {9, 8, 7, 6, 5, 4, 3, 2, 1, 0};
     std::vector<int> before = items;
     int calls = 0;

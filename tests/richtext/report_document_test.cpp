@@ -71,7 +71,7 @@ TEST(ReportDocument, BeginsAPageForEachRow) {
     EXPECT_TRUE(holds(painted(view, 2), "3-of-5")) << painted(view, 2);  // in the middle of a row
 }
 
-TEST(ReportDocument, WordsMakeRoomForPageNumbers) {
+TEST(ReportDocument, WordsMoveToFitPageNumbers) {
     const std::u16string numbers =
         u"{\\rtf1\\fs20 Page {\\field{\\*\\fldinst PAGE}{\\fldrslt 1}} of {\\field{\\*\\fldinst "
         u"NUMPAGES}{\\fldrslt 1}} of our contract\\par}";
@@ -97,7 +97,7 @@ TEST(ReportDocument, WordsMakeRoomForPageNumbers) {
     }
 }
 
-TEST(ReportDocument, LetsPeopleTypeIntoTheDocumentOfTheCurrentRow) {
+TEST(ReportDocument, LetsTheUserEditTheDocumentOfTheCurrentRow) {
     RVInstance* instance = letters(u"richtext.inputfieldsvisible=yes").release();
     const WindowHandle window =
         createWindow({.className = controlWindowClass(),

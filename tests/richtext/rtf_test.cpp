@@ -47,7 +47,7 @@ std::string dump(const RichText& text) {
 
 }  // namespace
 
-TEST(Rtf, IsReadAsPeopleSeeIt) {
+TEST(Rtf, IsReadAsItIsDisplayed) {
     const struct {
         std::u16string_view rtf;
         const char* text;
@@ -105,7 +105,7 @@ TEST(Rtf, IsReadAsPeopleSeeIt) {
     EXPECT_EQ(dump(document.body) + dump(document.header) + dump(document.footer), "ab|top|low|");
 }
 
-TEST(Rtf, ShowsWhatStandsOnTheFirstPageAlone) {
+TEST(Rtf, ShowsTheHeaderAndFooterOfTheFirstPage) {
     constexpr const char16_t* first = u"\\titlepg{\\headerf head}{\\footerf foot}";
     const std::pair<std::u16string, const char*> cases[] = {
         {first, "a| - head| - foot|"},
@@ -118,7 +118,7 @@ TEST(Rtf, ShowsWhatStandsOnTheFirstPageAlone) {
     }
 }
 
-TEST(Rtf, IsWrittenSoThatTheSameIsReadAgain) {
+TEST(Rtf, IsReadBackAsItWasWritten) {
     const std::u16string rtf =
         u"{\\rtf1{\\fonttbl{\\f0 Arial;}{\\f1 "
         u"K\\'f6ln;}}{\\colortbl;\\red1\\green2\\blue3;\\red9\\green9\\blue9;}"

@@ -86,7 +86,7 @@ TEST(TextFlow, ShowsValuesInFields) {
     EXPECT_EQ(found.fields[1].place, (Rect{0, 10, 15, 20}));
 }
 
-TEST(TextFlow, PageNumbersMoveNoWordsToOtherLines) {
+TEST(TextFlow, PageNumbersDoNotMoveWordsToOtherLines) {
     const struct {
         std::u16string_view look;
         int width;
@@ -108,7 +108,7 @@ TEST(TextFlow, PageNumbersMoveNoWordsToOtherLines) {
 }
 
 // Words in another font than the rest of the line can have blanks of another width.
-TEST(TextFlow, LeavesAsMuchRoomAsTheTextTakes) {
+TEST(TextFlow, ReservesTheExactWidthOfTheText) {
     const std::u16string_view rtf = u"{\\rtf1{\\fonttbl{\\f0 Liberation Sans;}}\\f0 一 二 三 四 五 六 a}";
     const TextFlow found = setText(readRtf(rtf).body, {.pixelsPerInch = 600}, {});
     ASSERT_EQ(found.texts.size(), 1);

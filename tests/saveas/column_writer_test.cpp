@@ -72,7 +72,7 @@ TEST_F(ColumnWriterTest, WritesTextFormats) {
 }
 
 // Spreadsheets only support dates from 1900 to 9999. They would show others incorrectly.
-TEST_F(ColumnWriterTest, WritesDatesThatSpreadsheetsDontKnowAsTexts) {
+TEST_F(ColumnWriterTest, WritesDatesAsTextIfSpreadsheetsDoNotSupportThem) {
     const std::string file = write(
         RV_SAVE_SYLK, {{u"day", 0, Kind::Date}},
         {shrDateTimeMake(1899, 12, 31), shrDateTimeMake(1900, 1, 1), shrDateTimeMake(12345, 6, 7)}, false);
@@ -82,7 +82,7 @@ TEST_F(ColumnWriterTest, WritesDatesThatSpreadsheetsDontKnowAsTexts) {
 }
 
 // Names and texts can contain any character.
-TEST_F(ColumnWriterTest, WritesStatementsThatCantBeBroken) {
+TEST_F(ColumnWriterTest, EscapesNamesAndTextsInStatements) {
     EXPECT_EQ(
         "INSERT INTO \"sales\" (\"a\"\"b\", \"day\") VALUES ('it''s', '2026-03-09');\r\n"
         "INSERT INTO \"sales\" (\"a\"\"b\", \"day\") VALUES (NULL, NULL);\r\n",
@@ -96,7 +96,7 @@ TEST_F(ColumnWriterTest, WritesStatementsThatCantBeBroken) {
               write(RV_SAVE_SQL, {{u"a\"b", 0, Kind::Decimal}}, {1}));
 }
 
-TEST_F(ColumnWriterTest, WritesTablesOfFixedFields) {
+TEST_F(ColumnWriterTest, WritesDbaseFiles) {
     std::string file = write(
         RV_SAVE_DBASE3, {{u"long_name_1", 4}, {u"long_name_2", 0, Kind::Number}, {u"day", 0, Kind::Date}},
         {std::u16string_view(u"Äh"), 1.0 / 3, day});
@@ -118,7 +118,7 @@ TEST_F(ColumnWriterTest, WritesTablesOfFixedFields) {
 }
 
 // Values that a format can't store are refused, and the old file remains.
-TEST_F(ColumnWriterTest, CutsNothing) {
+TEST_F(ColumnWriterTest, TruncatesNothing) {
     const std::u16string text(300, u'x');
     std::string before = write(RV_SAVE_CSV, {{u"n", 0, Kind::Number}}, {1.0});
     const std::vector<ColumnWriter::Column> column = {{u"text", 300}};
@@ -176,7 +176,7 @@ TEST_F(ColumnWriterTest, LongKeysAreTextsInWorksheets) {
 }
 
 // Many rows are written by several threads. The result must be the same.
-TEST_F(ColumnWriterTest, WritesManyRowsAsItWritesFew) {
+TEST_F(ColumnWriterTest, WritesManyRowsInTheSameWayAsFew) {
     constexpr std::size_t rows = 20'000;
     const std::u16string_view texts[] = {u"Kiwi", u"\"A\", red", u"Äpfel"};
     const auto cell = [&](std::size_t row, std::size_t column) -> CellValue {
@@ -205,7 +205,7 @@ TEST_F(ColumnWriterTest, WritesManyRowsAsItWritesFew) {
     }
 }
 
-TEST_F(ColumnWriterTest, RowsHaveToBeComplete) {
+TEST_F(ColumnWriterTest, RefusesIncompleteRows) {
     EXPECT_EQ("The last row isn't complete.", write(RV_SAVE_CSV, fruit, {noon}));
     EXPECT_FALSE(std::filesystem::exists(path()));
 }

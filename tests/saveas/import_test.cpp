@@ -73,7 +73,7 @@ TEST(Import, ReadsTextsWithSeparators) {
     }
 }
 
-TEST(Import, BringsFieldsToTheColumnsThatAreCalledLikeThem) {
+TEST(Import, AssignsFieldsToColumnsWithTheSameNames) {
     constexpr int csv = D::Csv | D::Headings, tabs = D::TabSeparated | D::Headings;
     const struct {
         std::int32_t format;
@@ -112,7 +112,8 @@ TEST(Import, BringsFieldsToTheColumnsThatAreCalledLikeThem) {
         EXPECT_GE(importRows(*instance, D{.source = text, .flags = D::Text | format}), 0);
         EXPECT_EQ(rows(*instance), expected) << toUtf8(text);
         const std::u16string told =
-            *leftOut ? u"The values of " + std::u16string(leftOut) + u" have no column and are left out." : u"";
+            *leftOut ? u"The values of " + std::u16string(leftOut) + u" have no column and are left out."
+                     : u"";
         EXPECT_EQ(toUtf8(instance->messageText), toUtf8(told)) << toUtf8(text);
     }
     // If the caller specifies the target column, names don't matter.
@@ -124,7 +125,7 @@ TEST(Import, BringsFieldsToTheColumnsThatAreCalledLikeThem) {
         EXPECT_EQ(importRows(*instance, D{.source = text, .flags = D::Text | csv}), -3) << toUtf8(text);
 }
 
-TEST(Import, TakesFieldsWithOtherNamesInOrderWhereNoneContradicts) {
+TEST(Import, AssignsFieldsWithOtherNamesByPosition) {
     const struct {
         const char16_t* rows;
         const char* taken;
@@ -150,7 +151,7 @@ TEST(Import, TakesFieldsWithOtherNamesInOrderWhereNoneContradicts) {
     }
 }
 
-TEST(Import, TellsWhyItEndedAndNotWhatElseIsMissing) {
+TEST(Import, ReportsOnlyTheReasonWhyItEnded) {
     auto instance = people();
     const char16_t* text = u"id,town\n1,C\nx,C";
     EXPECT_EQ(importRows(*instance, D{.source = text, .flags = D::Text | D::Csv | D::Headings}), -4);
@@ -158,7 +159,7 @@ TEST(Import, TellsWhyItEndedAndNotWhatElseIsMissing) {
     EXPECT_FALSE(instance->messageText.empty());
 }
 
-TEST(Import, KeepsTheShapeOfAFileThatSharesNamesWithOtherColumns) {
+TEST(Import, KeepsTheColumnOrderOfAFileWithTheNamesOfTheDatabase) {
     auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1) table(column=(type=long name=total dbname=\"o.amount\") "
         u"column=(type=long name=amount dbname=\"o.pieces\"))");
@@ -167,7 +168,7 @@ TEST(Import, KeepsTheShapeOfAFileThatSharesNamesWithOtherColumns) {
     EXPECT_EQ(rows(*instance), "data( 1, 2,) ");
 }
 
-TEST(Import, TakesTheWantedPart) {
+TEST(Import, ImportsTheRequestedPart) {
     auto instance = report();
     D part{.source = u"1,a\n2,b\n3,c",
            .flags = D::Text | D::Csv,
@@ -185,7 +186,7 @@ TEST(Import, TakesTheWantedPart) {
         EXPECT_EQ(importRows(*instance, D{.source = u"1,a", .flags = flags}), -3) << flags;
 }
 
-TEST(Import, RefusesAColumnBehindTheLastOne) {
+TEST(Import, RefusesATargetAfterTheLastColumn) {
     for (const std::int32_t format : {D::TabSeparated, D::Csv, D::Xml}) {
         auto instance = report();
         const char16_t* rows = format == D::Xml ? u"<a><b><c>1</c></b></a>" : u"1";
@@ -194,7 +195,7 @@ TEST(Import, RefusesAColumnBehindTheLastOne) {
     }
 }
 
-TEST(Import, ReadsXmlAsPeopleWriteItWhenItIsTold) {
+TEST(Import, CanReadXmlInTheRegionalFormat) {
     settings().set(u"intl", u"sDecimal", u",");
     settings().set(u"intl", u"sThousand", u".");
     settings().set(u"intl", u"sShortDate", u"dd.mm.yyyy");
@@ -213,7 +214,7 @@ TEST(Import, ReadsXmlAsPeopleWriteItWhenItIsTold) {
     settings().reset();
 }
 
-TEST(Import, TakesWhatPeopleCouldTypeIntoTheCells) {
+TEST(Import, AcceptsOnlyValuesThatTheUserCouldType) {
     auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1) table(column=(type=char(5) name=a dbname=\"a\" "
         u"values=\"One\t1/Two\t2/\")) "
@@ -227,7 +228,7 @@ TEST(Import, TakesWhatPeopleCouldTypeIntoTheCells) {
 }
 
 // The event handler can do anything while it is notified of a value that doesn't fit.
-TEST(Import, EndsWhenItsRowIsGoneAndFollowsOneThatMoved) {
+TEST(Import, EndsIfItsRowIsDeletedAndFollowsOneThatMoves) {
     const auto importTold = [](RVInstance& instance, std::function<void()> work,
                                const char16_t* text = u"7\tx\tmuch too long\n8\ty") {
         instance.owner.eventWords[0] = instance.owner.eventWords[1] = ~std::uint32_t{0};
@@ -311,7 +312,7 @@ TEST(Import, ReadsDbaseFilesInTheirCodePage) {
     }
 }
 
-TEST(Import, TellsWhichTextsADbaseFileKeepsElsewhere) {
+TEST(Import, ReportsTextsThatADbaseFileStoresInAnotherFile) {
     for (const char* place : {"      12", "        ", "00000000"}) {
         const std::filesystem::path file =
             dbaseFile({{'M', "NAME"}, {'C', "CITY"}}, 0, {("" + std::string(place) + "Millport").c_str()});
@@ -324,7 +325,7 @@ TEST(Import, TellsWhichTextsADbaseFileKeepsElsewhere) {
     }
 }
 
-TEST(Import, ReadsBothKindsOfNumbersFromDbase) {
+TEST(Import, ReadsBothTypesOfDbaseNumbers) {
     for (const char type : {'N', 'F'}) {
         const std::filesystem::path file = dbaseFile({{type}}, 0, {"   12.50"});
         auto instance = compileDefinition(
@@ -335,7 +336,7 @@ TEST(Import, ReadsBothKindsOfNumbersFromDbase) {
     }
 }
 
-TEST(Import, WritesDatesFromDbaseAsTheUserDoes) {
+TEST(Import, ConvertsDbaseDatesToTheRegionalFormat) {
     const std::filesystem::path file = dbaseFile({{'D'}}, 0, {"20030704", "2003    ", "        "});
     for (const char16_t* order : {u"m/d/yy", u"dd.mm.yyyy", u"yyyy-mm-dd"}) {
         settings().set(u"intl", u"sShortDate", order);

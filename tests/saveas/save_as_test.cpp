@@ -60,7 +60,7 @@ std::string fromHex(std::string_view digits) {
 
 }  // namespace
 
-TEST_F(SaveAsTest, WritesTextBetweenTabs) {
+TEST_F(SaveAsTest, WritesTabSeparatedText) {
     auto instance = compile(employees, u"\"A\",2.5,null,3");
     EXPECT_EQ(2, save(*instance, -2));
     EXPECT_EQ("dept\tamt\r\nA\t2.5\r\n\t3\r\n", file());
@@ -95,7 +95,7 @@ TEST_F(SaveAsTest, WritesAPlainWorksheet) {
 
 // A format stores only the columns that it supports. If it supports none, or if a row doesn't fit, no file is
 // created.
-TEST_F(SaveAsTest, RefusesWhatHasNoPlace) {
+TEST_F(SaveAsTest, RefusesColumnsThatTheFormatDoesNotSupport) {
     auto pictures = compile(u"column=(type=blob name=picture dbname=\"picture\")", u"");
     for (int code : {1, 2, 3, 10, 20}) {
         EXPECT_EQ(-1, save(*pictures, code));
@@ -119,14 +119,14 @@ TEST_F(SaveAsTest, RefusesWhatHasNoPlace) {
     EXPECT_EQ(-1, saveRowsAs(*instance, {u"/nowhere/emp", 3}).error().code);
 }
 
-TEST_F(SaveAsTest, QuotesWhatWouldEndARowOrAColumn) {
+TEST_F(SaveAsTest, QuotesTextsWithSeparators) {
     auto instance = compile(employees, u"\"a~nb\",1,\"a,b\",2,\"a~rb\",3");
     EXPECT_EQ(3, save(*instance, 3));
     EXPECT_EQ("\"a\nb\",1\r\n\"a,b\",2\r\n\"a\rb\",3\r\n", file());
 }
 
 // Some programs read each record of a workbook separately.
-TEST_F(SaveAsTest, CutsNoCharacterOfAWorkbookInHalves) {
+TEST_F(SaveAsTest, DividesNoCharactersBetweenWorkbookRecords) {
     for (std::u16string text : {u"", u"a"}) {
         for (int i = 0; i < 3000; ++i) text += u"\U0001F600";
         EXPECT_EQ(1, save(*compile(u"column=(type=char(9000) name=a dbname=\"a\")", u'"' + text + u'"'), 20));
@@ -142,7 +142,7 @@ TEST_F(SaveAsTest, CutsNoCharacterOfAWorkbookInHalves) {
 }
 
 // This also applies if the connection belongs to another control.
-TEST_F(SaveAsTest, WritesStatementsAsTheDatabaseOfTheRowsNeedsThem) {
+TEST_F(SaveAsTest, WritesStatementsForTheDatabaseOfTheRows) {
     auto owner = compile(employees, u"\"A\",1");
     const auto database = std::make_shared<FakeDatabase>();
     database->manners.nameQuote = u'`';
@@ -188,7 +188,7 @@ TEST_F(SaveAsTest, TheClipboardNeedsNoFile) {
     EXPECT_EQ(u"dept\tamt\r\nA\t2.5\r\n", Clipboard::text());
 }
 
-TEST_F(SaveAsTest, AsksForWhatIsMissing) {
+TEST_F(SaveAsTest, AsksForAMissingFileNameAndFormat) {
     struct Chooser : UserInterface {
         std::optional<FileChoice> chooseFile(const FileRequest& request) override {
             asked = toUtf8(request.types[static_cast<std::size_t>(request.type)].description);

@@ -129,7 +129,7 @@ TEST(SaveXml, DescribesWhatGroupsRepeat) {
         EXPECT_NE(document.find(part), document.npos) << part << "\n" << document;
 }
 
-TEST(SaveXml, TakesSwitchesInEveryForm) {
+TEST(SaveXml, AcceptsSettingsInEveryNotation) {
     const std::u16string groups = u"group(level=1 header.height=0 trailer.height=0 by=(\"dept\")) ";
     auto with = [&groups](const std::u16string& value) {
         return xml(*report(groups + u"export.xml(headgroups=\"" + value + u"\")", people));
@@ -140,7 +140,7 @@ TEST(SaveXml, TakesSwitchesInEveryForm) {
     for (const char16_t* off : {u"no", u"false", u"1~t1=2"}) EXPECT_EQ(with(off), with(u"0")) << toUtf8(off);
 }
 
-TEST(SaveXml, KeepsTheDataBesideItsSchema) {
+TEST(SaveXml, SavesTheSchemaInASeparateFile) {
     const std::string file =
         (std::filesystem::temp_directory_path() / ("rowvane-" + std::to_string(getpid()) + ".xsd")).string();
     auto instance = report(u"export.xml(metadatatype=1 savemetadata=1)", people);
@@ -182,7 +182,7 @@ TEST(SaveXml, IsReadBack) {
     std::filesystem::remove_all(folder);
 }
 
-TEST(SaveXml, HoldsReportsInReports) {
+TEST(SaveXml, ContainsNestedReports) {
     const std::filesystem::path library =
         std::filesystem::temp_directory_path() / ("rowvane-xml-" + std::to_string(getpid()) + ".rvl");
     {
@@ -213,7 +213,7 @@ TEST(SaveXml, HoldsReportsInReports) {
     EXPECT_NE(document.find("<!ELEMENT p (pets_row*)>"), document.npos) << document;
 }
 
-TEST(SaveXml, KnowsOlderEncodings) {
+TEST(SaveXml, SupportsOlderEncodings) {
     const std::filesystem::path file =
         std::filesystem::temp_directory_path() / ("rowvane-xml-encoding-" + std::to_string(getpid()));
     const struct {
@@ -244,7 +244,7 @@ TEST(SaveXml, KnowsOlderEncodings) {
     std::filesystem::remove(file);
 }
 
-TEST(ImportXml, TellsElementsOfOneNameApart) {
+TEST(ImportXml, DistinguishesElementsWithTheSameName) {
     const std::u16string
         prices =
             u"<a><b __qfband='detail'><p c='1'>id</p><p c='2'>dept</p><p "
@@ -313,7 +313,7 @@ TEST(ImportXml, TracesTheTemplate) {
     std::filesystem::remove(file);
 }
 
-TEST(ImportXml, TellsWhyItFails) {
+TEST(ImportXml, ReportsWhyItFails) {
     const struct {
         std::u16string settings;
         const char16_t* document;

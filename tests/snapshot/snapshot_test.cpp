@@ -34,7 +34,7 @@ std::string repeated(std::string_view text, int count) {
 
 }  // namespace
 
-TEST(Snapshot, HasADefinitionRowsAndWhatTheyWereBefore) {
+TEST(Snapshot, ContainsADefinitionRowsAndOriginalValues) {
     auto instance = compileReport(twoRows);
     const Held<RVStgStorage> storage = rvStgCreateInMemory();
     ASSERT_TRUE(SaveHLXToStorage(*instance, *storage, RowStates::Without));
@@ -59,7 +59,7 @@ TEST(Snapshot, HasADefinitionRowsAndWhatTheyWereBefore) {
               "44415431303500000300000002000000" + repeated("ff", 24));
 }
 
-TEST(Snapshot, BringsTheRowsBackAllOrNone) {
+TEST(Snapshot, RestoresAllRowsOrNone) {
     auto instance = compileReport(twoRows);
     const Held<RVStgStorage> storage = rvStgCreateInMemory();
     ASSERT_TRUE(SaveHLXToStorage(*instance, *storage, RowStates::Without));
@@ -138,7 +138,7 @@ TEST(Snapshot, ReadsRowsOfOlderVersionsAndOtherMachines) {
     }
 }
 
-TEST(Snapshot, CompilesTheTextWithoutAGoodCompiledDefinition) {
+TEST(Snapshot, CompilesTheTextIfTheCompiledDefinitionIsInvalid) {
     auto instance = compileReport(twoRows);
     const Held<RVStgStorage> storage = rvStgCreateInMemory();
     ASSERT_TRUE(SaveHLXToStorage(*instance, *storage, RowStates::Without));
@@ -155,7 +155,7 @@ TEST(Snapshot, CompilesTheTextWithoutAGoodCompiledDefinition) {
     EXPECT_FALSE(loadSnapshot(*rvStgCreateInMemory(), nullptr));
 }
 
-TEST(Snapshot, CarriesDocumentsAndDrawings) {
+TEST(Snapshot, ContainsDocumentsAndDrawings) {
     auto instance = compileReport(
         u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=blob name=doc dbname=\"doc\") "
         u"column=(type=blob name=ink dbname=\"ink\")) "

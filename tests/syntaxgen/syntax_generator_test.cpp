@@ -29,7 +29,7 @@ std::shared_ptr<Database> shop() {
 
 }  // namespace
 
-TEST(SyntaxGenerator, WritesDefinitionsThatRetrieveInEveryStyle) {
+TEST(SyntaxGenerator, WritesWorkingDefinitionsInEveryStyle) {
     auto database = shop();
     const struct {
         const char16_t* style;
@@ -78,7 +78,7 @@ TEST(SyntaxGenerator, WritesDefinitionsThatRetrieveInEveryStyle) {
 }
 
 // Names in a database can come from untrusted authors.
-TEST(SyntaxGenerator, ShowsNamesOfColumnsWithoutRunningThem) {
+TEST(SyntaxGenerator, DoesNotEvaluateColumnNames) {
     auto database = shop();
     const std::u16string select = u"SELECT 1 AS \"r&d\tstring(6 * 7)\", 2 AS \"~\"\"<b>'\n~t\"";
     for (std::u16string_view style : {u"tabular", u"grid", u"form"}) {
@@ -108,7 +108,7 @@ TEST(SyntaxGenerator, FillsADocumentWithTheColumns) {
     EXPECT_NE(text->find(u"MERGEFIELD TWICE"), text->npos);
 }
 
-TEST(SyntaxGenerator, ShowsTheResultOfAProcedureThatIsAskedFor) {
+TEST(SyntaxGenerator, ShowsTheRequestedResultOfAProcedure) {
     auto database = std::make_shared<FakeDatabase>();
     database->answer(u"execute sales", {{{.name = u"city", .type = DbType::Text}}});
     auto text = syntaxFromSql(database, u"2 execute sales", {}, u"");
@@ -117,7 +117,7 @@ TEST(SyntaxGenerator, ShowsTheResultOfAProcedureThatIsAskedFor) {
     EXPECT_NE(text->definition.find(u"procedure=\"2 execute sales\""), std::u16string::npos);
 }
 
-TEST(SyntaxGenerator, WritesBackOnlyRowsThatCanBeToldApart) {
+TEST(SyntaxGenerator, AllowsUpdatesOnlyOfRowsThatCanBeIdentified) {
     auto database = shop();
     const struct {
         const char16_t* select;
@@ -140,7 +140,7 @@ TEST(SyntaxGenerator, WritesBackOnlyRowsThatCanBeToldApart) {
     }
 }
 
-TEST(SyntaxGenerator, KnowsNumbersWithoutRows) {
+TEST(SyntaxGenerator, RecognizesNumbersWithoutRows) {
     auto text = syntaxFromSql(shop(),
                               u"SELECT amount * 2 AS twice, sum(amount) AS total, city || '*' AS star "
                               u"FROM orders WHERE city = 'Bonn'",
@@ -153,7 +153,7 @@ TEST(SyntaxGenerator, KnowsNumbersWithoutRows) {
 }
 
 // Integer columns of SQLite store 64 bits, such as times in milliseconds and file sizes.
-TEST(SyntaxGenerator, MakesRoomForLargeIntegers) {
+TEST(SyntaxGenerator, SupportsLargeIntegers) {
     auto database = shop();
     for (const char16_t* statement : {u"CREATE TABLE \"my files\" (id INTEGER PRIMARY KEY, \"size\" INTEGER)",
                                       u"INSERT INTO \"my files\" VALUES (1, 5), (2, 1735689600000)"}) {
@@ -170,7 +170,7 @@ TEST(SyntaxGenerator, MakesRoomForLargeIntegers) {
               "long\ndecimal(0)\n1\t5\r\n2\t1735689600000");
 }
 
-TEST(SyntaxGenerator, NamesTheTablesOfAJoinOverTheirColumns) {
+TEST(SyntaxGenerator, HeadingsOfJoinsContainTheTables) {
     auto text = syntaxFromSql(
         shop(), u"SELECT orders.city, cities.name FROM orders JOIN cities ON cities.name = orders.city", {},
         u"");
@@ -180,7 +180,7 @@ TEST(SyntaxGenerator, NamesTheTablesOfAJoinOverTheirColumns) {
     EXPECT_EQ(toUtf8(describeProperties(*report, u"cities_name_t.text")), "\"Cities\r\nName\"");
 }
 
-TEST(SyntaxGenerator, TellsWhatIsWrong) {
+TEST(SyntaxGenerator, ReportsErrors) {
     auto database = shop();
     const struct {
         const char16_t* select;
@@ -199,7 +199,7 @@ TEST(SyntaxGenerator, TellsWhatIsWrong) {
     }
 }
 
-TEST(SyntaxGenerator, FollowsAStyleAsFarAsItMakesSense) {
+TEST(SyntaxGenerator, AppliesTheValidPartsOfAStyle) {
     auto database = shop();
     for (std::u16string_view style : {u"style(type=grid) text(size=3)", u"style(type=grid) rowvane(units=5)",
                                       u"style(type=grid) rowvane(rows_per_detail=2000000000)"}) {
@@ -212,14 +212,14 @@ TEST(SyntaxGenerator, FollowsAStyleAsFarAsItMakesSense) {
     }
 }
 
-TEST(SyntaxGenerator, LeavesTheSelectToTheProgram) {
+TEST(SyntaxGenerator, CanOmitTheSelect) {
     auto text = syntaxFromSql(shop(), std::nullopt, {}, u"");
     ASSERT_TRUE(text) << toUtf8(text.error().text);
     EXPECT_NE(compileDefinition(text->definition), nullptr) << toUtf8(text->definition);
     EXPECT_NE(text->definition.find(u"retrieve=\"\""), std::u16string::npos);
 }
 
-TEST(SyntaxGenerator, MakesACrosstabOfLists) {
+TEST(SyntaxGenerator, CreatesACrosstabFromLists) {
     auto database = shop();
     const struct {
         const char16_t* select;
@@ -250,7 +250,7 @@ TEST(SyntaxGenerator, MakesACrosstabOfLists) {
     }
 }
 
-TEST(SyntaxGenerator, KnowsWhatTheDatabaseNumbersAndChecks) {
+TEST(SyntaxGenerator, RecognizesGeneratedKeysAndRowVersions) {
     std::shared_ptr<Database> database = std::move(*connectDatabase({.database = u":memory:"}));
     auto cursor = database->openCursor();
     ASSERT_TRUE(
@@ -271,7 +271,7 @@ TEST(SyntaxGenerator, KnowsWhatTheDatabaseNumbersAndChecks) {
     }
 }
 
-TEST(SyntaxGenerator, FollowsWhatPeopleNotedInTheDatabase) {
+TEST(SyntaxGenerator, UsesTheColumnSettingsInTheDatabase) {
     auto database = shop();
     for (const char16_t* statement :
          {u"CREATE TABLE rowvane_columns (table_name, column_name, heading, label, format, initial, "
@@ -310,7 +310,7 @@ TEST(SyntaxGenerator, FollowsWhatPeopleNotedInTheDatabase) {
     EXPECT_EQ(toUtf8(describeProperties(*report, u"city.ddlb.allowedit amount_t.text")), "yes\nAmount");
 }
 
-TEST(SyntaxGenerator, RunsNothingThatIsNotedInTheDatabase) {
+TEST(SyntaxGenerator, RunsNoExpressionsFromTheDatabase) {
     const struct {
         std::u16string column, value;  // an attribute in the tables for column settings
         const char *heading, *format;
@@ -356,7 +356,7 @@ TEST(SyntaxGenerator, RunsNothingThatIsNotedInTheDatabase) {
     }
 }
 
-TEST(SyntaxGenerator, GivesButtonsRoomForTheirTexts) {
+TEST(SyntaxGenerator, MakesButtonsWideEnoughForTheirTexts) {
     auto database = shop();
     for (const char16_t* statement :
          {u"CREATE TABLE rowvane_columns (table_name, column_name, heading, label, format, initial, "

@@ -127,7 +127,7 @@ std::u16string usingTemplate(std::u16string_view xhtml) {
 }  // namespace
 
 // Classes that the author adds complement those of the object. Markup of the author keeps its own size.
-TEST_F(XhtmlPage, KeepsObjectsWithMarkupInTheirPlace) {
+TEST_F(XhtmlPage, KeepsThePositionOfObjectsWithMarkup) {
     const std::u16string computed =
         u"compute(band=detail name=c x=\"9\" y=\"8\" height=\"60\" width=\"329\" " + std::u16string(font);
     const std::pair<std::u16string, const char*> cases[] = {
@@ -141,11 +141,10 @@ TEST_F(XhtmlPage, KeepsObjectsWithMarkupInTheirPlace) {
         EXPECT_THAT(shown(*compile(people(computed + object))), testing::ContainsRegex(expected));
     const std::u16string list =
         u"expression=\"'<select><option>' + name + '</select>'\" html.valueishtml=\"1\")";
-    EXPECT_THAT(toUtf8(*rvXmlWebPage(*compile(people(computed + list)))),
-                HasSubstr("option\\u003EBob"));
+    EXPECT_THAT(toUtf8(*rvXmlWebPage(*compile(people(computed + list)))), HasSubstr("option\\u003EBob"));
 }
 
-TEST_F(XhtmlPage, HasItsLooksInAFile) {
+TEST_F(XhtmlPage, CanStoreItsStylesInAFile) {
     auto instance = compile(people(hello()) + u"htmlgen(generatejavascript=\"0\") " + published({u"cssgen"}));
     const std::string text = page(*instance);
     const std::string css = files().at(0), session = css.substr(5, css.size() - 9);
@@ -171,7 +170,7 @@ TEST_F(XhtmlPage, HasItsLooksInAFile) {
                   std::regex_replace(band, std::regex("N"), "1") + "</form></div>");
 }
 
-TEST_F(XhtmlPage, IsMadeOfDataByAStyleSheet) {
+TEST_F(XhtmlPage, CanBeCreatedFromDataByAStyleSheet) {
     auto instance = compile(people(name) + u"htmlgen(generatejavascript=\"0\") " +
                             published({u"cssgen", u"xmlgen", u"xsltgen"}));
     ASSERT_TRUE(rvXmlWebPage(*instance));
@@ -186,7 +185,7 @@ TEST_F(XhtmlPage, IsMadeOfDataByAStyleSheet) {
 }
 
 // Other users may have opened a page shortly before, and users return to previous pages.
-TEST_F(XhtmlPage, LeavesItsFilesForAWhile) {
+TEST_F(XhtmlPage, DeletesItsFilesAfterAWhile) {
     auto instance =
         compile(people(openName, people25()) + u"htmlgen(generatejavascript=\"1\" pagesize=\"10\") " +
                 published({u"cssgen", u"xmlgen", u"xsltgen", u"jsgen"}));
@@ -209,7 +208,7 @@ TEST_F(XhtmlPage, LeavesItsFilesForAWhile) {
 }
 
 // The last page contains the summary, which has its own styles.
-TEST_F(XhtmlPage, GoesBackToTheStylesOfItsSession) {
+TEST_F(XhtmlPage, UsesTheStylesOfItsSessionAgain) {
     auto instance = compile(people(openName + replaced(hello(), u"detail", u"summary"), people25()) +
                             u"htmlgen(pagesize=\"10\" pagingmethod=1) " + published({u"cssgen", u"xsltgen"}));
     modifyProperties(*instance, u"rowvane.cssgen.sessionspecific='1'");
@@ -229,7 +228,7 @@ TEST_F(XhtmlPage, GoesBackToTheStylesOfItsSession) {
     EXPECT_EQ(styleSheets(), shared);
 }
 
-TEST_F(XhtmlPage, WritesItsFilesOnceThereIsRoom) {
+TEST_F(XhtmlPage, WritesItsFilesWhenTheFolderIsAvailable) {
     auto instance = compile(people(openName, people25()) + u"htmlgen(pagesize=\"10\") " +
                             published({u"cssgen", u"xmlgen", u"xsltgen", u"jsgen"}));
     std::filesystem::remove_all(folder_);
@@ -247,7 +246,7 @@ TEST_F(XhtmlPage, WritesItsFilesOnceThereIsRoom) {
 
 // Browsers cache a file under its name. Files of different reports use the same column numbers for other
 // columns.
-TEST_F(XhtmlPage, SharesFilesOnlyWithReportsThatHaveTheSame) {
+TEST_F(XhtmlPage, SharesFilesOnlyWithReportsWithTheSameContents) {
     const std::u16string more = u"htmlgen(pagesize=\"10\") " + published({u"cssgen", u"xsltgen", u"jsgen"});
     const std::u16string first = people(openName, people25()) + more,
                          second = people(replaced(openName, u"id=2", u"id=1"), people25()) + more;
@@ -274,7 +273,7 @@ TEST_F(XhtmlPage, SharesFilesOnlyWithReportsThatHaveTheSame) {
 }
 
 // If the user has returned to a previous page, the browser has cached the files of the following pages.
-TEST_F(XhtmlPage, HasFilesOfItsOwnAfterAnotherControl) {
+TEST_F(XhtmlPage, DoesNotReuseFileNamesOfAnotherControl) {
     const std::u16string definition =
         people(openName, people25()) + u"htmlgen(pagesize=\"5\") " + published({u"jsgen"});
     const auto next = [&](const std::string& page) {
@@ -303,7 +302,7 @@ TEST_F(XhtmlPage, HasAStyleSheetForEachPageOfMarkup) {
     EXPECT_THAT(files(), Not(testing::Contains("razIV.xsl")));
 }
 
-TEST_F(XhtmlPage, AnswersDataToAPageThatKeepsItsStyleSheet) {
+TEST_F(XhtmlPage, SendsOnlyDataToAPageThatKeepsItsStyleSheet) {
     auto instance = compile(people(openName, people25()) +
                             u"htmlgen(generatejavascript=\"1\" pagesize=\"10\" pagingmethod=1) " +
                             published({u"cssgen", u"xmlgen", u"xsltgen"}));
@@ -329,7 +328,7 @@ TEST_F(XhtmlPage, AnswersDataToAPageThatKeepsItsStyleSheet) {
     EXPECT_THAT(toUtf8(*rvXmlWebPage(*instance)), HasSubstr("RV_makePage"));
 }
 
-TEST_F(XhtmlPage, IsXmlWhateverIsInTheRows) {
+TEST_F(XhtmlPage, IsValidXmlWithAnyData) {
     const std::u16string value = u"</script>]]>'\"\\\n\u2028";
     auto instance = compile(people(openName, u"1,\"x\"") + u"htmlgen(generatejavascript=\"1\") ");
     instance->table->rows().storeValue(*instance->table->row(0), 2, value);
@@ -344,7 +343,7 @@ TEST_F(XhtmlPage, IsXmlWhateverIsInTheRows) {
 }
 
 // Long pages are assembled from pieces.
-TEST_F(XhtmlPage, HasAllRowsHoweverLongItIs) {
+TEST_F(XhtmlPage, ContainsAllRowsHoweverLongItIs) {
     constexpr int rows = 60, length = 700;
     std::u16string data, value;
     std::string inPage, inScript;
@@ -367,7 +366,7 @@ TEST_F(XhtmlPage, HasAllRowsHoweverLongItIs) {
     }
 }
 
-TEST_F(XhtmlPage, TakesAttributesOfTheDefinitionInPlaceOfItsOwn) {
+TEST_F(XhtmlPage, PrefersAttributesOfTheDefinition) {
     const auto text = rvXhtmlPage(
         *compile(people(nameColumn + u"tabsequence=10 html.appendedhtml=\"type='search' tabindex=7\") ")));
     ASSERT_TRUE(text && parseXml(*text));
@@ -375,7 +374,7 @@ TEST_F(XhtmlPage, TakesAttributesOfTheDefinitionInPlaceOfItsOwn) {
                 HasSubstr("<input type=\"search\" name=\"razIV_name_0\" tabindex=\"7\" value="));
 }
 
-TEST_F(XhtmlPage, ShowsCheckBoxesThatNobodyChanges) {
+TEST_F(XhtmlPage, ShowsReadOnlyCheckBoxes) {
     auto instance =
         compile(people(nameColumn + u"checkbox.on=\"Y\" checkbox.off=\"N\" checkbox.text=\"Paid\") ",
                        u"1,\"Y\",2,null") +
@@ -388,14 +387,14 @@ TEST_F(XhtmlPage, ShowsCheckBoxesThatNobodyChanges) {
     EXPECT_THAT(content(files().at(0)), testing::ContainsRegex("<razIV_name[^>]*>Y</.*<razIV_name[^>]*></"));
 }
 
-TEST_F(XhtmlPage, TakesMarkupAsHtmlHasIt) {
+TEST_F(XhtmlPage, AcceptsHtmlMarkup) {
     const std::string text = shown(*compile(
         people(nameColumn + u"html.valueishtml=\"1\" html.appendedhtml=\"data_x=1 a:b=2 lang='de'\") ",
                u"1,\"<b>a</i></b><br>&nbsp;&no;<img>\"")));
     EXPECT_THAT(text, HasSubstr("data_x=\"1\" lang=\"de\"><b>a</b><br />\u00A0&amp;no;<img /></div>"));
 }
 
-TEST_F(XhtmlPage, HidesWhatLiesBelowItsBand) {
+TEST_F(XhtmlPage, HidesObjectsBelowTheirBand) {
     EXPECT_THAT(shown(*compile(people(replaced(hello(), u"y=\"8\"", u"y=\"90\"")))), Not(HasSubstr("Hello")));
 }
 
@@ -438,7 +437,7 @@ TEST_F(XhtmlPage, SplitsLongStyleSheets) {
     EXPECT_EQ(styles(180225 - base).first, 2U);
 }
 
-TEST_F(XhtmlPage, FollowsATemplateThatAProgramChanged) {
+TEST_F(XhtmlPage, UsesATemplateThatAProgramHasChanged) {
     const std::u16string report = people(hello() + replaced(openName, u"x=\"9\"", u"x=\"400\"")) +
                                   u"htmlgen(generatejavascript=\"1\") ";
     auto plain = compile(report);
@@ -468,7 +467,7 @@ TEST_F(XhtmlPage, FollowsATemplateThatAProgramChanged) {
 }
 
 // Each case has the field in the report, the element in the template, and the resulting element on the page.
-TEST_F(XhtmlPage, TakesTheKindsOfInputsFromTheTemplate) {
+TEST_F(XhtmlPage, UsesTheKindsOfFieldsInTheTemplate) {
     const std::u16string box = u"checkbox.on=\"Y\" checkbox.off=\"N\" checkbox.text=\"\" ",
                          buttons = u"radiobuttons.columns=1 ", list = u"ddlb.limit=0 ";
     const std::u16string values = u" values=\"Yes\tY/No\tN/\"";
@@ -496,7 +495,7 @@ TEST_F(XhtmlPage, TakesTheKindsOfInputsFromTheTemplate) {
     }
 }
 
-TEST_F(XhtmlPage, TellsWhatItsSettingsLackWhenAsked) {
+TEST_F(XhtmlPage, ReportsMissingSettingsOnlyOnRequest) {
     const std::u16string report = people(hello()) + u"cssgen(publishpath=\"" + fromUtf8(folder_) + u"\") ";
     auto quiet = compile(report + usingTemplate(u"<form"));
     describeProperties(*quiet, u"rowvane.data.xhtml");
@@ -512,7 +511,7 @@ TEST_F(XhtmlPage, TellsWhatItsSettingsLackWhenAsked) {
 }
 
 // Both kinds of web pages have the same appearance as printed pages.
-TEST_F(XhtmlPage, LooksLikeOtherPages) {
+TEST_F(XhtmlPage, HasTheAppearanceOfOtherPages) {
     const std::u16string text = u"text(band=detail text=\"x\" x=\"0\" y=\"0\" width=\"70\" height=\"18\" ";
     const auto styles = [](const std::u16string& object) { return shown(*compile(people(object))); };
     // If a format colors the number, the border keeps its color.

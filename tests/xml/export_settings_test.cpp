@@ -93,7 +93,7 @@ TEST(ExportSettings, ChangeWithinTheirLimits) {
     }
 }
 
-TEST(ExportSettings, AreSharedWithPrograms) {
+TEST(ExportSettings, AreSharedWithHostPrograms) {
     auto instance = compile(written);
     auto settings = [&](const char16_t* keyword) -> RVExportSettings& {
         return dynamic_cast<RVExportSettings&>(*reportPart(*instance, keyword));
@@ -128,7 +128,7 @@ TEST(ExportSettings, AreSharedWithPrograms) {
     EXPECT_EQ(import.Release(), 0u);
 }
 
-TEST(ExportSettings, OfASecondStatementTakeThePlaceOfTheFirst) {
+TEST(ExportSettings, OfASecondStatementReplaceThoseOfTheFirst) {
     auto instance = compile(written + u"export.xml(savemetadata=1)");
     EXPECT_EQ(ask(*instance,
                   u"export.xml.templatecount rowvane.export.xml.metadatatype "

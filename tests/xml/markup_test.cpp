@@ -12,7 +12,7 @@
 
 using namespace rowvane;
 
-TEST(Markup, ReadsWhatIsWellFormed) {
+TEST(Markup, ReadsWellFormedXml) {
     auto read = parseXml(
         u"\uFEFF<?xml version='1.0' standalone=\"yes\"?>\r\n<!DOCTYPE a [<!ENTITY x \"]>\"><!-- ' > -->]>"
         u"<!--c--><a b='1 &lt; &#x1F600;'>x\r\ny<![CDATA[<&]]><c/>&amp;</a><?p d?>\n");
@@ -24,7 +24,7 @@ TEST(Markup, ReadsWhatIsWellFormed) {
     EXPECT_EQ(read->root.content(), u"x\ny<&&");
 }
 
-TEST(Markup, RefusesTheRest) {
+TEST(Markup, RefusesMalformedXml) {
     for (const char16_t* text :
          {u"", u"text", u"<a>", u"<a></b>", u"<a/><b/>", u"<a b=1/>", u"<a b='1' b='2'/>", u"<a>&x;</a>",
           u"<!DOCTYPE a [<!ENTITY x SYSTEM \"/etc/passwd\">]><a>&x;</a>", u"<a>&#0;</a>", u"<a>]]></a>",
@@ -41,7 +41,7 @@ TEST(Markup, RefusesTheRest) {
     EXPECT_EQ(toUtf8(parseXml(u"<a>\n</b>").error().text), "Line 2: An end tag doesn't fit its element.");
 }
 
-TEST(Markup, WritesWhatItReads) {
+TEST(Markup, WritesXmlThatItCanReadBack) {
     XmlWriter out(false);
     out.open(u"a");
     out.attribute(u"b", u"\"<\t\n&");

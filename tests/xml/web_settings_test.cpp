@@ -19,7 +19,7 @@ std::unique_ptr<RVInstance> compile(std::u16string_view settings) {
 
 }  // namespace
 
-TEST(WebSettings, AnswerWhatTheirStatementsSay) {
+TEST(WebSettings, ReturnWhatTheirStatementsSpecify) {
     const struct {
         const char16_t* settings;
         const char16_t* request;

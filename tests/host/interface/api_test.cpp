@@ -106,7 +106,7 @@ TEST_F(Interface, RetrievesReadsAndChangesRows) {
               u"Retrieve argument 1 does not match expected type.");
 }
 
-TEST(Items, RefuseWhatNoDatabaseGivesBack) {
+TEST(Items, RefuseInvalidDatesAndNumbers) {
     constexpr const char16_t* columns =
         u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=datetime name=at "
         u"dbname=\"at\") "
@@ -171,7 +171,7 @@ TEST_F(Interface, SortsFiltersInsertsAndDeletes) {
     EXPECT_EQ(send(RV_MSG_ROW_COUNT), 3);
 }
 
-TEST_F(Interface, TellsItsSelect) {
+TEST_F(Interface, ReturnsItsSelect) {
     char16_t* select = nullptr;
     EXPECT_EQ(send(RV_MSG_GET_SELECT, reinterpret_cast<std::intptr_t>(&select)), 0);
     EXPECT_EQ(std::u16string(select), u"SELECT dept, amt FROM emp WHERE amt > :least");
@@ -236,7 +236,7 @@ TEST_F(Interface, ExecutesStatementsOfTheProgram) {
     EXPECT_EQ(std::u16string(error), u"interrupted");
 }
 
-TEST_F(Interface, HiddenRowsComeBackIntoTheirGroups) {
+TEST_F(Interface, HiddenRowsReturnToTheirGroups) {
     retrieve(0);
     auto amounts = [this](std::int32_t buffer) {
         std::u16string all;
@@ -268,14 +268,14 @@ TEST_F(Interface, HiddenRowsComeBackIntoTheirGroups) {
     EXPECT_EQ(amounts(RV_FILTERED), u"50 10 ");
 }
 
-TEST_F(Interface, ImportsNoUnknownFormat) {
+TEST_F(Interface, RefusesToImportAnUnknownFormat) {
     RVImportDescriptor source{.source = u"A\t1", .flags = RV_IMPORT_TEXT | 0x4000};
     EXPECT_EQ(rvImportFile(control, &source), -3);
     source.flags = RV_IMPORT_TEXT;
     EXPECT_EQ(rvImportFile(control, &source), 1);
 }
 
-TEST_F(Interface, RetrievesWhatTheUserLooksFor) {
+TEST_F(Interface, RetrievesRowsByTheCriteriaOfTheUser) {
     retrieve(0);
     EXPECT_EQ(rvCanChangeQryMode(control, nullptr), 1);
     EXPECT_EQ(rvModify(control,
@@ -308,7 +308,7 @@ TEST_F(Interface, RetrievesWhatTheUserLooksFor) {
     EXPECT_EQ(send(RV_MSG_ROW_COUNT), 24);
 }
 
-TEST_F(Interface, TakesTypedTextsInAWindowToo) {
+TEST_F(Interface, AcceptsTypedTextInAWindow) {
     EXPECT_EQ(rvModify(control,
                        u"create column(band=detail id=2 name=a x=\"0\" y=\"0\" width=\"50\" "
                        u"height=\"20\" tabsequence=10)"),
@@ -379,7 +379,7 @@ TEST_F(Interface, WorksInAWindow) {
     EXPECT_EQ(rowCountFromC(control), RV_ERR_HANDLE);
 }
 
-TEST_F(Interface, LeavesTheWindowOutWhereAProgramWantsNone) {
+TEST_F(Interface, CanWorkWithoutAWindow) {
     EXPECT_EQ(rvSetDataStoreHWndBehavior(0), 1);
     EXPECT_EQ(rvCreateWindow(nullptr, u"", RV_STYLE_DATA_STORE, 0, 0, 0, 0, nullptr, 0, nullptr, control),
               nullptr);
@@ -391,7 +391,7 @@ TEST_F(Interface, LeavesTheWindowOutWhereAProgramWantsNone) {
     EXPECT_EQ(rowCountFromC(control), 5);
 }
 
-TEST_F(Interface, LetsItsOwnerEndItInTheMiddle) {
+TEST_F(Interface, CanBeDestroyedDuringARetrieve) {
     DS_SetNotifyFunc(control,
                      [](RVHandle teller, std::uint32_t, std::uintptr_t wParam, std::intptr_t, void*) {
                          constexpr unsigned rowRetrieved = 0x302;
@@ -406,7 +406,7 @@ TEST_F(Interface, LetsItsOwnerEndItInTheMiddle) {
     EXPECT_EQ(rowCountFromC(control), RV_ERR_HANDLE);
 }
 
-TEST_F(Interface, MayEndWhenItsWindowGetsTheFocusBack) {
+TEST_F(Interface, CanBeDestroyedWhenItsWindowRegainsTheFocus) {
     retrieve(0);
     const RVHandle window =
         rvCreateWindow(nullptr, u"", RV_STYLE_VISIBLE, 0, 0, 100, 100, nullptr, 0, nullptr, control);
@@ -424,7 +424,7 @@ TEST_F(Interface, MayEndWhenItsWindowGetsTheFocusBack) {
     std::remove((path + ".pdf").c_str());
 }
 
-TEST_F(Interface, ChangesPropertiesAndColumnsWhileItRuns) {
+TEST_F(Interface, ChangesPropertiesAndColumnsAtRunTime) {
     retrieve(0);
     auto modify = [this](const char16_t* statements) {
         char16_t* error = rvModify(control, statements);
@@ -478,7 +478,7 @@ TEST_F(Interface, ChangesPropertiesAndColumnsWhileItRuns) {
     EXPECT_EQ(describe(u"rowvane.table.columns"), u"amt\tyear");
 }
 
-TEST_F(Interface, FindsCellsThatNeedAValue) {
+TEST_F(Interface, FindsRequiredCellsWithoutAValue) {
     retrieve(0);
     EXPECT_EQ(rvModify(control,
                        u"create column(band=detail id=1 name=team edit.required=yes x=\"0\" y=\"0\" "
@@ -520,7 +520,7 @@ TEST_F(Interface, WritesADefinitionForASelect) {
     EXPECT_EQ(std::u16string(error), u"");
 }
 
-TEST_F(Interface, TakesAnotherDataSource) {
+TEST_F(Interface, CanReplaceItsDataSource) {
     const char16_t* statements =
         u"create column(band=detail id=2 name=amount x=\"0\" y=\"0\" width=\"50\" height=\"20\") "
         u"create compute(band=detail name=half expression=\"amt / 2\" x=\"0\" y=\"0\" width=\"50\" "
@@ -535,7 +535,7 @@ TEST_F(Interface, TakesAnotherDataSource) {
     rvStgFree(control, answer);
 }
 
-TEST_F(Interface, SharesRowsUntilTheirOwnerGoes) {
+TEST_F(Interface, SharesRowsUntilTheirOwnerIsDestroyed) {
     retrieve(0);
     RVHandle other = rvCompile(definition, nullptr, nullptr, nullptr);
     EXPECT_EQ(rvShareData(control, other), 0);
@@ -547,7 +547,7 @@ TEST_F(Interface, SharesRowsUntilTheirOwnerGoes) {
     rvFree(other);
 }
 
-TEST_F(Interface, LetsAControlEndWhileItChangesTheRowsOfAnother) {
+TEST_F(Interface, CanBeDestroyedWhileItChangesSharedRows) {
     static RVHandle other;
     other = rvCompile(definition, nullptr, nullptr, nullptr);
     ASSERT_EQ(
@@ -566,7 +566,7 @@ TEST_F(Interface, LetsAControlEndWhileItChangesTheRowsOfAnother) {
     EXPECT_EQ(rowCountFromC(control), 1);
 }
 
-TEST_F(Interface, TakesAnotherDataSourceWhileATextIsAccepted) {
+TEST_F(Interface, CanReplaceItsDataSourceWhileATextIsAccepted) {
     ASSERT_EQ(
         rvModify(control,
                  u"create column(id=1 band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" tabsequence=10)"),
@@ -584,7 +584,7 @@ TEST_F(Interface, TakesAnotherDataSourceWhileATextIsAccepted) {
     EXPECT_EQ(rowCountFromC(control), 0);
 }
 
-TEST_F(Interface, LetsTheTargetOfRowsEndWhileATextIsAccepted) {
+TEST_F(Interface, MovesNoRowsIfTheTargetIsDestroyedMeanwhile) {
     ASSERT_EQ(
         rvModify(control,
                  u"create column(id=1 band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" tabsequence=10)"),
@@ -603,7 +603,7 @@ TEST_F(Interface, LetsTheTargetOfRowsEndWhileATextIsAccepted) {
     EXPECT_EQ(rowCountFromC(control), 5);
 }
 
-TEST(Compile, TellsWhereADefinitionIsWrong) {
+TEST(Compile, ReportsTheLineOfAnError) {
     char16_t error[256];
     EXPECT_EQ(rvCompile(u"release 10.5;\nrowvane(unitz=1)", error, nullptr, nullptr), nullptr);
     EXPECT_EQ(std::u16string(error).substr(0, 7), u"Line 2 ");
@@ -611,7 +611,7 @@ TEST(Compile, TellsWhereADefinitionIsWrong) {
     EXPECT_EQ(error[0], u'\0');
 }
 
-TEST_F(Interface, ForgetsRowsAndConnectionsOnRequest) {
+TEST_F(Interface, ResetsRowsAndConnectionsOnRequest) {
     ASSERT_EQ(retrieve(0), 5);
     EXPECT_EQ(send(RV_MSG_TAB_STOPS), 0);
     rvStgFree(

@@ -16,7 +16,7 @@ RVHandle compile() {
 
 }  // namespace
 
-TEST(CriteriaPage, StandsOnASheetOfTheProgram) {
+TEST(CriteriaPage, CanBeAddedToAPropertySheetOfTheProgram) {
     const RVHandle asked = compile();
     const RVHandle sheet = rvCreateWindow(nullptr, u"", 0, 0, 0, 500, 300, nullptr, 0, nullptr, compile());
     const RVRect place = {0, 0, 400, 200};

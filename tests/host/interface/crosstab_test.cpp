@@ -7,7 +7,7 @@
 
 #include "rowvane/engine_functions.h"
 
-TEST(CrosstabInterface, MakesACrosstabOfAPlainReport) {
+TEST(CrosstabInterface, ConvertsAReportIntoACrosstab) {
     const RVHandle report = rvCompile(
         u"release 10.5; detail(height=20) table(column=(type=char(9) name=region dbname=\"region\") "
         u"column=(type=number name=year dbname=\"year\") column=(type=number name=amount dbname=\"amount\") "
@@ -42,7 +42,7 @@ TEST(CrosstabInterface, MakesACrosstabOfAPlainReport) {
     rvTransactionFree(transaction);
 }
 
-TEST(CrosstabInterface, MakesACrosstabThatKeepsItsColumns) {
+TEST(CrosstabInterface, ConvertsADynamicCrosstabIntoAStaticOne) {
     const std::string path = testing::TempDir() + "rowvane_crosstab" + std::to_string(getpid()) + ".db";
     std::remove(path.c_str());
     sqlite3* database = nullptr;
@@ -101,7 +101,7 @@ std::u16string answerOf(char16_t* text) {
 
 }  // namespace
 
-TEST(CrosstabInterface, LeavesOthersTheirRowsWithOtherLists) {
+TEST(CrosstabInterface, NewListsDoNotAffectOtherControls) {
     const RVLogin login{.database = u":memory:"};
     const RVTransactionHandle transaction = rvTransactionConnect(&login, nullptr);
     const auto open = [&](const char16_t* definition) {
@@ -130,7 +130,7 @@ TEST(CrosstabInterface, LeavesOthersTheirRowsWithOtherLists) {
 }
 
 // The event handler receives the progress. It can read or destroy the crosstab, but not modify it.
-TEST(CrosstabInterface, IsNotChangedWhileItIsMade) {
+TEST(CrosstabInterface, CannotBeModifiedWhileItIsComputed) {
     const RVLogin login{.database = u":memory:"};
     const RVTransactionHandle transaction = rvTransactionConnect(&login, nullptr);
     const auto open = [&](RVOwnerCallback callback) {
@@ -155,7 +155,7 @@ TEST(CrosstabInterface, IsNotChangedWhileItIsMade) {
     rvTransactionFree(transaction);
 }
 
-TEST(CrosstabInterface, ForgetsWhatStoodInItsGroups) {
+TEST(CrosstabInterface, KeepsChangesOfObjectsInItsGroups) {
     const RVHandle crosstab = rvCompile(
         u"release 10.5; rowvane(units=1 processing=4) detail(height=20) table(column=(type=char(20) "
         u"name=region dbname=\"region\") column=(type=number name=amount dbname=\"amount\") "
@@ -175,7 +175,7 @@ TEST(CrosstabInterface, ForgetsWhatStoodInItsGroups) {
     rvFree(again);
 }
 
-TEST(CrosstabInterface, MakesAnotherCrosstabByOtherLists) {
+TEST(CrosstabInterface, ReplacesTheListsOfACrosstab) {
     RVLogin login{};
     login.database = u":memory:";
     const RVTransactionHandle transaction = rvTransactionConnect(&login, nullptr);

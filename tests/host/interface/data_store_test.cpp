@@ -33,7 +33,7 @@ std::int32_t hear(RVHandle control, std::uint32_t message, std::uintptr_t wParam
 
 }  // namespace
 
-TEST(RowFocus, MovesWhenTheOwnerAgrees) {
+TEST(RowFocus, MovesIfTheEventHandlerAgrees) {
     Owner owner;
     RVHandle control = rvCompile(
         u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\")) data(1 2 3)",
@@ -66,7 +66,7 @@ TEST(RowFocus, MovesWhenTheOwnerAgrees) {
     rvFree(control);
 }
 
-TEST(Events, NameTheObjectAndTheTypedText) {
+TEST(Events, ContainTheObjectAndTheTypedText) {
     std::u16string told;
     RVHandle control = rvCompile(
         u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\")) data(1 2 3) "
@@ -87,7 +87,7 @@ TEST(Events, NameTheObjectAndTheTypedText) {
     rvFree(control);
 }
 
-TEST(ColumnValues, KeepTheirNumberWhenOneChanges) {
+TEST(ColumnValues, KeepTheirPositionsWhenOneChanges) {
     RVHandle control = rvCompile(
         u"release 10.5; rowvane(units=1) table(column=(type=datetime name=d dbname=\"d\" "
         u"values=\"Start\t2003-07-04/End\t2003-07-05\"))",
@@ -122,7 +122,7 @@ TEST(ComputedField, IsReadLikeAColumn) {
     rvFree(control);
 }
 
-TEST(ColumnTypes, AreToldAsStoredAndAsRead) {
+TEST(ColumnTypes, AreReturnedAsStoredAndAsRead) {
     RVHandle control = rvCompile(
         u"release 10.5; rowvane(units=1) table(column=(type=timestamp name=t dbname=\"t\") "
         u"column=(type=blob name=b dbname=\"b\") column=(type=ulong name=u dbname=\"u\"))",

@@ -79,7 +79,7 @@ std::u16string field(const char16_t* name, const char16_t* expression) {
 
 }  // namespace
 
-TEST_F(DefinitionChanges, LeaveNothingOfAnObjectThatGoes) {
+TEST_F(DefinitionChanges, LeaveNoTraceOfADestroyedObject) {
     const struct {
         const char16_t *before, *change;
     } cases[] = {{u"", u"destroy f1 rowvane.horizontalscrollposition=60"},
@@ -97,7 +97,7 @@ TEST_F(DefinitionChanges, LeaveNothingOfAnObjectThatGoes) {
     control = nullptr;
 }
 
-TEST_F(DefinitionChanges, ScrollInTheLayoutThatTheyLeadTo) {
+TEST_F(DefinitionChanges, ScrollInTheNewLayout) {
     open(u"");
     EXPECT_EQ(modify(u"rowvane.detail.height=100 rowvane.verticalscrollposition=9000"), u"");
     EXPECT_EQ(describe(u"rowvane.verticalscrollposition"), u"9000");
@@ -105,7 +105,7 @@ TEST_F(DefinitionChanges, ScrollInTheLayoutThatTheyLeadTo) {
     EXPECT_EQ(describe(u"rowvane.horizontalscrollposition"), u"900");
 }
 
-TEST_F(DefinitionChanges, ReachAllThatUsesANameInTurn) {
+TEST_F(DefinitionChanges, UpdateEverythingThatDependsOnAName) {
     open(u"", field(u"p", u"n") + field(u"q", u"'v' + p") + field(u"r", u"q + '!'"));
     const struct {
         std::u16string change, shown;
@@ -123,7 +123,7 @@ TEST_F(DefinitionChanges, ReachAllThatUsesANameInTurn) {
 }
 
 // A filter can be set to the text that a request has returned.
-TEST_F(DefinitionChanges, TakeTheAnswerForAFilter) {
+TEST_F(DefinitionChanges, AcceptAFilterAsItIsReturned) {
     open(u"");
     for (const char16_t* filter : {u"a = \"x5\"", u"a = 'x~\"5' or n = 5"}) {
         EXPECT_EQ(rvSetFilter(control, filter), 0);
@@ -133,7 +133,7 @@ TEST_F(DefinitionChanges, TakeTheAnswerForAFilter) {
     }
 }
 
-TEST_F(DefinitionChanges, LeaveOutAFilterWithoutItsColumn) {
+TEST_F(DefinitionChanges, IgnoreAFilterWhoseColumnIsDestroyed) {
     open(u"");
     rvSetFilter(control, u"a > 'x5'");
     EXPECT_GT(rvFilter(control), 0);

@@ -56,7 +56,7 @@ Record only(RVInfoWalker* walker, int32_t region,
 
 }  // namespace
 
-TEST(DefinitionWalk, GoesThroughTheBandsFromTopToBottom) {
+TEST(DefinitionWalk, VisitsTheBandsFromTopToBottom) {
     const Control control =
         compile(std::u16string(columns) +
                 u"group(level=1 by=(\"region\") header.height=20 trailer.height=5 newpage=yes) "
@@ -81,7 +81,7 @@ TEST(DefinitionWalk, GoesThroughTheBandsFromTopToBottom) {
               (std::vector<int32_t>{20, 21, 20, 6, 5}));
 }
 
-TEST(DefinitionWalk, TellsWhatEachObjectSays) {
+TEST(DefinitionWalk, ReturnsTheAttributesOfEachObject) {
     const Control control = compile(
         std::u16string(columns) +
         u"text(name=title band=header text=\"Sales\" x=\"1\" y=\"2\" width=\"30\" height=\"4\" "
@@ -176,7 +176,7 @@ TEST(DefinitionWalk, ReadsEveryKindOfObject) {
     EXPECT_EQ(object, nullptr);
 }
 
-TEST(DefinitionWalk, TellsOfTheReportAndItsRows) {
+TEST(DefinitionWalk, ReturnsTheSettingsOfTheReportAndItsColumns) {
     const Control control(rvCompile(
         (u"release 10.5; rowvane(units=2 print.margin.left=500 print.documentname=\"Sales\") " +
          std::u16string(columns) + u"htmlgen(pageSize=\"20\" objectName=\"sales\") xmlgen(inline=\"1\")")
@@ -218,7 +218,7 @@ TEST(DefinitionWalk, TellsOfTheReportAndItsRows) {
     EXPECT_EQ(rvInfoBegin(nullptr), nullptr);
 }
 
-TEST(DefinitionChecks, TellWhyAnExpressionIsWrong) {
+TEST(DefinitionChecks, ReportWhyAnExpressionIsInvalid) {
     const RVInfoName names[] = {{u"amount", RV_NUMBER}, {u"region", RV_TEXT}};
     char16_t error[256];
     EXPECT_EQ(rvInfoVerifyCompute(u"amount * 2", names, 2, error), 1);
@@ -235,7 +235,7 @@ TEST(DefinitionChecks, TellWhyAnExpressionIsWrong) {
     EXPECT_TRUE(taken(rvInfoFunctions(2)).find(u"\tavg( #x for group 2 )\t") != std::u16string::npos);
 }
 
-TEST(DefinitionChecks, PutValuesForTheArgumentsOfAStatement) {
+TEST(DefinitionChecks, ReplaceArgumentsInAStatementByValues) {
     const RVInfoArgument arguments[] = {{u"n", RV_NUMBER, 0}, {u"id", RV_NUMBER, 0}, {u"x", RV_DATE, 0}};
     const char16_t* statement = u"SELECT TOP :n id FROM t WHERE id = :ID AND note = 'a:b'";
     int32_t unused = 9;
@@ -248,7 +248,7 @@ TEST(DefinitionChecks, PutValuesForTheArgumentsOfAStatement) {
     EXPECT_EQ(unused, -2);
 }
 
-TEST(DefinitionChecks, ListWhatAReportNeeds) {
+TEST(DefinitionChecks, ListTheFilesAndFunctionsThatAReportNeeds) {
     const std::string folder = testing::TempDir() + "rowvane_names" + std::to_string(getpid());
     std::filesystem::create_directory(folder);
     std::ofstream(folder + "/orders.rv")

@@ -69,7 +69,7 @@ class DesktopPrinterTest : public testing::Test {
 
 }  // namespace
 
-TEST_F(DesktopPrinterTest, GetsThePagesThatAFileWouldHaveAndTheirPaper) {
+TEST_F(DesktopPrinterTest, ReceivesTheSamePagesAsAFileAndTheirPaperSize) {
     make(u"");
     ASSERT_EQ(rvPrint(control, 0), 0);
     EXPECT_EQ(paper.width, 10000);
@@ -83,14 +83,14 @@ TEST_F(DesktopPrinterTest, GetsThePagesThatAFileWouldHaveAndTheirPaper) {
     std::remove(file.c_str());
 }
 
-TEST_F(DesktopPrinterTest, NamesThePaperInTheTrayOfReportsAcrossIt) {
+TEST_F(DesktopPrinterTest, ReceivesTheUnrotatedPaperSizeOfLandscapeReports) {
     make(u"print.paper.size=9 print.orientation=1");
     ASSERT_EQ(rvPrint(control, 0), 0);
     EXPECT_EQ(paper.width, 21000);
     EXPECT_EQ(paper.height, 29700);
 }
 
-TEST_F(DesktopPrinterTest, IsLookedForAnewByEachJobOnly) {
+TEST_F(DesktopPrinterTest, IsSearchedForOnlyAtTheStartOfAJob) {
     make(u"");
     isOn = false;
     EXPECT_EQ(rvPrint(control, 0), -1);

@@ -91,7 +91,7 @@ class DesktopTest : public testing::Test {
 
 }  // namespace
 
-TEST_F(DesktopTest, ShowsWindowsAsFineAsTheScreen) {
+TEST_F(DesktopTest, ShowsWindowsInTheResolutionOfTheScreen) {
     ASSERT_TRUE(windows.contains(window));
     EXPECT_EQ(windows[window].title, u"Ways");
     EXPECT_EQ(windows[window].state.width, 200);
@@ -107,7 +107,7 @@ TEST_F(DesktopTest, ShowsWindowsAsFineAsTheScreen) {
     EXPECT_EQ(input->work(), -1);
 }
 
-TEST_F(DesktopTest, TakesMouseKeysAndClipboard) {
+TEST_F(DesktopTest, SendsMouseKeysAndClipboardToTheControl) {
     click(window, 10, 28);
     RVRect caret;
     ASSERT_EQ(input->caret(window, &caret), 1);
@@ -132,7 +132,7 @@ TEST_F(DesktopTest, TakesMouseKeysAndClipboard) {
     EXPECT_EQ(input->close(window), 1);
 }
 
-TEST_F(DesktopTest, KnowsEveryControlOfAWindow) {
+TEST_F(DesktopTest, ReachesEveryControlInAWindow) {
     RVHandle inner = rvCompile(
         u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) "
         u"table(column=(type=char(9) name=a dbname=\"a\")) data(\"x\") "
@@ -183,7 +183,7 @@ TEST_F(DesktopTest, KnowsEveryControlOfAWindow) {
     DS_SetNotifyFunc(control, nullptr);
 }
 
-TEST_F(DesktopTest, OpensListsBesideTheirCells) {
+TEST_F(DesktopTest, OpensListsNextToTheirCells) {
     click(window, 110, 28);
     ASSERT_EQ(windows.size(), 2u);
     const auto& [list, shown] =
@@ -197,7 +197,7 @@ TEST_F(DesktopTest, OpensListsBesideTheirCells) {
     EXPECT_EQ(windows.size(), 1u);
 }
 
-TEST_F(DesktopTest, TellsWhyNothingWasPrinted) {
+TEST_F(DesktopTest, ReportsWhyNothingWasPrinted) {
     constexpr std::uintptr_t asksFirst = 0x10;
     EXPECT_EQ(rvSendMessage(window, RV_MSG_PRINT, asksFirst, 0), -1);
     EXPECT_EQ(questions, (std::vector<std::u16string>{u"Rowvane Error"}));
@@ -205,13 +205,13 @@ TEST_F(DesktopTest, TellsWhyNothingWasPrinted) {
               u"There is nothing to print: none of the pages was asked for.");
 }
 
-TEST_F(DesktopTest, HearsOfItsWindowsWhileADialogIsOpen) {
+TEST_F(DesktopTest, IsNotifiedOfItsWindowsWhileADialogIsOpen) {
     rvRunAction(control, RV_ACTION_SORT);
     ASSERT_EQ(questions.size(), 1u);
     EXPECT_EQ(windows[window].state.width, 300);
 }
 
-TEST_F(DesktopTest, ShowsWhatProgramsOpenWhenTheyHearOfSomething) {
+TEST_F(DesktopTest, IsNotifiedOfWindowChangesByEventHandlers) {
     static decltype(this) test = nullptr;
     test = this;
     rvSetEventFlags(nullptr, ~0u, ~0u, control);

@@ -189,7 +189,7 @@ INSTANTIATE_TEST_SUITE_P(All, DocumentsOfRows, testing::Values("SQLite", "Postgr
 
 }  // namespace
 
-TEST_P(DocumentsOfRows, AreSavedWhenTheirWindowIsGone) {
+TEST_P(DocumentsOfRows, AreSavedAfterTheirWindowIsClosed) {
     for (const std::string photos : {"customer", "picture"}) {
         list = filled();
         show(photos);
@@ -217,7 +217,7 @@ TEST_P(DocumentsOfRows, AreSavedWhenTheirWindowIsGone) {
     }
 }
 
-TEST_P(DocumentsOfRows, ComeWhenAWindowLooksAtThem) {
+TEST_P(DocumentsOfRows, AreReadWhenAWindowShowsThem) {
     list = filled();
     show();
     EXPECT_EQ(shown(form, 1), "photo1");
@@ -236,7 +236,7 @@ TEST_P(DocumentsOfRows, ComeWhenAWindowLooksAtThem) {
     EXPECT_EQ(shown(form, row), "");
 }
 
-TEST_P(DocumentsOfRows, StayInTheDatabaseFromWhichTheyCame) {
+TEST_P(DocumentsOfRows, AreSavedInTheDatabaseFromWhichTheyWereRead) {
     if (GetParam() != "SQLite") GTEST_SKIP() << "It takes another database.";
     list = filled();
     const std::filesystem::path copy = file.string() + "-copy";
@@ -255,7 +255,7 @@ TEST_P(DocumentsOfRows, StayInTheDatabaseFromWhichTheyCame) {
     std::filesystem::remove(copy);
 }
 
-TEST_P(DocumentsOfRows, GoWithCopiesAndMovedRows) {
+TEST_P(DocumentsOfRows, AreIncludedInCopiedAndMovedRows) {
     for (const bool isFirst : {true, false}) {
         SCOPED_TRACE(isFirst);
         list = make();
@@ -296,7 +296,7 @@ TEST_P(DocumentsOfRows, GoWithCopiesAndMovedRows) {
     }
 }
 
-TEST_P(DocumentsOfRows, ReachTheOfficeThroughListsThatShowNone) {
+TEST_P(DocumentsOfRows, AreExchangedThroughListsThatDoNotShowThem) {
     list = filled();
     RVHandle branch = make(), branchForm = make("customer", "customer");
     void* bytes = nullptr;
@@ -363,7 +363,7 @@ TEST_P(DocumentsOfRows, AreSavedFromASnapshot) {
 }
 
 // Copied rows are pending together with their photos, even if the photos are unchanged.
-TEST_P(DocumentsOfRows, GoWithCopiesToOtherPrograms) {
+TEST_P(DocumentsOfRows, AreIncludedInCopiesForOtherPrograms) {
     for (const bool bySnapshot : {true, false}) {
         SCOPED_TRACE(bySnapshot);
         list = filled();
@@ -397,7 +397,7 @@ TEST_P(DocumentsOfRows, GoWithCopiesToOtherPrograms) {
 }
 
 // A window doesn't wait if another program has locked the table. It shows the photo later.
-TEST_P(DocumentsOfRows, KeepNoWindowWaiting) {
+TEST_P(DocumentsOfRows, DoNotBlockAWindow) {
     for (const bool connectsItself : {false, true}) {
         SCOPED_TRACE(connectsItself);
         list = make();
@@ -451,7 +451,7 @@ TEST_P(DocumentsOfRows, KeepNoWindowWaiting) {
 }
 
 // The database generates the keys of copies. Their photos are found by these keys.
-TEST_P(DocumentsOfRows, GoWithCopiesThatGetNumbers) {
+TEST_P(DocumentsOfRows, AreIncludedInCopiesWithGeneratedKeys) {
     const std::string number = GetParam() == "SQLite" ? "INTEGER PRIMARY KEY AUTOINCREMENT"
                                : isPostgres           ? "SERIAL PRIMARY KEY"
                                                       : "INTEGER PRIMARY KEY AUTO_INCREMENT";
@@ -482,7 +482,7 @@ TEST_P(DocumentsOfRows, GoWithCopiesThatGetNumbers) {
     EXPECT_EQ(stored(3), "c");
 }
 
-TEST_P(DocumentsOfRows, AreThereForDeletedRowsThatAreWantedAgain) {
+TEST_P(DocumentsOfRows, AreRestoredWithDeletedRows) {
     list = filled();
     show();
     close(form);
@@ -496,7 +496,7 @@ TEST_P(DocumentsOfRows, AreThereForDeletedRowsThatAreWantedAgain) {
 }
 
 // If a window can't read a photo, uncommitted changes of the program are kept.
-TEST_P(DocumentsOfRows, DisturbNoTransaction) {
+TEST_P(DocumentsOfRows, DoNotAffectTransactions) {
     if (GetParam() == "SQLite") GTEST_SKIP() << "There, only one writes at a time.";
     list = filled();
     rename(list, 1, u"written");

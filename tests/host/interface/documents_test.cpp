@@ -56,7 +56,7 @@ constexpr const char16_t* letter =
 
 }  // namespace
 
-TEST(RichTextEditor, TakesTheWindowAndAsksForFieldsAndValues) {
+TEST(RichTextEditor, FillsTheWindowAndQueriesFieldsAndValues) {
     const RVRichTextEditor own = functions();
     ASSERT_EQ(rvSetRichTextEditor(&own), 0);
     RVHandle control = rvCompile(letter, nullptr, nullptr, nullptr);
@@ -101,7 +101,7 @@ TEST(RichTextEditor, TakesTheWindowAndAsksForFieldsAndValues) {
     rvSetRichTextEditor(nullptr);
 }
 
-TEST(Documents, AreBytesThatProgramsReadAndSet) {
+TEST(Documents, CanBeReadAndSetAsBytes) {
     RVHandle control = rvCompile(
         u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\") "
         u"column=(type=blob name=b dbname=\"b\")) data(1,2) ole(band=detail name=o x=\"0\" y=\"0\" "

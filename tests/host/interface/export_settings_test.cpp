@@ -23,7 +23,7 @@ Template* named(Template* made, const char16_t* name) {
 
 }  // namespace
 
-TEST(ExportSettings, LiveAsLongAsAnyOfTheirListsIsHeld) {
+TEST(ExportSettings, ExistWhileAnyOfTheirListsIsReferenced) {
     RVStringPtr watched(u"watched");
     IRV_DataTemplateList* xml = CreateExportDataList();
     IRV_DataTemplateList* pdf = xml->FindById(1);
@@ -90,7 +90,7 @@ TEST(ExportSettings, OwnTheirTemplates) {
     EXPECT_EQ(referencesOf(document), 1u);
 }
 
-TEST(ExportSettings, KeepATextThatIsSetAgain) {
+TEST(ExportSettings, CanSetATextToItself) {
     IRV_ExportDataXHTMLTemplate* page = named(CreateXHTMLTemplate(), u"page");
     page->SetName(page->GetName());
     EXPECT_EQ(textOf(page->GetName()), u"page");
@@ -99,7 +99,7 @@ TEST(ExportSettings, KeepATextThatIsSetAgain) {
     page->Remove();
 }
 
-TEST(SharedTexts, AreJoinedWithoutChangingOthers) {
+TEST(SharedTexts, AreAppendedWithoutChangingOtherTexts) {
     RVStringPtr left(u"row"), right(u"vane"), joined;
     joined.Append(left);
     EXPECT_EQ(joined.Get(), left.Get());

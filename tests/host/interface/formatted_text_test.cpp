@@ -57,7 +57,7 @@ TEST_F(FormattedText, HasALineForEachLineOfTheReport) {
 
 // Pages omit a value if the previous row shows the same one. Text files contain it, whatever was written
 // before.
-TEST_F(FormattedText, HasValuesThatPagesDoNotRepeat) {
+TEST_F(FormattedText, ContainsRepeatedValuesThatPagesOmit) {
     compile(
         u"detail(height=20) sparse(names=\"a\") " + table +
         u"data(\"x\",1,\"x\",2) column(name=a band=detail id=1 x=\"0\" y=\"0\" width=\"100\" height=\"16\")");
@@ -81,7 +81,7 @@ TEST_F(FormattedText, KeepsTextsThatShareAColumn) {
     EXPECT_EQ(save(u"|", nullptr), "left|right||\n||far|\nx|\n1|\n");
 }
 
-TEST_F(FormattedText, HasTheDataWhileCriteriaAreTyped) {
+TEST_F(FormattedText, ContainsTheDataInQueryMode) {
     compile(
         u"detail(height=20) table(column=(type=char(20) name=a dbname=\"a\") retrieve=\"SELECT a FROM t\") "
         u"data(\"x\",\"y\") column(band=detail id=1 x=\"0\" y=\"0\" width=\"100\" height=\"16\")");

@@ -15,7 +15,7 @@
 
 namespace {
 
-class Tables : public testing::Test {
+class FunctionTables : public testing::Test {
  protected:
     void SetUp() override {
         control = rvCompile(
@@ -36,7 +36,7 @@ class Tables : public testing::Test {
 
 }  // namespace
 
-TEST_F(Tables, AnswerWhetherTheyCouldStart) {
+TEST_F(FunctionTables, ReturnWhetherAFunctionWasCalled) {
     int32_t answer = 0;
     EXPECT_EQ(functions.RowCount(control, &answer), 1);
     EXPECT_EQ(answer, 2);
@@ -70,7 +70,7 @@ TEST_F(Tables, AnswerWhetherTheyCouldStart) {
     EXPECT_EQ(described, nullptr);
 }
 
-TEST_F(Tables, TellLengthsHeightsAndKinds) {
+TEST_F(FunctionTables, ReturnLengthsHeightsAndKinds) {
     int32_t answer = 0;
     EXPECT_EQ(engine.GetItemTextLength(control, 9, 1, RV_PRIMARY, 0, &answer), RV_ERR_ROW);
     EXPECT_EQ(engine.GetItemTextLengthByWindow(control, 9, 1, RV_PRIMARY, 0, &answer), 1);
@@ -96,7 +96,7 @@ TEST_F(Tables, TellLengthsHeightsAndKinds) {
     EXPECT_EQ(std::u16string(list), u"abs( x )\tacos( x )\tasc( s )");
 }
 
-TEST_F(Tables, PaintAReportInAnySize) {
+TEST_F(FunctionTables, PaintAReportInAnySize) {
     std::vector<uint32_t> pixels(300 * 200);
     const RVPixels device{pixels.data(), 300, 200, 300};
     const RVRect all{0, 0, 300, 200};
@@ -108,7 +108,7 @@ TEST_F(Tables, PaintAReportInAnySize) {
     EXPECT_GT((pixels.rend() - last) / 300, 60);  // texts, far below the window
 }
 
-TEST_F(Tables, ListTheReportsOfALibrary) {
+TEST_F(FunctionTables, ListTheReportsOfALibrary) {
     const std::string folder = testing::TempDir() + "rowvane_library" + std::to_string(getpid());
     std::filesystem::create_directory(folder);
     for (const char* name : {"beta.rv", "alpha.rv", "notes.txt"})
@@ -126,7 +126,7 @@ TEST_F(Tables, ListTheReportsOfALibrary) {
     EXPECT_EQ(engine.LibraryReportNamesLength(library.c_str(), &length), 0);
 }
 
-TEST_F(Tables, TellListsFromReportsInside) {
+TEST_F(FunctionTables, DistinguishListsFromNestedReports) {
     const std::string folder = testing::TempDir() + "rowvane_kinds" + std::to_string(getpid());
     std::filesystem::create_directory(folder);
     std::ofstream(folder + "/regions.rv")
@@ -147,7 +147,7 @@ TEST_F(Tables, TellListsFromReportsInside) {
     EXPECT_EQ(kind, 0);
 }
 
-TEST_F(Tables, CarryReportsAndRowsAsBlocks) {
+TEST_F(FunctionTables, TransferReportsAndRowsAsBytes) {
     const auto rowsOf = [&](RVHandle report) {
         char16_t* text = nullptr;
         functions.Describe(report, u"rowvane.data", &text);

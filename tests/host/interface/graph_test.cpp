@@ -79,7 +79,7 @@ RVHandle openWindow() {
 
 }  // namespace
 
-TEST_F(OwnGraph, HoldsTestDataThatFollowItsType) {
+TEST_F(OwnGraph, ContainsTestDataForItsType) {
     EXPECT_EQ(BGR_CreateTestData(graph), 0);
     EXPECT_EQ(data(),
               u"Mac: A=500 B=450 C=300 D=200 E=175; Unix: A=250 B=150 C=200 D=130 E=100; "
@@ -102,7 +102,7 @@ TEST_F(OwnGraph, HoldsTestDataThatFollowItsType) {
     EXPECT_EQ(color(1, 3), 0xFF0000u);
 }
 
-TEST_F(OwnGraph, KeepsItsOwnNumbersAfterSamples) {
+TEST_F(OwnGraph, KeepsItsOwnDataAfterTestData) {
     BGR_CreateTestData(graph);
     EXPECT_EQ(BGR_Reset(graph, 0), 0);
     BGR_CreateSeries(graph, u"Own", 0);
@@ -111,7 +111,7 @@ TEST_F(OwnGraph, KeepsItsOwnNumbersAfterSamples) {
     EXPECT_EQ(data(), u"Own: A=1; ");
 }
 
-TEST_F(OwnGraph, PointsTellTheLookOfTheirSeries) {
+TEST_F(OwnGraph, PointsReturnTheStyleOfTheirSeries) {
     BGR_CreateTestData(graph);
     EXPECT_EQ(BGR_SetSeriesLineTypeEx(graph, 1, BGR_DOT, 3), 0);
     EXPECT_EQ(BGR_SetSeriesBitmapEnum(graph, 1, 5), 0);
@@ -121,7 +121,7 @@ TEST_F(OwnGraph, PointsTellTheLookOfTheirSeries) {
     EXPECT_EQ(std::tuple(style, width, symbol), std::tuple(BGR_DOT, 3, 5));
 }
 
-TEST_F(OwnGraph, TakesSeriesCategoriesAndPoints) {
+TEST_F(OwnGraph, AcceptsSeriesCategoriesAndPoints) {
     EXPECT_EQ(BGR_CreateSeries(graph, u"North", 0), 1);
     EXPECT_EQ(BGR_InsertItem(graph, 1, 0, 2, u"B"), 1);
     EXPECT_EQ(BGR_InsertItem(graph, 1, 0, 1, u"A"), 1);
@@ -145,7 +145,7 @@ TEST_F(OwnGraph, TakesSeriesCategoriesAndPoints) {
     EXPECT_EQ(BGR_InsertCategory(graph, 0, u"no date"), -1);
 }
 
-TEST_F(OwnGraph, ChangesHowThingsLook) {
+TEST_F(OwnGraph, ChangesColorsAndLineStyles) {
     BGR_CreateTestData(graph);
     EXPECT_EQ(BGR_SetSeriesLineTypeEx(graph, 1, BGR_DASH, 3), 0);
     std::int32_t style = 0, width = 0;
@@ -178,7 +178,7 @@ TEST_F(OwnGraph, ChangesHowThingsLook) {
     EXPECT_EQ(BGR_GetAxisFrame(graph, 7), 0);
 }
 
-TEST_F(OwnGraph, IsDrawnIntoPixelsAndFoundThere) {
+TEST_F(OwnGraph, FindsTheElementsThatItHasDrawn) {
     BGR_CreateTestData(graph);
     Pixels pixels;
     EXPECT_EQ(BGR_ShowGraph(graph, &pixels.device, 0, 0, 400, 300), 0);
@@ -205,7 +205,7 @@ TEST_F(OwnGraph, IsDrawnIntoPixelsAndFoundThere) {
     EXPECT_EQ(rvFree(window), 1);
 }
 
-TEST_F(OwnGraph, ItsWindowsAreShownAgainWhenItChanges) {
+TEST_F(OwnGraph, RepaintsItsWindowsWhenItChanges) {
     PaintedWindows desktop;
     const RVHandle window = rvCreateWindow(u"QFGraph", u"", 0x10000000, 0, 0, 400, 300, nullptr, 0, nullptr,
                                            reinterpret_cast<RVHandle>(graph));
@@ -226,7 +226,7 @@ TEST_F(OwnGraph, ItsWindowsAreShownAgainWhenItChanges) {
     rvFree(window);
 }
 
-TEST_F(OwnGraph, KeepsItsPointsWhenANumberDoesntFit) {
+TEST_F(OwnGraph, KeepsItsPointsWhenANumberIsRefused) {
     BGR_SetGraphType(graph, BGR_SCATTER);
     BGR_CreateSeries(graph, u"one", 0);
     const double numbers[] = {1, 2};
@@ -266,7 +266,7 @@ TEST_F(OwnGraph, ReadsBackWhatItSaved) {
     EXPECT_EQ(BGR_SaveAs(graph, u"/no/such/folder/x.csv", 3, 0, RV_UTF8), -1);
 }
 
-TEST_F(OwnGraph, KeepsTheRowsBeforeABadOne) {
+TEST_F(OwnGraph, ImportsTheRowsBeforeAnInvalidOne) {
     RVImportDescriptor source{.source = u"N\tA\t1\nN\tB\ttwo\nN\tC\t3\n",
                               .flags = RV_IMPORT_TEXT | RV_IMPORT_TAB_SEPARATED};
     EXPECT_EQ(BGR_Import(graph, &source), -2);
@@ -280,7 +280,7 @@ TEST_F(OwnGraph, KeepsTheRowsBeforeABadOne) {
     EXPECT_EQ(BGR_Import(graph, &source), -3);
 }
 
-TEST_F(OwnGraph, HasItsTextsInAReport) {
+TEST_F(OwnGraph, ProvidesItsTextsAsExpressionsOfAReport) {
     BGR_CreateTestData(graph);
     BGR_SetTitle(graph, u"Sales");
     RVHandle texts = nullptr;
@@ -317,7 +317,7 @@ TEST_F(OwnGraph, HasItsTextsInAReport) {
 
 // The pages are part of a property sheet of the host program. The user opens and leaves them, and applies the
 // changes.
-TEST_F(OwnGraph, LendsItsPropertyPages) {
+TEST_F(OwnGraph, ProvidesItsPropertyPages) {
     BGRPropertyRequest request{.graph = graph, .startKind = 2, .startIndex = BGR_VALUE_AXIS};
     int applied = 0;
     request.applyArgument = &applied;
@@ -347,7 +347,7 @@ TEST_F(OwnGraph, LendsItsPropertyPages) {
     EXPECT_EQ(BGR_GraphTextDlg(nullptr, &window), -1);
 }
 
-TEST(GraphHandle, IsLookedUp) {
+TEST(GraphHandle, IsChecked) {
     const RVGraphHandle graph = BGR_CreateGraph(nullptr, nullptr, nullptr, 100, 100);
     EXPECT_EQ(BGR_GetLastGraph(), graph);
     const RVGraphHandle copy = BGR_CopyGraph(graph);
@@ -380,7 +380,7 @@ RVGraphHandle graphOf(RVHandle control, bool make) {
 
 }  // namespace
 
-TEST(ReportGraph, FindsItsBoundsAlsoWhenLinesOfTheAxisWereChanged) {
+TEST(ReportGraph, ComputesItsBoundsAfterTheLinesOfAnAxisChange) {
     const RVHandle control = rvCompile(
         u"release 9; rowvane(units=1) detail(height=20) summary(height=320) table(column=(type=number "
         u"name=amt "
@@ -400,7 +400,7 @@ TEST(ReportGraph, FindsItsBoundsAlsoWhenLinesOfTheAxisWereChanged) {
     rvFree(control);
 }
 
-TEST(ReportGraph, IsKnownOnceItWasMade) {
+TEST(ReportGraph, HasAHandleOnceItIsCreated) {
     const RVHandle control = rvCompile(report, nullptr, nullptr, nullptr);
     EXPECT_EQ(graphOf(control, false), nullptr);
     const RVGraphHandle graph = graphOf(control, true);
@@ -418,7 +418,7 @@ TEST(ReportGraph, IsKnownOnceItWasMade) {
     rvFree(control);
 }
 
-TEST(ReportGraph, IsShownAgainWhenAProgramChangesIt) {
+TEST(ReportGraph, IsRepaintedWhenAProgramChangesIt) {
     PaintedWindows desktop;
     const RVHandle window = rvCreateWindow(nullptr, u"", RV_STYLE_VISIBLE, 0, 0, 600, 600, nullptr, 0,
                                            nullptr, rvCompile(report, nullptr, nullptr, nullptr));
@@ -440,7 +440,7 @@ TEST(ReportGraph, SortsRowsBySeriesAndCategory) {
     rvFree(control);
 }
 
-TEST(ReportGraph, AnswersTheFunctionTable) {
+TEST(ReportGraph, IsAvailableThroughTheFunctionTable) {
     const RVGraphFunctions* functions = nullptr;
     ASSERT_EQ(CreateGraphFunctions(&functions), 1);
     const RVHandle control = rvCompile(report, nullptr, nullptr, nullptr);
@@ -496,7 +496,7 @@ RVFunctionValue style(std::int32_t type, double value) {
 
 }  // namespace
 
-TEST_F(OwnGraph, IsFilledByScripts) {
+TEST_F(OwnGraph, CanBeFilledByScripts) {
     ScriptMachine script;
     script.frame.graph = graph;
     EXPECT_EQ(script.call(fngrAddSeries, {text(u"North")}), 1);
@@ -530,7 +530,7 @@ TEST_F(OwnGraph, IsFilledByScripts) {
     EXPECT_EQ(raised, 20569);
 }
 
-TEST(ReportGraph, IsReadButNotFilledByScripts) {
+TEST(ReportGraph, CanBeReadButNotFilledByScripts) {
     ScriptMachine script;
     script.frame.control = rvCompile(report, nullptr, nullptr, nullptr);
     graphOf(script.frame.control, true);

@@ -118,7 +118,7 @@ constexpr Change changes[] = {
 
 }  // namespace
 
-TEST(Groups, AreThoseOfTheRowsAsTheyAreNow) {
+TEST(Groups, AreUpToDateInSavedFiles) {
     for (const bool hasWindow : {false, true})
         for (const bool hasSum : {true, false})
             for (const std::u16string settings : {u"", u"sort=\"sum(n for group 1) D\""})
@@ -143,7 +143,7 @@ TEST(Groups, AreThoseOfTheRowsAsTheyAreNow) {
                 }
 }
 
-TEST(Groups, AnswerForTheRowsInTheirPresentOrder) {
+TEST(Groups, AreUpToDateInExpressions) {
     for (const bool hasWindow : {false, true})
         for (const Change& change : changes) {
             SCOPED_TRACE(std::string(change.what) + (hasWindow ? ", window" : ""));
@@ -159,7 +159,7 @@ TEST(Groups, AnswerForTheRowsInTheirPresentOrder) {
 }
 
 // A program changes the rows of a nested report.
-TEST(Groups, AreThoseOfTheRowsInAFolder) {
+TEST(Groups, AreUpToDateInNestedReports) {
     const std::filesystem::path folder =
         std::filesystem::temp_directory_path() / ("rowvane-folder-" + std::to_string(getpid()));
     std::filesystem::create_directory(folder);
@@ -200,7 +200,7 @@ TEST(Groups, AreThoseOfTheRowsInAFolder) {
 }
 
 // Each hidden row returns to the position after the nearest visible row that preceded it.
-TEST(Groups, AreWholeAgainWithoutTheFilter) {
+TEST(Groups, AreCompleteAgainWithoutTheFilter) {
     RVHandle control = make(definition(u"", u"\"A\",1,\"A\",2,\"A\",1,\"B\",3,\"B\",1"), false);
     const std::string before = answers(control);
     const std::u16string rows = rowsOf(control);
@@ -222,7 +222,7 @@ TEST(Groups, AreWholeAgainWithoutTheFilter) {
 }
 
 // If the order of the rows doesn't matter, visible rows keep their numbers, which programs may use.
-TEST(Rows, ComeBackBehindTheOthersWithoutGroups) {
+TEST(Rows, AreAppendedWhenAFilterIsRemovedIfTheirOrderIsIrrelevant) {
     for (const bool addsUp : {false, true}) {
         const std::u16string running =
             u"compute(band=detail name=c expression=\"cumulativesum(n for all)\" x=\"0\" y=\"0\" width=\"9\" "

@@ -42,7 +42,7 @@ std::int32_t resolve(void*, const char16_t* name, char16_t* text, std::int32_t l
 
 }  // namespace
 
-TEST(HostServices, GiveExpressionsTheFunctionsOfTheProgram) {
+TEST(HostServices, ProvideFunctionsForExpressions) {
     int calls = 0;
     const RVHostServices services{.size = sizeof services,
                                   .title = u"Shop",
@@ -98,7 +98,7 @@ struct Quitter {
 
 }  // namespace
 
-TEST(HostServices, TellWhereReportsInsideOthersAre) {
+TEST(HostServices, ProvideTheLibrariesOfNestedReports) {
     const std::string folder = testing::TempDir() + "rowvane_host_libraries_" + std::to_string(getpid());
     std::filesystem::create_directories(folder);
     std::ofstream(folder + "/child.rv")
@@ -202,7 +202,7 @@ constexpr const char16_t* threeRows =
 
 }  // namespace
 
-TEST(HostServices, ChangeNothingWhileAnExpressionIsEvaluated) {
+TEST(HostServices, CannotModifyControlsWhileAnExpressionIsEvaluated) {
     Meddler meddler;
     const RVHostServices services{
         .size = sizeof services, .findFunction = findMeddler, .callFunction = meddle};
@@ -245,7 +245,7 @@ TEST(HostServices, ChangeNothingWhileAnExpressionIsEvaluated) {
     rvSetHostServices(&meddler, nullptr);
 }
 
-TEST(HostServices, MayEndTheControlWhoseRowsAnotherShows) {
+TEST(HostServices, MayDestroyTheControlThatOwnsSharedRows) {
     Quitter quitter;
     const RVHostServices services{
         .size = sizeof services,

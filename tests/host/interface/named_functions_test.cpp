@@ -117,7 +117,7 @@ TEST(Decimals, AreReadFromTextsAndWrittenBack) {
     EXPECT_EQ(rvDecimalFromText(nullptr, nullptr), RV_ERR_HANDLE);
 }
 
-TEST_F(Functions, WorkOnTheTextThatIsTyped) {
+TEST_F(Functions, EditThePendingText) {
     RVHandle window = rvCreateWindow(nullptr, u"Regions", 0, 0, 0, 300, 200, nullptr, 0, nullptr, control);
     EXPECT_EQ(RV_Copy(window), -1);  // no editor is open
     EXPECT_EQ(RV_CanUndo(window), 0);
@@ -152,7 +152,7 @@ TEST_F(Functions, WorkOnTheTextThatIsTyped) {
     EXPECT_EQ(RV_SelectedText(window), nullptr);
 }
 
-TEST(Tree, OpensAndClosesItsNodes) {
+TEST(Tree, ExpandsAndCollapsesItsNodes) {
     RVHandle control = rvCompile(
         u"release 10.5; rowvane(units=1 processing=8) detail(height=20) "
         u"table(column=(type=char(9) name=region dbname=\"r\") column=(type=long name=year dbname=\"y\")) "

@@ -58,7 +58,7 @@ TEST_F(Painted, ShowsShapesToThePixel) {
     EXPECT_EQ(at(width, 0), untouched);  // outside the picture
 }
 
-TEST_F(Painted, ChangesOnlyWhatChangedOrWasAskedFor) {
+TEST_F(Painted, PaintsOnlyChangedOrRequestedAreas) {
     show(redBox);
     const RVRect half{0, 0, 100, 500};
     paint(&half);
@@ -119,7 +119,7 @@ TEST_F(Painted, LooksTheSameWhenOnlyChangesArePainted) {
     }
 }
 
-TEST_F(Painted, RefusesWhatIsNoControl) {
+TEST_F(Painted, RefusesInvalidHandles) {
     show(redBox);
     const RVPixels device{pixels.data(), width, height, stride}, narrow{pixels.data(), width, height, 1};
     int stranger = 0;

@@ -80,7 +80,7 @@ TEST_F(Program, PrintsTheOutlineOfADefinition) {
               "trailer.1  height 0\nsummary  height 0\nfooter  height 0\n");
 }
 
-TEST_F(Program, TitlesBeginWhereTheRowsDo) {
+TEST_F(Program, AlignsTitlesWithTheRows) {
     const std::string select = "-d staff.db -c 'SELECT dept, amt FROM staff' ";
     EXPECT_EQ(run(select + "-y 'style(type=group) title(\"Staff\") group(1)' -o titled.rv"), "");
     EXPECT_EQ(
@@ -118,14 +118,14 @@ TEST_F(Program, PlacesTheSameTitleAndFooterInAllStyles) {
     }
 }
 
-TEST_F(Program, KeepsColumnsThatAreNamedLikeThePartsOfAPage) {
+TEST_F(Program, AcceptsColumnsThatAreNamedLikePartsOfThePage) {
     EXPECT_EQ(
         run("-d staff.db -c 'SELECT dept AS report_title, amt AS page_number FROM staff' -o made.pdf -y "
             "'title(\"R & D\")' -q 'report_title.band report_title_.text page_number.band'"),
         "detail\nR && D\ndetail\n");
 }
 
-TEST_F(Program, AddsUpAmountsButNoIdentifiers) {
+TEST_F(Program, TotalsAmountsButNoIdentifiers) {
     const std::string database =
         "CREATE TABLE \"Order Items\" (Item INTEGER PRIMARY KEY, grp TEXT, paid INTEGER, CustomerID INTEGER, "
         "zip_code INTEGER, no INTEGER, house_no INTEGER, UnitPrice REAL, rate REAL, discount REAL); "
@@ -183,7 +183,7 @@ TEST_F(Program, WritesDefinitionsWithoutDefaults) {
     }
 }
 
-TEST_F(Program, RunsNoExpressionThatADatabaseNotes) {
+TEST_F(Program, RunsNoExpressionsFromTheDatabase) {
     run("--help; sqlite3 staff.db \"CREATE TABLE rowvane_columns (table_name, column_name, heading, label, "
         "format, "
         "initial, edit_style, rule, attributes, heading_attributes, width, height); INSERT INTO "
@@ -223,7 +223,7 @@ TEST_F(Program, WritesADefinitionForASelect) {
     EXPECT_FALSE(std::filesystem::exists(folder + "wrong.pdf"));
 }
 
-TEST_F(Program, ShowsValuesWhole) {
+TEST_F(Program, ShowsCompleteValues) {
     ASSERT_EQ(std::system(("sqlite3 " + folder +
                            "staff.db \"CREATE TABLE t (mark DECIMAL(3,1), rate DECIMAL(9,4), third REAL, "
                            "price DECIMAL(12,2), pieces REAL, share REAL, note TEXT); INSERT INTO t VALUES "
@@ -245,7 +245,7 @@ TEST_F(Program, ShowsValuesWhole) {
     EXPECT_EQ(run("t.rv -q 'third.format note.width'"), "0.0\n999\n");
 }
 
-TEST_F(Program, MakesColumnsAsWideAsTheirRows) {
+TEST_F(Program, MakesColumnsAsWideAsTheirValues) {
     const auto widthOf = [&](const std::string& column, const std::string& more) {
         return std::stoi(run("-d staff.db -c 'SELECT dept, amt FROM staff' -o made.pdf " + more + " -q " +
                              column + ".width"));
@@ -265,7 +265,7 @@ TEST_F(Program, MakesColumnsAsWideAsTheirRows) {
     }
 }
 
-TEST_F(Program, ShowsDaysAsTheSettingsHaveThem) {
+TEST_F(Program, ShowsDatesInTheFormatOfTheSettings) {
     ASSERT_EQ(std::system(("sqlite3 " + folder +
                            "staff.db \"CREATE TABLE d (day DATE); INSERT INTO d VALUES ('1941-07-01')\"")
                               .c_str()),
@@ -284,7 +284,7 @@ TEST_F(Program, ShowsDaysAsTheSettingsHaveThem) {
 }
 
 // Only the values distinguish sales of the last year from a year of birth.
-TEST_F(Program, AddsUpWhatIsNoYear) {
+TEST_F(Program, TotalsNumbersThatAreNotYears) {
     ASSERT_EQ(std::system(("sqlite3 " + folder +
                            "staff.db \"CREATE TABLE s (region TEXT, last_year INTEGER, this_year REAL, "
                            "birth_year INTEGER, OrderYear INTEGER); INSERT INTO s VALUES "
@@ -348,7 +348,7 @@ TEST_F(Program, AlignsNumbersOfLabelsWithTheirTexts) {
 }
 
 // Next month, the same report can have larger numbers, longer texts and other columns.
-TEST_F(Program, KeepsRoomForOtherRows) {
+TEST_F(Program, LeavesRoomForOtherRows) {
     const auto change = [&](const std::string& sql) {
         ASSERT_EQ(std::system(("sqlite3 " + folder + "staff.db \"" + sql + "\"").c_str()), 0);
     };
@@ -404,7 +404,7 @@ TEST_F(Program, CutsNoColumnAtTheEdgeOfASheet) {
               "0\n0\n");
 }
 
-TEST_F(Program, GivesFieldsRoomForTheLongestText) {
+TEST_F(Program, MakesFieldsHighEnoughForTheLongestText) {
     const std::string select =
         "-d staff.db -c 'SELECT dept, printf(\"%0*d\", amt * 5, 0) AS digits, amt FROM staff' ";
     EXPECT_EQ(run(select + "-y 'style(type=form)' -o made.rv -q 'dept.height digits.height amt.y'"),
@@ -412,7 +412,7 @@ TEST_F(Program, GivesFieldsRoomForTheLongestText) {
         << "three lines, and what is below stands lower";
 }
 
-TEST_F(Program, WritesADefinitionBeforeThereAreRows) {
+TEST_F(Program, WritesADefinitionForASelectWithoutRows) {
     EXPECT_EQ(run("-d staff.db -c 'SELECT dept FROM staff WHERE dept = :which' -o made.rv"), "");
     EXPECT_EQ(run("made.rv -d staff.db -a B"), "B\n");
     ASSERT_EQ(std::system(("sqlite3 " + folder +
@@ -425,7 +425,7 @@ TEST_F(Program, WritesADefinitionBeforeThereAreRows) {
     EXPECT_THAT(content("mended.rv"), testing::HasSubstr("SELECT day FROM t"));
 }
 
-TEST_F(Program, TakesATypeForFilesThatTellNone) {
+TEST_F(Program, AcceptsATypeForFilesWithoutAKnownExtension) {
     const std::string rows = "staff.rv -d staff.db -a 15 --no-headings --type ";
     EXPECT_EQ(run(rows + "csv -o staff.rv -o -"), "Zürich,20.5\r\nB,30\r\n");
     EXPECT_THAT(content("staff.rv"), testing::HasSubstr("retrieve="));
@@ -469,13 +469,13 @@ TEST_F(Program, ChangesADefinitionInItsPlace) {
     EXPECT_EQ(run("copy.rv -q 'rowvane.print.filename rowvane.data'"), "a~~b.pdf\n3\r\n2\r\n1\n");
 }
 
-TEST_F(Program, TellsHowToDoWithoutCriteria) {
+TEST_F(Program, ExplainsHowToRetrieveWithoutCriteria) {
     EXPECT_THAT(run("staff.rv -d staff.db -a 15 --modify 'dept.criteria.dialog=yes'"),
                 testing::HasSubstr("To retrieve all rows, use --modify 'dept.criteria.dialog=no'."));
     EXPECT_EQ(status, 1);
 }
 
-TEST_F(Program, PrintsReportsThatOnlyHoldOthers) {
+TEST_F(Program, PrintsCompositeReports) {
     std::ofstream(folder + "names.rv")
         << "release 10.5; rowvane(units=1) detail(height=20) table(column=(type=char(10) "
            "name=dept dbname=\"dept\") retrieve=\"SELECT dept FROM staff\") "
@@ -537,7 +537,7 @@ TEST_F(Program, FillsAReportFromAFile) {
     EXPECT_EQ(status, 1);
 }
 
-TEST_F(Program, WritesAReportThatNeedsNoDatabaseAnyMore) {
+TEST_F(Program, WritesReportsThatNeedNoDatabase) {
     EXPECT_EQ(run("staff.rv -d staff.db -a 15 -s 'amt D' -o staff.hlx -o staff.txt"), "");
     std::filesystem::remove(folder + "staff.db");
     std::filesystem::remove(folder + "staff.rv");
@@ -563,14 +563,14 @@ TEST_F(Program, KeepsDefinitionsInALibrary) {
     EXPECT_EQ(status, 1);
 }
 
-TEST_F(Program, ShowsNumbersAsTheUserWritesThem) {
+TEST_F(Program, ShowsNumbersInTheRegionalFormat) {
     std::ofstream(folder + "german.ini") << "[intl]\nsDecimal=,\nsThousand=.\n";
     setenv("ROWVANE_SETTINGS", "german.ini", 1);
     EXPECT_EQ(run("staff.rv -d staff.db -a 15 --sort='amt D'"), "B\t30\r\nZürich\t20,5\n");
     unsetenv("ROWVANE_SETTINGS");
 }
 
-TEST_F(Program, WritesWhatTheEndingSays) {
+TEST_F(Program, ChoosesTheFormatByTheFileExtension) {
     EXPECT_EQ(run("staff.rv -d staff.db -a 15 -o staff.csv -o staff.txt -o staff.pdf -o staff.png"), "");
     EXPECT_EQ(run("staff.rv -d staff.db -a 15 -o - -t csv"), content("staff.csv"));
     EXPECT_EQ(content("staff.csv"), "dept,amt\r\nZürich,20.5\r\nB,30\r\n");
@@ -582,7 +582,7 @@ TEST_F(Program, WritesWhatTheEndingSays) {
     EXPECT_TRUE(content("staff.png").starts_with("\x89PNG"));
 }
 
-TEST_F(Program, LetsAFormatterMakeThePdf) {
+TEST_F(Program, CreatesAPdfWithAnExternalFormatter) {
     std::ofstream(folder + "formatted.rv")
         << "release 10.5; rowvane(units=1 color=16777215) header(height=30) detail(height=20) "
            "table(column=(type=char(10) name=a dbname=\"a\")) data(\"Zürich\",\"Łódź\",\"北京\") "
@@ -643,7 +643,7 @@ TEST_F(Program, EndsAtOnceWhenItIsInterrupted) {
 }
 
 // If a part of the report is missing, the program fails.
-TEST_F(Program, TellsWhatAReportLacks) {
+TEST_F(Program, ReportsMissingPartsOfAReport) {
     const std::string start = "release 10.5; rowvane(units=1) detail(height=40) ",
                       one =
                           "table(column=(type=long name=id "
@@ -712,7 +712,7 @@ TEST_F(Program, TellsWhatAReportLacks) {
     }
 }
 
-TEST_F(Program, ColorsGraphsInReportsAsAlone) {
+TEST_F(Program, ColorsNestedGraphsLikeOtherGraphs) {
     std::ofstream(folder + "chart.rv")
         << "release 10.5; rowvane(units=1 processing=3) detail(height=0) "
            "table(column=(type=char(9) name=a dbname=\"a\")) data(\"A\") "
@@ -771,14 +771,14 @@ TEST_F(Program, ShowsTheReportOfEachLabelOnce) {
     EXPECT_EQ(count, 3);
 }
 
-TEST_F(Program, WarnsOfPagesThatAreNotItsOwn) {
+TEST_F(Program, WarnsOfPagesThatItHasNotWritten) {
     std::ofstream(folder + "a-2.png") << "another";
     EXPECT_THAT(run("staff.rv -d staff.db -a 0 -o a.png"), testing::HasSubstr("a-2.png"));
     EXPECT_EQ(content("a-2.png"), "another");
     EXPECT_EQ(status, 0);
 }
 
-TEST_F(Program, ReadsDefinitionsOfAnyOrigin) {
+TEST_F(Program, ReadsDefinitionsInAnyEncoding) {
     const std::string definition =
         "release 10.5; rowvane(units=1) detail(height=20) "
         "text(name=t band=detail text=\"Gr\xF6\xDF"
@@ -796,7 +796,7 @@ TEST_F(Program, ReadsDefinitionsOfAnyOrigin) {
 }
 
 // Browsers resolve the addresses relative to the page.
-TEST_F(Program, NamesPicturesAsPagesFindThem) {
+TEST_F(Program, WritesPictureAddressesRelativeToThePage) {
     for (const char* inside : {"reports", "reports/pics", "www"})
         std::filesystem::create_directory(folder + inside);
     std::ofstream(folder + "reports/pics/logo.png") << "a picture";
@@ -819,14 +819,14 @@ TEST_F(Program, ExplainsStatementsAndFunctions) {
     EXPECT_EQ(status, 0);
 }
 
-TEST_F(Program, WritesTheOtherFilesWhereOneCantBe) {
+TEST_F(Program, WritesTheOtherFilesIfOneFails) {
     EXPECT_THAT(run("staff.rv -d staff.db -a 25 -o none/staff.csv -o staff.csv"),
                 testing::StartsWith("rowvane: none/staff.csv: "));
     EXPECT_EQ(status, 1);
     EXPECT_EQ(content("staff.csv"), "dept,amt\r\nB,30\r\n");
 }
 
-TEST_F(Program, TellsWhatWentWrong) {
+TEST_F(Program, ReportsErrors) {
     struct {
         const char* arguments;
         const char* message;

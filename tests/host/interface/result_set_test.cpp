@@ -44,7 +44,7 @@ const RVResultSet ownFunctions = {
 
 }  // namespace
 
-TEST(ResultSets, BecomeControlsAndComeOutOfThem) {
+TEST(ResultSets, CanBeConvertedToControlsAndBack) {
     OwnRows rows{ownFunctions};
     RVHandle control = nullptr;
     ASSERT_EQ(rvResultSetSyntaxWrite(nullptr, &rows, &control), 0);
@@ -80,7 +80,7 @@ TEST(ResultSets, BecomeControlsAndComeOutOfThem) {
     out->Release(out);
 }
 
-TEST(ResultSets, ReplaceAControlWholeOrNotAtAll) {
+TEST(ResultSets, ReplaceAControlCompletelyOrNotAtAll) {
     RVHandle control = rvCompile(
         u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\")) data(1 2 3)",
         nullptr, nullptr, nullptr);

@@ -31,7 +31,7 @@ class Scrolling : public testing::Test {
 
 }  // namespace
 
-TEST_F(Scrolling, GoesNoFurtherThanTheCellNeeds) {
+TEST_F(Scrolling, MovesNoFurtherThanTheCellNeeds) {
     const struct {
         std::uint32_t message;
         std::intptr_t row;
@@ -60,7 +60,7 @@ TEST_F(Scrolling, LetsProgramsSelectCells) {
 }
 
 // The window shows the rows that have already been retrieved.
-TEST(ScrollingRows, GoesOnWhileTheyCome) {
+TEST(ScrollingRows, IsPossibleDuringARetrieve) {
     RVLogin login{};
     login.database = u":memory:";
     RVTransactionHandle transaction = rvTransactionConnect(&login, nullptr);

@@ -77,7 +77,7 @@ class SharedRows : public testing::Test {
 
 }  // namespace
 
-TEST_F(SharedRows, AreSavedForGoodByButtonsOfBoth) {
+TEST_F(SharedRows, AreCommittedByButtonsOfBothControls) {
     show();
     rvStgFree(list, rvModify(list, u"id.tabsequence=0 n.tabsequence=0"));  // the list can't be edited
     for (RVHandle control : {form, list}) {
@@ -88,7 +88,7 @@ TEST_F(SharedRows, AreSavedForGoodByButtonsOfBoth) {
     }
 }
 
-TEST_F(SharedRows, AreRetrievedAndSavedOnPagesOfTheForm) {
+TEST_F(SharedRows, CanBeRetrievedAndSavedOnWebPagesOfTheForm) {
     show();
     setNumber(form, 1, 71);
     EXPECT_EQ(rvSetHTMLAction(form, u"PageFirst", u""), 0);
@@ -99,7 +99,7 @@ TEST_F(SharedRows, AreRetrievedAndSavedOnPagesOfTheForm) {
 }
 
 // While another program reads the file, no changes can be committed.
-TEST_F(SharedRows, WaitForReadersAndLockNobodyOut) {
+TEST_F(SharedRows, CannotBeSavedDuringAReadButBlockNoOtherProgram) {
     show();
     sqlite3* reader = nullptr;
     sqlite3_stmt* reading = nullptr;
@@ -124,7 +124,7 @@ TEST_F(SharedRows, WaitForReadersAndLockNobodyOut) {
     sqlite3_close(reader);
 }
 
-TEST_F(SharedRows, BringAConnectionForTheChoicesInCells) {
+TEST_F(SharedRows, ProvideAConnectionForTheListsOfTheForm) {
     show();
     const std::filesystem::path folder = file.string() + ".reports";
     std::filesystem::create_directory(folder);
@@ -141,7 +141,7 @@ TEST_F(SharedRows, BringAConnectionForTheChoicesInCells) {
     std::filesystem::remove_all(folder);
 }
 
-TEST_F(SharedRows, AreAllInAFileOrTheOldOneStays) {
+TEST_F(SharedRows, AreSavedCompletelyOrTheOldFileRemains) {
     rvFree(list);
     list = make(u"retrieve.asneeded=yes");
     show();
@@ -168,7 +168,7 @@ TEST_F(SharedRows, AreDeletedByTheRulesOfTheirSource) {
     EXPECT_EQ(run("SELECT count(*) FROM t"), "299");
 }
 
-TEST_F(SharedRows, ComeInFullWhenTheFormNeedsThem) {
+TEST_F(SharedRows, AreRetrievedCompletelyWhenTheFormNeedsThem) {
     rvModify(list, u"rowvane.retrieve.asneeded=yes");
     show();
     const int32_t first = rvRowCount(form);
@@ -199,7 +199,7 @@ TEST_F(SharedRows, ComeInFullWhenTheFormNeedsThem) {
     EXPECT_EQ(rvRowCount(form), 300);
 }
 
-TEST_F(SharedRows, ComeInFullForAPreview) {
+TEST_F(SharedRows, AreRetrievedCompletelyForAPreview) {
     rvModify(list, u"rowvane.retrieve.asneeded=yes");
     show();
     rvModify(list, u"rowvane.print.preview=yes");
@@ -208,7 +208,7 @@ TEST_F(SharedRows, ComeInFullForAPreview) {
 }
 
 // Rows that are retrieved later are sorted into the existing ones.
-TEST_F(SharedRows, KeepWhatIsTypedWhileMoreOfThemCome) {
+TEST_F(SharedRows, KeepPendingEditsWhileMoreRowsAreRetrieved) {
     rvModify(list, u"rowvane.retrieve.asneeded=yes");
     show();
     rvSetSort(list, u"id D");
@@ -226,7 +226,7 @@ TEST_F(SharedRows, KeepWhatIsTypedWhileMoreOfThemCome) {
               std::to_string(first - 2) + "=71" + std::to_string(first - 1) + "=72");
 }
 
-TEST_F(SharedRows, AreMeantWhilePeopleSearchInTheList) {
+TEST_F(SharedRows, CanBeChangedWhileTheListIsInQueryMode) {
     show();
     rvModify(list, u"rowvane.querymode=yes");
     const int32_t criteria = rvRowCount(list);
@@ -241,7 +241,7 @@ TEST_F(SharedRows, AreMeantWhilePeopleSearchInTheList) {
 }
 
 // The event handler is notified of each row that is retrieved. It reads totals and changes the row.
-TEST_F(SharedRows, AreSummedUpWhileTheyArrive) {
+TEST_F(SharedRows, CanBeTotaledDuringTheRetrieve) {
     run("DELETE FROM t WHERE id > 9");
     rvFree(list);
     struct Heard {

@@ -44,7 +44,7 @@ class Snapshots : public testing::Test {
 
 }  // namespace
 
-TEST_F(Snapshots, MakeAControlThatIsThenFilled) {
+TEST_F(Snapshots, CreateAControlThatCanBeFilledLater) {
     RVHandle control = compile(u"data(\"A\",2.5,null,3)");
     EXPECT_EQ(save(control, path("nowhere/emp.hlx")), -1);
     ASSERT_EQ(save(control, file), 2);
@@ -68,7 +68,7 @@ TEST_F(Snapshots, MakeAControlThatIsThenFilled) {
     for (RVHandle each : {control, window, other}) rvFree(each);
 }
 
-TEST_F(Snapshots, TakeDefinitionAndRowsOneByOne) {
+TEST_F(Snapshots, StoreDefinitionAndRowsSeparately) {
     RVHandle control = compile(u"data(\"A\",2.5)"), empty = compile(u"");
     const std::u16string target = path("target.hlx");
     const char16_t* definition =
@@ -94,7 +94,7 @@ TEST_F(Snapshots, TakeDefinitionAndRowsOneByOne) {
     for (RVHandle each : {control, empty}) rvFree(each);
 }
 
-TEST_F(Snapshots, TellWhyTheyCantBeRead) {
+TEST_F(Snapshots, ReportWhyTheyCannotBeRead) {
     RVHandle control = compile(u"data(\"A\",2.5)");
     ASSERT_EQ(save(control, file), 1);
     std::filesystem::resize_file(file, std::filesystem::file_size(file) / 2);
@@ -108,7 +108,7 @@ TEST_F(Snapshots, TellWhyTheyCantBeRead) {
 
 // Saving into an existing snapshot removes all of its rows, including deleted and hidden rows and original
 // keys.
-TEST_F(Snapshots, HoldOnlyTheRowsThatWereSavedLast) {
+TEST_F(Snapshots, ContainOnlyTheRowsThatWereSavedLast) {
     RVHandle old = compile(u"data(\"A\",1,\"B\",2,\"C\",3,\"D\",4)");
     RVHandle now = compile(u"data(\"X\",1,\"Y\",2)"), loaded = compile(u"");
     EXPECT_EQ(rvSetItemString(old, 1, 1, u"Z"), 0);
@@ -136,7 +136,7 @@ TEST_F(Snapshots, HoldOnlyTheRowsThatWereSavedLast) {
     for (RVHandle each : {old, now, loaded}) rvFree(each);
 }
 
-TEST_F(Snapshots, HoldTheReportsInside) {
+TEST_F(Snapshots, ContainNestedReports) {
     std::ofstream(folder / "inner.rv") << "release 9; rowvane(units=1) header(height=33) "
                                           "table(column=(type=long name=a dbname=\"a\")) data(7)";
     const char16_t* definition =
@@ -167,7 +167,7 @@ TEST_F(Snapshots, HoldTheReportsInside) {
     for (RVHandle each : {control, loaded, other}) rvFree(each);
 }
 
-TEST_F(Snapshots, HoldNoDocumentsOfReportsBefore) {
+TEST_F(Snapshots, ContainNoDocumentsOfPreviousReports) {
     const auto compiled = [] {
         return rvCompile(
             u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\")) data(7) "
@@ -189,7 +189,7 @@ TEST_F(Snapshots, HoldNoDocumentsOfReportsBefore) {
 }
 
 // Rows are sorted and filtered when they are loaded with a definition, but not when a control gets a window.
-TEST_F(Snapshots, ShowTheRowsAsTheyWereLeft) {
+TEST_F(Snapshots, KeepTheOrderOfTheRowsWhenAWindowOpens) {
     const char16_t* definition =
         u"release 9; rowvane(units=1) detail(height=20) table(column=(type=long name=a dbname=\"a\") "
         u"sort=\"a A\" filter=\"a < 5\") data(3,1,7,2)";
@@ -219,7 +219,7 @@ TEST_F(Snapshots, ShowTheRowsAsTheyWereLeft) {
     rvFree(window);
 }
 
-TEST_F(Snapshots, TravelAsBytes) {
+TEST_F(Snapshots, CanBeTransferredAsBytes) {
     RVHandle server = compile(u"data(\"A\",2.5)"), client = nullptr, next = nullptr;
     void* bytes = nullptr;
     std::int32_t rows = 0;

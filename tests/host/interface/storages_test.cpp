@@ -7,7 +7,7 @@
 
 // Storages as host programs use them.
 
-TEST(Storages, KeepWhatAProgramPutsIntoThem) {
+TEST(Storages, KeepTheStreamsOfAProgram) {
     const std::filesystem::path path =
         std::filesystem::temp_directory_path() / ("rowvane-storages-" + std::to_string(getpid()) + ".hlx");
     RVStorage* storage = nullptr;

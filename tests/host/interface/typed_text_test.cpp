@@ -89,7 +89,7 @@ constexpr uintptr_t changing = RV_EVENT_ROW_CHANGING, changed = RV_EVENT_ROW_CHA
 
 }  // namespace
 
-TEST_F(TypedText, GoesOnWhereTheProgramSendsPeopleBack) {
+TEST_F(TypedText, ContinuesInTheCellToWhichTheProgramReturns) {
     rvSetCurrentRowCol(list, 4, 2);
     rvEnterWindow(list);
     rvWinProc(list, RV_INPUT_CHARACTER, u'x', 0);
@@ -99,7 +99,7 @@ TEST_F(TypedText, GoesOnWhereTheProgramSendsPeopleBack) {
     EXPECT_EQ(rvGetCurrentCol(list, 0), 2);
 }
 
-TEST_F(TypedText, GoesWithItsRow) {
+TEST_F(TypedText, MovesWithItsRow) {
     const int32_t seventh = 7, sort = 1;
     const void* row[] = {&seventh, u"g"};
     const void* const* posted[] = {row};
@@ -137,7 +137,7 @@ TEST_F(TypedText, GoesWithItsRow) {
             }
 }
 
-TEST_F(TypedText, GoesWithItsGroup) {
+TEST_F(TypedText, MovesWithItsGroup) {
     void (*const acts[])(RVHandle) = {[](RVHandle by) { rvGroupCalc(by); },
                                       [](RVHandle by) { rvDeleteRow(by, 6); }};
     for (auto* act : acts) {
@@ -168,7 +168,7 @@ TEST_F(TypedText, IsKeptWhenTheProgramChangesTheRowsMeanwhile) {
     }
 }
 
-TEST_F(TypedText, LetsProgramsDeleteTheRowTheyMeant) {
+TEST_F(TypedText, DoesNotChangeWhichRowAProgramDeletes) {
     rvSetSort(list, u"id D");
     type(5, u"X");
     onItemChanged = [this] { rvSort(list); };
@@ -176,14 +176,14 @@ TEST_F(TypedText, LetsProgramsDeleteTheRowTheyMeant) {
     EXPECT_EQ(rows(), "6f 5X 4d 3c 1a | ");
 }
 
-TEST_F(TypedText, IsTheLastThingForAControlThatItsOwnerEndsThen) {
+TEST_F(TypedText, CanCauseTheDestructionOfItsControl) {
     type(3, u"X");
     onItemChanged = [this] { rvFree(form); };
     EXPECT_EQ(rvInsertRow(form, 1), RV_ERR_ROW);
     EXPECT_EQ(rvRowCount(list), 6);
 }
 
-TEST_F(TypedText, StaysBehindWhenTheOwnerTypesOnTheWay) {
+TEST_F(TypedText, IsDiscardedIfItIsSetWhileTheRowChanges) {
     rvSetCurrentRowCol(form, 3, 2);
     DS_SetNotifyFunc(form, [](RVHandle control, uint32_t, uintptr_t event, intptr_t, void*) {
         if (event >> 16 == changing) rvSetCurrentText(control, u"X");
@@ -194,7 +194,7 @@ TEST_F(TypedText, StaysBehindWhenTheOwnerTypesOnTheWay) {
     EXPECT_EQ(rows(), "1a 2b 3c 4d 5e 6f | ");
 }
 
-TEST_F(TypedText, IsDroppedWithItsColumn) {
+TEST_F(TypedText, IsDiscardedWithItsColumn) {
     type(3, u"X");
     onItemChanged = [this] {
         rvStgFree(form, rvModify(form, u"table(column=(type=long name=id dbname=\"id\"))"));
@@ -204,7 +204,7 @@ TEST_F(TypedText, IsDroppedWithItsColumn) {
     EXPECT_NE(rows().find("3c"), std::string::npos);
 }
 
-TEST_F(TypedText, LeavesWordOfAnotherRowAtTheSameNumber) {
+TEST_F(TypedText, ReportsAnotherRowWithTheSameNumber) {
     struct Case {
         const char* what;
         int32_t row;
@@ -229,7 +229,7 @@ TEST_F(TypedText, LeavesWordOfAnotherRowAtTheSameNumber) {
     }
 }
 
-TEST_F(TypedText, IsWhereItBelongsBeforeOwnersHearOfIt) {
+TEST_F(TypedText, AllowsAnotherCurrentRowWhileARowIsInserted) {
     rvStgFree(form, rvModify(form, u"#2.edit.required=yes"));
     rvSetCurrentRowCol(form, 1, 2);
     rvSetCurrentRowCol(list, 1, 2);

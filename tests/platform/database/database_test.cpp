@@ -80,7 +80,7 @@ class SqliteTest : public testing::Test {
 
 }  // namespace
 
-TEST_F(SqliteTest, FetchesRowsInTheFormsOfTheirColumns) {
+TEST_F(SqliteTest, FetchesRowsInTheTypesOfTheirColumns) {
     EXPECT_EQ("1 'Äpfel' 1.5 '2026-03-09' '2026-03-09 08:05:00' '0x1A2B'\n2 NULL NULL NULL NULL NULL",
               query(*database_, u"SELECT * FROM item ORDER BY id"));
     EXPECT_EQ("", query(*database_, u"SELECT * FROM item WHERE id > 5"));
@@ -101,7 +101,7 @@ TEST_F(SqliteTest, DescribesDeclaredAndComputedColumns) {
     EXPECT_EQ(u"shout", cursor->columns()[6].name);
 }
 
-TEST_F(SqliteTest, RefusesValuesThatDontFitTheWantedForm) {
+TEST_F(SqliteTest, RefusesValuesThatDoNotFitTheRequestedType) {
     struct {
         const char16_t* expression;
         DbType type;
@@ -157,7 +157,7 @@ TEST_F(SqliteTest, BindsParametersInAllStyles) {
     EXPECT_EQ("1", query(*database_, u"SELECT id FROM item WHERE price * 1 = :1", decimal));
 }
 
-TEST_F(SqliteTest, LetsOthersWriteWhileAResultPauses) {
+TEST_F(SqliteTest, LetsOtherConnectionsWriteWhileAResultIsPaused) {
     const std::unique_ptr<DbCursor> cursor = database_->openCursor();
     ASSERT_TRUE(cursor->prepare(u"SELECT name, code, id, price FROM item ORDER BY id DESC"));
     ASSERT_TRUE(cursor->describe() && cursor->execute() && cursor->fetch());
@@ -212,7 +212,7 @@ TEST_F(SqliteTest, NothingIsCommittedAfterALostTransaction) {
 }
 
 // A commit would save changes that the savepoint should have rolled back.
-TEST_F(SqliteTest, NothingIsCommittedWhenAPartCannotBeUndone) {
+TEST_F(SqliteTest, NothingIsCommittedIfASavepointCannotBeRolledBack) {
     EXPECT_EQ(1, run(*database_, u"UPDATE item SET price = 3 WHERE id = 1"));
     ASSERT_TRUE(database_->openSavepoint());
     EXPECT_EQ(1, run(*database_, u"UPDATE item SET price = 4 WHERE id = 2"));
@@ -222,14 +222,14 @@ TEST_F(SqliteTest, NothingIsCommittedWhenAPartCannotBeUndone) {
     EXPECT_EQ("1.5\nNULL", query(*database_, u"SELECT price FROM item ORDER BY id"));
 }
 
-TEST_F(SqliteTest, TellsTheIdentityOfTheLastInsert) {
+TEST_F(SqliteTest, ReturnsTheKeyOfTheLastInsertedRow) {
     EXPECT_EQ(1, run(*database_, u"INSERT INTO item (name) VALUES ('Birne')"));
     EXPECT_EQ(3, std::get<std::int32_t>(*database_->identity(u"item", u"id", DbType::Long)));
     EXPECT_EQ(1, run(*database_, u"UPDATE item SET price = 2 WHERE id = 1"));
     EXPECT_TRUE(isNull(*database_->identity(u"item", u"id", DbType::Long)));
 }
 
-TEST_F(SqliteTest, ReportsWhatIsWrongWithAStatement) {
+TEST_F(SqliteTest, ReportsErrorsInStatements) {
     EXPECT_EQ("no such table: absent", query(*database_, u"SELECT * FROM absent"));
     EXPECT_THAT(query(*database_, u"SELECT 1; DELETE FROM item"), testing::HasSubstr("Only one statement"));
     EXPECT_EQ("1", query(*database_, u"SELECT 1; -- the end"));
@@ -239,7 +239,7 @@ TEST_F(SqliteTest, ReportsWhatIsWrongWithAStatement) {
     EXPECT_FALSE(database_->canCallProcedures());
 }
 
-TEST_F(SqliteTest, ReportsFilesThatAreNoDatabase) {
+TEST_F(SqliteTest, ReportsFilesThatAreNotDatabases) {
     settings().set(u"SQLite", u"Patience", u"10");
     auto errorFor = [](const std::string& path) {
         Result<std::unique_ptr<Database>> database = connectDatabase({.database = fromUtf8(path)});
@@ -300,7 +300,7 @@ TEST_F(SqliteTest, WritesLiteralsThatReadBackTheSame) {
     EXPECT_FALSE(database_->binaryLiteral(u"0x1'"));
 }
 
-TEST_F(SqliteTest, ATableIsOnePlaceHoweverItIsReached) {
+TEST_F(SqliteTest, IdentifiesATableHoweverItIsReached) {
     const auto place = [](const std::string& file, std::u16string_view table) {
         const auto database = connectDatabase({.database = fromUtf8(file)});
         run(**database, u"CREATE TABLE IF NOT EXISTS item (id INTEGER)");
@@ -316,7 +316,7 @@ TEST_F(SqliteTest, ATableIsOnePlaceHoweverItIsReached) {
     EXPECT_NE(place(":memory:", u"item"), place(":memory:", u"item"));
 }
 
-TEST(FakeDatabase, AnswersAndFailsAsTold) {
+TEST(FakeDatabase, ReturnsAndFailsAsSpecified) {
     FakeDatabase database;
     database.answer(u"select", {.columns = {{.name = u"id", .type = DbType::Long}}, .rows = {{1}, {2}}});
     database.failAt(FakeDatabase::Moment::Fetch, {-7, u"connection lost"}, 1);

@@ -7,7 +7,7 @@
 
 using namespace rowvane;
 
-TEST(GraphicSelect, BecomesSql) {
+TEST(GraphicSelect, IsConvertedToSql) {
     FakeDatabase database;
     struct Case {
         const char16_t* query;
@@ -43,7 +43,7 @@ TEST(GraphicSelect, BecomesSql) {
     }
 }
 
-TEST(GraphicSelect, TellsWhereItIsMalformed) {
+TEST(GraphicSelect, ReportsThePositionOfAnError) {
     FakeDatabase database;
     EXPECT_EQ(shrQFSelectToSql(u"QFSELECT(TABLE(NAME=\"t\")\n COLUMN(NAME=))", database).error().text,
               u"Line 2  Column 14: incorrect syntax.");

@@ -21,7 +21,7 @@ std::string tables(std::u16string_view sql) {
 
 }  // namespace
 
-TEST(SqlText, FindsKeywordsOutsideTextsAndComments) {
+TEST(SqlText, FindsKeywordsOutsideStringsAndComments) {
     std::u16string_view sql = u"select 'where', \"where\" /* where */ -- where\n from wheres GROUP \n By a";
     EXPECT_FALSE(shrSqlFindKeyword(u"where", sql));
     auto found = shrSqlFindKeyword(u"group by", sql);
@@ -36,7 +36,7 @@ TEST(SqlText, FindsKeywordsOutsideTextsAndComments) {
     EXPECT_FALSE(shrSqlFindKeyword(u"where", nested, SqlLevel::Outermost));
 }
 
-TEST(SqlText, KnowsWhatEndsATransactionOrAPartOfIt) {
+TEST(SqlText, RecognizesStatementsThatEndATransactionOrSavepoint) {
     using Kind = SqlTransactionStep::Kind;
     struct {
         const char16_t* statement;
@@ -62,7 +62,7 @@ TEST(SqlText, KnowsWhatEndsATransactionOrAPartOfIt) {
     }
 }
 
-TEST(SqlText, KnowsWhatIsSetForTheConnection) {
+TEST(SqlText, RecognizesSettingsOfTheConnection) {
     const std::u16string_view cases[][2] = {
         {u"USE tenant5", u"use"},
         {u"SET search_path TO tenant5", u"search_path"},
@@ -76,7 +76,7 @@ TEST(SqlText, KnowsWhatIsSetForTheConnection) {
         EXPECT_EQ(shrSqlSessionSetting(statement), setting) << toUtf8(statement);
 }
 
-TEST(SqlText, KnowsProcedureCalls) {
+TEST(SqlText, RecognizesProcedureCalls) {
     for (const char16_t* call : {u"CALL stock(1)", u"\n/* all */ call stock(1)", u"-- all\nexecute\tstock(1)",
                                  u"exec stock(1)", u"use proc stock(1)"})
         EXPECT_EQ(shrSqlProcedureCall(call), u"stock(1)");
@@ -84,7 +84,7 @@ TEST(SqlText, KnowsProcedureCalls) {
         EXPECT_EQ(shrSqlProcedureCall(other), u"");
 }
 
-TEST(SqlText, PutsWhereBeforeTheClausesThatFollowIt) {
+TEST(SqlText, InsertsWhereBeforeTheFollowingClauses) {
     struct Case {
         const char16_t* before;
         const char16_t* after;
@@ -105,7 +105,7 @@ TEST(SqlText, PutsWhereBeforeTheClausesThatFollowIt) {
     }
 }
 
-TEST(SqlText, FindsArgumentsOutsideTextsCommentsAndCasts) {
+TEST(SqlText, FindsArgumentsOutsideStringsCommentsAndCasts) {
     std::u16string_view sql =
         u"select ':a', \":b\", x::text /* :c */ from t -- :d\n where y = :from_1$ and z in (:e) and :1 = :_f";
     std::string found;
@@ -114,7 +114,7 @@ TEST(SqlText, FindsArgumentsOutsideTextsCommentsAndCasts) {
     EXPECT_EQ(found, ":from_1$ :e ");
 }
 
-TEST(SqlText, PutsAStatementOnOneLine) {
+TEST(SqlText, WritesAStatementOnOneLine) {
     EXPECT_EQ(toUtf8(shrSqlOnOneLine(u"select 'a\r\nb' -- one\r\n, 2\r\n/* x\ny */\nfrom t\n--")),
               "select 'a\r\nb' -- one\r\n, 2  /* x y */ from t --");
     EXPECT_EQ(shrSqlOnOneLine(u""), u"");
@@ -134,7 +134,7 @@ TEST(SqlText, ListsTheTablesOfASelect) {
     EXPECT_EQ(tables(u"select a from (((select"), "");
 }
 
-TEST(SqlText, GivesSelectedExpressionsWithoutAliases) {
+TEST(SqlText, ReturnsSelectedExpressionsWithoutAliases) {
     std::u16string_view sql =
         u"select distinct a, t.b as total, max(c, 1) \"Most\", case when d then 1 end, e + f g, cast(h as "
         u"int), "

@@ -15,7 +15,7 @@ Font font(std::u16string face, int height) {
 
 }  // namespace
 
-TEST(Font, HasExactlyTheSizeAskedFor) {
+TEST(Font, HasExactlyTheRequestedSize) {
     for (int em : {1, 7, 11, 13, 16, 83, 600}) {
         const FontMetrics& metrics = shrFontCreate(font(u"Tahoma", -em))->metrics();
         EXPECT_EQ(metrics.height - metrics.internalLeading, em);
@@ -32,7 +32,7 @@ TEST(Font, IsTheSameObjectForTheSameDescription) {
     EXPECT_NE(shrFontCreate(font(u"Arial", -11)).get(), shrFontCreate(font(u"Arial", -12)).get());
 }
 
-TEST(Font, ReplacesFacesByOnesOfTheirKind) {
+TEST(Font, ReplacesMissingFontsBySimilarOnes) {
     auto width = [](const Font& font, char16_t unit) { return shrFontCreate(font)->glyph(unit).advance; };
     const int sans = width(font(u"Arial", -100), u'n');
     const int serif = width(font(u"Times New Roman", -100), u'n');
@@ -58,7 +58,7 @@ TEST(Font, StretchesToAnAverageWidth) {
                 3);
 }
 
-TEST(Font, TellsWhichCharactersNeedTheirSurroundings) {
+TEST(Font, IdentifiesCharactersThatNeedShaping) {
     const RealFont& arial = *shrFontCreate(font(u"Arial", -20));
     for (char16_t unit : u"Aé-9€Жλ ") EXPECT_NE(arial.glyph(unit).kind, CharGlyph::Kind::Shaped) << int(unit);
     // Hebrew, Arabic, a combining accent, half of a surrogate pair, and a Chinese character of another font.
@@ -77,13 +77,13 @@ TEST(Font, FindsMissingCharactersInOtherFonts) {
     EXPECT_EQ(&arial.fallbackFor(0x10FFFD), &arial);
 }
 
-TEST(Font, DrawsTheMarksOfTheSymbolFace) {
+TEST(Font, DrawsTheCharactersOfTheSymbolFont) {
     const RealFont& symbols = *shrFontCreate(font(u"Wingdings", -20));
     EXPECT_NE(symbols.glyph(0xFC).index, 0);
     EXPECT_NE(symbols.glyph(0xFC).index, shrFontCreate(font(u"DejaVu Sans", -20))->glyph(0xFC).index);
 }
 
-TEST(Font, WithoutOutlinesMeasuresByTheEmAlone) {
+TEST(Font, MeasuresOnlyByTheEmWithoutOutlines) {
     const RealFont& measuring = *shrFontCreate(font(u"Arial", -11), FontSource::MeasuringOnly);
     EXPECT_EQ(measuring.glyph(u'i').advance, 6);
     EXPECT_EQ(measuring.glyph(u'W').advance, 6);
@@ -93,7 +93,7 @@ TEST(Font, WithoutOutlinesMeasuresByTheEmAlone) {
     EXPECT_EQ(measuring.cairoFont(), nullptr);
 }
 
-TEST(Font, LendsItsOutlinesToCairo) {
+TEST(Font, ProvidesItsOutlinesToCairo) {
     const RealFont& arial = *shrFontCreate(font(u"Arial", -20));
     cairo_text_extents_t extents;
     cairo_scaled_font_text_extents(arial.cairoFont(), "H", &extents);

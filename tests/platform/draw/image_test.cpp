@@ -25,9 +25,9 @@ struct File {
     bool blackIsTransparent;
 };
 
-class ReadsImages : public testing::TestWithParam<File> {};
+class ImageFiles : public testing::TestWithParam<File> {};
 
-TEST_P(ReadsImages, PixelByPixel) {
+TEST_P(ImageFiles, AreReadExactly) {
     constexpr std::uint32_t colors[] = {0xFF000000, 0xFFFF0000, 0xFF00FF00, 0xFF0000FF,
                                         0xFFFFFF00, 0xFF00FFFF, 0xFFFFFFFF};
     const auto image = readImage(contentOf(pictures / GetParam().name));
@@ -46,14 +46,14 @@ TEST_P(ReadsImages, PixelByPixel) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Files, ReadsImages,
+INSTANTIATE_TEST_SUITE_P(Files, ImageFiles,
                          testing::Values(File{"bits4.bmp", false}, File{"runs8.bmp", false},
                                          File{"masks16.bmp", false}, File{"topdown24.bmp", false},
                                          File{"old8.bmp", false}, File{"icon.ico", true},
                                          File{"palette.png", true}, File{"interlaced.gif", true},
                                          File{"pages.tif", false}));
 
-TEST(Image, ReadsAPageOfAFileWithSeveral) {
+TEST(Image, ReadsAPageOfAFileWithSeveralPages) {
     const std::string content = contentOf(pictures / "pages.tif");
     const auto second = readTiff(content, 2);
     ASSERT_TRUE(second);
@@ -61,7 +61,7 @@ TEST(Image, ReadsAPageOfAFileWithSeveral) {
     EXPECT_FALSE(readTiff(content, 3));
 }
 
-TEST(Image, ReadsGifsWhoseCodesGrow) {
+TEST(Image, ReadsGifsWithCodesOfVaryingLength) {
     const auto image = readImage(contentOf(pictures / "long_codes.gif"));
     ASSERT_TRUE(image);
     for (int y = 0; y < 80; ++y) {
@@ -72,7 +72,7 @@ TEST(Image, ReadsGifsWhoseCodesGrow) {
     }
 }
 
-TEST(Image, ReadsWholeAnimations) {
+TEST(Image, ReadsAllFramesOfAnAnimation) {
     const std::vector<ImageFrame> frames = readFrames(contentOf(pictures / "moving.gif"));
     ASSERT_EQ(frames.size(), 2u);
     EXPECT_EQ(frames[0].duration, 200u);
@@ -82,7 +82,7 @@ TEST(Image, ReadsWholeAnimations) {
     EXPECT_EQ(frames[1].image.at(3, 1), 0xFF0000FF);
 }
 
-TEST(Image, ReadsJpegsOfLightAndOfInk) {
+TEST(Image, ReadsRgbAndCmykJpegs) {
     for (const char* name : {"photo.jpg", "inks.jpg"}) {
         const auto image = readImage(contentOf(pictures / name));
         ASSERT_TRUE(image) << name;
@@ -97,7 +97,7 @@ TEST(Image, ReadsJpegsOfLightAndOfInk) {
     }
 }
 
-TEST(Image, StandsBrokenFiles) {
+TEST(Image, DoesNotCrashWithDamagedFiles) {
     for (const auto& entry : std::filesystem::directory_iterator(pictures)) {
         const std::string content = contentOf(entry.path());
         for (std::size_t length = 0; length < content.size(); length += 1 + length / 60) {
@@ -115,7 +115,7 @@ TEST(Image, StandsBrokenFiles) {
     EXPECT_FALSE(readImage("no picture"));
 }
 
-TEST(Image, ShowsWhatIsLeftOfCutOffFiles) {
+TEST(Image, ShowsTheExistingPartOfTruncatedFiles) {
     Image noise{200, 100, {}};
     std::uint32_t pixel = 1;
     for (int i = 0; i < noise.width * noise.height; ++i)

@@ -17,7 +17,7 @@ std::string nameOf(const FontFile& file) {
            (file.added.slanted ? " slanted" : "");
 }
 
-TEST(InstalledFonts, FindWhatDefinitionsAskFor) {
+TEST(InstalledFonts, IncludeAFontForEachDefinition) {
     const struct {
         std::u16string face;
         int weight;
@@ -40,7 +40,7 @@ TEST(InstalledFonts, FindWhatDefinitionsAskFor) {
     }
 }
 
-TEST(InstalledFonts, NeedOneWithLetters) {
+TEST(InstalledFonts, NeedAtLeastOneFontWithLetters) {
     const std::string chinese =
         std::filesystem::path(InstalledFonts::ofMachine().find({.face = u"WenQuanYi Micro Hei"})->path)
             .parent_path();
@@ -49,7 +49,7 @@ TEST(InstalledFonts, NeedOneWithLetters) {
     EXPECT_EQ(nameOf(*InstalledFonts(other).find({.face = u"Arial"})), "wqy-microhei.ttc");
 }
 
-TEST(InstalledFonts, StandWhereTheMachineSays) {
+TEST(InstalledFonts, AreSearchedForInTheFoldersOfTheSystem) {
     const std::string settings = testing::TempDir() + "fonts.conf";
     std::ofstream(settings) << "<fontconfig><dir>/srv/fonts</dir></fontconfig>";
     setenv("FONTCONFIG_FILE", settings.c_str(), 1);

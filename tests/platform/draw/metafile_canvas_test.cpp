@@ -36,7 +36,7 @@ std::string converted(const std::string& metafile, const char* command) {
     return drawing;
 }
 
-TEST(Metafile, HasTheHeaderOfItsSize) {
+TEST(Metafile, ContainsItsSizeInTheHeader) {
     EXPECT_EQ(hex(placeableHeader({20000, 10000})),
               "d7cdc69a0000000000002"
               "04e1027e80300000000c93d");

@@ -24,7 +24,7 @@ TEST(Path, HasSoftEdgesAndHoles) {
     EXPECT_TRUE(edge > 0 && edge < 0xFFFFFF) << edge;
 }
 
-TEST(Path, KeepsToOriginAndClip) {
+TEST(Path, UsesTheOriginAndTheClipRegion) {
     RasterCanvas canvas({20, 20});
     canvas.clip(Rect{0, 0, 5, 20});
     canvas.moveOrigin(2, 0);
@@ -60,7 +60,7 @@ TEST(Path, DrawsLinesOfTheirWidth) {
 }
 
 // A device that doesn't support paths draws them as polygons.
-TEST(Path, IsMadeOfPolygonsElsewhere) {
+TEST(Path, IsDrawnAsPolygonsOnOtherDevices) {
     RasterCanvas exact({20, 20});
     exact.Canvas::drawPath(ring(), {.width = 1, .color = 0xFF}, {.color = 0});
     EXPECT_EQ(colorOf(exact.image().at(10, 4)), 0u);

@@ -39,7 +39,7 @@ char colorAt(const Picture& picture, int x, int y) {
     return (pixel >> 16 & 255) > 150 ? 'r' : (pixel & 255) > 150 ? 'b' : '?';
 }
 
-TEST(Picture, TurnsAsTheCameraWasHeldUnlessToldOtherwise) {
+TEST(Picture, IsRotatedByTheOrientationOfTheCamera) {
     const auto upright = load(heldAs(6));
     ASSERT_TRUE(upright);
     EXPECT_EQ(upright->size(), (Size{16, 32}));

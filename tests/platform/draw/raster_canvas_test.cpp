@@ -31,9 +31,9 @@ struct Drawing {
     const char* expected;
 };
 
-class ExactPixels : public testing::TestWithParam<Drawing> {};
+class DrawnShapes : public testing::TestWithParam<Drawing> {};
 
-TEST_P(ExactPixels, AreTouched) {
+TEST_P(DrawnShapes, CoverTheExactPixels) {
     RasterCanvas canvas({8, 6});
     GetParam().draw(canvas);
     EXPECT_EQ(show(canvas), GetParam().expected + 1);
@@ -42,7 +42,7 @@ TEST_P(ExactPixels, AreTouched) {
 const Brush filled{.color = gray};
 
 INSTANTIATE_TEST_SUITE_P(
-    Canvas, ExactPixels,
+    Canvas, DrawnShapes,
     testing::Values(
         Drawing{"RectangleHasItsOutlineInside",
                 [](Canvas& c) {
@@ -218,7 +218,7 @@ INSTANTIATE_TEST_SUITE_P(
 )"}),
     [](const auto& info) { return std::string(info.param.name); });
 
-TEST(RasterCanvas, ForgetsMarksThatAreDrawnTwice) {
+TEST(RasterCanvas, RemovesInvertedMarksThatAreDrawnTwice) {
     RasterCanvas canvas({20, 20});
     canvas.ellipse({2, 2, 15, 18}, {}, {.color = 0x1234AB});
     const auto before = canvas.image().pixels;
@@ -233,7 +233,7 @@ TEST(RasterCanvas, ForgetsMarksThatAreDrawnTwice) {
     EXPECT_EQ(canvas.image().pixels, before);
 }
 
-TEST(RasterCanvas, DrawsTextsInGrayAndTurned) {
+TEST(RasterCanvas, DrawsSmoothAndRotatedText) {
     const char16_t text[] = u"l";
     const auto drawnArea = [&](int escapement) {
         const RealFont& font = *shrFontCreate({.height = -40, .escapement = escapement, .face = u"Arial"});
@@ -258,7 +258,7 @@ TEST(RasterCanvas, DrawsTextsInGrayAndTurned) {
     EXPECT_LE(turned.bottom, 50);
 }
 
-TEST(RasterCanvas, StandsAnyCoordinates) {
+TEST(RasterCanvas, AcceptsAnyCoordinates) {
     const int edges[] = {INT_MIN, -1, 0, 3, INT_MAX};
     const Image image{1, 1, {0xFF000000}};
     for (Size size : {Size{0, 0}, Size{-5, 3}, Size{4, 4}}) {

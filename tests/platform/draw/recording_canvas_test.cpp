@@ -26,7 +26,7 @@ void drawEverything(Canvas& canvas) {
     canvas.drawImage({1, 1, {0xFF123456}}, {0, 0, 1, 1}, {30, 0, 33, 3});
 }
 
-TEST(RecordingCanvas, TellsWhatWasDrawn) {
+TEST(RecordingCanvas, DescribesWhatWasDrawn) {
     RecordingCanvas record;
     drawEverything(record);
     EXPECT_EQ(record.describe(), R"(fill 0,0 20,20 brush #00FF00

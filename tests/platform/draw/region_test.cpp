@@ -19,7 +19,7 @@ TEST(Region, CombinesRectanglesExactly) {
     EXPECT_EQ(copy.rectangles(), (std::vector<Rect>{{0, 5, 5, 15}}));
 }
 
-TEST(Region, NothingStaysNothing) {
+TEST(Region, AnEmptyRegionStaysEmpty) {
     Region nothing;
     EXPECT_EQ(nothing, Region({3, 3, 3, 9}));
     nothing.remove(Rect{0, 0, 5, 5});

@@ -7,7 +7,7 @@
 namespace rowvane {
 namespace {
 
-TEST(SystemTable, AnswersColorsWithRedInTheLowestByte) {
+TEST(SystemTable, ReturnsColorsWithRedInTheLowestByte) {
     EXPECT_EQ(GetSysColor(COLOR_HIGHLIGHT), 0xA86D2Fu);
     EXPECT_EQ(GetSysColor(COLOR_INFOBK), 0xE8FFFFu);
     EXPECT_EQ(GetSysColor(30), 0xF2F2F2u);

@@ -67,7 +67,7 @@ TEST(TextLayout, MeasuresLines) {
 }
 
 // Each page of a long text draws only its own lines.
-TEST(TextLayout, LeavesOutLinesThatArentShown) {
+TEST(TextLayout, DrawsOnlyVisibleLines) {
     struct Lines final : MeasuringCanvas {
         void drawGlyphs(Point origin, const GlyphRun&, Color) override {
             tops.push_back(origin.y - plainStyle().font->metrics().ascent);
@@ -88,7 +88,7 @@ TEST(TextLayout, LeavesOutLinesThatArentShown) {
 }
 
 // Stored measurements of a long text only apply to the same text with the same line breaks.
-TEST(TextLayout, MeasuresALongTextAnewWhenAnythingChanges) {
+TEST(TextLayout, MeasuresALongTextAgainWhenAnythingChanges) {
     std::u16string text;
     while (text.size() < 12'000) text += u"four words a line\n";
     const auto measure = [&](int width, unsigned flags) {
@@ -103,7 +103,7 @@ TEST(TextLayout, MeasuresALongTextAnewWhenAnythingChanges) {
 }
 
 // Page by page, forwards and backwards, the lines have the same positions as in the whole text.
-TEST(TextLayout, GoesOnWhereThePageBeforeEnded) {
+TEST(TextLayout, ContinuesWhereThePreviousPageEnded) {
     struct Lines final : MeasuringCanvas {
         void drawGlyphs(Point origin, const GlyphRun& run, Color) override {
             if (run.glyphs.empty()) return;
@@ -134,7 +134,7 @@ TEST(TextLayout, GoesOnWhereThePageBeforeEnded) {
     }
 }
 
-TEST(TextLayout, TakesTabLengthAndCharacterExtra) {
+TEST(TextLayout, UsesTheTabLengthAndTheCharacterSpacing) {
     TextStyle text = plainStyle();
     text.tabLength = 3;
     EXPECT_EQ(measureText(text, u"a\tb", 100, DT_EXPANDTABS | DT_TABSTOP).width, 20);
@@ -142,7 +142,7 @@ TEST(TextLayout, TakesTabLengthAndCharacterExtra) {
     EXPECT_EQ(measureText(text, u"abc", 100, 0).width, 12);
 }
 
-TEST(TextLayout, ShapesWhatNeedsIt) {
+TEST(TextLayout, ShapesTextsThatNeedIt) {
     const TextStyle text = style(20);
     auto width = [&](std::u16string_view string) { return measureText(text, string, 1000, 0).width; };
     // A combining accent doesn't widen its letter.
@@ -157,7 +157,7 @@ TEST(TextLayout, ShapesWhatNeedsIt) {
     EXPECT_EQ(measureText(text, u"e\u0301e\u0301", 1, DT_WORDBREAK).height, 2 * text.font->metrics().height);
 }
 
-TEST(TextLayout, BreaksWhereScriptsAllowIt) {
+TEST(TextLayout, BreaksLinesByTheRulesOfEachScript) {
     const struct {
         std::u16string_view text;
         int width;
@@ -181,7 +181,7 @@ TEST(TextLayout, BreaksWhereScriptsAllowIt) {
 }
 
 // An accent or an emoji in a text doesn't move other letters.
-TEST(TextLayout, SetsPlainTextsAsWhenTheyAreShaped) {
+TEST(TextLayout, SetsPlainTextsTheSameWayAsShapedTexts) {
     constexpr std::u16string_view texts[] = {u"VAVAVAVAVA To. Type",
                                              u"office, waffle, fjord",
                                              u"1,234.50 \u20AC -> 7 != 8",
@@ -220,7 +220,7 @@ TEST(TextLayout, KeepsThaiVowelsOnTheLineOfTheirConsonant) {
     }
 }
 
-TEST(LineGeometry, HasTheBoxesInWhichGlyphsAreDrawn) {
+TEST(LineGeometry, ContainsThePositionsOfTheDrawnGlyphs) {
     constexpr std::u16string_view texts[] = {
         u"London\t12.5",   u"תקשורת ABC 123 בע\"מ", u"ABC תקשורת\t(2026) def",   u"أهلًا وسهلًا 1,234",
         u"क्षेत्र हिन्दी ABC", u"ภาษาไทยน้ำที่นี่ abc",      u"a\u0301b \U0001F600 שָׁלוֹם",

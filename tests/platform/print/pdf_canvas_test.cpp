@@ -155,7 +155,7 @@ const Scene scenes[] = {
 
 class PdfScene : public testing::TestWithParam<Scene> {};
 
-TEST_P(PdfScene, LooksAsOnTheScreen) {
+TEST_P(PdfScene, LooksTheSameAsOnTheScreen) {
     RasterCanvas screen(pageSize);
     GetParam().draw(screen);
     const Image page = render(GetParam().draw);
@@ -165,7 +165,7 @@ TEST_P(PdfScene, LooksAsOnTheScreen) {
 }
 
 // Pages that are saved as pictures have the layout of a PDF, reduced in size.
-TEST_P(PdfScene, LooksAsInAPicture) {
+TEST_P(PdfScene, LooksTheSameAsInAPicture) {
     RasterCanvas picture({2 * pageSize.width, 2 * pageSize.height}, 0xFFFFFF, format.facts(), 2);
     GetParam().draw(picture);
     const Image page = render(GetParam().draw, 2);

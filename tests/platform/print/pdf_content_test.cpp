@@ -137,7 +137,7 @@ std::string unpacked(const std::string& path) {
 }
 
 // Viewers that ignore /ActualText take the text of each glyph from the fonts.
-TEST(PdfFonts, KnowTheTextOfALigatureThatOnlyOccursWithAMark) {
+TEST(PdfFonts, ContainTheTextOfALigatureThatOnlyOccursWithAMark) {
     const std::string path = testing::TempDir() + "ligature.pdf";
     PdfDocument document;
     ASSERT_TRUE(document.open(path, u""));

@@ -71,7 +71,7 @@ void drawLine(Printer& printer, int line, std::u16string_view text, unsigned fla
 
 }  // namespace
 
-TEST_F(Printing, KeepsTextsReadable) {
+TEST_F(Printing, WritesTextThatCanBeExtracted) {
     constexpr std::u16string_view texts[] = {
         u"שלום (עולם) שלום",
         u"10\u00A0000",  // a no-break space differs from other blanks
@@ -137,7 +137,7 @@ TEST_F(Printing, FollowsItsSettings) {
     }
 }
 
-TEST_F(Printing, TakesThePaperOfTheSettingsWhereNoneIsNamed) {
+TEST_F(Printing, UsesThePaperSizeOfTheSettingsByDefault) {
     settings().set(u"intl", u"iPaperSize", u"9");
     constexpr int widthOfA4 = 4961;
     EXPECT_EQ(printer({})->canvas().device().width, widthOfA4);
@@ -145,7 +145,7 @@ TEST_F(Printing, TakesThePaperOfTheSettingsWhereNoneIsNamed) {
     settings().reset();
 }
 
-TEST_F(Printing, HoldsPicturesOnceAndPhotosAsTheyAre) {
+TEST_F(Printing, StoresPicturesOnceAndPhotosUnchanged) {
     Image logo{300, 200, {}};
     for (std::uint32_t i = 0; i < 60000; ++i) logo.pixels.push_back(0xFF000000 | i * 2654435761u >> 8);
     std::ofstream(folder_ / "logo.png", std::ios::binary) << *encodePng(logo);
@@ -168,7 +168,7 @@ TEST_F(Printing, HoldsPicturesOnceAndPhotosAsTheyAre) {
     EXPECT_EQ(count(document, original.str()), 1);
 }
 
-TEST_F(Printing, LeavesNothingBehindWhenAborted) {
+TEST_F(Printing, LeavesNoFilesWhenAborted) {
     std::ofstream(file_) << "from before";
     auto job = printer();
     ASSERT_TRUE(job->StartDocW(u"Aborted"));
@@ -181,7 +181,7 @@ TEST_F(Printing, LeavesNothingBehindWhenAborted) {
     EXPECT_FALSE(job->EndDoc());
 }
 
-TEST_F(Printing, ReportsTargetsThatCantBeWritten) {
+TEST_F(Printing, ReportsTargetsThatCannotBeWritten) {
     EXPECT_FALSE(printer({}, folder_ / "missing" / "out.pdf")->StartDocW(u"Lost"));
     EXPECT_FALSE(printer({}, folder_)->StartDocW(u"Lost"));
 
@@ -213,7 +213,7 @@ TEST(Printers, AreFoundInTheSettings) {
     EXPECT_TRUE(shrGetDefaultPrinter());
 }
 
-TEST_F(Printing, PagesCanBePictures) {
+TEST_F(Printing, CanSavePagesAsPictures) {
     const fs::path first = folder_ / "out.png", second = folder_ / "out-2.png";
     auto printed = printer({}, first);
     for (bool complete : {false, true}) {
@@ -233,7 +233,7 @@ TEST_F(Printing, PagesCanBePictures) {
 }
 
 // There are more pages than files that a program can have open.
-TEST_F(Printing, ManyPicturesReplaceTheOldOnesTogether) {
+TEST_F(Printing, ReplacesAllOldPicturesOrNone) {
     constexpr int pages = 210, hindered = 205;
     const auto page = [this](int number) { return folder_ / ("out-" + std::to_string(number) + ".png"); };
     for (int number = 2; number <= pages; ++number) std::ofstream(page(number)) << "old";

@@ -65,7 +65,7 @@ class StorageFiles : public testing::Test {
 
 }  // namespace
 
-TEST(Container, HasAHeadARecordForEachElementAndAMark) {
+TEST(Container, ContainsAHeaderARecordForEachElementAndAnEndMark) {
     Held<RVStgStorage> root = rvStgCreateInMemory();
     std::vector<std::byte> empty = rvStgSaveToMemory(*root);
     ASSERT_EQ(empty.size(), 160u);
@@ -108,7 +108,7 @@ TEST(Container, KeepsOrderAndNestingAndReplacesByName) {
     EXPECT_EQ(contentOf(*storageIn(read, u"other"), u"y"), "Y");
 }
 
-TEST(Container, ReadsTheOlderFormWithNarrowNames) {
+TEST(Container, ReadsTheOlderFormatWithSingleByteNames) {
     using namespace std::literals;
     const std::string head = "\x41\0\0\0"s + std::string(65, 'h');
     const auto image = imageOf(
@@ -118,7 +118,7 @@ TEST(Container, ReadsTheOlderFormWithNarrowNames) {
     EXPECT_EQ(contentOf(**opened, u"\u00E4z"), "v");
 }
 
-TEST(Container, RefusesWhateverDoesntLieInsideItWhole) {
+TEST(Container, RefusesTruncatedAndDamagedData) {
     Held<RVStgStorage> root = rvStgCreateInMemory();
     addStream(*addStorage(*root, u"in"), u"a", "xyz");
     const std::vector<std::byte> image = rvStgSaveToMemory(*root);
@@ -161,7 +161,7 @@ TEST(Container, CopiesStreamsAndStoragesButNotIntoThemselves) {
     EXPECT_EQ(contentOf(*target, u"b"), std::string("cd\0\0", 4));
 }
 
-TEST(Container, LivesAsLongAsSomebodyHoldsAPart) {
+TEST(Container, ExistsWhileAnyPartIsReferenced) {
     Held<RVStgStorage> root = rvStgCreateInMemory();
     addStream(*root, u"a", "old");
     Held<RVStream> stream;
@@ -175,7 +175,7 @@ TEST(Container, LivesAsLongAsSomebodyHoldsAPart) {
     EXPECT_EQ(contentOf(*inner, u"b"), "b");
 }
 
-TEST_F(StorageFiles, AreWrittenWholeByCommitAlone) {
+TEST_F(StorageFiles, AreReplacedOnlyByACommit) {
     const std::u16string file = path("a.hlx");
     std::ofstream(toUtf8(file)) << "old";
     {
@@ -206,7 +206,7 @@ TEST_F(StorageFiles, AreWrittenWholeByCommitAlone) {
 }
 
 // Long streams are written to the file immediately, at their final position.
-TEST_F(StorageFiles, HoldLongStreamsInWhateverOrderTheyGrow) {
+TEST_F(StorageFiles, StoreLongStreamsThatGrowInAnyOrder) {
     const auto letters = [](char letter, int thousands) { return std::string(1000 * thousands, letter); };
     const auto write = [](RVStream& stream, const std::string& text) {
         std::uint32_t written = 0;
@@ -253,7 +253,7 @@ TEST_F(StorageFiles, HoldLongStreamsInWhateverOrderTheyGrow) {
     EXPECT_EQ(sizes[0], sizes[1]);
 }
 
-TEST_F(StorageFiles, TakeLongStreamsAfterCommitToo) {
+TEST_F(StorageFiles, AcceptLongStreamsAfterACommit) {
     Result<Held<RVStorage>> root = createStorageFile(path("late"));
     ASSERT_TRUE(root);
     Held<RVStream> stream;
@@ -267,7 +267,7 @@ TEST_F(StorageFiles, TakeLongStreamsAfterCommitToo) {
     EXPECT_TRUE(contentOf(**opened, u"a") == text);
 }
 
-TEST_F(StorageFiles, WithoutANameGetOneThatGoesWithThem) {
+TEST_F(StorageFiles, WithoutANameAreTemporary) {
     Result<Held<RVStorage>> storage = createStorageFile(u"");
     ASSERT_TRUE(storage);
     RVStorageElement element{};
@@ -278,7 +278,7 @@ TEST_F(StorageFiles, WithoutANameGetOneThatGoesWithThem) {
     EXPECT_FALSE(fs::exists(name));
 }
 
-TEST_F(StorageFiles, MayBeCompoundFiles) {
+TEST_F(StorageFiles, CanBeCompoundFiles) {
     const std::string folder = toUtf8(path("parts")), file = toUtf8(path("ole"));
     fs::create_directories(folder + "/inner");
     std::ofstream(folder + "/small") << "s";

@@ -44,7 +44,7 @@ TEST(CodePage, IsChosenInTheSettings) {
     settings().reset();
 }
 
-TEST(DecodeText, RecognisesTheEncoding) {
+TEST(DecodeText, RecognizesTheEncoding) {
     using namespace std::literals;
     EXPECT_EQ(decodeText("\xFF\xFE\xE9\0z\0"sv), u"\u00E9z");
     EXPECT_EQ(decodeText("\xFE\xFF\0\xE9\0z"sv), u"\u00E9z");

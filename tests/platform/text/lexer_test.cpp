@@ -23,7 +23,7 @@ std::string kindsAndTexts(std::u16string_view text) {
 
 }  // namespace
 
-TEST(TokenStream, TellsTheKindsApart) {
+TEST(TokenStream, DistinguishesTheKindsOfTokens) {
     struct Case {
         const char16_t* text;
         const char* tokens;
@@ -46,7 +46,7 @@ TEST(TokenStream, TellsTheKindsApart) {
     for (const Case& test : cases) EXPECT_EQ(kindsAndTexts(test.text), test.tokens);
 }
 
-TEST(TokenStream, KeepsATokenUntilItsKindIsAskedFor) {
+TEST(TokenStream, KeepsATokenUntilItsKindIsRequested) {
     TokenStream tokens(u"width = 12");
     EXPECT_FALSE(tokens.next(TokenKind::String));
     EXPECT_EQ(tokens.next(TokenKind::Word), u"width");
@@ -66,14 +66,14 @@ TEST(TokenStream, KeepsATokenUntilItsKindIsAskedFor) {
     EXPECT_FALSE(tokens.next(TokenKind::Rest));
 }
 
-TEST(TokenStream, GivesTheRestAfterAWildcard) {
+TEST(TokenStream, ReturnsTheRestAfterAWildcard) {
     TokenStream tokens(u"*.color='0'");
     EXPECT_TRUE(tokens.matchOperator(u"*"));
     EXPECT_EQ(tokens.nextCharacter(), u'.');
     EXPECT_EQ(tokens.rest(), u".color='0'");
 }
 
-TEST(TokenStream, TellsWhereReadingStopped) {
+TEST(TokenStream, ReturnsThePositionWhereReadingStopped) {
     TokenStream tokens(u"a\r\n  b c\nd");
     EXPECT_TRUE(tokens.match(TokenKind::Word));
     EXPECT_TRUE(tokens.match(TokenKind::Word));
@@ -82,7 +82,7 @@ TEST(TokenStream, TellsWhereReadingStopped) {
     EXPECT_EQ(tokens.place().column, 5u);
 }
 
-TEST(TokenStream, ReadsAnyUnitWithoutLosingOne) {
+TEST(TokenStream, ReadsAllCharactersWithoutLosingOne) {
     std::u16string text;
     for (char32_t unit = 0; unit < 0x10000; ++unit)
         text += static_cast<char16_t>(unit == u'"' || unit == u'\'' ? u'x' : unit);

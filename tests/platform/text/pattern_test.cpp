@@ -46,7 +46,7 @@ TEST(Pattern, MatchesAnywhereUnlessAnchored) {
     }
 }
 
-TEST(Pattern, RefusesWhatIsMalformed) {
+TEST(Pattern, RefusesMalformedPatterns) {
     for (const char16_t* pattern : {u"[", u"[]", u"[^]", u"a[b", u"[z-a]", u"a\\", u"[a\\"}) {
         EXPECT_FALSE(Pattern::compile(pattern)) << toUtf8(pattern);
     }

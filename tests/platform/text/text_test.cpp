@@ -7,12 +7,12 @@
 
 using namespace rowvane;
 
-TEST(Text, MapsCaseUnitByUnit) {
+TEST(Text, ConvertsCaseWithoutChangingTheLength) {
     EXPECT_EQ(toUpper(u"stra\u00DFe \u00E9\u0451"), u"STRA\u00DFE \u00C9\u0401");
     EXPECT_EQ(toLower(u"\u00C9\u0401 Z\xD800"), u"\u00E9\u0451 z\xD800");
 }
 
-TEST(Text, ComparesCaseBlindByLowerCaseUnits) {
+TEST(Text, ComparesLowerCaseLettersIfCaseIsIgnored) {
     const char16_t* order[] = {u"a", u"a.b", u"A1", u"a_", u"AB", u"b"};
     for (std::size_t i = 0; i + 1 < std::size(order); ++i) {
         EXPECT_LT(compareCaseBlind(order[i], order[i + 1]), 0) << i;
@@ -21,7 +21,7 @@ TEST(Text, ComparesCaseBlindByLowerCaseUnits) {
     EXPECT_TRUE(equalCaseBlind(u"\u00C4x", u"\u00E4X"));
 }
 
-TEST(Text, SortsAsPeopleExpect) {
+TEST(Text, SortsAlphabetically) {
     const char16_t* order[] = {u"",          u"_a",        u"1",     u"a",       u"A",           u"\u00E1",
                                u"\u00C1",    u"ab",        u"Ab",    u"\u00E1b", u"b",           u"cote",
                                u"cot\u00E9", u"c\u00F4te", u"Cote1", u"strasse", u"stra\u00DFe", u"strassen",

@@ -14,7 +14,7 @@ std::tuple<int, int, int> ymd(const DateTime& value) {
 
 }  // namespace
 
-TEST(DateTime, RefusesImpossibleDaysAndTimes) {
+TEST(DateTime, RefusesInvalidDatesAndTimes) {
     EXPECT_EQ(ymd(shrDateTimeMake(2000, 2, 29)), std::tuple(2000, 2, 29));
     EXPECT_FALSE(shrDateTimeMake(2000, 2, 29).hasTime());
     for (auto [year, month, day] : {std::tuple(1900, 2, 29), std::tuple(2001, 4, 31), std::tuple(2001, 13, 1),
@@ -49,7 +49,7 @@ TEST(DateTime, CountsDaysOverLeapYearsAndCenturies) {
     EXPECT_TRUE(shrDateAddDays(DateTime{.hour = 3}, 1).isNull());
 }
 
-TEST(DateTime, KnowsDaysOfTheWeek) {
+TEST(DateTime, ReturnsDaysOfTheWeek) {
     EXPECT_EQ(shrDateDayOfWeek(shrDateTimeMake(1899, 1, 1)), 0);
     EXPECT_EQ(shrDateDayOfWeek(shrDateTimeMake(2024, 2, 29)), 4);
     EXPECT_EQ(shrDayName(4), u"Thursday");

@@ -27,7 +27,7 @@ std::string reread(std::u16string_view text, DateTimeKind kind,
 
 }  // namespace
 
-TEST(DateTimeText, ReadsWhatPeopleType) {
+TEST(DateTimeText, ReadsTypedDatesAndTimes) {
     constexpr auto both = DateTimeKind::DateTime, date = DateTimeKind::Date, time = DateTimeKind::Time;
     struct Case {
         std::u16string_view text;
@@ -84,7 +84,7 @@ TEST(DateTimeText, FollowsTheRegionalOrder) {
     settings().reset();
 }
 
-TEST(DateTimeText, ReadsTheFormsOfPrograms) {
+TEST(DateTimeText, ReadsStandardFormats) {
     EXPECT_EQ(reread(u"20030704", DateTimeKind::Date, parseDateTime), "2003-07-04");
     EXPECT_EQ(reread(u"2003-07-04T10:30:00.25", DateTimeKind::DateTime, parseDateTime),
               "2003-07-04 10:30:00:250000");
@@ -92,7 +92,7 @@ TEST(DateTimeText, ReadsTheFormsOfPrograms) {
     EXPECT_EQ(reread(u"2003070", DateTimeKind::Date, parseDateTime), "null");
 }
 
-TEST(DateTimeText, MeansOneDayOrNone) {
+TEST(DateTimeText, IsReadAsOneDateOrRefused) {
     std::ifstream table(sourceFolder() + "/tests/platform/values/typed_days.txt");
     int count = 0;
     for (std::string line; std::getline(table, line);) {

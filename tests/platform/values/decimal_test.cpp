@@ -121,7 +121,7 @@ TEST(Decimal, ConvertsToOtherNumbersAndBack) {
     EXPECT_EQ(toDouble(Decimal()), std::numeric_limits<double>::max());
 }
 
-TEST(Decimal, KeepsItsStoredForm) {
+TEST(Decimal, KeepsItsStoredFormat) {
     Decimal value = shrDecimalSetScale(dec(u"-2.5"), 2);
     EXPECT_EQ(value.magnitude[0], 250);
     EXPECT_EQ(value.flags, 1);

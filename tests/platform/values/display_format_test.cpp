@@ -105,7 +105,7 @@ TEST(DisplayFormat, WritesRealsAndDecimalsWithTheirOwnDigits) {
     EXPECT_EQ(out, u"-1234567890123456789012.000000001");
 }
 
-TEST(DisplayFormat, FollowsTheRegion) {
+TEST(DisplayFormat, UsesTheRegionalSettings) {
     settings().set(u"intl", u"sDecimal", u",");
     settings().set(u"intl", u"sThousand", u".");
     settings().set(u"intl", u"sCurrency", u"kr.");
@@ -152,7 +152,7 @@ TEST(DisplayFormat, WritesDatesAndTimes) {
     for (const Case& c : cases) EXPECT_EQ(formatted(c.format, c.value), c.result) << toUtf8(c.format);
 }
 
-TEST(DisplayFormat, HasTheNamesOfTheSettings) {
+TEST(DisplayFormat, UsesTheNamesOfMonthsAndDaysInTheSettings) {
     settings().set(u"intl", u"sMonths",
                    u"Januar,Februar,März,April,Mai,Juni,Juli,August,September,Oktober,November,Dezember");
     settings().set(u"intl", u"sShortDays", u"So,Mo,Di,Mi,Do,Fr,Sa");
@@ -189,7 +189,7 @@ TEST(DisplayFormat, WritesTexts) {
     for (const Case& c : cases) EXPECT_EQ(formatted(c.format, c.value), c.result) << toUtf8(c.format);
 }
 
-TEST(DisplayFormat, AnswersTheColourOfTheSection) {
+TEST(DisplayFormat, ReturnsTheColorOfTheSection) {
     auto compiled = shrFormatCompileNumber(u"0;[Red]0;[65280]0;[black]0");
     std::u16string out;
     EXPECT_EQ(shrFormatDouble(out, *compiled, 1), 0u);

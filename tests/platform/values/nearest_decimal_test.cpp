@@ -6,7 +6,7 @@
 
 using namespace rowvane;
 
-TEST(MeantNumber, IsTheShortOneBeside) {
+TEST(NearestDecimal, IsANumberWithFewerDigitsNearby) {
     const std::pair<double, double> cases[] = {
         {0.1 + 0.2, 0.3},
         {-(10.1 + 20.2), -30.3},
@@ -24,7 +24,7 @@ TEST(MeantNumber, IsTheShortOneBeside) {
     }
 }
 
-TEST(MeantNumber, IsAnyOtherItself) {
+TEST(NearestDecimal, IsTheNumberItselfIfThereIsNoShorterOne) {
     using Limits = std::numeric_limits<double>;
     for (const double value :
          {19.99, -0.57, 1.0 / 3, 2.0 / 3, 1.00000000000001, 9.99999999999999, 4503599627370497.0,

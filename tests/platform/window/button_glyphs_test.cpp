@@ -26,7 +26,7 @@ TEST(ButtonGlyphs, LookDifferentInEveryState) {
     EXPECT_EQ(seen.size(), 12u);
 }
 
-TEST(ButtonGlyphs, StayInTheirStrip) {
+TEST(ButtonGlyphs, StayWithinTheirRectangle) {
     for (const Rect& strip :
          {Rect{10, 10, 26, 30}, Rect{10, 10, 26, 12}, Rect{10, 10, 11, 11}, Rect{9, 9, 5, 5}}) {
         RasterCanvas canvas({40, 40}, 0);
@@ -53,7 +53,7 @@ const std::u16string photo = [](std::string_view path) {
     return std::u16string(path.begin(), path.end());
 }(sourceFolder() + "/tests/platform/draw/pictures/palette.png");
 
-TEST(Picture, FillsTheSizeThatWasAskedFor) {
+TEST(Picture, FillsTheRequestedSize) {
     const auto picture = shrPictureLoad({.name = photo, .size = {7, 5}, .transparentColor = 0xFFFFFF});
     ASSERT_TRUE(picture);
     RasterCanvas canvas({12, 12}, 0x010203);
@@ -67,7 +67,7 @@ TEST(Picture, FillsTheSizeThatWasAskedFor) {
     EXPECT_EQ(touched, (Rect{2, 3, 9, 8}));
 }
 
-TEST(Picture, TurnsClockwise) {
+TEST(Picture, IsRotatedClockwise) {
     const auto upright = shrPictureLoad({.name = photo});
     const auto turned = shrPictureLoad({.name = photo, .rotation = 90});
     ASSERT_TRUE(upright && turned);
@@ -76,7 +76,7 @@ TEST(Picture, TurnsClockwise) {
     EXPECT_EQ(shrPictureLoad({.name = photo, .rotation = -90})->image().at(0, 20), upright->image().at(0, 0));
 }
 
-TEST(Picture, IsMissingWithoutAFileOrAnAnswerFromTheWeb) {
+TEST(Picture, IsNullWithoutAFileOrAWebResponse) {
     EXPECT_FALSE(shrPictureLoad({.name = u""}));
     EXPECT_FALSE(shrPictureLoad({.name = u"/no/such/picture.png"}));
     EXPECT_FALSE(shrPictureLoad({.name = u"/"}));
@@ -85,7 +85,7 @@ TEST(Picture, IsMissingWithoutAFileOrAnAnswerFromTheWeb) {
         shrPictureLoad({.name = u"https://example.org/a.png", .webLoad = [](auto) { return "no"; }}));
 }
 
-TEST(Picture, FitsIntoAButtonWithoutLosingItsShape) {
+TEST(Picture, FitsIntoAButtonWithItsProportions) {
     const Image square{2, 2, Pixels(4, 0xFF000000)};
     const Image fitted = shrBitmapFitToRect(square, {7, 5});
     ASSERT_EQ(fitted.bounds(), (Rect{0, 0, 7, 5}));

@@ -36,7 +36,7 @@ struct Person : UserInterface {
     void answerDialog(Dialog& dialog) override { act(dialog); }
 };
 
-TEST(Dialogs, NobodyThereMeansCancel) {
+TEST(Dialogs, AreCanceledWithoutAUserInterface) {
     forgetShown();
     std::optional<std::uint32_t> copies;
     EXPECT_EQ(shrDialogBoxParam(3502, {}, printProcedure, &copies), 0);
@@ -46,7 +46,7 @@ TEST(Dialogs, NobodyThereMeansCancel) {
     EXPECT_TRUE(childrenOf({}).empty());
 }
 
-TEST(Dialogs, PeopleFillInAndPress) {
+TEST(Dialogs, CanBeFilledInByTheUser) {
     Person person;
     UserInterfaceScope here(person);
     person.act = [](Dialog& dialog) {
@@ -81,7 +81,7 @@ TEST(Dialogs, PeopleFillInAndPress) {
     }
 }
 
-TEST(Dialogs, EndWithTheirOwner) {
+TEST(Dialogs, AreDestroyedWithTheirOwnerWindow) {
     WindowHandle owner = createWindow({.className = u"STATIC", .style = WS_VISIBLE});
     Person person;
     UserInterfaceScope here(person);
@@ -95,7 +95,7 @@ TEST(Dialogs, EndWithTheirOwner) {
     EXPECT_EQ(shrDialogBoxParam(3502, owner, printProcedure, &copies), 0);
 }
 
-TEST(Dialogs, KeysGoRoundAndPressTheDefaultButton) {
+TEST(Dialogs, KeysMoveTheFocusAndPressTheDefaultButton) {
     std::optional<std::uint32_t> copies;
     WindowHandle dialog = createDialog(3502, {}, printProcedure, &copies);
     EXPECT_EQ(windowId(focusWindow()), 3111);
@@ -116,7 +116,7 @@ TEST(Dialogs, KeysGoRoundAndPressTheDefaultButton) {
     EXPECT_FALSE(isDialogMessage(dialog, {dialog, WM_KEYDOWN}));
 }
 
-TEST(Dialogs, LongTextsTakeEnterOnlyWithCtrl) {
+TEST(Dialogs, MultilineFieldsAcceptEnterOnlyWithCtrl) {
     constexpr int filterDialog = 7, expression = 103;
     static int command;
     command = 0;
@@ -164,7 +164,7 @@ TEST(Dialogs, AComboBoxDropsItsItemsDown) {
     destroyWindow(dialog);
 }
 
-TEST(UserInterface, SafeAnswersWithoutAnybody) {
+TEST(UserInterface, ReturnsSafeAnswersWithoutAUser) {
     forgetShown();
     EXPECT_EQ(showMessageBox({.text = u"Saved."}), BoxAnswer::Ok);
     EXPECT_EQ(showMessageBox({.text = u"Overwrite?", .style = MessageBox::yesNo | MessageBox::question}),
@@ -177,7 +177,7 @@ TEST(UserInterface, SafeAnswersWithoutAnybody) {
     EXPECT_EQ(shownToUser()[1].text, u"Overwrite?");
 }
 
-TEST(UserInterface, CancelledPrintDialogChangesNothing) {
+TEST(UserInterface, ACanceledPrintDialogChangesNothing) {
     struct Undecided : UserInterface {
         bool setUpPrint(PrintRequest& request) override {
             request.copies = 9;

@@ -85,7 +85,7 @@ constexpr std::u16string_view mixedTexts[] = {
     u"أهلًا وسهلًا 1,234", u"क्षेत्र हिन्दी ABC", u"ภาษาไทยน้ำที่นี่ abc",      u"שָׁלוֹם a\u0301b \U0001F600",
 };
 
-TEST_F(EditControlTest, TypesOverTheSelectionAndUndoesOnce) {
+TEST_F(EditControlTest, ReplacesTheSelectionAndUndoesOneChange) {
     make(0, u"north");
     select(0, 1);
     type(u"N");
@@ -106,7 +106,7 @@ TEST_F(EditControlTest, TypesOverTheSelectionAndUndoesOnce) {
     EXPECT_FALSE(sendMessage(edit, EM_GETMODIFY));
 }
 
-TEST_F(EditControlTest, StylesAndLimitsShapeWhatIsTyped) {
+TEST_F(EditControlTest, StylesAndLimitsApplyToTypedText) {
     struct Case {
         std::uint32_t style;
         int limit;
@@ -150,7 +150,7 @@ TEST_F(EditControlTest, KeysMoveAndErase) {
     EXPECT_EQ(windowText(edit), u"cde");
 }
 
-TEST_F(EditControlTest, TakesWholeCharactersWhileThereIsRoom) {
+TEST_F(EditControlTest, AcceptsOnlyCompleteCharacters) {
     make(0, u"ab");
     sendMessage(edit, EM_LIMITTEXT, 3);
     select(2, 2);
@@ -161,7 +161,7 @@ TEST_F(EditControlTest, TakesWholeCharactersWhileThereIsRoom) {
     EXPECT_EQ(windowText(edit), u"ab\U0001F600");
 }
 
-TEST_F(EditControlTest, TellsItsLines) {
+TEST_F(EditControlTest, ReturnsItsLines) {
     make(ES_MULTILINE, u"one\r\n\r\nthree");
     EXPECT_EQ(sendMessage(edit, EM_GETLINECOUNT), 3);
     EXPECT_EQ(line(0), u"one");
@@ -195,7 +195,7 @@ TEST_F(EditControlTest, WrapsAndScrollsToTheCaret) {
     EXPECT_EQ(sendMessage(edit, EM_GETFIRSTVISIBLELINE), 0);
 }
 
-TEST_F(EditControlTest, ShowsTheCaretBehindATextAtItsEdge) {
+TEST_F(EditControlTest, ShowsTheCaretAfterATextAtItsEdge) {
     showWindow(parent, true);
     make(ES_RIGHT | WS_VISIBLE, u"12");
     moveWindow(parent, 0, 0, 300, 100);
@@ -228,7 +228,7 @@ TEST_F(EditControlTest, TheMouseSelects) {
     systemClock().followMachine();
 }
 
-TEST_F(EditControlTest, ShowsTheStartOfATextThatHasRoom) {
+TEST_F(EditControlTest, ShowsTheStartOfATextThatFits) {
     showWindow(parent, true);
     make(ES_MULTILINE | ES_AUTOHSCROLL | WS_VISIBLE);
     moveWindow(parent, 0, 0, 300, 100);
@@ -275,7 +275,7 @@ TEST_F(EditControlTest, DoubleClickSelectsTheWordUnderTheMouse) {
     EXPECT_EQ(windowText(edit), u"עיריית XYZ");
 }
 
-TEST_F(EditControlTest, ArrowKeysMoveTheCaretAsTheyPoint) {
+TEST_F(EditControlTest, ArrowKeysMoveTheCaretInTheirDirection) {
     for (const std::u16string_view text :
          {u"London", u"12345", u"12.50", u"עיריית חיפה", u"أهلًا وسهلًا", u"***"}) {
         for (const std::uint32_t exStyle : {0u, unsigned(WS_EX_RTLREADING)}) {
@@ -299,7 +299,7 @@ TEST_F(EditControlTest, ArrowKeysMoveTheCaretAsTheyPoint) {
     EXPECT_EQ(selection().first, 0);
 }
 
-TEST_F(EditControlTest, TypingContinuesTheTextAfterAClickBesideIt) {
+TEST_F(EditControlTest, TypingContinuesTheTextAfterAClickNextToIt) {
     struct Case {
         std::u16string_view text;
         std::uint32_t exStyle;
@@ -322,7 +322,7 @@ TEST_F(EditControlTest, TypingContinuesTheTextAfterAClickBesideIt) {
     }
 }
 
-TEST_F(EditControlTest, KeysPassALetterWithItsMarks) {
+TEST_F(EditControlTest, KeysMovePastALetterWithItsMarks) {
     showField(ES_MULTILINE, u"שָׁלוֹם", 0, {200, 40});
     select(0, 0);
     press(VK_LEFT);
@@ -365,7 +365,7 @@ TEST_F(EditControlTest, ShowsTheBeginningOfALongRightToLeftText) {
     }
 }
 
-TEST_F(EditControlTest, SharesTheClipboard) {
+TEST_F(EditControlTest, UsesTheClipboard) {
     make(0, u"abc");
     select(1, 3);
     sendMessage(edit, WM_CUT);

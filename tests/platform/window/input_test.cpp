@@ -98,7 +98,7 @@ TEST_F(InputTest, TheMouseReachesTheDeepestWindow) {
 }
 
 // The time of a click counts, even if the program is busy with the previous one.
-TEST_F(InputTest, APressCountsWhenPeopleDidIt) {
+TEST_F(InputTest, DoubleClicksDependOnTheTimeOfTheUser) {
     const auto clickAfter = [&](std::uint32_t pause, int busy) {
         setInputTime(5000);
         click(child, {5, 5});
@@ -112,7 +112,7 @@ TEST_F(InputTest, APressCountsWhenPeopleDidIt) {
     EXPECT_EQ(clickAfter(600, 0), "2 down 5,5 2 up 5,5 2 down 5,5 2 up 5,5 ");
 }
 
-TEST_F(InputTest, TheSecondPressInTimeAndPlaceIsADoubleClick) {
+TEST_F(InputTest, ASecondClickSoonAndNearbyIsADoubleClick) {
     auto wait = [](int milliseconds) { systemClock().advance(std::chrono::milliseconds(milliseconds)); };
     doubleClick(child, {5, 5});
     EXPECT_EQ(take(), "2 down 5,5 2 up 5,5 2 twice 5,5 2 up 5,5 ");
@@ -123,7 +123,7 @@ TEST_F(InputTest, TheSecondPressInTimeAndPlaceIsADoubleClick) {
     EXPECT_EQ(take(), "2 down 5,5 2 up 5,5 2 down 5,5 2 up 5,5 2 down 10,5 2 up 10,5 ");
 }
 
-TEST_F(InputTest, LeavingIsToldOnce) {
+TEST_F(InputTest, ReportsOnceThatTheMouseHasLeft) {
     moveMouse(clientToScreen(child, {1, 1}));
     trackMouseLeave(child);
     moveMouse(clientToScreen(child, {2, 2}));
@@ -150,7 +150,7 @@ TEST_F(InputTest, KeysTypeTheirCharacters) {
     EXPECT_EQ(take(), "2 char 97,0 2 char 223,0 2 char 65,0 2 syschar 115,0 2 char 3,0 ");
 }
 
-TEST_F(InputTest, ScrollBarsTakeRoomAndFollowTheMouse) {
+TEST_F(InputTest, ScrollBarsReduceTheClientAreaAndFollowTheMouse) {
     setScrollInfo(top, SB_VERT, {.minimum = 0, .maximum = 99, .page = 20});
     EXPECT_EQ(take(), "1 size 284,200 ");
     EXPECT_EQ(setScrollPosition(top, SB_VERT, 90), 80);
@@ -166,7 +166,7 @@ TEST_F(InputTest, ScrollBarsTakeRoomAndFollowTheMouse) {
     EXPECT_FALSE(isScrollBarShown(top, SB_VERT));
 }
 
-TEST_F(InputTest, NobodyHoldsTheMouseBehindAQuestion) {
+TEST_F(InputTest, ReleasesTheMouseWhenADialogOpens) {
     setScrollInfo(top, SB_VERT, {.maximum = 99, .page = 20});
     moveMouse({10 + 290, 20 + 195});
     take();
@@ -187,7 +187,7 @@ TEST_F(InputTest, NobodyHoldsTheMouseBehindAQuestion) {
     EXPECT_FALSE(captureWindow());
 }
 
-TEST_F(InputTest, AScrollBarWindowTellsItsParent) {
+TEST_F(InputTest, AScrollBarWindowNotifiesItsParent) {
     WindowHandle bar = createWindow({.className = u"SCROLLBAR",
                                      .style = WS_CHILD | WS_VISIBLE | SBS_VERT,
                                      .width = 16,

@@ -86,7 +86,7 @@ TEST_F(StandardControlsTest, ListsAlignTheirEntriesInReadingDirection) {
     }
 }
 
-TEST_F(StandardControlsTest, EditFieldsTakeTheirParentsColours) {
+TEST_F(StandardControlsTest, EditFieldsUseTheColorsOfTheirParent) {
     WindowHandle edit = make(u"edit", u"some text", 0);
     EXPECT_GT(count(edit, green), 2000);
     sendMessage(edit, EM_SETSEL, 0, -1);

@@ -40,7 +40,7 @@ class UpdateRegionTest : public testing::Test {
     WindowHandle top, child;
 };
 
-TEST_F(UpdateRegionTest, GathersExactlyWhatIsInvalid) {
+TEST_F(UpdateRegionTest, ContainsExactlyTheInvalidAreas) {
     invalidateRect(top, {-5, -5, 10, 10}, Erase::No);
     invalidateRect(top, {90, 90, 200, 200}, Erase::No);
     validateRect(top, {0, 0, 10, 5});
@@ -52,7 +52,7 @@ TEST_F(UpdateRegionTest, GathersExactlyWhatIsInvalid) {
     EXPECT_EQ(paints, 1);
 }
 
-TEST_F(UpdateRegionTest, GathersNothingUnseen) {
+TEST_F(UpdateRegionTest, ContainsNoHiddenAreas) {
     sendMessage(top, WM_SETREDRAW, 0);
     invalidateWindow(top, Erase::Yes);
     EXPECT_TRUE(updateRegion(top).isEmpty());
@@ -64,7 +64,7 @@ TEST_F(UpdateRegionTest, GathersNothingUnseen) {
     EXPECT_EQ(updateRegion(child).bounds(), (Rect{0, 0, 20, 20}));
 }
 
-TEST_F(UpdateRegionTest, WhatAChildLeavesIsInvalid) {
+TEST_F(UpdateRegionTest, ContainsTheAreaThatAChildHasLeft) {
     moveWindow(child, 10, 15, 20, 20);
     EXPECT_EQ(updateRegion(top), Region({10, 10, 30, 15}));
     updateWindow(top);
@@ -80,7 +80,7 @@ TEST_F(UpdateRegionTest, WhatAChildLeavesIsInvalid) {
     EXPECT_EQ(updateRegion(top), Region({100, 0, 110, 50}));
 }
 
-TEST_F(UpdateRegionTest, APaintThatDoesNothingOrDestroysEnds) {
+TEST_F(UpdateRegionTest, IsPaintedOnceEvenIfTheWindowIgnoresIt) {
     onPaint = nullptr;
     invalidateWindow(top, Erase::No);
     dispatchMessages();

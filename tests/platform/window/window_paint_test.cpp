@@ -32,7 +32,7 @@ Color at(const Image& image, int x, int y) {
     return colorOf(image.at(x, y));
 }
 
-TEST(WindowPaint, AnImageShowsTheTree) {
+TEST(WindowPaint, AnImageContainsAllChildWindows) {
     WindowHandle top = make({5, 5, 35, 25});
     WindowHandle child = make({10, 10, 100, 20}, top);
     dispatchMessages();
@@ -48,7 +48,7 @@ TEST(WindowPaint, AnImageShowsTheTree) {
     EXPECT_EQ(windowImage(top).width, 0);
 }
 
-TEST(WindowPaint, PaintsOnlyWhatIsInvalid) {
+TEST(WindowPaint, PaintsOnlyInvalidAreas) {
     WindowHandle top = make({0, 0, 20, 20});
     dispatchMessages();
     {
@@ -65,7 +65,7 @@ TEST(WindowPaint, PaintsOnlyWhatIsInvalid) {
     destroyWindow(top);
 }
 
-TEST(WindowPaint, WhatPaintingInvalidatesComesAfterwards) {
+TEST(WindowPaint, AreasInvalidatedWhilePaintingArePaintedLater) {
     WindowHandle top = make({0, 0, 20, 20});
     {
         Painting painting(top);
@@ -81,7 +81,7 @@ TEST(WindowPaint, WhatPaintingInvalidatesComesAfterwards) {
     destroyWindow(top);
 }
 
-TEST(WindowPaint, ADesktopBringsInputAndGetsThePicture) {
+TEST(WindowPaint, ADesktopSendsInputAndReceivesThePicture) {
     struct Screen : Desktop {
         WindowHandle closes;
         Image shown;
@@ -100,7 +100,7 @@ TEST(WindowPaint, ADesktopBringsInputAndGetsThePicture) {
     destroyWindow(top);
 }
 
-TEST(WindowPaint, AWindowMayGoWhileItIsPainted) {
+TEST(WindowPaint, AWindowCanBeDestroyedWhileItIsPainted) {
     WindowHandle top = make({0, 0, 20, 20});
     Painting painting(top);
     destroyWindow(top);

@@ -126,7 +126,7 @@ class Turmoil {
     static inline int depth_ = 0;
 };
 
-TEST(WindowStress, AnythingMayHappenInsideAnyMessage) {
+TEST(WindowStress, AnyActionIsAllowedDuringAnyMessage) {
     systemClock().advance({});
     for (int i = 0; i < 5000; ++i) Turmoil::act();
     for (WindowHandle window : childrenOf({})) setWindowProcedure(window, classProcedure(window));

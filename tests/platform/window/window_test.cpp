@@ -76,13 +76,13 @@ class WindowTest : public testing::Test {
     Message message_;
 };
 
-TEST_F(WindowTest, StayWhereMessagesCanTellThePlace) {
+TEST_F(WindowTest, LimitsPositionsToTheRangeOfMessages) {
     const WindowHandle window = make(1);
     moveWindow(window, INT32_MAX, INT32_MIN, 40000, INT32_MAX);
     EXPECT_EQ(windowRect(window), (Rect{32767, -32768, 65534, -1}));
 }
 
-TEST_F(WindowTest, StaleHandlesAreRefusedThoughTheirPlaceIsTaken) {
+TEST_F(WindowTest, RefusesOldHandlesWhoseMemoryIsUsedAgain) {
     WindowHandle old = make(1);
     setWindowText(old, u"Rows");
     EXPECT_EQ(windowText(old), u"Rows");
@@ -100,7 +100,7 @@ TEST_F(WindowTest, StaleHandlesAreRefusedThoughTheirPlaceIsTaken) {
     EXPECT_TRUE(isWindow(fresh));
 }
 
-TEST_F(WindowTest, ThreadsShareNothing) {
+TEST_F(WindowTest, ThreadsHaveSeparateWindows) {
     WindowHandle mine = make(1);
     setFocus(mine);
     std::thread([&] {
@@ -194,7 +194,7 @@ TEST_F(WindowTest, CreationCanBeRefused) {
     EXPECT_FALSE(make(1));
 }
 
-TEST_F(WindowTest, FocusTellsBothSidesAndLeavesHiddenWindows) {
+TEST_F(WindowTest, FocusChangesNotifyBothWindowsAndLeaveHiddenOnes) {
     WindowHandle top = make(1);
     WindowHandle child = make(2, top);
     setFocus(top);
@@ -210,7 +210,7 @@ TEST_F(WindowTest, FocusTellsBothSidesAndLeavesHiddenWindows) {
     EXPECT_FALSE(focusWindow());
 }
 
-TEST_F(WindowTest, TimersWhoseWorkTakesLongLetOthersGoOn) {
+TEST_F(WindowTest, SlowTimersDoNotBlockOtherMessages) {
     WindowHandle window = make(1);
     dispatchMessages();
     int count = 0;
@@ -227,7 +227,7 @@ TEST_F(WindowTest, TimersWhoseWorkTakesLongLetOthersGoOn) {
     }
 }
 
-TEST_F(WindowTest, TakesPostedMessagesThenQuitThenPaintsAndTimers) {
+TEST_F(WindowTest, ProcessesPostedMessagesThenQuitThenPaintingAndTimers) {
     WindowHandle window = make(1);
     WindowHandle doomed = make(2);
     setTimer(window, 7, 100);

@@ -12,7 +12,7 @@
 
 namespace {
 
-struct EventsInEvents : testing::Test {
+struct NestedEvents : testing::Test {
     void SetUp() override {
         std::u16string rows = u"\"x1\",1";
         for (char16_t row = u'2'; row <= u'9'; ++row) rows += u",\"x" + std::u16string(1, row) + u"\"," + row;
@@ -29,7 +29,7 @@ struct EventsInEvents : testing::Test {
         ASSERT_TRUE(control) << testing::PrintToString(std::u16string(error));
         control = rvCreateWindow(u"", u"", RV_STYLE_VISIBLE, 0, 0, 300, 200, nullptr, 0, nullptr, control);
         const auto tell = [](RVHandle, uint32_t, uintptr_t event, intptr_t, void* test) {
-            static_cast<EventsInEvents*>(test)->hear(static_cast<uint32_t>(event >> 16));
+            static_cast<NestedEvents*>(test)->hear(static_cast<uint32_t>(event >> 16));
             return 0;
         };
         DS_SetNotifyFunc(control, tell);
@@ -45,7 +45,7 @@ struct EventsInEvents : testing::Test {
 
 }  // namespace
 
-TEST_F(EventsInEvents, AnswersHoldWhateverTheHandlerDoesNext) {
+TEST_F(NestedEvents, KeepTheAnswerWhateverTheHandlerDoesNext) {
     hear = [this](uint32_t event) {
         if (event != RV_EVENT_UPDATE_START && event != RV_EVENT_ITEM_CHANGED) return;
         rvSetRC(nullptr, 1, control);
@@ -60,7 +60,7 @@ TEST_F(EventsInEvents, AnswersHoldWhateverTheHandlerDoesNext) {
     EXPECT_EQ(std::u16string(item), u"x1");  // moving to another row doesn't accept the refused text either
 }
 
-TEST_F(EventsInEvents, KeepTheirWords) {
+TEST_F(NestedEvents, KeepTheirArguments) {
     std::vector<std::pair<intptr_t, intptr_t>> ways;
     intptr_t row = 0;
     std::u16string object;

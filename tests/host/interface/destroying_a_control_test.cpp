@@ -78,7 +78,7 @@ int32_t hear(RVHandle, uint32_t, uintptr_t, intptr_t, void*) {
     return 0;
 }
 
-struct Ending : testing::Test {
+struct DestroyingAControl : testing::Test {
     void SetUp() override {
         std::filesystem::create_directories(folder);
         std::filesystem::current_path(folder);  // some pages are printed into the current folder
@@ -145,7 +145,7 @@ struct Ending : testing::Test {
 
 }  // namespace
 
-TEST_F(Ending, HarmsNothingInAnyCall) {
+TEST_F(DestroyingAControl, IsSafeInEveryCallOfTheLibrary) {
     const char16_t* definitions[] = {
         u"release 10.5; rowvane(units=1) detail(height=50) table(column=(type=long name=id dbname=\"id\" "
         u"key=yes) "
@@ -169,7 +169,7 @@ TEST_F(Ending, HarmsNothingInAnyCall) {
     }
 }
 
-TEST_F(Ending, HarmsNoWorkWithPeople) {
+TEST_F(DestroyingAControl, IsSafeWhileDialogsAreOpen) {
     enum class Ends : std::uint8_t { Control, Desktop };
     const auto work = [this](int number, Ends what) {
         int calls = 0;

@@ -7,7 +7,7 @@ using namespace rowvane;
 namespace {
 
 // Rows that are saved to two databases with the same tables, or to two tables of one.
-class SavedPlaces : public SavedRows {
+class UpdateTargets : public SavedRows {
  protected:
     void SetUp() override {
         SavedRows::SetUp();
@@ -35,7 +35,7 @@ class SavedPlaces : public SavedRows {
 
 }  // namespace
 
-TEST_F(SavedPlaces, EachDatabaseGetsAllChangesOnce) {
+TEST_F(UpdateTargets, EachDatabaseGetsAllChangesOnce) {
     for (const char16_t* rules : {u"updatewhere=0", u"updatewhere=1", u"updatewhere=2"}) {
         report = load(plainColumn, rules);
         set(1, 2, u"x");
@@ -71,7 +71,7 @@ TEST_F(SavedPlaces, EachDatabaseGetsAllChangesOnce) {
 }
 
 // If a server fails, the program continues with another one.
-TEST_F(SavedPlaces, WhatIsUndoneWaitsForAll) {
+TEST_F(UpdateTargets, ChangesThatWereRolledBackArePendingForAllDatabases) {
     report->table->data().turnTo(u"elsewhere");
     set(1, 2, u"x");
     ASSERT_EQ(save(first, UpdateFlags::Reset), 0);
@@ -81,7 +81,7 @@ TEST_F(SavedPlaces, WhatIsUndoneWaitsForAll) {
 }
 
 // Each database generates its own key for the new row. A later change must not affect another record.
-TEST_F(SavedPlaces, NoRecordGetsTheChangesOfAnother) {
+TEST_F(UpdateTargets, NoRecordGetsTheChangesOfAnother) {
     database = second;
     run({u"INSERT INTO t VALUES (8, 'h')"});
     report = load(identityColumn);
@@ -101,7 +101,7 @@ TEST_F(SavedPlaces, NoRecordGetsTheChangesOfAnother) {
 }
 
 // A trigger has computed the value in both databases. Only one of them rolls it back.
-TEST_F(SavedPlaces, WhatOneDatabaseTakesBackAnotherStillHas) {
+TEST_F(UpdateTargets, ARollbackAffectsOnlyItsOwnDatabase) {
     for (const auto& each : {second, first}) {
         database = each;
         run({u"ALTER TABLE t ADD w TEXT",
@@ -123,7 +123,7 @@ TEST_F(SavedPlaces, WhatOneDatabaseTakesBackAnotherStillHas) {
     }
 }
 
-TEST_F(SavedPlaces, EachTableGetsItsColumns) {
+TEST_F(UpdateTargets, EachTableGetsItsColumns) {
     run({u"CREATE TABLE a (id INTEGER PRIMARY KEY, name TEXT)", u"INSERT INTO a VALUES (7, '12'), (8, '34')",
          u"CREATE TABLE p (id INTEGER PRIMARY KEY, name TEXT, a INTEGER)",
          u"INSERT INTO p VALUES (1, 'Ann', 7), (2, 'Bob', 8)"});
@@ -151,7 +151,7 @@ TEST_F(SavedPlaces, EachTableGetsItsColumns) {
 
 // The select can use an alias for the updated table, or read this table twice. In the second case, the key
 // column determines which one is updated.
-TEST_F(SavedPlaces, NoTableGetsAColumnOfAnother) {
+TEST_F(UpdateTargets, NoTableGetsAColumnOfAnother) {
     run({u"CREATE TABLE region (id INTEGER PRIMARY KEY, name TEXT)",
          u"INSERT INTO region VALUES (7, 'North')",
          u"CREATE TABLE customer (id INTEGER PRIMARY KEY, name TEXT, at INTEGER)",

@@ -7,7 +7,7 @@
 #include "data/exchange/sharing.h"
 #include "platform/window/input_time.h"
 #include "platform/window/user_interface.h"
-#include "tests/control/typed_cells.h"
+#include "tests/control/edited_cells.h"
 #include "tests/support/user_actions.h"
 
 using namespace rowvane;
@@ -15,11 +15,11 @@ using namespace rowvane;
 namespace {
 
 // The user types while the host program changes the rows and the definition.
-class TypedWords : public TypedCells {
+class PendingEdits : public EditedCells {
  protected:
     void TearDown() override {
         setInputTime(std::nullopt);
-        TypedCells::TearDown();
+        EditedCells::TearDown();
     }
     // Opens a report with a number and a text in each row, and enters the text in row 3.
     void openInRow3() {
@@ -41,7 +41,7 @@ class TypedWords : public TypedCells {
 }  // namespace
 
 // Meanwhile, the program may accept the beginning of the text and select the first row.
-TEST_F(TypedWords, GoOnWhereTheirBeginningStands) {
+TEST_F(PendingEdits, ContinueInTheItemInWhichTheyBegan) {
     openInRow3();
     std::uint32_t now = 5000;
     const auto typeAfter = [&](std::uint32_t pause, std::u16string_view text) {
@@ -78,7 +78,7 @@ TEST_F(TypedWords, GoOnWhereTheirBeginningStands) {
 }
 
 // The program accepts the text after each letter. The accepted value can have another text form.
-TEST_F(TypedWords, StayAsTheyWereTypedWhileAProgramSaves) {
+TEST_F(PendingEdits, KeepTheTypedTextWhileAProgramSaves) {
     const struct {
         std::u16string_view type, value, word, result;
     } cases[] = {{u"decimal(3)", u"7", u"3.05", u"3.05"},
@@ -101,7 +101,7 @@ TEST_F(TypedWords, StayAsTheyWereTypedWhileAProgramSaves) {
     }
 }
 
-TEST_F(TypedWords, BelongToTheirRecord) {
+TEST_F(PendingEdits, BelongToTheirRecord) {
     open(cell(2, 0));
     rvItemSetTyped(*instance, {2, 2}, 12.0);
     instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
@@ -115,7 +115,7 @@ TEST_F(TypedWords, BelongToTheirRecord) {
     EXPECT_EQ(column(2), u"12 7 1 1 1 ");
 }
 
-TEST_F(TypedWords, StayWhenTheCellClosesOrLooksDifferent) {
+TEST_F(PendingEdits, AreStoredWhenTheirCellIsProtectedOrChanged) {
     for (const char16_t* change : {u"a.protect=1", u"a.visible=0", u"a.width=0", u"a.tabsequence=0",
                                    u"rowvane.readonly=yes", u"destroy a"}) {
         openInRow3();
@@ -140,7 +140,7 @@ TEST_F(TypedWords, StayWhenTheCellClosesOrLooksDifferent) {
 }
 
 // Home, End, and the keys that select all scroll an editor back into view.
-TEST_F(TypedWords, GoIntoTheFieldThatIsOutOfSight) {
+TEST_F(PendingEdits, ContinueInAnEditorThatIsScrolledOutOfView) {
     constexpr char16_t control = 64;
     const struct {
         int key;
@@ -180,7 +180,7 @@ struct SlowPerson : UserInterface {
 
 }  // namespace
 
-TEST_F(TypedWords, AnAnswerIsForTheCellThatAsked) {
+TEST_F(PendingEdits, ADialogResultIsForTheCellThatOpenedTheDialog) {
     SlowPerson person;
     UserInterfaceScope here{person};
     for (bool moves : {false, true}) {
@@ -199,7 +199,7 @@ TEST_F(TypedWords, AnAnswerIsForTheCellThatAsked) {
 }
 
 // This also applies if the event handler causes the edit to be accepted before it refuses it.
-TEST_F(TypedWords, AreInNoItemWhenTheyAreRefused) {
+TEST_F(PendingEdits, AreNotStoredWhenTheyAreRefused) {
     const std::function<void()> meanwhile[] = {[&] { goToCell(*instance, ScrollAction::ToRow, 0); },
                                                [&] { rvTableFilter(*instance); },
                                                [&] { rvTableInsertRow(*instance, 1, RVBuffer::Primary); }};
@@ -226,7 +226,7 @@ TEST_F(TypedWords, AreInNoItemWhenTheyAreRefused) {
     }
 }
 
-TEST_F(TypedWords, TheLastOneCountsWhereRowsAreShared) {
+TEST_F(PendingEdits, TheLastOneWinsIfControlsShareRows) {
     open(cell(1, 0));
     RVInstance& list = *instance;
     const WindowHandle listWindow = window;
@@ -248,7 +248,7 @@ TEST_F(TypedWords, TheLastOneCountsWhereRowsAreShared) {
 }
 
 // Groups without headers aren't divided into pages. The user can scroll to each row and see all of it.
-TEST_F(TypedWords, GetIntoAllRowsOfContinuousGroups) {
+TEST_F(PendingEdits, ReachAllRowsOfContinuousGroups) {
     for (int height : {60, 100, 130}) {
         open(cell(1, 0), u"", 100, 0,
              u"group(level=1 header.height=24 trailer.height=0 by=(\"n\") header.suppress=yes)");

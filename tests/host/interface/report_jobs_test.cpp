@@ -30,7 +30,7 @@ constexpr char16_t withTowns[] =
     u"column(band=detail id=2 x=\"60\" y=\"0\" width=\"90\" height=\"18\" ddrv.name=\"towns\" "
     u"ddrv.displaycolumn=\"name\" ddrv.datacolumn=\"id\" ddrv.autoretrieve=yes)";
 
-class WholeJobs : public testing::Test {
+class ReportJobs : public testing::Test {
  protected:
     void SetUp() override {
         std::filesystem::create_directory(folder);
@@ -142,7 +142,7 @@ class WholeJobs : public testing::Test {
 
 }  // namespace
 
-TEST_F(WholeJobs, LeaveTheOldFileWhenRowsAreMissing) {
+TEST_F(ReportJobs, KeepTheOldFileIfRowsAreMissing) {
     for (const std::u16string inner : {withLines, withTowns})
         for (const Way& way : ways()) {
             // A text file contains no nested reports.
@@ -162,7 +162,7 @@ TEST_F(WholeJobs, LeaveTheOldFileWhenRowsAreMissing) {
 }
 
 // These properties return pages that a host program publishes.
-TEST_F(WholeJobs, PublishNoPageWithGaps) {
+TEST_F(ReportJobs, PublishNoIncompletePages) {
     for (const std::u16string inner : {withLines, withTowns})
         for (const char16_t* page : {u"rowvane.data.html", u"rowvane.data.xhtml", u"rowvane.data.xmlweb"}) {
             open(bills + inner);
@@ -174,7 +174,7 @@ TEST_F(WholeJobs, PublishNoPageWithGaps) {
 }
 
 // The window has retrieved as many rows as it shows. One of the following rows can't be retrieved.
-TEST_F(WholeJobs, LeaveTheOldFileWhenTheListIsCutShort) {
+TEST_F(ReportJobs, KeepTheOldFileIfTheListIsIncomplete) {
     const auto openList = [&] {
         rvFree(control);
         control = rvCompile(
@@ -209,7 +209,7 @@ TEST_F(WholeJobs, LeaveTheOldFileWhenTheListIsCutShort) {
 }
 
 // Old definitions that name a missing table can still be printed.
-TEST_F(WholeJobs, GoOnWithoutATableThatIsMissing) {
+TEST_F(ReportJobs, SucceedWithoutAMissingTable) {
     run("DROP TABLE line");
     open(std::u16string(bills) + withLines);
     const std::filesystem::path file = folder / "a.html";
@@ -221,7 +221,7 @@ TEST_F(WholeJobs, GoOnWithoutATableThatIsMissing) {
 }
 
 // The missing rows are reported for each file, but the user sees only one message box.
-TEST_F(WholeJobs, PeopleHearOnceWhatIsMissing) {
+TEST_F(ReportJobs, NotifyTheUserOnceOfMissingRows) {
     run("DROP TABLE line; DROP TABLE town");
     static int boxes;
     const RVDesktop desktop{.size = sizeof desktop,
@@ -248,7 +248,7 @@ TEST_F(WholeJobs, PeopleHearOnceWhatIsMissing) {
 }
 
 // The user is notified once. The rows appear when the database is available again.
-TEST_F(WholeJobs, AWindowGoesOnWithoutRowsForAWhile) {
+TEST_F(ReportJobs, AWindowRetrievesMissingRowsLater) {
     openWindow(std::u16string(bills) + withLines);
     run("BEGIN EXCLUSIVE");
     EXPECT_EQ(paint(), 0);

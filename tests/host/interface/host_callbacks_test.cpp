@@ -16,7 +16,7 @@
 
 namespace {
 
-struct ProgramCalls : testing::Test {
+struct HostCallbacks : testing::Test {
     void SetUp() override {
         std::remove(path.c_str());
         sqlite3* made = nullptr;
@@ -33,7 +33,7 @@ struct ProgramCalls : testing::Test {
         const RVDesktop desktop{.size = sizeof desktop,
                                 .context = this,
                                 .pointerChanged = [](void* test, int32_t, const char16_t*) {
-                                    call(static_cast<ProgramCalls*>(test)->pointerChanges);
+                                    call(static_cast<HostCallbacks*>(test)->pointerChanges);
                                 }};
         people = rvSetDesktop(&desktop);
         const RVHostServices services{
@@ -43,7 +43,7 @@ struct ProgramCalls : testing::Test {
             },
             .callFunction =
                 [](void* test, const char16_t*, const RVFunctionValue*, int32_t, RVFunctionValue* result) {
-                    call(static_cast<ProgramCalls*>(test)->computes);
+                    call(static_cast<HostCallbacks*>(test)->computes);
                     *result = {.type = RV_NUMBER, .number = 1};
                 }};
         rvSetHostServices(this, &services);
@@ -93,7 +93,7 @@ struct ProgramCalls : testing::Test {
 
 }  // namespace
 
-TEST_F(ProgramCalls, ChangeNothingWhileThePointerChanges) {
+TEST_F(HostCallbacks, CannotModifyControlsWhileThePointerChanges) {
     open(u"", u"retrieve.asneeded=yes");
     const int before = rvRowCount(control);
     ASSERT_LT(before, 200);
@@ -106,14 +106,14 @@ TEST_F(ProgramCalls, ChangeNothingWhileThePointerChanges) {
     EXPECT_GT(rvRowCount(control), before);
 }
 
-TEST_F(ProgramCalls, ChangeAGraphButNothingElseBeforeItIsShown) {
+TEST_F(HostCallbacks, CanModifyOnlyTheGraphBeforeItIsShown) {
     open(
         u"graph(name=gr band=summary x=\"0\" y=\"0\" width=\"300\" height=\"180\" graphtype=\"7\" "
         u"category=\"a\" "
         u"values=\"n\" title=\"Rows\")");
     int made = 0;
     DS_SetNotifyFunc(control, [](RVHandle, uint32_t, uintptr_t event, intptr_t, void* test) {
-        if (event >> 16 == RV_EVENT_GRAPH_MADE) call(static_cast<ProgramCalls*>(test)->makesGraph);
+        if (event >> 16 == RV_EVENT_GRAPH_MADE) call(static_cast<HostCallbacks*>(test)->makesGraph);
         return 0;
     });
     makesGraph = [&] {
@@ -137,7 +137,7 @@ TEST_F(ProgramCalls, ChangeAGraphButNothingElseBeforeItIsShown) {
     EXPECT_EQ(std::remove(page.c_str()), 0);
 }
 
-TEST_F(ProgramCalls, LetNobodyChangeWhatWaitsForThem) {
+TEST_F(HostCallbacks, IgnoreUserInputForTheWaitingControl) {
     open(
         u"compute(band=detail expression=\"mine(n)\" x=\"100\" y=\"0\" width=\"60\" height=\"18\") "
         u"button(band=header action=\"2\" text=\"Again\" x=\"0\" y=\"0\" width=\"60\" height=\"18\")",

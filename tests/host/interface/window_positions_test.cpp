@@ -7,7 +7,7 @@
 namespace {
 
 // Three rows of 20 pixels. The mouse is over the text of the first row.
-class Places : public testing::Test {
+class WindowPositions : public testing::Test {
  protected:
     void SetUp() override {
         control = rvCompile(
@@ -40,7 +40,7 @@ class Places : public testing::Test {
 
 }  // namespace
 
-TEST_F(Places, TellWhatLiesUnderAPoint) {
+TEST_F(WindowPositions, IdentifyTheObjectUnderAPoint) {
     char16_t text[32];
     EXPECT_EQ(rvGetBandUnderMouse(window, text, 32), 1);
     EXPECT_EQ(std::u16string(text), u"detail\t1");
@@ -91,7 +91,7 @@ TEST_F(Places, TellWhatLiesUnderAPoint) {
     EXPECT_EQ(rvClientToObject(window, u"nobody", &point, 1), RV_ERR_NAME);
 }
 
-TEST_F(Places, StandOnThePaperOfAPreview) {
+TEST_F(WindowPositions, AreOnThePaperInAPreview) {
     std::int32_t row, column;
     const auto isOnRow = [&](int x, int y) {
         return rvGetRowColUnderPoint(window, x, y, &row, &column) == 1;
@@ -102,7 +102,7 @@ TEST_F(Places, StandOnThePaperOfAPreview) {
     EXPECT_EQ(column, 1);
 }
 
-TEST_F(Places, LetObjectsGoToOtherBands) {
+TEST_F(WindowPositions, CanMoveObjectsToOtherBands) {
     EXPECT_EQ(rvPosition(window, u"NOTE", u"Foreground", 1), 0);
     EXPECT_EQ(describe(u"note.band"), u"foreground");
     EXPECT_EQ(rvPosition(window, u"note", u"header[3]", 0), 0);
@@ -112,7 +112,7 @@ TEST_F(Places, LetObjectsGoToOtherBands) {
     EXPECT_EQ(rvPosition(window, u"nobody", u"detail", 0), RV_ERR_HANDLE);
 }
 
-TEST_F(Places, MakeColumnsAsWideAsTheirTexts) {
+TEST_F(WindowPositions, FitColumnsToTheirTexts) {
     EXPECT_EQ(rvFitColumn(window, 2, 1, 0, nullptr), 0);
     const int narrow = widthOf(u"place.width");
     EXPECT_EQ(rvFitColumn(window, 2, 99, 0, u"xx"), 0);
@@ -122,7 +122,7 @@ TEST_F(Places, MakeColumnsAsWideAsTheirTexts) {
     EXPECT_EQ(rvGetExceedPageMessage(window), nullptr);
 }
 
-TEST_F(Places, RefuseHandlesWithoutAWindow) {
+TEST_F(WindowPositions, RefuseHandlesWithoutAWindow) {
     RVHandle store =
         rvCompile(u"release 10.5; rowvane(units=1) table(column=(type=long name=a dbname=\"a\"))", nullptr,
                   nullptr, nullptr);
@@ -139,7 +139,7 @@ TEST_F(Places, RefuseHandlesWithoutAWindow) {
     rvFree(store);
 }
 
-TEST_F(Places, NameTheCurrentCell) {
+TEST_F(WindowPositions, IncludeTheCurrentCell) {
     EXPECT_EQ(rvSetCurrentRowCol(window, 2, 2), 0);
     EXPECT_EQ(rvGetCurrentCol(window, 0), 2);
     EXPECT_EQ(std::u16string(reinterpret_cast<const char16_t*>(rvGetCurrentCol(window, 1))), u"place");

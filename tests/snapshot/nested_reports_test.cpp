@@ -27,9 +27,9 @@ using namespace rowvane;
 namespace {
 
 // Departments with their employees, employees with their tasks, and jobs from a list.
-class InnerReports : public testing::Test {
+class NestedReports : public testing::Test {
  protected:
-    InnerReports() {
+    NestedReports() {
         std::filesystem::create_directories(folder);
         auto connected = connectDatabase({.database = u":memory:"});
         database = std::move(*connected);
@@ -74,7 +74,7 @@ class InnerReports : public testing::Test {
         const rowvane::RetrieveArguments most{{{.type = RVColumnType::Number, .values = {9.0}}}};
         EXPECT_EQ(rvTableRetrieve(*report, &most), 2);
     }
-    ~InnerReports() override { std::filesystem::remove_all(folder); }
+    ~NestedReports() override { std::filesystem::remove_all(folder); }
 
     void add(std::u16string_view name, std::u16string_view rest) {
         auto file = LibraryFile::open((folder / "reports.qfl").string(), LibraryFile::Access::ReadWrite);
@@ -122,7 +122,7 @@ class InnerReports : public testing::Test {
 
 }  // namespace
 
-TEST_F(InnerReports, ComeAlongWithAllTheirRows) {
+TEST_F(NestedReports, AreSavedWithAllTheirRows) {
     const std::u16string file = (folder / "all.hlx").u16string();
     const Result<std::int32_t> saved = saveRowsAs(*report, {file, RV_SAVE_SNAPSHOT});
     ASSERT_TRUE(saved) << toUtf8(saved.error().text);
@@ -163,7 +163,7 @@ static void unpack(const RVStgStorage& storage, const std::filesystem::path& fol
     for (const auto& inner : storage.storages) unpack(*inner, folder / toUtf8(inner->name()));
 }
 
-TEST_F(InnerReports, OpenFromACompoundFileAsWell) {
+TEST_F(NestedReports, CanBeReadFromACompoundFile) {
     const Held<RVStgStorage> storage = rvStgCreateInMemory();
     ASSERT_TRUE(SaveHLXToStorage(*report, *storage, RowStates::Without));
     unpack(*storage, folder / "parts");
@@ -177,7 +177,7 @@ TEST_F(InnerReports, OpenFromACompoundFileAsWell) {
     EXPECT_EQ(shown(*loaded), shown(*report));
 }
 
-TEST_F(InnerReports, WithoutADatabaseBringTheRowsThatWereThere) {
+TEST_F(NestedReports, ShowTheirSavedRowsWithoutADatabase) {
     nestedIn(*report, u"staff").showRow(0);
     report->table->transaction.bound = nullptr;
     auto loaded = loadSnapshotFromMemory(saveSnapshotToMemory(*report), nullptr);
@@ -185,7 +185,7 @@ TEST_F(InnerReports, WithoutADatabaseBringTheRowsThatWereThere) {
     EXPECT_THAT(shown(*loaded), testing::StartsWith("Sales: Ann"));
 }
 
-TEST_F(InnerReports, OfACrosstabAreTheRowsItIsMadeOf) {
+TEST_F(NestedReports, OfACrosstabIncludeItsSourceRows) {
     auto crosstab = compileReport(
         u"release 10.5; rowvane(processing=4 crosstab.dynamic=yes) "
         u"table(retrieve=\"SELECT dept, job, name FROM emp\") "

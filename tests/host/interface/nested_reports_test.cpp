@@ -23,7 +23,7 @@ std::u16string names(const std::u16string& source) {
            u"column(band=detail id=2 x=\"60\" y=\"0\" width=\"50\" height=\"18\" tabsequence=20)";
 }
 
-class InnerReports : public testing::Test {
+class NestedReports : public testing::Test {
  protected:
     void SetUp() override {
         std::filesystem::create_directory(folder);
@@ -63,7 +63,7 @@ class InnerReports : public testing::Test {
         RVHandle control = rvCompile(definition.c_str(), nullptr, this, nullptr);
         if (namesLibrary) nameLibrary(control);
         const auto tell = [](RVHandle, uint32_t, uintptr_t event, intptr_t, void* test) {
-            if (event >> 16 == RV_EVENT_DATABASE_ERROR) ++static_cast<InnerReports*>(test)->errors;
+            if (event >> 16 == RV_EVENT_DATABASE_ERROR) ++static_cast<NestedReports*>(test)->errors;
             return 0;
         };
         control = rvCreateWindow(u"", u"", RV_STYLE_VISIBLE, 0, 0, 300, 200, nullptr, 0, nullptr, control);
@@ -128,7 +128,7 @@ class InnerReports : public testing::Test {
 
 }  // namespace
 
-TEST_F(InnerReports, NameTheSameRecordsAfterTheListWasOpen) {
+TEST_F(NestedReports, ProvideTheSameNamesAfterTheListWasOpen) {
     openForm();
     constexpr uint32_t keyDown = 0x100;
     constexpr uintptr_t escape = 27, f4 = 115;
@@ -150,7 +150,7 @@ TEST_F(InnerReports, NameTheSameRecordsAfterTheListWasOpen) {
 }
 
 // Several forms can share one set of names, which can be destroyed before or after them.
-TEST_F(InnerReports, ShareRowsUntilOneOfThemEnds) {
+TEST_F(NestedReports, ShareRowsUntilOneOfThemIsDestroyed) {
     enum class Ends { Form, Object, Names };
     for (const bool isList : {true, false})
         for (const Ends ends : {Ends::Form, Ends::Object, Ends::Names}) {
@@ -176,7 +176,7 @@ TEST_F(InnerReports, ShareRowsUntilOneOfThemEnds) {
         }
 }
 
-TEST_F(InnerReports, KeepWhatTheProgramGaveThemWhenOthersAreShown) {
+TEST_F(NestedReports, KeepRowsOfTheProgramWhenTheListChanges) {
     openForm();
     rvSetItemString(inner, 2, 2, u"Zwei");
     modify(u"n.ddrv.displaycolumn=\"id\"");
@@ -197,7 +197,7 @@ TEST_F(InnerReports, KeepWhatTheProgramGaveThemWhenOthersAreShown) {
     EXPECT_EQ(cell(), u"Two");
 }
 
-TEST_F(InnerReports, StayWithOtherCriteria) {
+TEST_F(NestedReports, KeepTheirHandlesWhenCriteriaChange) {
     openComposite(u"retrieved");
     EXPECT_EQ(rvRowCount(inner), 3);
     rvResetTrans(form);
@@ -228,7 +228,7 @@ TEST_F(InnerReports, StayWithOtherCriteria) {
     EXPECT_EQ(item(inner, 1, 2), u"given");
 }
 
-TEST_F(InnerReports, HaveTheRowsOfTheLastRetrieveAroundThem) {
+TEST_F(NestedReports, AreRetrievedAgainWithTheOuterReport) {
     openComposite(u"retrieved");
     run("UPDATE name SET nm = 'Uno' WHERE id = 1");
     EXPECT_EQ(rvRetrieve(form, nullptr, 0), 1);
@@ -251,7 +251,7 @@ TEST_F(InnerReports, HaveTheRowsOfTheLastRetrieveAroundThem) {
     EXPECT_EQ(item(inner, 1, 2), u"Un");
 }
 
-TEST_F(InnerReports, TellOnceWhyAListIsEmpty) {
+TEST_F(NestedReports, ReportOnceWhyAListIsEmpty) {
     add("missing", names(u" retrieve=\"SELECT id, nm FROM nowhere\")"));
     openForm(u"missing");
     paint();
@@ -261,7 +261,7 @@ TEST_F(InnerReports, TellOnceWhyAListIsEmpty) {
 }
 
 // A program may set the library or the connection after the user has been notified that something is missing.
-TEST_F(InnerReports, AreLookedForAgainElsewhere) {
+TEST_F(NestedReports, AreSearchedForAgainWhenTheLibraryIsSet) {
     namesLibrary = false;
     openForm();
     EXPECT_EQ(cell(), u"2");
@@ -292,7 +292,7 @@ TEST_F(InnerReports, AreLookedForAgainElsewhere) {
 }
 
 // The rows keep their order, unless sorting, filtering or grouping depends on the list.
-TEST_F(InnerReports, ArrangeRowsWhenTheirListIsFound) {
+TEST_F(NestedReports, CauseSortingAndFilteringWhenTheirListIsFound) {
     const struct {
         std::u16string arranged, first;
         int32_t rows;
@@ -319,7 +319,7 @@ TEST_F(InnerReports, ArrangeRowsWhenTheirListIsFound) {
     form = nullptr;
 }
 
-TEST_F(InnerReports, KeepTheirRowsInAFolderInsideAnother) {
+TEST_F(NestedReports, KeepTheirRowsWithinNestedComposites) {
     const std::u16string folders =
         u"release 10.5; rowvane(units=1 processing=5) detail(height=200) table(column=(type=char(1) name=x "
         u"dbname=\"x\") unbound=\"yes\") data(null) report(name=r band=detail x=\"0\" y=\"0\" width=\"200\" "

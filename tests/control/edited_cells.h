@@ -22,7 +22,7 @@
 namespace rowvane {
 
 // Rows of 20 pixels, each with a text and a number, in a window of 200 by 100 pixels.
-class TypedCells : public testing::Test {
+class EditedCells : public testing::Test {
  protected:
     void open(std::u16string_view objects, std::u16string_view rowvane = u"", int rows = 5,
               std::uint32_t style = 0, std::u16string_view groups = u"") {

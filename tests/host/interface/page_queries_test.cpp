@@ -53,7 +53,7 @@ RVHandle make(uint32_t style, bool hasWindow = true) {
 
 }  // namespace
 
-TEST(AskedPages, AreThoseThatPeopleSeeNext) {
+TEST(PageQueries, ReturnThePagesThatAreShownNext) {
     struct Change {
         const char* what;
         void (*make)(RVHandle);
@@ -87,7 +87,7 @@ TEST(AskedPages, AreThoseThatPeopleSeeNext) {
     rvFree(unseen);
 }
 
-TEST(AskedPages, LeaveRoomForScrollBars) {
+TEST(PageQueries, AllowForScrollBars) {
     const RVDesktop desktop{.size = sizeof desktop};
     const RVDesktopInput* people = rvSetDesktop(&desktop);
     RVHandle control = make(RV_STYLE_VISIBLE | RV_STYLE_SCROLL_DOWN | RV_STYLE_SCROLL_ACROSS);
@@ -101,7 +101,7 @@ TEST(AskedPages, LeaveRoomForScrollBars) {
     rvSetDesktop(nullptr);
 }
 
-TEST(AskedPages, AreThoseOfThePaperInAPreviewWithoutAWindow) {
+TEST(PageQueries, ReturnThePagesOfPaperInAPreviewWithoutAWindow) {
     RVHandle store = make(0, false), window = make(RV_STYLE_VISIBLE);
     EXPECT_EQ(asked(store, u"evaluate('pagecount()',1)"), "1");
     for (RVHandle control : {store, window}) rvModify(control, u"rowvane.print.preview=yes");
@@ -124,7 +124,7 @@ TEST(AskedPages, AreThoseOfThePaperInAPreviewWithoutAWindow) {
 }
 
 // Before the layout is complete, rows have no heights and page numbers.
-TEST(AskedPages, AreNoneWhileTheColumnsOfAGridArePlaced) {
+TEST(PageQueries, ReturnNothingWhileTheColumnsOfAGridArePositioned) {
     const std::filesystem::path file =
         std::filesystem::temp_directory_path() / ("rowvane-asked-" + std::to_string(getpid()) + ".pdf");
     for (const char16_t* place : {u"x=\"60~tif(rowheight()>20,40,60)\" width=\"50\" height=\"18\"",
