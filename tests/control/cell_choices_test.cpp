@@ -36,7 +36,7 @@ class ChoiceCells : public EditedCells {
     }
 };
 
-struct Hearer : UserInterface {
+struct BeepCounter : UserInterface {
     void beep() override { ++beeps; }
     int beeps = 0;
 };
@@ -66,21 +66,21 @@ TEST(CellChoices, FindAnEntryByTypedLettersWhateverIsSelected) {
 }
 
 TEST_F(ChoiceCells, BeginANewSearchByLettersInEachRow) {
-    Hearer hearer;
-    const UserInterfaceScope here{hearer};
+    BeepCounter beepCounter;
+    const UserInterfaceScope here{beepCounter};
     openList(u"Ash\ta/Asp\tp/Spruce\ts/Smith\t1/Smith\t2");
     typeText(u"a");
     typeKey(VK_RETURN);
     typeText(u"s");
     EXPECT_EQ(item(1, 1), u"a");
     EXPECT_EQ(item(2, 1), u"s");
-    EXPECT_EQ(hearer.beeps, 0);
+    EXPECT_EQ(beepCounter.beeps, 0);
     typeText(u"xash");  // letters after one without a match begin a new search
     EXPECT_EQ(item(2, 1), u"a");
-    EXPECT_EQ(hearer.beeps, 1);
+    EXPECT_EQ(beepCounter.beeps, 1);
     typeText(u" ");
     EXPECT_EQ(item(2, 1), u"a");
-    EXPECT_EQ(hearer.beeps, 2) << "a blank is a letter, too";
+    EXPECT_EQ(beepCounter.beeps, 2) << "a blank is a letter, too";
     typeKey(VK_F4);
     typeText(u"a");
     typeKey(VK_RETURN);  // closes the list

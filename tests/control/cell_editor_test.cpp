@@ -486,10 +486,10 @@ TEST_F(EditedCells, KeepThePendingEditWhenTheWindowIsDeactivated) {
     typeText(u"b");
     EXPECT_EQ(instance->editing.typedText, u"ab");
 
-    struct Thinker : UserInterface {
+    struct CancelingUser : UserInterface {
         void answerDialog(Dialog&) override { dispatchMessages(); }
-    } cancels;
-    UserInterfaceScope here{cancels};
+    } user;
+    UserInterfaceScope here{user};
     for (std::u16string_view after : {u"abc", u"c"}) {
         sendMessage(window, RV_MSG_SET_SORT);
         typeText(u"c");
@@ -499,7 +499,7 @@ TEST_F(EditedCells, KeepThePendingEditWhenTheWindowIsDeactivated) {
 }
 
 TEST_F(EditedCells, CanBeDestroyedByAHostFunctionInAnExpression) {
-    struct Leaver : HostVm {
+    struct DestroyingHost : HostVm {
         Function vmFunctionFind(std::u16string_view, std::span<const Type>) override {
             return {.found = Found::Yes, .returnType = Number};
         }
@@ -509,20 +509,20 @@ TEST_F(EditedCells, CanBeDestroyedByAHostFunctionInAnExpression) {
         }
         WindowHandle window;
         int callsToGo = 0;
-    } leaver;
-    host = &leaver;
+    } destroyingHost;
+    host = &destroyingHost;
     int calls = 0;
     do {
         open(cell(1, 0, u"alignment=\"0~tleave()\" color=\"0~tleave()\"") +
              cell(1, 1, u"protect=\"0~tleave()\""));
-        leaver.window = window;
-        leaver.callsToGo = ++calls;
+        destroyingHost.window = window;
+        destroyingHost.callsToGo = ++calls;
         click(window, {10, 45});
         typeText(u"x");
         typeKey(VK_TAB);
         dispatchMessages();
-        EXPECT_EQ(isWindow(window), leaver.callsToGo > 0) << calls;
+        EXPECT_EQ(isWindow(window), destroyingHost.callsToGo > 0) << calls;
         destroyWindow(window);
-    } while (leaver.callsToGo <= 0);
+    } while (destroyingHost.callsToGo <= 0);
     EXPECT_GT(calls, 10);
 }

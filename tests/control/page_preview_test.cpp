@@ -160,7 +160,7 @@ TEST_F(PagePreviewTest, MarginsAreDraggedInTheRulers) {
 }
 
 TEST_F(PagePreviewTest, ThePrintDialogOffersTheVisiblePage) {
-    struct Person : UserInterface {
+    struct SimulatedUser : UserInterface {
         void answerDialog(Dialog& dialog) override {
             canChoose = dialog.canReach(3113);
             press(dialog, 3113);
@@ -168,17 +168,17 @@ TEST_F(PagePreviewTest, ThePrintDialogOffersTheVisiblePage) {
             press(dialog, 1);
         }
         bool canChoose = false;
-    } person;
-    UserInterfaceScope here(person);
+    } user;
+    UserInterfaceScope here(user);
     RVInstance& control = open(tenToAPage, 45);
     scroll(control, ScrollAction::ToRow, 25);
     EXPECT_TRUE(rvPrintDialog(control));
-    EXPECT_TRUE(person.canChoose);
+    EXPECT_TRUE(user.canChoose);
     EXPECT_EQ(control.print.pageRange, u"3");
     EXPECT_EQ(control.print.copies, 2);
     modify(control, u"rowvane.print.preview=no");
     rvPrintDialog(control);
-    EXPECT_FALSE(person.canChoose);
+    EXPECT_FALSE(user.canChoose);
 }
 
 TEST_F(PagePreviewTest, IsAlwaysShownForReportsWithNestedReports) {
@@ -190,14 +190,14 @@ TEST_F(PagePreviewTest, IsAlwaysShownForReportsWithNestedReports) {
 }
 
 TEST_F(PagePreviewTest, IsReplacedByTheRowsAfterPrinting) {
-    struct Person : UserInterface {
+    struct SimulatedUser : UserInterface {
         bool setUpPrint(PrintRequest& request) override {
             currentPage = request.currentPage;
             return true;
         }
         int currentPage = 0;
-    } person;
-    UserInterfaceScope here(person);
+    } user;
+    UserInterfaceScope here(user);
     RVInstance& control = open(tenToAPage, 45);
     scroll(control, ScrollAction::ToRow, 25);
     const Image preview = image();
@@ -205,7 +205,7 @@ TEST_F(PagePreviewTest, IsReplacedByTheRowsAfterPrinting) {
     std::filesystem::create_directory(folder);
     control.print.fileName = (folder / "out.pdf").u16string();
     EXPECT_TRUE(runDesktopPrintDialog(control));
-    EXPECT_EQ(person.currentPage, 3);
+    EXPECT_EQ(user.currentPage, 3);
     EXPECT_TRUE(printReport(control));
     std::filesystem::remove_all(folder);
     EXPECT_NE(image().at(0, 0), preview.at(0, 0));  // the edge of the sheet

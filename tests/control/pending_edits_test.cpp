@@ -166,7 +166,7 @@ TEST_F(PendingEdits, ContinueInAnEditorThatIsScrolledOutOfView) {
 namespace {
 
 // Runs `meanwhile` before it returns the choice of the user.
-struct SlowPerson : UserInterface {
+struct SlowUser : UserInterface {
     std::optional<DateTime> chooseDate(const DateRequest& request) override {
         meanwhile();
         return request.day;
@@ -181,11 +181,11 @@ struct SlowPerson : UserInterface {
 }  // namespace
 
 TEST_F(PendingEdits, ADialogResultIsForTheCellThatOpenedTheDialog) {
-    SlowPerson person;
-    UserInterfaceScope here{person};
+    SlowUser user;
+    UserInterfaceScope here{user};
     for (bool moves : {false, true}) {
         openInRow3();
-        person.meanwhile = [&] {
+        user.meanwhile = [&] {
             if (moves) rvTableFilter(*instance);
         };
         typeText(u"y");

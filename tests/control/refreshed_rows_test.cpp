@@ -301,7 +301,7 @@ TEST_F(RefreshedRows, ScrollToTheCurrentRecordWhenTheUserTypes) {
 
 namespace {
 
-struct SlowPerson : UserInterface {
+struct SlowUser : UserInterface {
     std::optional<DateTime> chooseDate(const DateRequest&) override {
         meanwhile();
         return shrDateTimeMake(2024, 5, 6);
@@ -312,10 +312,10 @@ struct SlowPerson : UserInterface {
 }  // namespace
 
 TEST_F(RefreshedRows, StoreADateThatWasChosenDuringTheRefresh) {
-    SlowPerson person;
-    UserInterfaceScope here{person};
+    SlowUser user;
+    UserInterfaceScope here{user};
     for (const bool comesBack : {true, false}) {
-        person.meanwhile = [&] {
+        user.meanwhile = [&] {
             refresh();
             if (comesBack) setRow(3);
             dispatchMessages();

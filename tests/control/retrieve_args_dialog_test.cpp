@@ -12,7 +12,7 @@ using namespace rowvane;
 
 TEST(RetrieveArgsDialog, AsksForEveryArgument) {
     constexpr int firstValue = 114, lastValue = 129, ok = 1;
-    struct Person : UserInterface {
+    struct SimulatedUser : UserInterface {
         void answerDialog(Dialog& dialog) override {
             type(dialog, firstValue, u"ann");
             press(dialog, ok);
@@ -26,8 +26,8 @@ TEST(RetrieveArgsDialog, AsksForEveryArgument) {
             type(dialog, lastValue, u"7");
             press(dialog, ok);
         }
-    } person;
-    UserInterfaceScope here{person};
+    } user;
+    UserInterfaceScope here{user};
 
     DataFixture report{{.name = u"a"}};
     report.table->source.arguments = {{u"name", RVColumnType::Char},
@@ -45,15 +45,15 @@ TEST(RetrieveArgsDialog, AsksForEveryArgument) {
 }
 
 TEST(RetrieveArgsDialog, OpensNoFurtherDialogAfterCancelAll) {
-    struct Person : UserInterface {
+    struct SimulatedUser : UserInterface {
         void answerDialog(Dialog& dialog) override {
             constexpr int cancelAll = 133;
             press(dialog, cancelAll);
             ++asked;
         }
         int asked = 0;
-    } person;
-    UserInterfaceScope here{person};
+    } user;
+    UserInterfaceScope here{user};
 
     DataFixture report{{.name = u"a"}}, first{{.name = u"a"}}, second{{.name = u"a"}};
     for (DataFixture* inside : {&first, &second}) {
@@ -61,12 +61,12 @@ TEST(RetrieveArgsDialog, OpensNoFurtherDialogAfterCancelAll) {
         inside->table->source.arguments = {{u"name", RVColumnType::Char}};
         EXPECT_FALSE(rvRetrieveArgsPrompt(*inside));
     }
-    EXPECT_EQ(person.asked, 1);
+    EXPECT_EQ(user.asked, 1);
 }
 
 TEST(RetrieveArgsDialog, ScrollsToFurtherArgumentsWithKeys) {
     constexpr int mark = 110, value = 114, apart = 5;
-    struct Person : UserInterface {
+    struct SimulatedUser : UserInterface {
         void answerDialog(Dialog& dialog) override {
             EXPECT_EQ(dialog.text(mark), u"\u25B8");
             for (std::u16string_view text : {u"1", u"2", u"3", u"4", u"5", u"6"}) {
@@ -86,8 +86,8 @@ TEST(RetrieveArgsDialog, ScrollsToFurtherArgumentsWithKeys) {
             EXPECT_EQ(dialog.text(value), u"");
             typeKey(VK_RETURN);
         }
-    } person;
-    UserInterfaceScope here{person};
+    } user;
+    UserInterfaceScope here{user};
     DataFixture report{{.name = u"a"}};
     for (const char16_t* name : {u"a", u"b", u"c", u"d", u"e", u"f"})
         report.table->source.arguments.push_back({name, RVColumnType::Char});

@@ -345,26 +345,26 @@ TEST_F(MouseAndKeyboard, ChangeCheckBoxesAndRadioButtons) {
 }
 
 TEST_F(MouseAndKeyboard, CauseABeepIfTypedTextIsNotAccepted) {
-    struct Hearer : UserInterface {
+    struct BeepCounter : UserInterface {
         void beep() override { ++beeps; }
         int beeps = 0;
-    } hearer;
-    const UserInterfaceScope here{hearer};
+    } beepCounter;
+    const UserInterfaceScope here{beepCounter};
     ASSERT_EQ(modifyProperties(*instance, u"a.edit.limit=3"), u"");
     click(window, {10, 10});
     typeText(u"abcd");
-    EXPECT_EQ(hearer.beeps, 1);
+    EXPECT_EQ(beepCounter.beeps, 1);
     ASSERT_EQ(modifyProperties(*instance, u"a.edit.limit=0"), u"");
     moveWindow(window, 0, 0, 560, 25);  // no room for a line
     typeText(u"e");
-    EXPECT_EQ(hearer.beeps, 2);
+    EXPECT_EQ(beepCounter.beeps, 2);
     moveWindow(window, 0, 0, 560, 100);
     click(window, {310, 10});
     typeText(u"qt");
-    EXPECT_EQ(hearer.beeps, 3);
+    EXPECT_EQ(beepCounter.beeps, 3);
     ASSERT_EQ(modifyProperties(*instance, u"rowvane.readonly=yes"), u"");
     typeText(u"e");
-    EXPECT_EQ(hearer.beeps, 4);
+    EXPECT_EQ(beepCounter.beeps, 4);
 }
 
 TEST_F(MouseAndKeyboard, UndoAChosenCriterion) {
@@ -458,7 +458,7 @@ TEST_F(MouseAndKeyboard, RestoreAnEmptyValueWithEscape) {
 
 // The calendar takes the keyboard focus from the window. The chosen date is stored in the cell all the same.
 TEST_F(MouseAndKeyboard, ChooseDatesFromACalendar) {
-    struct Person : UserInterface {
+    struct SimulatedUser : UserInterface {
         std::optional<DateTime> chooseDate(const DateRequest& request) override {
             activateWindow(window, false);
             dispatchMessages();
@@ -469,9 +469,9 @@ TEST_F(MouseAndKeyboard, ChooseDatesFromACalendar) {
         }
         WindowHandle window;
         bool endsControl = false;
-    } person;
-    UserInterfaceScope here{person};
-    person.window = window;
+    } user;
+    UserInterfaceScope here{user};
+    user.window = window;
     ASSERT_EQ(modifyProperties(*instance, u"d.editmask.ddcalendar=yes"), u"");
     click(window, {452, 30});
     typeKey(VK_TAB);
@@ -487,7 +487,7 @@ TEST_F(MouseAndKeyboard, ChooseDatesFromACalendar) {
         rvValueToText(days, table.rows().value(*table.row(row), 7), RVColumnType::Date);
     }
     EXPECT_EQ(days, u"2003-07-052003-07-06");
-    person.endsControl = true;
+    user.endsControl = true;
     click(window, {452, 10});
     EXPECT_FALSE(isWindow(window));
 }
@@ -748,15 +748,15 @@ TEST_F(MouseAndKeyboard, PressButtons) {
 }
 
 TEST_F(MouseAndKeyboard, ConfirmBeforeAButtonDiscardsChanges) {
-    struct Person : UserInterface {
+    struct SimulatedUser : UserInterface {
         bool mayReload(WindowHandle) override { return lets; }
         bool lets = false;
-    } person;
-    UserInterfaceScope here{person};
+    } user;
+    UserInterfaceScope here{user};
     ASSERT_EQ(modifyProperties(*instance, u"more.action=2"), u"");
     click(window, {20, 90});
     EXPECT_FALSE(heard(RVNotifyCode::ButtonClicked));
-    person.lets = true;
+    user.lets = true;
     click(window, {20, 90});
     EXPECT_TRUE(heard(RVNotifyCode::ButtonClicked));
 }

@@ -201,25 +201,25 @@ class SilentServer {
 };
 
 // A window that runs `work` once while the database is busy, as soon as `isTime` returns true.
-class Meanwhile {
+class BusyTimer {
  public:
-    explicit Meanwhile(std::function<void()> work) : Meanwhile([] { return true; }, std::move(work)) {}
-    Meanwhile(std::function<bool()> isTime, std::function<void()> work)
+    explicit BusyTimer(std::function<void()> work) : BusyTimer([] { return true; }, std::move(work)) {}
+    BusyTimer(std::function<bool()> isTime, std::function<void()> work)
         : isTime_(std::move(isTime)), work_(std::move(work)) {
         registerWindowClass(
             {u"Meanwhile", 0, [](WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
-                 if (message == WM_TIMER) reinterpret_cast<Meanwhile*>(wParam)->look();
+                 if (message == WM_TIMER) reinterpret_cast<BusyTimer*>(wParam)->runWhenTimeHasCome();
                  return defaultWindowProcedure(window, message, wParam, lParam);
              }});
         window_ = createWindow({.className = u"Meanwhile"});
         setTimer(window_, reinterpret_cast<std::uintptr_t>(this), 10);
     }
-    ~Meanwhile() { destroyWindow(window_); }
-    Meanwhile(const Meanwhile&) = delete;
-    Meanwhile& operator=(const Meanwhile&) = delete;
+    ~BusyTimer() { destroyWindow(window_); }
+    BusyTimer(const BusyTimer&) = delete;
+    BusyTimer& operator=(const BusyTimer&) = delete;
 
  private:
-    void look() {
+    void runWhenTimeHasCome() {
         if (!isTime_()) return;
         killTimer(window_, reinterpret_cast<std::uintptr_t>(this));
         work_();
@@ -1220,7 +1220,7 @@ TEST_P(Databases, LetTheUserWorkDuringARetrieveAndCancelIt) {
     auto instance = report(u"column=(type=char(9) name=a dbname=\"a\") retrieve=\"" + slow + u"\"");
     auto other = report(u"column=(type=char(9) name=a dbname=\"a\") retrieve=\"SELECT 'a'\"");
     bool wasBusy = false;
-    const Meanwhile cancel([&] {
+    const BusyTimer cancel([&] {
         wasBusy = database->isBusy();
         EXPECT_EQ(rvTableRetrieve(*other), RV_ERR_FAILED);
         EXPECT_NE(errorOf(*other).find("still at work"), std::string::npos) << errorOf(*other);
@@ -1252,7 +1252,7 @@ TEST_P(Databases, AbandonAStatementThatCannotBeCanceled) {
     writer.reset();
     {
         std::optional<SilentServer> silent;
-        const Meanwhile cancel([&] { return hasSlowSelect(server); },
+        const BusyTimer cancel([&] { return hasSlowSelect(server); },
                                [&] {
                                    silent.emplace(server);
                                    rvRetrieveCloseCursor(*instance);
@@ -1279,7 +1279,7 @@ TEST_P(Databases, DestroyAControlWhoseServerDoesNotRespond) {
         std::optional<SilentServer> silent;
         {
             const LibraryCall call;
-            const Meanwhile end([&] { return hasSlowSelect(server); },
+            const BusyTimer end([&] { return hasSlowSelect(server); },
                                 [&] {
                                     silent.emplace(server);
                                     LibraryCall::destroy(std::move(instance));

@@ -424,7 +424,7 @@ TEST(Update, DeletesOneRecordForARow) {
     EXPECT_EQ(rvUpdateRun(*report.instance), RV_ERR_FAILED);
     ASSERT_EQ(report.errors.size(), 1u);
     EXPECT_TRUE(report.errors[0].starts_with("Key is not unique.")) << report.errors[0];
-    // With this select, a row stands for all equal records, so they are all deleted.
+    // With this select, a row represents all equal records, so they are all deleted.
     report.instance->table->source.text = u"SELECT DISTINCT id, lname FROM emp";
     EXPECT_EQ(rvUpdateRun(*report.instance), 0);
     EXPECT_EQ(contents(*database), "5 'gone' \n8 NULL \n");

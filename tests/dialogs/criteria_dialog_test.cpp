@@ -12,7 +12,7 @@
 #include "platform/window/message_queue.h"
 #include "platform/window/property_page.h"
 #include "platform/window/window_messages.h"
-#include "tests/dialogs/person.h"
+#include "tests/dialogs/simulated_user.h"
 #include "tests/support/user_actions.h"
 
 using namespace rowvane;
@@ -58,31 +58,31 @@ class CriteriaDialog : public testing::Test {
         report->noUserPrompt = false;
     }
 
-    Person person;
-    UserInterfaceScope here{person};
+    SimulatedUser user;
+    UserInterfaceScope here{user};
     std::unique_ptr<RVInstance> report;
 };
 
 }  // namespace
 
 TEST_F(CriteriaDialog, RestrictsTheRetrievedRows) {
-    person.does = [&](Dialog& dialog) {
+    user.does = [&](Dialog& dialog) {
         RVInstance& grid = *instanceOfWindow(childWithId(dialog.window(), reportId));
         EXPECT_EQ(toUtf8(describeProperties(grid, u"#1.visible #2.visible #3.visible")), "1\n1\n0");
         typeInto(dialog.window(), 0, 1, u"like O%");
         typeKey(VK_RETURN);
         EXPECT_TRUE(dialog.isOpen());
         EXPECT_EQ(std::pair(grid.table->currentRow, grid.table->currentColumn), std::pair(0, 2));
-        EXPECT_EQ(person.messages.size(), 1u);
+        EXPECT_EQ(user.messages.size(), 1u);
         typeInto(dialog.window(), 0, 2, u"Roma");
         press(dialog, acceptButton);
     };
     EXPECT_EQ(rvTableRetrieve(*report), 1);
     EXPECT_EQ(toUtf8(describeProperties(*report, u"rowvane.data")), "O'Hara\tRoma\t4");
-    EXPECT_EQ(person.messages.front(),
+    EXPECT_EQ(user.messages.front(),
               "One or more values for 'town' must be provided. Only equality (=) is allowed.");
 
-    person.does = [](Dialog& dialog) {
+    user.does = [](Dialog& dialog) {
         RVInstance& grid = *instanceOfWindow(childWithId(dialog.window(), reportId));
         EXPECT_EQ(grid.table->criteria->rows.primary.size(), 24u);
         rvSetEditCell(grid, 0, 2);
@@ -95,7 +95,7 @@ TEST_F(CriteriaDialog, RestrictsTheRetrievedRows) {
 }
 
 TEST_F(CriteriaDialog, RetrievesNothingUnlessTheUserAcceptsIt) {
-    person.does = [](Dialog&) {};
+    user.does = [](Dialog&) {};
     EXPECT_EQ(rvTableRetrieve(*report), RV_ERR_FAILED);
     report->noUserPrompt = true;
     EXPECT_EQ(rvTableRetrieve(*report), RV_ERR_FAILED);
@@ -107,7 +107,7 @@ TEST_F(CriteriaDialog, AsksForColumnsThatChooseFromAnotherReport) {
                                u"#1.ddrv.percentwidth=150"),
               u"");
     std::string widths;
-    person.does = [&](Dialog& dialog) {
+    user.does = [&](Dialog& dialog) {
         RVInstance& grid = *instanceOfWindow(childWithId(dialog.window(), reportId));
         widths = toUtf8(describeProperties(grid, u"#1.ddrv.percentwidth #2.visible"));
     };
@@ -117,7 +117,7 @@ TEST_F(CriteriaDialog, AsksForColumnsThatChooseFromAnotherReport) {
 
 TEST_F(CriteriaDialog, AcceptsOnlyArgumentsThatExist) {
     const std::vector<RVArgument> arguments{{.name = u"least", .type = RVColumnType::Number}};
-    person.does = [](Dialog& dialog) {
+    user.does = [](Dialog& dialog) {
         typeInto(dialog.window(), 0, 2, u"Rome");
         typeInto(dialog.window(), 0, 3, u"> :most");
         press(dialog, acceptButton);

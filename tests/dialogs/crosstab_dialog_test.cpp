@@ -7,7 +7,7 @@
 #include "data/retrieve/retrieve.h"
 #include "layout/control_setup.h"
 #include "platform/window/window_messages.h"
-#include "tests/dialogs/person.h"
+#include "tests/dialogs/simulated_user.h"
 #include "tests/support/user_actions.h"
 
 using namespace rowvane;
@@ -40,9 +40,9 @@ TEST(CrosstabDialog, AppliesTheListsThatTheUserFills) {
     for (const bool hasRows : {false, true}) {
         auto crosstab = sales();
         if (hasRows) EXPECT_EQ(rvTableRetrieve(*crosstab), 2);
-        Person person;
-        UserInterfaceScope here{person};
-        person.does = [](Dialog& dialog) {
+        SimulatedUser user;
+        UserInterfaceScope here{user};
+        user.does = [](Dialog& dialog) {
             EXPECT_EQ(itemsOf(dialog, source), (Texts{u"city", u"year", u"amount"}));
             dragItem(dialog, columns, 1, rows, 2);
             EXPECT_FALSE(dialog.canReach(acceptButton)) << "there are no columns";
@@ -66,9 +66,9 @@ TEST(CrosstabDialog, AppliesTheListsThatTheUserFills) {
 TEST(CrosstabDialog, KeepsAValueThatNoOtherListAccepts) {
     auto crosstab = sales();
     modifyReport(*crosstab, u"rowvane.crosstab.values=\"amount\"");
-    Person person;
-    UserInterfaceScope here{person};
-    person.does = [](Dialog& dialog) {
+    SimulatedUser user;
+    UserInterfaceScope here{user};
+    user.does = [](Dialog& dialog) {
         dragItem(dialog, values, 1, rows);
         EXPECT_EQ(itemsOf(dialog, values).size(), 1u);
         EXPECT_EQ(itemsOf(dialog, rows).size(), 1u);
@@ -79,9 +79,9 @@ TEST(CrosstabDialog, KeepsAValueThatNoOtherListAccepts) {
 
 TEST(CrosstabDialog, CanBeClosedWithKeys) {
     auto crosstab = sales();
-    Person person;
-    UserInterfaceScope here{person};
-    person.does = [](Dialog& dialog) {
+    SimulatedUser user;
+    UserInterfaceScope here{user};
+    user.does = [](Dialog& dialog) {
         for (int key = 0; key < 20 && windowId(focusWindow()) != acceptButton; ++key) typeKey(VK_TAB);
         EXPECT_EQ(windowId(focusWindow()), acceptButton) << "the lists keep the key";
         while (windowId(focusWindow()) != source) typeKey(VK_TAB);

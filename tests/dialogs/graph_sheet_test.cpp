@@ -2,7 +2,7 @@
 #include "platform/window/message_queue.h"
 #include "platform/window/property_sheet.h"
 #include "platform/window/window_messages.h"
-#include "tests/dialogs/person.h"
+#include "tests/dialogs/simulated_user.h"
 #include "tests/support/user_actions.h"
 
 using namespace rowvane;
@@ -47,7 +47,7 @@ class GraphSheet : public testing::Test {
     // Opens the sheet at the page of a selector and runs `does`. Returns true if the user closes the sheet
     // with OK.
     bool edit(int selector, const std::function<void(Dialog& sheet, Dialog& page)>& does) {
-        person.does = [&](Dialog& sheet) {
+        user.does = [&](Dialog& sheet) {
             Dialog page(shownPage(sheet.window()));
             does(sheet, page);
             dispatchMessages();
@@ -55,8 +55,8 @@ class GraphSheet : public testing::Test {
         return bgrPropertySheetRun({}, std::make_shared<GraphEditing>(graph), selector);
     }
 
-    Person person;
-    UserInterfaceScope here{person};
+    SimulatedUser user;
+    UserInterfaceScope here{user};
     ShownGraph graph;
 };
 
@@ -93,7 +93,7 @@ TEST_F(GraphSheet, StaysInAFieldWithAnInvalidValue) {
         EXPECT_EQ(shownPage(sheet.window()), page.window());
     });
     const char* message = "Entry '101' not valid!\n\nOverlap must be a whole percentage.";
-    EXPECT_THAT(person.messages, ElementsAre(message, message));
+    EXPECT_THAT(user.messages, ElementsAre(message, message));
     EXPECT_EQ(graph.graph.overlap, 0);
 }
 
@@ -145,7 +145,7 @@ TEST_F(GraphSheet, KeepsTheBoundsOfAnAxisWhileAutoscaleIsOn) {
         dispatchMessages();
         EXPECT_TRUE(sheet.isOpen());
     });
-    EXPECT_THAT(person.messages,
+    EXPECT_THAT(user.messages,
                 ElementsAre("Entry '1300' not valid!\n\nMinimum Value must be a valid value less "
                             "than Maximum Value."));
     EXPECT_EQ(graph.graph.valueAxis().maximum, 1200);
@@ -229,14 +229,14 @@ TEST_F(GraphSheet, AcceptsExpressionsAndPlainTexts) {
         EXPECT_THAT(page.items(Format), testing::Not(testing::Contains(u"0.00%")));
         press(page, Formats);
     });
-    EXPECT_THAT(person.messages, ElementsAre("Error loading library: rorov105.dll"));
+    EXPECT_THAT(user.messages, ElementsAre("Error loading library: rorov105.dll"));
 }
 
 // The expression dialog contains the columns that can be used for this text.
 TEST_F(GraphSheet, OpensTheExpressionDialog) {
     constexpr int expressionField = 110, columns = 112;
     edit(selectorOf(BGRTextKind::Legend), [&](Dialog& sheet, Dialog& page) {
-        person.does = [&](Dialog& dialog) {
+        user.does = [&](Dialog& dialog) {
             EXPECT_EQ(dialog.caption(), u"Graph Expression for Legend");
             EXPECT_THAT(dialog.items(columns), testing::Contains(u"sumforseries"));
             EXPECT_THAT(dialog.items(columns), testing::Not(testing::Contains(u"value")));

@@ -5,7 +5,7 @@
 #include "core/instance.h"
 #include "platform/window/window_messages.h"
 #include "tests/data/data_fixture.h"
-#include "tests/dialogs/person.h"
+#include "tests/dialogs/simulated_user.h"
 #include "tests/support/user_actions.h"
 
 using namespace rowvane;
@@ -17,12 +17,12 @@ constexpr int keys = 111, source = 112;
 class SortDialog : public testing::Test {
  protected:
     std::string sorted() {
-        UserInterfaceScope here{person};
+        UserInterfaceScope here{user};
         const auto chosen = rvSortDialog(report);
         return chosen ? toUtf8(sortText(*chosen)) : "cancelled";
     }
 
-    Person person;
+    SimulatedUser user;
     DataFixture report{{.name = u"name", .databaseName = u"emp.name"},
                        {.name = u"pay", .type = RVColumnType::Number},
                        {.name = u"town"}};
@@ -32,7 +32,7 @@ class SortDialog : public testing::Test {
 
 TEST_F(SortDialog, SortsByTheColumnsThatAreDraggedToTheKeys) {
     using Texts = std::vector<std::u16string>;
-    person.does = [](Dialog& dialog) {
+    user.does = [](Dialog& dialog) {
         EXPECT_EQ(itemsOf(dialog, source), (Texts{u"name /* emp.name */", u"pay", u"town"}));
         dragItem(dialog, source, 2, keys);
         dragItem(dialog, source, 1, keys, 1);
@@ -53,7 +53,7 @@ TEST_F(SortDialog, SortsByTheColumnsThatAreDraggedToTheKeys) {
 
 TEST_F(SortDialog, StaysOpenWithAnInvalidKey) {
     report.table->source.sort = *rvExprCompileSortKeys(report, u"town D");
-    person.does = [](Dialog& dialog) {
+    user.does = [](Dialog& dialog) {
         ItemList list(dialog.window(), keys);
         EXPECT_EQ(list.text(1, 2), u"d");
         list.setText(1, u"town +");
@@ -62,8 +62,8 @@ TEST_F(SortDialog, StaysOpenWithAnInvalidKey) {
         press(dialog, cancelButton);
     };
     EXPECT_EQ(sorted(), "cancelled");
-    EXPECT_EQ(person.messages, std::vector<std::string>{"Sort statement is invalid."});
-    person.does = [](Dialog& dialog) {
+    EXPECT_EQ(user.messages, std::vector<std::string>{"Sort statement is invalid."});
+    user.does = [](Dialog& dialog) {
         dragItem(dialog, keys, 1, 0);
         press(dialog, acceptButton);
     };

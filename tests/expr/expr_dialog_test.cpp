@@ -16,7 +16,7 @@ namespace {
 constexpr int okButton = 1, cancel = 2, expressionField = 110, verify = 111, columnList = 112,
               functionList = 113, plus = 114;
 
-struct Person : UserInterface {
+struct SimulatedUser : UserInterface {
     std::function<void(Dialog&)> act;
     void answerDialog(Dialog& dialog) override { act(dialog); }
 };
@@ -35,13 +35,13 @@ class ExprDialog : public testing::Test {
     }
 
     int run(std::function<void(Dialog&)> act) {
-        person.act = std::move(act);
+        user.act = std::move(act);
         return rvExprDialogRun(instance, {}, u"Rule", text, EmptyExpression::Refused);
     }
 
     RVInstance instance;
-    Person person;
-    UserInterfaceScope here{person};
+    SimulatedUser user;
+    UserInterfaceScope here{user};
     std::optional<std::u16string> text;
 };
 
@@ -81,7 +81,7 @@ TEST_F(ExprDialog, KeepsTheTextWhenCancelledOrEmpty) {
               0);
     EXPECT_EQ(text, u"1");
 
-    person.act = [](Dialog& dialog) {
+    user.act = [](Dialog& dialog) {
         type(dialog, expressionField, u"");
         press(dialog, okButton);
     };
@@ -90,7 +90,7 @@ TEST_F(ExprDialog, KeepsTheTextWhenCancelledOrEmpty) {
 }
 
 TEST_F(ExprDialog, RequiresAConditionForAValidationRule) {
-    person.act = [](Dialog& dialog) {
+    user.act = [](Dialog& dialog) {
         type(dialog, expressionField, u"1 + 2");
         press(dialog, okButton);
         EXPECT_TRUE(dialog.isOpen());
@@ -104,7 +104,7 @@ TEST_F(ExprDialog, RequiresAConditionForAValidationRule) {
 TEST_F(ExprDialog, EditsTheFilter) {
     constexpr int filterField = 103, filterVerify = 104, filterColumns = 106, greater = 108;
     instance.table->source.filter = rvExprCompile(instance, u"total < 9", RootKind::Boolean, Split::Whole);
-    person.act = [](Dialog& dialog) {
+    user.act = [](Dialog& dialog) {
         EXPECT_EQ(dialog.text(filterField), u"total < 9");
         type(dialog, filterField, u"sum(total for all) > 1");
         press(dialog, okButton);
@@ -119,11 +119,11 @@ TEST_F(ExprDialog, EditsTheFilter) {
         press(dialog, okButton);
     };
     EXPECT_EQ(rvFilterDialogRun(instance), u" total  > 2");
-    person.act = [](Dialog& dialog) {
+    user.act = [](Dialog& dialog) {
         type(dialog, filterField, u" ");
         press(dialog, okButton);
     };
     EXPECT_EQ(rvFilterDialogRun(instance), u"") << "no filter any more";
-    person.act = [](Dialog& dialog) { press(dialog, cancel); };
+    user.act = [](Dialog& dialog) { press(dialog, cancel); };
     EXPECT_FALSE(rvFilterDialogRun(instance));
 }

@@ -1,4 +1,4 @@
-"""What a screen reader finds of a program."""
+"""Finds the accessible objects of a program, as a screen reader does."""
 import sys
 import time
 
@@ -11,7 +11,7 @@ def wait_for(what, find):
         try:
             if found := find():
                 return found
-        except Exception:  # it is on its way, or gone again
+        except Exception:  # the object is being created or destroyed
             pass
         time.sleep(0.05)
     sys.exit(f"Waited in vain for {what}.")

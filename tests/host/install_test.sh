@@ -19,6 +19,6 @@ diff customers.csv - <<<$'Åse,Oslo\r\nBo,Oslo\r\nAnn,Rome\r' || {
     od -c customers.csv
     exit 1
 }
-# To the end: whoever still writes when nobody reads any more fails.
+# grep must read all of its input, because a program fails if its output is closed early.
 pdftotext customers.pdf - | grep -x Customers >/dev/null
 installed/bin/rowvane --help | grep usage >/dev/null

@@ -288,7 +288,7 @@ TEST_F(PrintJob, LeavesNoFileWithoutAPrinterOrWhenCanceled) {
 }
 
 TEST_F(PrintJob, ShowsItsProgressAndCanBeCanceledThere) {
-    struct Impatient : Desktop {
+    struct CancelingDesktop : Desktop {
         std::vector<std::u16string> seen;
         void pump() override {
             for (WindowHandle window : childrenOf({})) {

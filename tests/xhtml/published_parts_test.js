@@ -36,7 +36,7 @@ function page(type) {
 }
 const newest = ending => join(folder, readdirSync(folder).filter(name => name.startsWith("razIV") && name.endsWith(ending)).at(-1));
 
-test("browsers understand each rule", () => {
+test("browsers support each style rule", () => {
     page("xhtml");
     const problems = [];
     const text = readFileSync(newest(".css"), "utf8");
@@ -49,7 +49,7 @@ test("browsers understand each rule", () => {
     assert.deepEqual(problems, []);
 });
 
-test("an XSLT processor makes the same page", () => {
+test("an XSLT processor creates the same page", () => {
     // Bands have fixed positions, so their order doesn't matter. Names and texts are compared, but not the
     // notation of XML.
     const bands = markup => markup.match(/<form name="razIV_dataForm"[^>]*>([^]*)<\/form>/)[1]

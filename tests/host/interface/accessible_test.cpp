@@ -25,7 +25,7 @@ constexpr const char16_t* definition =
     u"edit.password=yes) "
     u"button(band=detail name=b text=\"Next\" action=\"4\" x=\"300\" y=\"0\" width=\"50\" height=\"16\")";
 
-class Accessible : public testing::Test {
+class AccessibleReport : public testing::Test {
  protected:
     void SetUp() override {
         char16_t error[256] = {};
@@ -51,7 +51,7 @@ class Accessible : public testing::Test {
 
 }  // namespace
 
-TEST_F(Accessible, DescribesEachChild) {
+TEST_F(AccessibleReport, DescribesEachChild) {
     EXPECT_EQ(text(0, RV_ACCESSIBLE_NAME), u"Sales");
     EXPECT_EQ(text(0, RV_ACCESSIBLE_SHORTCUT), u"Alt+S");
     ASSERT_EQ(report->count(window, 0), 1 + 2 * 6);
@@ -80,7 +80,7 @@ TEST_F(Accessible, DescribesEachChild) {
     EXPECT_EQ(text(2, RV_ACCESSIBLE_DESCRIPTION), u"Whether the money came");
 }
 
-TEST_F(Accessible, PerformsTheActionOfAClick) {
+TEST_F(AccessibleReport, PerformsTheActionOfAClick) {
     EXPECT_EQ(report->act(window, 8, 0), 0);
     EXPECT_EQ(report->state(window, 8, 0), RV_STATE_CHECKED);
     EXPECT_EQ(report->act(window, 11, 0), 0);
@@ -91,7 +91,7 @@ TEST_F(Accessible, PerformsTheActionOfAClick) {
     EXPECT_EQ(report->act(window, 1, 0), -1);
 }
 
-TEST_F(Accessible, FindsChildrenByPositionFocusAndTabOrder) {
+TEST_F(AccessibleReport, FindsChildrenByPositionFocusAndTabOrder) {
     RVRect place;
     ASSERT_EQ(report->place(window, 8, &place), 0);
     EXPECT_EQ(report->childAt(window, place.left + 1, place.top + 1), 8);
@@ -105,7 +105,7 @@ TEST_F(Accessible, FindsChildrenByPositionFocusAndTabOrder) {
     EXPECT_EQ(report->childWithFocus(window), 8);
 }
 
-TEST_F(Accessible, OffersTheEntriesOfLists) {
+TEST_F(AccessibleReport, OffersTheEntriesOfLists) {
     rvFree(control);
     control = rvCompile(
         u"release 10.5; rowvane(units=1) detail(height=60) "
@@ -146,7 +146,7 @@ TEST_F(Accessible, OffersTheEntriesOfLists) {
 }
 
 // The first two rows are side by side, the third one is below them.
-TEST_F(Accessible, EachChildHasTheStateOfItsOwnRow) {
+TEST_F(AccessibleReport, EachChildHasTheStateOfItsOwnRow) {
     rvFree(control);
     control = rvCompile(
         u"release 10.5; rowvane(units=1 rows_per_detail=2) detail(height=20) "
@@ -169,7 +169,7 @@ TEST_F(Accessible, EachChildHasTheStateOfItsOwnRow) {
     EXPECT_EQ(states(), (std::vector{false, false, true}));
 }
 
-TEST_F(Accessible, ReturnsErrorsForWhatNoLongerExists) {
+TEST_F(AccessibleReport, ReturnsErrorsForWhatNoLongerExists) {
     RVRect place;
     EXPECT_EQ(report->role(window, 14, 0), -1);
     EXPECT_EQ(report->place(window, -3, &place), -1);

@@ -8,7 +8,7 @@
 namespace {
 
 // The events that an event handler has received, and its answer to a change of the current row.
-struct Owner {
+struct EventHandler {
     struct Event {
         std::uintptr_t code;
         std::intptr_t first, second;
@@ -16,53 +16,55 @@ struct Owner {
     };
     std::vector<Event> events;
     std::int32_t answer = 0;
-    std::int32_t goesOnTo = 0;
+    std::int32_t nextRow = 0;
 };
 
 constexpr std::uintptr_t rowChanged = RV_EVENT_ROW_CHANGED, rowChanging = RV_EVENT_ROW_CHANGING;
 
-std::int32_t hear(RVHandle control, std::uint32_t message, std::uintptr_t wParam, std::intptr_t, void* host) {
+std::int32_t handleEvent(RVHandle control, std::uint32_t message, std::uintptr_t wParam, std::intptr_t,
+                         void* host) {
     EXPECT_EQ(message, 0x111u);
-    Owner& owner = *static_cast<Owner*>(host);
+    EventHandler& handler = *static_cast<EventHandler*>(host);
     const std::intptr_t* words = rvGetNotifyArgs(nullptr, control);
-    owner.events.push_back({wParam >> 16, words[0], words[1]});
-    if (wParam >> 16 == rowChanging) rvSetRC(nullptr, owner.answer, control);
-    if (wParam >> 16 == rowChanged && owner.goesOnTo != 0) rvSetCurrentRowCol(control, owner.goesOnTo, 0);
+    handler.events.push_back({wParam >> 16, words[0], words[1]});
+    if (wParam >> 16 == rowChanging) rvSetRC(nullptr, handler.answer, control);
+    if (wParam >> 16 == rowChanged && handler.nextRow != 0) rvSetCurrentRowCol(control, handler.nextRow, 0);
     return 7;  // this isn't the answer
 }
 
 }  // namespace
 
 TEST(RowFocus, MovesIfTheEventHandlerAgrees) {
-    Owner owner;
+    EventHandler handler;
     RVHandle control = rvCompile(
         u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\")) data(1 2 3)",
-        nullptr, &owner, nullptr);
+        nullptr, &handler, nullptr);
     std::int32_t before = rvSetDataStoreHWndBehavior(0);
     EXPECT_EQ(rvCreateWindow(nullptr, nullptr, RV_STYLE_DATA_STORE, 0, 0, 0, 0, nullptr, 0, nullptr, control),
               nullptr);
     rvSetDataStoreHWndBehavior(before);
-    DS_SetNotifyFunc(control, hear);
+    DS_SetNotifyFunc(control, handleEvent);
 
     const std::intptr_t start = rvSendMessage(control, RV_MSG_CURRENT_ROW, 0, 0);
-    owner.answer = 1;
+    handler.answer = 1;
     EXPECT_EQ(rvSetCurrentRowCol(control, 2, 0), 0);
     EXPECT_EQ(rvSendMessage(control, RV_MSG_CURRENT_ROW, 0, 0), start);
-    EXPECT_EQ(owner.events, (std::vector<Owner::Event>{{rowChanging, start, 2}}));
+    EXPECT_EQ(handler.events, (std::vector<EventHandler::Event>{{rowChanging, start, 2}}));
 
-    owner.events.clear();
-    owner.answer = 0;
+    handler.events.clear();
+    handler.answer = 0;
     EXPECT_EQ(rvSetCurrentRowCol(control, 2, 0), 0);
     EXPECT_EQ(rvSendMessage(control, RV_MSG_CURRENT_ROW, 0, 0), 2);
-    EXPECT_EQ(owner.events, (std::vector<Owner::Event>{{rowChanging, start, 2}, {rowChanged, 2, 0}}));
+    EXPECT_EQ(handler.events,
+              (std::vector<EventHandler::Event>{{rowChanging, start, 2}, {rowChanged, 2, 0}}));
 
     // If the event handler selects another row itself, it isn't notified of this change again.
-    owner.events.clear();
-    owner.goesOnTo = 3;
+    handler.events.clear();
+    handler.nextRow = 3;
     EXPECT_EQ(rvSetCurrentRowCol(control, 1, 0), 0);
     EXPECT_EQ(rvSendMessage(control, RV_MSG_CURRENT_ROW, 0, 0), 3);
-    EXPECT_EQ(owner.events,
-              (std::vector<Owner::Event>{{rowChanging, 2, 1}, {rowChanged, 1, 0}, {rowChanging, 1, 3}}));
+    EXPECT_EQ(handler.events, (std::vector<EventHandler::Event>{
+                                  {rowChanging, 2, 1}, {rowChanged, 1, 0}, {rowChanging, 1, 3}}));
     rvFree(control);
 }
 

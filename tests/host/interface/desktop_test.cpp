@@ -190,7 +190,7 @@ TEST_F(DesktopTest, OpensListsNextToTheirCells) {
         *std::ranges::find_if(windows, [&](const auto& each) { return each.first != window; });
     EXPECT_EQ(shown.state.kind, RV_WINDOW_POPUP);
     EXPECT_EQ(shown.state.owner, window);
-    EXPECT_EQ(shown.state.anchor.left, 99);  // its border lies around the cell
+    EXPECT_EQ(shown.state.anchor.left, 99);  // its border surrounds the cell
     EXPECT_NEAR(shown.state.anchor.top, 20, 1);
     click(list, 5, 5);
     EXPECT_EQ(item(2, 2), u"a");

@@ -91,7 +91,7 @@ TEST(HostServices, ProvideFunctionsForExpressions) {
 
 namespace {
 
-struct Quitter {
+struct DestroyingHost {
     RVHandle control = nullptr;
     int calls = 0;
 };
@@ -132,64 +132,66 @@ TEST(HostServices, MayDestroyTheControlThatSavesItsRows) {
         },
         .callFunction =
             [](void* host, const char16_t*, const RVFunctionValue*, std::int32_t, RVFunctionValue*) {
-                auto& quitter = *static_cast<Quitter*>(host);
-                ++quitter.calls;
-                rvFree(quitter.control);
+                auto& destroying = *static_cast<DestroyingHost*>(host);
+                ++destroying.calls;
+                rvFree(destroying.control);
             }};
     const std::u16string file = u"/dev/null";
     for (std::int32_t format : {RV_SAVE_XML, RV_SAVE_HTML_TABLE}) {
-        Quitter quitter;
-        ASSERT_EQ(rvSetHostServices(&quitter, &services), 0);
-        quitter.control = rvCompile(
+        DestroyingHost destroying;
+        ASSERT_EQ(rvSetHostServices(&destroying, &services), 0);
+        destroying.control = rvCompile(
             u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=number name=n "
             u"dbname=\"n\")) "
             u"data(1, 2) compute(name=last band=detail x=\"0\" y=\"0\" width=\"50\" height=\"20\" "
             u"expression=\"quit()\") export.xml(usetemplate=\"t\" template=(name=\"t\" "
             u"xml=\"<a><r __qfband='detail'>last</r></a>\"))",
-            nullptr, &quitter, nullptr);
-        ASSERT_NE(quitter.control, nullptr);
+            nullptr, &destroying, nullptr);
+        ASSERT_NE(destroying.control, nullptr);
         const RVSaveAsRequest request = {file.c_str(), format, RV_UTF8};
         EXPECT_LT(
-            rvSendMessage(quitter.control, RV_MSG_SAVE_AS, 0, reinterpret_cast<std::intptr_t>(&request)), 0);
-        EXPECT_EQ(quitter.calls, 1) << format;
-        rvSetHostServices(&quitter, nullptr);
+            rvSendMessage(destroying.control, RV_MSG_SAVE_AS, 0, reinterpret_cast<std::intptr_t>(&request)),
+            0);
+        EXPECT_EQ(destroying.calls, 1) << format;
+        rvSetHostServices(&destroying, nullptr);
     }
 }
 
 namespace {
 
 // Tries to modify the controls whose expressions call it.
-struct Meddler {
+struct ModifyingHost {
     RVHandle asked = nullptr, changed = nullptr;
     int calls = 0, refusals = 0;
 };
 
-void meddle(void* host, const char16_t*, const RVFunctionValue*, std::int32_t, RVFunctionValue* result) {
-    auto& meddler = *static_cast<Meddler*>(host);
-    *result = {.type = RV_NUMBER, .number = static_cast<double>(++meddler.calls % 3)};
-    if (!meddler.changed) return;
+void modifyControls(void* host, const char16_t*, const RVFunctionValue*, std::int32_t,
+                    RVFunctionValue* result) {
+    auto& modifying = *static_cast<ModifyingHost*>(host);
+    *result = {.type = RV_NUMBER, .number = static_cast<double>(++modifying.calls % 3)};
+    if (!modifying.changed) return;
     const double value = 5;
     const std::intptr_t answers[] = {
-        rvSendMessage(meddler.changed, RV_MSG_RESET, 0, 0),
-        rvSendMessage(meddler.changed, RV_MSG_INSERT_ROW, 0, 0),
-        rvSendMessage(meddler.changed, RV_MSG_SORT, 0, 0),
-        rvSetItemDouble(meddler.changed, 1, 1, &value),
-        rvRowsDiscard(meddler.changed, 1, 2, RV_PRIMARY),
-        rvShareDataOff(meddler.changed),
+        rvSendMessage(modifying.changed, RV_MSG_RESET, 0, 0),
+        rvSendMessage(modifying.changed, RV_MSG_INSERT_ROW, 0, 0),
+        rvSendMessage(modifying.changed, RV_MSG_SORT, 0, 0),
+        rvSetItemDouble(modifying.changed, 1, 1, &value),
+        rvRowsDiscard(modifying.changed, 1, 2, RV_PRIMARY),
+        rvShareDataOff(modifying.changed),
     };
-    for (std::intptr_t answer : answers) meddler.refusals += answer < 0;
+    for (std::intptr_t answer : answers) modifying.refusals += answer < 0;
     for (const char16_t* change :
          {u"destroy t", u"t.text=\"x\"", u"table(column=(type=char(3) name=z dbname=\"z\"))"}) {
-        char16_t* error = rvModify(meddler.changed, change);
-        meddler.refusals += error != nullptr;
+        char16_t* error = rvModify(modifying.changed, change);
+        modifying.refusals += error != nullptr;
         rvStgFree(nullptr, error);
     }
     // Reading is allowed.
-    EXPECT_EQ(rvSendMessage(meddler.asked, RV_MSG_ROW_COUNT, 0, 0), 3);
-    EXPECT_GT(rvFind(meddler.asked, u"n = 2", 1, 3), 0);
+    EXPECT_EQ(rvSendMessage(modifying.asked, RV_MSG_ROW_COUNT, 0, 0), 3);
+    EXPECT_GT(rvFind(modifying.asked, u"n = 2", 1, 3), 0);
 }
 
-std::int32_t findMeddler(void*, const char16_t* name, const std::int32_t*, std::int32_t) {
+std::int32_t findModifyControls(void*, const char16_t* name, const std::int32_t*, std::int32_t) {
     return std::u16string(name) == u"meddle" ? RV_NUMBER : 0;
 }
 
@@ -203,12 +205,12 @@ constexpr const char16_t* threeRows =
 }  // namespace
 
 TEST(HostServices, CannotModifyControlsWhileAnExpressionIsEvaluated) {
-    Meddler meddler;
+    ModifyingHost modifying;
     const RVHostServices services{
-        .size = sizeof services, .findFunction = findMeddler, .callFunction = meddle};
-    ASSERT_EQ(rvSetHostServices(&meddler, &services), 0);
-    RVHandle control = rvCompile(threeRows, nullptr, &meddler, nullptr);
-    RVHandle sharer = rvCompile(threeRows, nullptr, &meddler, nullptr);
+        .size = sizeof services, .findFunction = findModifyControls, .callFunction = modifyControls};
+    ASSERT_EQ(rvSetHostServices(&modifying, &services), 0);
+    RVHandle control = rvCompile(threeRows, nullptr, &modifying, nullptr);
+    RVHandle sharer = rvCompile(threeRows, nullptr, &modifying, nullptr);
     rvCreateWindow(nullptr, u"", 0x10000000, 0, 0, 100, 200, nullptr, 0, nullptr, control);
     ASSERT_EQ(rvShareData(control, sharer), 0);
     std::vector<std::uint32_t> pixels(100 * 200);
@@ -216,15 +218,15 @@ TEST(HostServices, CannotModifyControlsWhileAnExpressionIsEvaluated) {
     const std::u16string file = u"/dev/null";
     const RVSaveAsRequest save = {file.c_str(), RV_SAVE_HTML_TABLE, RV_UTF8};
     auto text = [](const char16_t* value) { return reinterpret_cast<std::intptr_t>(value); };
-    meddler.asked = control;
+    modifying.asked = control;
     for (RVHandle changed : {control, sharer}) {
         const auto meddled = [&](const char* what, auto work) {
-            meddler.calls = meddler.refusals = 0;
-            meddler.changed = changed;
+            modifying.calls = modifying.refusals = 0;
+            modifying.changed = changed;
             work();
-            meddler.changed = nullptr;
-            EXPECT_GT(meddler.calls, 0) << what;
-            EXPECT_EQ(meddler.refusals, 9 * meddler.calls) << what;
+            modifying.changed = nullptr;
+            EXPECT_GT(modifying.calls, 0) << what;
+            EXPECT_EQ(modifying.refusals, 9 * modifying.calls) << what;
             EXPECT_EQ(rvSendMessage(control, RV_MSG_ROW_COUNT, 0, 0), 3) << what;
         };
         double value = 0;
@@ -242,23 +244,23 @@ TEST(HostServices, CannotModifyControlsWhileAnExpressionIsEvaluated) {
     }
     rvFree(sharer);
     rvFree(control);
-    rvSetHostServices(&meddler, nullptr);
+    rvSetHostServices(&modifying, nullptr);
 }
 
 TEST(HostServices, MayDestroyTheControlThatOwnsSharedRows) {
-    Quitter quitter;
+    DestroyingHost destroying;
     const RVHostServices services{
         .size = sizeof services,
-        .findFunction = findMeddler,
+        .findFunction = findModifyControls,
         .callFunction = [](void* host, const char16_t*, const RVFunctionValue*, std::int32_t,
-                           RVFunctionValue*) { rvFree(static_cast<Quitter*>(host)->control); }};
-    ASSERT_EQ(rvSetHostServices(&quitter, &services), 0);
-    RVHandle owner = rvCompile(threeRows, nullptr, &quitter, nullptr);
-    RVHandle sharer = rvCompile(threeRows, nullptr, &quitter, nullptr);
+                           RVFunctionValue*) { rvFree(static_cast<DestroyingHost*>(host)->control); }};
+    ASSERT_EQ(rvSetHostServices(&destroying, &services), 0);
+    RVHandle owner = rvCompile(threeRows, nullptr, &destroying, nullptr);
+    RVHandle sharer = rvCompile(threeRows, nullptr, &destroying, nullptr);
     ASSERT_EQ(rvShareData(owner, sharer), 0);
-    quitter.control = owner;
+    destroying.control = owner;
     EXPECT_EQ(rvFind(sharer, u"meddle() + n > 9", 1, 3), RV_ERR_ROW);
     EXPECT_EQ(rvSendMessage(sharer, RV_MSG_ROW_COUNT, 0, 0), 0);
     rvFree(sharer);
-    rvSetHostServices(&quitter, nullptr);
+    rvSetHostServices(&destroying, nullptr);
 }

@@ -13,7 +13,7 @@ namespace {
 constexpr std::uint32_t visible = 0x10000000;
 
 // A control in a window, and a picture into which the host program paints it.
-class Painted : public testing::Test {
+class PaintedReport : public testing::Test {
  protected:
     void show(const char16_t* definition) {
         control = rvCompile(definition, nullptr, nullptr, nullptr);
@@ -44,7 +44,7 @@ constexpr const char16_t* redBox =
 
 }  // namespace
 
-TEST_F(Painted, ShowsShapesToThePixel) {
+TEST_F(PaintedReport, ShowsShapesToThePixel) {
     show(redBox);
     paint();
     for (auto [x, y, color] : {std::tuple{10, 10, black},
@@ -58,7 +58,7 @@ TEST_F(Painted, ShowsShapesToThePixel) {
     EXPECT_EQ(at(width, 0), untouched);  // outside the picture
 }
 
-TEST_F(Painted, PaintsOnlyChangedOrRequestedAreas) {
+TEST_F(PaintedReport, RepaintsOnlyChangedOrRequestedAreas) {
     show(redBox);
     const RVRect half{0, 0, 100, 500};
     paint(&half);
@@ -75,7 +75,7 @@ TEST_F(Painted, PaintsOnlyChangedOrRequestedAreas) {
     EXPECT_EQ(at(20, 20), black);
 }
 
-TEST_F(Painted, LooksTheSameWhenOnlyChangesArePainted) {
+TEST_F(PaintedReport, LooksTheSameWhenOnlyChangesArePainted) {
     show(
         u"release 10.5; rowvane(units=1) header(height=20) footer(height=18) detail(height=20 "
         u"color=\"0~tif(currentrow() = getrow() or n > 6, 65535, 16777215)\") "
@@ -119,7 +119,7 @@ TEST_F(Painted, LooksTheSameWhenOnlyChangesArePainted) {
     }
 }
 
-TEST_F(Painted, RefusesInvalidHandles) {
+TEST_F(PaintedReport, RefusesInvalidHandles) {
     show(redBox);
     const RVPixels device{pixels.data(), width, height, stride}, narrow{pixels.data(), width, height, 1};
     int stranger = 0;
@@ -134,7 +134,7 @@ TEST_F(Painted, RefusesInvalidHandles) {
     EXPECT_EQ(rvSendMessage(window, RV_MSG_ROW_COUNT, 0, 0), 3);
 }
 
-TEST_F(Painted, AGraphThatFillsTheReportGivesItsMetafileASize) {
+TEST_F(PaintedReport, AGraphThatFillsTheReportGivesItsMetafileASize) {
     show(
         u"release 10.5; rowvane(units=1 processing=3) detail(height=0) table(column=(type=long name=a "
         u"dbname=\"a\")) data(1,2) graph(band=background name=g x=\"0\" y=\"0\" width=\"960\" height=\"96\" "
@@ -146,7 +146,7 @@ TEST_F(Painted, AGraphThatFillsTheReportGivesItsMetafileASize) {
     rvStgFree(control, picture);
 }
 
-TEST_F(Painted, BecomesAMetafileWithAllRows) {
+TEST_F(PaintedReport, BecomesAMetafileWithAllRows) {
     show(redBox);
     RVMetafilePicture* picture = rvMetaFile(window, 0, 0, 500);  // a height without a width is ignored
     ASSERT_NE(picture, nullptr);

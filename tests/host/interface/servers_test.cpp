@@ -252,7 +252,7 @@ namespace {
 
 // Another control of the host program. It is painted while the database works, and shows the result of
 // canceling.
-struct Onlooker {
+struct CancelingControl {
     RVHandle busy = nullptr;
     std::int32_t answer = RV_ERR_NOTHING_CURRENT;
 
@@ -261,7 +261,7 @@ struct Onlooker {
     }
     static void cancel(void* host, const char16_t*, const RVFunctionValue*, std::int32_t,
                        RVFunctionValue* result) {
-        auto& [busy, answer] = *static_cast<Onlooker*>(host);
+        auto& [busy, answer] = *static_cast<CancelingControl*>(host);
         if (answer == RV_ERR_NOTHING_CURRENT) answer = rvDBCancel(busy);
         *result = {.type = RV_NUMBER, .number = static_cast<double>(answer)};
     }
@@ -271,28 +271,29 @@ void cancelWhileItWorks(RVTransactionHandle connection, const std::u16string& sl
     const auto compile = [](const std::u16string& definition, void* host) {
         return rvCompile((u"release 10.5; rowvane(units=1) " + definition).c_str(), nullptr, host, nullptr);
     };
-    Onlooker onlooker;
-    const RVHostServices services{
-        .size = sizeof services, .findFunction = Onlooker::find, .callFunction = Onlooker::cancel};
-    ASSERT_EQ(rvSetHostServices(&onlooker, &services), 0);
-    onlooker.busy =
+    CancelingControl cancelingControl;
+    const RVHostServices services{.size = sizeof services,
+                                  .findFunction = CancelingControl::find,
+                                  .callFunction = CancelingControl::cancel};
+    ASSERT_EQ(rvSetHostServices(&cancelingControl, &services), 0);
+    cancelingControl.busy =
         compile(u"table(column=(type=char(9) name=a dbname=\"a\") retrieve=\"" + slow + u"\")", nullptr);
-    ASSERT_EQ(rvSetTrans(onlooker.busy, connection), 0);
+    ASSERT_EQ(rvSetTrans(cancelingControl.busy, connection), 0);
     const RVHandle seen = compile(
         u"header(height=20) table(column=(type=char(9) name=a dbname=\"a\")) compute(name=shown band=header "
         u"x=\"0\" y=\"0\" width=\"50\" height=\"18\" expression=\"cancel()\")",
-        &onlooker);
+        &cancelingControl);
     ASSERT_NE(rvCreateWindow(nullptr, u"", RV_STYLE_VISIBLE, 0, 0, 100, 100, nullptr, 0, nullptr, seen),
               nullptr);
     const auto start = std::chrono::steady_clock::now();
-    EXPECT_EQ(rvRetrieve(onlooker.busy, nullptr, 1), 0);
+    EXPECT_EQ(rvRetrieve(cancelingControl.busy, nullptr, 1), 0);
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
-    EXPECT_EQ(onlooker.answer, RV_ERR_BUSY);
-    EXPECT_EQ(rvDBCancel(onlooker.busy), RV_ERR_NOTHING_CURRENT);
+    EXPECT_EQ(cancelingControl.answer, RV_ERR_BUSY);
+    EXPECT_EQ(rvDBCancel(cancelingControl.busy), RV_ERR_NOTHING_CURRENT);
     EXPECT_EQ(rvTransactionExecute(connection, u"SELECT 1", nullptr), 0);
     rvFree(seen);
-    rvFree(onlooker.busy);
-    rvSetHostServices(&onlooker, nullptr);
+    rvFree(cancelingControl.busy);
+    rvSetHostServices(&cancelingControl, nullptr);
 }
 
 }  // namespace

@@ -244,10 +244,10 @@ TEST_F(SharedRows, CanBeChangedWhileTheListIsInQueryMode) {
 TEST_F(SharedRows, CanBeTotaledDuringTheRetrieve) {
     run("DELETE FROM t WHERE id > 9");
     rvFree(list);
-    struct Heard {
+    struct RecordedTotals {
         RVHandle form = nullptr;
         std::string totals;
-    } heard;
+    } recorded;
     const auto definition = [](std::u16string key) {
         return u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id "
                u"dbname=\"id\") "
@@ -255,13 +255,13 @@ TEST_F(SharedRows, CanBeTotaledDuringTheRetrieve) {
                u"group(level=1 header.height=0 trailer.height=0 by=(\"" +
                key + u"\"))";
     };
-    list = rvCompile(definition(u"int(id / 4)").c_str(), nullptr, &heard, nullptr);
-    heard.form = form = rvCompile(definition(u"int(id / 3)").c_str(), nullptr, nullptr, nullptr);
+    list = rvCompile(definition(u"int(id / 4)").c_str(), nullptr, &recorded, nullptr);
+    recorded.form = form = rvCompile(definition(u"int(id / 3)").c_str(), nullptr, nullptr, nullptr);
     ASSERT_EQ(rvShareData(list, form), 0);
     rvSetTrans(list, connection);
     DS_SetNotifyFunc(list, [](RVHandle control, uint32_t, uintptr_t wParam, intptr_t, void* host) {
         if (wParam >> 16 != RV_EVENT_ROW_RETRIEVED) return 0;
-        auto& [other, totals] = *static_cast<Heard*>(host);
+        auto& [other, totals] = *static_cast<RecordedTotals*>(host);
         const int32_t row = rvRowCount(control);
         const auto add = [&totals = totals](RVHandle asked, const char16_t* what, int32_t at) {
             const std::u16string request = std::u16string(u"evaluate('sum(n for ") + what + u")'," +
@@ -280,6 +280,6 @@ TEST_F(SharedRows, CanBeTotaledDuringTheRetrieve) {
         return 0;
     });
     EXPECT_EQ(rvRetrieve(list, nullptr, 1), 9);
-    EXPECT_EQ(heard.totals,
+    EXPECT_EQ(recorded.totals,
               "10 10 1 1 11 11 2 2 12 12 3 1 13 10 1 2 14 11 2 3 15 12 3 1 16 13 4 2 17 10 1 3 18 11 2 1 ");
 }

@@ -1,4 +1,4 @@
-/* Stands for the client of an application server: writes down what it gets, into the file that DISPATCH_LOG names. */
+/* Simulates the client library of an application server. Writes all calls to the file that DISPATCH_LOG names. */
 #include <stdint.h>
 #include <stdio.h>
 #include <stdlib.h>
@@ -71,7 +71,7 @@ int MarEndResults(int rows) {
     return done;
 }
 
-/* The decimals of this server are texts. */
+/* This server represents decimals as strings. */
 int cs_ctx_global(int version, void **context) {
     *context = NULL;
     return version == 1100;

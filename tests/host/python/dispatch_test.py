@@ -1,4 +1,4 @@
-"""Rows on their way to the client of an application server."""
+"""Sends rows to the client library of an application server."""
 import ctypes
 import datetime
 import decimal
@@ -9,7 +9,7 @@ import unittest
 
 FOLDER = tempfile.TemporaryDirectory()
 LOG, SETTINGS = (os.path.join(FOLDER.name, name) for name in ("log", "settings.ini"))
-with open(SETTINGS, "w") as file:  # read when the library is first asked for one
+with open(SETTINGS, "w") as file:  # the library reads this file when it needs the first setting
     file.write("[server]\ndispatch={0}\nconversion={0}\n".format(os.environ["DISPATCH_LIBRARY"]))
 os.environ.update(ROWVANE_SETTINGS=SETTINGS, DISPATCH_LOG=LOG)
 sys.path.insert(0, os.path.join(os.path.dirname(__file__), "../../../examples"))

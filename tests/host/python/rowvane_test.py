@@ -1,4 +1,4 @@
-"""The module for scripts, used as people use it."""
+"""Tests the Python module as scripts use it."""
 import copy
 import datetime
 import decimal
@@ -36,7 +36,7 @@ class Reports(unittest.TestCase):
         del self.report
         self.folder.cleanup()
 
-    def test_reads_and_writes_through_chains(self):
+    def test_reads_and_writes_through_attributes(self):
         report = self.report
         self.assertEqual(report.data[2, 3], 5.5)
         self.assertEqual(report.region.primary(), ["N", "S", "N"])
@@ -65,14 +65,14 @@ class Reports(unittest.TestCase):
             rowvane.Report("release 10.5; nonsense(")
         self.assertIn("Line 1", str(caught.exception))
 
-    def test_turns_rows_into_reports_and_back(self):
+    def test_converts_rows_to_reports_and_back(self):
         given = [(1, "Zürich", decimal.Decimal("2.50"), datetime.date(2026, 3, 9), datetime.datetime(2026, 3, 9, 8, 5)),
                  (2, None, None, None, None)]
         made = rowvane.report_of(given, ["id", "city", "price", "day", "moment"])
         self.assertEqual(rowvane.rows(made), given)
         self.assertEqual(made.city[1], "Zürich")
 
-    def test_keeps_values_in_rows_or_tells_which_it_cannot(self):
+    def test_keeps_values_or_reports_the_column_that_cannot_store_them(self):
         day, moment = datetime.date(2026, 3, 9), datetime.datetime(2026, 3, 9, 8, 5)
         for given, kept in [([2**53 + 1, 1], [2**53 + 1, 1]), (["a", float("nan"), 2.5], ["a", None, "2.5"]),
                             ([1, float("nan")], [1, None]),
@@ -87,14 +87,14 @@ class Reports(unittest.TestCase):
         with self.assertRaises(ValueError):
             rowvane.report_of([(1, 2)], ["n"])
 
-    def test_puts_dictionaries_into_their_columns(self):
+    def test_stores_dictionaries_by_column_name(self):
         made = rowvane.report_of([{"city": "Oslo", "id": 1}], ["id", "city"])
         made.data[2] = {"city": "Rome", "id": 2}
         self.assertEqual(rowvane.rows(made), [(1, "Oslo"), (2, "Rome")])
         with self.assertRaises(ValueError):
             made.data[2] = {"city": "Rome", "name": 2}
 
-    def test_refuses_items_that_would_change(self):
+    def test_refuses_values_that_would_be_changed(self):
         for wrong in (b"ab", decimal.Decimal("1" * 40), decimal.Decimal("NaN")):
             with self.assertRaises((TypeError, ValueError)):
                 self.report.amount[1] = wrong
@@ -102,7 +102,7 @@ class Reports(unittest.TestCase):
             self.report.amount[2**32 + 1] = 3
         self.assertEqual(self.report.amount[1], 10)
 
-    def test_retrieves_by_the_values_that_are_given(self):
+    def test_retrieves_with_the_given_arguments(self):
         amounts = DEFINITION.replace("year > :after", "region IN (:regions) AND (amount = :amount OR :none IS NULL)")
         report = rowvane.Report(amounts.replace('("after", number)', """("regions", stringlist), ("amount", number),
             ("none", string)"""), database=self.file)
@@ -111,7 +111,7 @@ class Reports(unittest.TestCase):
         self.assertEqual(rowvane.retrieve(report, "'N', S", "5.5", ""), 1)
         self.assertEqual(rowvane.retrieve(report, [], 5.5, None), 0)
 
-    def test_lets_processes_fail_and_end_on_their_own(self):
+    def test_supports_pickled_errors_and_forked_processes(self):
         failure = pickle.loads(pickle.dumps(rowvane.Error(3, "wrong")))
         self.assertEqual((failure.number, str(failure)), (3, "wrong (3)"))
         with self.assertRaises(TypeError):
@@ -124,7 +124,7 @@ class Reports(unittest.TestCase):
         os.waitpid(child, 0)
         rowvane.update(self.report)
 
-    def test_saves_as_the_ending_says(self):
+    def test_chooses_the_format_by_the_file_extension(self):
         made = rowvane.report_of([("N", 2003)], ["region", "year"])
         file = os.path.join(self.folder.name, "sales")
         for ending, start in [(".pdf", b"%PDF"), (".sql", b"INSERT INTO"), (".dif", b"TABLE"), (".dbf", b"\3"),
@@ -137,7 +137,7 @@ class Reports(unittest.TestCase):
                 rowvane.save(made, file + ending)
             self.assertFalse(os.path.exists(file + ending))
 
-    def test_finds_what_a_definition_names(self):
+    def test_finds_the_files_that_a_definition_names(self):
         child = """release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=n dbname="n")) data(1)
 text(band=detail text="Inside" x="0" y="0" width="90" height="18")"""
         outer = """release 10.5; rowvane(units=1) detail(height=60) table(column=(type=long name=n dbname="n")) data(1)

@@ -1,13 +1,13 @@
-"""Reads stored definitions as other programs do. It shares nothing with the library: where something stands is told
-here a second time, since a mistake in the library's own lists would be written and read back alike.
+"""Parses stored definitions (DataWindow definitions in binary form) independently of the library. The positions of all
+fields are listed here a second time: with lists shared by both, a mistake would cancel out when writing and reading.
 
-Every byte has to be told by a list below or be 0, and every block has to be named by another one.
+Each byte must belong to a field in the lists below or be 0, and each block must be referenced by another one.
 """
 import struct
 
-# --- Records: the size, then the place, kind and name of each field. Kinds of attributes: n number, x and y measures
-# along an axis, s text, p pointer, b condition, f display format, d floating point, a any, l list. A text has a block
-# of its own. The letters of struct are numbers in the record itself; &80 are bits of one.
+# --- Records: the size, then the position, kind and name of each field. Kinds of attributes: n number, x and y lengths
+# along an axis, s string, p pointer, b condition, f display format, d floating point, a any, l list. "text" is a string
+# in a separate block. The format characters of the struct module are numbers in the record itself; &80 selects bits.
 
 HEAD = "8 text name, 12 n visible, 20 s tag, 24 p pointer, " + ", ".join(
     "34 H&%x %s" % (bit, name) for bit, name in (
@@ -85,7 +85,7 @@ OBJECTS = [  # by their kinds
         116 h inkpic.erasermode, 118 h inkpic.picturesizemode, 120 i ink.antialiased, 124 i ink.ignorepressure,
         128 i ink.color, 132 i ink.height, 136 i ink.width, 140 h ink.pentip, 142 h ink.transparency"""),
 ]
-EDIT_STYLES = {  # their options in the record of the column, from the highest bit down; the size and fields of a block
+EDIT_STYLES = {  # options in the record of the column, beginning with the highest bit; size and fields of the block
     1: ("edit.upper lower autoselect password autohscroll autovscroll hscrollbar vscrollbar codetable validatecode"
         " displayonly nilisnull required", "limit", 8, "0 f edit.format, 4 H edit.focusrectangle"),
     2: ("ddlb.sorted allowedit autohscroll vscrollbar showlist useasborder upper lower nilisnull required", "limit",
@@ -145,7 +145,7 @@ COLUMN = """12 text name, 16 text dbname, 20 text dbalias, 24 a compute, 28 text
     40 a validation, 44 a validationmsg, 52 I id, 56 I size, 62 B type, 63 B decimals, 64 H&8000 key, 64 H&4000 update,
     64 H&2000 free, 64 H&800 notwhere, 64 H&400 criteria.dialog, 64 H&200 identity, 64 H&80 binaryhex"""
 FILES = "0 s resourcebase, 4 s publishpath"
-SETTINGS = {  # where the record of the report names them
+SETTINGS = {  # beginning with the position of the reference in the record of the report
     "htmltable": (832, 28, """0 b generatecss, 4 b nowrap, 8 n border, 12 n cellspacing, 16 n cellpadding,
         20 text stylesheet, 24 n width"""),
     "htmlgen": (844, 104, """0 b generatejavascript, 4 b clientevents, 8 b clientvalidation, 12 b clientcomputedfields,
@@ -160,14 +160,14 @@ SETTINGS = {  # where the record of the report names them
     "jsgen": (864, 12, FILES),
     "import.xml": (872, 8, "4 a usetemplate"),
 }
-EXPORTS = [  # each names the next and the one before
+EXPORTS = [  # each refers to the next and the previous one
     ("export.xml", 24, "4 a usetemplate, 8 a headgroups, 12 a includewhitespace, 16 h metadatatype, 18 h savemetadata",
      20, "name comment xml encoding publicid systemid internalsubset options"),
     ("export.pdf", 20, "8 h method, 12 a distill.custompostscript, 16 a xslfop.print", 0, ""),
     ("export.xhtml", 16, "8 a usetemplate", 12, "name comment xhtml"),
 ]
 
-# --- Expressions: what stands in the nodes of a tree, by their opcodes
+# --- Expressions: the contents of the nodes of a tree, by opcode
 
 
 def opcodes(text):
@@ -175,7 +175,7 @@ def opcodes(text):
     return {number for first, _, last in ranges for number in range(int(first), int(last or first) + 1)}
 
 
-OPERANDS = [  # how many, one behind the other
+OPERANDS = [  # the number of operands, which follow each other
     (0, opcodes("130 134 147 168 169 190 208 243 244 270 276")),
     (1, opcodes("46 47 92 93 97-99 104-114 116 117 119-122 124 125 127 128 131-133 136 138 142 149-156 160-166 176 178"
                 " 181 188 189 245 246 263-268 273-275 277 284 292 297 298 310")),
@@ -200,18 +200,18 @@ STORED_VALUES = {2: (8, "0d"), **dict.fromkeys((3, 4, 5), (12, "0I 4h 6B 7B 8B 9
                  10: (16, "0H 2H 4H 6H 8H 10H 12H 14H"), 11: (4, "0f"), 12: (4, "0i"), 13: (4, "0I")}
 AGGREGATES = opcodes("53-59 71-78 83-90 171-174 217 218 300 302 303 306-309 315 316 320 325 326")
 RANKED = opcodes("209-216 319 321")
-RUNNING = {59: 170, 303: 323}  # and how a tree names their place
+RUNNING = {59: 170, 303: 323}  # and the opcodes that refer to their position
 DECIMALS = opcodes("300 302 306-309 315 316 319-321 325 326")
 
 
 class StoredDefinition:
-    """What is found goes into dictionaries by the names above. A fault is an AssertionError."""
+    """Stores everything in dictionaries, with the names above as keys. Raises AssertionError if the data is invalid."""
 
     def __init__(self, image):
         assert image[:7] == b"QRV1050" and image[7] < 2
         self.order = "<>"[image[7]]
-        self.blocks, self.known = [b""], [None]  # by number; what a block is used as
-        self.numbers = set()  # block, place and width of each
+        self.blocks, self.known = [b""], [None]  # by number; the use of each block
+        self.numbers = set()  # block, position and width of each number
         self.slots, self.fonts, self.trees = [], {}, {0: "-"}
         count, at = struct.unpack_from(self.order + "I", image, 8)[0], 12
         while at < len(image):
@@ -233,7 +233,7 @@ class StoredDefinition:
         return self.peek(block, at, form)
 
     def enter(self, block, use, size):
-        """Whether the block is new. Only some uses allow for a second time."""
+        """Returns whether the block is new. Only some kinds of blocks can be used twice."""
         assert 0 < block < len(self.blocks), (use, block)
         assert self.known[block] in (None, use) and len(self.blocks[block]) == size, (use, self.known[block], block)
         is_new = self.known[block] is None
@@ -280,7 +280,7 @@ class StoredDefinition:
         return self.attribute(value, kind)
 
     def counted(self, block, use, entry, head=4):
-        """The places of the entries behind their number."""
+        """Returns the positions of the entries, which follow their count."""
         if block == 0:
             return []
         count = self.peek(block, 0, "H")
@@ -309,7 +309,7 @@ class StoredDefinition:
         return self.fonts[block]
 
     def chain(self, first, use, size, next_at=0, last=None):
-        """The blocks of a chain, each of which names the next and the one before."""
+        """Returns the blocks of a doubly linked list."""
         found = [0]
         while first != 0:
             self.take(first, use, size if isinstance(size, int) else size(first))
@@ -322,7 +322,7 @@ class StoredDefinition:
     # Attributes and their trees
 
     def attribute(self, block, kind):
-        """Its text."""
+        """Returns the text of an attribute."""
         if block == 0:
             return None
         opcode = self.peek(block, 0, "H")
@@ -358,7 +358,7 @@ class StoredDefinition:
             self.number(block, int(place[:-1]), place[-1])
 
     def tree(self, block):
-        """As a text: opcodes with their operands."""
+        """Returns a tree as text: opcodes with their operands."""
         if block not in self.trees:
             self.trees[block] = self.read_tree_of(block)
         return self.trees[block]
@@ -411,7 +411,7 @@ class StoredDefinition:
                    "4H 6H 12H" if opcode in CROSSTAB_CELLS else "")
 
     def aggregates(self, rows, calls, results=None):
-        """The list over some rows, which trees name by their places in it."""
+        """Reads the aggregates of a range of rows. Trees refer to them by position."""
         self.calls[rows] = []
         for at in self.counted(calls, "aggregates", 4):
             call = self.number(calls, at)
@@ -598,7 +598,7 @@ class StoredDefinition:
             values.append(self.peek(value, 0, places[1]))
         return values
 
-    # What belongs to several parts
+    # Data that several parts use
 
     def read_lists(self, groups):
         table, self.calls = self.peek(1, 28), {}
@@ -618,7 +618,7 @@ class StoredDefinition:
             assert shown == 0 or column["type"] == 7 and self.known[shown] == "object"
 
     def reader_list(self, first):
-        """Whose object it is, the computed column through which it reads, and whether it names another row."""
+        """Returns the object, the computed column through which it reads, and whether it refers to another row."""
         names = {each["block"]: each.get("name") for each in self.objects}
         return [(names[self.number(node, 8)], self.number(node, 12, "H"), self.number(node, 14, "H"))
                 for node in self.chain(first, "reader", 16)]

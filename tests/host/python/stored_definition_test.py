@@ -25,7 +25,7 @@ PLACE = ' x="0" y="0" width="9" height="9") '
 
 
 def stored(definition):
-    """Its bytes, as a library keeps them."""
+    """Returns the bytes of a definition as a library stores them."""
     report = rowvane.Report(definition)
     with tempfile.TemporaryDirectory() as folder:
         library = os.path.join(folder, "reports.qfl")
@@ -39,7 +39,7 @@ def stored(definition):
 
 
 def syntax(image):
-    """Of the report that the library makes of these bytes."""
+    """Returns the syntax of the report that the library creates from these bytes."""
     control = ctypes.c_void_p(rowvane._library.rvLoadMemory(image, ctypes.c_size_t(len(image))))
     if not control:
         return None
@@ -51,7 +51,7 @@ def syntax(image):
 
 
 def written_elsewhere(definition, order, rest):
-    """The same on a machine with this byte order, with anything where nothing is said."""
+    """Converts a definition to a byte order, and fills the unused bytes with random values."""
     places = {}
     for block, at, width in definition.numbers:
         places.setdefault(block, set()).add((at, width))
@@ -71,21 +71,22 @@ def written_elsewhere(definition, order, rest):
 
 
 class Attributes:
-    """A value for each attribute that the program's reference tells of, in a definition and in its stored form."""
+    """Generates a value for each attribute in the reference of the program, in a definition and in its stored form."""
 
-    LEFT_OUT = {  # other names, what belongs to others, and what is no setting
+    LEFT_OUT = {  # aliases, parts of other attributes, and attributes that are no settings
         "accent", "band", "id", "printer", "crosstab.ignorenew", "checkbox.3d", "radiobuttons.3d", "nest_arguments",
         "html.linkargs", "slideup", "accelerator", "row_in_detail", "tabsequence", "type", "inkedit.status", "template",
         "ole.client.class", "ole.client.name", "print.paper.size", "processing", "units", "label.shape", "trail_footer"}
-    # What has no place of its own, follows from others, or is a choice.
+    # These attributes have no field of their own, follow from others, or have predefined values.
     NOT_KEPT = re.compile(r"valdatetime$|\.case$|imemode$|^edit\.codetable$|^selflink|^html\.link|^trace|^paging"
                           "|^method|^metadatatype|^savemetadata")
 
+    # Examples of values, chosen by how the description begins.
     VALUES = (("a display format", "0.0%d"), ("yes, no", "n > %d"), ("expressions", "s, n * %d"),
               ("an expression", "'w%d'"), ("a name", "w%d"), ("text", "w%d"), ("", "%d"))  # by how their help begins
 
     def __init__(self):
-        # The program brings the runtime of its sanitizers itself.
+        # The program contains its own sanitizer runtime.
         environment = {name: value for name, value in os.environ.items() if name != "LD_PRELOAD"}
         text = subprocess.run([os.environ["ROWVANE"], "--reference"], capture_output=True, text=True, check=True,
                               env=environment).stdout.replace("\u2026", "").replace("required: ", "")
@@ -94,7 +95,7 @@ class Attributes:
         self.count = 0
 
     def values(self, statement, pattern, wanted=lambda name: True):
-        """As text and as numbers or texts by name. Yes and no follow a pattern, so that no two are always alike."""
+        """Returns the values as text, and by name. "yes" and "no" follow a pattern, so that no two are always equal."""
         text, expected = [], {}
         for name, default, form in self.statements[statement]:
             if name in self.LEFT_OUT or self.NOT_KEPT.search(name) or not wanted(name):
@@ -104,7 +105,7 @@ class Attributes:
                 value = self.count >> pattern & 1
                 given = str(value) if form == "0 or 1" else ("no", "yes")[value]
             elif default and not form.startswith(("a whole", "red")):
-                continue  # a choice
+                continue  # predefined values
             elif default:
                 bounds = re.search(r" to (\d+)", form)
                 value = 1 + self.count % (int(bounds[1]) if bounds else 32000)
@@ -123,7 +124,7 @@ class StoredDefinitions(unittest.TestCase):
     def compare(self, expected, found):
         self.assertEqual(expected, {name: found.get(name, "has no place") for name in expected})
 
-    def test_hold_every_attribute_at_its_place(self):
+    def test_contain_every_attribute_at_its_position(self):
         attributes = Attributes()
         styles = {fields[0].partition(".")[0] for fields in EDIT_STYLES.values()}
         for pattern in range(6):
@@ -154,7 +155,7 @@ class StoredDefinitions(unittest.TestCase):
             for name, values in settings.items():
                 self.compare(values, definition.settings[name])
 
-    def test_hold_trees_with_lists_of_what_they_need(self):
+    def test_contain_expression_trees_and_their_dependencies(self):
         cases = {
             "n + 1 + n[-1]": "49(49(24 29) 24)",
             "if(s like 'a%', left(s, 2), string(n))": "144(248(25 30 -) 96(25 29) 139(24 -))",
@@ -177,7 +178,7 @@ class StoredDefinitions(unittest.TestCase):
         self.assertEqual(definition.readers[4], [("c6", 0, 0), ("c3", 0, 0)])
         self.assertIn(("c0", 0, 0x8000), definition.readers[1])
 
-    def test_load_from_any_machine(self):
+    def test_can_be_loaded_in_any_byte_order(self):
         folder = os.path.join(os.path.dirname(__file__), "../../../examples")
         for name in sorted(os.listdir(folder)):
             if not name.endswith(".rv"):

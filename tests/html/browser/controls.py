@@ -1,4 +1,4 @@
-"""Controls for tests in a browser: each line of the input is a call, a list in JSON, and gets its result as a line."""
+"""Runs controls for browser tests. Each line of the input is a call as a JSON list. Its result is written as a line."""
 import ctypes
 import json
 import os
@@ -19,7 +19,7 @@ def control(name):
 
 
 def make(name, definition, database):
-    """A control with its rows, in the place of one with this name."""
+    """Creates a control and retrieves its rows. Replaces an existing control with this name."""
     controls[name] = rowvane.Report(definition, database=database)
     rowvane.retrieve(controls[name])
 

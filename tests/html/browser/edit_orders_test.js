@@ -55,7 +55,7 @@ test("turns pages", async () => {
     assert.strictEqual((await values("id"))[0], "51200");
 });
 
-test("saves what was chosen and typed", async () => {
+test("saves chosen and typed values", async () => {
     await browser.click(await field("customer", 0));
     await browser.until("!document.querySelector('#orders_customer_ddrv').hidden");
     await browser.click("#orders_customer_ddrv *", "Ashdown Estate");
@@ -77,7 +77,7 @@ test("saves what was chosen and typed", async () => {
     assert.strictEqual(await valueOf("shipped", 0), "09.12.2025");
 });
 
-test("stops at a value that can't be", async () => {
+test("refuses an invalid value", async () => {
     await browser.replace(await field("shipped", 0), "01.01.2025");
     await browser.press("Tab");
     const [focused, message] = await browser.evaluate("[document.activeElement.name, document.activeElement.validationMessage]");
@@ -108,7 +108,7 @@ test("inserts and deletes orders", async () => {
     assert.strictEqual(sql('SELECT count(*) FROM "order" WHERE id = 51200'), "0");
 });
 
-test("changes no other order in place of one that somebody has deleted", async () => {
+test("changes no other order if the order was deleted by another user", async () => {
     const orders = () => sql('SELECT group_concat(id || customer) FROM (SELECT * FROM "order" ORDER BY id DESC LIMIT 4)');
     const before = orders();
     const other = await Browser.start();
@@ -123,14 +123,14 @@ test("changes no other order in place of one that somebody has deleted", async (
     assert.strictEqual(await valueOf("id", 0), "51199");
 });
 
-test("sorts by the heading that is clicked", async () => {
+test("sorts by a clicked heading", async () => {
     await browser.turning(() => browser.click("[data-object=id_t]"));
     assert.strictEqual(await valueOf("id", 0), "50001");
     await browser.turning(() => browser.click("[data-object=id_t]"));
     assert.strictEqual(await valueOf("id", 0), "51200");
 });
 
-test("shows names that look like markup", async () => {
+test("shows names that contain markup", async () => {
     const names = ["</script><b>", "<!--<script>"];
     names.forEach((name, i) => sql(`UPDATE customer SET name = '${name}' WHERE id = ${104 - 71 * i}`));
     await served.close();
@@ -141,7 +141,7 @@ test("shows names that look like markup", async () => {
     assert.strictEqual(await browser.evaluate("orders.RowCount()"), 1200);
 });
 
-test("answers only who knows the address", async () => {
+test("accepts only requests with the secret address", async () => {
     const {origin} = new URL(served.address);
     assert.strictEqual((await fetch(origin)).status, 404);
     assert.strictEqual((await fetch(served.address + "sales.sql")).status, 404);
@@ -154,7 +154,7 @@ test("answers only who knows the address", async () => {
     assert.match(await refused.text(), /role="alert"/);
 });
 
-test("turns pages, inserts and deletes without the server", async () => {
+test("turns pages, inserts and deletes rows without the server", async () => {
     await served.close();
     const report = readFileSync(join(examples, "edit_orders.rv"), "utf8");
     writeFileSync(join(folder, "edit_orders.rv"), report.replace("pagesize=", 'pagingmethod=2 pagesize='));

@@ -14,7 +14,7 @@ const showing = cells => `release 10.5; rowvane(units=1 htmlrv=yes) detail(heigh
         x="0" y="${number * 20}" width="200" height="20" tabsequence=${number * 10 + 10})`).join(" ")}
     button(band=footer name=save text="save" action="13" ${place(0, 90)})`;
 
-test("Who clicks into a field and leaves it changes nothing", async () => {
+test("Clicking into a field and leaving it changes nothing", async () => {
     const moment = "'1925-03-04 05:06:07.123456'";
     await make("shop", showing([
         ["number", "2.3456", 'format="0.0"'],
@@ -71,7 +71,7 @@ const settle = () => new Promise(resolve => setTimeout(resolve, 300));
 
 for (const isKept of [true, false])
     for (const paging of [0, 2])
-        test(`A search finds all, and changes nothing: ${isKept ? "kept" : "new"}, paging ${paging}`, async context => {
+        test(`A search finds all rows and changes nothing: ${isKept ? "kept" : "new"}, paging ${paging}`, async context => {
             hire(40);
             const before = everybody();
             const {answers} = await serve(context, people(), {isKept,
@@ -105,7 +105,7 @@ for (const isKept of [true, false])
         });
 
 for (const isKept of [true, false])
-    test(`Whatever people press, what they look for stays: ${isKept ? "kept" : "new"}`, async context => {
+    test(`Criteria are kept whatever button is clicked: ${isKept ? "kept" : "new"}`, async context => {
         hire(40);
         const {answers} = await serve(context, people(), {isKept,
             statements: "rowvane.htmlgen.querymoderendering=yes rowvane.htmlgen.pagingmethod=2"});
@@ -132,7 +132,7 @@ const ofFramework = {around: `<form method="post" action="next"><input type="hid
     };</script>`};
 for (const [name, paging, settings] of [["posts", 0, {}], ["pages that turn here", 2, {}], ["a framework", 0, ofFramework]])
     for (const isKept of [true, false])
-        test(`Who clicks twice means it once: ${name}, ${isKept ? "kept" : "new"}`, async context => {
+        test(`A double click performs an action once: ${name}, ${isKept ? "kept" : "new"}`, async context => {
             hire(12);
             const served = await serve(context, people({key: "key=yes identity=yes"}), {...settings, isKept, statements:
                 `rowvane.htmlgen.pagingmethod=${paging} rowvane.htmlgen.fourglweb=${settings.around ? "yes" : "no"}`});
@@ -148,7 +148,7 @@ for (const [name, paging, settings] of [["posts", 0, {}], ["pages that turn here
             assert.strictEqual(everybody(), "1n1 3n3 4n4 5n5 6n6 7n7 8n8 9n9 10n10 11n11 12n12 13new");
         });
 
-test("Who holds a key on a button presses it once", async context => {
+test("Holding a key on a button performs its action once", async context => {
     hire(6);
     await serve(context, people(), {statements: "rowvane.htmlgen.pagingmethod=2"});
     await browser.click("[name=name_1]");
@@ -158,7 +158,7 @@ test("Who holds a key on a button presses it once", async context => {
     assert.strictEqual(await browser.evaluate("shop.RowCount()"), 5);
 });
 
-test("Who goes back to the page of a framework sees what the control has", async context => {
+test("Going back to a page of a framework shows the current rows of the control", async context => {
     hire(12);
     await serve(context, people(), {...ofFramework, statements: "rowvane.htmlgen.fourglweb=yes"});
     await type("name_0", "zz");
@@ -172,7 +172,7 @@ test("Who goes back to the page of a framework sees what the control has", async
 });
 
 for (const paging of [0, 2])
-    test(`Who loads a page again after saving stores nothing twice: paging ${paging}`, async context => {
+    test(`Reloading a page after saving stores nothing twice: paging ${paging}`, async context => {
         hire(3);
         const {answers} = await serve(context, people({key: "key=yes identity=yes"}), {
             statements: `rowvane.htmlgen.pagingmethod=${paging}`});
@@ -184,7 +184,7 @@ for (const paging of [0, 2])
         assert.deepStrictEqual(answers.slice(-2), [1, 1]);
     });
 
-test("Without key columns a change reaches the row that people saw, or nobody's", async context => {
+test("Without key columns, a change applies to the row that the page showed, or to none", async context => {
     for (const [meanwhile, expected] of [["remove", "2n2 3n3 4n4 5zed 6n6"], ["sort", "1n1 2n2 3n3 4n4 5zed 6n6"],
                                          ["save", "1n1 2n2 3n3 4n4 5n5 6n6"]]) {
         sql("DROP TABLE IF EXISTS person");
@@ -204,7 +204,7 @@ test("Without key columns a change reaches the row that people saw, or nobody's"
 });
 
 for (const paging of [0, 2])
-    test(`A form deletes the record that it shows, a list one that was chosen: paging ${paging}`, async context => {
+    test(`A form deletes the record that it shows, a list the selected one: paging ${paging}`, async context => {
         const turn = paging === 2 ? button => browser.click("button", button) : press;
         hire(5);
         await serve(context, people({size: 1}), {statements: `rowvane.htmlgen.pagingmethod=${paging}`});
@@ -221,7 +221,7 @@ for (const paging of [0, 2])
         assert.strictEqual(everybody(), "1n1 4n4 5n5");
     });
 
-test("Fields tell the number of their row, whatever was added or deleted", async context => {
+test("Fields have the number of their row after rows are added or deleted", async context => {
     hire(4);
     const more = `compute(band=detail name=nr expression="getrow()" ${place(3, 60)})
         compute(band=detail name=all expression="rowcount()" ${place(4, 60)})`;
@@ -240,7 +240,7 @@ test("Fields tell the number of their row, whatever was added or deleted", async
 });
 
 for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop_"]])
-    test(`People choose that there is no value, as ${kind}`, async context => {
+    test(`The user can choose null, as ${kind}`, async context => {
         sql("CREATE TABLE task (id INTEGER PRIMARY KEY, state TEXT, next TEXT); INSERT INTO task VALUES (1, 'O', 'O'), (2, NULL, NULL)");
         const state = name => `column=(type=char(1) update=yes name=${name} dbname="${name}" values="Open~tO/None~tnull!/")`;
         await serve(context, `release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) footer(height=24)
@@ -265,7 +265,7 @@ for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop
     });
 
 for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop_"]])
-    test(`A row that was added here looks as it will be saved, as ${kind}`, async context => {
+    test(`A row that is added in the browser has its initial values, as ${kind}`, async context => {
         sql("CREATE TABLE task (id INTEGER PRIMARY KEY, name TEXT, state TEXT, days INTEGER)");
         const cell = (number, more) => `column(band=detail id=${number} ${place(number - 1, 90)} tabsequence=${number}0 ${more})`;
         await serve(context, `release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) footer(height=24)

@@ -9,7 +9,7 @@ const {join} = require("node:path");
 const {test} = require("node:test");
 const {articles, browser, call, folder, make, open, place, posted, report, sql, type, valueOf} = require("./shop.js");
 
-test("A control that was made anew goes on where the page is", async () => {
+test("A new control continues at the current page", async () => {
     await make("shop", articles);
     await open(await call("page", "shop"));
     await type("price_0", "11");
@@ -25,7 +25,7 @@ test("A control that was made anew goes on where the page is", async () => {
 });
 
 for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop_"]])
-    test(`A framework brings the next page without another document, as ${kind}`, async () => {
+    test(`A framework loads the next page into the same document, as ${kind}`, async () => {
         await make("shop", articles, ["clientcallbackable=yes", "pagingmethod=1", "renderforeground=yes"]
             .map(setting => `rowvane.htmlgen.${setting}`).join(" "));
         await open(await call("page", "shop", kind));
@@ -98,7 +98,7 @@ test("A heading sorts rows by a value that is hidden because the row above shows
 });
 
 for (const [kind, prefix] of [["html", ""], ["xmlweb", "shop_"]])
-    test(`A column may stand on the page several times, each time in its own way, as ${kind}`, async () => {
+    test(`A column can be on a page several times with different edit styles, as ${kind}`, async () => {
         const size = (number) => `column(band=detail id=3 ${place(number, 90)} tabsequence=10 radiobuttons.columns=2) `;
         await make("shop", report("shop", 20, `group(level=1 header.height=20 by=("id")) ${size(0)} ${size(1)}
             column(band=header.1 id=4 ${place(2, 90)})
@@ -110,7 +110,7 @@ for (const [kind, prefix] of [["html", ""], ["xmlweb", "shop_"]])
         assert.deepStrictEqual([await valueOf(`${prefix}price_0`), await valueOf(`${prefix}price2`)], ["1,234", "1234"]);
     });
 
-test("Tables take new rows in the browser, too", async () => {
+test("Tables support new rows in the browser, too", async () => {
     await make("shop", articles.replace("4.0", "3.2"), "rowvane.htmlgen.pagingmethod=2");
     await open(await call("page", "shop"));
     await browser.evaluate("shop.InsertRow(0), 0");
@@ -119,7 +119,7 @@ test("Tables take new rows in the browser, too", async () => {
     assert.strictEqual(sql("SELECT group_concat(id) FROM article"), "1,2,3,4,9");
 });
 
-test("The form of a framework holds the page", async () => {
+test("The page can be within the form of a framework", async () => {
     await make("shop", articles, "rowvane.htmlgen.fourglweb=yes");
     await open(`<form action="elsewhere">${await call("page", "shop")}</form>`);
     assert.strictEqual(await browser.evaluate("document.forms.length"), 1);
@@ -131,7 +131,7 @@ test("The form of a framework holds the page", async () => {
     assert.match(context, /\(ModifyRow 0 \(\(1 0 '1'\)\) \(\(4 0 '12'\)\)\)/);
 });
 
-test("Two reports on a page share their rows, and have their own looks", async () => {
+test("Two reports on a page share their rows, but have separate styles", async () => {
     const shares = "rowvane.htmlgen.sharedatarendering=yes ";
     const prices = report("prices", 30, `
         column(band=detail id=3 name=kind ${place(0, 90)} tabsequence=10 radiobuttons.columns=1)
@@ -152,7 +152,7 @@ test("Two reports on a page share their rows, and have their own looks", async (
     assert.doesNotMatch(await browser.evaluate("prices.GetFullContext()"), /ModifyRow/);
 });
 
-test("People look for rows and say how to sort them", async () => {
+test("The user can search for rows and sort them", async () => {
     await make("shop", articles.replace('sort="id A"', ""), "rowvane.htmlgen.querymoderendering=yes");
     const press = async button => {
         assert.ok(await call("post", "shop", ...await posted(button)) >= 0);
@@ -169,7 +169,7 @@ test("People look for rows and say how to sort them", async () => {
 });
 
 for (const name of ["history", "location", "name", "class", "status"])
-    test(`A control may be called ${name}`, async () => {
+    test(`A control can have the name ${name}`, async () => {
         await make("shop", articles.replace('objectname="shop"', `objectname="${name}"`));
         await open(await call("page", "shop"));
         await browser.evaluate(`RV_controls.get("${name}").OnSubmit = () => 1, 0`);
@@ -179,7 +179,7 @@ for (const name of ["history", "location", "name", "class", "status"])
         assert.match(await browser.evaluate(`RV_controls.get("${name}").GetFullContext()`), /'12'/);
     });
 
-test("New rows are seen where people are, also when the server adds them", async () => {
+test("New rows are on the current page, even if the server adds them", async () => {
     const groups = 'group(level=1 header.height=20 by=("id"))';
     await make("shop", articles + groups, "rowvane.htmlgen.pagingmethod=2");
     await open(await call("page", "shop"));
@@ -191,7 +191,7 @@ test("New rows are seen where people are, also when the server adds them", async
     assert.ok(await browser.evaluate("shop.rowElements(3)[0].offsetHeight > 0"));
 });
 
-test("The last page may begin in the middle of a line", async () => {
+test("The last page can begin in the middle of a line of rows", async () => {
     const cells = [0, 1, 2].map(number => `column(band=detail id=1 name=id${number} row_in_detail=${number + 1} ` +
         `x="${number * 60}" y="0" width="50" height="20" tabsequence=${number * 10 + 10})`);
     sql("INSERT INTO article (id) VALUES (5), (6), (7), (8), (9), (10), (11), (12), (13), (14)");
@@ -202,7 +202,7 @@ test("The last page may begin in the middle of a line", async () => {
     assert.strictEqual(await browser.evaluate("document.activeElement.value"), "14");
 });
 
-test("The first row of a page of data stands among the fields, below the headings", async () => {
+test("The first row of a data page is below the headings", async () => {
     sql("DELETE FROM article");
     const heading = `text(band=header name=head text="Articles" ${place(0, 90)})`;
     const empty = articles.replace("detail(", "header(height=20) detail(").replace("footer(height=24)", "footer(height=0)");
@@ -216,7 +216,7 @@ test("The first row of a page of data stands among the fields, below the heading
 });
 
 for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop_"]])
-    test(`Who comes back to a page finds what was typed, as ${kind}`, async () => {
+    test(`Returning to a page restores the typed values, as ${kind}`, async () => {
         await make("shop", articles);
         await open(await call("page", "shop", kind));
         writeFileSync(join(folder, "next"), "");
@@ -235,7 +235,7 @@ for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop
     });
 
 for (const kind of ["xhtml", "xmlweb"])
-    test(`Several people open a page whose parts are files, as ${kind}`, async context => {
+    test(`Several users can open a page whose parts are files, as ${kind}`, async context => {
         const server = http.createServer(({url}, response) => {
             const [name] = url.slice(1).split("?");
             const type = {css: "text/css", js: "text/javascript", html: "text/html"}[name.split(".").pop()] ?? "text/xml";
@@ -258,7 +258,7 @@ for (const kind of ["xhtml", "xmlweb"])
         }
     });
 
-test("A number that nobody changed keeps all its digits", async () => {
+test("An unchanged number keeps all its digits", async () => {
     sql("UPDATE article SET price = 1152921504606846977 WHERE id = 1");
     await make("shop", articles.replace("type=long update=yes name=price", "type=decimal(0) update=yes name=price"));
     await open(await call("page", "shop"));
@@ -268,7 +268,7 @@ test("A number that nobody changed keeps all its digits", async () => {
     assert.strictEqual(await valueOf("price_0"), "1152921504606846977");
 });
 
-test("A page bears what stands around it, and who is quick", async () => {
+test("A page works with any surrounding markup, and with clicks before it is complete", async () => {
     await make("shop", articles, `rowvane.htmlgen.selflinkargs="submit='1'"`);
     writeFileSync(join(folder, "next"), "");
     const page = await call("page", "shop");

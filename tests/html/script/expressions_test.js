@@ -4,7 +4,7 @@ const path = require("node:path");
 const {test} = require("node:test");
 const loadScripts = require("./load_scripts.js");
 
-test("Pages have the operations that are marked for them, and no others", () => {
+test("Pages support exactly the operations that are marked for them", () => {
     const list = fs.readFileSync(path.join(__dirname, "../../../src/expr/opcodes.def"), "utf8");
     const names = (macro) => [...list.matchAll(new RegExp(`^${macro}\\(\\d+, (\\w+),`, "gm"))].map(([, name]) => name);
     const {RV_Expr} = loadScripts();
@@ -14,7 +14,7 @@ test("Pages have the operations that are marked for them, and no others", () => 
     assert.deepStrictEqual(names("OPCODE").filter((name) => name in RV_Expr && !others.test(name)), []);
 });
 
-test("Only the library tells long keys apart", () => {
+test("Expressions that compare long keys are left to the library", () => {
     const {RV_Expr} = loadScripts();
     const rows = [[{}, "1234567890123456789", 5]], exprCtx = {row: 0, rv: {rows, rowCount: 1}};
     const id = () => RV_Expr.decimalColumn(exprCtx, 1, 0);

@@ -31,7 +31,7 @@ LResult printProcedure(WindowHandle dialog, unsigned message, WParam wParam, LPa
     return 1;
 }
 
-struct Person : UserInterface {
+struct SimulatedUser : UserInterface {
     std::function<void(Dialog&)> act;
     void answerDialog(Dialog& dialog) override { act(dialog); }
 };
@@ -47,9 +47,9 @@ TEST(Dialogs, AreCanceledWithoutAUserInterface) {
 }
 
 TEST(Dialogs, CanBeFilledInByTheUser) {
-    Person person;
-    UserInterfaceScope here(person);
-    person.act = [](Dialog& dialog) {
+    SimulatedUser user;
+    UserInterfaceScope here(user);
+    user.act = [](Dialog& dialog) {
         EXPECT_EQ(dialog.state(3112), 1);
         EXPECT_FALSE(press(dialog, 3113));  // disabled
         EXPECT_TRUE(type(dialog, 3115, u"2-4"));
@@ -72,7 +72,7 @@ TEST(Dialogs, CanBeFilledInByTheUser) {
     EXPECT_EQ(shrDialogBoxParam(3502, {}, printProcedure, &copies), 5);
     EXPECT_EQ(copies, 12u);
     for (const char16_t* text : {u"", u"-1", u"2x", u"4294967296"}) {
-        person.act = [&](Dialog& dialog) {
+        user.act = [&](Dialog& dialog) {
             type(dialog, 3111, text);
             press(dialog, 1);
         };
@@ -83,9 +83,9 @@ TEST(Dialogs, CanBeFilledInByTheUser) {
 
 TEST(Dialogs, AreDestroyedWithTheirOwnerWindow) {
     WindowHandle owner = createWindow({.className = u"STATIC", .style = WS_VISIBLE});
-    Person person;
-    UserInterfaceScope here(person);
-    person.act = [&](Dialog& dialog) {
+    SimulatedUser user;
+    UserInterfaceScope here(user);
+    user.act = [&](Dialog& dialog) {
         EXPECT_FALSE(isWindowEnabled(owner));
         destroyWindow(owner);
         EXPECT_FALSE(dialog.isOpen());
@@ -178,13 +178,13 @@ TEST(UserInterface, ReturnsSafeAnswersWithoutAUser) {
 }
 
 TEST(UserInterface, ACanceledPrintDialogChangesNothing) {
-    struct Undecided : UserInterface {
+    struct CancelingUser : UserInterface {
         bool setUpPrint(PrintRequest& request) override {
             request.copies = 9;
             return false;
         }
-    } person;
-    UserInterfaceScope here(person);
+    } user;
+    UserInterfaceScope here(user);
     PrintRequest request;
     EXPECT_FALSE(shrPrintDialog({}, request));
     EXPECT_EQ(request.copies, 1);

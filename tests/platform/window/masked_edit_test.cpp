@@ -349,12 +349,12 @@ TEST_F(MaskedEditTest, TheCalendarSetsTheDate) {
     edit->setValue(shrDateTimeMake(2003, 7, 4, 12, 30, 0));
     click(window, {195, 5});  // without a user interface, no date is chosen
     EXPECT_EQ(text(), u"2003-07-04 12:30");
-    struct Chooser : UserInterface {
+    struct DateChooser : UserInterface {
         std::optional<DateTime> chooseDate(const DateRequest& request) override {
             return shrDateAddDays(request.day, 1);
         }
-    } person;
-    UserInterfaceScope here(person);
+    } user;
+    UserInterfaceScope here(user);
     click(window, {195, 5});
     EXPECT_EQ(text(), u"2003-07-05 12:30");
     make({.mask = u"mm/dd/yy", .kind = Kind::Date, .calendar = DateRequest{}});

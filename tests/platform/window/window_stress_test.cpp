@@ -14,7 +14,7 @@ namespace {
 
 // Performs random actions with random windows, also while their messages are processed. The sequence is
 // always the same.
-class Turmoil {
+class RandomActions {
  public:
     static void act() {
         if (depth_ > 6) return;
@@ -128,7 +128,7 @@ class Turmoil {
 
 TEST(WindowStress, AnyActionIsAllowedDuringAnyMessage) {
     systemClock().advance({});
-    for (int i = 0; i < 5000; ++i) Turmoil::act();
+    for (int i = 0; i < 5000; ++i) RandomActions::act();
     for (WindowHandle window : childrenOf({})) setWindowProcedure(window, classProcedure(window));
     for (int tries = 0; tries < 1000 && !childrenOf({}).empty(); ++tries) destroyWindow(childrenOf({})[0]);
     EXPECT_TRUE(childrenOf({}).empty());

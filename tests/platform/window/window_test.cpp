@@ -53,7 +53,7 @@ class WindowTest : public testing::Test {
     WindowTest() {
         registerWindowClass({u"Probe", 0, probeProcedure});
         probe = &probe_;
-        systemClock().advance({});  // from now on, the time stands still
+        systemClock().advance({});  // from now on, the clock does not advance
     }
     ~WindowTest() override {
         probe = nullptr;

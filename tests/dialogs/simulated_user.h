@@ -16,7 +16,7 @@ namespace rowvane {
 inline constexpr int acceptButton = 1, cancelButton = 2;
 
 // Simulates the user. Handles dialogs as a test requires, and records the messages.
-struct Person : UserInterface {
+struct SimulatedUser : UserInterface {
     std::function<void(Dialog&)> does;
     std::vector<std::string> messages;
 
