@@ -152,7 +152,7 @@ TEST_F(TypedValues, KeepTheYearThatTheUserTypedThroughAMask) {
 }
 
 // Two cells show different parts of one date and time.
-TEST_F(TypedValues, KeepWhatTheirMaskDoesntShow) {
+TEST_F(TypedValues, KeepWhatTheirMaskDoesNotShow) {
     show(
         u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=datetime name=v dbname=\"v\")) "
         u"data(1925-01-02 10:11:12) " +

@@ -69,7 +69,7 @@ TEST_F(ExprDialog, InsertsTheChosenFunctionAndColumn) {
     EXPECT_EQ(text, u"1 + 2");
 }
 
-TEST_F(ExprDialog, KeepsTheTextWhenCancelledOrEmpty) {
+TEST_F(ExprDialog, KeepsTheTextWhenCanceledOrEmpty) {
     text = u"1";
     EXPECT_EQ(run([](Dialog& dialog) {
                   type(dialog, expressionField, u" ");

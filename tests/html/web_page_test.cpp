@@ -235,7 +235,7 @@ TEST(WebPage, ContainsNoHiddenValues) {
     EXPECT_THAT(text, Not(HasSubstr("unused")));
 }
 
-TEST(WebPage, CanBeTurnedAndEditedWithoutAScript) {
+TEST(WebPage, CanShowOtherPagesAndBeEditedWithoutAScript) {
     auto instance = compile(
         people(twentyFive(),
                u"header(height=20) button(band=header name=next text=\"Next\" action=\"4\" x=\"0\" y=\"0\" "

@@ -14,8 +14,8 @@
 #include "rowvane/documents.h"
 #include "rowvane/rowvane.h"
 
-// Photos belong to their rows, whichever window shows them and when. The tests for database servers run if
-// scripts/with-servers has started the servers.
+// Tests that each row keeps its own photo when rows are shared, copied, moved and saved. The tests for database
+// servers run if scripts/with-servers has started the servers.
 
 namespace {
 
