@@ -54,7 +54,7 @@ CellChoices choicesOf(RVInstance& instance, const RVColumnGob& column) {
     }
     // A list contains each text and each value once. Radio buttons show all entries of the definition.
     const bool isRadio = column.editStyle == RVEditStyleKind::RadioButtons && !sorts;
-    const RVCodeTable ways = waysToSort();
+    const RVCodeTable ways = sortOrders();
     for (const auto& entry : (sorts ? ways : instance.table->codeTable(column.column)).entries()) {
         const bool isKnown = std::ranges::any_of(choices.entries, [&](const auto& known) {
             return known.display == entry.display || (!entry.data.empty() && known.data == entry.data);

@@ -46,7 +46,7 @@ EditCell target(RVInstance& instance, RVRowvaneCtrl* control, EditCell cell, Scr
             // Continue to the next row in which this column can be edited.
             const int way = action == ScrollAction::NextRow ? step : -step;
             for (int row = cell.row + way; row >= 0 && reachesRow(instance, row); row += way) {
-                row = seenRow(instance, row, way > 0 ? 1 : -1);
+                row = nextVisibleRow(instance, row, way > 0 ? 1 : -1);
                 if (row < 0 || !reachesRow(instance, row)) break;
                 const auto open = openCellOfColumn(instance, {row, cell.column, cell.object});
                 if (cell.column != 0 && !open) continue;

@@ -25,7 +25,7 @@ class MissingRows {
     // Records that there is no connection, so that no further requests are made in this attempt.
     void setUnreachable();
     // Returns true if the problem was reported to the user.
-    bool isTold() const { return isTold_; }
+    bool isReported() const { return isTold_; }
     // Records that the problem was reported.
     void tell() { isTold_ = true; }
 

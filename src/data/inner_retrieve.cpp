@@ -38,13 +38,13 @@ void InnerRetrieve::cannotNow() {
     if (innermost) innermost->cannotNow_ = true;
 }
 
-bool InnerRetrieve::isTold() const {
-    return window_ && window_->isTold();
+bool InnerRetrieve::isReported() const {
+    return window_ && window_->isReported();
 }
 
 bool InnerRetrieve::fail(const std::u16string& reason) {
     if (job_) job_->fail({-1, reason});
-    const bool isNews = !isTold();
+    const bool isNews = !isReported();
     if (window_) {
         window_->failed(since_);
         window_->tell();

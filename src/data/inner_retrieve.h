@@ -32,7 +32,7 @@ class InnerRetrieve {
     bool mayComeLater() const { return cannotNow_ && (job_ || window_); }
 
     // Returns whether the user already knows that rows are missing in the window.
-    bool isTold() const;
+    bool isReported() const;
     // Lets the job fail for this reason. Returns whether the user must still be notified.
     bool fail(const std::u16string& reason);
     // Lets the job fail because there is no connection. Other retrieves of this attempt are then skipped.

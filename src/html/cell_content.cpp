@@ -33,7 +33,7 @@ constexpr int solidBrush = 6;  // smaller numbers are hatched brushes, which onl
 class ContentReader {
  public:
     ContentReader(RVInstance& instance, RVPaintContext& context, const RVGob& gob)
-        : instance_(instance), content_{cellLook(instance, context, gob)} {}
+        : instance_(instance), content_{cellAppearance(instance, context, gob)} {}
 
     CellContent read(const RVGob& gob) {
         switch (gob.kind()) {

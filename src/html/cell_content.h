@@ -17,7 +17,7 @@ class RVRectGob;
 struct RVPen;
 
 // The content and appearance of an object on the evaluation row, for web pages, XSL-FO and text files.
-struct CellContent : CellLook {
+struct CellContent : CellAppearance {
     std::u16string text;
     // A check box or radio buttons as characters. Some formats show them instead of the text.
     std::u16string sign;

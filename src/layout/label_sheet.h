@@ -22,7 +22,7 @@ LabelGrid labelGrid(const RVInstance&);
 LabelGrid labelGridOn(const RVInstance&, Size page, std::int32_t rightMargin = 0);
 
 // A tolerance of one millimeter, because sheets aren't cut more precisely. 0 on a screen.
-std::int32_t millimetre(const RVInstance&);
+std::int32_t millimeter(const RVInstance&);
 int labelsOnSheet(const RVInstance&);
 std::int32_t labelSheetHeight(const RVInstance&);
 // The size of all labels on a sheet, without the gaps after the last ones.

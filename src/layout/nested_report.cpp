@@ -383,7 +383,7 @@ bool RVNestedReport::retrieve(const std::vector<RVArgumentValue>& arguments) {
     }
     const auto connect = [&] {
         std::optional<ScopedFlag> silent;
-        if (asked.isTold()) silent.emplace(connected, connected.noUserPrompt);
+        if (asked.isReported()) silent.emplace(connected, connected.noUserPrompt);
         return openTransaction(connected);
     };
     auto database = own.bound ? own.bound : database_ && !transaction.bound ? database_ : connect();

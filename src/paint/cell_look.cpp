@@ -28,8 +28,8 @@ int textMargin(const RVInstance& instance, BorderStyle border, double zoom) {
     return hasMargin ? rvScaleAtLeastOne(3, zoom) : 0;
 }
 
-CellLook cellLook(const RVInstance& instance, RVPaintContext& context, const RVGob& gob) {
-    CellLook look;
+CellAppearance cellAppearance(const RVInstance& instance, RVPaintContext& context, const RVGob& gob) {
+    CellAppearance look;
     if (gob.border) look.border = static_cast<BorderStyle>(rvExprEvalIntAttr(instance, gob.border));
     const auto read = [&](const auto& object, const RVAttribute& alignment) {
         look.font = &context.font(object.font);

@@ -16,7 +16,7 @@ struct RVBackground;
 
 // The appearance of an object in the evaluation row, for windows, paper and web pages. rvCellText() and
 // rvComputeFormatText() return its text.
-struct CellLook {
+struct CellAppearance {
     const RealFont* font = nullptr;  // null if the object has no text
     Color color = 0;                 // of the text, unless its format specifies another one
     Color borderColor = 0;
@@ -26,7 +26,7 @@ struct CellLook {
     bool isRightToLeft = false;
     bool hasLeading = false;  // the line spacing includes the external leading of the font
 
-    bool operator==(const CellLook&) const = default;
+    bool operator==(const CellAppearance&) const = default;
 
     // Whether the border uses borderColor. Lowered and raised borders have their own colors.
     bool hasBorderColor() const {
@@ -47,7 +47,7 @@ struct CellLook {
     }
 };
 
-CellLook cellLook(const RVInstance&, RVPaintContext&, const RVGob&);
+CellAppearance cellAppearance(const RVInstance&, RVPaintContext&, const RVGob&);
 
 // Returns the distance between text and the lines at the sides of its cell, in pixels. Grids have it
 // everywhere, other cells only if they have a frame and are on the screen: printed text stays where its

@@ -59,7 +59,7 @@ class RVPainter {
 
  private:
     // The appearance of an object, with the colors for selected rows and cells.
-    struct TextLook : CellLook {
+    struct TextLook : CellAppearance {
         bool isMarked = false;  // selected: the colors of a format don't apply
     };
 

@@ -44,7 +44,8 @@ std::shared_ptr<Picture> RVPainter::picture(std::u16string_view name, Size size,
         if (!isTransparent(color)) request.transparentColor = rvColorToRGB(color);
     }
     auto loaded = view_.pictures.load(request);
-    if (!loaded && instance_.printRun.active) tellMissing(instance_, file + u": This picture can't be read.");
+    if (!loaded && instance_.printRun.active)
+        reportMissing(instance_, file + u": This picture can't be read.");
     return loaded;
 }
 
@@ -72,7 +73,7 @@ void RVPainter::paintButton(const RVButtonGob& gob, const Rect& rect) {
     const Rect face = shrunk(rect, borders_.GetBorderInsets(BorderStyle::ButtonUp).left);
 
     // A button has its own background, even in a selected row.
-    TextLook look{cellLook(instance_, context_, gob)};
+    TextLook look{cellAppearance(instance_, context_, gob)};
     const bool hasBackground = look.background.has_value();
     drawButton(canvas_, rect,
                isPressed                              ? ButtonLook::Pressed

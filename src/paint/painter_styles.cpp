@@ -83,9 +83,9 @@ void RVPainter::drawGlyph(const CellGlyph& glyph, const TextLook& look) {
                      : grows ? rvScaleAtLeastOne(usualSize, borders_.factorX())
                              : usualSize;
     if (!isPlain && size == usualSize && !instance_.printRun.active) {
-        const auto shape = glyph.isHot      ? GlyphLook::Hot
-                           : glyph.isSunken ? GlyphLook::Sunken
-                                            : GlyphLook::Flat;
+        const auto shape = glyph.isHot      ? GlyphStyle::Hot
+                           : glyph.isSunken ? GlyphStyle::Sunken
+                                            : GlyphStyle::Flat;
         shrDrawButtonGlyph(canvas_, glyph.corner, glyph.kind, glyph.state, shape);
         return;
     }

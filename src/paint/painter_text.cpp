@@ -56,7 +56,7 @@ BorderStyle RVPainter::borderOf(const RVGob& gob) const {
 }
 
 RVPainter::TextLook RVPainter::textLook(const RVGob& gob) {
-    TextLook look{cellLook(instance_, context_, gob)};
+    TextLook look{cellAppearance(instance_, context_, gob)};
     if (!isHighlighted_) return look;
     look.color = look.borderColor = GetSysColor(COLOR_HIGHLIGHTTEXT);
     look.background = std::nullopt;
@@ -95,7 +95,7 @@ void RVPainter::drawText(const TextLook& look, std::u16string_view text, const R
     if (look.font->description().escapement != 0) {
         shrDrawTextLogFont(canvas_, style, text, rect,
                            flags & DT_RIGHT    ? TextPlace::Right
-                           : flags & DT_CENTER ? TextPlace::Centre
+                           : flags & DT_CENTER ? TextPlace::Center
                                                : TextPlace::Left);
         return;
     }

@@ -331,7 +331,7 @@ int rvPrintPageCount(RVInstance& instance) {
     return pages.pages();
 }
 
-void tellMissing(RVInstance& instance, const std::u16string& line) {
+void reportMissing(RVInstance& instance, const std::u16string& line) {
     std::u16string& missing = instance.printRun.missing;
     if (missing.find(line) == missing.npos) missing += (missing.empty() ? u"" : u"\n") + line;
     instance.messageText = missing;

@@ -32,7 +32,7 @@ Status printReport(RVInstance&, const PrintOptions& = {});
 int rvPrintPageCount(RVInstance&);
 
 // Adds a line to the message text of the control, about something that can't be printed.
-void tellMissing(RVInstance&, const std::u16string& line);
+void reportMissing(RVInstance&, const std::u16string& line);
 
 // Cancels the current print job before its next page. Returns false if there is none.
 bool cancelPrinting(RVInstance&);

@@ -52,11 +52,11 @@ struct RichPiece {
     bool operator==(const RichPiece&) const = default;
 };
 
-enum class TextAlignment : std::uint8_t { Left, Right, Centre, Justified };
+enum class TextAlignment : std::uint8_t { Left, Right, Center, Justified };
 
 struct TabStop {
     int position = 0;
-    enum class Kind : std::uint8_t { Left, Right, Centre, Decimal } kind = Kind::Left;
+    enum class Kind : std::uint8_t { Left, Right, Center, Decimal } kind = Kind::Left;
 
     bool operator==(const TabStop&) const = default;
 };
@@ -92,7 +92,7 @@ struct TableCell {
     int rightEdge = 0;  // distance from the left edge of the text
     CellBorder left, top, right, bottom;
     std::optional<std::uint32_t> background = {};
-    enum class Place : std::uint8_t { Top, Centre, Bottom } place = Place::Top;
+    enum class Place : std::uint8_t { Top, Center, Bottom } place = Place::Top;
     std::vector<Paragraph> paragraphs;
 
     bool operator==(const TableCell&) const = default;

@@ -160,7 +160,7 @@ Status ReportDocument::beginPrinting(RVInstance& instance) {
         for (const RichPiece& piece : paragraph.pieces) {
             const auto* field = std::get_if<FieldPiece>(&piece.content);
             if (field && field->kind == FieldPiece::Kind::Merge && !isKnown(instance, field->name))
-                tellMissing(instance, u"The letter can't fill the field '" + field->name + u"'.");
+                reportMissing(instance, u"The letter can't fill the field '" + field->name + u"'.");
         }
     };
     for (RVBandKind band : {RVBandKind::Header, RVBandKind::Detail, RVBandKind::Footer}) {

@@ -147,7 +147,7 @@ class Typesetter {
             const std::int64_t free = std::max<std::int64_t>(height - cells[i].height, 0);
             const TableCell::Place place = row.cells[i].place;
             const std::int64_t above = place == TableCell::Place::Top      ? 0
-                                       : place == TableCell::Place::Centre ? free / 2
+                                       : place == TableCell::Place::Center ? free / 2
                                                                            : free;
             const std::int64_t behind = placeLines(cells[i].lines, y_ + above);
             if (row.height >= 0) end = std::max(end, behind);

@@ -150,7 +150,7 @@ class LineSetter {
             case TabStop::Kind::Right:
                 before = width;
                 break;
-            case TabStop::Kind::Centre:
+            case TabStop::Kind::Center:
                 before = width / 2;
                 break;
             case TabStop::Kind::Decimal:
@@ -279,7 +279,7 @@ class LineSetter {
             return justify(static_cast<std::size_t>(places.rend() - last), free);
         const bool endsAtRight = look_.alignment == TextAlignment::Right ||
                                  (look_.alignment == TextAlignment::Justified && look_.isRightToLeft);
-        const int shift = endsAtRight ? free : look_.alignment == TextAlignment::Centre ? free / 2 : 0;
+        const int shift = endsAtRight ? free : look_.alignment == TextAlignment::Center ? free / 2 : 0;
         for (auto& place : places) place.x += shift;
     }
 

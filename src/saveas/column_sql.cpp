@@ -43,8 +43,8 @@ class SqlWriter final : public ColumnWriter {
     // Quotes the name of a column or file, which can contain any character. A dot doesn't separate two names
     // here.
     std::u16string identifier(std::u16string_view name) const {
-        const bool isKnown = options_.database && options_.database->manners.nameQuote;
-        const char16_t quote = isKnown ? options_.database->manners.nameQuote : u'"';
+        const bool isKnown = options_.database && options_.database->features.nameQuote;
+        const char16_t quote = isKnown ? options_.database->features.nameQuote : u'"';
         std::u16string quoted(1, quote);
         for (char16_t unit : name) quoted.append(unit == quote ? 2 : 1, unit);
         return quoted + quote;

@@ -32,7 +32,7 @@ Status saveMetafile(RVInstance& instance, const SaveJob& job) {
     if (!file) return file.error();
     if (form == MetafileForm::Windows)
         file->write(placeableHeader(
-            {hundredthsOfMillimetre(metafile->size.width), hundredthsOfMillimetre(metafile->size.height)}));
+            {hundredthsOfMillimeter(metafile->size.width), hundredthsOfMillimeter(metafile->size.height)}));
     file->write(metafile->content);
     return file->close();
 }

@@ -112,7 +112,7 @@ void DefinitionWriter::crosstabValues(const CrosstabLayout& layout, int& x) {
         for (int level = 0; level < levels; ++level) {
             const bool isOverOne = values == 1 && level + 1 == levels;
             text(headerBand(level + 2), layout.headers[static_cast<std::size_t>(level)], place,
-                 isOverOne ? Right : Centre, isOverOne ? result.name + u"_t" : u"");
+                 isOverOne ? Right : Center, isOverOne ? result.name + u"_t" : u"");
         }
     }
 }

@@ -88,7 +88,7 @@ class DefinitionWriter {
     struct Place {
         int x = 0, y = 0, height = 0, width = 0;
     };
-    enum Alignment : std::uint8_t { Left, Right, Centre };
+    enum Alignment : std::uint8_t { Left, Right, Center };
 
     int toX(int pixels) const;
     int toY(int pixels) const;

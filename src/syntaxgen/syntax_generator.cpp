@@ -467,7 +467,7 @@ Result<GeneratedSyntax> syntaxFromSql(const std::shared_ptr<Database>& database,
                 followNotes(*database, result, style.isQuery, table.column(number), columns.back()));
             columns.back().canBeEntered =
                 style.isQuery ||
-                (canUpdate && !isNumbered && result.type != DbType::Timestamp && !isOneOf(known.workedOut));
+                (canUpdate && !isNumbered && result.type != DbType::Timestamp && !isOneOf(known.computed));
         }
     }
     auto definition = writeDefinition(report, style, std::move(columns), {}, Described::BySelect);

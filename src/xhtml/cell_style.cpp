@@ -40,7 +40,7 @@ CellStyles::CellStyles(const RVInstance& instance, const PageSettings& settings,
       isInsideOther_(isInsideOther),
       thinsBorders_(settings.thinsBorders) {}
 
-bool CellStyles::isOwnBackground(const CellLook& content) const {
+bool CellStyles::isOwnBackground(const CellAppearance& content) const {
     return content.background && *content.background != reportColor_;
 }
 
@@ -56,7 +56,7 @@ std::u16string CellStyles::font(const RealFont& font) const {
     return text;
 }
 
-Declarations CellStyles::look(const CellLook& content) const {
+Declarations CellStyles::look(const CellAppearance& content) const {
     Declarations look;
     if (isOwnBackground(content)) {
         look.add(u"background-color", colorText(*content.background));
@@ -103,7 +103,7 @@ Declarations CellStyles::place(const Rect& place) const {
         rules.add(u"width", units_.text(place.width())).add(u"height", units_.text(place.height())));
 }
 
-Declarations CellStyles::place(const Rect& given, const CellLook& content, bool hasHeight) const {
+Declarations CellStyles::place(const Rect& given, const CellAppearance& content, bool hasHeight) const {
     Rect place = given;
     if (isThinned(content.border) && !isGridLike_ && content.border != BorderStyle::Underline) {
         const int shift = units_.ofPixels(2);

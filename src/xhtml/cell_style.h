@@ -30,17 +30,17 @@ class CellStyles {
  public:
     CellStyles(const RVInstance&, const PageSettings&, bool isInsideOther);
 
-    Declarations look(const CellLook&) const;
+    Declarations look(const CellAppearance&) const;
     // Returns the position of an object. Without `hasHeight`, the height depends on the text, but is at least
     // that of the object if this has a border or a background of its own.
-    Declarations place(const Rect&, const CellLook&, bool hasHeight) const;
+    Declarations place(const Rect&, const CellAppearance&, bool hasHeight) const;
     // Returns the position of a plain rectangle.
     Declarations place(const Rect&) const;
     PageUnits units() const { return units_; }
 
  private:
     std::u16string font(const RealFont&) const;
-    bool isOwnBackground(const CellLook&) const;
+    bool isOwnBackground(const CellAppearance&) const;
     // Returns whether a border has a width of two pixels, outside the text. The settings can specify this for
     // all thicker borders.
     bool isThinned(BorderStyle) const;

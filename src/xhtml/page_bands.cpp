@@ -558,7 +558,7 @@ void PageBands::writeFrame(const RVGob& object, const Rect& place) {
 // Writes a group box. The caption covers the middle of the upper border.
 void PageBands::writeGroupBox(const RVGroupBoxGob& box, const Rect& place) {
     const std::u16string caption = withoutAccessKeys(rvExprEvalStringAttr(instance_, box.text));
-    CellLook content = cellLook(instance_, context_, box);
+    CellAppearance content = cellAppearance(instance_, context_, box);
     const BorderStyle border = std::exchange(content.border, BorderStyle::None);
     const int half = content.font->em() / 2;
     const std::u16string name = work_.names.ofField(box, instance_.evaluation.row);

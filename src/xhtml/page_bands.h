@@ -89,7 +89,7 @@ class PageBands {
 
     // Everything that determines the style of an object.
     struct Appearance {
-        CellLook look;
+        CellAppearance look;
         bool isPicture, keepsBlanks;
         int padding;
         Rect place;

@@ -46,7 +46,7 @@ bool styleDependsOnRow(const RVInstance& instance, bool isData) {
                               [&](RVAttribute& value, const Attribute& row) {
                                   const std::u16string_view name = row.name;
                                   if (name == u"format")
-                                      depends = depends || !value->isLiteral() || hasColour(value->source);
+                                      depends = depends || !value->isLiteral() || hasColor(value->source);
                                   else if (isData && name == u"html.valueishtml")
                                       depends = depends || rvExprEvalIntAttr(instance, value) != 0;
                                   else if (isData && name == u"html.link")

@@ -140,7 +140,7 @@ TEST_F(Retrieve, WritesArgumentsAsTheDatabaseReadsThem) {
     EXPECT_EQ(rvTableRetrieve(*instance, &args), 0);
     EXPECT_EQ(sent, u"SELECT id, lname, pay FROM emp WHERE lname IS NULL AND id IN (1,2)");
     args.arguments[0].values[0] = u"O'Neil";
-    database->manners.queryParameters = DbFeatures::Parameters::Marks;
+    database->features.queryParameters = DbFeatures::Parameters::Marks;
     EXPECT_EQ(rvTableRetrieve(*instance, &args), 1);
     EXPECT_EQ(sent, u"SELECT id, lname, pay FROM emp WHERE lname = ? AND id IN (1,2)");
     args.arguments[0] = {RVColumnType::Number, false, {1.0}};

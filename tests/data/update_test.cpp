@@ -355,7 +355,7 @@ TEST(Update, BindsValuesInTheStyleOfTheDatabase) {
     FakeDatabase database;
     database.answer(u"SELECT", {.columns = {{u"id", DbType::Long}, {u"lname", DbType::Text}},
                                 .rows = {{1, u"a"}, {2, {}}, {3, u"c"}}});
-    database.manners.updateParameters = DbFeatures::Parameters::Names;
+    database.features.updateParameters = DbFeatures::Parameters::Names;
     Report report(database, u"updatewhere=1");
     report.retrieve();
     database.log.clear();
@@ -384,7 +384,7 @@ TEST(Update, ReadsValuesThatTheDatabaseGenerates) {
                     {.columns = {{u"id", DbType::Long}, {u"lname", DbType::Text}, {u"ts", DbType::Timestamp}},
                      .rows = {{1, u"X", u"0x77"}, {42, u"new", u"0x78"}}});
     database.nextIdentity = 42;
-    database.manners.plainTimestampComparison = false;
+    database.features.plainTimestampComparison = false;
     Report report(database, u"updatewhere=1", u"column=(type=timestamp name=ts dbname=\"emp.ts\")");
     report.instance->table->source.text = u"SELECT id, lname, ts FROM emp";
     report.instance->table->column(1).identity = true;

@@ -90,7 +90,7 @@ TEST_F(ColumnWriterTest, EscapesNamesAndTextsInStatements) {
               {std::u16string_view(u"it's"), std::u16string_view(u"2026-03-09"), CellValue(), CellValue()}));
 
     FakeDatabase other;
-    other.manners.nameQuote = u'`';
+    other.features.nameQuote = u'`';
     database_ = &other;
     EXPECT_EQ("INSERT INTO `sales` (`a\"b`) VALUES (1);\r\n",
               write(RV_SAVE_SQL, {{u"a\"b", 0, Kind::Decimal}}, {1}));

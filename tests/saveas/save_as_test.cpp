@@ -145,7 +145,7 @@ TEST_F(SaveAsTest, DividesNoCharactersBetweenWorkbookRecords) {
 TEST_F(SaveAsTest, WritesStatementsForTheDatabaseOfTheRows) {
     auto owner = compile(employees, u"\"A\",1");
     const auto database = std::make_shared<FakeDatabase>();
-    database->manners.nameQuote = u'`';
+    database->features.nameQuote = u'`';
     owner->table->transaction.bound = database;
     auto other = compile(employees, u""), inner = compile(employees, u"\"A\",1");
     ASSERT_EQ(shareData(*owner, *other), 0);

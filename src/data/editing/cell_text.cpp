@@ -238,7 +238,7 @@ bool isSortCell(const RVInstance& instance, int row) {
     return instance.queryMode && row == 0 && instance.table->criteria->sorts;
 }
 
-RVCodeTable waysToSort() {
+RVCodeTable sortOrders() {
     return {stringOrNotice(text_id::Ascending) + u'/' + stringOrNotice(text_id::Descending) + u'/' +
                 stringOrNotice(text_id::NotSorted),
             RVColumnType::Char};

@@ -38,7 +38,7 @@ std::optional<std::u16string> valueNamed(const RVInstance&, const RVColumnGob&, 
 // Returns whether a row of the query mode (from 0) specifies the sort order.
 bool isSortCell(const RVInstance&, int row);
 // Returns the choices for the sort order of a column: ascending, descending and not sorted.
-RVCodeTable waysToSort();
+RVCodeTable sortOrders();
 // Returns whether a cell contains a criterion or a sort order that is edited as plain text, regardless of the
 // edit style of the column.
 bool hasPlainCriteria(const RVInstance&, const RVColumnGob&, int row);

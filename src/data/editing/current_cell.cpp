@@ -167,12 +167,12 @@ bool rvSetCurrentRow(RVInstance& instance, int row) {
     RVTableBlock& table = *instance.table;
     const RVTableBlock::ToldCell& told = table.toldCell;
     const auto isThere = [&] { return row == currentDataRow(instance) && row == told.row; };
-    const auto isTold = [&] { return isThere() && told.name == table.rows().nameAt(row); };
-    if (isTold()) return true;
+    const auto isReported = [&] { return isThere() && told.name == table.rows().nameAt(row); };
+    if (isReported()) return true;
     const RowReference requested(table.rows(), row);
     if (!isThere() && !hostAgrees(instance, told.row, row)) return false;
     if (row >= 0 && (row = requested.nearestIn(table.rows())) < 0) return false;
-    if (isTold()) return true;  // the event handler or the user has already gone there
+    if (isReported()) return true;  // the event handler or the user has already gone there
     renumberCurrentRow(instance, row);
     if (instance.view) bringDocumentsOfRecord(instance, row);
     if (table.currentColumn != 0) stayInOpenCell(instance);

@@ -98,7 +98,7 @@ bool stayInOpenCell(RVInstance&);
 
 // Returns the row, or the nearest one in a direction (1 or -1) that isn't hidden by a height of 0 or a
 // collapsed tree node. Returns -1 or the number of rows if there is none.
-int seenRow(const RVInstance&, int row, int direction);
+int nextVisibleRow(const RVInstance&, int row, int direction);
 
 // Returns the column if the tab key reaches it. For 0, returns the first column that the tab key reaches.
 // Returns 0 if there is none. `rowInDetail` is the index of the row in its detail band: if a band shows

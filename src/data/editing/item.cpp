@@ -193,8 +193,8 @@ void forgetChange(RVInstance& instance, const ItemPlace& place, bool wasChanged)
     if (findItem(instance, place, row) != 0 || row->isNew()) return;
     RowSet& rows = instance.table->data();
     // Other controls may already know of the change. Then they must also get the restored value.
-    const bool isTold = wasChanged && !rows.origins.empty();
-    if (!isTold && rows.isStoredEverywhere(*row, place.column)) unmarkItem(instance, *row, place.column);
+    const bool isReported = wasChanged && !rows.origins.empty();
+    if (!isReported && rows.isStoredEverywhere(*row, place.column)) unmarkItem(instance, *row, place.column);
 }
 
 int rvItemGetStatus(RVInstance& instance, const ItemPlace& place) {

@@ -65,7 +65,7 @@ int countTabStops(const RVInstance& instance) {
     return static_cast<int>(tabOrder(instance).size());
 }
 
-int seenRow(const RVInstance& instance, int row, int direction) {
+int nextVisibleRow(const RVInstance& instance, int row, int direction) {
     const RVTableBlock& table = *instance.table;
     if (!instance.view || instance.windowStyle & controlIsDataStore) return row;
     for (;; row += direction) {
@@ -104,7 +104,7 @@ int enterableColumn(const RVInstance& instance, int column, int rowInDetail) {
 
 std::optional<EditCell> openCellOfColumn(RVInstance& instance, const EditCell& wanted) {
     std::optional<EditCell> found;
-    if (seenRow(instance, wanted.row, 1) != wanted.row) return found;
+    if (nextVisibleRow(instance, wanted.row, 1) != wanted.row) return found;
     const AtRow at(instance, wanted.row);
     for (RVColumnGob* cell : tabOrder(instance)) {
         if (cell->column != wanted.column || rowOf(instance, *cell, wanted.row) != wanted.row) continue;
@@ -149,7 +149,7 @@ std::optional<EditCell> openCell(RVInstance& instance, EditCell from, TabWay way
             place = step > 0 ? 0 : count - 1;
             if (linesLeft-- == 0) break;
         }
-        if (const int seen = seenRow(instance, line, step); seen != line) {
+        if (const int seen = nextVisibleRow(instance, line, step); seen != line) {
             line = seen;
             place = step > 0 ? 0 : count - 1;
         }

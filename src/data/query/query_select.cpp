@@ -170,7 +170,7 @@ Comparison compared(std::u16string_view value, std::u16string_view operation, RV
     constexpr std::size_t mostDigits = 7;
     const bool isWhole = !value.empty() && value.size() <= mostDigits && std::ranges::all_of(value, isDigit);
     std::u16string number = isWhole ? fromUtf8(std::to_string(textToLong(value))) : shrSqlEnclosed(value);
-    if (isWhole && database.manners.findsNumbersByTexts) number = u'\'' + number + u'\'';
+    if (isWhole && database.features.findsNumbersByTexts) number = u'\'' + number + u'\'';
     Comparison condition =
         comparisonFrom(form(isWhole ? DbType::Long : databaseType(type)), operation, column, number);
     condition.right.insert(0, 1, u' ');

@@ -229,7 +229,7 @@ std::u16string selectedTable(std::u16string_view select, std::span<const DbColum
     const auto written = [&](const std::u16string& name, std::u16string DbColumn::*known) {
         const auto found = std::ranges::find_if(
             results, [&](const DbColumn& result) { return equalCaseBlind(result.*known, name); });
-        const bool isKept = database.manners.nameLetters == DbFeatures::Letters::Kept;
+        const bool isKept = database.features.nameLetters == DbFeatures::Letters::Kept;
         if (isKept || found == results.end()) return isKept ? database.exactName(name) : name;
         const std::u16string exact = database.exactName((*found).*known);
         return exact == (*found).*known ? name : exact;

@@ -201,7 +201,7 @@ bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messa
     for (int column = 1; column <= table.columnCount(); ++column)
         asks |= table.source.kind == RVTableSource::Kind::Retrieve && table.column(column).criteriaDialog;
     const bool literals = asks || table.source.kind == RVTableSource::Kind::Procedure;
-    auto style = literals ? DbFeatures::Parameters::Literals : database->manners.queryParameters;
+    auto style = literals ? DbFeatures::Parameters::Literals : database->features.queryParameters;
     auto statement = rvRetrieveStatementBuild(table.source, retrieveTextWithCriteria(instance, *database),
                                               args, *database, style);
     if (!statement) return reportDatabaseError(instance, text_id::SelectArgumentsNotValid, statement.error());

@@ -71,7 +71,7 @@ std::shared_ptr<WrittenRows> beginWriting(RVUpdateContext& context) {
     if (context.marks == RowSet::Marks::StillSeen || context.rows.hasPlaces())
         context.rows.turnTo(context.place());
     std::shared_ptr<WrittenRows> written = context.rows.beginWriting();
-    context.database->tellOutcome([written, id = context.instance.id](Database::Outcome outcome) {
+    context.database->reportOutcome([written, id = context.instance.id](Database::Outcome outcome) {
         RowSet* rows = written->set;
         if (!rows) return;
         if (outcome == Database::Outcome::Kept) return rows->forget(*written);
@@ -193,7 +193,7 @@ int update(RVInstance& instance, UpdateFlags flags, TypedText typed) {
     const RVCursor waiting;
     std::shared_ptr<Database> database = openTransaction(instance);
     if (!database) return RV_ERR_FAILED;
-    if (transaction.moreRows && database->manners.resultsFollowChanges) (void)retrieveRest(instance);
+    if (transaction.moreRows && database->features.resultsFollowChanges) (void)retrieveRest(instance);
     // Deleted rows can be restored later, but the database will no longer have their documents.
     if (flags == UpdateFlags::Keep) (void)readLeftDocuments(instance, table.data().deleted, -1);
     Counts counts;

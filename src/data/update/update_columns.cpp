@@ -91,7 +91,7 @@ UpdateColumns::UpdateColumns(const RVTableBlock& table, Database& database, std:
         const bool isOfOther = std::ranges::find(ofOthers, number) != ofOthers.end();
         const std::u16string plainName =
             known.written.empty() || isOfOther ? u"" : toLower(shrSqlSplitStoredName(name).column);
-        const bool isComputed = has(known.workedOut, plainName);
+        const bool isComputed = has(known.computed, plainName);
         // The select can compute columns that the table doesn't have.
         const bool isOfTable =
             !isOfOther && (known.written.empty() || isComputed || has(known.written, plainName));

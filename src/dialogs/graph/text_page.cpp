@@ -380,7 +380,7 @@ void TextPage::drawShown(Canvas& canvas, const Rect& place) {
     constexpr int space = 5;
     Rect inside{space, std::max((place.height() - height) / 2, space), place.right - space,
                 place.bottom - space};
-    const TextPlace where = !isTitle() || look.alignment == BGRTextAlignment::Center ? TextPlace::Centre
+    const TextPlace where = !isTitle() || look.alignment == BGRTextAlignment::Center ? TextPlace::Center
                             : look.alignment == BGRTextAlignment::Right              ? TextPlace::Right
                                                                                      : TextPlace::Left;
     shrDrawTextLogFont(canvas, style, text, inside, where);

@@ -105,7 +105,7 @@ void PlotPainter::addTickLabel(const BGRAxis& axis, const Element& element, Labe
     }
     addLabel(element, label, {static_cast<int>(std::lround(left)), static_cast<int>(std::lround(top))},
              side == Side::Left ? TextPlace::Right
-             : isAcross         ? TextPlace::Centre
+             : isAcross         ? TextPlace::Center
                                 : TextPlace::Left);
 }
 

@@ -159,7 +159,7 @@ void PartPainter::paintTitle(BGRTextKind kind, Kind element, BGRLayout::Region a
     if (alignment == BGRTextAlignment::Right) free = escapement == 900 ? 0 : free;
     const Point corner{area.x + (isUpright ? (area.width - text.size.width) / 2 : free),
                        area.y + (isUpright ? free : 0)};
-    const TextPlace place = alignment == BGRTextAlignment::Center  ? TextPlace::Centre
+    const TextPlace place = alignment == BGRTextAlignment::Center  ? TextPlace::Center
                             : alignment == BGRTextAlignment::Right ? TextPlace::Right
                                                                    : TextPlace::Left;
     addLabel({element, element}, text, corner, place);

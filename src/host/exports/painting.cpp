@@ -44,8 +44,8 @@ RVMetafilePicture* rvMetaFile(RVHandle control, int32_t, int32_t width, int32_t 
         if (!memory) return nullptr;
         constexpr int anyProportions = 8;
         auto* picture =
-            new (memory) RVMetafilePicture{anyProportions, hundredthsOfMillimetre(metafile->size.width),
-                                           hundredthsOfMillimetre(metafile->size.height),
+            new (memory) RVMetafilePicture{anyProportions, hundredthsOfMillimeter(metafile->size.width),
+                                           hundredthsOfMillimeter(metafile->size.height),
                                            static_cast<std::uint32_t>(content.size()), nullptr};
         picture->bytes = std::memcpy(picture + 1, content.data(), content.size());
         return picture;

@@ -73,7 +73,7 @@ bool FieldWriter::write(ElementWriter& out, const RVColumnGob& column, const Cel
     const bool hasMarkup =
         !content.link.empty() || rvExprEvalIntAttr(instance_, column.htmlValue.isHtml) != 0;
     if (isEditable_ && isSortCell(instance_, instance_.evaluation.row)) {
-        writeList(out, column, content, choicesOf(waysToSort()), false);
+        writeList(out, column, content, choicesOf(sortOrders()), false);
         return true;
     }
     switch (hasPlainCriteria(instance_, column, instance_.evaluation.row) ? RVEditStyleKind::Edit

@@ -61,7 +61,7 @@ TextPieces valuePieces(const RVInstance& instance, const RVGob& object, const Ce
 
 }  // namespace
 
-std::u16string lookOf(const PageSettings& settings, const CellLook& content) {
+std::u16string lookOf(const PageSettings& settings, const CellAppearance& content) {
     std::u16string look;
     if (content.font) {
         appendColor(look += u"color:", content.color);

@@ -36,7 +36,7 @@ class ObjectWriter {
 };
 
 // Returns the declarations for the element of an object: font, colors, alignment, border.
-std::u16string lookOf(const PageSettings&, const CellLook&);
+std::u16string lookOf(const PageSettings&, const CellAppearance&);
 // Returns the lines of a hatched brush as an image for style sheets, or an empty string for other brushes.
 std::u16string hatchOf(const RVInstance&, const RVRectGob&);
 // Returns the nested report that an object shows on the evaluation row, or null if the report has no rows.

@@ -199,7 +199,7 @@ void PositionedWriter::writeLine(ElementWriter& out, const RVLineGob& line, cons
 // Writes a group box. Its frame runs through the middle of the caption.
 void PositionedWriter::writeGroupBox(ElementWriter& out, const RVGroupBoxGob& box, const Rect& place) {
     appendPlace(look_ = u"position:absolute;margin:0;padding:0 6px;min-width:0;", place);
-    look_.append(u";").append(lookOf(work_.settings, cellLook(instance_, context_, box)));
+    look_.append(u";").append(lookOf(work_.settings, cellAppearance(instance_, context_, box)));
     openWithLook(out, u"fieldset");
     out.open(u"legend");
     // A long caption is cut off at the frame.

@@ -152,7 +152,7 @@ Error Database::lostTransaction() const {
                              u"before you go on."};
 }
 
-void Database::tellOutcome(std::function<void(Outcome)> listener) {
+void Database::reportOutcome(std::function<void(Outcome)> listener) {
     listeners_.push_back(std::move(listener));
 }
 
@@ -279,20 +279,20 @@ Status Database::executeText(std::u16string_view statement) {
 
 std::u16string Database::quotedName(std::u16string_view name) const {
     auto needsQuotes = [this](std::u16string_view word) { return isKeyword(word); };
-    std::u16string quoted = shrSqlQuoteIdentifier(name, manners.nameQuote, needsQuotes);
+    std::u16string quoted = shrSqlQuoteIdentifier(name, features.nameQuote, needsQuotes);
     return quoted.empty() ? std::u16string(name) : quoted;
 }
 
 std::u16string Database::exactName(std::u16string_view part) const {
     const std::u16string name(part);
-    const bool isOther = (manners.nameLetters == DbFeatures::Letters::Lower && toLower(name) != name) ||
-                         (manners.nameLetters == DbFeatures::Letters::Upper && toUpper(name) != name);
+    const bool isOther = (features.nameLetters == DbFeatures::Letters::Lower && toLower(name) != name) ||
+                         (features.nameLetters == DbFeatures::Letters::Upper && toUpper(name) != name);
     const bool isReadLiterally =
         part.find(u'.') == part.npos && (part.empty() || storedNameQuotes.find(part.front()) == part.npos);
     if (!isOther && isReadLiterally) return name;
-    std::u16string quoted(1, manners.nameQuote);
-    for (char16_t unit : part) quoted.append(unit == manners.nameQuote ? 2 : 1, unit);
-    return quoted + manners.nameQuote;
+    std::u16string quoted(1, features.nameQuote);
+    for (char16_t unit : part) quoted.append(unit == features.nameQuote ? 2 : 1, unit);
+    return quoted + features.nameQuote;
 }
 
 bool Database::isKeyword(std::u16string_view word) const {

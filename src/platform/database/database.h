@@ -185,7 +185,7 @@ class Database {
     Database(const Database&) = delete;
     Database& operator=(const Database&) = delete;
 
-    DbFeatures manners;
+    DbFeatures features;
     TableFacts tableFacts;
     // Identical for all connections to the same database as the same user.
     std::size_t target = 0;
@@ -207,7 +207,7 @@ class Database {
     // Registers a listener for the outcome of all changes from now on. It is called once, when they are
     // committed or rolled back. Listeners are called in reverse order.
     enum class Outcome : bool { Undone, Kept };
-    void tellOutcome(std::function<void(Outcome)> listener);
+    void reportOutcome(std::function<void(Outcome)> listener);
 
     // Executes a statement of the host program and ignores its result. The statement may also end the
     // transaction or set a savepoint.

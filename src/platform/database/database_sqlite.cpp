@@ -731,8 +731,8 @@ Result<std::unique_ptr<Database>> connectSqlite(const DbLogin& login, ConnectFor
     if (!connection) return Error{firstError - SQLITE_NOMEM, u"out of memory"};
     auto database =
         std::make_unique<SqliteDatabase>(connection, settings().number(u"SQLite", u"Patience", patience));
-    database->manners.bindsUnseen = true;
-    database->manners.resultsFollowChanges = true;
+    database->features.bindsUnseen = true;
+    database->features.resultsFollowChanges = true;
     static std::atomic<std::uint64_t> connections = 0;
     database->tableFacts = {
         .columns =

@@ -51,7 +51,7 @@ Result<std::vector<std::u16string>> textsOf(Database&, std::u16string_view query
 // The columns of a table in lowercase. All members are empty if the database has no information. The name of
 // the table must be quoted if necessary.
 struct TableColumns {
-    std::vector<std::u16string> written, workedOut;
+    std::vector<std::u16string> written, computed;
     std::vector<std::u16string> numbered, references;  // subsets of these columns
 };
 TableColumns tableColumns(Database&, std::u16string_view table);

@@ -87,7 +87,7 @@ std::string bitmapPixels(const Image& image, const Rect& part) {
 
 }  // namespace
 
-int hundredthsOfMillimetre(int pixels) {
+int hundredthsOfMillimeter(int pixels) {
     return mulDiv(pixels, 2540, screenResolution);
 }
 
@@ -182,7 +182,7 @@ std::string MetafileCanvas::finish() {
         for (int edge : {0, 0, right, bottom}) append(file, static_cast<std::uint32_t>(edge), 4);
     };
     rectangle(size_.width - 1, size_.height - 1);
-    rectangle(hundredthsOfMillimetre(size_.width), hundredthsOfMillimetre(size_.height));
+    rectangle(hundredthsOfMillimeter(size_.width), hundredthsOfMillimeter(size_.height));
     file += " EMF";
     append(file, 0x10000, 4);
     append(file, headerSize + text.size() + records_.size(), 4);
@@ -196,10 +196,10 @@ std::string MetafileCanvas::finish() {
     constexpr Size screen{1920, 1080};
     for (int length : {screen.width, screen.height}) append(file, static_cast<std::uint32_t>(length), 4);
     for (int length : {screen.width, screen.height})
-        append(file, static_cast<std::uint32_t>(hundredthsOfMillimetre(length) / 100), 4);
+        append(file, static_cast<std::uint32_t>(hundredthsOfMillimeter(length) / 100), 4);
     file.resize(file.size() + 12);
     for (int length : {screen.width, screen.height})
-        append(file, static_cast<std::uint32_t>(hundredthsOfMillimetre(length) * 10), 4);
+        append(file, static_cast<std::uint32_t>(hundredthsOfMillimeter(length) * 10), 4);
     return file + text + records_;
 }
 

@@ -91,6 +91,6 @@ class MetafileCanvas : public Canvas {
 std::string placeableHeader(Size size);
 
 // Converts a length on the screen to hundredths of a millimeter.
-int hundredthsOfMillimetre(int pixels);
+int hundredthsOfMillimeter(int pixels);
 
 }  // namespace rowvane

@@ -681,14 +681,14 @@ int shrDrawTextLogFont(Canvas& canvas, const TextStyle& style, std::u16string_vi
                    std::max(covered.right, corner.x), std::max(covered.bottom, corner.y)};
     }
     const int free = rectangle.right - rectangle.left - (covered.right - covered.left);
-    const int indent = place == TextPlace::Right ? free : place == TextPlace::Centre ? free / 2 : 0;
+    const int indent = place == TextPlace::Right ? free : place == TextPlace::Center ? free / 2 : 0;
     const Point corner{rectangle.left + indent - covered.left, rectangle.top - covered.top};
 
     LineReader lines(style, text, 0, flags);
     int below = font.metrics().ascent;
     for (Line line; lines.next(line); below += lineHeight(font, flags)) {
         const int space = size.width - line.width;
-        const int along = place == TextPlace::Right ? space : place == TextPlace::Centre ? space / 2 : 0;
+        const int along = place == TextPlace::Right ? space : place == TextPlace::Center ? space / 2 : 0;
         drawLine(canvas, style, lines, line, onBaseline(font, corner, along, below), std::nullopt, nullptr);
     }
     return size.height;

@@ -127,7 +127,7 @@ int shrDrawText(Canvas& canvas, const TextStyle& style, std::u16string_view text
 
 // Draws a text in the direction of the escapement of the font. The rotated text begins at the top of the
 // rectangle and is aligned horizontally.
-enum class TextPlace : unsigned { Left = 0x843, Centre = 0x845, Right = 0x849 };
+enum class TextPlace : unsigned { Left = 0x843, Center = 0x845, Right = 0x849 };
 int shrDrawTextLogFont(Canvas& canvas, const TextStyle& style, std::u16string_view text,
                        const Rect& rectangle, TextPlace place);
 

@@ -69,7 +69,7 @@ void addColor(std::u16string& code, std::u16string_view keyword) {
     for (int shift : {0, 8, 16}) code += formatOperand(color >> shift & 0xFF);
 }
 
-bool hasColour(std::u16string_view format) {
+bool hasColor(std::u16string_view format) {
     FormatReader reader(format);
     std::u16string code;
     for (FormatReader::Kind kind; (kind = reader.next()) != FormatReader::Kind::End;) {

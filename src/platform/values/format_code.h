@@ -48,7 +48,7 @@ class FormatReader {
 // Appends literal characters. Adjacent literals are merged.
 void addLiteral(std::u16string& code, std::u16string_view text);
 // Returns true if a format specifies a color for some values.
-bool hasColour(std::u16string_view format);
+bool hasColor(std::u16string_view format);
 // Appends the color whose name or number is `keyword`. Appends nothing for an unknown name.
 void addColor(std::u16string& code, std::u16string_view keyword);
 // Marks every character as a literal, so that regional characters can be inserted into a format.

@@ -28,12 +28,12 @@ void drawMark(Canvas& canvas, const Rect& box, ButtonGlyph kind, GlyphState stat
 
 }  // namespace
 
-void shrDrawButtonGlyph(Canvas& canvas, Point corner, ButtonGlyph kind, GlyphState state, GlyphLook look) {
+void shrDrawButtonGlyph(Canvas& canvas, Point corner, ButtonGlyph kind, GlyphState state, GlyphStyle look) {
     constexpr int side = shrGetButtonGlyphSize();
     const Rect box{corner.x, corner.y, corner.x + side, corner.y + side};
-    const Color edge = GetSysColor(look == GlyphLook::Hot      ? COLOR_HIGHLIGHT
-                                   : look == GlyphLook::Sunken ? COLOR_3DSHADOW
-                                                               : COLOR_WINDOWTEXT);
+    const Color edge = GetSysColor(look == GlyphStyle::Hot      ? COLOR_HIGHLIGHT
+                                   : look == GlyphStyle::Sunken ? COLOR_3DSHADOW
+                                                                : COLOR_WINDOWTEXT);
     Path outline;
     if (kind == ButtonGlyph::RadioButton)
         outline.ellipse({box.left + side / 2.0, box.top + side / 2.0}, side / 2.0 - 0.5, side / 2.0 - 0.5);

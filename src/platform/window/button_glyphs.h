@@ -9,13 +9,13 @@ namespace rowvane {
 
 enum class ButtonGlyph : std::uint8_t { CheckBox = 2, RadioButton = 4 };
 enum class GlyphState : std::uint8_t { Off, On, Third };
-enum class GlyphLook : std::uint8_t { Flat, Sunken, Hot };
+enum class GlyphStyle : std::uint8_t { Flat, Sunken, Hot };
 
 // Returns the width and height of check boxes and radio buttons on the screen.
 constexpr int shrGetButtonGlyphSize() {
     return 13;
 }
-void shrDrawButtonGlyph(Canvas& canvas, Point corner, ButtonGlyph kind, GlyphState state, GlyphLook look);
+void shrDrawButtonGlyph(Canvas& canvas, Point corner, ButtonGlyph kind, GlyphState state, GlyphStyle look);
 
 enum class TreeBox : std::uint8_t { Expanded, Collapsed };
 void shrDrawTreeBox(Canvas& canvas, const Rect& box, TreeBox state);

@@ -130,7 +130,7 @@ class ButtonControl final : public Control {
                            state_ == 0   ? GlyphState::Off
                            : state_ == 1 ? GlyphState::On
                                          : GlyphState::Third,
-                           GlyphLook::Sunken);
+                           GlyphStyle::Sunken);
         area.left = glyph + 5;
         shrDrawText(canvas, style, text, area, DT_VCENTER | DT_SINGLELINE);
     }

@@ -15,7 +15,7 @@ namespace {
 TEST(ButtonGlyphs, LookDifferentInEveryState) {
     std::set<Pixels> seen;
     for (ButtonGlyph kind : {ButtonGlyph::CheckBox, ButtonGlyph::RadioButton}) {
-        for (GlyphLook look : {GlyphLook::Flat, GlyphLook::Sunken}) {
+        for (GlyphStyle look : {GlyphStyle::Flat, GlyphStyle::Sunken}) {
             for (GlyphState state : {GlyphState::Off, GlyphState::On, GlyphState::Third}) {
                 RasterCanvas canvas({13, 13});
                 shrDrawButtonGlyph(canvas, {}, kind, state, look);
