@@ -630,9 +630,11 @@ void Report::writeGraph(const std::string& name, const Format& format, const Opt
 }
 
 void Report::writeWebPage(const std::string& name, int saveAs) {
+    const std::string displayOnly = property("rowvane.htmlgen.displayonly");
     modify("rowvane.htmlgen.displayonly=yes" + asPrinted);
     const std::string page =
         property(saveAs == Format::xmlWeb ? "rowvane.data.xmlweb" : "rowvane.data.xhtml");
+    modify("rowvane.htmlgen.displayonly=" + displayOnly);  // an HTML page may follow, with fields
     if (page.empty() || page == "!")
         fail(name + ": ", "This report can't be saved as a web page. Save it as PDF instead.");
     writeFile(name,

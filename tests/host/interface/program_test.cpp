@@ -754,6 +754,18 @@ TEST_F(Program, WritesTheSameWebPageAfterOtherFormats) {
     }
 }
 
+TEST_F(Program, WritesFieldsIntoAnHtmlPageAfterOtherWebPages) {
+    std::ofstream(folder + "edit.rv")
+        << "release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) "
+           "table(column=(type=char(9) update=yes name=a dbname=\"a\") update=\"t\") data(\"A\") "
+           "column(band=detail id=1 x=\"0\" y=\"0\" width=\"90\" height=\"18\" tabsequence=10)";
+    for (const std::string other : {"xhtml", "xmlweb"}) {
+        EXPECT_EQ(run("edit.rv -o edit." + other + " -o edit.html"), "");
+        EXPECT_THAT(content("edit.html"), testing::HasSubstr("value=\"A\"")) << other;
+        EXPECT_THAT(content("edit." + other), testing::Not(testing::HasSubstr("value=\"A\""))) << other;
+    }
+}
+
 TEST_F(Program, ShowsTheReportOfEachLabelOnce) {
     std::ofstream(folder + "inner.rv")
         << "release 10.5; rowvane(units=1 processing=0) detail(height=20) "
