@@ -69,9 +69,9 @@ class PendingEdit {
     void replace();
     // Returns what the user typed for the current item, otherwise null.
     const std::u16string* textIn(const RVTableBlock&) const;
-    // Whether the edit belongs to the current item, and the item still has the value from before.
+    // Returns whether the edit belongs to the current item, and the item still has the value from before.
     bool hasItsValue(const RVTableBlock&) const;
-    // Whether the editor should show the interrupted text again.
+    // Returns whether the editor should show the interrupted text again.
     bool returns(const RVTableBlock& table) const {
         return state_ == State::Interrupted && hasItsValue(table);
     }
@@ -99,7 +99,7 @@ class PendingEdit {
         std::u16string text;
         Selection selection;
     };
-    // Whether the current cell shows the item of the edit.
+    // Returns whether the current cell shows the item of the edit.
     bool isHere(const RVTableBlock&) const;
 
     State state_ = State::None;

@@ -16,7 +16,7 @@ RVAttribute rvExprCompileReport(RVInstance&, std::u16string_view text, RootKind)
 // Like rvExprCompileReport, for expressions that a host program requests by their text, perhaps for each row.
 // Caches the last few results with their aggregates until rows or definition change.
 RVAttribute rvExprForRequest(RVInstance&, std::u16string_view text, RootKind);
-// The caption of the message boxes of a report.
+// Returns the caption for the message boxes of a report.
 std::u16string messageCaption(const RVInstance&);
 
 // Returns an expression that reads one column, or null if expressions can't hold values of its type.

@@ -30,7 +30,7 @@ class RVDependencies {
     bool order = false;          // a value depends on the previous row
     bool bands = false;          // the color of a band depends on an expression
     bool places = false;         // the position or visibility of an object depends on an expression
-    bool currentPlaces = false;  // … and this expression reads the current row
+    bool currentPlaces = false;  // such an expression reads the current row
 
  private:
     std::vector<Readers> columns_;

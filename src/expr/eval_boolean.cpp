@@ -133,7 +133,8 @@ DateTimeKind momentKind(Op test) {
                                 : DateTimeKind::DateTime;
 }
 
-// The row that the argument specifies, from 1, or the current row if there is no argument.
+// Evaluates a function that tests a row. The first operand is the number of the row, from 1. Without it, the
+// current row is tested.
 bool testRow(const RVExprNode& node, const RVExprEvalContext& context) {
     double given = node.has(0) ? rvExprEvalDouble(node[0], context) : nullNumber;
     double row = isNull(given) ? context.row : toWhole(given) - 1.0;

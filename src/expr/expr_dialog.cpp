@@ -153,7 +153,7 @@ void insertChosen(WindowHandle dialog, const RVExprDialogContext& context, int l
     sendMessage(list, LB_GETTEXT, index, reinterpret_cast<LParam>(text.data()));
     text.pop_back();
     if (listId == context.layout.columns) {
-        // Names with other characters must be replaced by the column number.
+        // A name that doesn't begin with a letter must be replaced by the column number.
         auto number = static_cast<int>(sendMessage(list, LB_GETITEMDATA, index));
         const std::u16string& name = context.instance.table->column(number).name;
         text =

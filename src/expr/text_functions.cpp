@@ -175,7 +175,7 @@ class Function {
 
     std::u16string_view describe() const {
         auto request = operand(0);
-        // The request can evaluate expressions itself.
+        // The request can evaluate expressions, including this one. `self` limits the nesting.
         ReferredExpression self(node_, context_, describeStackShare);
         if (isNull(request) || !self) return {};
         const HostCallback asks(context_.instance);
@@ -185,7 +185,8 @@ class Function {
     std::u16string_view lookUpDisplay() const {
         const RVExprNode& column = node_[0];
         if (!context_.record(column.rowOffset)) return {};
-        const HostCallback asks(context_.instance);  // the values may have to be retrieved first
+        // Loading the list of the column can call the host program.
+        const HostCallback asks(context_.instance);
         return buffer_.keep(
             itemDisplayText(instanceOf(context_), context_.row + column.rowOffset, column.column));
     }

@@ -19,8 +19,9 @@ enum class BorderStyle : int {
     ButtonDown,
 };
 
-// Returns a length in device pixels, at least 1. `factor` is the size of a screen pixel on the device.
+// Returns the zoom as a factor: 1.5 for 150 percent.
 double rvZoomFactor(const RVInstance&);
+// Returns a scaled length, but at least 1, so that thin lines remain visible.
 inline int rvScaleAtLeastOne(int value, double factor) {
     return value * factor <= 1 ? 1 : static_cast<int>(value * factor);
 }

@@ -30,7 +30,8 @@ void setUpControl(RVInstance& instance) {
     arrangeGrid(instance, RVGridColumnOrder::Objects::AttachAnew);
     RVTableBlock& table = *instance.table;
     if (isFirst) table.keepDefinitionRows();
-    // Rows that were added or changed since then aren't arranged again.
+    // If the control was already used without a window, keep the order of its rows, unless they are still
+    // those of the definition.
     if (isFirst || (table.ownRows().areOfDefinition && &table.data() == &table.ownRows()))
         arrangeRows(instance);
 }

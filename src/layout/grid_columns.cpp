@@ -25,7 +25,7 @@ int gapOf(const RVInstance& instance) {
     return instance.scalesForDevice ? onScreen * instance.device.dpiX / instance.screen.dpiX : onScreen;
 }
 
-// What an object takes over from its column.
+// What an object takes from its column: nothing, the position, or position and width.
 enum class Follows : std::uint8_t { Nothing, Place, PlaceAndWidth };
 Follows followsColumn(RVGobKind kind) {
     switch (kind) {

@@ -38,7 +38,7 @@ LabelGrid labelGrid(const RVInstance& instance) {
 LabelGrid labelGridOn(const RVInstance& instance, Size page, std::int32_t rightMargin) {
     const LabelGrid wanted = labelGrid(instance);
     const int rounding = roundingOnPaper(instance), needed = labelNeeds(instance);
-    // All labels of a sheet are on it, and the frame of a label can extend beyond the edge.
+    // Tolerate a few missing millimeters, because usually only the frame of a label extends beyond the edge.
     constexpr int ofLabel = 5;
     const int across =
         widthNeeded(instance, std::max(rvUnitsToPixelsX(instance, instance.label.width), 0), ofLabel);

@@ -31,8 +31,9 @@ struct LayoutRequest {
     std::int32_t height = 0;       // of the window, or of a page without its margins; 0: no pages
     std::int32_t width = 0;        // of the window or page; 0: unlimited
     std::int32_t rightMargin = 0;  // the width of the margin, on which rows are still readable
-    std::int32_t begin = 0;    // the height that is already used on the first page, in each of its columns
-    bool isBlankAbove = true;  // the used height is empty
+    std::int32_t begin =
+        0;  // the height that is already used on the first page, in each of its newspaper columns
+    bool isBlankAbove = true;                  // nothing is drawn in this height
     FontSource fonts = FontSource::Installed;  // the fonts for measuring text
 
     // The previous layout, if only some rows have changed. The other rows aren't measured again.
@@ -176,17 +177,19 @@ class RVLayout : public RVPageLayout {
     std::int32_t pageOf(int row) const;
     std::int32_t sheetsOn(std::int32_t page) const;
     std::size_t runOf(std::int32_t row) const;
-    std::int32_t runEnd(std::size_t strip) const;  // the first row behind the run
+    std::int32_t runEnd(std::size_t strip) const;  // the first row after the strip
     LayoutLine lineInRun(std::size_t strip, std::int32_t line) const;
 
     const RVInstance* instance_ = nullptr;
     std::uint32_t scaleGeneration_ = 0;
     bool finished_ = false;
-    PagePlace page_;               // the upper edge of any page that cuts something
-    std::int64_t blankAbove_ = 0;  // down to there nothing stands on the first page
+    PagePlace page_;               // for each page: its height, or 0 without pages, and its tolerance
+    std::int64_t blankAbove_ = 0;  // the first page is empty down to this height
     PageFrame frame_;
     std::vector<LayoutStrip> strips_;
-    std::vector<std::int32_t> numberRestarts_;  // the pages, from 0, that have the number 1; the first is one
+    // The pages (from 0) whose number is 1. If groups restart the page numbers, the first page with a row is
+    // one of them.
+    std::vector<std::int32_t> numberRestarts_;
     std::int64_t height_ = 0;
     std::int32_t rowCount_ = 0;
     std::int32_t rowsPerLine_ = 1;
@@ -198,7 +201,7 @@ class RVLayout : public RVPageLayout {
     Numbers numbers_;
 };
 
-// As long as it lives, expressions ask for one page.
+// While an object of this class exists, expressions refer to this page.
 class PageTurn {
  public:
     PageTurn(RVLayout& layout, std::int32_t page) : layout_(layout), before_(layout.turnTo(page)) {}
@@ -211,15 +214,15 @@ class PageTurn {
     std::optional<std::int32_t> before_;
 };
 
-// How many newspaper columns stand side by side on paper so wide, and how wide each is. None is cut by the
-// edge behind the margin.
+// The newspaper columns that fit side by side on paper of this width, and the width of each. Columns that
+// would be cut off at the outer edge of the right margin are omitted.
 struct NewspaperColumns {
     std::int32_t count = 1, width = 0;
 };
 NewspaperColumns newspaperColumns(const RVInstance&, std::int32_t paperWidth, std::int32_t rightMargin = 0);
 
-// Lays a report out with the heights that its bands have now, those that autosize measured for each row.
-// Never fails: a band higher than the page goes on over the next ones.
+// Computes the layout of a report with the current heights of its bands. If a height is automatic, the band
+// is measured for each row. A band that is higher than a page continues on the next pages.
 RVLayout layout(RVInstance&, const LayoutRequest&);
 
 }  // namespace rowvane

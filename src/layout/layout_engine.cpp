@@ -124,7 +124,7 @@ void RVLayoutEngine::placeLabels() {
     const std::int32_t page = result_.pageHeight();
     result_.labels_ = labelGridOn(instance_, {width_, page}, request_.rightMargin);
     result_.rowsPerLine_ = rowsPerLine_ = result_.labels_.columns * result_.labels_.rows;
-    result_.page_.rounding = millimeter(instance_);  // its lines aren't moved to another page either
+    result_.page_.rounding = millimeter(instance_);  // objects that exceed the sheet by less stay on it
     const std::int32_t needed = labelNeeds(instance_);
     labelsEnd_ = labelPlace(instance_, rowsPerLine_ - 1, result_.labels_).top + needed;
     // A label that is higher than the page continues on the next one.

@@ -103,7 +103,8 @@ void RVNestedReport::forgetRowsBut(Keep keep) {
     if (child_) forEachNested(*child_, [&](RVNestedReport& nested) { nested.forgetRetrieved(kept); });
 }
 
-// The outer report has kept some of its rows. Keep what was retrieved for them.
+// Called when the outer report, which is nested itself, has discarded some of its sets of rows. It has kept
+// those in `around`. For these, only discards what can be retrieved or computed again.
 void RVNestedReport::forgetRetrieved(const std::set<const Rows*>& around) {
     if (isRetrieving_) return;
     std::erase_if(waiting_, [&](const auto& item) { return !around.contains(item.first); });
@@ -214,9 +215,10 @@ std::optional<std::vector<RVArgumentValue>> RVNestedReport::argumentsFor(std::in
     return values;
 }
 
-// For the present rows of the parent. False when the report can't be had.
+// Loads the report if necessary, and updates it for the current rows of the outer report. Returns false if it
+// can't be loaded.
 bool RVNestedReport::prepare() {
-    if (isRetrieving_) return child_ != nullptr;  // an owner who hears of it asks
+    if (isRetrieving_) return child_ != nullptr;  // called by an event handler during the retrieve
     const RVTableBlock* table = parent_.table.get();
     // The child may have got another data source, or share the rows of another control.
     const bool showsOthers = shown_ && !shown_->areStored && &child_->table->data() != &shown_->set;
@@ -363,7 +365,7 @@ bool RVNestedReport::fill(std::int32_t row, const std::vector<RVArgumentValue>& 
     const bool hasDatabase = hasTransaction(*child_) || hasTransaction(outermostReport(parent_));
     if (found == Found::Elsewhere || (found == Found::Missing && hasDatabase)) return retrieve(arguments);
     shown_->arguments = child_->table->source.argumentValues = arguments;
-    rowsReplaced(*child_);  // the rows were saved in their order, and filtered
+    rowsReplaced(*child_);  // the saved rows are already sorted and filtered
     return true;
 }
 
@@ -468,7 +470,8 @@ void RVNestedReport::followScale() {
     child_->print.preview = parent_.print.preview;
     if (scaleGeneration_ == parent_.scaleGeneration) return;
     scaleGeneration_ = parent_.scaleGeneration;
-    // A page that counts more exactly than a screen has no other pixels.
+    // A pixel in a definition always has the size of a screen pixel, even if lengths are computed more
+    // precisely.
     child_->screen = child_->units == RVUnits::Pixels ? DeviceScale() : parent_.screen;
     child_->device = parent_.device;
     child_->zoom = parent_.zoom;

@@ -23,7 +23,7 @@ class NumberLengths {
 
  private:
     std::optional<int> decimals_;
-    bool showsAllDecimals_ = false;              // of any length
+    bool showsAllDecimals_ = false;              // the format shows as many decimals as a number has
     std::uint32_t positive_ = 0, negative_ = 0;  // one bit for each length
 };
 

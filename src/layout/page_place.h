@@ -9,7 +9,7 @@ struct PagePlace {
     std::int32_t height = 0;  // the height of the page; 0: no pages
     std::int32_t y = 0;       // the position on the page
     bool isBlankAbove = true;
-    std::int32_t rounding = 0;  // the tolerance for rounding errors, see roundingOnPage in device_scale.h
+    std::int32_t rounding = 0;  // the tolerance for rounding errors, see roundingOnPaper() in device_scale.h
 
     // Returns the position on the page for a height within the band.
     std::int32_t onPage(std::int64_t inBand) const {

@@ -26,15 +26,16 @@ class RVPrinter {
     // Opens the printer. Returns null if it doesn't exist. For layouts, the cached data of a desktop printer
     // is sufficient.
     std::unique_ptr<Printer> GetPrinterDC(PrinterLookup = PrinterLookup::Known);
-    // What the report asks for beyond the printer's own settings.
+    // Returns the print settings of the report. Only the members that it specifies are set.
     DEVMODE BuildDevMode() const;
     PageMargins ComputePageMargins(const DeviceFacts&) const;
 
-    // Of the printer that was made last.
+    // The name of the printer that GetPrinterDC() has opened last.
     const PrinterName& name() const { return name_; }
-    // Whether it takes finished documents, in place of writing them.
+    // Returns whether this printer belongs to the desktop, which prints complete PDF files.
     bool isOfDesktop() const { return isOfDesktop_; }
-    // Whether it is the printer that makes several copies of each page.
+    // Returns whether the printer makes the copies of each page. Otherwise, the pages must be printed
+    // repeatedly.
     bool makesCopies() const;
 
  private:

@@ -10,7 +10,8 @@ namespace rowvane {
 
 class RVLayout;
 
-// The root object of every compiled report. It keeps what a control works out from the definition.
+// The root object of every compiled report. It also stores what a control derives from the definition, such
+// as the columns of a grid.
 class RVReportRoot : public RVRowvane {
  public:
     using RVRowvane::RVRowvane;
@@ -19,21 +20,23 @@ class RVReportRoot : public RVRowvane {
     bool isNodeExpanded(int row, int level) const override;
     void forgetObject(const RVGob& object) override { gridColumns.forget(object); }
 
-    // Puts titles over several columns where these stand now.
+    // Moves the headings that belong to several columns above these columns. Only crosstabs have such
+    // headings.
     virtual void arrangeTitles() {}
 
     RVGridColumnOrder gridColumns;  // empty unless the report is a grid
-    // Of a report without a window, made when it is asked for.
+    // The layout of a control without a window, and the state of the rows for which it was computed. It is
+    // computed when an expression needs it.
     std::shared_ptr<const RVLayout> storeLayout;
     RowLog::Moment storeMoment;
 };
 
-// Lays the columns of a grid side by side; leaves every other report alone.
+// Arranges the columns of a grid side by side. Does nothing for other reports.
 void arrangeGrid(RVInstance&, RVGridColumnOrder::Objects, int pageWidth = 0);
-// Only tells its columns apart.
+// Assigns the objects of a grid to its columns without moving them. Does nothing for other reports.
 void findGridColumns(RVInstance&);
 
-// Whether there are lines between the rows and columns of a grid.
+// Returns whether a grid has lines between its rows and columns, on the screen or on pages.
 enum class GridLinesOn : std::uint8_t { Screen = 2, Pages = 3 };
 bool hasGridLines(const RVInstance&, GridLinesOn);
 

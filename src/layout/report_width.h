@@ -6,9 +6,10 @@ namespace rowvane {
 
 class RVInstance;
 
-// Measures how far the objects reach to the right, as the width of the report.
+// Computes the width of the report (RVInstance::designWidth) from the right edges of its visible objects.
 void rvReportComputeWidth(RVInstance&);
-// What needs paper, in pixels: all that may show on some row, but no border.
+// Returns the width that has to be printed, in pixels: the right edge of all objects that are visible in any
+// row, without borders.
 std::int32_t widthOnPaper(const RVInstance&);
 
 }  // namespace rowvane

@@ -7,10 +7,10 @@
 
 namespace rowvane {
 
-// Reports in the rich-text style have texts for bands: the document of a row, and what stands above and below
-// it on every page. Implemented in richtext/.
+// In the rich-text style, the bands contain text instead of objects: the detail band contains the document of
+// a row, and each page repeats the texts of header and footer. These functions are implemented in richtext/.
 
-// The space that the texts are set for from now on, in pixels.
+// The space in which the text is laid out, in pixels. It applies until the next call of beginRichText().
 struct RichTextSpace {
     std::int32_t width = 0;
     std::int32_t pageHeight = 0;  // 0: in a window
@@ -18,9 +18,10 @@ struct RichTextSpace {
 };
 void beginRichText(RVInstance&, const RichTextSpace&);
 
-// How high the text of a band is for a row. That of a document on paper is a whole number of pages.
+// Returns the height of a band's text for a row. On paper, the height of a document is a whole number of
+// pages.
 std::int32_t richTextHeight(RVInstance&, const RVBand&, std::int32_t row);
-// Where the columns stand in it that people may type into.
+// Appends the fields in which the user can edit columns, with their positions in the band.
 void placeFields(RVInstance&, const RVBand&, std::int32_t row, std::vector<PlacedObject>&);
 
 }  // namespace rowvane

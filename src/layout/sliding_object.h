@@ -17,12 +17,12 @@ class RVGob;
 class RVInstance;
 class RVNestedReport;
 
-// An object where it stands, in pixels from the upper left corner of its band.
+// An object and its position, in pixels from the upper left corner of its band.
 struct PlacedObject {
     RVGob* gob = nullptr;
     Rect rect;
-    // The row that it shows. Where several rows share a band, as on a sheet of labels, it may be a later one
-    // than that of the band.
+    // The row that the object shows. If several rows share a band, as on a sheet of labels, this can be a
+    // later row than that of the band.
     std::int32_t row = 0;
 };
 

@@ -4,11 +4,12 @@ namespace rowvane {
 
 class RVInstance;
 
-// At 100 percent and at the present zoom.
+// Converts a width at 100 percent to the current zoom and device. Returns at least 1.
 int rvZoomPixelsX(const RVInstance&, int pixels);
 inline constexpr int treeBoxSize = 9, treeIconSize = 16;
 
-// How far the objects of a level stand further in than in a report without a tree.
+// Returns how far the objects of a level are indented in a tree, in pixels. Returns 0 for reports without a
+// tree.
 int rvTreeIndentPixels(const RVInstance&, int level);
 
 }  // namespace rowvane

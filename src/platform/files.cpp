@@ -31,7 +31,8 @@ Error fileError(int number, const std::string& path) {
     return {number, fromUtf8(path + ": " + std::strerror(number))};
 }
 
-// Returns a path to an open file, with which it can get a name. It doesn't exist in some containers.
+// Returns a path by which the system finds an open file that has no name. The path doesn't exist in some
+// containers.
 std::string pathOfOpen(int descriptor) {
     return "/proc/self/fd/" + std::to_string(descriptor);
 }

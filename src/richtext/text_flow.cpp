@@ -43,8 +43,8 @@ class Typesetter {
         return setLines(std::move(*atoms), paragraph.look, space_, {left, right}, *atoms_.font(look));
     }
 
-    // Returns the position for an element of this height. Moves it to the next page if it doesn't fit on this
-    // one, but on an empty one.
+    // Returns the position for an element of this height. If it doesn't fit on the page, this is the top of
+    // the next page, unless the element is already at the top of a page.
     std::int64_t fit(std::int64_t y, std::int64_t height) const {
         if (space_.pageHeight <= 0) return y;
         const std::int64_t taken = y % space_.pageHeight;

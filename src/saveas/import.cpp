@@ -364,8 +364,7 @@ class Import {
     const std::u16string messageBefore_;
     bool isByName_ = false;
     std::vector<int> columns_;             // the columns that fields are imported into
-    std::vector<bool> acceptsEveryValue_;  // for each column, whether it accepts every value of its type
-                                           // without further checks
+    std::vector<bool> acceptsEveryValue_;  // whether each column accepts every value of its type
     // The names of fields whose values are lost: no column has this name, or they can't be read.
     std::set<std::size_t> omittedFields_, unreadableFields_;
 

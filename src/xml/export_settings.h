@@ -16,7 +16,7 @@ namespace rowvane {
 // the statement; the lists contain its value and the text of its expression.
 class RVExportSettings : public RVSettings {
  public:
-    // Returns the settings as host programs see them. The report holds the reference.
+    // Returns the settings as host programs see them. The caller doesn't own a reference to them.
     virtual IRV_DataTemplateList& list() = 0;
 
  protected:

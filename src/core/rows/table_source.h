@@ -107,7 +107,7 @@ struct RVTableSource {
     bool storesOnDisk = false;
     std::u16string language, sortSequence;
     std::vector<std::u16string> crosstabData;  // the headings of the columns of a crosstab
-    // The values for which these headings stand, independent of formats and settings.
+    // The values that these headings represent, independent of formats and settings.
     std::u16string crosstabKeys;
 };
 

@@ -32,7 +32,8 @@ bool leaveUnchanged(RVInstance& instance, int row, int column, const EditRules& 
     const RVTableBlock& table = *instance.table;
     if (!table.isNull(*table.row(row), column)) return true;
     RVInstance* where = rules.required ? &instance : nullptr;
-    // A data store has no cells, but another control that shows its rows can be in this one.
+    // A data store has no editor. Apply the rules of a control that shares its rows, and whose current cell
+    // is this one.
     for (RVInstance* sharer : table.sharers) {
         const RVTableBlock& other = *sharer->table;
         bool here = currentDataRow(*sharer) == row && other.currentColumn == column;

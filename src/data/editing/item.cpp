@@ -236,7 +236,7 @@ int rvRowSetStatus(RVInstance& instance, int number, int buffer, int status) {
     if (becomesNew && !takeDocumentsAlong(instance, {&row, 1}, first)) return RV_ERR_FAILED;
     RowSet& rows = instance.table->data();
     if (status == 0) rows.freeOriginals(*row);
-    // A row that becomes new keeps the information about its changes.
+    // An unchanged row remains new if it was new. A changed row that becomes new keeps its changes.
     setStatus(instance, *row, status == 0 ? row->isNew() : status >= 2,
               status == 2 ? row->isModified() : status != 0);
     return 0;

@@ -42,7 +42,7 @@ Status read(RVInstance& instance, std::vector<DocumentColumn> columns, Rows rows
     if (patience != Patience::Short && !isAnyLeft) return ok();
     std::optional<ConnectFor> whom;
     if (patience != Patience::None)
-        whom = patience == Patience::Full ? ConnectFor::Program : ConnectFor::People;
+        whom = patience == Patience::Full ? ConnectFor::Program : ConnectFor::WaitingUser;
     const auto connection = documentConnection(owner, whom);
     if (!connection) return connection.error();
     if (!*connection || !isAnyLeft) return ok();

@@ -16,8 +16,8 @@ class RVInstance;
 // Reads all documents of some rows. Opens a connection, and waits for the database if necessary. `first` is
 // the number of the first row in the primary buffer, or -1 for rows of another buffer.
 Status readLeftDocuments(RVInstance&, std::span<RVRowRecord* const>, std::int32_t first);
-// Reads the documents of rows that will become new ones, for which the database has no documents. If this
-// fails, reports the error and returns false.
+// Reads the documents of rows that are about to become new rows or to be copied. Afterwards, they could no
+// longer be found in the database. If this fails, reports the error and returns false.
 bool takeDocumentsAlong(RVInstance&, std::span<RVRowRecord* const>, std::int32_t first);
 
 // Reads the documents of a row in the primary buffer before its objects are drawn. If they can't be read, an

@@ -44,7 +44,7 @@ DbType formFor(const RVColumnDef& column, DbType value) {
             return when(any || value == DbType::Date || value == DbType::Time || value == DbType::DateTime,
                         any ? DbType::DateTime : value);
         case RVColumnType::Timestamp:
-            // Databases use different types for it: numbers, dates and times, or binary data.
+            // Databases use different types for timestamps: numbers, dates and times, or binary data.
             return when(value != DbType::Blob, DbType::Timestamp);
         default:
             return DbType::Unknown;

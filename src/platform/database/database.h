@@ -371,9 +371,10 @@ std::optional<std::u16string> sqlLiteral(const CellValue&, LargeNumbers = LargeN
 // next day. See Database::comparison().
 std::u16string dayComparison(std::u16string_view operation, std::u16string_view nextDay);
 
-// For a waiting user, connecting fails after a few seconds if the server doesn't respond, and doesn't wait
-// until other connections release a lock on the whole database. This lock may still exist after connecting.
-enum class ConnectFor : bool { Program, People };
+// Specifies who waits for the connection. For a user, connecting fails after a few seconds if the server
+// doesn't respond. If another connection has locked the whole database, connecting succeeds at once, but the
+// first statement can still be blocked.
+enum class ConnectFor : bool { Program, WaitingUser };
 Result<std::unique_ptr<Database>> connectDatabase(const DbLogin&, ConnectFor = ConnectFor::Program);
 
 }  // namespace rowvane

@@ -15,9 +15,9 @@
 
 namespace rowvane {
 
-// A coordinate outside of every device, which is small enough to calculate with.
+// A coordinate outside of every device. It is small enough that sums of coordinates don't overflow.
 inline constexpr int farAway = 1 << 28;
-// Limits coordinates to this range.
+// Limits a coordinate to the range from -farAway to farAway.
 inline int nearby(std::int64_t coordinate) {
     return static_cast<int>(std::clamp<std::int64_t>(coordinate, -farAway, farAway));
 }

@@ -12,7 +12,7 @@ namespace rowvane {
 struct Spacing {
     int everyCharacter = 0;
     int everyBlank = 0;
-    int widerBlanks = 0;  // this many spaces get another pixel
+    int widerBlanks = 0;  // this many spaces are one pixel wider than the others
 
     int after(char16_t unit) {
         if (unit != u' ') return everyCharacter;

@@ -74,7 +74,7 @@ Status PicturePages::close() {
 
 void PicturePages::abandon() {
     for (Sheet& sheet : sheets_) {
-        sheet.picture = {};  // waits until the canvas isn't read any more
+        sheet.picture = {};  // the destructor waits until the other thread no longer reads the canvas
         sheet.canvas.reset();
     }
     waiting_.clear();

@@ -389,7 +389,7 @@ void MaskedEdit::typeFreely(std::u16string_view replacement, bool canUndo) {
         }
         if (!whole && beginsValue(text(), start) && !beginsValue(edited, caret)) return messageBeep();
     }
-    // After Backspace, the text may match the mask again.
+    // Store what was typed, because the text may match the mask again after Backspace.
     std::size_t part = caret;
     while (part > 0 && isDigit(edited[part - 1])) --part;
     typing_ = {.text = edited, .start = part, .end = caret, .endsParts = true, .keys = typed, .caret = caret};
