@@ -46,7 +46,7 @@ class ControlView {
     // Properties were changed. The editors of these columns may need other settings.
     virtual void definitionChanged(Effect, std::span<RVGob* const> /*columns*/) {}
 
-    // Replaces the text in the editor of the current cell. RVRowvane::editValueText() returns this text.
+    // Replaces the text in the editor of the current cell.
     virtual void showEditorText(std::u16string_view) {}
     // Recognizes the user's handwriting in the current cell as text. Returns false while the user is still
     // writing.

@@ -300,7 +300,7 @@ RVExprNode RVExprParser::valueList(RVExprNode (RVExprParser::*item)()) {
     return node(Op::Values, std::move(values));
 }
 
-// case(subject when 1, 3 to 5, is > 10 then result … else result)
+// Parses case(subject when 1, 3 to 5, is > 10 then result … else result).
 RVExprNode RVExprParser::caseCall() {
     std::vector<RVExprNode> operands = operandsOf(argument('a'), RVExprNode());
     if (!operands.front()) return {};

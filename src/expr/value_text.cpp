@@ -19,7 +19,7 @@ std::u16string_view defaultFormat(const DateTime& value) {
     return !value.hasDate() ? u"[time]" : !value.hasTime() ? u"[shortdate]" : u"[shortdate] [time]";
 }
 
-// STRING(value [, format])
+// Returns the result of STRING(value [, format]).
 std::u16string_view formatted(const RVExprNode& node, const RVExprEvalContext& context, TextBuffer& buffer) {
     const Type type = rvExprStaticType(node[0]);
     const bool isText = type == Type::String || type == Type::Boolean || type == Type::Bitmap;

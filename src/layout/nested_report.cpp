@@ -432,7 +432,7 @@ bool RVNestedReport::retrieve(const std::vector<RVArgumentValue>& arguments) {
     return false;
 }
 
-// Shows a set of rows. Pass null if the outer report doesn't show the row that they belong to.
+// Shows a set of rows, or none if `rows` is null.
 void RVNestedReport::turnTo(Rows* rows) {
     if (shown_ == rows) return;
     RVTableBlock& table = *child_->table;
@@ -560,7 +560,7 @@ bool RVNestedReport::lookAgain() {
     if (isRetrieving_) return false;
     const ReportSources now = ReportSources::of(parent_, child_.get());
     const auto isElsewhere = [&](const Found& found) { return found.missingIn && *found.missingIn != now; };
-    // Keep the rows that exist.
+    // Rows that were missing in a previous attempt are requested again. The other rows are kept.
     const auto isLater = [&](Found& found) {
         if (!found.lackedIn || *found.lackedIn == InnerRetrieve::attempt(parent_)) return false;
         found.lackedIn.reset();

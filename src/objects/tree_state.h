@@ -64,7 +64,7 @@ class RVTreeState {
     std::vector<std::uint32_t> rowIds_;  // the rows to which the stored row numbers refer
     std::uint32_t rowMoves_ = 0;
     std::uint64_t generation_ = 0;
-    RowLog::Moment groupsFound_;  // of the groups in switched_
+    RowLog::Moment groupsFound_;  // the state of the rows in which the groups of switched_ were found
 };
 
 }  // namespace rowvane

@@ -250,7 +250,8 @@ class RowSet {
     void forgetWhatDatabaseHas(RVRowRecord&, int column);
     // Returns true if the current value is in all databases to which the rows are saved.
     bool isStoredEverywhere(RVRowRecord&, int column);
-    // Marks an item as saved. If nothing else in the row has changed, the row is marked as saved, too.
+    // Marks an item as unchanged. If nothing else in the row has changed, the row is marked as unchanged,
+    // too.
     void unmarkItem(RVRowRecord&, int column);
     // Returns the object with the changes of a row, and creates it if necessary.
     RowChanges& changes(RVRowRecord&);

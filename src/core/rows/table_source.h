@@ -86,8 +86,9 @@ struct RVTableSource {
     std::vector<Reference> references;
     std::vector<RVArgument> arguments;
     std::vector<RVArgumentValue> argumentValues;  // of the last retrieve
-    // The numbers of the columns that the statement selects, or 0 for columns that were destroyed. Empty
-    // until columns are added or destroyed: then it selects all columns in their order.
+    // The numbers of the columns that the statement selects, or 0 for columns that were destroyed. If this is
+    // empty, the statement selects all columns in their order. It is filled when columns are added or
+    // destroyed.
     std::vector<int> selected;
 
     std::u16string updateTable;

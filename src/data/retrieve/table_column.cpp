@@ -31,7 +31,7 @@ constexpr TypeWord columnTypes[] = {
     {u"ulong", RVColumnType::ULong},       {u"unsignedlong", RVColumnType::ULong},
 };
 
-// type=char(20)
+// Reads type=char(20).
 bool readType(RVSyntaxContext& context, void* holder, const Attribute&) {
     RVColumnDef& column = *static_cast<RVColumnDef*>(holder);
     auto word = readWord(context);

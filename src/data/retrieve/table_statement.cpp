@@ -27,7 +27,7 @@ constexpr TypeWord argumentTypes[] = {
     {u"date", RVColumnType::Date},   {u"time", RVColumnType::Time},     {u"decimal", RVColumnType::Decimal},
 };
 
-// arguments=(("region", string), ("years", numberlist))
+// Reads arguments=(("region", string), ("years", numberlist)).
 bool readArguments(RVSyntaxContext& context, void* holder, const Attribute&) {
     TokenStream& tokens = context.tokens;
     std::vector<RVArgument> arguments;
@@ -162,7 +162,7 @@ Answer describeSort(RVDescribeContext& context, void* holder, const Attribute&) 
 
 constexpr Choice storageWords[] = {{u"memory", 0}, {u"disk", 1}};
 
-// crosstabdata(2)="…"
+// Reads crosstabdata(2)="…".
 bool readCrosstabData(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto text = readString(context);
     std::size_t number = static_cast<std::size_t>(context.keywordNumber.value_or(0));
@@ -301,7 +301,7 @@ RVTableBlock& tableWithProperty(RVInstance& instance, std::u16string_view proper
     return isOfRows ? *instance.table->sharePrimary->table : *instance.table;
 }
 
-// column=(type=char(20) name=city dbname="customer.city")
+// Reads column=(type=char(20) name=city dbname="customer.city").
 std::optional<RVColumnDef> readColumn(RVSyntaxContext& context) {
     if (!context.tokens.match(TokenKind::OpenParen)) return std::nullopt;
     auto column = readTableColumn(context);

@@ -53,7 +53,7 @@ bool readArgumentSource(RVSyntaxContext& context, RVMethodArg& argument) {
     return tokens.match(TokenKind::CloseParen);
 }
 
-// ("city", column=("city", new, in))
+// Reads an argument such as ("city", column=("city", new, in)).
 bool readMethodArgument(RVSyntaxContext& context, RVMethodArg& argument) {
     TokenStream& tokens = context.tokens;
     if (!tokens.match(TokenKind::OpenParen)) return false;

@@ -62,7 +62,8 @@ class Work {
 
 }  // namespace
 
-// The data that the thread uses. Between two functions, only the cursor uses it.
+// The data that the other thread uses while it executes a function. At all other times, only the cursor uses
+// it.
 struct BackgroundCursor::Statement {
     explicit Statement(std::shared_ptr<Database> where)
         : database(std::move(where)), cursor(database->openCursor()) {}

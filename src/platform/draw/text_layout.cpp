@@ -514,9 +514,9 @@ int LineGeometry::caretX(CaretPosition caret) const {
 
 LineGeometry::CaretPosition LineGeometry::caretAt(int x) const {
     using Side = CaretPosition::Side;
-    // After a click beside the text, the user continues the text at this end, regardless of the direction of
-    // the letters there. If the text has the opposite direction of its line, these letters are its first or
-    // last ones.
+    // After a click beside the text, put the caret at the start or end of the line, where the user continues
+    // reading or typing, even if the letters there have the other direction. If the text as a whole has the
+    // other direction, the nearest letter already is the first or last one.
     if (readsLikeLine_ && (x < 0 || x >= width_)) {
         if ((x < 0) == isRightToLeft_) return {line_.end, Side::EndOfLine};
         return {line_.start, Side::StartOfLine};

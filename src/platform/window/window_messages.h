@@ -107,7 +107,7 @@ inline constexpr std::uint32_t CS_HREDRAW = 0x0002;
 inline constexpr std::uint32_t CS_DBLCLKS = 0x0008;
 
 // Edit
-inline constexpr unsigned EM_GETSEL = 0x00B0;  // wParam, lParam: std::uint32_t* for start and end, or none
+inline constexpr unsigned EM_GETSEL = 0x00B0;  // wParam, lParam: std::uint32_t* for start and end, or null
 inline constexpr unsigned EM_SETSEL = 0x00B1;
 inline constexpr unsigned EM_LINESCROLL = 0x00B6;
 inline constexpr unsigned EM_SCROLLCARET = 0x00B7;
