@@ -56,7 +56,7 @@ inline bool isNull(std::u16string_view text) {
 // as described above.
 CellValue rvExprEvalValue(const RVExprNode&, const RVExprEvalContext&, TextBuffer&);
 
-// Returns the value as it is displayed, like rvExprEvalTextAttr for attributes. Implemented in data/.
+// Returns the value as it is displayed, like the function of this name for attributes. Implemented in data/.
 std::u16string rvExprEvalText(RVInstance&, const RVExprNode&, std::int32_t row);
 
 // Returns the text that is displayed for an item, after applying its code table and display format.

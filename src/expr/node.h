@@ -117,7 +117,7 @@ void visitNodes(const RVExprNode& tree, Visit&& visit) {
 }
 
 bool isAggregate(RVExprOpcode);
-// Returns whether the value depends on other rows than the current one.
+// Returns whether the expression contains an aggregate.
 bool rvExprHasAggregate(const RVExprNode&);
 
 }  // namespace rowvane

@@ -134,7 +134,7 @@ PageMargins RVPrinter::ComputePageMargins(const DeviceFacts& device) const {
         int near, far;
     };
     auto sides = [&](int length, int paper, int near, int far, std::int64_t needed) {
-        // The second margin can be specified as the size of the area between both.
+        // A negative second margin specifies the size of the area between both margins.
         auto with = [&](int unasked) -> Sides {
             const int first = near == 0 ? unasked : near;
             return {first, far < 0 ? std::max(length - first + far, 0) : far == 0 ? unasked : far};

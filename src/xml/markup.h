@@ -59,7 +59,7 @@ class XmlWriter {
     void documentType(std::u16string_view name, std::u16string_view publicId, std::u16string_view systemId,
                       std::u16string_view subset);
     void open(std::u16string_view name);
-    // Of the element that was opened last.
+    // Adds an attribute to the element that was opened last.
     void attribute(std::u16string_view name, std::u16string_view value);
     void text(std::u16string_view);
     void cdata(std::u16string_view);

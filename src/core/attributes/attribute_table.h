@@ -179,8 +179,8 @@ constexpr auto basePart() {
 // Reads `keyword = value …` up to the closing parenthesis, which isn't consumed. Returns false at the first
 // error. The values before it remain set.
 bool readAttributes(RVSyntaxContext&, const AttributeTable&, void* object);
-// Reads "= value" after a keyword. If the value is invalid or `entry` is null, stores an error in the context
-// and returns false.
+// Reads "= value" after a keyword. If the value is invalid or the entry is null, stores an error in the
+// context and returns false.
 bool readAttribute(RVSyntaxContext&, std::u16string_view keyword, const AttributeTable::Entry*, void* object);
 // Returns true if the attribute exists and is set for this object.
 bool hasAttribute(const AttributeTable&, void* object, std::u16string_view name);

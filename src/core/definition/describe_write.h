@@ -35,7 +35,7 @@ std::u16string numberText(std::int64_t);
 void writeDouble(std::u16string& out, double);
 // Writes name="text" and a space. Special characters in the text are escaped.
 void writeQuoted(std::u16string& out, std::u16string_view name, std::u16string_view text);
-// Returns the text of an attribute that displays `shown` literally. Tabs are replaced, because an expression
+// Returns the text of an attribute that displays a string literally. Tabs are replaced, because an expression
 // follows after a tab. "&" is doubled, because a single one marks an access key.
 std::u16string literalText(std::u16string_view);
 // Writes name=word and a space. Adds quotes if the word couldn't be read otherwise.

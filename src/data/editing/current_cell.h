@@ -49,7 +49,7 @@ bool rvSetCurrentRow(RVInstance&, int row);
 // rvSetEditCell() does, or only to the row if the column is `sameColumn`. If rows move in the meantime, the
 // destination is still the same record.
 //
-// `step` can compute another destination from the cell. It is called after the edit has been accepted,
+// The CellStep can compute another destination from the cell. It is called after the edit has been accepted,
 // because the new value can open or protect cells. If it returns nothing, there is no further cell.
 inline constexpr int sameColumn = -2;
 enum class Move : std::uint8_t {

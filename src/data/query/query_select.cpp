@@ -37,7 +37,7 @@ std::u16string selectText(const RVInstance& instance, const Database* database) 
     return sql ? std::move(*sql) : std::u16string();
 }
 
-// Returns whether the user sees a column. Other criteria are ignored.
+// Returns whether the user sees a column. The criteria of hidden columns are ignored.
 bool isVisible(const RVInstance& instance, int column) {
     const RVGob* object = instance.findColumnObject(column);
     if (!object || !object->visible || !object->visible->tree) return object && !object->isHidden();

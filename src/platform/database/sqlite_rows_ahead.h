@@ -30,8 +30,8 @@ class SqliteRowsAhead {
     bool finish();
 
     bool isEmpty() const { return rows_ == 0; }
-    // Reads the next row. `row` has as many elements as values were added for a row. Returns false if the
-    // file can't be read.
+    // Reads the next row. The span must have as many elements as values were added for a row. Returns false
+    // if the file can't be read.
     bool take(std::span<SqliteValue>);
     void close();
 

@@ -47,7 +47,7 @@ class InstalledFonts {
     struct Entry;
 
     static Style styleOf(const Font& description);
-    // Returns the best match for the style among the fonts for which `allowed` returns true.
+    // Returns the best match for the style among the fonts that the function accepts.
     template <typename Allowed>
     std::optional<FontFile> best(Style, Allowed) const;
     std::optional<FontFile> ofFamily(std::string_view family, Style) const;
