@@ -195,9 +195,8 @@ std::string endingOf(const std::string& path) {
     return dot != path.npos && (slash == path.npos || dot > slash) ? path.substr(dot + 1) : "";
 }
 
-// Returns true if --type specifies the format of this file: it is the only file, its extension isn't a
-// format, or
-// --type is a variant of the extension, such as xls5 for file.xls.
+// Returns true if --type specifies the format of this file. This is the case if it is the only file, if its
+// extension isn't a format, or if the type is a variant of the extension, such as xls5 for file.xls.
 bool takesType(const std::string& path, const Given& given) {
     const Format* own = findFormat(endingOf(path));
     return given.type &&

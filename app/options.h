@@ -17,7 +17,6 @@ struct Format {
     int ofPoints = 0;  // the format for BGR_SaveAs, or 0 if it can't contain rows
     bool hasHeadings = false;
 
-    // Returns false if the format contains rows.
     bool holdsDefinition() const { return saveAs == definition || saveAs == library; }
     // Returns true if the format only contains rows, without their layout.
     bool isData() const { return ofPoints != 0; }

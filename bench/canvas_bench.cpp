@@ -1,5 +1,5 @@
-// Measures a screen full of cells: backgrounds, lines and text, with clipping for each cell. The limit is
-// drawing the same glyphs with cairo.
+// Measures painting a screen full of cells: backgrounds, lines and text, with clipping for each cell. For
+// comparison, the same glyphs are drawn with cairo alone.
 
 #include <benchmark/benchmark.h>
 #include <cairo.h>

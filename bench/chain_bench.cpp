@@ -42,7 +42,7 @@ void readAsOneList(benchmark::State& state) {
 }
 BENCHMARK(readAsOneList)->Unit(benchmark::kMillisecond);
 
-// The limit: reads the same items one by one.
+// Reads the same items one by one, for comparison.
 void readItemByItem(benchmark::State& state) {
     const RVHandle control = report();
     for (auto _ : state)

@@ -14,7 +14,7 @@ namespace {
 
 constexpr const char* query = "SELECT * FROM sale";
 
-// The limit: a loop in SQLite that only copies the values. The database layer may take 1.3 times as long.
+// Copies the same values in a loop with SQLite, for comparison.
 void fetchWithBareSqlite(benchmark::State& state) {
     sqlite3* connection = nullptr;
     sqlite3_open_v2(salesFile().c_str(), &connection, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);

@@ -42,7 +42,7 @@ class Documents {
     std::string path_;
 };
 
-// The limit: the same SELECT with SQLite, and a statement that reads each document.
+// Reads the same rows with SQLite, for comparison. A second statement reads each document.
 void readDocumentsByHand(benchmark::State& state) {
     sqlite3* connection = nullptr;
     sqlite3_open(Documents::file().c_str(), &connection);

@@ -54,7 +54,7 @@ void paintLines(benchmark::State& state) {
 }
 BENCHMARK(paintLines)->Unit(benchmark::kMillisecond);
 
-// The limit: draws the same lines with the same joins, and the same number of texts.
+// Draws the same lines with the same joins, and the same number of texts, for comparison.
 void cairoLines(benchmark::State& state) {
     BGRGraph graph = twelveLines();
     const RasterCanvas device(screen);
@@ -109,7 +109,7 @@ void savePng(benchmark::State& state, BGRGraph graph) {
 BENCHMARK_CAPTURE(savePng, lines, twelveLines())->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(savePng, columns, fiveTimesThreeColumns())->Unit(benchmark::kMillisecond);
 
-// The limit: runs gnuplot to create a picture. Its output is antialiased, too.
+// Creates the same picture with gnuplot, for comparison. Its output is antialiased, too.
 void gnuplot(benchmark::State& state, BGRGraph graph, const std::string& plot) {
     const std::string data = pictureFile() + ".txt", script = pictureFile() + ".gp";
     {

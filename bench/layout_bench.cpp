@@ -96,7 +96,7 @@ void LayoutAfterAnEdit(benchmark::State& state) {
     state.SetItemsProcessed(state.iterations() * autosizedRows);
 }
 
-// The limit: only measures the texts of the rows with automatic height.
+// Only measures the texts of the rows with automatic height, for comparison.
 void LimitMeasuredTexts(benchmark::State& state) {
     const RealFont& font = *shrFontCreate({.height = 12});
     for (auto _ : state) {

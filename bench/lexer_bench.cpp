@@ -47,7 +47,7 @@ void readTokens(benchmark::State& state) {
 }
 BENCHMARK(readTokens);
 
-// The limit: reads every character once.
+// Reads every character once, for comparison.
 void loopOverCharacters(benchmark::State& state) {
     for (auto _ : state) {
         std::size_t blanks = 0;

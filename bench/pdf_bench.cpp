@@ -1,4 +1,5 @@
-// Measures writing short text cells to a PDF file. The limit is writing the same glyphs with cairo.
+// Measures writing short text cells to a PDF file. For comparison, the same glyphs are written with cairo
+// alone.
 
 #include <benchmark/benchmark.h>
 #include <cairo-pdf.h>

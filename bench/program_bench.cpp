@@ -24,7 +24,7 @@ void run(benchmark::State& state, const std::string& command) {
     std::filesystem::remove(target());
 }
 
-// From the start of the program to the page of a small report.
+// Measures the time from the start of the program to the page of a small report.
 void programPrintsAPage(benchmark::State& state) {
     std::ofstream(definition())
         << "release 10.5; rowvane(units=1) detail(height=20) table("
@@ -48,7 +48,7 @@ void programPrintsASelect(benchmark::State& state) {
 }
 BENCHMARK(programPrintsASelect)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// The limit: prints the same rows with a stored definition.
+// Prints the same rows with a stored definition, for comparison.
 void programPrintsItsDefinition(benchmark::State& state) {
     const std::string keep =
         std::string(ROWVANE_PROGRAM) + manyRows + " -d '" + salesFile() + "' -o '" + definition() + "'";
@@ -69,7 +69,7 @@ void programSavesCsv(benchmark::State& state) {
 }
 BENCHMARK(programSavesCsv)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// The limit: exports the same table with the shell of SQLite.
+// Exports the same table with the shell of SQLite, for comparison.
 void sqliteShellSavesCsv(benchmark::State& state) {
     run(state, "sqlite3 -csv '" + salesFile() + "' 'SELECT * FROM sale' > '" + target() + "'");
 }

@@ -1,5 +1,6 @@
-// Measures writing a tabular report with page headers and subtotals to a PDF file. One limit is writing only
-// the cells, as printCellsWithCairoAlone does. The other is a loop that compresses and writes the same pages.
+// Measures writing a tabular report with page headers and subtotals to a PDF file. There are two measurements
+// for comparison: printCellsWithCairoAlone only writes the cells, and packAndWritePages compresses and writes
+// the same pages.
 
 #include <benchmark/benchmark.h>
 #include <zlib.h>

@@ -9,7 +9,7 @@ using namespace rowvane;
 
 namespace {
 
-// The limit: the same statement with SQLite, copying each column into a plain struct.
+// Executes the same statement with SQLite, for comparison. Copies each column into a plain struct.
 void retrieveIntoStructs(benchmark::State& state) {
     struct Sale {
         int id, amount;
@@ -56,7 +56,7 @@ BENCHMARK(retrieveIntoControl)->Unit(benchmark::kMillisecond);
 
 constexpr std::u16string_view fewColumns = u"SELECT id, price, customer, city FROM sale";
 
-// The limit: steps through the rows without reading them.
+// Steps through the rows without reading them, for comparison.
 void stepThroughRows(benchmark::State& state) {
     sqlite3* connection = nullptr;
     sqlite3_open_v2(salesFile().c_str(), &connection, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);

@@ -76,7 +76,7 @@ BENCHMARK_CAPTURE(saveAs, sylk, RV_SAVE_SYLK)->Unit(benchmark::kMillisecond)->Us
 BENCHMARK_CAPTURE(saveAs, dif, RV_SAVE_DIF)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(saveAs, xml, RV_SAVE_XML)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// The limit: writes the same bytes, one row at a time.
+// Writes the same bytes, one row at a time, for comparison.
 void writeXmlRowByRow(benchmark::State& state) {
     auto instance = retrieveSales();
     if (!instance || !saveRowsAs(*instance, {fromUtf8(target()), RV_SAVE_XML, RV_UTF8}))
@@ -110,7 +110,7 @@ void saveSnapshot(benchmark::State& state) {
 }
 BENCHMARK(saveSnapshot)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// The limit: writes the same number of bytes.
+// Writes the same number of bytes, for comparison.
 void writeAsManyBytes(benchmark::State& state) {
     auto instance = retrieveSales();
     if (!instance || !saveRowsAs(*instance, {fromUtf8(target()), RV_SAVE_SNAPSHOT}))
@@ -190,7 +190,7 @@ void importXmlByTemplate(benchmark::State& state) {
 }
 BENCHMARK(importXmlByTemplate)->Unit(benchmark::kMillisecond);
 
-// The limit: imports the same file into a table with the SQLite shell.
+// Imports the same file into a table with the SQLite shell, for comparison.
 void sqliteShellImportsCsv(benchmark::State& state) {
     const std::string command =
         "sqlite3 :memory: 'CREATE TABLE sale (id INTEGER, amount INTEGER, price DOUBLE, day DATE, customer "

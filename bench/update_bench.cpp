@@ -17,7 +17,7 @@ constexpr const char* fillTable =
     "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 10000) "
     "INSERT INTO emp SELECT i, 'name ' || i, i FROM n";
 
-// The limit: the same statement with SQLite, prepared once. The update may take 1.5 times as long.
+// Executes the same statement with SQLite, for comparison. It is prepared once.
 void updateByHand(benchmark::State& state) {
     sqlite3* connection = nullptr;
     sqlite3_open(":memory:", &connection);

@@ -108,7 +108,8 @@ Held<GtkPrinter>& lastFound() {
     return printer;
 }
 
-// Whether the paper sizes of the printer are known. A busy printer may take long to report them, or never do.
+// Returns whether the paper sizes of the printer are known. A busy printer may take long to report them, or
+// never do.
 bool hasDetails(GtkPrinter* printer) {
     if (gtk_printer_has_details(printer)) return true;
     constexpr guint longest = 2000;

@@ -20,7 +20,7 @@ constexpr double airInGrid = 10, lineOfGrid = 2, longText = 240;
 struct Heading {
     const GeneratedObject* object;
     HeadingLines lines;
-    double before;  // how far it begins on the left of its column
+    double before;  // how far it extends to the left of its column
 };
 
 // A column, with its headings and totals. All widths are pixels.
@@ -339,7 +339,7 @@ void ColumnFitter::place() {
     }
 }
 
-// The names of groups in a tree are next to each other, in their own row.
+// Places the names of the groups in a tree next to each other, in their own row.
 void ColumnFitter::placeNamesOfGroups() {
     constexpr double space = 12;
     double x = 0;

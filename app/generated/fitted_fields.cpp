@@ -60,8 +60,9 @@ static void showAsText(GeneratedReport& report, const std::vector<GeneratedObjec
     }
 }
 
-// In a window, a field has the height of its longest text in all records. Only longer ones grow, since an
-// empty field that grows has no frame. On paper, each record is as high as its own texts.
+// In a window, a field is as high as the longest text in any record. Only fields that would need more than
+// ten lines get automatic height, because an empty field with automatic height has no frame. On paper, each
+// record is as high as its own texts.
 void fitFields(GeneratedReport& report, const std::vector<GeneratedObject>& objects, ShownOn shownOn) {
     constexpr double usualField = 160, widestField = 400;
     constexpr int mostLines = 10;
@@ -99,8 +100,9 @@ void fitFields(GeneratedReport& report, const std::vector<GeneratedObject>& obje
         report.setAcross(field->name + ".width", width);
         const int lines =
             field->isText() ? linesIn(report, *field, wanted - airInField, width - airInField) : 1;
-        const double line = isLabel ? field->height - 3 : field->height;  // of the text alone
-        if (isLabel) {                                                    // addresses have no gaps
+        const double line = isLabel ? field->height - 3 : field->height;  // without the space below the text
+        // Empty fields take no space, so that addresses have no empty lines.
+        if (isLabel) {
             if (report.specified("column.alignment").empty()) report.set(field->name + ".alignment", "0");
             report.set(field->name + ".height.autosize", "yes");
             report.setDown(field->name + ".height", line);

@@ -57,12 +57,12 @@ class CellEditor {
     void enterAgain();
 
     bool isOpen() const;
-    // Whether the editor itself handles a key, such as Enter and the arrow keys in an editor with several
-    // lines.
+    // Returns whether the editor itself handles a key, such as Enter and the arrow keys in an editor with
+    // several lines.
     bool handlesKey(int key) const;
     // Returns false after the current column has changed, until the editor is moved.
     bool isInCurrentColumn() const;
-    // Whether a key belongs to the text although the editor is scrolled out of view.
+    // Returns whether a key belongs to the text although the editor is scrolled out of view.
     bool takesKeyWhileHidden(int key) const;
     WindowHandle window() const { return window_; }
 

@@ -21,7 +21,7 @@ class Drag {
     // Called when the mouse button is released at another place. Event handlers may destroy the control.
     virtual void finish(Point) {}
     virtual void cancel() {}
-    // Whether the press is also handled as a click.
+    // Returns whether the press is also handled as a click.
     virtual bool isClickToo() const { return false; }
     // Paints over the report.
     virtual void paint(Canvas&) const {}

@@ -35,7 +35,7 @@ class DropDown {
     // Discards the pending edit. If there is none, restores the value that the cell had before the user first
     // chose one.
     void restoreValue();
-    // Whether the list that is open, or was open last, belongs to the current cell.
+    // Returns whether the list that is open, or was open last, belongs to the current cell.
     bool belongsToCurrentCell() const { return currentCell() == cell_; }
     // Closes the list if another cell is current, or if the cell offers other values now.
     void closeIfOutdated();

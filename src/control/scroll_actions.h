@@ -27,7 +27,7 @@ enum class ScrollAction : std::uint8_t {
 // handler refuses to leave the cell. Returns false if there is no further cell.
 bool goToCell(RVInstance&, ScrollAction, int argument = 0);
 
-// Whether at least half of the row is visible. In a preview, whether the row is on the current sheet.
+// Returns whether at least half of the row is visible. In a preview, whether the row is on the current sheet.
 bool isRowVisible(RVRowvaneCtrl&, std::int32_t row);
 
 // Scrolls until the row is visible, without making it current. Returns how far the row has moved in the

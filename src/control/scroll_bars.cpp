@@ -49,7 +49,7 @@ Extent horizontal(RVRowvaneCtrl& control, Pane pane) {
             preview ? preview->page().width : paneArea(control.view(), pane).width()};
 }
 
-// Whether the report scrolls while the user drags the thumb. Otherwise, it scrolls when the thumb is
+// Returns whether the report scrolls while the user drags the thumb. Otherwise, it scrolls when the thumb is
 // released.
 bool followsThumb(RVRowvaneCtrl& control) {
     return control.preview() || (control.instance().windowStyle & controlScrollsLive);

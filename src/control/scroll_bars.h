@@ -28,7 +28,7 @@ class SplitScrollBars {
     // Returns the size that remains for the report.
     Size roomIn(Size client) const;
 
-    // Whether the point is on the box that the user drags to split the window.
+    // Returns whether the point is on the box that the user drags to split the window.
     bool isOnBox(Point at) const { return pieces_[Box].place.contains(at); }
 
  private:

@@ -78,8 +78,8 @@ bool UserInput::changesCell(unsigned message, int key) const {
                               : key == VK_DELETE;
 }
 
-// Whether a key is about to leave the cell. In an editor with several lines, Enter and the arrow keys move
-// within the text.
+// Returns whether a key is about to leave the cell. In an editor with several lines, Enter and the arrow keys
+// move within the text.
 bool UserInput::leavesCell(unsigned message, int key) const {
     constexpr int keys[] = {VK_TAB, VK_RETURN, VK_ESCAPE, VK_PRIOR, VK_NEXT, VK_UP, VK_DOWN};
     return message != WM_CHAR && std::ranges::find(keys, key) != std::end(keys) &&

@@ -13,8 +13,8 @@ class RVInstance;
 // "typ(crosstab)". If there is no such report, the window stays empty.
 std::u16string_view controlWindowClass();
 
-// Whether a message must be ignored because a host callback is running and the control can't be changed. This
-// applies to mouse, keyboard, command and timer messages.
+// Returns whether a message must be ignored because a host callback is running and the control can't be
+// changed. This applies to mouse, keyboard, command and timer messages.
 bool ignoresMessage(const RVInstance&, unsigned message);
 
 // Receives all messages to a control. Returns -1 if the control was destroyed meanwhile.

@@ -8,7 +8,7 @@ namespace rowvane {
 
 class RVPaintContext;
 
-// Whether the report or an editor in it has the keyboard focus.
+// Returns whether the report or an editor in it has the keyboard focus.
 bool hasFocus(const RVInstance&);
 
 // Returns the focus rectangle around the editable part of the current cell. Returns nothing if this cell

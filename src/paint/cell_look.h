@@ -28,7 +28,7 @@ struct CellAppearance {
 
     bool operator==(const CellAppearance&) const = default;
 
-    // Whether the border uses borderColor. Lowered and raised borders have their own colors.
+    // Returns whether the border uses borderColor. Lowered and raised borders have their own colors.
     bool hasBorderColor() const {
         return border == BorderStyle::ShadowBox || border == BorderStyle::Box ||
                border == BorderStyle::Underline;
@@ -39,7 +39,8 @@ struct CellAppearance {
     }
 
     int lineHeight() const { return font->metrics().height + font->metrics().externalLeading; }
-    // Whether a second line fits into this height. Otherwise, the text is shown in one line, in the middle.
+    // Returns whether a second line fits into this height. Otherwise, the text is shown in one line, in the
+    // middle.
     bool hasLines(int height) const { return height * 2 >= lineHeight() * 3; }
     int lineIn(int height) const {
         if (!hasLines(height)) return height;

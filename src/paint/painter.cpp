@@ -83,7 +83,7 @@ void RVPainter::paint(const Rect& update) {
     }
 }
 
-// Whether the report is a crosstab without rows, which has no columns either.
+// Returns whether the report is a crosstab without rows, which has no columns either.
 bool RVPainter::isEmptyCrosstab() const {
     if (instance_.style != RVPresentationStyle::Crosstab ||
         (instance_.table && instance_.table->rowCount() > 0))
@@ -194,7 +194,7 @@ void RVPainter::hideRepeatedValues(std::int32_t row, bool startsPage) {
     repeated_.rvSuppressRepeatingValues(row, !isFirst);
 }
 
-// Whether the frame around the current row must be drawn after the grid lines, which would cover it.
+// Returns whether the frame around the current row must be drawn after the grid lines, which would cover it.
 bool RVPainter::linesCoverRowFocus() const {
     return view_.rowFocusIndicator.kind == RowFocusIndicator::Kind::Rectangle && showsGridLines();
 }

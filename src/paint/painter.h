@@ -92,7 +92,7 @@ class RVPainter {
     void drawTreeLine(Point from, Point to);
     bool isSelected(std::int32_t row) const;
     bool isSelectedNode(const RVBand&, std::int32_t row) const;
-    // Whether the text is rotated, so that it exceeds its rectangle.
+    // Returns whether the text is rotated, so that it exceeds its rectangle.
     bool isTurned(const RVGob&) const;
 
     void paintObjects(const RVBand&, const LayoutLine&, Point corner);
@@ -121,7 +121,7 @@ class RVPainter {
     void paintCheckBox(const RVColumnGob&, const Rect&, std::int32_t row, TextLook);
     void paintRadioButtons(const RVColumnGob&, const Rect&, std::int32_t row, TextLook);
     void paintDropDown(const RVColumnGob&, const Rect&, std::int32_t row, TextLook);
-    // Whether the mouse is over the object, and the user can click it.
+    // Returns whether the mouse is over the object, and the user can click it.
     bool isHot(const RVGob&, std::int32_t row) const;
     bool isBeingEdited(const RVColumnGob&, std::int32_t row) const;
     Color cellBackground(const TextLook&) const;

@@ -36,7 +36,7 @@ std::vector<RVPainter::GridColumn> RVPainter::shownGridColumns() const {
     return columns;
 }
 
-// Whether a vertical line would cross a title that extends over several columns.
+// Returns whether a vertical line would cross a title that extends over several columns.
 bool RVPainter::crossesTitle(std::size_t header, int x, int thickness) const {
     const int origin = rvLayoutToWindowX(view_, pane_, 0);
     return std::ranges::any_of(instance_.headers[header]->objects(), [&](const auto& object) {

@@ -162,7 +162,7 @@ bool RVPainter::isHot(const RVGob& gob, std::int32_t row) const {
     return hot.object == &gob && hot.row == row && hot.pane == pane_ && isOnScreen();
 }
 
-// Whether this is the current cell, and the user can change it.
+// Returns whether this is the current cell, and the user can change it.
 bool RVPainter::isBeingEdited(const RVColumnGob& gob, std::int32_t row) const {
     if (!isOnScreen() || instance_.table->currentColumn != gob.column || currentDataRow(instance_) != row ||
         currentColumnObject(instance_) != &gob || gob.tabSequence == 0)

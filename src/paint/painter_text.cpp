@@ -24,8 +24,8 @@ namespace {
 
 constexpr unsigned alignmentFlags[] = {0, DT_RIGHT, DT_CENTER, DT_JUSTIFY};
 
-// Whether the editor of the column scrolls its text horizontally. Then the text isn't wrapped in the cell
-// either.
+// Returns whether the editor of the column scrolls its text horizontally. Then the text isn't wrapped in the
+// cell either.
 bool scrollsSideways(const RVColumnGob& gob) {
     switch (gob.editStyle) {
         case RVEditStyleKind::Edit:

@@ -12,7 +12,7 @@ namespace {
 
 constexpr Color lineColor = 0x7A7A7A;
 
-// Whether another node of this level with the same parent follows after the row.
+// Returns whether another node of this level with the same parent follows after the row.
 bool hasNextSibling(const RVInstance& instance, std::int32_t row, std::int32_t level) {
     const auto levels = static_cast<std::int32_t>(instance.groups.size());
     auto next = instance.groupBreaks.from(row + 1);

@@ -262,7 +262,7 @@ void PrintJob::printPage(int page) {
     }
 }
 
-// Whether the page contains the object to print.
+// Returns whether the page contains the object to print.
 bool PrintJob::isWanted(int page) {
     if (!options_.only) return true;
     MeasuringCanvas nothing(printer_->canvas().fontSource(), printer_->canvas().device());

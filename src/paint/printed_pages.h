@@ -17,7 +17,7 @@ class PrintedPages {
     explicit PrintedPages(ReportView& view) : view_(view) {}
 
     void layOut(const DeviceFacts&, const PageMargins&, FontSource);
-    // Whether the layout is still valid. Event handlers may have changed the rows or the definition.
+    // Returns whether the layout is still valid. Event handlers may have changed the rows or the definition.
     bool isLaidOut() const;
 
     int pages() const { return (view_.layout.pages() + columns_ - 1) / columns_; }

@@ -32,8 +32,8 @@ struct ResultColumn {
 
 // Heights that a host program specifies in addition to the style.
 struct GeneratedHeights {
-    const RVInstance* bands =
-        nullptr;                  // copy the heights of the bands from this report; null: fit the objects
+    // Copy the heights of the bands from this report. If it is null, the bands fit their objects.
+    const RVInstance* bands = nullptr;
     int heading = 0, column = 0;  // heights of the objects; 0: fit the text
 };
 

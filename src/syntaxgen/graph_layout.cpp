@@ -87,7 +87,7 @@ void DefinitionWriter::graph() {
     writeAxis(graph, u"series", true, false);
     writeAxis(graph, u"category", false, true);
     writeAxis(graph, u"values", true, false);
-    constexpr int bold = 700, upwards = 900;  // tenths of a degree
+    constexpr int bold = 700, upwards = 900;  // `upwards` is an angle in tenths of a degree
     constexpr TextLook texts[] = {
         {u"title.", windowText, 2, bold}, {u"legend.", plain, 0},
         {u"series.", plain, 0},           {u"series.label", windowText, 2},

@@ -101,8 +101,8 @@ ResultColumn columnOf(const DescribedColumn& described, std::u16string name, RVT
 
 // --- The data source
 
-// Returns a value that can be compared with each type. With it, the select returns rows, which show the types
-// of expressions.
+// Returns a value that can be compared with columns of this type. With real values as arguments, the select
+// can return rows, which show the types of expressions.
 RVArgumentValue::Value anyValue(RVColumnType type) {
     switch (type) {
         case RVColumnType::Number:
@@ -145,7 +145,7 @@ bool findKey(RVTableBlock& table, const std::vector<DbColumn>& results, Database
     if (tables.size() != 1) return false;
     for (const DbColumn& result : results)
         if (result.sourceColumn.empty()) return false;
-    // Don't write to tables behind a view or an inner select.
+    // Don't write to the tables of a view or of an inner select.
     const DbColumn& first = results.front();
     if (!equalCaseBlind(first.sourceTable, tables[0].name)) return false;
     const auto keys = database.keyColumns(first.sourceOwner, first.sourceTable);
@@ -261,7 +261,7 @@ CrosstabLayout crosstabOf(const StyleDescription::Crosstab& crosstab, int column
     return layout;
 }
 
-// If the description doesn't specify the size of a label, all fields must fit.
+// Sets the size of a label so that all fields fit, unless the description specifies it.
 void fitLabels(StyleDescription& style, const DefinitionWriter& writer) {
     if (style.layout != Layout::Label) return;
     const Size size = writer.labelSize();
@@ -350,7 +350,7 @@ Result<std::u16string> writeDefinition(RVInstance& report, StyleDescription& sty
     definition.append(u"\r\n").append(written.output);
 
     const StyleDescription::Crosstab& crosstab = style.crosstab;
-    // A report that shows the columns of a select unchanged ignores the lists. They create another report.
+    // A crosstab with lists generates its objects itself, unless a host program has described the columns.
     const bool hasLists = style.layout == Layout::Crosstab && !crosstab.rows.empty();
     if (by == Described::ByProgram || !hasLists) {
         writeObjects(writer, style, count, by);
@@ -389,7 +389,8 @@ Result<std::vector<DbColumn>> describeSelect(const RVTableSource& source, Databa
         none.arguments.push_back({argument.type, argument.list, {std::monostate()}});
         any.arguments.push_back({argument.type, argument.list, {anyValue(argument.type)}});
     }
-    // Servers report the types themselves, and some don't accept any string as a date.
+    // Try null as the value of all arguments first. Many servers then report the types, and some would refuse
+    // a sample string where they expect a date.
     auto described = describeWith(none, source, database);
     const auto isUnknown = [](const DbColumn& column) {
         return column.isGuess || column.type == DbType::Unknown;
@@ -435,8 +436,9 @@ Result<GeneratedSyntax> syntaxFromSql(const std::shared_ptr<Database>& database,
     if (style.layout == Layout::Crosstab && !style.crosstab.rows.empty()) {
         if (isJoin && style.crosstab.sourceNames.empty())
             if (Status named = nameSources(style.crosstab, results, *database); !named) return named.error();
-        for (const DbColumn& result :
-             results) {  // the crosstab applies the notes itself when it generates columns
+        // The crosstab applies the notes when it generates columns. This only finds those that it will
+        // ignore.
+        for (const DbColumn& result : results) {
             RVColumnDef column;
             ResultColumn noted;
             leftOut.merge(followNotes(*database, result, style.isQuery, column, noted));
@@ -461,7 +463,7 @@ Result<GeneratedSyntax> syntaxFromSql(const std::shared_ptr<Database>& database,
             if (shrSqlSplitStoredName(table.column(number).databaseName).column != result.name)
                 table.column(number).databaseAlias = database->exactName(result.name);
             if (result.type == DbType::Binary)
-                checkBinaryData(table.column(number));  // unless the column has its own rule
+                checkBinaryData(table.column(number));  // a rule in the notes replaces this one
             columns.push_back(columnOf(table.column(number), number, result, style, isJoin));
             leftOut.merge(
                 followNotes(*database, result, style.isQuery, table.column(number), columns.back()));

@@ -41,8 +41,8 @@ class CellStyles {
  private:
     std::u16string font(const RealFont&) const;
     bool isOwnBackground(const CellAppearance&) const;
-    // Returns whether a border has a width of two pixels, outside the text. The settings can specify this for
-    // all thicker borders.
+    // Returns whether the user's setting for thin borders applies to a border. Such a border has no negative
+    // margin. Instead, the object is moved by the width of the border.
     bool isThinned(BorderStyle) const;
 
     const PageUnits units_;

@@ -248,7 +248,7 @@ TEST_F(PendingEdits, TheLastOneWinsIfControlsShareRows) {
 }
 
 // Groups without headers aren't divided into pages. The user can scroll to each row and see all of it.
-TEST_F(PendingEdits, ReachAllRowsOfContinuousGroups) {
+TEST_F(PendingEdits, CanBeMadeInEveryRowOfGroupsWithoutHeaders) {
     for (int height : {60, 100, 130}) {
         open(cell(1, 0), u"", 100, 0,
              u"group(level=1 header.height=24 trailer.height=0 by=(\"n\") header.suppress=yes)");

@@ -167,7 +167,7 @@ TEST_F(RefreshedRows, ContinueThePendingEditOfTheFirstRecord) {
     EXPECT_EQ(item(1, 2), u"365");
 }
 
-TEST_F(RefreshedRows, LoseOnlyTheInterruptedCodeOfAScanner) {
+TEST_F(RefreshedRows, LoseOnlyTheScannedCodeThatIsInterrupted) {
     for (const bool selects : {true, false}) {
         enterPrice();
         const auto scan = [&](std::u16string_view code) {

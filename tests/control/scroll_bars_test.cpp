@@ -124,7 +124,7 @@ TEST_F(ScrollBars, AllowTheEventHandlerToRemoveAllRows) {
 
 TEST_F(ScrollBars, StayHiddenIfOnlyTheOtherBarWouldNeedThem) {
     open(cell(1, 0), u"", 3, WS_VSCROLL | WS_HSCROLL);
-    moveWindow(window, 0, 0, 200, 90);  // 81 of them are needed
+    moveWindow(window, 0, 0, 200, 90);  // the rows need 81 pixels of this height
     showScrollBar(window, SB_BOTH, true);
     dispatchMessages();
     EXPECT_FALSE(isScrollBarShown(window, SB_VERT));
@@ -247,7 +247,8 @@ TEST_F(ScrollBars, FollowTheSelectedNodeOfATree) {
             EXPECT_GE(instance->table->lastVisibleRow, row);
             EXPECT_EQ(instance->table->currentRow, row);
         }
-    EXPECT_EQ(describeProperties(*instance, u"rowvane.verticalscrollposition"), u"0");  // with its header
+    // The header of the first group is visible.
+    EXPECT_EQ(describeProperties(*instance, u"rowvane.verticalscrollposition"), u"0");
 }
 
 TEST_F(ScrollBars, ScrollThroughAHighRowOfATreeByPages) {
@@ -310,7 +311,7 @@ TEST_F(ScrollBars, LeaveNoEmptySpaceInALargerWindow) {
     EXPECT_EQ(instance->table->lastVisibleRow, 29);
 }
 
-TEST_F(ScrollBars, EndAtTheEndOfTheCurrentLetter) {
+TEST_F(ScrollBars, ReachTheEndOfALongRichText) {
     std::u16string text;
     for (int line = 0; line < 40; ++line) text += u"Dear\\par ";
     show(
@@ -327,7 +328,7 @@ TEST_F(ScrollBars, EndAtTheEndOfTheCurrentLetter) {
 TEST_F(ScrollBars, ScrollByColumnsInAGrid) {
     open(cell(1, 0) + cell(2, 1) + cell(1, 2) + cell(2, 3) + cell(1, 4) + cell(2, 5), u"processing=1");
     sendMessage(window, WM_HSCROLL, SB_LINERIGHT);
-    EXPECT_EQ(across(), 25);  // the next column is further away than two steps of an eighth
+    EXPECT_EQ(across(), 25);  // one usual step, because the next column is more than two steps away
     sendMessage(window, WM_HSCROLL, SB_LINERIGHT);
     EXPECT_EQ(across(), 52);
     moveMouse({10, 30});
@@ -401,7 +402,7 @@ TEST_F(ScrollBars, AreReplacedByTheZoomWhileCtrlIsHeld) {
     setKeyDown(VK_CONTROL, true);
     turnWheel(120);
     ASSERT_EQ(modifyProperties(*instance, u"rowvane.print.preview=yes rowvane.print.preview.zoom=20"), u"");
-    for (int notch = 0; notch < 3; ++notch) turnWheel(-120);  // no further than 10
+    for (int notch = 0; notch < 3; ++notch) turnWheel(-120);  // the smallest zoom is 10
     setKeyDown(VK_CONTROL, false);
     EXPECT_EQ(describeProperties(*instance, u"rowvane.zoom rowvane.print.preview.zoom"), u"110\n10");
 }

@@ -90,7 +90,7 @@ TEST(RowMoves, ToAnotherControlCreateNewRows) {
     EXPECT_EQ(moveRowRange(source, {2, 1, primary}, target, 1, primary, RowTransfer::Copy), -5);
 }
 
-TEST(RowMoves, DiscardedRowsLeaveNoTrace) {
+TEST(RowMoves, DiscardedRowsAreNotPutIntoTheDeleteBuffer) {
     Rows control(5);
     renumberCurrentRow(control, 2);
     EXPECT_EQ(discardRowRange(control, {2, 99, primary}), 0);

@@ -127,7 +127,7 @@ TEST(ExprCompile, RefusesExpressionsThatAreNestedTooDeeply) {
     EXPECT_TRUE(compile(sum).starts_with("(Add 1 1 1 ")) << "a chain isn't deep";
 }
 
-TEST(ExprNode, KnowsItsStoredSizeAndEqualTrees) {
+TEST(ExprNode, ReturnsItsStoredSizeAndCanBeCompared) {
     RVInstance instance;
     auto tree = [&instance](const char16_t* text) {
         return rvExprCompile(instance, text, RootKind::Any, Split::Whole);

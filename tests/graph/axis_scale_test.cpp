@@ -75,10 +75,10 @@ TEST(Axis, ComputesTheBoundsThatADefinitionOmits) {
         {{}, 60, 5, 90, "0 60"},
         {{}, 60, -30, 40, "-30 60"},
         {20, {}, 30, 40, "20 100"},
-        {{}, {}, 3, 3000, "0 100"},   // percentages, one of them wrong
-        {{}, {}, 250, 420, "0 500"},  // there would be nothing to see
+        {{}, {}, 3, 3000, "0 100"},   // 3 could be a percentage
+        {{}, {}, 250, 420, "0 500"},  // an axis from 0 to 100 would show no data
         {{}, {}, -50, 3000, "-500 3000"},
-        {80, 20, 3, 7, "0 100"},        // they cross
+        {80, 20, 3, 7, "0 100"},        // the minimum is greater than the maximum
         {1000, {}, 250, 420, "0 500"},  // the minimum is greater than all data
         {10, {}, 0.02, 3000, "10 10000", BGRScaleType::Log10},
         {{}, 50, 0.02, 30, "0.01 50", BGRScaleType::Log10},
@@ -95,7 +95,7 @@ TEST(Axis, ComputesTheBoundsThatADefinitionOmits) {
     }
 }
 
-TEST(Axis, TicksDontDriftAtAnySize) {
+TEST(Axis, HasExactTicksAtAnyScale) {
     BGRAxis axis(BGRAxisKind::Value);
     axis.autoscale = false;
     axis.maximum = 1e-7;

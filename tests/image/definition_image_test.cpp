@@ -239,7 +239,8 @@ TEST(DefinitionImage, LimitsNumbersToTheirValidRange) {
     const std::size_t copies = blocks.place(1, copiesAt), pageRange = blocks.place(1, pageRangeAt),
                       height = blocks.place(blocks.at(1, detailAt), heightAt);
     std::memset(image.data() + copies, 0, 2);
-    std::memset(image.data() + pageRange, 0x7f, 4);  // formerly, this number was an address
+    // Old definitions contain an address here, which must be ignored.
+    std::memset(image.data() + pageRange, 0x7f, 4);
     std::memset(image.data() + height, 0xff, 4);
     auto instance = load(image);
     ASSERT_NE(instance, nullptr);

@@ -228,7 +228,7 @@ TEST(Import, AcceptsOnlyValuesThatTheUserCouldType) {
 }
 
 // The event handler can do anything while it is notified of a value that doesn't fit.
-TEST(Import, EndsIfItsRowIsDeletedAndFollowsOneThatMoves) {
+TEST(Import, EndsIfItsRowIsDeletedButContinuesIfItMoves) {
     const auto importTold = [](RVInstance& instance, std::function<void()> work,
                                const char16_t* text = u"7\tx\tmuch too long\n8\ty") {
         instance.owner.eventWords[0] = instance.owner.eventWords[1] = ~std::uint32_t{0};

@@ -113,7 +113,7 @@ TEST(SaveXml, DescribesTheDocument) {
 }
 
 // Elements that a group repeats can occur any number of times in a document.
-TEST(SaveXml, DescribesWhatGroupsRepeat) {
+TEST(SaveXml, DescribesElementsThatGroupsRepeat) {
     auto instance =
         report(u"group(level=1 header.height=0 trailer.height=0 by=(\"dept\")) " +
                    chosen(u"<e><h>dept</h><r __qfband='detail'><x>id</x><x>job</x><m>date(since)</m></r></e>",

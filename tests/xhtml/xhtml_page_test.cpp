@@ -295,7 +295,7 @@ TEST_F(XhtmlPage, DoesNotReuseFileNamesOfAnotherControl) {
 }
 
 // A style sheet that was created from "<b>one</b>" can't show "<i>two</i>".
-TEST_F(XhtmlPage, HasAStyleSheetForEachPageOfMarkup) {
+TEST_F(XhtmlPage, SharesNoStyleSheetBetweenPagesWithMarkup) {
     auto instance = compile(people(nameColumn + u"html.valueishtml=\"1\") ", people25()) +
                             u"htmlgen(pagesize=\"10\") " + published({u"cssgen", u"xsltgen"}));
     ASSERT_TRUE(rvXmlWebPage(*instance));

@@ -59,7 +59,7 @@ double numberIn(const BGRValue& value) {
 void scaleNumbers(BGRAxis& axis, const DataRange& data);
 
 // Sets the bounds of an axis that doesn't scale itself to its data. If the definition specifies one bound,
-// the other one follows the data. If it specifies none, they are 0 and 100.
+// the other one follows the data. If it specifies none, they are 0 and 100, unless no value is in this range.
 void chooseMissingBounds(BGRAxis& axis, const DataRange& data) {
     BGRAxis fitting = axis;
     fitting.autoscale = true;

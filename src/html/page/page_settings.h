@@ -36,14 +36,15 @@ struct PageSettings {
     bool isWebReport = false;  // the page sends changes and actions back
     bool hasScript = false;    // scripts let the user edit the page
     bool hasFields = false;    // columns are inputs
-    bool isPositioned =
-        false;  // objects have the positions of the report; otherwise they are in the cells of a table
+    // If true, objects have the positions of the report. Otherwise, they are in the cells of a table.
+    bool isPositioned = false;
     bool hasGridCells = false;  // each column of a grid is one cell
     bool hasStyles = true;      // otherwise, the page around a table specifies the appearance
     bool isScriptable = false;  // scripts on the page can read and change all values
     bool takesChanges = false;  // from the user or from scripts
     bool namesBands = false;    // the elements of bands have ids
-    // Settings of the user: cut off labels at the end of their objects, and make all borders one pixel wide.
+    // Settings of the user: cut off labels at the end of their objects, and draw thin borders. Except on
+    // XHTML pages, thin borders are one pixel wide.
     bool cutsLabels = false, thinsBorders = false;
 
     // The rows of the page, without `endRow`. `rowsOnPage` is the number of rows on a full page, or 0 if one

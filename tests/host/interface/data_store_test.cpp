@@ -94,7 +94,7 @@ TEST(ColumnValues, KeepTheirPositionsWhenOneChanges) {
         u"release 10.5; rowvane(units=1) table(column=(type=datetime name=d dbname=\"d\" "
         u"values=\"Start\t2003-07-04/End\t2003-07-05\"))",
         nullptr, nullptr, nullptr);
-    // The values of dates are listed in two notations.
+    // The first call appends the entry, and the others replace it.
     for (int i = 0; i < 3; ++i) EXPECT_EQ(rvSetColumnValue(control, 1, u"Stop\t2003-07-05", 3), 0);
     char16_t text[32];
     EXPECT_EQ(rvGetColumnValue(control, 1, text, 32, 3), 0);

@@ -348,7 +348,7 @@ TEST_F(Program, AlignsNumbersOfLabelsWithTheirTexts) {
 }
 
 // Next month, the same report can have larger numbers, longer texts and other columns.
-TEST_F(Program, LeavesRoomForOtherRows) {
+TEST_F(Program, WritesDefinitionsThatHaveRoomForLaterRows) {
     const auto change = [&](const std::string& sql) {
         ASSERT_EQ(std::system(("sqlite3 " + folder + "staff.db \"" + sql + "\"").c_str()), 0);
     };
@@ -437,7 +437,7 @@ TEST_F(Program, AcceptsATypeForFilesWithoutAKnownExtension) {
     EXPECT_FALSE(std::filesystem::exists(folder + "a.pdf"));
 }
 
-TEST_F(Program, LeavesObjectsWithoutNames) {
+TEST_F(Program, AddsNoNamesToObjects) {
     std::ofstream(folder + "plain.rv")
         << "release 10.5; rowvane(units=1) detail(height=20) "
            "table(column=(type=long name=id dbname=\"id\")) data(1) "

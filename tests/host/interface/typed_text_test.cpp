@@ -204,7 +204,7 @@ TEST_F(TypedText, IsDiscardedWithItsColumn) {
     EXPECT_NE(rows().find("3c"), std::string::npos);
 }
 
-TEST_F(TypedText, ReportsAnotherRowWithTheSameNumber) {
+TEST_F(TypedText, ANewCurrentRecordWithTheSameNumberIsReported) {
     struct Case {
         const char* what;
         int32_t row;
@@ -229,7 +229,7 @@ TEST_F(TypedText, ReportsAnotherRowWithTheSameNumber) {
     }
 }
 
-TEST_F(TypedText, AllowsAnotherCurrentRowWhileARowIsInserted) {
+TEST_F(TypedText, AnEventHandlerCanSelectAnotherRowWhileARowIsInserted) {
     rvStgFree(form, rvModify(form, u"#2.edit.required=yes"));
     rvSetCurrentRowCol(form, 1, 2);
     rvSetCurrentRowCol(list, 1, 2);

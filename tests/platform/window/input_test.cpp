@@ -98,7 +98,7 @@ TEST_F(InputTest, TheMouseReachesTheDeepestWindow) {
 }
 
 // The time of a click counts, even if the program is busy with the previous one.
-TEST_F(InputTest, DoubleClicksDependOnTheTimeOfTheUser) {
+TEST_F(InputTest, DoubleClicksDependOnWhenTheUserClicks) {
     const auto clickAfter = [&](std::uint32_t pause, int busy) {
         setInputTime(5000);
         click(child, {5, 5});
