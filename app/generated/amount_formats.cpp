@@ -161,8 +161,8 @@ static void formatDates(GeneratedReport& report, const std::vector<GeneratedObje
     }
 }
 
-// Returns whether an integer column needs separators. Without a total, it may contain postcodes or phone
-// numbers, and so may numbers of the same length.
+// Returns whether an integer column with a total needs separators. If all its numbers have at least five
+// digits, they may be postcodes or phone numbers.
 static bool needsSeparators(const GeneratedReport& report, const GeneratedObject& column) {
     if (report.is(GeneratedReport::Crosstab)) return true;
     constexpr double leastOfFiveDigits = 10000;

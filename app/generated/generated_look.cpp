@@ -174,7 +174,7 @@ void lowerCells(GeneratedReport& report) {
 
 }  // namespace
 
-// The given style is last, since later settings override earlier ones.
+// Writes the default settings before those of the user, because later settings override earlier ones.
 std::string completeStyle(const std::string& style) {
     const auto specified = settingsOf(style);
     const auto valueOf = [&](const char* name, const char* otherwise) {
@@ -210,7 +210,7 @@ std::string completeStyle(const std::string& style) {
 
 void formatReport(GeneratedReport& report) {
     const std::vector<GeneratedObject> objects = report.objects();
-    for (const GeneratedObject& object : objects)  // as for dates, an empty input means null
+    for (const GeneratedObject& object : objects)  // a field that the user empties becomes null, as for dates
         if (object.isNumber() && !report.is(GeneratedReport::Graph))
             report.set(object.name + ".edit.nilisnull", "yes");
     if (report.is(GeneratedReport::Graph)) {

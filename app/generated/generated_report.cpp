@@ -115,7 +115,8 @@ std::vector<GeneratedObject> GeneratedReport::objects() const {
         } else if (object.kind == "compute") {
             object.expression = property(name + ".expression");
         }
-        // The library names each heading after its column. Any other text is its title.
+        // The library names each heading like its column, with the suffix "_t". Any other text in this band
+        // is the title that the library adds.
         const bool isOther =
             is(Table) && object.kind == "text" && object.band == headings && !name.ends_with("_t");
         for (const auto& [added, ownName] : addedNames_)
@@ -140,7 +141,7 @@ void GeneratedReport::set(const std::string& name, const std::string& value) {
 
 void GeneratedReport::create(const std::string& kind, const GeneratedObject& object, const std::string& like,
                              const std::string& attributes) {
-    // The second value is the default of generated objects. A crosstab has no objects before its rows are
+    // The second value is used if there is no object to copy from. A crosstab has none before its rows are
     // retrieved.
     constexpr std::pair<const char*, const char*> looks[] = {
         {"font.face", "Tahoma"}, {"font.height", "-8"}, {"font.weight", "400"}, {"font.family", "2"},

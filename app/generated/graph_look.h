@@ -6,7 +6,7 @@ class GeneratedReport;
 
 // Sets the appearance of a graph. If the columns of the select leave no choice, also sets its data.
 void formatGraph(GeneratedReport&);
-// The labels of a pie with one series name its slices. A legend would repeat them.
+// Hides the legend of a pie with one series, because the labels already name its slices.
 void hideNeedlessLegend(GeneratedReport&);
 // Returns a hint for the user if the graph is empty or shows only some of the rows. Otherwise, returns an
 // empty string.

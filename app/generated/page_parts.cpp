@@ -79,7 +79,8 @@ void fitTitle(GeneratedReport& report, const std::vector<GeneratedObject>& objec
     // Wide tables continue on other sheets, which would cut the title.
     const double sheet = Paper(report).mostRoom(), needed = lines.widthFor(lines.least());
     if (needed > sheet) room = std::min(room, sheet);
-    if (!report.isGridLike()) room = std::min(room, needed);  // or a window would be wider than its rows
+    // Otherwise, a window would be wider than its rows.
+    if (!report.isGridLike()) room = std::min(room, needed);
     const double line = lineHeight(report, title->name),
                  height = std::max(line * lines.in(room), title->height);
     report.setAcross(title->name + ".width", room);
@@ -107,7 +108,7 @@ void fitFooter(GeneratedReport& report, const std::vector<GeneratedObject>& obje
     report.setAcross(footer.name + ".x", best->x);
     report.setDown(footer.name + ".height", footer.height + more);
     report.setDown("rowvane.footer.height", report.down("rowvane.footer.height") + more);
-    // A grid finds the columns of its objects again when one is created.
+    // A grid only assigns its objects to columns again when an object is created.
     report.add("create text(band=footer name=created_ x='0' y='0' width='0' height='0' text='')");
     report.change();
     report.add("destroy created_");

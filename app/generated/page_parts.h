@@ -12,5 +12,5 @@
 void placePageParts(GeneratedReport&);
 // Breaks a long title into lines, and positions the footer. In a grid, the footer is below a column.
 void fitPageParts(GeneratedReport&, ShownOn);
-// On the screen, the footer of a grid would look like one of its rows.
+// Removes the footer of a grid. On the screen, it would look like one of the rows.
 void removeFooterOfGrid(GeneratedReport&);

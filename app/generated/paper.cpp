@@ -80,7 +80,7 @@ void Paper::choose(GeneratedReport& report, Columns columns) const {
     const bool isAcross =
         hasFixedOrientation_ ? isAcross_ : width > roomUpright() || columns == Columns::Grow;
     const double paper = (isAcross ? across : upright).narrower - rounding;
-    // If even the smallest text needs a second sheet, use a larger one.
+    // If the table needs a second sheet even with the smallest text, use larger text.
     const double fitting = (paper - margins_) * 100 / std::max(width, 1.0);
     const bool goesOnBeside = fitting < smallest;
     const int scale = static_cast<int>(goesOnBeside ? smaller : std::min(fitting, 100.0));

@@ -24,8 +24,8 @@ std::vector<std::string> wordsOf(const std::string& header) {
     return words;
 }
 
-// The name alone doesn't distinguish the year of birth from the sales of last year. Without rows, later ones
-// may contain years.
+// Returns whether a column may contain years. The values are checked, too, because the name alone doesn't
+// distinguish the year of birth from the sales of last year. Without rows, only the name counts.
 bool mayBeYears(const GeneratedReport& report, const std::string& column) {
     const bool isNamedYear = column == "year" || column.ends_with("_year") ||
                              wordsOf(report.property(column + "_t.text")).back() == "year";

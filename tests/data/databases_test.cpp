@@ -631,7 +631,7 @@ TEST_P(Databases, RetrieveTheOtherRowsWhenTheyAreNeeded) {
         EXPECT_FALSE(retrieveRest(*instance));
         EXPECT_FALSE(retrieveRest(*instance));
         EXPECT_EQ(rvTableRetrieve(*instance), 2) << errorOf(*instance);
-        // Without a transaction, the server computes all rows at once.
+        // The second turn begins without a transaction.
         ASSERT_TRUE(database->rollback());
     }
 }

@@ -111,7 +111,7 @@ TEST(FoDocument, BreaksPagesBeforeARowThatDoesNotFit) {
         u"height=\"200\") ";
     const std::string sums = document(u"", bands, column + sum, 77);
     EXPECT_EQ(count(sums, "<fo:page-sequence "), 3);
-    EXPECT_THAT(sums, HasSubstr(">741</fo:block>"));  // 1 to 38
+    EXPECT_THAT(sums, HasSubstr(">741</fo:block>"));  // the sum of the numbers from 1 to 38
     EXPECT_THAT(sums, HasSubstr(">77</fo:block>"));
 }
 

@@ -239,7 +239,7 @@ class PostedAction {
 
     int queryClear() { return rvQueryClear(instance_), 0; }
     int queryMode() {
-        // A search without an invalid criterion would find too many rows.
+        // If an invalid criterion were ignored, the search would find too many rows.
         if (instance_.queryMode && !acceptCriteria(instance_)) return RV_WEB_INVALID;
         pages_.firstCriteriaRow = 0;
         return rvQueryModeToggle(instance_) ? 0 : RV_WEB_NOT_POSSIBLE;

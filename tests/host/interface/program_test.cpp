@@ -347,7 +347,7 @@ TEST_F(Program, AlignsNumbersOfLabelsWithTheirTexts) {
     EXPECT_EQ(run(select + "'style(type=label) column(alignment=1)'"), "1\n");
 }
 
-// Next month, the same report can have larger numbers, longer texts and other columns.
+// Later, the same report can have larger numbers, longer texts and other columns.
 TEST_F(Program, WritesDefinitionsThatHaveRoomForLaterRows) {
     const auto change = [&](const std::string& sql) {
         ASSERT_EQ(std::system(("sqlite3 " + folder + "staff.db \"" + sql + "\"").c_str()), 0);
@@ -367,7 +367,7 @@ TEST_F(Program, WritesDefinitionsThatHaveRoomForLaterRows) {
     constexpr int eightDigits = 274;  // units of 7/32 pixels
     EXPECT_GE(std::stoi(run("kept.rv -q votes.width")), eightDigits);
     EXPECT_GE(std::stoi(run("list.rv -q votes.width")), eightDigits);
-    // There may also be months without rows.
+    // The select of a crosstab can also return no rows.
     EXPECT_EQ(
         run("-d staff.db -c 'SELECT state, party, votes FROM v WHERE votes < 0' -t csv -o - " + crosstab),
         "state\r\n");

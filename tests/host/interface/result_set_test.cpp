@@ -12,7 +12,7 @@ std::u16string taken(char16_t* text) {
     return copy;
 }
 
-// Rows of a host program, with two columns. The last row can't be read.
+// The rows of a host program. If `breaksOff` is true, the last row can't be read.
 struct OwnRows : RVResultSet {
     int32_t rows = 2;
     bool breaksOff = false;
@@ -63,7 +63,8 @@ TEST(ResultSets, CanBeConvertedToControlsAndBack) {
     EXPECT_EQ(width, 2);
     EXPECT_EQ(out->GetColumnMetadata(out, 4, &name, &type, &width), RV_ERR_HANDLE);
     double value = 5;
-    EXPECT_EQ(out->GetDouble(out, 1, 2, &value, &isNull), 0);  // a text, so the number stays unchanged
+    // The column contains text, so `value` stays unchanged.
+    EXPECT_EQ(out->GetDouble(out, 1, 2, &value, &isNull), 0);
     EXPECT_EQ(value, 5);
     const char16_t* text = u"";
     EXPECT_EQ(out->GetString(out, 2, 2, &text), 0);
