@@ -148,8 +148,8 @@ Rect fromParent(const RVInstance& instance, const Rect& place) {
     return place.movedBy(corner.x, corner.y);
 }
 
-// Returns whether there is room for toolbars of these widths around the control, or whether the frame window
-// provides it.
+// Finds space for toolbars of these widths around the control. If the document fills the whole frame window,
+// makes it smaller. Returns 0 if there is enough space, otherwise 1.
 int findBorderSpace(const RVInstance& instance, const RVRect& border) {
     const WindowHandle frame = frameWindow(instance);
     const Size room = clientSize(frame);

@@ -73,7 +73,8 @@ Color RVPainter::cellBackground(const TextLook& look) const {
 }
 
 // Draws a check box or radio button. If the column scales it and it is flat, it is as high as the text. All
-// others look as on the desktop, enlarged like the rest of the report on paper and if the report is zoomed.
+// others look as on the desktop. They are enlarged with the rest of the report on paper, and on the screen if
+// the column scales them.
 void RVPainter::drawGlyph(const CellGlyph& glyph, const TextLook& look) {
     const bool isCheckBox = glyph.kind == ButtonGlyph::CheckBox, isThird = glyph.state == GlyphState::Third;
     const bool isPlain = glyph.scales && !glyph.isSunken;
@@ -197,7 +198,7 @@ void RVPainter::paintDropDown(const RVColumnGob& gob, const Rect& rect, std::int
 }
 
 // Draws the buttons of an edit mask at the end of the cell, and returns the place that remains for the text.
-// On paper, the calendar button is omitted.
+// In printed rows, the calendar button is omitted.
 Rect RVPainter::drawMaskButtons(const RVColumnGob& gob, Rect rect, const TextLook& look) {
     if (!gob.editMask.spin && !gob.editMask.calendar) return rect;
     const int width = gob.editMask.spin ? shrSpinGetButtonWidth() : shrCalendarGetButtonWidth();
