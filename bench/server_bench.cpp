@@ -154,7 +154,7 @@ class BlockReader {
     BlockReader(const BlockReader&) = delete;
     BlockReader& operator=(const BlockReader&) = delete;
 
-    // Returns the number of rows from the first to the last key.
+    // Reads the rows from the first to the last key, and returns their number.
     int read(int first, int last) {
         int all = 0;
         while (first <= last) {

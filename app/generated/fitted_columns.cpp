@@ -175,7 +175,8 @@ double ColumnFitter::leastWidth(const Strip& strip, double longestText, int line
 }
 
 // Returns the additional width with which a heading would have one line less, if it is small. Since widths
-// are estimated, the heading could otherwise be painted with fewer lines, higher than the other headings.
+// are estimated, the heading could otherwise be painted with fewer lines than expected, and end above the
+// other headings.
 double ColumnFitter::missingForFewerLines(const Strip& strip) const {
     const double nearly = 12 + air_;  // when text is painted, it can use the padding of the cell
     double missing = 0;
