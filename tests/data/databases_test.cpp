@@ -1235,7 +1235,7 @@ TEST_P(Databases, LetTheUserWorkDuringARetrieveAndCancelIt) {
     // Destroying the control cancels its retrieve.
     {
         const LibraryCall call;
-        const Meanwhile end([&] { LibraryCall::destroy(std::move(instance)); });
+        const BusyTimer end([&] { LibraryCall::destroy(std::move(instance)); });
         EXPECT_THROW(rvTableRetrieve(*instance, nullptr, Messages::Process), InstanceDestroyed);
     }
     EXPECT_EQ(rvTableRetrieve(*other), 1) << errorOf(*other);
