@@ -64,9 +64,9 @@
  *   "abs".
  *
  * An order can have 100 such parts, plus one for each column of the report. Each column, value, operator and function
- * is one part, but a "+" that joins strings counts as ten. The order that the control already has is always accepted,
- * for example one by "sum" that the host program has set. If an order is refused, "Sort" returns RV_WEB_INVALID, and
- * rvGetMessageText returns a message for the user.
+ * is one part, but "lookupdisplay" and each "+" that joins strings count as ten. The order that the control already has
+ * is always accepted, for example one by "sum" that the host program has set. If an order is refused, "Sort" returns
+ * RV_WEB_INVALID, and rvGetMessageText returns a message for the user.
  *
  * Users can search by the same columns, but not by computed fields. In other columns, for example if their values are
  * shown as dots, they can only search for an exact match.

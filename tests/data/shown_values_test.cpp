@@ -113,6 +113,7 @@ TEST_F(ShownValues, AreOrderedByQuickExpressionsOnly) {
                                    u"name + 'x" + longest.substr(8),
                                    joined + u" A",
                                    repeated(u"name A", 1000),
+                                   repeated(u"lookupdisplay(name) A", 50),
                                    repeated(u"1 A", 1000)};
     for (const std::u16string& refused : slow)
         EXPECT_FALSE(allows(refused)) << testing::PrintToString(refused);

@@ -95,9 +95,10 @@ bool isQuick(const RVExprNode& node) {
 }
 
 // Returns how much of the limit an operation uses. Joined strings get longer with each part, and take longer
-// to compare.
+// to compare. Looking up a displayed text can take long if the column has thousands of values.
 int costOf(const RVExprNode& node) {
-    constexpr int costOfJoin = 10;
+    constexpr int costOfJoin = 10, costOfLookup = 10;
+    if (node.opcode == Op::LookupDisplay) return costOfLookup;
     return node.opcode == Op::Concat ? costOfJoin * static_cast<int>(node.operands.size() - 1) : 1;
 }
 
