@@ -294,7 +294,7 @@ LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LP
         view && (message == WM_KEYDOWN || message == WM_CHAR)) {
         if (hostConsumes([&] { return view->input().discards(message, key); })) return 0;
         if (!view->editor().isInCurrentColumn()) {
-            view->placeEditor();
+            if (hostConsumes([&] { return view->placeEditor(), 0; })) return 0;
             const WindowHandle now = focusWindow();
             return now == editor ? 0 : sendMessage(now, message, wParam, lParam);
         }

@@ -7,6 +7,7 @@
 
 #include "core/band.h"
 #include "core/control_styles.h"
+#include "core/library_call.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
 #include "data/editing/item.h"
@@ -514,13 +515,23 @@ TEST_F(EditedCells, CanBeDestroyedByAHostFunctionInAnExpression) {
     int calls = 0;
     do {
         open(cell(1, 0, u"alignment=\"0~tleave()\" color=\"0~tleave()\"") +
-             cell(1, 1, u"protect=\"0~tleave()\""));
+             cell(1, 1, u"protect=\"0~tleave()\"") + cell(2, 2, u"alignment=\"0~tleave()\""));
         destroyingHost.window = window;
         destroyingHost.callsToGo = ++calls;
         click(window, {10, 45});
         typeText(u"x");
         typeKey(VK_TAB);
         dispatchMessages();
+        if (isWindow(window)) {
+            // The layout is outdated, so the next key finds the editor in the previous column.
+            const LibraryCall call;
+            try {
+                instance->view->rowsReplaced();
+                rvSetEditCell(*instance, 0, 2);
+            } catch (const InstanceDestroyed&) {
+            }
+        }
+        typeText(u"x");
         EXPECT_EQ(isWindow(window), destroyingHost.callsToGo > 0) << calls;
         destroyWindow(window);
     } while (destroyingHost.callsToGo <= 0);
