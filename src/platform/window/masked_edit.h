@@ -67,6 +67,9 @@ class MaskedEdit final : public EditControl {
     std::u16string format(const EditMask::Value& value) const;
     bool put(std::u16string& text, std::size_t place, char16_t unit);
     void typeNumber(std::u16string_view replacement, bool canUndo);
+    void typeInMask(std::u16string_view replacement, bool canUndo);
+    std::u16string beginTyping();
+    bool typeCharacter(std::u16string& text, std::size_t& caret, char16_t unit);
     bool pasteDay(std::u16string_view pasted);
     // Replaces the text by the text of a value. The value is stored, because the mask may show only a part of
     // it.
