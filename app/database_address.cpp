@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cctype>
 #include <stdexcept>
+#include <utility>
 
 #include "text.h"
 
@@ -11,8 +12,7 @@ namespace {
 // Returns true if a setting begins with "pwd=" or "password=", in uppercase or lowercase.
 bool holdsPassword(std::string settings) {
     std::erase_if(settings, [](unsigned char sign) { return std::isspace(sign); });
-    std::ranges::transform(settings, settings.begin(), [](unsigned char sign) { return std::tolower(sign); });
-    settings.insert(0, 1, ';');
+    settings = ';' + toLower(std::move(settings));
     return settings.find(";pwd=") != settings.npos || settings.find(";password=") != settings.npos;
 }
 

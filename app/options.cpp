@@ -8,6 +8,8 @@
 #include <string_view>
 #include <system_error>
 
+#include "text.h"
+
 const std::vector<Format>& formats() {
     static const std::vector<Format> all = {
         {"pdf", "printed pages", Format::pages},
@@ -49,11 +51,10 @@ namespace {
 }
 
 // Returns null if there is no format with this name.
-const Format* findFormat(std::string name) {
-    std::transform(name.begin(), name.end(), name.begin(),
-                   [](unsigned char sign) { return std::tolower(sign); });
+const Format* findFormat(const std::string& name) {
+    const std::string ending = toLower(name);
     for (const Format& format : formats())
-        if (name == format.ending) return &format;
+        if (ending == format.ending) return &format;
     return nullptr;
 }
 

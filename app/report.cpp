@@ -106,8 +106,7 @@ std::vector<std::string> reportsIn(RVHandle control) {
     // Check this first: reading rowvane.objects gives names to objects without one, which would change the
     // definition.
     if (propertyOf(control, "rowvane.nested") != "yes") return reports;
-    std::istringstream objects(propertyOf(control, "rowvane.objects"));
-    for (std::string object; std::getline(objects, object, '\t');)
+    for (const std::string& object : namesIn(control, "rowvane.objects"))
         if (propertyOf(control, object + ".type") == "report") reports.push_back(object);
     return reports;
 }
@@ -428,9 +427,8 @@ void Report::retrieveFailed(const std::vector<std::string>& arguments) {
     if (const std::string noSource = "!"; isComposite() && property("rowvane.table.select") == noSource)
         throw std::runtime_error(
             "A report that only contains other reports needs unbound=\"yes\" in its table statement.");
-    std::istringstream columns(property("rowvane.table.columns"));
     std::string asked;
-    for (std::string column; std::getline(columns, column, '\t');)
+    for (const std::string& column : namesIn(control_.get(), "rowvane.table.columns"))
         if (property(column + ".criteria.dialog") == "yes")
             asked += (asked.empty() ? "" : " ") + column + ".criteria.dialog=no";
     if (!asked.empty())
@@ -504,8 +502,7 @@ void Report::fitToRows() {
 bool Report::save() {
     const std::intptr_t result = rvRunAction(control_.get(), RV_ACTION_UPDATE);
     if (result != RV_ERR_COLUMN) return result == RV_DONE;
-    std::istringstream columns(property("rowvane.table.columns"));
-    for (std::string column; std::getline(columns, column, '\t');)
+    for (const std::string& column : namesIn(control_.get(), "rowvane.table.columns"))
         if (property(column + ".key") == "yes")
             throw std::runtime_error(
                 "These rows can't be saved, because no column of the report can be edited.");
@@ -674,9 +671,8 @@ std::intptr_t Report::send(std::uint32_t message, const void* parameter) {
 // "customer_city".
 std::string Report::columnsFor(const std::string& reason) {
     if (reason.find("Expression is not valid") == std::string::npos) return "";
-    std::istringstream columns(property("rowvane.table.columns"));
     std::string names;
-    for (std::string column; std::getline(columns, column, '\t');)
+    for (const std::string& column : namesIn(control_.get(), "rowvane.table.columns"))
         names += (names.empty() ? "\nThe columns are " : ", ") + column;
     return names;
 }

@@ -1,8 +1,10 @@
 #include "text.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cstdio>
 #include <filesystem>
+#include <sstream>
 #include <stdexcept>
 
 #include "rowvane/rowvane.h"
@@ -33,6 +35,11 @@ std::string toUtf8(const char16_t* text) {
     return path(whole).string();
 }
 
+std::string toLower(std::string text) {
+    std::ranges::transform(text, text.begin(), [](unsigned char sign) { return std::tolower(sign); });
+    return text;
+}
+
 std::string placeIn(std::u16string_view text, const std::string& message) {
     std::size_t line = 0, column = 0;
     if (std::sscanf(message.c_str(), "Line %zu Column %zu", &line, &column) != 2) return {};
@@ -52,4 +59,11 @@ std::string propertyOf(RVHandle control, const std::string& request) {
     std::string text = answer ? toUtf8(answer) : "";
     rvStgFree(control, answer);
     return text;
+}
+
+std::vector<std::string> namesIn(RVHandle control, const std::string& request) {
+    std::vector<std::string> names;
+    std::istringstream list(propertyOf(control, request));
+    for (std::string name; std::getline(list, name, '\t');) names.push_back(name);
+    return names;
 }

@@ -2,6 +2,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "rowvane/types.h"
 
@@ -12,8 +13,12 @@ std::u16string toUtf16(const std::string& text, const std::string& name);
 std::u16string toUtf16(const std::string& text);
 // Replaces an unpaired surrogate, which a truncated message can contain, by a question mark.
 std::string toUtf8(const char16_t* text);
+// Converts the letters A to Z.
+std::string toLower(std::string text);
 // If a message contains a position, such as "Line 3  Column 7", returns this line with a mark below the
 // position. Otherwise, returns an empty string.
 std::string placeIn(std::u16string_view text, const std::string& message);
 // Returns the value of a property of the report.
 std::string propertyOf(RVHandle control, const std::string& request);
+// Returns the names in a property that contains a list, such as "rowvane.objects".
+std::vector<std::string> namesIn(RVHandle control, const std::string& request);

@@ -1,19 +1,9 @@
 #include "generated/key_columns.h"
 
-#include <sstream>
-#include <vector>
-
 #include "rowvane/rowvane.h"
 #include "text.h"
 
 namespace {
-
-std::vector<std::string> columnsOf(RVHandle report) {
-    std::vector<std::string> columns;
-    std::istringstream names(propertyOf(report, "rowvane.table.columns"));
-    for (std::string name; std::getline(names, name, '\t');) columns.push_back(name);
-    return columns;
-}
 
 // Encloses each part of a name such as "shop.Order Items" in quotes, unless the server has already done this.
 std::string quoted(const std::string& table, char quote) {
@@ -33,8 +23,9 @@ std::string quoted(const std::string& table, char quote) {
 // The library marks key columns only in definitions that can save changes, which excludes groups and joins.
 // So let it generate a definition for each whole table.
 std::set<std::string> keyColumns(RVHandle report, RVTransactionHandle transaction) {
+    const std::string columns = "rowvane.table.columns";
     std::set<std::string> tables, keys;
-    for (const std::string& column : columnsOf(report)) {
+    for (const std::string& column : namesIn(report, columns)) {
         const std::string name = propertyOf(report, column + ".dbname");
         if (const std::size_t dot = name.rfind('.'); dot != name.npos) tables.insert(name.substr(0, dot));
     }
@@ -48,7 +39,7 @@ std::set<std::string> keyColumns(RVHandle report, RVTransactionHandle transactio
             const RVHandle whole = definition ? rvCompile(definition, error, nullptr, nullptr) : nullptr;
             rvStgFree(nullptr, definition);
             if (!whole) continue;
-            for (const std::string& column : columnsOf(whole))
+            for (const std::string& column : namesIn(whole, columns))
                 if (propertyOf(whole, column + ".key") == "yes")
                     keys.insert(propertyOf(whole, column + ".dbname"));
             rvFree(whole);
