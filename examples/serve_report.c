@@ -189,8 +189,8 @@ static void perform(Server *server, const char *action, const char *context) {
     server->refused[strcspn(server->refused, "\r\n")] = 0;
     if (*server->refused) return;
     free(server->refused);
-    server->refused = need(strdup(result == -1 ? "Another user has changed or deleted this row."
-                                               : "This action isn't possible for these rows."));
+    server->refused = need(strdup(result == RV_WEB_FAILED ? "Another user has changed or deleted this row."
+                                                          : "This action isn't possible for these rows."));
 }
 
 /* --- Requests */

@@ -259,7 +259,8 @@ void Front::save(RVHandle window) {
         owners.push_back(control.rowsOwner ? control.rowsOwner : control.window);
     const std::vector<RVShownControl> controls = withTheirRows(owners);
     for (const RVShownControl& control : controls)
-        if (control.isTyping && rvSendMessage(control.window, RV_MSG_ACCEPT_TEXT, 0, 0) == -1) return;
+        if (control.isTyping && rvSendMessage(control.window, RV_MSG_ACCEPT_TEXT, 0, 0) == RV_ERR_FAILED)
+            return;
     for (const RVShownControl& control : controls)
         if (hasChanges(control) && program_.save(program_.context, control.window) != 0) return;
 }
@@ -272,7 +273,7 @@ bool Front::mayLoseChanges(RVHandle window, const std::vector<RVHandle>& going, 
     // when saving.
     std::vector<RVHandle> incomplete;
     for (const RVShownControl& control : controls)
-        if (control.isTyping && rvSendMessage(control.window, RV_MSG_ACCEPT_TEXT, 0, 0) == -1)
+        if (control.isTyping && rvSendMessage(control.window, RV_MSG_ACCEPT_TEXT, 0, 0) == RV_ERR_FAILED)
             incomplete.push_back(control.window);
     const auto isChanged = [&](const RVShownControl& control) {
         if (std::ranges::find(incomplete, control.window) != incomplete.end()) return true;
@@ -283,7 +284,8 @@ bool Front::mayLoseChanges(RVHandle window, const std::vector<RVHandle>& going, 
     const std::string title = windowOf(window) ? gtk_window_get_title(windowOf(window)) : "";
     GtkWidget* box = gtk_message_dialog_new(windowOf(window), GTK_DIALOG_MODAL, GTK_MESSAGE_QUESTION,
                                             GTK_BUTTONS_NONE, question, title.c_str());
-    gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(box), "If you don't save them, they are lost.");
+    gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(box),
+                                             "If you don't save them, they are lost.");
     gtk_window_set_title(GTK_WINDOW(box), "Unsaved Changes");
     gtk_dialog_add_buttons(GTK_DIALOG(box), withoutSaving, GTK_RESPONSE_NO, "_Cancel", GTK_RESPONSE_CANCEL,
                            "_Save", GTK_RESPONSE_YES, nullptr);
