@@ -53,7 +53,8 @@ constexpr Meaning meanings[] = {
      u"Without it, the labels show ordinary letters, and there is no error message"},
     {u"column.id", u"the position of the column in the table statement, from 1"},
     {u"crosstab.columns",
-     u": each value of these expressions gets a column, \"year, quarter\". In CSV, dBase and SQL files, the "
+     u": each value of these expressions gets a column, \"year, quarter\". Write \"date(ordered)\" if a "
+     u"column contains dates with the time 00:00:00. In CSV, dBase and SQL files, the "
      u"columns are named after the values. In XML they are numbered (n, n_1), so that a new value changes "
      u"the numbers of the columns after it"},
     {u"criteria.dialog",
