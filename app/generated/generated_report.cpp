@@ -32,10 +32,13 @@ GeneratedReport::GeneratedReport(RVHandle control, const std::string& style, std
     isForm_ = is(Table) && specified("style.type") == "form";
     std::set<std::string> taken;
     for (const std::string& column : columns()) taken.insert(toLower(column));
+    // A crosstab has no columns yet. It will name them after these expressions.
+    const std::string expressions =
+        toLower(property("rowvane.crosstab.rows") + ' ' + property("rowvane.crosstab.values"));
     for (const char* added : {GeneratedObject::title, GeneratedObject::footer, GeneratedObject::headingLine,
                               GeneratedObject::total, GeneratedObject::grandTotal}) {
         std::string& name = addedNames_[added] = added;
-        while (taken.contains(name)) name += '_';
+        while (taken.contains(name) || expressions.find(name) != expressions.npos) name += '_';
     }
 }
 

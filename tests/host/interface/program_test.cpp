@@ -123,6 +123,12 @@ TEST_F(Program, AcceptsColumnsThatAreNamedLikePartsOfThePage) {
         run("-d staff.db -c 'SELECT dept AS report_title, amt AS page_number FROM staff' -o made.pdf -y "
             "'title(\"R & D\")' -q 'report_title.band report_title_.text page_number.band'"),
         "detail\nR && D\ndetail\n");
+    EXPECT_EQ(
+        run("-d staff.db -c 'SELECT dept AS report_title, amt AS page_number FROM staff' -o made.pdf -y "
+            "'style(type=crosstab) crosstab(rows=\"report_title\" columns=\"report_title\" "
+            "values=\"sum(page_number for crosstab)\") title(\"Staff\")' "
+            "-q 'report_title.band report_title_.text page_number.band'"),
+        "detail\nStaff\ndetail\n");
 }
 
 TEST_F(Program, TotalsAmountsButNoIdentifiers) {
