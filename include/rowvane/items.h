@@ -80,7 +80,7 @@ RV_API int32_t rvGetItemType(RVHandle control, int32_t column);
 enum RVItemStatus {
     RV_STATUS_UNCHANGED = 0,  /* nothing */
     RV_STATUS_CHANGED = 1,    /* updates it in the database */
-    RV_STATUS_NEW = 2,        /* nothing: the row is new, and nobody has entered a value yet */
+    RV_STATUS_NEW = 2,        /* nothing: the row is new, and no value has been entered */
     RV_STATUS_NEW_CHANGED = 3 /* inserts the row into the database */
 };
 
