@@ -144,6 +144,14 @@ void rvExprDlgInsertText(WindowHandle dialog, const RVExprDialogContext& context
     setFocus(edit);
 }
 
+// Returns whether an expression can refer to a column by its name. Otherwise, the name is invalid there or
+// has another meaning, such as "E-Mail".
+bool isReadAsColumn(RVInstance& instance, const std::u16string& name, int column) {
+    const RVAttribute named = rvExprCompile(instance, name, RootKind::Any, Split::Whole);
+    const RVAttribute meant = rvExprFromColumn(instance, column);
+    return named && named->tree && meant && meant->tree && rvExprEqual(*named->tree, *meant->tree);
+}
+
 void insertChosen(WindowHandle dialog, const RVExprDialogContext& context, int listId) {
     WindowHandle list = childWithId(dialog, listId);
     LResult item = sendMessage(list, LB_GETCURSEL);
@@ -153,11 +161,10 @@ void insertChosen(WindowHandle dialog, const RVExprDialogContext& context, int l
     sendMessage(list, LB_GETTEXT, index, reinterpret_cast<LParam>(text.data()));
     text.pop_back();
     if (listId == context.layout.columns) {
-        // A name that doesn't begin with a letter must be replaced by the column number.
         auto number = static_cast<int>(sendMessage(list, LB_GETITEMDATA, index));
         const std::u16string& name = context.instance.table->column(number).name;
-        text =
-            !name.empty() && isLetter(name[0]) ? formatText(u" %s ", {name}) : formatText(u" #%d ", {number});
+        text = isReadAsColumn(context.instance, name, number) ? formatText(u" %s ", {name})
+                                                              : formatText(u" #%d ", {number});
     }
     sendMessage(list, LB_SETCURSEL, static_cast<WParam>(-1));
     rvExprDlgInsertText(dialog, context, text);

@@ -25,7 +25,7 @@ class ExprDialog : public testing::Test {
  protected:
     ExprDialog() {
         instance.table = makeOwned<RVTableBlock>();
-        for (const char16_t* name : {u"total", u"picture", u"2005"}) {
+        for (const char16_t* name : {u"total", u"picture", u"2005", u"Order Date", u"total-2005"}) {
             RVColumnDef column;
             column.name = name;
             column.type = column.name == u"picture" ? RVColumnType::Blob : RVColumnType::Number;
@@ -50,11 +50,18 @@ class ExprDialog : public testing::Test {
 TEST_F(ExprDialog, InsertsTheChosenFunctionAndColumn) {
     int answer = run([](Dialog& dialog) {
         EXPECT_EQ(dialog.caption(), u"Rule");
-        EXPECT_EQ(dialog.items(columnList), (std::vector<std::u16string>{u"total", u"2005"}));
+        EXPECT_EQ(dialog.items(columnList),
+                  (std::vector<std::u16string>{u"total", u"2005", u"Order Date", u"total-2005"}));
         choose(dialog, functionList, u"abs( x )");
         // The argument is selected, so the column replaces it.
         choose(dialog, columnList, u"2005");
         EXPECT_EQ(dialog.text(expressionField), u"abs( #3 )");
+        for (const auto& [name, inserted] :
+             {std::pair(u"total", u" total "), {u"Order Date", u" #4 "}, {u"total-2005", u" #5 "}}) {
+            type(dialog, expressionField, u"");
+            choose(dialog, columnList, name);
+            EXPECT_EQ(dialog.text(expressionField), inserted);
+        }
         type(dialog, expressionField, u"1");
         press(dialog, plus);
         press(dialog, okButton);
