@@ -169,6 +169,7 @@ void PageBands::writeBand(const BandOnRow& shown) {
     if (height <= 0) return;
     if (isDetail) repeated_.markOnPage(shown.row, work_.settings.written().first);
     const CssRules::Position position = rules_.reserve();
+    if (isDetail) writeRepeatedValues(shown, height);
     writeObjects(shown, height);
     const PageUnits units = styles_.units();
     Declarations place;
@@ -299,6 +300,36 @@ void PageBands::writeContent(RVGob& object, const Rect& place, const BandOnRow& 
     writeElement(known.holder, object, styleOf(object, *content, place, known), shown);
 }
 
+// If a field is hidden because a row above shows the same value, adds what that row shows as a hidden
+// element. Read-only pages contain no other values by which the browser could sort the rows.
+void PageBands::writeRepeatedValues(const BandOnRow& shown, int height) {
+    if (work_.settings.hasFields || !canSortRows()) return;
+    for (const auto& object : shown.band.objects()) {
+        if (object->kind() != RVGobKind::Column) continue;
+        const auto& field = static_cast<const RVColumnGob&>(*object);
+        const auto row =
+            visibleValues_.try_emplace(&field, instance_, field).first->second.rowShowing(shown.row);
+        // The elements of choices have the same text in each row.
+        if (!row || *row == shown.row || isChoice(field)) continue;
+        const int top = field.y(instance_);
+        if (isBelowBand(shown.band, height, {0, top, 0, top})) continue;
+        XmlNode element{.name = u"div"};
+        tree_.rewrite(element);
+        {
+            const AtRow at(instance_, *row);
+            if (const auto content = cellContent(instance_, context_, *object))
+                objects_.write(tree_, *object, *content);
+        }
+        tree_.close();
+        tree_.addTo(element);
+        describeObject(tree_, work_, *object, shown);
+        tree_.flag(u"hidden", true);
+        tree_.close();
+        // The element has another structure than those of visible fields.
+        out_.object({keyOf(*object), {}, {&element, 1}, object.get(), true});
+    }
+}
+
 // Returns the field, button or picture of an object, which then gets the style of the object. Returns null if
 // there is none.
 XmlNode* PageBands::ownElement(XmlNode& holder) const {
@@ -403,12 +434,15 @@ void PageBands::writeElement(XmlNode& holder, const RVGob& object, CssRules::Sty
     put(object, name, {&holder, 1}, tree_.markupIn() != nullptr);
 }
 
-// In a grid, the heading of a column has the same horizontal position as its values. The rows can't be sorted
-// if the report has groups or suppresses repeated values.
+// The rows can't be sorted if the report has groups or suppresses repeated values.
+bool PageBands::canSortRows() const {
+    return work_.settings.makesData && work_.settings.hasScript && instance_.isGridLike() &&
+           instance_.groups.empty() && repeated_.isEmpty();
+}
+
+// In a grid, the heading of a column has the same horizontal position as its values.
 const RVGob* PageBands::sortedBy(const RVGob& heading) const {
-    const PageSettings& settings = work_.settings;
-    if (!settings.makesData || !settings.hasScript) return nullptr;
-    if (!instance_.isGridLike() || !instance_.groups.empty() || !repeated_.isEmpty()) return nullptr;
+    if (!canSortRows()) return nullptr;
     if (heading.kind() != RVGobKind::Text || heading.band->kind() != RVBandKind::Header) return nullptr;
     const auto& objects = instance_.detail->objects();
     const auto found = std::ranges::find_if(objects, [&](const auto& object) {

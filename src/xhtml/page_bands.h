@@ -11,6 +11,7 @@
 
 #include "html/page/object_writer.h"
 #include "html/page/page_work.h"
+#include "html/page/visible_value.h"
 #include "html/report_walk.h"
 #include "layout/sliding_object.h"
 #include "objects/paint_context.h"
@@ -109,6 +110,7 @@ class PageBands {
     void writeInner(Inner&, const PlacedObject&);
     void writeObject(const PlacedObject&, const BandOnRow&);
     void writeContent(RVGob&, const Rect&, const BandOnRow&);
+    void writeRepeatedValues(const BandOnRow&, int height);
     XmlNode* ownElement(XmlNode& holder) const;
     CssRules::Style styleOf(const RVGob&, const CellContent&, const Rect&, Known&);
     void writeGraph(RVGob&, const Rect&, const BandOnRow&);
@@ -119,6 +121,8 @@ class PageBands {
     void writeGroupBox(const RVGroupBoxGob&, const Rect&);
     void writeGridLines(const std::vector<PlacedObject>&);
     void writeElement(XmlNode& holder, const RVGob&, CssRules::Style, const BandOnRow&);
+    // Returns whether the browser can sort the rows of this page.
+    bool canSortRows() const;
     // Returns the object by whose values the browser sorts the rows when this heading is clicked. Returns
     // null if the heading doesn't sort.
     const RVGob* sortedBy(const RVGob& heading) const;
@@ -150,6 +154,7 @@ class PageBands {
     ObjectWriter objects_;
     TreeWriter tree_;
     std::unordered_map<const RVGob*, Known> known_;
+    std::unordered_map<const RVColumnGob*, VisibleValue> visibleValues_;
     XmlNode band_{.name = u"div"};
     std::u16string key_;
     int height_ = 0, width_ = 0;

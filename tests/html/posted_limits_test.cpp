@@ -277,7 +277,7 @@ TEST_F(PostedLimits, PagesContainNoHiddenValues) {
 // The browser sorts the rows by these values.
 TEST_F(PostedLimits, PagesContainValuesThatAreHiddenAsRepetitions) {
     table.run(u"UPDATE account SET pin = '4711'");
-    const auto count = [&](const char16_t* visible) {
+    const auto count = [&](const std::u16string& visible) {
         Accounts accounts(table, {.pin = visible});
         accounts.retrieve();
         const std::u16string page = rvHtmlPage(*accounts.report);
@@ -285,8 +285,16 @@ TEST_F(PostedLimits, PagesContainValuesThatAreHiddenAsRepetitions) {
         for (std::size_t at = 0; (at = page.find(u"4711", at)) != page.npos; ++at) ++times;
         return times;
     };
-    EXPECT_EQ(count(u"visible=\"1~tif(pin = pin[-1], 0, 1)\""), 4) << "the first field, and three values";
+    constexpr int firstFieldAndThreeValues = 4;
+    for (const char16_t* repeated : {u"if(pin = pin[-1], 0, 1)", u"if(pin = pin[-1] and id > id[-1], 0, 1)",
+                                     u"if(id = 1 or pin[-1] <> pin, 1, 0)"})
+        EXPECT_EQ(count(u"visible=\"1~t" + std::u16string(repeated) + u"\""), firstFieldAndThreeValues)
+            << toUtf8(repeated);
     EXPECT_EQ(count(u"visible=\"1~tif(pin = '4711', 0, 1)\""), 0);
+    // These conditions also hide values that aren't repeated, so the page only contains the visible ones.
+    for (const char16_t* secret : {u"if(pin = pin[-1] or id > 1, 0, 1)", u"if(id > id[-1], 0, 1)",
+                                   u"if(pin = pin[-1] and id > 1, 0, if(id > 1, 0, 1))"})
+        EXPECT_EQ(count(u"visible=\"1~t" + std::u16string(secret) + u"\""), 2) << toUtf8(secret);
 }
 
 TEST_F(PostedLimits, TheProgramCanRefuseActionsInEachRequest) {

@@ -342,6 +342,25 @@ TEST_F(XhtmlPage, IsValidXmlWithAnyData) {
     }
 }
 
+// The browser sorts the rows of a grid by the repeated values.
+TEST_F(XhtmlPage, ContainsAHiddenValueOnlyIfTheRowAboveShowsIt) {
+    const auto count = [](const std::u16string& visible, const std::u16string& top = u"8") {
+        const std::u16string field =
+            replaced(nameColumn, u"y=\"8\"", u"y=\"" + top + u"\"") + u"visible=\"1~t" + visible + u"\") ";
+        const std::u16string report = people(field, u"1,\"Ann\",2,\"Ann\",3,\"Bob\",4,\"Ann\"");
+        auto instance = compile(replaced(report, u"processing=0", u"processing=1") +
+                                u"htmlgen(generatejavascript=\"1\") ");
+        const std::string text = toUtf8(*rvXmlWebPage(*instance));
+        int times = 0;
+        for (std::size_t at = 0; (at = text.find("Ann", at)) != text.npos; ++at) ++times;
+        return times;
+    };
+    EXPECT_EQ(count(u"if(name = name[-1] and id > 1, 0, 1)"), 3);
+    EXPECT_EQ(count(u"if(name = name[-1] or id = 4, 0, 1)"), 1);
+    EXPECT_EQ(count(u"if(id = 2, 0, 1)"), 2);
+    EXPECT_EQ(count(u"if(name = name[-1], 0, 1)", u"90"), 0) << "below the band";
+}
+
 // Long pages are assembled from pieces.
 TEST_F(XhtmlPage, ContainsAllRowsHoweverLongItIs) {
     constexpr int rows = 60, length = 700;

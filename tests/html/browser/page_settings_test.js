@@ -83,18 +83,40 @@ for (const [paging, edits] of [[0, true], [0, false], [2, true], [2, false]])
         assert.strictEqual(sql("SELECT group_concat(price) FROM article"), "10,20,33,40");
     });
 
-test("A heading sorts rows by a value that is hidden because the row above shows it", async () => {
+// A grid with a heading for the names, which are hidden if the row above shows the same one.
+const makeGridOfNames = (names, isRepeated, settings) => {
     const grid = articles.replace("htmlrv=yes", "htmlrv=yes processing=1").replace("detail(", "header(height=20) detail(")
-        .replace("SELECT id, name", "SELECT id, CASE WHEN id < 3 THEN 'b' ELSE 'a' END AS name")
-        .replace("id=2 name=name ", 'id=2 name=name visible="1~tif(name = name[-1], 0, 1)" ');
-    await make("shop", grid + `text(band=header name=name_t text="name" ${place(1, 90)})`,
-               "rowvane.htmlgen.pagingmethod=2 rowvane.htmlgen.pagesize=9");
+        .replace("SELECT id, name", `SELECT id, substr('${names}', id, 1) AS name`)
+        .replace("id=2 name=name ", `id=2 name=name visible="1~tif(${isRepeated}, 0, 1)" `);
+    return make("shop", grid + `text(band=header name=name_t text="name" ${place(1, 90)})`,
+                settings.map(setting => `rowvane.htmlgen.${setting}`).join(" "));
+};
+const idsInOrder = () => browser.evaluate(`[...document.querySelectorAll("[data-region='0'][data-row]")]
+    .filter(band => band.offsetHeight > 0).sort((a, b) => a.offsetTop - b.offsetTop)
+    .map(band => band.querySelector("[data-object=id]")).map(id => id.value ?? id.textContent).join()`);
+
+for (const displayOnly of ["no", "yes"])
+    for (const isRepeated of ["name = name[-1]", "name = name[-1] and size = size[-1]"])
+        test(`A heading sorts rows by a value that is hidden because the row above shows it: ${isRepeated}, ` +
+             `displayonly=${displayOnly}`, async () => {
+            await makeGridOfNames("bbaa", isRepeated, ["pagingmethod=2", "pagesize=9", `displayonly=${displayOnly}`]);
+            await open(await call("page", "shop", "xmlweb"));
+            for (const order of ["3,4,1,2", "1,2,3,4"]) {
+                await browser.click("[data-sort]", "name");
+                assert.strictEqual(await idsInOrder(), order);
+            }
+        });
+
+test("A heading sorts rows by a value that the previous page shows", async () => {
+    await makeGridOfNames("cbba", "name = name[-1]", ["displayonly=yes"]);
     await open(await call("page", "shop", "xmlweb"));
+    assert.ok(await call("post", "shop", ...await posted("next")) >= 0);
+    const page = await call("page", "shop", "xmlweb");
+    await open(page);
+    assert.strictEqual(await idsInOrder(), "3,4");
+    assert.strictEqual(await browser.evaluate("document.querySelector('[data-row] [hidden]').offsetHeight"), 0);
     await browser.click("[data-sort]", "name");
-    const ids = await browser.evaluate(`[...document.querySelectorAll("[data-region='0'][data-row]")]
-        .filter(band => band.offsetHeight > 0).sort((a, b) => a.offsetTop - b.offsetTop)
-        .map(band => band.querySelector("[data-object=id]").value).join()`);
-    assert.strictEqual(ids, "3,4,1,2");
+    assert.strictEqual(await idsInOrder(), "4,3");
 });
 
 for (const [kind, prefix] of [["html", ""], ["xmlweb", "shop_"]])
