@@ -24,6 +24,14 @@ bool isGeneratedFrom(const GeneratedObject& made, const GeneratedObject& object)
            made.name.find_first_not_of("_0123456789", object.name.size()) == std::string::npos;
 }
 
+// Returns the width of the widest column that was generated from an object; 0 if there is none.
+double widestGeneratedFrom(const GeneratedObject& object, const std::vector<GeneratedObject>& columns) {
+    double width = 0;
+    for (const GeneratedObject& made : columns)
+        if (isGeneratedFrom(made, object)) width = std::max(width, made.width);
+    return width;
+}
+
 }  // namespace
 
 bool showGeneratedColumns(GeneratedReport& report) {
@@ -37,11 +45,8 @@ void equalizeGeneratedColumns(GeneratedReport& report) {
     for (const GeneratedObject& object : objects) {
         if (!object.isOfRow()) continue;
         double width = object.width;
-        for (const GeneratedObject& first : objects) {
-            if (!isGeneratedFrom(object, first)) continue;
-            for (const GeneratedObject& other : objects)
-                if (isGeneratedFrom(other, first)) width = std::max(width, other.width);
-        }
+        for (const GeneratedObject& first : objects)
+            if (isGeneratedFrom(object, first)) width = std::max(width, widestGeneratedFrom(first, objects));
         if (width > object.width) report.setAcross(object.name + ".width", width);
     }
     report.change();
@@ -62,9 +67,7 @@ void copyColumnsToDefinition(GeneratedReport& report) {
     const std::vector<GeneratedObject> objects = report.objects();
     for (const GeneratedObject& object : objects) {
         constexpr double usual = 100;
-        double width = 0;
-        for (const GeneratedObject& copy : made)
-            if (isGeneratedFrom(copy, object)) width = std::max(width, copy.width);
+        const double width = widestGeneratedFrom(object, made);
         report.setAcross(object.name + ".width", width > 0 ? width : usual);
     }
     for (const auto& [name, look] : looks) {

@@ -13,7 +13,8 @@ extern "C" {
 
 /* --- Reference ------------------------------------------------------------------------------------------ */
 
-/* Returns a description of all statements, attributes and functions of report definitions, for people to read. */
+/* Returns the text of "rowvane --reference", which explains all statements, attributes and functions of report
+ * definitions. */
 RV_API char16_t *rvReference(void);
 
 /* Returns the short date format of the settings with a year of four digits, for example u"m/d/yyyy". */

@@ -114,7 +114,7 @@ Comparison comparisonFrom(std::u16string_view form, std::u16string_view operatio
             fill(form.substr(end))};
 }
 
-// Returns the comparison with a time that was typed without fractions. It stands for the whole second.
+// Returns the condition for a time that was typed without fractions of a second. It includes all fractions.
 Comparison comparedWithSecond(DateTime dateTime, std::u16string_view operation, DbType type,
                               const std::u16string& column, const Database& database) {
     const auto with = [&](std::u16string_view compares, const DateTime& value) {
