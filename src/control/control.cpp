@@ -22,6 +22,7 @@
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/current_cell.h"
+#include "data/editing/edited_text.h"
 #include "data/exchange/sharing.h"
 #include "data/report_sources.h"
 #include "data/retrieve/retrieve.h"
@@ -482,6 +483,12 @@ void RVRowvaneCtrl::showEditorText(std::u16string_view text) {
     // If the layout is outdated, the next painting or key moves the editor.
     if (!needsLayout_ && !isLayingOut_) editor_.place();
     editor_.show(shown);
+}
+
+void RVRowvaneCtrl::reloadEditor() {
+    if (!needsLayout_ && !isLayingOut_) editor_.place();
+    // The editor may show an interrupted edit again.
+    if (!instance_.editing.changed) editor_.show(rvCurrentItemGetText(instance_));
 }
 
 void RVRowvaneCtrl::takeFocus() {

@@ -75,6 +75,7 @@ class RVRowvaneCtrl : public ControlView {
     void bringUpToDate() override;
     const RVPageLayout* pages() override;
     void showEditorText(std::u16string_view text) override;
+    void reloadEditor() override;
     bool finishWriting() override { return editor_.finishWriting(); }
     int inkStatus() override { return editor_.inkStatus(); }
 

@@ -48,6 +48,8 @@ class ControlView {
 
     // Replaces the text in the editor of the current cell.
     virtual void showEditorText(std::u16string_view) {}
+    // Shows the current item in the editor, or continues the pending edit of this item.
+    virtual void reloadEditor() {}
     // Recognizes the user's handwriting in the current cell as text. Returns false while the user is still
     // writing.
     virtual bool finishWriting() { return true; }

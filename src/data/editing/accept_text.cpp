@@ -201,8 +201,7 @@ bool acceptAllTexts(RVInstance& instance, int except) {
 
 void rvCurrentEditReload(RVInstance& instance) {
     instance.editing.changed = false;
-    if (instance.view && instance.table->currentColumn != 0)
-        instance.view->showEditorText(rvCurrentItemGetText(instance));
+    if (instance.view && instance.table->currentColumn != 0) instance.view->reloadEditor();
 }
 
 }  // namespace rowvane

@@ -110,7 +110,7 @@ void EditMask::format(std::u16string& out, const Value& value) const {
     }
 }
 
-std::optional<EditMask::Value> EditMask::parse(std::u16string_view typed, const Value& before) {
+std::optional<EditMask::Value> EditMask::parse(std::u16string_view typed, const Value& before) const {
     if (before.index() != 0) {
         std::u16string shown;
         format(shown, before);

@@ -210,6 +210,10 @@ TEST_F(MaskedEditTest, DistinguishesAnEmptyTimeFromMidnight) {
     sendMessage(window, EM_SETSEL, 0, -1);
     typeText(u"9:30 pm");
     EXPECT_EQ(text(), u"21:30");
+    edit->setValue({});
+    typeText(u"9:30 pm");
+    sendMessage(window, EM_UNDO);
+    EXPECT_EQ(edit->value()->index(), 0u);
 }
 
 TEST_F(MaskedEditTest, ShowsTheTextAsTypedUntilItFitsTheMask) {
