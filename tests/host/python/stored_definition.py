@@ -1,5 +1,5 @@
-"""Parses stored definitions (DataWindow definitions in binary form) independently of the library. The positions of all
-fields are listed here a second time: with lists shared by both, a mistake would cancel out when writing and reading.
+"""Parses compiled definitions independently of the library. The positions of all fields are listed here a second time:
+with lists shared by both, a mistake would cancel out when writing and reading.
 
 Each byte must belong to a field in the lists below or be 0, and each block must be referenced by another one.
 """
