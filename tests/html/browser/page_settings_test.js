@@ -290,6 +290,15 @@ test("An unchanged number keeps all its digits", async () => {
     assert.strictEqual(await valueOf("price_0"), "1152921504606846977");
 });
 
+for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"]])
+    test(`Users can click an empty field with automatic height, as ${kind}`, async () => {
+        sql("UPDATE article SET name = NULL WHERE id = 1");
+        await make("shop", articles.replace("id=2 name=name", "id=2 name=name height.autosize=yes"));
+        await open(await call("page", "shop", kind));
+        await browser.click(`[name=${prefix}name_0]`);
+        assert.strictEqual(await browser.evaluate("document.activeElement.name"), `${prefix}name_0`);
+    });
+
 test("A page works with any surrounding markup, and with clicks before it is complete", async () => {
     await make("shop", articles, `rowvane.htmlgen.selflinkargs="submit='1'"`);
     writeFileSync(join(folder, "next"), "");
