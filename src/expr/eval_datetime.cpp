@@ -85,7 +85,7 @@ DateTime momentInText(const RVExprNode& node, const RVExprEvalContext& context, 
     if (const auto* moment = std::get_if<DateTime>(&typed)) {
         if (kind == DateTimeKind::Time) return withoutDate(*moment);
         if (kind == DateTimeKind::Date) return withoutTime(*moment);
-        return momentOf(*moment);
+        return moment->hasDate() ? momentOf(*moment) : DateTime();
     }
     TextBuffer buffer;
     const std::u16string_view text = rvExprEvalString(node, context, buffer);

@@ -10,6 +10,8 @@
 #include "core/definition/compile.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/table_block.h"
+#include "data/editing/item_text.h"
 #include "expr/node.h"
 #include "html/markup.h"
 #include "html/page/page_names.h"
@@ -66,12 +68,25 @@ std::string literal(std::string_view text) {
     return toUtf8(script);
 }
 
-std::string outputOf(const std::string& command) {
+// Returns the scripts of a page, with the functions above.
+std::string scripts() {
+    std::string all;
+    for (ScriptPart part : {ScriptPart::Common, ScriptPart::Date, ScriptPart::Number, ScriptPart::String})
+        all += scriptText(part);
+    return all.append(rows).append(comparing);
+}
+
+// Runs a script. Returns what it has written.
+std::string outputOf(const std::string& script) {
+    const std::string file =
+        std::filesystem::temp_directory_path() / ("rowvane-expressions-" + std::to_string(getpid()) + ".js");
+    std::ofstream(file) << script;
     std::string output;
-    FILE* pipe = popen(command.c_str(), "r");
+    FILE* pipe = popen(("node " + file + " 2>&1").c_str(), "r");
     for (char buffer[4096]; std::size_t length = std::fread(buffer, 1, sizeof buffer, pipe);)
         output.append(buffer, length);
     const int result = pclose(pipe);
+    std::filesystem::remove(file);
     return result == 0 ? output : output + "node ended with " + std::to_string(result);
 }
 
@@ -84,10 +99,7 @@ TEST(ExpressionScript, ReturnsTheSameAsTheLibrary) {
     setUpDataStore(*instance);
     const PageNames names(*instance, PageSettings(*instance, PageUse::Page));
 
-    std::string script;
-    for (ScriptPart part : {ScriptPart::Common, ScriptPart::Date, ScriptPart::Number, ScriptPart::String})
-        script += scriptText(part);
-    script.append(rows).append(comparing);
+    std::string script = scripts();
     int translated = 0, compiled = 0;
     for (const char* name : {"numbers", "texts", "conditions", "dates", "decimals", "rows"}) {
         std::ifstream cases(sourceFolder() + "/tests/expr/" + name + ".txt");
@@ -117,9 +129,55 @@ TEST(ExpressionScript, ReturnsTheSameAsTheLibrary) {
     }
     EXPECT_GT(translated, compiled * 4 / 5);
 
-    const std::string file =
-        std::filesystem::temp_directory_path() / ("rowvane-expressions-" + std::to_string(getpid()) + ".js");
-    std::ofstream(file) << script;
-    EXPECT_EQ(outputOf("node " + file + " 2>&1"), "");
-    std::filesystem::remove(file);
+    EXPECT_EQ(outputOf(script), "");
+}
+
+// Rules read the value that the text has in its column.
+TEST(ExpressionScript, ChecksTypedTextsLikeTheLibrary) {
+    struct Case {
+        std::string type, typed, rule;
+        bool isValid;
+    };
+    const Case cases[] = {
+        {"datetime", "12/31/2026", "isdate(gettext()) and date(gettext()) >= 2026-12-31", true},
+        {"datetime", "12/30/2026 10:30", "date(gettext()) >= 2026-12-31", false},
+        {"datetime", "12/31/2026 10:30", "date(gettext()) = 2026-12-31 and time(gettext()) = 10:30:00", true},
+        {"datetime", "12/31/2026", "istime(gettext()) and time(gettext()) = 00:00:00", true},
+        {"date", "12/31/2026", "isdate(gettext()) and datetime(gettext()) > 2026-12-30", true},
+        {"date", "12/31/2026", "istime(gettext())", false},
+        {"time", "10:30", "istime(gettext()) and time(gettext()) > 10:00:00", true},
+        {"time", "10:30", "isdate(gettext()) or not isnull(datetime(gettext()))", false},
+        {"char(20)", "12/31/2026", "date(gettext()) = 2026-12-31", true},
+        {"char(20)", "12/31/2026 10:30", "isdate(gettext())", false},
+        {"long", "20261231", "date(gettext()) = 2026-12-31 and long(gettext()) = 20261231", true},
+        {"long", "12.7", "isnumber(gettext()) and number(gettext()) = 12 and gettext() = '12.7'", true},
+        {"number", "1,234.5", "dec(gettext()) = 1234.5 and real(gettext()) = 1234.5", true},
+        {"date", "12/31/2026", "isnumber(gettext()) or number(gettext()) > 12", false},
+    };
+    std::string script = scripts() + R"(
+const read = (type, currentText) => Object.assign(new HTRV_exprContextClass(orders),
+    {row: 0, currentText, currentValue: new HTRV_ColumnClass({type}).convertFromString(currentText)});
+)";
+    for (const auto& [type, typed, rule, isValid] : cases) {
+        const std::string about = type + " " + typed + ": " + rule;
+        auto instance =
+            compileDefinition(fromUtf8("release 10.5; rowvane(units=1) detail(height=20) "
+                                       "table(column=(name=a dbname=\"a\" validation=\"" +
+                                       rule + "\" type=" + type + R"()) data(null)
+            column(band=detail id=1 x="0" y="0" width="90" height="18" tabsequence=10))"));
+        ASSERT_TRUE(instance) << about;
+        setUpDataStore(*instance);
+        const CheckedText checked = rvItemSetFromText(*instance, fromUtf8(typed), 0, 1, TextChecks::All);
+        EXPECT_EQ(checked.refused, !isValid) << about;
+
+        const PageNames names(*instance, PageSettings(*instance, PageUse::Page));
+        ScriptFunctions functions(*instance, names);
+        const RVAttribute root = rvExprCompile(*instance, fromUtf8(rule), RootKind::Boolean, Split::Whole);
+        ASSERT_TRUE(root && root->tree) << about;
+        const std::u16string text = translateExpression(functions, *root->tree);
+        const std::string name = type.substr(0, type.find('('));
+        script += "check(" + literal(about) + ",0,()=>(exprCtx=>" + toUtf8(text) + ")(read('" + name + "'," +
+                  literal(typed) + "))," + (isValid ? "'true'" : "'false'") + ");\n";
+    }
+    EXPECT_EQ(outputOf(script), "");
 }

@@ -29,12 +29,24 @@ function escapeString(value) {
     return String(value).replace(/[~"']/g, "~$&").replace(/\r/g, "~r").replace(/\n/g, "~n");
 }
 
-// The argument of functions that the page defines: the row and the typed text for which they are called.
+// The argument of functions that the page defines: the row and the typed text for which they are called. In a
+// rule, `currentValue` is the value of the text for its column.
 var HTRV_exprContextClass = class {
     constructor(rowvane) {
         this.rv = rowvane;
         this.row = -1;
         this.currentText = "";
+        this.currentValue = null;
+    }
+
+    // These properties are the operands of functions that read a date, a time or a number from the typed text.
+    // They don't have to read it again if its column has such a value.
+    get typedMoment() {
+        return this.currentValue?.toContext ? this.currentValue : this.currentText;
+    }
+
+    get typedNumber() {
+        return typeof this.currentValue === "number" ? this.currentValue : this.currentText;
     }
 };
 

@@ -233,7 +233,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         // Rules expect the value in its general form instead of the edit format. If the browser can't
         // evaluate a rule, the server does.
         const plain = object.editFormat && !object.codeTable ? RV_plainText(value) : text;
-        return [true, undefined].includes(this.ask(column.validate, row, plain));
+        return [true, undefined].includes(this.ask(column.validate, row, plain, value));
     },
 
     // Returns 0 after showing the message at the field. Event handlers can return 1 to keep the focus without

@@ -39,8 +39,15 @@ var RV_Expr = (function() {
     // Compares strings for operators such as <=, in the order of names. Blanks at the end are ignored.
     const nameOrder = (a, b) => RV_compareNames(RV_RightTrim(a), RV_RightTrim(b));
 
-    const readMoment = type => strict(text => RV_parseDatetimeString(text, type) ?? null);
-    const isMoment = type => test(text => RV_parseDatetimeString(text, type) !== undefined);
+    // Returns the date, the time or both of a text, or of the value that the user has typed.
+    const momentIn = (typed, type) => {
+        if (typeof typed === "string") return RV_parseDatetimeString(typed, type) ?? null;
+        if (type === "time") return hasTime(typed) ? RV_DatetimeToTime(typed) : null;
+        if (!hasDate(typed)) return null;
+        return type === "date" ? RV_DatetimeToDate(typed) : withTime(typed, typed);
+    };
+    const readMoment = type => strict(typed => momentIn(typed, type));
+    const isMoment = type => test(typed => momentIn(typed, type) !== null);
 
     // --- Strings
 
@@ -93,10 +100,10 @@ var RV_Expr = (function() {
         return root !== Math.floor(root) || root % 2 === 0 ? null : -Math.pow(-base, exponent);
     };
 
-    // Returns the plain text of a number, or undefined. The number can have the notation of the region, or
-    // else a decimal point.
-    const plainNumber = text =>
-        RV_plainNumber(text) ?? /^[+-]?(?=\.?\d)\d*(\.\d*)?(e[+-]?\d+)?$/i.exec(text.trim())?.[0];
+    // Returns the plain text of a number, or undefined if the text isn't one. It can have the notation of the
+    // region, or else a decimal point.
+    const plainNumber = typed => typeof typed === "number" ? String(typed)
+        : RV_plainNumber(typed) ?? /^[+-]?(?=\.?\d)\d*(\.\d*)?(e[+-]?\d+)?$/i.exec(typed.trim())?.[0];
     const isNumberText = text => plainNumber(text) !== undefined;
     // Returns the number at the beginning of the text, or 0.
     const readNumber = text => parseFloat(plainNumber(text) ?? RV_ChangeDecimalCharAndGroupCharToStd2(text)) || 0;

@@ -216,10 +216,9 @@ function RV_chooseOption(list, shown, value) {
 
 Object.assign(HTRV_RowvaneClass.prototype, {
     // Returns the result of a function on the page for a row.
-    ask(question, row, currentText = "") {
-        const context = this.exprCtx;
-        const before = {row: context.row, currentText: context.currentText};
-        Object.assign(context, {row, currentText});
+    ask(question, row, currentText = "", currentValue = null) {
+        const context = this.exprCtx, before = {...context};
+        Object.assign(context, {row, currentText, currentValue});
         try {
             return question(context);
         } finally {
