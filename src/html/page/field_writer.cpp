@@ -87,8 +87,7 @@ bool FieldWriter::write(ElementWriter& out, const RVColumnGob& column, const Cel
         case RVEditStyleKind::DropDownList:
         case RVEditStyleKind::DropDownReport:
             if (!isEditable_) return false;
-            // If the page is a template, the report with the choices may be missing.
-            if (choices(column).empty() && !settings_.isTemplate)
+            if (choices(column).empty() && isTypedWithoutChoices(column))
                 writeText(out, column, content);
             else
                 writeList(out, column, content, choices(column), opensReport(column));
@@ -98,6 +97,14 @@ bool FieldWriter::write(ElementWriter& out, const RVColumnGob& column, const Cel
             writeText(out, column, content);
             return true;
     }
+}
+
+// Returns whether the user can type values while the list of a column has no entries. If the page is a
+// template, the report with the entries may be missing.
+bool FieldWriter::isTypedWithoutChoices(const RVColumnGob& column) const {
+    if (settings_.isTemplate) return false;
+    if (column.editStyle == RVEditStyleKind::DropDownList) return column.dropDownList.allowEdit;
+    return column.dropDownReport.allowEdit || DropDownReport::of(column).awaitsRows(instance_, column);
 }
 
 void FieldWriter::describe(ElementWriter& out, const RVGob& object, std::u16string_view name) {

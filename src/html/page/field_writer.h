@@ -44,6 +44,7 @@ class FieldWriter {
     bool opensReport(const RVColumnGob&) const;
 
  private:
+    bool isTypedWithoutChoices(const RVColumnGob&) const;
     void writeText(ElementWriter&, const RVColumnGob&, const CellContent&);
     void writeList(ElementWriter&, const RVColumnGob&, const CellContent&, const std::vector<Choice>&,
                    bool showsOne);

@@ -341,3 +341,69 @@ TEST_F(NestedReports, KeepTheirRowsWithinNestedComposites) {
     }
     form = nullptr;
 }
+
+// Web pages send a value in the type of its column. The list can have another type.
+TEST_F(NestedReports, OfferTheValuesThatWebPagesCanStore) {
+    const auto openPage = [this](const std::u16string& type, const std::u16string& list) {
+        rvFree(form);
+        form = open(
+            uR"(release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20)
+            table(column=(name=n dbname="n" type=)" +
+            type +
+            uR"()) data(null)
+            column(name=n band=detail id=1 x="0" y="0" width="90" height="18" tabsequence=10
+                ddrv.displaycolumn=nm ddrv.datacolumn=id ddrv.name=)" +
+            list + u")");
+        rvSetTrans(form, connection);
+    };
+    const auto post = [this](const std::u16string& value) {
+        return rvSetHTMLAction(form, u"", (u"(n 0)(5 )((ModifyRow 0 () ((1 0 '" + value + u"'))))").c_str());
+    };
+
+    const struct {
+        std::u16string type, listType, entry, offered, other;
+    } cases[] = {
+        {u"char(9)", u"char(9)", u"\"ab\"", u"ab", u"AB"},
+        {u"char(9)", u"long", u"1234", u"1234", u"1,234"},
+        {u"long", u"char(2)", u"\"01\"", u"1", u"10"},
+        {u"long", u"number", u"12.7", u"12", u"13"},
+        {u"number", u"number", u"0.1234567890123456", u"0.123456789012346", u"0.123456789"},
+        {u"real", u"decimal(2)", u"0.1", u"0.1", u"0.11"},
+        {u"decimal(2)", u"number", u"1.125", u"1.13", u"1.12"},
+        {u"datetime", u"date", u"2024-07-01", u"2024-07-01 00:00:00:000000", u"2024-07-01 10:30:00:000000"},
+        {u"date", u"char(9)", u"\"7/1/2024\"", u"2024-07-01", u"2024-01-07"},
+    };
+    for (const auto& [type, listType, entry, offered, other] : cases) {
+        add("list",
+            u"release 10.5; rowvane(units=1) detail(height=20) table(column=(name=id dbname=\"id\" type=" +
+                listType + u") column=(name=nm dbname=\"nm\" type=char(9))) data(" + entry + u",\"Name\")");
+        openPage(type, u"list");
+        const std::string about(entry.begin(), entry.end());
+        EXPECT_EQ(post(other), RV_WEB_INVALID) << about;
+        EXPECT_EQ(post(offered), 0) << about;
+        EXPECT_EQ(cell(), u"Name") << about;
+    }
+
+    // Until the host program has filled the report, the user can type any value.
+    const auto hasList = [this] {
+        char16_t* page = rvDescribe(form, u"rowvane.data.html");
+        const bool found = std::u16string_view(page).find(u"<select") != std::u16string_view::npos;
+        rvStgFree(form, page);
+        return found;
+    };
+    openPage(u"long", u"others");
+    EXPECT_FALSE(hasList());
+    EXPECT_EQ(post(u"7"), 0);
+    rvInsertRow(rvFindChildInstance(form, u"n"), 0);
+    EXPECT_EQ(post(u"8"), RV_WEB_INVALID);
+    openPage(u"long", u"retrieved ddrv.autoretrieve=no");
+    EXPECT_EQ(post(u"7"), 0);
+    run("DELETE FROM name");
+    inner = rvFindChildInstance(form, u"n");
+    rvSetTrans(inner, connection);
+    EXPECT_EQ(rvRetrieve(inner, nullptr, 0), 0);
+    EXPECT_EQ(post(u"8"), RV_WEB_INVALID);
+    openPage(u"long", u"retrieved");
+    EXPECT_TRUE(hasList());
+    EXPECT_EQ(post(u"7"), RV_WEB_INVALID);
+}
