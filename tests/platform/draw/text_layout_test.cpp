@@ -205,6 +205,15 @@ TEST(TextLayout, SetsPlainTextsTheSameWayAsShapedTexts) {
     EXPECT_EQ(measureText(style(20), u"co\u00ADop", 0, 0), measureText(style(20), u"coop", 0, 0));
 }
 
+// With thousands of them, finding the levels would take seconds.
+TEST(ReadingLevels, DependOnIsolatesOnlyInRealTexts) {
+    const std::u16string isolated = u"\u2067a\u2069";  // a letter within text that is read from right to left
+    EXPECT_EQ(readingLevels(isolated, ReadingOrder::LeftToRight)[1], 2);
+    std::u16string many;
+    for (int i = 0; i < 1000; ++i) many += isolated;
+    EXPECT_EQ(readingLevels(many, ReadingOrder::LeftToRight)[1], 0);
+}
+
 // Some Thai vowels are written before the consonant after which they are spoken, others after it.
 TEST(TextLayout, KeepsThaiVowelsOnTheLineOfTheirConsonant) {
     constexpr std::u16string_view text = u"ภาษาไทยและภาษาอังกฤษและน้ำต่างๆ", leading = u"เแโใไ",
