@@ -75,16 +75,17 @@ CheckedText rvItemSetFromText(RVInstance& instance, std::optional<std::u16string
     const bool isTyped = checks == TextChecks::All && form == NumberForm::Regional;
     const std::uint32_t moves = instance.table->rowMoves;
 
-    const bool isNull = rules.meansNull(text);
     TextValue converted{{}, true};
-    if (!isNull) {
+    if (!rules.meansNull(text)) {
         const AtRow at(instance, row);
         converted = isTyped ? typedValue(instance, *text, row, column)
                             : valueOfText(*text, definition.type, definition.length, form);
     }
-    bool missing = isNull && rules.required;
+    // A text can also show null in the format of the field, such as "00/00/0000".
+    const bool isEmpty = converted.fits && isNull(converted.value);
+    bool missing = isEmpty && rules.required;
     bool passes = !missing && converted.fits &&
-                  (isNull || !rules.onlyCodes || isCode(*instance.table, column, *text, converted.value)) &&
+                  (isEmpty || !rules.onlyCodes || isCode(*instance.table, column, *text, converted.value)) &&
                   passesRule(instance, definition, text, converted.value, row);
     CheckedText checked{.ownerWasAsked = !passes};
     if (!passes) {

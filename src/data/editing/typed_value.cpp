@@ -71,8 +71,8 @@ TextValue typedValue(const RVInstance& instance, std::u16string_view text, int r
         return read.isNull() ? TextValue{{}, false} : TextValue{read, true};
     }
     const auto read = readTypedDateTime(rvDisplayFormatCompile(format, definition.type), text, *kind, before);
-    if (!read || read->isNull()) return {{}, false};
-    return {*read, true};
+    if (!read) return {{}, false};
+    return {read->isNull() ? CellValue() : CellValue(*read), true};
 }
 
 }  // namespace rowvane
