@@ -20,8 +20,8 @@ struct PlainNumber {
     bool isValid;         // the text is a complete number; if not, these functions read its beginning
 };
 
-// Checks a number and converts it to plain text. The number can have spaces around it, a sign, groups of
-// three digits, a decimal mark, and an exponent.
+// Checks a number and converts it to plain text. The number can have spaces around it, a sign, a decimal
+// mark, and either groups of three digits or an exponent.
 PlainNumber shrNumberTextPrepare(std::u16string_view text, NumberForm form = NumberForm::Regional);
 
 // Returns true if the user may type this character between groups of three digits.

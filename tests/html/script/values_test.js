@@ -250,6 +250,8 @@ test("Numbers and texts are computed", () => {
         ["RV_Fact(171)", null],
         ["RV_Fact(2.5)", null],
         ["RV_LogTen(1000)", 3],
+        ["RV_numberIn('($1,234.50)')", -1234.5],
+        ["RV_numberIn('5.5e-17 mol')", 5.5e-17],
         ["RV_Between(2, 1, null)", false],
         ["RV_In(2, 1, 2)", true],
         ["RV_Mid('abcdef', 2, 3)", "bcd"],

@@ -58,9 +58,12 @@ function RV_compareValues(a, b) {
 // Returns the number in a formatted text, or null if the text has no digits. "($1,234.50)" is negative.
 function RV_numberIn(text) {
     const {decimal} = RV_markPatterns();
-    const plain = text.replace(new RegExp(`[^\\d${decimal}]`, "g"), "").replace(RV_decimalChar, ".");
+    const exponent = /\de([+-]?\d+)/i.exec(text);
+    const digits = exponent ? text.slice(0, exponent.index + 1) : text;
+    const plain = digits.replace(new RegExp(`[^\\d${decimal}]`, "g"), "").replace(RV_decimalChar, ".");
     if (!/\d/.test(plain)) return null;
-    return /^\s*\(|-/.test(text) ? -parseFloat(plain) : parseFloat(plain);
+    const size = parseFloat(`${plain}e${exponent?.[1] ?? 0}`);
+    return /^\s*\(|-/.test(digits) ? -size : size;
 }
 
 // If the document contains all rows, the script shows one page of them, and also inserts, deletes and sorts

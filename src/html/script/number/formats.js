@@ -199,10 +199,15 @@ function RV_readNumber(text, section, isNegative) {
         hasSign = taken !== "";
         if (taken === "-") sign = "-";
     };
+    // The user can omit the spaces of a literal, or type others.
     const takeLiteral = (literal) => {
-        if (typed.take(literal)) return true;
+        const signs = [...literal.replace(/\s/g, "")].map((sign) => sign.replace(/\W/, "\\$&"));
+        return typed.takeMatch(new RegExp(["", ...signs, ""].join("\\s*"), "y")) !== "" || signs.length === 0;
+    };
+    const passLiteral = (literal) => {
+        if (takeLiteral(literal)) return true;
         takeSign();
-        if (typed.take(literal)) return true;
+        if (takeLiteral(literal)) return true;
         const next = typed.rest[0] ?? RV_decimalChar;
         return !isNegative && (/\d/.test(next) || next === RV_decimalChar);
     };
@@ -243,7 +248,7 @@ function RV_readNumber(text, section, isNegative) {
     };
     for (const part of section.parts) {
         if (typeof part !== "string") places[part.place](part);
-        else if (!takeLiteral(part)) return undefined;
+        else if (!passLiteral(part)) return undefined;
     }
     if (!isClear || typed.rest.trim() !== "" || !/^\.?\d/.test(plain)) return undefined;
     return sign + plain + (section.kind === "percent" ? "e-2" : "");
