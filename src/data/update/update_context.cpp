@@ -153,6 +153,7 @@ Sent rvUpdateExecute(RVUpdateContext& context, std::int64_t& touched) {
         statement.error = noKeyError();
         return Sent::Failed;
     }
+    context.hasToRead |= statement.hasRounded;
     return statement.send(context.at, touched) ? Sent::Done : Sent::Failed;
 }
 

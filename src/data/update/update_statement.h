@@ -61,6 +61,7 @@ class UpdateStatement {
     // Replaces the text by that of an event handler, which isn't checked.
     void replace(std::u16string text);
     bool isReplaced = false;
+    bool hasRounded = false;  // the database has rounded a value
     // Returns whether an INSERT also contains columns that are null. Otherwise, these columns get their
     // default values.
     bool listsNulls() const { return style_ != DbFeatures::Parameters::Literals && !bindsUnseen_; }
@@ -104,7 +105,10 @@ class UpdateStatement {
     bool fail(Error);
     CellValue value(const RVRowRecord&, int column, CellVersion) const;
     std::optional<std::u16string> literal(const RVRowRecord&, int column, CellVersion) const;
-    bool canStore(int column, CellVersion, const CellValue&) const;
+    StoredDecimal stored(int column, CellVersion, const CellValue&) const;
+    // Returns what the comparison with a value depends on: its decimals, or whether a time has parts of a
+    // second.
+    int precision(const RVRowRecord&, int column, CellVersion) const;
     bool isPrepared(StatementKind) const;
     bool canWait(StatementKind) const;
 
@@ -124,7 +128,7 @@ class UpdateStatement {
     };
     std::vector<Bound> bound_;
     // What the text depends on, for each column; at the end, the kind of statement.
-    std::vector<std::uint8_t> shape_;
+    std::vector<std::uint16_t> shape_;
     std::vector<DbParameter> parameters_;  // of the collected rows and of the last one
     std::deque<std::u16string> texts_;     // copies of strings, because an event handler can change the row
     std::vector<RowToWrite> waiting_;

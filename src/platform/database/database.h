@@ -175,6 +175,9 @@ enum class Compared : std::uint8_t {
     Sought,   // a search value of the user; a date matches all times of this day
 };
 
+// Specifies how a column stores a decimal. The last digits of a rounded one aren't significant.
+enum class StoredDecimal : std::uint8_t { Exact, Rounded, Incomplete };
+
 // The form of numbers outside the 32-bit range in literals: 3000000000 or 3.0e+9.
 enum class LargeNumbers : std::uint8_t { Plain, Exponent };
 
@@ -295,10 +298,15 @@ class Database {
     virtual std::u16string nullCondition(DbType) const { return u"$ IS NULL"; }
     // Returns true if the first rows of an integer column contain a value outside the 32-bit range.
     virtual bool holdsLargeIntegers(const DbColumn&) { return false; }
-    // Returns true if a column of a table can store all digits of a decimal.
-    virtual bool keepsDecimal(std::u16string_view /*table*/, std::u16string_view /*column*/, const Decimal&) {
-        return true;
+    // Returns how a column of a table stores a decimal. `scale` is the number of decimals that the report
+    // reads.
+    virtual StoredDecimal storedDecimal(std::u16string_view /*table*/, std::u16string_view /*column*/,
+                                        const Decimal&, int /*scale*/) {
+        return StoredDecimal::Exact;
     }
+    // Returns how many decimals of a value are the same in the database, from which it was read with `scale`
+    // decimals.
+    virtual int exactDecimals(const Decimal& value, int /*scale*/) const { return value.decimals; }
 
     // Returns the literal for a value, including quotes, or NULL for null. Dates are in ISO form unless the
     // database requires another. Returns nullopt if there is no literal for a value, such as an infinite

@@ -6,8 +6,8 @@ namespace rowvane {
 // short decimal number that they should be: 0.1 + 0.2 gives 0.3, and 0.1 + 0.2 - 0.3 gives 0. Whole numbers,
 // and numbers that need all their digits, are returned unchanged.
 //
-// Use this function to compare, round or show numbers. Don't use it for numbers that are read, stored, saved
-// or sent to a database.
+// Use this function to compare, round or show numbers, and to convert them to decimals. Don't use it for
+// numbers that are read, stored, saved or sent to a database as doubles.
 double nearestDecimal(double value);
 
 }  // namespace rowvane
