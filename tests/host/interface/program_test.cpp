@@ -251,6 +251,23 @@ TEST_F(Program, ShowsCompleteValues) {
     EXPECT_EQ(run("t.rv -q 'third.format note.width'"), "0.0\n999\n");
 }
 
+TEST_F(Program, ShowsNoSmallAmountAsZero) {
+    ASSERT_EQ(std::system(
+                  ("sqlite3 " + folder +
+                   "staff.db \"CREATE TABLE t (name TEXT, value REAL, balance REAL, activity NUMERIC); "
+                   "INSERT INTO t VALUES ('lead', 12.1, 1.5, 2), ('lead', 12.2, 4.35 - 4.3 - 0.05, 1.2E-11), "
+                   "('mercury', 0.0009, 20, 0)\"")
+                      .c_str()),
+              0);
+    run("-d staff.db -c 'SELECT value, balance, activity FROM t' -o t.rv");
+    // Balances that should be 0 have rounding errors.
+    EXPECT_EQ(run("t.rv -q 'value.format balance.format activity.format'"),
+              "#,##0.0000\n#,##0.00\n#,##0.0##############\n");
+    run("-d staff.db -c 'SELECT name, avg(value) AS mean, sum(balance) - 1.5 AS rest FROM t GROUP BY name' "
+        "-o t.rv");
+    EXPECT_EQ(run("t.rv -q 'mean.format rest.format'"), "#,##0.0000\n#,##0.00\n");
+}
+
 TEST_F(Program, MakesColumnsAsWideAsTheirValues) {
     const auto widthOf = [&](const std::string& column, const std::string& more) {
         return std::stoi(run("-d staff.db -c 'SELECT dept, amt FROM staff' -o made.pdf " + more + " -q " +
