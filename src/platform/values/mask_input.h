@@ -27,6 +27,7 @@ namespace rowvane {
 // - A date or time can continue after the end of the mask, like "9:30 pm" for "hh:mm", and its parts can have
 //   another order, like "01/02/2026" for "yyyy-mm-dd". The field shows it as typed until it is complete. But
 //   after a refused digit, the user is typing another value: "16:30" after 14:15 doesn't add seconds.
+// - In an empty field, the input begins at the first place, wherever the user has clicked.
 // - Backspace removes the last typed character. Elsewhere, Backspace and Delete empty a place.
 // - A pasted text is typed, too, but as a whole or not at all. If it can't be typed, a date or time can have
 //   any form that fields without a mask accept.

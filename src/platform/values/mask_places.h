@@ -29,7 +29,7 @@ class MaskPlaces {
 
     // The text of a field without a value.
     const std::u16string& emptyText() const { return emptyText_; }
-    // Returns true for the part with the year. Dates with a year of two digits don't contain the century.
+    bool hasYear() const { return yearStart_ < size(); }
     bool isYear(std::size_t part) const { return part == yearStart_; }
     bool isLongYear(std::size_t part) const { return isYear(part) && endOfPart(part) == part + 4; }
     bool isFraction(std::size_t part) const { return part == fractionStart_; }
