@@ -65,6 +65,28 @@ TEST_F(ShownValues, IncludeOnlyColumnsThatAreVisibleInEveryRow) {
     }
 }
 
+TEST_F(ShownValues, CanBeInTwoObjectsWithOppositeConditions) {
+    const struct {
+        const char16_t *first, *band, *second;
+        bool shown;
+    } cases[] = {
+        {u"if(id = 1, 1, 0)", u"detail", u"if(id = 1, 0, 1)", true},
+        {u"if(id = 1, 1, 0)", u"summary", u"if(id = 1, 0, 1)", false},
+        {u"if(id = 1, 1, 0)", u"detail", u"if(id = 2, 0, 1)", false},
+        {u"if(id = 1, 1, 0)", u"detail", u"if(id = 1, 1, 0)", false},
+        {u"if(id = 1, 1, 0)", u"detail", u"if(id = 1, 0, left)", false},
+        {u"if(rand(9) = 1, 1, 0)", u"detail", u"if(rand(9) = 1, 0, 1)", false},
+    };
+    for (const auto& [first, band, second, shown] : cases) {
+        std::u16string pin = u"visible=\"1~t";
+        pin.append(first).append(
+            u"\") column(id=2 alignment=\"0\" x=\"9\" y=\"0\" height=\"9\" width=\"9\" band=");
+        pin.append(band).append(u" visible=\"1~t").append(second).append(u"\"");
+        load(pin);
+        EXPECT_EQ(showsValues(*report, 2), shown) << testing::PrintToString(pin);
+    }
+}
+
 TEST_F(ShownValues, AreTheOnlyValuesThatAnOrderMayUse) {
     load(u"visible=\"0\"");
     for (const char16_t* allowed : {u"id * 2 A", u"upper(field) D", u"if(name > 'B', id, -id) A, #3 A"})
