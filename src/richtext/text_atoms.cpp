@@ -4,7 +4,7 @@
 #include <cmath>
 #include <utility>
 
-#include "platform/draw/image.h"
+#include "platform/draw/picture.h"
 #include "platform/draw/text_layout.h"
 #include "platform/text/text.h"
 
@@ -157,9 +157,8 @@ TextAtom TextAtoms::pictureAtom(const PicturePiece& piece, const TextLook& look)
     Size size{toPixels(space_, piece.width), toPixels(space_, piece.height)};
     if (size.width <= 0 || size.height <= 0) {
         constexpr int usualPixelsPerInch = 96;
-        const std::optional<Image> image = readImage(*piece.content);
-        const Size own =
-            image ? Size{image->width, image->height} : Size{usualPixelsPerInch, usualPixelsPerInch};
+        const auto picture = shrPictureLoad({.content = *piece.content});
+        const Size own = picture ? picture->size() : Size{usualPixelsPerInch, usualPixelsPerInch};
         constexpr int twipsPerPixel = twipsPerInch / usualPixelsPerInch;
         size = {toPixels(space_, std::int64_t{own.width} * twipsPerPixel),
                 toPixels(space_, std::int64_t{own.height} * twipsPerPixel)};

@@ -2,9 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+#include <sstream>
+
 #include "platform/draw/text_layout.h"
 #include "platform/text/text.h"
 #include "richtext/rtf_reader.h"
+#include "tests/support/source_folder.h"
 
 using namespace rowvane;
 
@@ -115,4 +119,21 @@ TEST(TextFlow, ReservesTheExactWidthOfTheText) {
     const TextFlow::Text& text = found.texts[0];
     EXPECT_EQ(text.place.width(),
               measureText({.font = text.font.get()}, text.text, 0, DT_SINGLELINE | DT_NOPREFIX).width);
+}
+
+TEST(TextFlow, ReservesSpaceForUprightPhotos) {
+    using namespace std::string_literals;
+    std::ostringstream photo;
+    photo << std::ifstream(sourceFolder() + "/tests/platform/draw/pictures/photo.jpg", std::ios::binary)
+                 .rdbuf();
+    // The photo has 32 x 16 pixels. The camera was held upright.
+    const std::string exif = "\xFF\xE1\0\x22"s + "Exif\0\0MM\0\x2A\0\0\0\x08\0\x01"s +
+                             "\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0"s;
+    const std::string content = photo.str().insert(2, exif);
+    std::u16string rtf = u"{\\pict\\jpegblip ";
+    for (const unsigned char byte : content)
+        for (const int digit : {byte >> 4, byte & 15}) rtf += u"0123456789abcdef"[digit];
+    const TextFlow upright = flow(rtf + u"}", {.width = 100});
+    ASSERT_EQ(upright.pictures.size(), 1);
+    EXPECT_EQ(upright.pictures[0].place, (Rect{0, 0, 12, 24}));  // 72 instead of 96 pixels per inch
 }
