@@ -34,6 +34,14 @@ toff_t seek(thandle_t handle, toff_t offset, int from) {
     return source.at = offset;
 }
 
+// Lets libtiff read the pixels without a copy. It then also accepts files with unused bytes after a tile.
+int map(thandle_t handle, void** start, toff_t* size) {
+    const std::string_view bytes = Source::of(handle).bytes;
+    *start = const_cast<char*>(bytes.data());  // libtiff doesn't write to it
+    *size = bytes.size();
+    return 1;
+}
+
 std::uint32_t pixelOfTiff(std::uint32_t color) {
     const std::uint32_t opacity = TIFFGetA(color);
     if (opacity == 0) return 0;
@@ -62,10 +70,10 @@ std::optional<Image> readTiff(std::string_view bytes, int page) {
     Source source{bytes};
     const std::unique_ptr<TIFF, decltype(&TIFFClose)> tiff(
         TIFFClientOpenExt(
-            "", "rm", &source, readBytes, [](thandle_t, void*, tmsize_t) -> tmsize_t { return 0; }, seek,
+            "", "r", &source, readBytes, [](thandle_t, void*, tmsize_t) -> tmsize_t { return 0; }, seek,
             [](thandle_t) { return 0; },
-            [](thandle_t handle) -> toff_t { return Source::of(handle).bytes.size(); }, nullptr, nullptr,
-            options.get()),
+            [](thandle_t handle) -> toff_t { return Source::of(handle).bytes.size(); }, map,
+            [](thandle_t, void*, toff_t) {}, options.get()),
         TIFFClose);
     if (!tiff || (page > 1 && !TIFFSetDirectory(tiff.get(), static_cast<tdir_t>(std::min(page - 1, 0xFFFF)))))
         return {};
