@@ -37,7 +37,8 @@ std::shared_ptr<Picture> RVPainter::picture(std::u16string_view name, Size size,
                                             const RVAttribute& page) {
     if (name.empty() || size.width <= 0 || size.height <= 0) return nullptr;
     const std::u16string file = resolveResourceName(instance_, name);
-    PictureRequest request{.name = file, .size = size, .page = number(page)};
+    PictureRequest request{
+        .name = file, .size = size, .page = number(page), .detail = canvas_.pictureDetail()};
     if (rotation) request.rotation = number(rotation);
     if (transparentColor) {
         auto color = static_cast<RVColor>(number(transparentColor));

@@ -2,7 +2,9 @@
 
 #include <sys/stat.h>
 
+#include <bit>
 #include <climits>
+#include <utility>
 
 #include "platform/text/text.h"
 
@@ -16,24 +18,26 @@ std::shared_ptr<Picture> PictureCache::load(const PictureRequest& request) {
     };
     add(request.size.width, request.size.height, request.transparentColor.value_or(~0u),
         request.rotation.value_or(INT_MAX), request.page, request.keepsShape);
+    if (const auto& detail = request.detail)
+        add(std::bit_cast<std::uint64_t>(detail->scale), detail->isOnPaper, detail->copiesJpeg);
     // The file may have been replaced, so its identity and date are part of the key.
     struct stat file;
     if (!request.content && stat(toUtf8(request.name).c_str(), &file) == 0)
         add(file.st_ino, file.st_size, file.st_mtim.tv_sec, file.st_mtim.tv_nsec);
     key += request.name;
-    auto known = pictures_.find(key);
-    if (known != pictures_.end()) return known->second;
+    const auto known = recent_.find(key);
+    if (known != recent_.end()) return known->second;
 
-    auto picture = shrPictureLoad(request);
+    const auto older = older_.extract(key);
+    auto picture = older ? older.mapped() : shrPictureLoad(request);
     if (!picture) return nullptr;
-    // Limits the memory, because each row can have another picture.
-    constexpr std::size_t mostPixels = 1 << 24;
-    if (pixels_ > mostPixels) {
-        pictures_.clear();
-        pixels_ = 0;
+    constexpr std::size_t mostMemory = 1 << 26;  // more than the pixels of a large screen
+    if (memory_ > mostMemory) {
+        older_ = std::exchange(recent_, {});
+        memory_ = 0;
     }
-    pixels_ += picture->image().pixels.size();
-    pictures_.emplace(std::move(key), picture);
+    memory_ += picture->memory();
+    recent_.emplace(std::move(key), picture);
     return picture;
 }
 

@@ -283,7 +283,8 @@ void paintRichText(ReportView& view, Canvas& canvas, const RVBand& band, std::in
         const std::size_t number = std::hash<std::string>()(*picture.content);
         const auto image = view.pictures.load({.name = u"text " + fromUtf8(std::to_string(number)),
                                                .size = {place.width(), place.height()},
-                                               .content = *picture.content});
+                                               .content = *picture.content,
+                                               .detail = canvas.pictureDetail()});
         if (image) shrPictureDraw(canvas, *image, {place.left, place.top});
         if (!image || (isWindow && settings.pictureFrame)) canvas.frameRect(place, {.color = 0x808080});
     }

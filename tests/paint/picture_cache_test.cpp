@@ -30,3 +30,20 @@ TEST(PictureCache, ReloadsAFileThatWasReplaced) {
     EXPECT_NE(shown()->image().pixels, first->image().pixels);
     std::filesystem::remove(file);
 }
+
+TEST(PictureCache, KeepsThePicturesThatAreUsedAgain) {
+    // Each picture has three megapixels, and a screen can show less than seventeen.
+    const std::string content = *encodePng({2000, 1500, Pixels(3'000'000, 0xFF336699)});
+    PictureCache pictures;
+    const auto shown = [&](int row) {
+        return pictures.load({.name = u"photo " + fromUtf8(std::to_string(row)), .content = content});
+    };
+    const auto logo = shown(0);
+    ASSERT_TRUE(logo);
+    const std::weak_ptr<Picture> first = shown(1);
+    for (int row = 2; row < 16; ++row) {
+        shown(row);
+        EXPECT_EQ(shown(0), logo) << row;
+    }
+    EXPECT_TRUE(first.expired());
+}

@@ -11,6 +11,7 @@
 #include "platform/draw/geometry.h"
 #include "platform/draw/image_turn.h"
 #include "platform/draw/path.h"
+#include "platform/draw/picture_detail.h"
 #include "platform/draw/region.h"
 
 namespace rowvane {
@@ -113,6 +114,7 @@ class Canvas {
     virtual const DeviceFacts& device() const = 0;
     // Specifies with which fonts text on this canvas is measured and drawn.
     virtual FontSource fontSource() const { return FontSource::Installed; }
+    virtual PictureDetail pictureDetail() const { return {}; }
 
     // save() stores the origin and the clip region, and restore() restores them.
     virtual void save() = 0;

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "platform/draw/image_turn.h"
+#include "platform/draw/picture_detail.h"
 
 // The readers for readImage, one for each file format. Their input can be damaged or malicious. They return
 // nullopt or an empty vector if they can't read it.
@@ -20,7 +21,8 @@ std::optional<Image> readJpeg(std::string_view bytes);
 bool isTiff(std::string_view bytes);
 std::optional<Image> readTiff(std::string_view bytes, int page);
 
-// A picture from a JPEG file. If the picture is very large, the image is reduced.
+// A picture from a JPEG file. The image is smaller than `size` if the picture is very large, or if it is
+// drawn much smaller.
 struct JpegPicture {
     Image image;
     Size size;       // size of the picture in the file
@@ -29,7 +31,9 @@ struct JpegPicture {
     // Undamaged, and in a common color format, so that all programs display it in the same way.
     bool isPlain = false;
 };
-std::optional<JpegPicture> readJpegPicture(std::string_view bytes);
+// `drawn` is the size in which the picture will be drawn, or 0 if it is unknown.
+std::optional<JpegPicture> readJpegPicture(std::string_view bytes, Size drawn = {},
+                                           const PictureDetail& detail = {});
 
 // Returns the content of a PNG file with the resolution of the picture, which determines its size on paper.
 Result<std::string> encodePng(const Image&, int dotsPerInch);

@@ -59,7 +59,7 @@ bool isTiff(std::string_view bytes) {
 }
 
 std::optional<Image> readTiff(std::string_view bytes, int page) {
-    constexpr tmsize_t mostMemory = 1 << 28;
+    constexpr tmsize_t mostMemory = 1 << 29;
     const std::unique_ptr<TIFFOpenOptions, decltype(&TIFFOpenOptionsFree)> options(TIFFOpenOptionsAlloc(),
                                                                                    TIFFOpenOptionsFree);
     TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), mostMemory);

@@ -25,6 +25,7 @@ class RasterCanvas : public Canvas {
     void clear(Color background = 0xFFFFFF);
 
     const DeviceFacts& device() const override { return device_; }
+    PictureDetail pictureDetail() const override;
     void save() override;
     void restore() override;
     void moveOrigin(int dx, int dy) override;

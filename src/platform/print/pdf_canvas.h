@@ -20,6 +20,9 @@ class PdfCanvas : public Canvas {
     std::string finish();
 
     const DeviceFacts& device() const override { return device_; }
+    PictureDetail pictureDetail() const override {
+        return {.scale = format_.scale, .isOnPaper = true, .copiesJpeg = true};
+    }
     void save() override { content_.save(); }
     void restore() override { content_.restore(); }
     void moveOrigin(int dx, int dy) override;

@@ -88,5 +88,38 @@ TEST(Picture, IsUprightInEachOrientationOfATiffFile) {
     }
 }
 
+TEST(Picture, HasNoMorePixelsThanItsCanvasShows) {
+    const std::string scan = *encodePng({4000, 3000, Pixels(12'000'000, 0xFF336699)}), portrait = heldAs(6),
+                      barCode = *encodePng({2000, 200, Pixels(400'000, 0xFF000000)});
+    const RasterCanvas window({}), fineWindow({}, 0xFFFFFF, {}, 2),
+        preview({}, 0xFFFFFF, {.technology = DeviceFacts::Technology::Printer}, 0.15);
+    const PictureDetail paper{.isOnPaper = true, .copiesJpeg = true},
+        enlargedPaper{.scale = 2, .isOnPaper = true, .copiesJpeg = true};
+    const struct {
+        std::string_view content;
+        PictureDetail detail;
+        Size drawn, pixels;
+    } cases[] = {
+        {scan, window.pictureDetail(), {60, 42}, {60, 42}},
+        {scan, window.pictureDetail(), {5000, 42}, {4000, 42}},
+        {scan, fineWindow.pictureDetail(), {60, 42}, {120, 84}},
+        {scan, preview.pictureDetail(), {1000, 700}, {300, 210}},
+        {scan, paper, {1400, 1000}, {1400, 1000}},
+        {scan, paper, {1400, 1600}, {4000, 3000}},  // not much finer than the paper
+        {scan, enlargedPaper, {1400, 1000}, {4000, 3000}},
+        {portrait, window.pictureDetail(), {2, 4}, {2, 4}},
+        {barCode, window.pictureDetail(), {100, 10}, {100, 10}},
+        {barCode, preview.pictureDetail(), {1000, 100}, {2000, 200}},
+        {barCode, paper, {1000, 100}, {2000, 200}},
+    };
+    for (const auto& [content, detail, drawn, pixels] : cases) {
+        const auto picture = shrPictureLoad({.size = drawn, .content = content, .detail = detail});
+        ASSERT_TRUE(picture);
+        EXPECT_EQ(picture->size(), drawn);
+        EXPECT_EQ((Size{picture->image().width, picture->image().height}), pixels)
+            << drawn.width << " x " << drawn.height << ", scale " << detail.scale;
+    }
+}
+
 }  // namespace
 }  // namespace rowvane

@@ -156,8 +156,10 @@ TEST_F(Printing, StoresPicturesOnceAndPhotosUnchanged) {
         ASSERT_TRUE(job->StartPage());
         for (const fs::path& file : {folder_ / "logo.png", photo})
             for (int time = 0; time < 2; ++time)
-                shrPictureDraw(job->canvas(), *shrPictureLoad({.name = file.u16string()}),
-                               {page * 100, time * 100});
+                shrPictureDraw(
+                    job->canvas(),
+                    *shrPictureLoad({.name = file.u16string(), .detail = job->canvas().pictureDetail()}),
+                    {page * 100, time * 100});
         ASSERT_TRUE(job->EndPage());
     }
     ASSERT_TRUE(job->EndDoc());
