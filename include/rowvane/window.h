@@ -172,8 +172,8 @@ RV_API int32_t rvLBSortCmp(const char16_t *text, const char16_t *other);
  * user can edit. */
 RV_API int32_t rvGetCurrentRowCol(RVHandle control, int32_t *row, int32_t *column);
 
-/* Makes another cell the current one. A pending edit is accepted first. The window doesn't scroll: call rvScroll for
- * this.
+/* Makes another cell the current one. A pending edit is accepted first, unless it continues in this cell after a
+ * retrieve. The window doesn't scroll: call rvScroll for this.
  *
  * If `column` is 0, only the row changes. If the cell is protected, the next cell that the user can edit becomes
  * current.

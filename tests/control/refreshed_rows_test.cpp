@@ -183,6 +183,21 @@ TEST_F(RefreshedRows, KeepWhatTheUserHasTypedIntoAMask) {
     }
 }
 
+TEST_F(RefreshedRows, DoNotAcceptTheBeginningOfAText) {
+    enterPrice();
+    setRow(1);
+    now += 2000;
+    for (const char16_t key : std::u16string_view(u"36.5")) {
+        typeAfter(100, {&key, 1});
+        refresh();
+        dispatchMessages();
+        setRow(1);
+        EXPECT_EQ(item(1, 3), u"125");
+    }
+    typeKey(VK_TAB);
+    EXPECT_EQ(item(1, 3), u"36.5");
+}
+
 TEST_F(RefreshedRows, ContinueThePendingEditOfTheFirstRecord) {
     enterPrice();
     setRow(1);

@@ -223,6 +223,13 @@ void stayInCell(RVInstance& instance, const RowReference& record, EditCell cell)
 }
 
 Move MoveToCell(RVInstance& instance, EditCell cell, const CellStep& step) {
+    const bool isHere = cell.row == currentDataRow(instance) &&
+                        (cell.column == sameColumn || cell.column == instance.table->currentColumn);
+    // After a retrieve, the host program selects the record in which the user is still typing.
+    if (isHere && !step && instance.view && instance.view->edit.hasReturned()) {
+        chooseCurrentCell(instance);
+        return Move::Done;
+    }
     const bool isInRow = cell.row >= 0;
     const RowReference requested(instance.table->rows(), cell.row);
     if (!acceptText(instance)) return Move::TextRefused;
