@@ -4,6 +4,7 @@
 
 #include "core/definition/compile.h"
 #include "core/rowvane.h"
+#include "data/arrange.h"
 #include "data/editing/item.h"
 #include "data/editing/row_edit.h"
 #include "data/row_moves.h"
@@ -12,6 +13,7 @@
 
 using namespace rowvane;
 using testing::ElementsAre;
+using testing::UnorderedElementsAre;
 
 namespace {
 
@@ -91,6 +93,38 @@ TEST(ChangeBlob, TransfersChangesToAnotherControlAndBack) {
         EXPECT_EQ(rvRowGetStatus(*control, 1, 0), 0);
         EXPECT_EQ(writeChangeBlob(*control).rows, 0);
     }
+}
+
+TEST(ChangeBlob, ShowsRowsThatOnlyTheOtherControlHides) {
+    Changed server;
+    Employees client;
+    const auto filter = [](Employees& control, std::u16string_view condition) {
+        ASSERT_TRUE(rvFilterSet(control, condition));
+        rvTableFilter(control);
+    };
+    const auto send = [](Employees& from, Employees& to) {
+        ASSERT_EQ(applyChangeBlob(to, writeChangeBlob(from).bytes), 0);
+    };
+    filter(server, u"id = 3");
+    send(server, client);
+    EXPECT_THAT(numbersOf(client, 1), ElementsAre(1, 7));
+
+    // Each control applies its own filter to the new values.
+    filter(server, u"name <> 'other'");
+    EXPECT_THAT(numbersOf(server, 1), ElementsAre(3));
+    rvItemSetTyped(client, {1, 2}, u"mine");
+    filter(client, u"id = 7");
+    send(client, server);
+    EXPECT_THAT(numbersOf(server, 1), UnorderedElementsAre(1, 3));
+    EXPECT_THAT(numbersOf(client, 1), ElementsAre(7));
+
+    // Host programs can also hide rows without a filter.
+    filter(server, u"");
+    const int row = numbersOf(server, 1).front() == 1 ? 1 : 2;
+    const int hidden = static_cast<int>(RVBuffer::Filter);
+    ASSERT_EQ(moveRowRange(server, {row, row, 0}, server, 1, hidden, RowTransfer::Move), 0);
+    send(client, server);
+    EXPECT_THAT(numbersOf(server, 1), UnorderedElementsAre(3, 7));
 }
 
 TEST(ChangeBlob, IsRefusedByAControlWithUnsavedChanges) {
