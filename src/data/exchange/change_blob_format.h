@@ -54,9 +54,9 @@ enum Mark : std::uint8_t {
     Marker = 5
 };
 
-// Ages follow the records. They specify for each column how many messages ago it got its value. This age
-// means that the other control already knows the value.
-inline constexpr std::uint8_t KnownAge = 255;
+// Ages follow the records. They specify for each column how many messages ago it got its value.
+inline constexpr std::uint8_t OldestAge = 254;  // or more messages
+inline constexpr std::uint8_t KnownAge = 255;   // the other control already knows the value
 
 // Returns the objects that display blob columns, by column (from 0), and null for all other columns. The
 // contents of a column with such an object are part of the record of their row. Those of other blob columns
