@@ -166,6 +166,14 @@ TEST_F(TwoControls, ExchangeReselectedValues) {
     EXPECT_EQ(end(), "1 'Ann' NULL 'theirs' 2 'Bob' NULL NULL ");
 }
 
+TEST_F(TwoControls, AcceptMessagesAfterTheirOwnChangesWereUndone) {
+    play("office1customer=Cid save branch+ branch3customer=Eve");
+    const std::vector<std::byte> message = writeChangeBlob(*office).bytes;
+    EXPECT_EQ(applyChangeBlob(*branch, message), -2);
+    play("branch-3");
+    EXPECT_EQ(applyChangeBlob(*branch, message), 0);
+}
+
 // The branch has received only one order. Its own orders are also new to the office.
 TEST_F(TwoControls, CanStartWithoutRows) {
     start(false);
