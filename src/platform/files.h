@@ -74,9 +74,19 @@ class OutputFile {
 // Returns the content of a file.
 Result<std::string> readFile(const std::string& path);
 
-// Opens a temporary file without a name, or a file in memory if no folder is writable. Returns null if both
-// fail.
+// Returns the folder for temporary files: TMPDIR, or else /var/tmp, because many systems keep /tmp in memory.
+// Returns /tmp if these aren't writable.
+std::string temporaryFolder();
+
+// Opens a temporary file without a name, so that other programs can't open it, and that it is deleted even
+// after a crash. Returns its descriptor, or -1 if this fails.
+int openNamelessFile();
+// Opens such a file, or a file in memory if the folder isn't writable. Returns null if both fail.
 std::FILE* openNameless();
+
+// Returns whether the process may write a file of this size. The system ends processes that exceed their
+// limit.
+bool isFileSizeAllowed(std::uint64_t size);
 
 // Creates an empty file in the temporary folder, which only the current user can read. The caller deletes it.
 // Returns nullopt if this fails.

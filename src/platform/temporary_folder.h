@@ -6,15 +6,16 @@
 #include <string>
 #include <system_error>
 
+#include "platform/files.h"
+
 namespace rowvane {
 
 // A temporary folder that only the current user can access. The destructor deletes it with its content.
 class TemporaryFolder {
  public:
     TemporaryFolder() {
-        std::error_code error;
-        std::string name = (std::filesystem::temp_directory_path(error) / "rowvane-XXXXXX").string();
-        if (!error && mkdtemp(name.data())) path_ = name;
+        std::string name = temporaryFolder() + "/rowvane-XXXXXX";
+        if (mkdtemp(name.data())) path_ = name;
     }
     ~TemporaryFolder() {
         std::error_code ignored;
