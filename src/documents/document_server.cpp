@@ -48,9 +48,7 @@ std::vector<DocumentServerPointer> documentServers(RVDocumentKind kind) {
 }
 
 ProgramDocumentPointer loadDocument(const RVInstance& instance, RVDocumentKind kind, RVDocumentHandle place,
-                                    std::span<const std::byte> contents) {
-    // Copy the contents, because the cell can change while the server reads them.
-    const std::vector<std::byte> bytes(contents.begin(), contents.end());
+                                    const BlobBytes::View& bytes) {
     const HostCallback call(instance);
     for (const DocumentServerPointer& server : documentServers(kind)) {
         const RVDocumentServer& own = server->functions;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -9,6 +8,7 @@
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/library_call.h"
+#include "core/rows/blob_bytes.h"
 #include "rowvane/documents.h"
 
 namespace rowvane {
@@ -70,7 +70,7 @@ using ProgramDocumentPointer = std::shared_ptr<ProgramDocument>;
 
 // Opens a document with the first server that accepts the contents. Returns null if none does.
 ProgramDocumentPointer loadDocument(const RVInstance&, RVDocumentKind, RVDocumentHandle,
-                                    std::span<const std::byte> contents);
+                                    const BlobBytes::View& contents);
 // Creates a document of a class, or from a template file. One of the two names is empty.
 ProgramDocumentPointer makeDocument(const RVInstance&, RVDocumentKind, RVDocumentHandle,
                                     const std::u16string& className, const std::u16string& templateFile);

@@ -25,9 +25,9 @@ struct DocumentCell {
     // Loads the content from the database, and waits if necessary.
     Status fetch() const;
     // Replaces the content as a change of the user, which the next update saves.
-    void change(std::vector<std::byte>) const;
+    void change(BlobBytes) const;
     // Replaces the background picture of a drawing. This doesn't count as a change.
-    void changeBackground(std::vector<std::byte>) const;
+    void changeBackground(BlobBytes) const;
 };
 // Returns the document that an object shows in a row of the primary buffer, from 0; nothing if the row
 // doesn't exist.
