@@ -165,7 +165,9 @@ TEST(Snapshot, ContainsDocumentsAndDrawings) {
         u"inkpic(band=detail id=2 name=i x=\"0\" y=\"0\" width=\"9\" height=\"9\" table=\"t\" keyclause=\"id "
         u"= 1\" backimage=\"p\") "
         u"ole(band=detail name=o x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
-    const auto bytes = [](int value) { return std::vector<std::byte>(3, static_cast<std::byte>(value)); };
+    const auto bytes = [](int value) {  // large ones are written separately
+        return std::vector(static_cast<std::size_t>(value) * 3000, static_cast<std::byte>(value));
+    };
     RowSet& rows = instance->table->data();
     rows.primary.push_back(rows.newRow());
     rows.storeBlob(*rows.primary[0], 1)->bytes = bytes(1);
